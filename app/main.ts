@@ -1,0 +1,42 @@
+// The controller. Importing a part only publishes its global functions; whatever starts something is called
+// below, in the one order that the start-up relies on.
+import "./state";
+import "./helpers";
+
+// Routing, live refresh and events
+
+// Interface kit
+
+// Workday
+
+function core(...names: string[]): void {
+  if (!TarkelCoreBridgesRuntime) throw new Error("The core bridge runtime did not load");
+  for (const name of names) TarkelCoreBridgesRuntime.start(name);
+}
+
+function screens(...names: string[]): void {
+  if (!TarkelNonFinancialScreensRuntime) throw new Error("The non-financial screens runtime did not load");
+  for (const name of names) TarkelNonFinancialScreensRuntime.start(name);
+}
+
+function startController(): void {
+  screens("inventory-employee-config", "hiring-equipment-config");
+  core("city-shell", "appearance", "shell-clock", "workday-checks", "check-editor", "director-finance");
+  screens("shift-self-service");
+  core("bug-reports");
+  screens("academy");
+  core("layout-editor", "documents", "module-glue", "dom-startup");
+  screens("employee-access-profile");
+  core("settings-runtime", "gamification-live", "pwa", "presence", "quick-links", "safety-and-tour", "posts");
+  screens("staff-operations", "analytics-module", "tasks-module", "inventory-module", "hiring-navigation");
+  screens("home-module", "inventory-rail", "analysis-rail", "hiring-rail", "shifts-rail", "shift-planning-admin");
+  core("command-palette", "portal-shell", "workday-view", "workday-screen", "portal-day-checks");
+  core("portal-galleries-stats");
+}
+
+try {
+  startController();
+} catch (error) {
+  console.error("[startup] failed", error);
+  TarkelBootGuard?.fail();
+}

@@ -1,0 +1,49 @@
+import type { SignedInProfile } from "../profile";
+import type { Reply } from "../reply";
+import type { AppState } from "../state";
+
+export type ToastKind = "info" | "success" | "warn" | "error";
+
+/** True while the answer of a read may still be shown. */
+export type StillCurrent = () => boolean;
+
+declare global {
+  /**
+   * The functions and records that scripts share by global name, one file of this folder per owner. A member is
+   * optional only while the screen that will publish it is not built.
+   */
+  interface Globals {
+    state: AppState;
+    elements: PageElements;
+    __tarkelMe?: SignedInProfile;
+    /** Raised by every route change, which makes all earlier reads stale. */
+    routeRenderEpoch: number;
+    /** True only while the live tick reloads: loaders then show no skeleton and no error. */
+    liveSyncQuiet: boolean;
+    /** The live tick rests until this time, so that it never overlaps a route that is opening. */
+    liveRouteSettlingUntil: number;
+
+    showToast(message: string, kind?: ToastKind): void;
+    /** Never rejects: a body that is no JSON record becomes a reply with `receiptUnknown`. */
+    readJsonSafe(response: Response): Promise<Reply>;
+    fetchRetry(input: RequestInfo | URL, init?: RequestInit, tries?: number): Promise<Response>;
+    /** Rejects with a "TimeoutError" when the limit passes, with an "AbortError" on the caller's signal. */
+    fetchWithTimeout(input: RequestInfo | URL, init: RequestInit | undefined, limitMs: number): Promise<Response>;
+    fetchScoped(input: RequestInfo | URL, init?: RequestInit): Promise<Response>;
+    formatMoney(value: unknown, currency?: string, locale?: string): string;
+    formatDayShort(iso: string | null | undefined): string;
+    escapeHtml(value: unknown): string;
+    cssAttrEscape(value: unknown): string;
+    addonProductMoney(minor: unknown): string;
+    captureShipmentContext(): StillCurrent;
+    /** Repaints the switcher, the sidebar's footer and the clock, and on `today` the workday board. */
+    render(): void;
+    finishBoot(): void;
+    /** An operation of a module that may be absent, bound to that module. */
+    frontendApiFunction(namespace: string, name: string, legacyName?: string): ((...args: unknown[]) => unknown) | null;
+    installedAppVersion(): number;
+    runningInApk(): boolean;
+    updateClock(): void;
+    syncTopbarHeight(): void;
+  }
+}

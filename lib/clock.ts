@@ -1,0 +1,20 @@
+import { DEFAULT_CITY } from "./settings";
+
+/** "14.07" and "09:05" in the given zone; a missing or refused zone counts as the default city's. */
+export function cityClock(timeZone: string | undefined, now = new Date()): { day: string; time: string } {
+  try {
+    const zone = { timeZone: timeZone || DEFAULT_CITY.timezone };
+    return {
+      day: now.toLocaleDateString("ru-RU", { ...zone, day: "2-digit", month: "2-digit" }),
+      time: now.toLocaleTimeString("ru-RU", { ...zone, hour: "2-digit", minute: "2-digit", hourCycle: "h23" }),
+    };
+  } catch {
+    return cityClock(DEFAULT_CITY.timezone, now);
+  }
+}
+
+/** Sticky headers sit under the top bar, whose height changes when it wraps. */
+export function publishTopbarHeight(): void {
+  const height = Math.round(document.querySelector(".topbar")?.getBoundingClientRect().height ?? 0);
+  if (height > 0) document.documentElement.style.setProperty("--topbar-h", `${height}px`);
+}

@@ -1,0 +1,31 @@
+/** The page's elements that `elements` holds, by id, each with its kind. The build checks that the page has them. */
+export const ELEMENT_KINDS = {
+  // Shell
+  toast: "element",
+  routeTitle: "element",
+  routeEyebrow: "element",
+  cityTime: "element",
+  businessDate: "input",
+  saveState: "element",
+
+  // Workday
+
+  // Workday checks
+
+  // Closing the day, reports and presence
+
+  // Settings
+
+  // Other screens
+} as const satisfies Record<string, keyof ElementOfKind>;
+
+interface ElementOfKind extends HTMLElementTagNameMap {
+  element: HTMLElement;
+}
+
+type RegisteredElements = { -readonly [Id in keyof typeof ELEMENT_KINDS]?: ElementOfKind[(typeof ELEMENT_KINDS)[Id]] };
+
+declare global {
+  /** Empty until the start-up fills it; modules may be handed it earlier. */
+  interface PageElements extends RegisteredElements {}
+}

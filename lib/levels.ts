@@ -1,0 +1,24 @@
+/** A shift's level is a Cyrillic letter in the editor and a Latin code on the wire. It decides the salary. */
+const LEVELS = [
+  ["0", "0", "Без уровня"],
+  ["П", "P", "Первый день"],
+  ["СП", "SP", "Сниженный процент"],
+  ["Н", "N", "Новичок"],
+  ["Ш", "SH", "Штат"],
+  ["СШ", "SSH", "Старший штат"],
+  ["ПРО", "PRO", "Профи"],
+  ["ИФ", "IF", "Индивидуальная фотосессия"],
+] as const;
+
+type Table = Readonly<Record<string, string>>;
+
+export const STATUS_CODES: readonly string[] = LEVELS.map(([letter]) => letter);
+export const LEVEL_TO_CODE: Table = Object.fromEntries(LEVELS.map(([letter, code]) => [letter, code]));
+export const CODE_TO_LEVEL: Table = Object.fromEntries(LEVELS.map(([letter, code]) => [code, letter]));
+export const STATUS_LABELS: Table = Object.fromEntries(
+  LEVELS.map(([letter, , name]) => [letter, `${letter} — ${name}`]),
+);
+
+export function statusOptionLabel(letter: string | null | undefined): string {
+  return letter ? (STATUS_LABELS[letter] ?? letter) : "—";
+}

@@ -1,0 +1,25 @@
+/** What differs between deployments. The local server seeds its world from the same values. */
+
+export const WEB_VERSION = 1209;
+
+export const DEFAULT_CITY = { code: "severogorsk", title: "Северогорск", timezone: "Europe/Moscow" } as const;
+
+/** The cities that have a colour of their own and a short title for the phone's top bar. */
+export const KNOWN_CITIES = [
+  { ...DEFAULT_CITY, color: "#34c783", shortTitle: "СВГ" },
+  { code: "primorsk", title: "Приморск", timezone: "Europe/Moscow", color: "#4f9ee2", shortTitle: "ПРМ" },
+  { code: "zarechye", title: "Заречье", timezone: "Europe/Moscow", color: "#b07de2", shortTitle: "ЗРЧ" },
+  { code: "kedrovsk", title: "Кедровск", timezone: "Asia/Novosibirsk", color: "#e2914f", shortTitle: "КДР" },
+  { code: "aksai", title: "Аксай", timezone: "Asia/Almaty", color: "#4fd9c4", shortTitle: "АКС" },
+] as const;
+
+export const HOSTS = {
+  primaryOrigin: "https://crm.tarkel.example",
+  mediaCdnHost: "media.tarkel.example",
+  gatewayHost: "gateway.tarkel.example",
+} as const;
+
+/** The web link host of the MAX messenger. */
+export const MAX_LINK_HOST = "max.example";
+
+export const STORAGE_PREFIX = `tarkel-operations:${DEFAULT_CITY.code}`;

@@ -1,0 +1,50 @@
+import { iconKey } from "../../lib/icon";
+import { publish } from "../../lib/publish";
+
+type Stroke = [tag: string, attributes: Record<string, string>];
+
+/** The build's choice from the icon set: only the shapes whose names the sources use. */
+declare const __ICON_SHAPES__: string;
+
+const SHAPES: Record<string, Stroke[] | undefined> = JSON.parse(__ICON_SHAPES__);
+const PLACEHOLDER = "i[data-icon]:empty";
+const FRAME = {
+  viewBox: "0 0 24 24",
+  width: "18",
+  height: "18",
+  fill: "none",
+  stroke: "currentColor",
+  "stroke-width": "1.75",
+  "stroke-linecap": "round",
+  "stroke-linejoin": "round",
+  "aria-hidden": "true",
+};
+
+function draw([tag, attributes]: Stroke): SVGElement {
+  const element = document.createElementNS("http://www.w3.org/2000/svg", tag);
+  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value);
+  return element;
+}
+
+function replacePlaceholder(placeholder: Element): void {
+  const name = placeholder.getAttribute("data-icon") ?? "";
+  const shape = SHAPES[iconKey(name)];
+  if (!shape) return;
+  const own = Object.fromEntries([...placeholder.attributes].map((attribute) => [attribute.name, attribute.value]));
+  const classes = new Set(["icon", `icon-${name}`, ...placeholder.classList]);
+  const svg = draw(["svg", { ...FRAME, ...own, class: [...classes].join(" ") }]);
+  svg.append(...shape.map(draw));
+  placeholder.replaceWith(svg);
+}
+
+/** Turns the placeholders under `root` into icons and touches nothing else. */
+function hydrate(root: ParentNode | null = document): void {
+  if (root instanceof Element && root.matches(PLACEHOLDER)) replacePlaceholder(root);
+  else root?.querySelectorAll(PLACEHOLDER).forEach(replacePlaceholder);
+}
+
+export const icons = publish("TarkelIcons", { hydrate });
+
+declare global {
+  var TarkelIcons: typeof icons | undefined;
+}

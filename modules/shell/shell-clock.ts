@@ -1,0 +1,28 @@
+import type { Bridge } from "../../contracts/bridge";
+import { cityClock, publishTopbarHeight } from "../../lib/clock";
+import { paintText } from "../../lib/paint";
+import { publish, requireBridge } from "../../lib/publish";
+
+type ClockBridge = Bridge<"getState" | "getElements" | "currentCity">;
+
+let bridge: ClockBridge | undefined;
+
+function bind(next: ClockBridge): void {
+  bridge = requireBridge("TarkelShellClock", next);
+}
+
+/** The city's own day and hour: operators often sit in another time zone. */
+function updateClock(): void {
+  if (!bridge) throw new Error("TarkelShellClock bridge is not bound");
+  const code = bridge.currentCity();
+  const { day, time } = cityClock(bridge.getState().cities.find((city) => city.code === code)?.timezone);
+  const text = `${day} · ${time}`;
+  const element = bridge.getElements().cityTime;
+  if (paintText(element, text)) element?.setAttribute("aria-label", `Дата и время выбранного города: ${text}`);
+}
+
+export const shellClock = publish("TarkelShellClock", { bind, updateClock, syncTopbarHeight: publishTopbarHeight });
+
+declare global {
+  var TarkelShellClock: typeof shellClock | undefined;
+}

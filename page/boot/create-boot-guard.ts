@@ -1,0 +1,121 @@
+import { html } from "../../lib/html";
+
+const STAGE_LABELS = {
+  modules: "Загрузка интерфейса",
+  profile: "Проверка входа",
+  preferences: "Личные настройки",
+  portal: "Кабинет фотографа",
+  data: "Загрузка городов",
+  render: "Открытие интерфейса",
+};
+
+export type BootStage = keyof typeof STAGE_LABELS;
+
+/** Answers true when it opened the saved start-up, or a text that says why not. */
+export type OfflineHandler = () => unknown;
+
+export interface BootGuard {
+  stage(code: BootStage, timeoutMs?: number): void;
+  fail(): void;
+  /** Ends the timers. The splash stays: the caller takes it away when its interface is ready. */
+  finish(): void;
+  setOfflineHandler(handler: OfflineHandler | null): void;
+}
+
+const WHOLE_BOOT_MS = 90_000;
+
+function failureScreen(stage: BootStage) {
+  return html`<div class="boot-failure" role="alert">
+    <svg class="boot-failure-mark" viewBox="0 0 32 32" aria-hidden="true"><use href="#tarkelLogo"/></svg>
+    <h1>Не удалось загрузить CRM</h1>
+    <p>Проверь подключение и повтори загрузку. Повторная загрузка не очищает очередь чеков.</p>
+    <button type="button" id="tarkelBootRetry">Повторить</button>
+    <button type="button" id="tarkelBootOffline">Офлайн-режим</button>
+    <a href="/login">Войти заново</a>
+    <p data-boot-phase="${stage}">${STAGE_LABELS[stage]}</p>
+  </div>`;
+}
+
+export function createBootGuard(reload: () => void): BootGuard {
+  let current: BootStage = "modules";
+  let finished = false;
+  let failed = false;
+  let reloading = false;
+  let sawOffline = !navigator.onLine;
+  let reconnected = false;
+  let offlineHandler: OfflineHandler | null = null;
+  let openingOffline = false;
+  let stageTimer = setTimeout(fail, 20_000);
+  const bootTimer = setTimeout(fail, WHOLE_BOOT_MS);
+
+  function stage(code: BootStage, timeoutMs = 20_000): void {
+    if (finished) return;
+    current = code in STAGE_LABELS ? code : "modules";
+    clearTimeout(stageTimer);
+    stageTimer = setTimeout(fail, Math.min(45_000, Math.max(1000, timeoutMs)));
+  }
+
+  function fail(): void {
+    const splash = document.getElementById("bootSplash");
+    if (finished || !splash) return;
+    splash.removeAttribute("aria-hidden");
+    splash.innerHTML = failureScreen(current).markup;
+    document.getElementById("tarkelBootRetry")?.addEventListener("click", reload);
+    document.getElementById("tarkelBootOffline")?.addEventListener("click", openOffline);
+    syncOfflineButton();
+    failed = true;
+    reloadAfterReconnect();
+  }
+
+  function finish(): void {
+    finished = true;
+    clearTimeout(stageTimer);
+    clearTimeout(bootTimer);
+  }
+
+  function setOfflineHandler(handler: OfflineHandler | null): void {
+    offlineHandler = typeof handler === "function" ? handler : null;
+    syncOfflineButton();
+  }
+
+  function syncOfflineButton(): void {
+    document.getElementById("tarkelBootOffline")?.toggleAttribute("disabled", !offlineHandler || openingOffline);
+  }
+
+  function say(message: string): void {
+    const phase = document.querySelector("[data-boot-phase]");
+    if (phase && !finished) phase.textContent = message;
+  }
+
+  async function openOffline(): Promise<void> {
+    if (!offlineHandler || openingOffline || finished) return;
+    openingOffline = true;
+    syncOfflineButton();
+    try {
+      const outcome = await offlineHandler();
+      if (typeof outcome === "string") say(outcome);
+      else if (outcome !== true) say("Нет действующего сохранённого доступа. Подключись к интернету и повтори.");
+    } catch {
+      say("Не удалось открыть сохранённую CRM. Подключись к интернету и повтори.");
+    }
+    openingOffline = false;
+    syncOfflineButton();
+  }
+
+  /** Only a sign-in check that failed for want of a network repeats by itself; other failures wait for the person. */
+  function reloadAfterReconnect(): void {
+    if (finished || !failed || reloading || current !== "profile" || !reconnected || !navigator.onLine) return;
+    reloading = true;
+    reload();
+  }
+
+  addEventListener("offline", () => {
+    sawOffline = true;
+  });
+  addEventListener("online", () => {
+    reconnected = sawOffline;
+    reloadAfterReconnect();
+  });
+
+  return { stage, fail, finish, setOfflineHandler };
+}

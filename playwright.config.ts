@@ -1,0 +1,14 @@
+import { defineConfig } from "@playwright/test";
+import { launchOptions } from "./scripts/chromium.mjs";
+
+export default defineConfig({
+  testDir: "tests",
+  testMatch: "**/*.test.ts",
+  outputDir: `${process.env.DIST_DIR ?? "dist"}-test-results`,
+  fullyParallel: true,
+  forbidOnly: true,
+  timeout: 90_000,
+  expect: { timeout: 10_000 },
+  reporter: "list",
+  use: { viewport: { width: 1440, height: 900 }, locale: "ru-RU", launchOptions: launchOptions() },
+});

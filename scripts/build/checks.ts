@@ -1,0 +1,39 @@
+import { posix } from "node:path";
+import { captures, isTestSource, type Source } from "./sources";
+
+const MAY_USE: Readonly<Record<string, readonly string[]>> = {
+  contracts: ["contracts"],
+  lib: ["lib", "contracts"],
+  page: ["page", "lib", "contracts"],
+  modules: ["lib", "contracts"],
+  app: ["app", "modules", "lib", "contracts"],
+  server: ["server", "lib", "contracts"],
+};
+
+function mayImport(from: string, specifier: string): boolean {
+  const [folder = "", area] = from.split("/");
+  if (!specifier.startsWith(".")) return folder === "server";
+  const [targetFolder = "", targetArea] = posix.join(posix.dirname(from), specifier).split("/");
+  if (folder === "modules" && targetFolder === "modules") return area === targetArea;
+  return MAY_USE[folder]?.includes(targetFolder) ?? false;
+}
+
+/** Keeps the README's table of who may use whom true. Tests may reach everywhere. */
+export function forbiddenImports(sources: readonly Source[]): string[] {
+  return sources
+    .filter(({ path }) => path.endsWith(".ts") && !isTestSource(path))
+    .flatMap(({ path, text }) =>
+      captures(text, /^(?:import|export)\b[^;"`(=]*?\bfrom "([^"]+)"|^import "([^"]+)"/gm)
+        .filter((specifier) => !mayImport(path, specifier))
+        .map((specifier) => `${path} may not import "${specifier}"`),
+    );
+}
+
+export function missingElements(ids: readonly string[], page: string): string[] {
+  const onPage = captures(page, /\sid="([^"]+)"/g);
+  const twice = onPage.filter((id, index) => onPage.indexOf(id) !== index);
+  return [
+    ...ids.filter((id) => !onPage.includes(id)).map((id) => `the element registry asks for #${id}, the page has none`),
+    ...twice.map((id) => `the page has #${id} twice`),
+  ];
+}

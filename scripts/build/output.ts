@@ -1,0 +1,15 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { promisify } from "node:util";
+import { brotliCompress, constants } from "node:zlib";
+
+const compress = promisify(brotliCompress);
+
+/** Writes a file of the site and, for text, its Brotli twin that the server prefers. */
+export async function emit(dist: string, url: string, content: string | Uint8Array, quality: number): Promise<void> {
+  const path = join(dist, url);
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, content);
+  if (!/\.(html|js|css|svg|json|webmanifest)$/.test(url)) return;
+  writeFileSync(`${path}.br`, await compress(content, { params: { [constants.BROTLI_PARAM_QUALITY]: quality } }));
+}

@@ -1,0 +1,23 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+
+export interface Source {
+  /** From the repository root, with forward slashes. */
+  path: string;
+  text: string;
+}
+
+export function readSources(folders: readonly string[]): Source[] {
+  return folders
+    .flatMap((folder) => readdirSync(folder, { recursive: true, encoding: "utf8" }).map((name) => join(folder, name)))
+    .filter((path) => /\.(ts|html)$/.test(path))
+    .map((path) => ({ path: path.replaceAll("\\", "/"), text: readFileSync(path, "utf8") }));
+}
+
+export function isTestSource(path: string): boolean {
+  return /\.(test|fixture)\.ts$/.test(path);
+}
+
+export function captures(text: string, pattern: RegExp): string[] {
+  return [...text.matchAll(pattern)].flatMap((match) => match.slice(1).find(Boolean) ?? []);
+}

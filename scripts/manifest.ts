@@ -1,0 +1,96 @@
+/**
+ * Everything the build emits. A module that is not listed here is not built: its block requests nothing
+ * and its route shows only its frame.
+ */
+
+/** One request for the page's scripts instead of one each. `JOIN_SCRIPTS=0` builds them apart. */
+export const JOIN_PAGE_SCRIPTS = process.env.JOIN_SCRIPTS !== "0";
+
+/** Long cache life is safe only for a release that raises the web version; other builds are validated by ETag. */
+export const RAISES_WEB_VERSION = process.env.RELEASE === "1";
+
+/**
+ * The page's deferred scripts by module name, in the order in which they run. The edge route wraps `fetch`
+ * before anybody uses it, and every composition root stands before the controller that starts its blocks.
+ */
+export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
+  icons: "modules/kit/icons.ts",
+  "service-brand-icons": "modules/kit/service-brand-icons.ts",
+  "date-contact-utils": "modules/kit/date-contact-utils.ts",
+  "currency-display": "modules/kit/currency-display.ts",
+  i18n: "modules/kit/i18n/index.ts",
+  "screen-performance": "modules/routing/screen-performance.ts",
+  "edge-route": "modules/network/edge-route/index.ts",
+  "ru-date-input": "modules/kit/ru-date-input/index.ts",
+  "workday-checks": "modules/workday/workday-checks/index.ts",
+  "settings-tabs": "modules/settings/settings-tabs.ts",
+  "access-admin": "modules/settings/access-admin/index.ts",
+  "account-security": "modules/settings/account-security/index.ts",
+  "image-utils": "modules/kit/image-utils/index.ts",
+  "command-palette": "modules/shell/command-palette/index.ts",
+  "safety-dialogs": "modules/kit/safety-dialogs/index.ts",
+  "layout-editor": "modules/shell/layout-editor/index.ts",
+  "screen-access": "modules/shell/screen-access/index.ts",
+  "dom-elements": "modules/shell/dom-elements.ts",
+  "city-shell": "modules/shell/city-shell/index.ts",
+  "workday-directory-fields": "modules/workday/workday-directory-fields/index.ts",
+  "workday-view": "modules/workday/workday-view/index.ts",
+  "workday-screen": "modules/workday/workday-controller/index.ts",
+  "workday-range-reports": "modules/workday/workday-range-reports/index.ts",
+  "shared-media-viewer": "modules/kit/shared-media-viewer.ts",
+  "profile-editor": "modules/settings/profile-editor/index.ts",
+  "appearance-preferences": "modules/shell/appearance-preferences/index.ts",
+  "shell-clock": "modules/shell/shell-clock.ts",
+  "ui-hints": "modules/kit/ui-hints.ts",
+  "onboarding-tour": "modules/settings/onboarding-tour.ts",
+  "bridge-runtime": "app/blocks/bridge-runtime.ts",
+  "settings-runtime": "app/blocks/settings-runtime.ts",
+  "staff-operations-runtime": "app/blocks/staff-operations-runtime.ts",
+  "nonfinancial-screens-runtime": "app/blocks/nonfinancial-screens-runtime.ts",
+  "core-bridges-runtime": "app/blocks/core-bridges-runtime.ts",
+  "list-search": "modules/kit/list-search.ts",
+  "user-prefs-sync": "modules/shell/user-prefs-sync.ts",
+  "clipboard-uploads": "modules/kit/clipboard-uploads.ts",
+  "app-router": "modules/routing/app-router/index.ts",
+  "app-events": "modules/events/app-events/index.ts",
+  "observer-mode": "modules/shell/observer-mode.ts",
+  app: "app/main.ts",
+};
+
+/** Modules that their block or the router requests on first use. */
+export const LATE_SCRIPTS: Readonly<Record<string, string>> = {
+  presence: "modules/workday/presence/index.ts",
+  "portal-shell": "modules/portal/portal-shell.ts",
+  "gamification-admin": "modules/settings/gamification-admin/index.ts",
+};
+
+/** Sheets under `assets/`, joined in this order into `/styles.css`. */
+export const PAGE_STYLES: readonly string[] = [
+  "tokens.css",
+  "base.css",
+  "components.css",
+  "shell.css",
+  "dialogs.css",
+  "kit.css",
+  "rails.css",
+  "workday.css",
+  "workday-checks.css",
+  "workday-day.css",
+  "portal.css",
+  "settings.css",
+  "monochrome.css",
+];
+
+/** Sheets under `assets/` that a route or a pane requests for itself. */
+export const LATE_STYLES: readonly string[] = [
+  "styles-regional-analysis.css",
+  "styles-galleries.css",
+  "styles-team-chat.css",
+];
+
+/** Pages under `page/`; the server fills the sign-in pages' messages. */
+export const PAGES: readonly string[] = ["index.html", "login.html", "password.html"];
+
+export function builtModulesDefine(names = Object.keys({ ...PAGE_SCRIPTS, ...LATE_SCRIPTS })): Record<string, string> {
+  return { __BUILT_MODULES__: JSON.stringify(names.join(" ")) };
+}

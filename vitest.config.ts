@@ -1,0 +1,31 @@
+import { playwright } from "@vitest/browser-playwright";
+import { defineConfig } from "vitest/config";
+import { launchOptions } from "./scripts/chromium.mjs";
+import { builtModulesDefine } from "./scripts/manifest";
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        define: builtModulesDefine(),
+        // Named up front: a package discovered during the run makes the browser reload in the middle of a test.
+        optimizeDeps: { include: ["hono", "hono/cookie"], noDiscovery: true },
+        test: {
+          name: "browser",
+          include: ["{app,lib,modules,page}/**/*.test.ts"],
+          restoreMocks: true,
+          unstubGlobals: true,
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            viewport: { width: 1440, height: 900 },
+            provider: playwright({ launchOptions: launchOptions() }),
+            instances: [{ browser: "chromium" }],
+          },
+        },
+      },
+      { test: { name: "node", include: ["{scripts,server}/**/*.test.ts"] } },
+    ],
+  },
+});
