@@ -1,0 +1,20 @@
+/** A city's salary rates, by level letter. */
+export interface SalaryRates {
+  /** Fractions of the takings: one flat rate, or one for each of three brackets. */
+  tiers: Readonly<Record<string, readonly number[]>>;
+  /** The takings at which the second and the third rate begin. */
+  bounds: Readonly<Record<string, readonly [lower: number, upper: number]>>;
+  /** The trainer's fraction of a first-day shift's takings. */
+  trainee: number;
+}
+
+/** The sums of the rows as typed, without add-on sales. Nothing is rounded. */
+export interface DayMetrics {
+  revenue: number;
+  hours: number;
+  exits: number;
+  payroll: number;
+  referral: number;
+  net: number;
+  hourRate: number;
+}
