@@ -31,6 +31,19 @@ export const state: AppState = {
   inventoryBeta: true,
   pointsBeta: true,
   staffBeta: true,
+
+  rows: [],
+  plan: "",
+  history: [],
+  future: [],
+  deletedShifts: [],
+  dayId: null,
+  _workdayDayScope: "",
+  dayStatus: "open",
+  dayClosedPersisted: false,
+  dayFinance: null,
+  _workdayFinanceState: "",
+  _workdayStructureRefreshPending: false,
 };
 
 export const elements: PageElements = {};

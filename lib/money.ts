@@ -25,3 +25,23 @@ export function formatAmount(value: unknown, currency: string, locale: string): 
     return `${amount.toLocaleString("ru-RU").replace("-", "−")}\u00a0${currency || "RUB"}`;
   }
 }
+
+/** Whatever was typed, as whole roubles: «1 000,50 ₽» is 1001, and a text that is no number is 0. */
+export function parseMoney(value: unknown): number {
+  const digits = String(value ?? "")
+    .replace(",", ".")
+    .replace(/[^\d.-]/g, "");
+  const amount = Math.round(Number(digits));
+  // Adding zero turns the -0 of «-0,5» into 0.
+  return Number.isFinite(amount) ? amount + 0 : 0;
+}
+
+const AMOUNT = /^(?:-?(?:\d+(?:[.,]\d{0,2})?|[.,]\d{1,2})(?:\p{Sc}|(?:р|руб|тг)\.?)?)?$/iu;
+
+/**
+ * Whether `parseMoney` would read the text as the person meant it; an empty text means 0. «5о00» and «5,000»
+ * do not pass: they would be saved as 500 and 5.
+ */
+export function isMoneyText(value: unknown): boolean {
+  return AMOUNT.test(String(value ?? "").replace(/\s/g, ""));
+}

@@ -1,0 +1,67 @@
+import type { ShiftContent, WorkdayRow, WorkdayScope } from "../contracts/workday";
+
+export const FIRST_DAY_LEVEL = "П";
+
+export function workdayScope(city: string, date: string): WorkdayScope {
+  return `${city}|${date}`;
+}
+
+export function blankRow(id: string, scope: WorkdayScope): WorkdayRow {
+  return {
+    id,
+    _workdayScope: scope,
+    savedId: null,
+    employee: "",
+    employee_id: "",
+    camera: "",
+    category: "переходник",
+    location: "",
+    trainee: "",
+    trainee_employee_id: "",
+    _traineeLinkKnown: true,
+    referral_enabled: false,
+    referrer_employee_id: "",
+    referrer_name: "",
+    referral_bonus_minor: 0,
+    startedAt: "",
+    status: FIRST_DAY_LEVEL,
+    phone: "",
+    telegram: "",
+    endedAt: "",
+    revenue: "",
+    bonus: "",
+    plan: "5000",
+    routePoints: [],
+    _checkCount: 0,
+    _checkTotal: 0,
+    _lastCheckTime: "",
+  };
+}
+
+const ENTERED_FIELDS = [
+  "employee",
+  "revenue",
+  "camera",
+  "location",
+  "category",
+  "trainee",
+  "startedAt",
+  "endedAt",
+  "phone",
+  "telegram",
+  "bonus",
+] as const;
+
+/** The level and the plan do not count: every row has them. */
+export function rowIsEmpty(row: Partial<ShiftContent> | null | undefined): boolean {
+  return !ENTERED_FIELDS.some((field) => row?.[field]?.trim());
+}
+
+/** A colleague changed the shift first, and the operator has yet to choose a version. */
+export function hasConflict(row: WorkdayRow): boolean {
+  return (row._conflictRevision ?? "") !== "";
+}
+
+export function isRouteComplete(points: ShiftContent["routePoints"]): boolean {
+  return points.every((point) => point.location_name.trim() && /^\d\d:\d\d$/.test(point.starts_at.trim()));
+}

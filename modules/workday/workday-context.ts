@@ -1,0 +1,227 @@
+import type { Bridge } from "../../contracts/bridge";
+import type { StillCurrent } from "../../contracts/globals/shell";
+import type { ChecksReadOptions, OptionalReadOptions } from "../../contracts/globals/workday";
+import type { Reply } from "../../contracts/reply";
+import type { AppState } from "../../contracts/state";
+import type {
+  ConfirmedLevel,
+  ReadContext,
+  ServerId,
+  WorkdayReadStatus,
+  WorkdayRow,
+  WorkdayScope,
+  WorkdayWrite,
+} from "../../contracts/workday";
+
+/** Everything that the workday screen asks of the rest of the app. */
+export interface WorkdayBridge
+  extends Bridge<
+    | "getState"
+    | "getElements"
+    | "getDocument"
+    | "storage"
+    | "currentCity"
+    | "currentCityTitle"
+    | "cityOperationalDateIso"
+    | "readJsonSafe"
+    | "formatMoney"
+    | "showToast"
+    | "askConfirm"
+    | "askDangerAction"
+    | "ensureDirectory"
+    | "findEmployeeById"
+    | "findEmployeeByIdentity"
+    | "cameraOptions"
+    | "normalizeCamera"
+    | "rememberCamera"
+    | "setWorkdaySaveState"
+    | "focusLastWorkdayRow"
+    | "clearWorkdayChecks"
+    | "renderBetaView"
+    | "refreshRevenueChecksBadges"
+    | "renderCheckDeliveryAttention"
+    | "renderChecksMismatch"
+    | "loadWorkdayReceipts"
+    | "updateFinanceMetrics"
+    | "presenceTouch"
+  > {
+  fetch(url: string, init?: RequestInit): Promise<Response>;
+  isOnline(): boolean;
+  createId(): string;
+  canWriteWorkday(operation: WorkdayWrite): boolean;
+  /** Tied to the route's render and, for a live read, to the running tick. */
+  captureWorkdayChecksReadContext(live?: boolean, options?: { cityScoped?: boolean }): ReadContext;
+  /** True when the board was painted and `canContinue` still holds. */
+  renderChecksBoard(data: Parameters<Globals["renderChecksBoard"]>[0], canContinue?: StillCurrent): Promise<boolean>;
+  setTodayHasChecks(hasChecks: boolean): void;
+  /** The amount of a recorded check is being edited in place. */
+  workdayCheckEditing(): boolean;
+  withPreservedFocus<Result>(repaint: () => Result): Result;
+  renderWorkdayMetrics(): void;
+  updateWorkdayLabels(): void;
+  updateWorkdayHistoryButtons(): void;
+  renderWorkdayComputedCells(card: HTMLElement, row: WorkdayRow): void;
+  updateWorkdayMobileCardLabels(card: HTMLElement, row: WorkdayRow): void;
+  renderWorkdayOverview(route: string): void;
+  paintRevenueTiles(): void;
+  setRouteTitle(title: string): void;
+  notifyWorkdayClosed(): void;
+  celebrateWorkdayGame(game: unknown, identity: string): void;
+  reportWorkdayReadError(area: string, error: unknown): void;
+  reportWorkdaySaveError(message: string): void;
+}
+
+export type Timer = ReturnType<typeof setTimeout>;
+
+export interface JsonAnswer {
+  response: Response;
+  data: Reply;
+}
+
+/**
+ * What the controller hands each owner. An owner's `create(context)` only keeps it: it starts nothing, and it
+ * reaches a sibling through `context.owners` at the moment of a call, so the order of creation never matters.
+ */
+export interface WorkdayContext {
+  readonly bridge: WorkdayBridge;
+  readonly state: AppState;
+  readonly elements: PageElements;
+  readonly owners: WorkdayOwners;
+
+  now(): number;
+  setTimer(callback: () => void, ms: number): Timer;
+  clearTimer(timer: Timer | undefined): void;
+
+  /** The city and date that the operator has chosen. */
+  currentWorkdayScope(): WorkdayScope;
+  /** The city and date whose rows the screen holds; empty before the first load. */
+  getActiveWorkdayScope(): WorkdayScope;
+  setActiveWorkdayScope(scope: WorkdayScope): void;
+  isActiveWorkdayScope(scope?: WorkdayScope): boolean;
+  /** Raised by every fresh load and every acknowledged write: a read begun before may lack that write. */
+  getWorkdayAckGeneration(): number;
+  advanceWorkdayAckGeneration(): void;
+
+  /** The write gate: throws, in words for the person, unless this write may start. */
+  writeRuntime(operation: WorkdayWrite): void;
+  canWriteWorkday(operation: WorkdayWrite): boolean;
+  canDeleteRow(): boolean;
+  canWriteManualCheck(): boolean;
+  /** True while the same person, with the same rights, has the same day open. */
+  captureWriteOwner(scope?: WorkdayScope): StillCurrent;
+
+  requestJson(url: string, init?: RequestInit): Promise<JsonAnswer>;
+  /** Gives up after 20 s unless told otherwise; the caller's own signal works too. */
+  requestJsonTimed(url: string, init?: RequestInit, timeoutMs?: number): Promise<JsonAnswer>;
+  offlineDayReady(): boolean;
+  workdayHasQueuedOperations(): Promise<boolean>;
+
+  /** Repaints the day and keeps the caret. Unless told not to, it also stores the draft a moment later. */
+  render(options?: { persistDraft?: boolean }): void;
+  showRowSaveError(message: string): void;
+}
+
+export interface WorkdayOwners {
+  readonly codec: RowCodec;
+  readonly drafts: DraftPlanOwner;
+  readonly rowCommands: RowCommands;
+  readonly merge: MergeOwner;
+  readonly settlement: WriteSettlement;
+  readonly initialLoad: InitialLoadOwner;
+  readonly editor: Editor;
+  readonly checks: ChecksReadOwner;
+  readonly manualChecks: ManualChecks;
+  readonly reads: OptionalReadOwner;
+}
+
+export interface RowCodec {
+  newRow(): WorkdayRow;
+  normalizeRow(stored: unknown, scope?: WorkdayScope): WorkdayRow;
+  dbShiftToRow(shift: unknown, scope?: WorkdayScope): WorkdayRow;
+}
+
+export interface DraftPlanOwner {
+  workdayActorKey(): string;
+  loadDraft(scope?: WorkdayScope): void;
+  hasStoredDraft(scope?: WorkdayScope): boolean;
+  hasMeaningfulDraft(scope?: WorkdayScope): boolean;
+  /** Never throws: a full storage warns once and stops nothing. */
+  persistDraft(scope?: WorkdayScope): void;
+  saveDraft(): void;
+  /** Stores the draft in 250 ms. */
+  scheduleSave(): void;
+  /** Answers whether the device took the copy. */
+  keepRecoveryCopy(row: WorkdayRow): boolean;
+  schedulePlanSave(): boolean;
+  hasUnconfirmedPlan(): boolean;
+}
+
+export interface RowCommands {
+  scheduleRowSave(row: WorkdayRow): boolean;
+  deleteRow(rowId: string): Promise<boolean>;
+  recordStatusInteraction(row: WorkdayRow): void;
+  cancelScheduledSave(rowId: string): void;
+  /** Whether a save of this row is in flight. */
+  hasPending(rowId: string): boolean;
+  /** How many saves are in flight. */
+  pendingCount(): number;
+  timerCount(): number;
+}
+
+export interface MergeOwner {
+  mergeServerShifts(force?: boolean): Promise<boolean>;
+  captureWorkdayReadContext(withRoute?: boolean): ReadContext;
+  beginWorkdayReadDisplay(preview?: boolean): WorkdayReadStatus;
+}
+
+export interface WriteSettlement {
+  ensureBusinessDayId(scope?: WorkdayScope, isCurrent?: StillCurrent): Promise<ServerId>;
+  hasPendingWorkdayWrites(): boolean;
+  flushWorkdayPending(): Promise<boolean>;
+}
+
+export interface InitialLoadOwner {
+  /** The business date in force, or the empty text when there is none. */
+  ensureWorkdayDate(): string;
+  loadWorkDay(): Promise<boolean>;
+  refreshDayStatus(force?: boolean): Promise<boolean>;
+}
+
+export interface Editor {
+  markDirty(): void;
+  checkpoint(): void;
+  addRow(): void;
+  autofillFromEmployee(
+    card: HTMLElement | null,
+    row: WorkdayRow,
+    employee?: ReturnType<WorkdayBridge["findEmployeeById"]>,
+    fillLevel?: boolean,
+  ): boolean;
+  refreshWorkdaySummary(confirmedLevel?: ConfirmedLevel): void;
+  handleTableInput(event: Event): Promise<void>;
+  handleRouteAction(event: Event): boolean;
+  handleCameraCommit(event: Event): void;
+  renderCameraOptions(): void;
+  invalidatePendingEdits(): void;
+}
+
+export interface ChecksReadOwner {
+  loadCityChecks(options?: boolean | ChecksReadOptions): Promise<boolean>;
+  invalidateChecksRequest(): void;
+}
+
+export interface ManualChecks {
+  renderManualCheck(): void;
+}
+
+export interface OptionalReadOwner {
+  loadCityDuels(options?: OptionalReadOptions): Promise<boolean>;
+  loadDuelsWorkspace(options?: OptionalReadOptions): Promise<boolean>;
+  loadWorkdayEmployeeRatings(force?: boolean): Promise<boolean>;
+  loadCheckDeliveryInbox(force?: boolean): Promise<unknown>;
+  /** A fresh load: retires the running reads and empties the duels and ratings of the previous day. */
+  resetForDay(scope: WorkdayScope): void;
+  cityGeneration(): number;
+  /** Takes the duels that came with an admitted day read, which began in the given city generation. */
+  admitDayDuels(reply: Reply, scope: WorkdayScope, requestGeneration: number): void;
+}
