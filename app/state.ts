@@ -24,6 +24,12 @@ export const state: AppState = {
   payrollMonth: "",
   analysisMonth: null,
 
+  leadsSearch: "",
+  inventorySearch: "",
+  equipmentSearch: "",
+  teamSearch: "",
+  interviewsSearch: "",
+
   todayBeta: true,
   homeBeta: true,
   teamBeta: true,

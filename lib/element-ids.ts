@@ -16,6 +16,16 @@ export const ELEMENT_KINDS = {
 
   // Settings
 
+  // Picture viewer
+  mediaLightbox: "element",
+  mediaLightboxImg: "img",
+  mediaLightboxClose: "button",
+  mediaLightboxPrev: "button",
+  mediaLightboxNext: "button",
+  mediaLightboxCount: "element",
+  mediaLightboxError: "element",
+  mediaLightboxDownload: "a",
+
   // Other screens
 } as const satisfies Record<string, keyof ElementOfKind>;
 
