@@ -1,0 +1,99 @@
+/** Calendar dates are "YYYY-MM-DD" texts. A zone is an IANA name; without one the device's own applies. */
+
+/** A city's working day runs from this hour until the same hour of the next morning. */
+export const BUSINESS_DAY_START_HOUR = 8;
+
+const ISO_DATE = /^\d{4}-\d{2}-\d{2}$/;
+
+const FORMATS = {
+  wallClock: {
+    year: "numeric",
+    month: "2-digit",
+    day: "2-digit",
+    hour: "2-digit",
+    minute: "2-digit",
+    hourCycle: "h23",
+  },
+  short: { day: "2-digit", month: "short" },
+  long: { day: "numeric", month: "long", year: "numeric" },
+} as const satisfies Record<string, Intl.DateTimeFormatOptions>;
+
+// Making a formatter costs far more than using one, and every card asks for the city's time at every paint.
+const formatters = new Map<string, Intl.DateTimeFormat>();
+
+function formatter(format: keyof typeof FORMATS, zone: string | undefined): Intl.DateTimeFormat {
+  const key = `${format} ${zone}`;
+  const known =
+    formatters.get(key) ?? new Intl.DateTimeFormat("ru-RU", { ...FORMATS[format], timeZone: zone || undefined });
+  formatters.set(key, known);
+  return known;
+}
+
+/** What a calendar and a clock on the wall show in the zone: "2026-07-14" and "09:05". An unknown zone throws. */
+export function cityWallClock(zone?: string, moment = new Date()): { date: string; time: string } {
+  const parts = formatter("wallClock", zone).formatToParts(moment);
+  const { year, month, day, hour, minute } = Object.fromEntries(parts.map((part) => [part.type, part.value]));
+  return { date: `${year}-${month}-${day}`, time: `${hour}:${minute}` };
+}
+
+export function cityDateIso(zone?: string, moment = new Date()): string {
+  return cityWallClock(zone, moment).date;
+}
+
+export function cityHour(zone?: string, moment = new Date()): number {
+  return Number.parseInt(cityWallClock(zone, moment).time, 10);
+}
+
+/** The business date: the night until 08:00 still belongs to the day before. */
+export function cityOperationalDateIso(zone?: string, moment = new Date()): string {
+  const date = cityDateIso(zone, moment);
+  return cityHour(zone, moment) < BUSINESS_DAY_START_HOUR ? addDaysIso(date, -1) : date;
+}
+
+/** Counts on the UTC calendar, which has no summer time. Throws for a text that is no date. */
+export function addDaysIso(date: string, days: number): string {
+  const moment = new Date(`${date}T00:00:00Z`);
+  moment.setUTCDate(moment.getUTCDate() + days);
+  return moment.toISOString().slice(0, 10);
+}
+
+function formatCalendarDate(format: "short" | "long", date: string | null | undefined): string {
+  const midnight = Date.parse(`${date?.slice(0, 10)}T00:00:00Z`);
+  return Number.isNaN(midnight) ? "—" : formatter(format, "UTC").format(midnight);
+}
+
+/** "05 мая", "01 янв." */
+export function formatShortDate(date: string | null | undefined): string {
+  return formatCalendarDate("short", date);
+}
+
+/** "5 мая 2024 г." */
+export function formatBusinessDate(date: string | null | undefined): string {
+  return formatCalendarDate("long", date);
+}
+
+/** The moment of a server's timestamp, or null. The server writes UTC and often does not say so. */
+export function parseTimestamp(stamp: string | null | undefined): Date | null {
+  if (!stamp) return null;
+  const namesItsZone = /z|[+-]\d{2}:?\d{2}$/i.test(stamp);
+  const moment = new Date(namesItsZone ? stamp : `${stamp.replace(" ", "T")}Z`);
+  return Number.isNaN(moment.getTime()) ? null : moment;
+}
+
+/** "14.07.26": a bare date as it stands, a timestamp as its day in the zone, anything else as nothing. */
+export function fmtLeadDate(stamp: string | null | undefined, zone?: string): string {
+  const dotted = (date: string) => date.slice(2).split("-").reverse().join(".");
+  if (stamp && ISO_DATE.test(stamp)) return dotted(stamp);
+  const moment = parseTimestamp(stamp);
+  return moment ? dotted(cityDateIso(zone, moment)) : "";
+}
+
+/** The moment, in milliseconds, at which the zone's clocks show this date and "HH:MM"; NaN when they are unreadable. */
+export function cityWallClockToMs(date: string, time: string, zone?: string): number {
+  const readAsUtc = (clock: { date: string; time: string }) => Date.parse(`${clock.date}T${clock.time}:00Z`);
+  const wanted = readAsUtc({ date, time });
+  if (Number.isNaN(wanted)) return wanted;
+  const offsetAt = (moment: number) => readAsUtc(cityWallClock(zone, new Date(moment))) - moment;
+  // The first guess can lie on the other side of a change to summer time.
+  return wanted - offsetAt(wanted - offsetAt(wanted));
+}
