@@ -1,0 +1,34 @@
+import type { ConfirmOptions, DangerDecision, DangerOptions, ErrorStateOptions, PromptOptions } from "../dialogs";
+import type { Html } from "../html";
+
+declare global {
+  interface Globals {
+    /** The text up to the first question mark is the title. Until the dialogs are there the answer is no. */
+    askConfirm(message?: string, options?: ConfirmOptions): Promise<boolean>;
+    /** Null when cancelled; a submitted empty field is the empty text. */
+    askPrompt(options?: PromptOptions): Promise<string | null>;
+    /** Asks for the reason of a protected change. Null means: leave everything as it is. */
+    askDangerAction(options?: DangerOptions): Promise<DangerDecision | null>;
+    bindConfirmDialog(): void;
+    skeletonHtml(lines?: number): Html;
+    errorStateHtml(message?: string, options?: ErrorStateOptions): Html;
+    renderErrorState(
+      host: Element | null | undefined,
+      message?: string,
+      onRetry?: (event: Event) => unknown,
+      options?: ErrorStateOptions,
+    ): void;
+    TarkelSafetyDialogsReady: Promise<object | undefined>;
+    SAFETY_DIALOGS_READY: Promise<object | undefined>;
+
+    hintIcon(text: string): Html;
+    bindUiHints(): void;
+
+    /** The empty text until the tour is there. */
+    tourStorageKey(): string;
+    startTour(force?: boolean, track?: string): void;
+    maybeStartTour(): void;
+    toggleHelpMode(force?: boolean): void;
+    bindHelpMode(): void;
+  }
+}

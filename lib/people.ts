@@ -1,0 +1,41 @@
+type Name = string | null | undefined;
+
+const ROLE_TONES = new Map([
+  ["Главадмин", "tone-red"],
+  ["Регионал", "tone-amber"],
+  ["Админ", "tone-blue"],
+  ["Фотограф", "tone-green"],
+]);
+
+function wordsOf(name: Name): string[] {
+  return (name ?? "").trim().split(/\s+/);
+}
+
+function initial(word: string): string {
+  return ([...word][0] ?? "").toUpperCase();
+}
+
+/** «АВ» for «Анна Ветрова», «VE» for the login "@vetrova". */
+export function initialsOf(name: Name): string {
+  const [first = "", second] = wordsOf(name);
+  if (second) return initial(first) + initial(second);
+  return first
+    .replace(/[^a-zA-Zа-яА-Я0-9]/g, "")
+    .slice(0, 2)
+    .toUpperCase();
+}
+
+/** «Ветрова А.С.», for narrow cards. */
+export function shortFio(name: Name): string {
+  const [surname = "", ...rest] = wordsOf(name);
+  return `${surname} ${rest.map((word) => `${initial(word)}.`).join("")}`.trim();
+}
+
+/** The `--hue` of an `.avatar`: one person has one colour on every screen. */
+export function avatarHue(name: Name): number {
+  return [...(name ?? "").trim()].reduce((hue, letter) => (hue * 31 + letter.charCodeAt(0)) % 360, 0);
+}
+
+export function roleLabelTone(label: Name): string {
+  return ROLE_TONES.get(label ?? "") ?? "tone-muted";
+}
