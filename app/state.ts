@@ -30,6 +30,19 @@ export const state: AppState = {
   teamSearch: "",
   interviewsSearch: "",
 
+  summaryByCity: {},
+  prefetchStarted: false,
+  interviews: [],
+  interviewsLoading: false,
+  leads: [],
+  leadCounts: {},
+  inventory: [],
+  invTotals: {},
+  invBetaSearch: "",
+  expenses: [],
+  expensesAd: [],
+  shiftSlots: {},
+
   todayBeta: true,
   homeBeta: true,
   teamBeta: true,
@@ -50,6 +63,33 @@ export const state: AppState = {
   dayFinance: null,
   _workdayFinanceState: "",
   _workdayStructureRefreshPending: false,
+
+  _betaSort: "",
+  _betaShiftFilter: "all",
+  _betaClosedCollapsed: false,
+  _betaOpen: new Set(),
+  _betaChecksOpen: true,
+
+  empDir: [],
+  empDirCity: "",
+  pointDir: [],
+  pointDirCity: "",
+  employees: [],
+  empCounts: {},
+
+  addonDay: { enabled: false, products: [], shifts: {}, totals: {} },
+  rangeFrom: "",
+  rangeTo: "",
+  summaryMarksByCity: {},
+  summaryReceiptsByCity: {},
+  regionalSalaryLoadByCity: {},
+  receiptUploadByKey: {},
+
+  presenceActive: [],
+  presenceEditing: null,
+  presenceChangesKey: "",
+  presenceChangesSeenId: 0,
+  workdayStale: false,
 };
 
 export const elements: PageElements = {};

@@ -18,3 +18,11 @@ export interface DayMetrics {
   net: number;
   hourRate: number;
 }
+
+export interface ReferredShift {
+  /** The level letter. */
+  status: string;
+  referral_enabled?: boolean;
+  referrer_employee_id?: string | number | null;
+  employee_id?: string | number | null;
+}

@@ -1,4 +1,5 @@
-import type { SalaryRates } from "../contracts/salary";
+import type { ReferredShift, SalaryRates } from "../contracts/salary";
+import { FIRST_DAY_LEVEL } from "./workday-row";
 
 /** What a shift costs. The server pays by these rules; the client shows the same figures in advance. */
 
@@ -6,9 +7,6 @@ const USUAL_BOUNDS = [6000, 12000] as const;
 const SENIOR_BOUNDS = [7000, 12000] as const;
 const REFERRAL_SHARE = 0.05;
 const MINUTES_PER_DAY = 24 * 60;
-
-/** The level of a first-day shift: only such a shift pays a trainer and a referrer. */
-export const FIRST_DAY_LEVEL = "П";
 
 /** In use until the city's rates are read, and for every level that they lack. */
 export const SALARY_RATES_FALLBACK: SalaryRates = {
@@ -49,14 +47,6 @@ export function shiftSalary(level: string, takings: number, rates = SALARY_RATES
 /** Paid on every first-day shift, whether or not a trainer is named. Not rounded. */
 export function trainerShare(level: string, takings: number, rates = SALARY_RATES_FALLBACK): number {
   return level === FIRST_DAY_LEVEL && takings > 0 ? takings * rates.trainee : 0;
-}
-
-export interface ReferredShift {
-  /** The level letter. */
-  status: string;
-  referral_enabled?: boolean;
-  referrer_employee_id?: string | number | null;
-  employee_id?: string | number | null;
 }
 
 /** Whole units. Nobody earns a referral on their own shift. */

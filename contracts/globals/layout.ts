@@ -1,0 +1,29 @@
+import type { BlockRail, BlockRailConfig, SplitPane, SplitResizerConfig, TabLayout } from "../layout";
+
+declare global {
+  interface Globals {
+    /** By route. The router closes the editors of all other routes. */
+    TAB_LAYOUTS: Record<string, TabLayout>;
+    makeBlockRail<Data>(config: BlockRailConfig<Data>): BlockRail<Data>;
+    makeSplitResizer(config: SplitResizerConfig): SplitPane;
+    registerTab(route: string, layout: TabLayout): void;
+    /** Renders and wires the route's rail and divider; never throws. */
+    layoutSweep(route: string): void;
+    /** Call it when the viewport crosses 1,180 px. */
+    ensureRailToggles(): void;
+    LAYOUT_EDITOR_READY: Promise<object | undefined>;
+    loadLayoutEditorModule(): Promise<object | undefined>;
+
+    // The document drive; these do nothing until its module is built.
+    ensureDocumentsModule(): Promise<object | undefined>;
+    loadDocumentsModule(): Promise<object | undefined>;
+    docsFormatBytes(bytes: number): string;
+    docsFormatDate(stamp: string): string;
+    docsCityTitle(code: string): string;
+    renderDocumentsBeta(): void;
+    loadDocuments(options?: object): Promise<unknown>;
+    docsUploadFiles(files: ArrayLike<File>): Promise<unknown>;
+    bindDocumentsEvents(): void;
+    docsState: Record<string, unknown>;
+  }
+}
