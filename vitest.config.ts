@@ -9,7 +9,7 @@ export default defineConfig({
       {
         define: builtModulesDefine(),
         // Named up front: a package discovered during the run makes the browser reload in the middle of a test.
-        optimizeDeps: { include: ["hono", "hono/cookie"], noDiscovery: true },
+        optimizeDeps: { include: ["hono", "hono/body-limit", "hono/cookie", "hono/utils/cookie"], noDiscovery: true },
         test: {
           name: "browser",
           include: ["{app,lib,modules,page}/**/*.test.ts"],

@@ -120,11 +120,12 @@ const pageOnly = new Set(manifest.JOIN_PAGE_SCRIPTS ? Object.keys(manifest.PAGE_
 const shell = [...files.keys()].filter((url) => !/\.(map|html)$|^\/vendor\//.test(url) && !pageOnly.has(url)).sort();
 const digest = createHash("sha256");
 for (const url of ["/index.html", ...shell]) digest.update(files.get(url) ?? "");
+const buildId = digest.digest("hex").slice(0, 16);
 await bundle("/sw.js", {
   entryPoints: ["server/service-worker.ts"],
-  define: { __APP_SHELL__: JSON.stringify({ build: digest.digest("hex").slice(0, 16), files: shell }) },
+  define: { __APP_SHELL__: JSON.stringify({ build: buildId, files: shell }) },
 });
-files.set("/build.json", JSON.stringify({ immutableAssets: manifest.RAISES_WEB_VERSION }));
+files.set("/build.json", JSON.stringify({ build: buildId, immutableAssets: manifest.RAISES_WEB_VERSION }));
 
 problems.push(
   ...forbiddenImports(sources),

@@ -1,0 +1,66 @@
+// Nothing below this file imports from Node, so the same server also runs inside the browser's module tests.
+import { Hono } from "hono";
+import { bodyLimit } from "hono/body-limit";
+import { cityRoutes } from "./cities";
+import { commandTunnelRoutes } from "./command-tunnel";
+import { credentialRoutes } from "./credentials";
+import { employeeRoutes } from "./employees";
+import { hiringRoutes } from "./hiring";
+import { type Caller, Refusal, type Scope } from "./http";
+import { liveCursorRoutes } from "./live-cursor";
+import { profileRoutes } from "./profile";
+import { demandRightToWrite } from "./rights";
+import { seedWorld, type WorldSize } from "./seed/world";
+import { admitSession } from "./sessions";
+import { type SiteFiles, siteRoutes } from "./site";
+import type { World } from "./world";
+
+const MAX_BODY_BYTES = 30 * 1024 * 1024;
+
+const API_ROUTES = [profileRoutes, credentialRoutes, cityRoutes, liveCursorRoutes, hiringRoutes, employeeRoutes];
+
+export interface ServerOptions {
+  demoPassword: string;
+  size?: WorldSize;
+  /** The clock; the world is seeded around its first reading. */
+  now?: () => number;
+  /** Without it only `/api/` is answered. */
+  site?: SiteFiles;
+}
+
+export interface CrmServer {
+  world: World;
+  fetch(request: Request, caller: Caller): Promise<Response>;
+}
+
+function refuseLargeBody(): never {
+  throw new Refusal(413, "Запрос слишком большой");
+}
+
+export function createServer({ demoPassword, size = "usual", now = Date.now, site }: ServerOptions): CrmServer {
+  const world = seedWorld({ size, demoPassword, now });
+  const app = new Hono<Scope>();
+
+  app.onError((error, call) => {
+    if (error instanceof Refusal) return call.json({ ok: false, error: error.message, ...error.fields }, error.status);
+    console.error(`server: ${call.req.method} ${call.req.path} failed`, error);
+    return call.json({ ok: false, error: "Ошибка сервера. Повтори позже" }, 500);
+  });
+  app.use(bodyLimit({ maxSize: MAX_BODY_BYTES, onError: refuseLargeBody }), (call, next) => {
+    call.set("world", world);
+    return next();
+  });
+  app.use("/api/*", (call, next) => {
+    call.header("Cache-Control", "no-store");
+    if (!admitSession(call)) throw new Refusal(401, "Нужно войти заново", { code: "UNAUTHORIZED" });
+    demandRightToWrite(call);
+    return next();
+  });
+  for (const routes of [...API_ROUTES, commandTunnelRoutes(app.fetch)]) app.route("/api", routes);
+  app.all("/api/*", () => {
+    throw new Refusal(404, "Сервер не знает такого запроса", { code: "UNKNOWN_ENDPOINT" });
+  });
+  if (site) app.route("/", siteRoutes(site));
+
+  return { world, fetch: async (request, caller) => app.fetch(request, caller) };
+}

@@ -1,0 +1,29 @@
+// The local CRM server. Settings: PORT, HOST, DEMO_PASSWORD, WORLD=large, DIST_DIR, TEST_MODE=1.
+import { errorMessage } from "../lib/parse";
+import { createServer } from "./create-server";
+import { listen } from "./node/listen";
+import { siteFiles } from "./node/site-files";
+import { withRemoteSwitches } from "./testing/remote-switches";
+import { createTestServer } from "./testing/test-server";
+
+const { PORT, HOST, DEMO_PASSWORD, WORLD, DIST_DIR, TEST_MODE } = process.env;
+const testMode = TEST_MODE === "1";
+const port = Number(PORT || 8080);
+const options = {
+  demoPassword: DEMO_PASSWORD || "demo",
+  size: WORLD === "large" ? "large" : "usual",
+  site: siteFiles(DIST_DIR ?? "dist"),
+} as const;
+
+const server = testMode ? withRemoteSwitches(createTestServer({ ...options, now: Date.now() })) : createServer(options);
+
+try {
+  const { url } = await listen(server, { host: HOST || undefined, port });
+  const password = DEMO_PASSWORD ? "the password from DEMO_PASSWORD" : `the password "${options.demoPassword}"`;
+  console.log(`\nTarkel Operations is at ${url}\n\nSign in with ${password} as:`);
+  for (const { login, fullName } of server.world.accounts) console.log(`  ${login.padEnd(15)}${fullName}`);
+  if (testMode) console.log(`\nTest switches answer under ${url}/__test/ on loopback.`);
+} catch (error) {
+  console.error(`Cannot listen on port ${port} (${errorMessage(error)}). Choose another with PORT=…`);
+  process.exitCode = 1;
+}

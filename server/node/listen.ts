@@ -1,0 +1,58 @@
+import { once } from "node:events";
+import { createServer as createHttpServer } from "node:http";
+import { gzipSync } from "node:zlib";
+import { getRequestListener } from "@hono/node-server";
+import { RESPONSE_ALREADY_SENT } from "@hono/node-server/utils/response";
+import type { CrmServer } from "../create-server";
+import { ConnectionCut } from "../testing/faults";
+
+const WORTH_COMPRESSING_BYTES = 1024;
+
+// A browser quietly sends a request again when a kept connection just closes. A broken answer it reports.
+const BROKEN_ANSWER = "HTTP/1.1 200 OK\r\nContent-Length: 1\r\nContent-Length: 2\r\n\r\n";
+
+export interface Listening {
+  url: string;
+  close(): Promise<void>;
+}
+
+/** A busy day is read every few seconds over a phone line, and its JSON shrinks tenfold. */
+async function compressed(request: Request, response: Response): Promise<Response> {
+  const headers = new Headers(response.headers);
+  const isText = /json|text/.test(headers.get("Content-Type") ?? "") && !headers.has("Content-Encoding");
+  if (!isText || !response.body || !/\bgzip\b/.test(request.headers.get("Accept-Encoding") ?? "")) return response;
+  let body = new Uint8Array(await response.arrayBuffer());
+  if (body.length >= WORTH_COMPRESSING_BYTES) {
+    body = gzipSync(body);
+    headers.set("Content-Encoding", "gzip");
+    headers.set("Vary", "Accept-Encoding");
+  }
+  return new Response(body, { status: response.status, headers });
+}
+
+/** Port 0 takes any free one. */
+export async function listen(server: CrmServer, { host = "127.0.0.1", port = 0 } = {}): Promise<Listening> {
+  const listener = getRequestListener(
+    async (request, { incoming: { socket } }) => {
+      try {
+        return await compressed(request, await server.fetch(request, { address: socket.remoteAddress ?? "" }));
+      } catch (error) {
+        if (!(error instanceof ConnectionCut)) throw error;
+        socket.end(BROKEN_ANSWER);
+        return RESPONSE_ALREADY_SENT;
+      }
+    },
+    { overrideGlobalObjects: false },
+  );
+  const http = createHttpServer(listener).listen(port, host);
+  await once(http, "listening");
+  const address = http.address();
+  const shownHost = host.includes(":") ? `[${host}]` : host;
+  return {
+    url: `http://${shownHost}:${typeof address === "object" ? address?.port : port}`,
+    async close() {
+      http.close().closeAllConnections();
+      await once(http, "close");
+    },
+  };
+}

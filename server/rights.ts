@@ -1,0 +1,52 @@
+// 403 means "this right is missing or was withdrawn" and nothing else: the client erases its saved reads on it.
+import { asText } from "../lib/parse";
+import { type Call, Refusal } from "./http";
+import type { Account, City, World } from "./world";
+
+export function demand(allowed: boolean | undefined, message = "Недостаточно прав"): void {
+  if (!allowed) throw new Refusal(403, message, { code: "FORBIDDEN" });
+}
+
+export function seesCity(account: Account, city: City): boolean {
+  return account.rights.can_view_all === true || account.cities.includes(city.code);
+}
+
+export function visibleCities(world: World, account: Account): City[] {
+  return world.cities.filter((city) => seesCity(account, city));
+}
+
+export function demandCity(call: Call, city: City): void {
+  demand(seesCity(call.var.account, city), "Нет доступа к этому городу");
+}
+
+/** The city of this code, for anybody who belongs to it: photographers and recruiters too. */
+export function ownCity(call: Call, code: unknown): City {
+  const wanted = asText(code).trim().toLowerCase();
+  if (!wanted) throw new Refusal(400, "Не указан город");
+  const city = call.var.world.cities.find((known) => known.code === wanted);
+  if (!city) throw new Refusal(404, "Город не найден");
+  demandCity(call, city);
+  return city;
+}
+
+/** Managers and observers: everybody but photographers and recruiters. */
+export function isManagement(account: Account): boolean {
+  return account.role !== "employee" && !account.rights.hiring_only;
+}
+
+/** The city of this code, for those who may see its money. */
+export function managedCity(call: Call, code: unknown): City {
+  demand(isManagement(call.var.account));
+  return ownCity(call, code);
+}
+
+/** What changes no business data, and so stays open to an observer. */
+const PERSONAL_WRITES = /^\/api\/(me|my)\/(password|login)$|^\/api\/(work-day\/)?presence\b/;
+
+/** Stands before every route, so that no new write can forget about observers. */
+export function demandRightToWrite(call: Call): void {
+  if (["GET", "HEAD"].includes(call.req.method) || PERSONAL_WRITES.test(call.req.path)) return;
+  const { rights } = call.var.account;
+  demand(!rights.read_only_admin, "Режим наблюдателя: изменения недоступны");
+  demand(!rights.mustChangePassword, "Сначала смени пароль");
+}

@@ -1,0 +1,68 @@
+import { parse as parseCookies } from "hono/utils/cookie";
+import { type CrmServer, createServer, type ServerOptions } from "../create-server";
+import { findAccount } from "../credentials";
+import { openSession, revokeSessions, SESSION_COOKIE } from "../sessions";
+import type { Account, Rights } from "../world";
+import { createFaults } from "./faults";
+
+/** Where tests stand unless they say otherwise: a Thursday, 18:42 in the default city, with the day in full swing. */
+export const TEST_NOW = Date.parse("2026-07-16T18:42:00+03:00");
+export const TEST_DATE = "2026-07-16";
+
+export type Moment = number | string | Date;
+
+export interface TestServerOptions extends Partial<Omit<ServerOptions, "now">> {
+  /** Where the server's clock starts. It keeps running. */
+  now?: Moment;
+}
+
+export type TestServer = ReturnType<typeof createTestServer>;
+export type Switches = TestServer["switches"];
+
+/** The server with a settable clock, faults in front of it and switches that reach into its world. */
+export function createTestServer({ now = TEST_NOW, demoPassword = "demo", ...options }: TestServerOptions = {}) {
+  let clockOffset = 0;
+  function setClock(moment: Moment): void {
+    clockOffset = new Date(moment).getTime() - Date.now();
+  }
+  setClock(now);
+
+  const server = createServer({ ...options, demoPassword, now: () => Date.now() + clockOffset });
+  const { world } = server;
+  const faults = createFaults();
+
+  function account(login: string): Account {
+    const found = findAccount(world, login);
+    if (!found) throw new Error(`test server: no account "${login}"`);
+    return found;
+  }
+
+  const switches = {
+    ...faults.switches,
+    setClock,
+    /** Signs the person out on every device. */
+    revokeSessions: (login: string) => revokeSessions(world, account(login)),
+    grantCity(login: string, code: string): void {
+      account(login).cities = [...new Set([...account(login).cities, code])];
+    },
+    takeCity(login: string, code: string): void {
+      account(login).cities = account(login).cities.filter((own) => own !== code);
+    },
+    setRights(login: string, rights: Rights): void {
+      Object.assign(account(login).rights, rights);
+    },
+  };
+
+  const fetch: CrmServer["fetch"] = (request, caller) => {
+    const token = caller.cookieJar?.token ?? parseCookies(request.headers.get("Cookie") ?? "")[SESSION_COOKIE];
+    const login = world.sessions.find((session) => session.token === token)?.account.login ?? "";
+    return faults.pass(request, login, (passed) => server.fetch(passed, caller));
+  };
+
+  /** Opens a session without the password and answers its token. */
+  function signIn(login: string, userAgent = ""): string {
+    return openSession(world, account(login), userAgent, "127.0.0.1").token;
+  }
+
+  return { world, fetch, switches, account, signIn };
+}
