@@ -1,6 +1,17 @@
+/** One side of a conflict. */
+export interface ConflictVersion {
+  label: string;
+  value: string;
+  /** Lines that people typed; they are not translated. */
+  details?: readonly string[];
+}
+
 export interface ConfirmOptions {
   okLabel?: string;
+  cancelLabel?: string;
   danger?: boolean;
+  /** Shown side by side for the person to choose from. */
+  versions?: readonly ConflictVersion[];
 }
 
 export interface PromptOptions {

@@ -27,6 +27,10 @@ const WHOLE_BOOT_MS = 90_000;
 function failureScreen(stage: BootStage) {
   return html`<div class="boot-failure" role="alert">
     <svg class="boot-failure-mark" viewBox="0 0 32 32" aria-hidden="true"><use href="#tarkelLogo"/></svg>
+    <svg class="boot-failure-icon" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="1.75"
+      stroke-linecap="round" aria-hidden="true">
+      <path d="m2 2 20 20M5.8 5.8A7 7 0 0 0 9 19h9.5M10 5.1a7 7 0 0 1 5.7 4.9h1.8a4.5 4.5 0 0 1 4 6.5"/>
+    </svg>
     <h1>Не удалось загрузить CRM</h1>
     <p>Проверь подключение и повтори загрузку. Повторная загрузка не очищает очередь чеков.</p>
     <button type="button" id="tarkelBootRetry">Повторить</button>
