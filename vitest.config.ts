@@ -1,7 +1,7 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { launchOptions } from "./scripts/chromium.mjs";
-import { builtModulesDefine } from "./scripts/manifest";
+import { builtModulesDefine } from "./scripts/manifest.ts";
 
 export default defineConfig({
   test: {

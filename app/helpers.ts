@@ -1,1 +1,77 @@
-export {};
+import type { StillCurrent } from "../contracts/globals/shell";
+import { expose, globals } from "../lib/globals";
+import { escapeHtml } from "../lib/html";
+import { formatAmount } from "../lib/money";
+import { asNumber, asText } from "../lib/parse";
+import { fetchRetry, fetchScoped, fetchWithTimeout, readJsonSafe } from "./network/requests";
+import { state } from "./state";
+import { showToast } from "./toast";
+
+function formatMoney(
+  value: unknown,
+  currency = globals.currentCityCurrency(),
+  locale = globals.currentCityLocale(),
+): string {
+  return formatAmount(value, currency, locale);
+}
+
+function addonProductMoney(minor: unknown): string {
+  const own = frontendApiFunction("TarkelAddonProducts", "addonMoney");
+  return own ? asText(own(minor)) : formatMoney(asNumber(minor) / 100, "RUB", "ru-RU");
+}
+
+/** "14.07 вт". */
+function formatDayShort(iso: string | null | undefined): string {
+  if (!iso) return "—";
+  const date = new Date(`${iso}T00:00:00`);
+  if (Number.isNaN(date.getTime())) return iso;
+  const day = date.toLocaleDateString("ru-RU", { day: "2-digit", month: "2-digit" });
+  return `${day} ${date.toLocaleDateString("ru-RU", { weekday: "short" })}`;
+}
+
+function cssAttrEscape(value: unknown): string {
+  return String(value ?? "").replace(/["\\]/g, "\\$&");
+}
+
+function readContextKey(): string {
+  const { profile, cities, portalMode, portalAs, bootHalted, route, summaryCity, summaryMonth, dirMonth, date } = state;
+  const access = [profile, cities, portalMode, portalAs, bootHalted];
+  return JSON.stringify([access, globals.routeRenderEpoch, route, summaryCity, summaryMonth, dirMonth, date]);
+}
+
+/** Taken before a read; the answer is shown only if the same person still looks at the same thing. */
+function captureShipmentContext(): StillCurrent {
+  const { profile } = state;
+  const actor = asText(profile?.accountId ?? profile?.aid ?? profile?.id ?? profile?.uid).trim();
+  const isKnown = Boolean(actor && profile?.role) && !state.bootHalted;
+  const key = readContextKey();
+  return () => isKnown && state.profile === profile && readContextKey() === key;
+}
+
+function frontendApiFunction(
+  namespace: string,
+  name: string,
+  legacyName = name,
+): ((...args: unknown[]) => unknown) | null {
+  const module = Reflect.get(globalThis, namespace);
+  if (typeof module?.[name] === "function") return module[name].bind(module);
+  const legacy = Reflect.get(globalThis, legacyName);
+  return typeof legacy === "function" ? legacy.bind(globalThis) : null;
+}
+
+expose({
+  showToast,
+  readJsonSafe,
+  fetchRetry,
+  fetchWithTimeout,
+  fetchScoped,
+  formatMoney,
+  addonProductMoney,
+  formatDayShort,
+  escapeHtml,
+  cssAttrEscape,
+  captureShipmentContext,
+  frontendApiFunction,
+  installedAppVersion: () => asNumber(frontendApiFunction("TarkelNotifications", "installedAppv")?.()),
+  runningInApk: () => Boolean(frontendApiFunction("TarkelNotifications", "isApkApp")?.()),
+});

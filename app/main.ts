@@ -1,7 +1,9 @@
 // The controller. Importing a part only publishes its global functions; whatever starts something is called
 // below, in the one order that the start-up relies on.
-import "./state";
+import { state } from "./state";
 import "./helpers";
+import "./render";
+import { createSessionGuard } from "./network/session-guard";
 
 // Routing, live refresh and events
 
@@ -20,6 +22,7 @@ function screens(...names: string[]): void {
 }
 
 function startController(): void {
+  globalThis.fetch = createSessionGuard({ state, lowerFetch: fetch, leaveForLogin: () => location.replace("/login") });
   screens("inventory-employee-config", "hiring-equipment-config");
   core("city-shell", "appearance", "shell-clock", "workday-checks", "check-editor", "director-finance");
   screens("shift-self-service");

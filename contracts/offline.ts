@@ -5,6 +5,10 @@ export interface OfflineReads {
   accessGeneration(): number;
   restoreStartup(): Promise<SavedStartup | null>;
   rememberIdentity(): Promise<void>;
+  /** Sends through `network` and answers a saved copy only when that fails in transport. */
+  request(input: RequestInfo | URL, init: RequestInit | undefined, network: typeof fetch): Promise<Response>;
+  captureDenial(input: RequestInfo | URL): () => boolean;
+  forget(): Promise<void>;
 }
 
 /** The device's switch for offline access. Not built yet either; without it access counts as on. */
@@ -12,6 +16,8 @@ export interface OfflineAccess {
   isEnabled(): boolean;
   /** A check that stays true until offline access is switched off. */
   capture(): () => boolean;
+  /** Raised whenever the switch is turned. */
+  generation?(): number;
 }
 
 /** Capability-bound offline reads and commands. Not built yet; without it every request goes to the network. */
@@ -19,7 +25,30 @@ export interface OfflineOperations {
   read(input: RequestInfo | URL, init?: RequestInit): Promise<Response>;
 }
 
+/** A write that waits on the device, as far as other screens look at it. */
+export interface OutboxEntry {
+  meta: { kind: string; personalScope?: string };
+  body: Record<string, unknown>;
+}
+
+/** The offline shell and its outbox. Not built yet: its block runs on a stand-by, and the outbox counts as empty. */
+export interface OfflineShell {
+  bind?(bridge: object): unknown;
+  PWA?: { paused?: boolean };
+  pwaActorRef?(): string;
+  pwaAccessEpoch?(): number;
+  pwaHiringForgetIdentity?(): Promise<void>;
+  pwaActionsSnapshot?(): Promise<{ pending: OutboxEntry[] }>;
+}
+
+export interface OfflineResources {
+  /** Names the signed-in person and their rights; a queued write belongs to one such scope. */
+  scope(): string;
+}
+
 declare global {
+  var TarkelPWA: OfflineShell | undefined;
+  var TarkelOfflineResources: OfflineResources | undefined;
   var TarkelOfflineReads: OfflineReads | undefined;
   var TarkelOfflineAccess: OfflineAccess | undefined;
   var TarkelOfflineOperations: OfflineOperations | undefined;

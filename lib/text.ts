@@ -16,3 +16,7 @@ export function formatDuration(hours: number): string {
   const minutes = Math.max(0, Math.round(hours * 60)) || 0;
   return `${Math.floor(minutes / 60)}:${twoDigits(minutes % 60)}`;
 }
+
+export function fmtPct(percent: number): string {
+  return `${percent.toLocaleString("ru-RU")} %`;
+}

@@ -28,3 +28,7 @@ export function forward<const Names extends BridgeMember>(...names: Names[]): Br
 export function forwardUntyped(names: readonly string[]): Record<string, unknown> {
   return Object.fromEntries(names.map((name) => [name, forwarder(name)]));
 }
+
+export function createIcons(root?: ParentNode | null): void {
+  globalThis.TarkelIcons?.hydrate(root ?? document);
+}

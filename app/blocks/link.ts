@@ -7,6 +7,8 @@ export type UntypedModule = Record<string, (...args: unknown[]) => void>;
 
 type ModuleOf<Name> = Name extends keyof typeof globalThis ? NonNullable<(typeof globalThis)[Name]> : UntypedModule;
 type BridgeOf<Module> = Module extends { bind(bridge: infer Bridge): unknown } ? Bridge : object;
+/** A `bind` that returns a record hands over the module's operations in it. */
+type OperationsOf<Module> = Module extends { bind(bridge: never): infer Bound extends object } ? Bound : Module;
 type ArgsOf<Operation> = Operation extends (...args: infer Args) => unknown ? Args : never;
 type ResultOf<Operation> = Operation extends (...args: never) => infer Result ? Result : never;
 
@@ -24,8 +26,8 @@ export interface ModuleDeclaration<Name extends string> {
   bridge?: BridgeOf<ModuleOf<Name>>;
   /** When the script is requested: as the block starts, at the first use, or never (the page carries it). */
   load: "start" | "use" | "never";
-  /** Also publish the ready promise as `<name>Ready`. */
-  publishReady?: boolean;
+  /** Also publish the ready promise as `<name>Ready`; a "deferred" one starts the load when somebody awaits it. */
+  publishReady?: boolean | "deferred";
   /** Where the bridge's or the slots' names do not follow from `name` and `file`. */
   bridgeName?: string;
   slot?: string;
@@ -34,8 +36,10 @@ export interface ModuleDeclaration<Name extends string> {
   /** A failed load rejects with this message instead of resolving with nothing. */
   rejectWith?: string;
   failureToast?: string;
+  /** A second script without which this module cannot be bound; the two are requested side by side. */
+  companion?: ModuleLink<unknown>;
   /** Runs once, right after the binding. */
-  afterBind?(module: ModuleOf<Name>): void;
+  afterBind?(module: OperationsOf<ModuleOf<Name>>): void;
 }
 
 export interface ModuleLink<Module> {
@@ -47,6 +51,11 @@ export interface ModuleLink<Module> {
   effects<const Names extends keyof Module & string>(...names: Names[]): { [Name in Names]: Effect<Module[Name]> };
   /** Operations whose answer is needed now: the given rule answers until the module is bound. */
   answers<Names extends keyof Module & string>(rules: { [Name in Names]: Module[Name] }): Pick<Module, Names>;
+  /**
+   * The module's one-time event binder. Asked for early, it is remembered over failed loads and runs before any
+   * other operation once the module is there. It requests nothing by itself.
+   */
+  binder(name: keyof Module & string): (...args: unknown[]) => void;
 }
 
 function operationOf(module: unknown, name: string): ((...args: unknown[]) => unknown) | undefined {
@@ -54,14 +63,20 @@ function operationOf(module: unknown, name: string): ((...args: unknown[]) => un
   return typeof operation === "function" ? operation.bind(module) : undefined;
 }
 
+function deferredModuleReady<Value>(load: () => Promise<Value>): Readonly<Record<string, unknown>> {
+  const join = (method: string) => [method, (...handlers: unknown[]) => operationOf(load(), method)?.(...handlers)];
+  return Object.freeze(Object.fromEntries(["then", "catch", "finally"].map(join)));
+}
+
 /** Joins one module to the controller: publishes its bridge, loads and binds it, and forwards calls to it. */
 export function linkModule<const Name extends string>(
   declaration: ModuleDeclaration<Name>,
-): ModuleLink<ModuleOf<Name>> {
-  type Module = ModuleOf<Name>;
-  const { name, file, bridge, slot = file.toUpperCase().replaceAll("-", "_") } = declaration;
+): ModuleLink<OperationsOf<ModuleOf<Name>>> {
+  type Module = OperationsOf<ModuleOf<Name>>;
+  const { name, file, bridge, companion, slot = file.toUpperCase().replaceAll("-", "_") } = declaration;
   let api: Module | undefined;
   let binding = false;
+  const rememberedBinders: (() => unknown)[] = [];
   let attempt: Promise<Module | undefined> | undefined;
   let ready: Promise<Module | undefined> | undefined;
 
@@ -70,13 +85,14 @@ export function linkModule<const Name extends string>(
     if (api || binding) return api;
     const module: Module | undefined = Reflect.get(globalThis, name);
     const bindModule = operationOf(module, "bind");
-    if (!module || (bridge && !bindModule)) return undefined;
+    if (!module || (bridge && !bindModule) || (companion && !companion.bound())) return undefined;
     binding = true;
     try {
-      const answer = bindModule?.(bridge);
+      const answer = bridge && bindModule?.(bridge);
       const operations = answer && typeof answer === "object" ? (answer as Module) : module;
       api = operations;
       declaration.afterBind?.(operations);
+      for (const bindEvents of rememberedBinders.splice(0)) bindEvents();
       return operations;
     } finally {
       binding = false;
@@ -95,10 +111,12 @@ export function linkModule<const Name extends string>(
   async function request(): Promise<Module | undefined> {
     // Binding waits for the code that started the block: the controller is still publishing its functions.
     await undefined;
-    if (Reflect.get(globalThis, name)) return bound();
-    if (declaration.load === "never" || !isBuilt(file)) return undefined;
-    const module = await loadScript({ ...declaration, take: bind });
-    if (module) return module;
+    const published = () => Reflect.get(globalThis, name);
+    const needsScript = !published();
+    if (needsScript && (declaration.load === "never" || !isBuilt(file))) return undefined;
+    const script = needsScript && loadScript({ ...declaration, take: companion ? published : bind });
+    if (script || companion) await Promise.all([script, companion?.load()]);
+    if (bound()) return api;
     console.warn(`[module] ${file} failed to load`);
     if (declaration.failureToast) globals.showToast(declaration.failureToast, "warn");
     if (declaration.rejectWith) throw new Error(declaration.rejectWith);
@@ -127,16 +145,30 @@ export function linkModule<const Name extends string>(
     return typeof respond === "function" ? respond(...args) : respond;
   }
 
+  function binder(operation: string): (...args: unknown[]) => void {
+    let asked = false;
+    return (...args) => {
+      if (asked) return;
+      asked = true;
+      const bindEvents = () => operationOf(api, operation)?.(...args);
+      if (bound()) bindEvents();
+      else rememberedBinders.push(bindEvents);
+    };
+  }
+
   if (bridge) expose({ [declaration.bridgeName ?? `${name}Bridge`]: Object.freeze(bridge) });
-  const currentReady = () => (api ? Promise.resolve(api) : ready);
+  const deferred = declaration.publishReady === "deferred" ? deferredModuleReady(load) : undefined;
+  const currentReady = () => deferred ?? (api ? Promise.resolve(api) : ready);
   exposeLive(`${slot}_API`, () => api);
   exposeLive(`${slot}_READY`, currentReady);
   if (declaration.publishReady) exposeLive(`${name}Ready`, currentReady);
+  globalThis.TarkelBridgeRuntime?.registerLoader(file, { load, announcesFailure: Boolean(declaration.failureToast) });
   if (declaration.load !== "use") load().catch(() => undefined);
 
   const link = {
     bound,
     load,
+    binder,
     effects: (...names: string[]) =>
       Object.fromEntries(names.map((key) => [key, (...args: unknown[]) => call(key, args)])),
     answers: (rules: object) =>

@@ -1,8 +1,92 @@
 // Names of screens that are not built yet. Until its screen comes, a name is either absent or a block's forwarder
 // that does nothing; the screen then moves it into a contract file of its own.
 
+/** What the router, the city switch and the live refresh call on a screen. They rely on no argument or result type. */
+export type PlannedScreenCall =
+  | "renderSummary"
+  | "renderSummaryCities"
+  | "loadSummary"
+  | "openFinanceReceipts"
+  | "sweepTableColumns"
+  | "loadDir"
+  | "refreshDirLive"
+  | "dirbAddMenu"
+  | "loadFinance"
+  | "applyFinanceView"
+  | "openExpenseDialog"
+  | "loadPayroll"
+  | "loadApprovals"
+  | "renderApprovalsBeta"
+  | "loadInterviews"
+  | "loadLeads"
+  | "loadHiringFunnel"
+  | "openInterviewDialog"
+  | "closeInterviewDialog"
+  | "openLeadDialog"
+  | "loadTeam"
+  | "renderTeamBeta"
+  | "loadGoals"
+  | "loadShiftBoard"
+  | "renderShiftCities"
+  | "loadMyDay"
+  | "loadDashboard"
+  | "loadLiveBoard"
+  | "refreshHomeLiveSnapshot"
+  | "startLiveBoardPoll"
+  | "stopLiveBoardPoll"
+  | "renderHomeBeta"
+  | "loadAnalysis"
+  | "loadCashPaceAnalysis"
+  | "loadPoints"
+  | "loadStaffAnalysis"
+  | "renderAnalysisBeta"
+  | "renderAnalysisBetaLab"
+  | "renderCashPacePage"
+  | "renderPointsBeta"
+  | "renderStaffBeta"
+  | "loadHistory"
+  | "loadAuditContext"
+  | "loadIntegrityCenter"
+  | "refreshIntegrityLive"
+  | "loadLeaderboard"
+  | "renderLeaderboardBeta"
+  | "loadInventory"
+  | "loadEquipment"
+  | "setInventorySection"
+  | "renderInventoryBeta"
+  | "openInventoryDialog"
+  | "openEquipmentDialog"
+  | "openInventoryReport"
+  | "loadTasks"
+  | "loadPosts"
+  | "loadDocuments"
+  | "renderDocumentsBeta"
+  | "loadAdminCities"
+  | "setupRatesAdmin"
+  | "syncCurrentCityCountryHints"
+  | "setupAcademyAdmin"
+  | "setupSettingsTabs"
+  | "setupUsersAdmin"
+  | "setupTokensAdmin"
+  | "setupRegAdmin"
+  | "loadUserGrants"
+  | "loadAccessDelegations"
+  | "bindBugReport"
+  | "bindTasks"
+  | "bindTgChats"
+  | "setupShiftPlanningAdmin"
+  | "setupCommandPalette"
+  | "mountApprovalsScreen"
+  | "mountExpensesScreen"
+  | "pwaIosInstallHint"
+  | "openTaskFromTeamChat"
+  | "openLinkedTaskFromTeamChat"
+  | "openCRMCardFromTeamChat";
+
+type PlannedScreenCalls = { [Name in PlannedScreenCall]?: { call(...args: unknown[]): unknown }["call"] };
+
 declare global {
-  interface Globals {
+  interface Globals extends PlannedScreenCalls {
     // Summary, director and finance
 
     // Hiring, team and shifts
@@ -16,5 +100,3 @@ declare global {
     apkWidgetAutoConnect?(): void;
   }
 }
-
-export {};

@@ -1,0 +1,85 @@
+import type { EquipmentUnit, StockItem } from "../../contracts/rail-data";
+import { html } from "../../lib/html";
+import { asNumber } from "../../lib/parse";
+import { EQUIP_KIND_MAP, EQUIP_KINDS, EQUIP_STATUSES, INV_CATEGORY_MAP, lowStock } from "../../lib/stock-tables";
+import { grouped, money, ratio, sum } from "./figures";
+import { emptyBlock, listBlock, type NamedBlock, type Row, typed } from "./markup";
+
+export interface InventoryData {
+  equipment?: readonly EquipmentUnit[];
+  equipTotals?: Readonly<Record<string, number>>;
+  inventory?: readonly StockItem[];
+}
+
+function withStatus({ equipment = [] }: InventoryData, status: string): EquipmentUnit[] {
+  return equipment.filter((unit) => unit.status === status);
+}
+
+function unitRow(unit: EquipmentUnit, holder?: string): Row {
+  return [typed([unit.name, holder].filter(Boolean).join(" · ")), EQUIP_KIND_MAP[unit.kind ?? ""]];
+}
+
+function cost(units: readonly EquipmentUnit[]): number {
+  return sum(units.map((unit) => asNumber(unit.cost)));
+}
+
+function byStatus(data: InventoryData) {
+  const count = (code: string) => data.equipTotals?.[code] ?? withStatus(data, code).length;
+  const rows = EQUIP_STATUSES.map(({ code, label }): Row => [label, grouped(count(code))]);
+  return listBlock("Парк техники", `${data.equipment?.length ?? 0} ед.`, rows);
+}
+
+function byKind({ equipment = [] }: InventoryData) {
+  const rows = EQUIP_KINDS.map(
+    ({ code, label }): Row => [label, equipment.filter((unit) => unit.kind === code).length],
+  );
+  const present = rows.filter(([, count]) => count);
+  return present.length ? listBlock("По типам", undefined, present) : emptyBlock("По типам");
+}
+
+function issued(data: InventoryData) {
+  const units = withStatus(data, "issued");
+  if (!units.length) return emptyBlock("На руках", "Вся техника на складе");
+  const rows = units.slice(0, 8).map((unit) => unitRow(unit, unit.holder_name));
+  return listBlock("На руках", units.length, rows, units.length > 8 ? `…ещё ${units.length - 8}` : "");
+}
+
+function repair(data: InventoryData) {
+  const inRepair = withStatus(data, "repair");
+  const writtenOff = withStatus(data, "written_off");
+  if (!inRepair.length && !writtenOff.length) return emptyBlock("Ремонт и списание", "Всё исправно");
+  return listBlock("Ремонт и списание", inRepair.length, [
+    ["В ремонте", inRepair.length],
+    ["Списано", writtenOff.length],
+    ...inRepair.slice(0, 5).map((unit) => unitRow(unit)),
+  ]);
+}
+
+function runningLow({ inventory = [] }: InventoryData) {
+  const low = inventory.filter(lowStock);
+  if (!low.length) return emptyBlock("Мало рабочих", inventory.length ? "Запасы в норме" : "Нет расходников");
+  const row = ({ name = "", category = "", qty }: StockItem): Row => [
+    html`${typed(name)} · <span>${INV_CATEGORY_MAP[category] ?? category}</span>`,
+    `${asNumber(qty)} шт`,
+  ];
+  return listBlock("Мало рабочих", low.length, low.slice(0, 8).map(row));
+}
+
+function value(data: InventoryData) {
+  const active = (data.equipment ?? []).filter((unit) => unit.status !== "written_off");
+  const priced = active.filter((unit) => asNumber(unit.cost) > 0).length;
+  return listBlock("Стоимость парка", money(cost(active)), [
+    ["Единиц с ценой", `${priced}/${active.length}`],
+    ["Средняя цена", money(ratio(cost(active), priced))],
+    ["В ремонте (заморожено)", money(cost(withStatus(data, "repair")))],
+  ]);
+}
+
+export const INVENTORY_BLOCKS: readonly NamedBlock<InventoryData>[] = [
+  { key: "status", name: "invBlockStatus", title: "Парк по статусам", render: byStatus },
+  { key: "kinds", name: "invBlockKinds", title: "По типам", render: byKind },
+  { key: "issued", name: "invBlockIssued", title: "На руках", render: issued },
+  { key: "repair", name: "invBlockRepair", title: "Ремонт / списание", render: repair },
+  { key: "low", name: "invBlockLow", title: "Низкий остаток", render: runningLow },
+  { key: "value", name: "invBlockValue", title: "Стоимость парка", render: value },
+];

@@ -1,0 +1,74 @@
+// The one form of every side rail block: a head, then rows or an empty line, then perhaps a foot.
+import type { Html } from "../../contracts/html";
+import type { RailBlock, SplitPane } from "../../contracts/layout";
+import { globals } from "../../lib/globals";
+import { type HtmlValue, html } from "../../lib/html";
+import { readStored } from "../../lib/storage";
+
+export type Row = readonly [label: HtmlValue, value: HtmlValue];
+
+/** A block together with the global name under which other screens find its renderer. */
+export interface NamedBlock<Data> extends RailBlock<Data> {
+  name: string;
+}
+
+export function _mrow(label: HtmlValue, value: HtmlValue): Html {
+  return html`<div class="msum-row"><span>${label}</span><b>${value}</b></div>`;
+}
+
+/** A name or a text that somebody typed: never translated. */
+export function typed(text: string): Html {
+  return html`<span data-i18n-skip>${text}</span>`;
+}
+
+function head(eyebrow: string, headline?: HtmlValue): Html {
+  const figure = headline !== undefined && html`<strong>${headline}</strong>`;
+  return html`<div class="dash-head"><span class="dash-eyebrow">${eyebrow}</span>${figure}</div>`;
+}
+
+export function listBlock(eyebrow: string, headline: HtmlValue, rows: readonly Row[], foot = ""): Html {
+  const list = html`<div class="msum-list">${rows.map((row) => _mrow(...row))}</div>`;
+  return html`${head(eyebrow, headline)}${list}${foot && html`<div class="dash-foot">${foot}</div>`}`;
+}
+
+export function emptyBlock(eyebrow: string, text = "Нет данных"): Html {
+  return html`${head(eyebrow)}<div class="dash-empty">${text}</div>`;
+}
+
+/** The rail engine stores what is typed under the key. */
+export function noteBlock(key: string, placeholder: string): Html {
+  const note = html`<textarea class="input dash-note" data-note-key="${key}" placeholder="${placeholder}">${readStored(key)}</textarea>`;
+  return html`${head("Заметка")}${note}`;
+}
+
+export function _split(route: string): SplitPane {
+  return globals.makeSplitResizer({
+    handleSel: `#${route}Split`,
+    hostSel: `.tk-board[data-tk-board="${route}"]`,
+    cssVar: "--tk-rail-w",
+    key: `tq:railw:${route}`,
+    min: 260,
+    max: 560,
+    mediaMax: 1180,
+  });
+}
+
+/** Registers the route's rail and answers its renderers by their global names. */
+export function registerRail<Data>(
+  route: string,
+  title: string,
+  blocks: readonly NamedBlock<Data>[],
+  getData: () => Data,
+) {
+  const rail = globals.makeBlockRail({
+    railSel: `#${route}Rail`,
+    btnSel: `#${route}BlocksBtn`,
+    popSel: `#${route}BlocksPop`,
+    persistKey: `tq:rail:${route}`,
+    title,
+    blocks,
+    getData,
+  });
+  globals.registerTab(route, { getData, rail, split: _split(route) });
+  return Object.fromEntries(blocks.map((block) => [block.name, block.render]));
+}

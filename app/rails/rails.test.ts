@@ -1,0 +1,107 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import { ANALYSIS_BLOCKS } from "./analysis";
+import { INVENTORY_BLOCKS } from "./inventory";
+import { LEADS_BLOCKS } from "./leads";
+import type { NamedBlock } from "./markup";
+import { SHIFTS_BLOCKS } from "./shifts";
+
+beforeEach(() => {
+  const page = {
+    state: { summaryCity: "a", shiftCity: "a", shiftWeekStart: "2026-07-13" },
+    formatMoney: (amount: number) => `${amount}₽`,
+    formatDayShort: (date: string) => date.slice(8),
+    cityDateIso: () => "2026-07-16",
+    analysisNum: Number,
+    analysisHours: Number,
+  };
+  for (const [name, value] of Object.entries(page)) vi.stubGlobal(name, value);
+});
+
+/** The block's head and rows, one per line. */
+function lines<Data>(blocks: readonly NamedBlock<Data>[], key: string, data: Data): string[] {
+  const host = document.createElement("div");
+  host.innerHTML = blocks.find((block) => block.key === key)?.render(data).markup ?? "";
+  const cells = (line: Element) => [...(line.children.length ? line.children : [line])].map((cell) => cell.textContent);
+  return [...host.querySelectorAll(".dash-head, .msum-row, .dash-empty, .dash-foot")].map((line) =>
+    cells(line).join(": "),
+  );
+}
+
+function sheet(...takings: number[]) {
+  const days = takings.map((amount, day) => ({ date: `2026-07-0${day + 1}`, cells: [amount, Math.sign(amount)] }));
+  return {
+    headers: ["Сбор всего", "Выходы"],
+    rows: [...days, { date: "2026-07-31", isTotal: true, cells: [9999, 99] }],
+  };
+}
+
+it.each([
+  [
+    "median",
+    [100, 200, 600],
+    [
+      "Медиана и стабильность: 200₽",
+      "Медианный день: 200₽",
+      "Средний день: 300₽",
+      "Разброс ±: 216₽",
+      "Колеблемость: 72 %",
+    ],
+  ],
+  ["trend", [10, 20, 30], ["Тренд сбора", "Мало дней"]],
+  [
+    "trend",
+    [100, 100, 0, 50, 50, 50],
+    ["Тренд сбора: ↓ 50 %", "Первая половина: 100₽", "Вторая половина: 50₽", "Изменение: −50 %"],
+  ],
+  ["best", [5, 9, 9, 5], ["Лучший / слабый день: 9₽", "Лучший · 02: 9₽", "Слабый · 01: 5₽"]],
+  [
+    "forecast",
+    [300, 0, 300],
+    ["Прогноз месяца: 6200₽", "Собрано: 600₽", "Осталось дней: 28", "Прогноз добор: 5600₽", "Итого к концу: 6200₽"],
+  ],
+  [
+    "cumulative",
+    [10, 10, 10, 70],
+    ["Накопительный сбор: 100₽", "Активных дней: 4", "Половина к: 04", "Последний день: 04", "Доля 3 посл. дней: 90 %"],
+  ],
+])("the analysis block %s of %j", (key, takings, expected) => {
+  expect(lines(ANALYSIS_BLOCKS, key, sheet(...takings))).toEqual(expected);
+});
+
+it("the equipment's value leaves out what is written off and what has no price", () => {
+  const equipment = [
+    { status: "issued", cost: "300" },
+    { status: "repair", cost: 100 },
+    { status: "in_stock", cost: "?" },
+    { status: "written_off", cost: 900 },
+  ];
+  expect(lines(INVENTORY_BLOCKS, "value", { equipment })).toEqual([
+    "Стоимость парка: 400₽",
+    "Единиц с ценой: 2/3",
+    "Средняя цена: 200₽",
+    "В ремонте (заморожено): 100₽",
+  ]);
+});
+
+it("lead sources are grouped, named from the table and shown as text", () => {
+  const leads = [{ source: "<img>" }, { source: " avito " }, { source: "avito" }, {}];
+  expect(lines(LEADS_BLOCKS, "sources", { leads })).toEqual(["Источники лидов: 3", "Avito: 2", "<img>: 1", "—: 1"]);
+});
+
+it("the week's emptiest days come first, and a self-booking is no risk", () => {
+  const slots = {
+    "2026-07-13|11:00": [
+      { name: "А", status: "requested" },
+      { name: "Б", status: "quit" },
+    ],
+  };
+  expect(lines(SHIFTS_BLOCKS, "gaps", slots).slice(-2)).toEqual(["19: 0/19", "13: 1/19"]);
+  expect(lines(SHIFTS_BLOCKS, "risk", slots)).toEqual(["Под риском срыва: 1", "Уволился: 1"]);
+});
+
+it("every block has something to say before its board has read anything", () => {
+  const drawn = [...INVENTORY_BLOCKS, ...LEADS_BLOCKS, ...ANALYSIS_BLOCKS, ...SHIFTS_BLOCKS].map(
+    (block) => block.render({}).markup,
+  );
+  expect(drawn.filter((markup) => !markup.includes("dash-head") || /NaN|undefined/.test(markup))).toEqual([]);
+});

@@ -1,0 +1,173 @@
+// The second half of the start-up: the profile is known, and each role continues on its own branch.
+import type { StillCurrent } from "../../contracts/globals/shell";
+import { globals } from "../../lib/globals";
+import { isHiringOnly } from "../../lib/hiring-only";
+import { versioned } from "../../lib/module-files";
+import { finishBoot } from "./finish";
+
+type Checkpoint = () => void;
+
+const INITIALIZERS: readonly { label: string; run(): unknown; recruiterToo?: true }[] = [
+  { label: "command-palette", run: () => globals.setupCommandPalette?.() },
+  { label: "ru-dates", run: () => globals.frontendApiFunction("TarkelRuDates", "initRuDates")?.(), recruiterToo: true },
+  { label: "confirm-dialog", run: () => globals.bindConfirmDialog(), recruiterToo: true },
+  { label: "ui-hints", run: () => globals.bindUiHints(), recruiterToo: true },
+  { label: "help-mode", run: () => globals.bindHelpMode() },
+  { label: "bug-report", run: () => globals.bindBugReport?.() },
+  { label: "tasks", run: () => globals.bindTasks?.() },
+  { label: "clipboard", run: () => globals.bindClipboardScreenshotUploads() },
+  { label: "tg-chats", run: () => globals.bindTgChats?.() },
+  { label: "look-pane", run: () => globals.bindLookPane() },
+  { label: "less-motion", run: () => globals.applyLessMotionPref(), recruiterToo: true },
+  { label: "shift-planning-admin", run: () => globals.setupShiftPlanningAdmin?.() },
+  { label: "presence", run: () => globals.setupPresence() },
+  { label: "interface-kit", run: () => globals.startInterfaceKit(), recruiterToo: true },
+];
+
+/** A step that the interface can live without. */
+export function attempt(failure: string, step: () => unknown): void {
+  const report = (error: unknown) => console.error(`[startup] ${failure}`, error);
+  try {
+    Promise.resolve(step()).catch(report);
+  } catch (error) {
+    report(error);
+  }
+}
+
+function whileVisible(action: () => unknown): () => void {
+  return () => {
+    if (!document.hidden) action();
+  };
+}
+
+function registerServiceWorker(): void {
+  if (globalThis.TarkelNativeShell?.bundled === true) return;
+  navigator.serviceWorker?.register(versioned("/sw.js")).catch(() => {});
+}
+
+function startShellTimers(): void {
+  const refreshCities = whileVisible(() => globals.refreshCities());
+  globals.updateClock();
+  setInterval(() => globals.updateClock(), 30_000);
+  setInterval(refreshCities, 60_000);
+  document.addEventListener("visibilitychange", refreshCities);
+  globals.syncTopbarHeight();
+  addEventListener("resize", () => globals.syncTopbarHeight());
+}
+
+async function openLatestRoute(): Promise<boolean> {
+  const first = globals.applyRoute();
+  const router = globalThis.TarkelAppRouter;
+  if (!router) throw new Error("The router did not load");
+  // A newer navigation may take over; this one's own failure then means nothing.
+  first.catch(() => {});
+  return (await router.waitForLatestRoute()) !== false;
+}
+
+/** One optional screen that does not load must not lock a person out: the role's home screen gets one try. */
+async function openFirstRoute(home: string, failure: string, checkpoint: Checkpoint): Promise<void> {
+  globals.seedRouteFromStorage();
+  let opened = await openLatestRoute();
+  checkpoint();
+  if (!opened) {
+    history.replaceState(history.state, "", `#${home}`);
+    opened = await openLatestRoute();
+    checkpoint();
+  }
+  if (!opened) throw new Error(failure);
+}
+
+function startPortal(): void {
+  registerServiceWorker();
+  globals.pwaInit();
+  globals.startBuildWatcher?.();
+  globals.maybeHandleSharedFiles?.();
+  globals.handleWidgetDeepLink?.();
+  globals.apkWidgetAutoConnect?.();
+  finishBoot();
+}
+
+async function startRecruiterShell(checkpoint: Checkpoint): Promise<void> {
+  await openFirstRoute("recruiting", "Не удалось загрузить Найм", checkpoint);
+  globalThis.TarkelScreenAccess?.applyRoleMobileNavigation();
+  startShellTimers();
+  globals.startLiveSync();
+  globalThis.TarkelIcons?.hydrate();
+  globals.startBuildWatcher?.();
+  finishBoot();
+}
+
+async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
+  TarkelBootGuard?.stage("render", 12_000);
+  attempt("UI restore skipped", () => globalThis.TarkelAppRouter?.restoreUiResume(globals.createAppRouterBridge()));
+  globals.loadDraft();
+  globals.render();
+  await openFirstRoute("summary", "Initial route modules unavailable", checkpoint);
+  globals.maybeHandleSharedFiles?.();
+  globals.handleWidgetDeepLink?.();
+  globals.startBuildWatcher?.();
+  globalThis.TarkelIcons?.hydrate();
+  finishBoot();
+
+  globals.maybeStartTour();
+  globals.renderCameraOptions();
+  startShellTimers();
+  const refreshNavBadges = whileVisible(() => globals.refreshNavBadges());
+  refreshNavBadges();
+  setInterval(refreshNavBadges, 300_000);
+  const topbar = document.querySelector(".topbar");
+  if (topbar) new ResizeObserver(() => globals.syncTopbarHeight()).observe(topbar);
+  globals.frontendApiFunction("TarkelNotifications", "initNotifications")?.();
+  globals.frontendApiFunction("TarkelNotifications", "bindNotificationLaunch")?.();
+  globals.startLiveSync();
+  globals.startPresence();
+  registerServiceWorker();
+  globals.pwaInit();
+}
+
+/** `ensureCities` swallows a failed read, so an empty list is how the start-up learns of one. */
+async function loadCities(isRecruiter: boolean): Promise<void> {
+  const { state } = globals;
+  TarkelBootGuard?.stage("data", 12_000);
+  try {
+    await globals.ensureCities();
+    if (!state.cities.length)
+      throw new Error(isRecruiter ? "Нет доступного города для найма" : "The city list is empty");
+    if (!state.offlineStartup) globalThis.TarkelOfflineReads?.rememberIdentity().catch(() => {});
+  } catch (error) {
+    if (state.bootHalted) return;
+    if (isRecruiter) throw error;
+    console.warn("[startup] manager bootstrap degraded", error);
+    globals.showToast("Часть данных не загрузилась. Интерфейс доступен, повтори обновление.", "warn");
+  }
+}
+
+/** `fence` guards a start from the saved identity: nothing may go on under an identity that changed meanwhile. */
+export async function continueStartup(fence: StillCurrent | null = null): Promise<void> {
+  const { state } = globals;
+  const isRecruiter = isHiringOnly(state.profile);
+
+  function checkpoint(): void {
+    if (fence && !fence()) throw new Error("Offline startup authority changed; reload required");
+  }
+
+  checkpoint();
+  for (const { label, run, recruiterToo } of INITIALIZERS) {
+    if (recruiterToo || !isRecruiter) attempt(`initializer failed: ${label}`, run);
+  }
+  checkpoint();
+  if (!isRecruiter) setTimeout(() => globals.pwaIosInstallHint?.(), 4500);
+  matchMedia("(max-width: 1180px)").addEventListener("change", () =>
+    attempt("rail toggles", () => globals.ensureRailToggles()),
+  );
+  if (state.bootHalted) return;
+  if (state.portalMode) return startPortal();
+
+  await loadCities(isRecruiter);
+  checkpoint();
+  if (state.bootHalted) return;
+  if (isRecruiter) return startRecruiterShell(checkpoint);
+  // Only now is the city known whose rates the salary preview needs.
+  attempt("salary rates", () => globals.hydrateSalaryRates());
+  return startManagerShell(checkpoint);
+}

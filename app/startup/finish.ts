@@ -1,0 +1,19 @@
+import { globals } from "../../lib/globals";
+
+/** Stops the app behind the guard's failure screen. */
+export function haltBoot(): void {
+  globals.state.bootHalted = true;
+  TarkelBootGuard?.fail();
+}
+
+/** Shows the interface, but never to somebody whose role is unknown. */
+export function finishBoot(): void {
+  const { profile, bootHalted } = globals.state;
+  if (!profile?.role || bootHalted) {
+    TarkelBootGuard?.fail();
+    return;
+  }
+  TarkelBootGuard?.finish();
+  document.body.classList.remove("booting");
+  document.getElementById("bootSplash")?.remove();
+}

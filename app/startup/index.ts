@@ -1,0 +1,81 @@
+// From the parsed page to a known profile. The order of the steps is the point of this file.
+import { waitAtMost } from "../../lib/async";
+import { globals } from "../../lib/globals";
+import { attempt, continueStartup } from "./branches";
+import { bindEmergencyShellNavigation } from "./emergency-navigation";
+import { finishBoot, haltBoot } from "./finish";
+import { loadMe, requestProfile } from "./profile-load";
+import { createSavedStartupOpener } from "./saved-startup";
+
+export const STARTUP_MODULE_TIMEOUT_MS = 4000;
+
+/** Never rejects: a module that is late or broken counts as absent, and the caller decides what that means. */
+export async function waitForStartupModule<Module>(
+  label: string,
+  ready: Promise<Module> | undefined,
+): Promise<Module | null> {
+  try {
+    const outcome = await waitAtMost(Promise.all([ready]), STARTUP_MODULE_TIMEOUT_MS);
+    if (!outcome) console.warn(`[startup] module timeout: ${label}`);
+    return outcome?.[0] ?? null;
+  } catch (error) {
+    console.warn(`[startup] module failed: ${label}`, error);
+    return null;
+  }
+}
+
+/** The only modules that the boot waits for; every other one is waited for by its own route. */
+async function passModuleBarrier(): Promise<void> {
+  const required = [
+    ["appearance-preferences", "APPEARANCE_PREFERENCES_READY", "applyThemePref"],
+    ["safety-dialogs", "SAFETY_DIALOGS_READY", "askConfirm"],
+    ["screen-access", "SCREEN_ACCESS_READY", "applyDirAccess"],
+    ["city-shell", "CITY_SHELL_READY", "ensureCities"],
+  ] as const;
+  await Promise.all(
+    required.map(async ([label, ready, operation]) => {
+      const module = await waitForStartupModule<object>(label, Reflect.get(globalThis, ready));
+      if (!module || !(operation in module)) throw new Error(`Required startup module unavailable: ${label}`);
+    }),
+  );
+}
+
+function bindAppEvents(): void {
+  try {
+    globals.bindEvents();
+  } catch (error) {
+    console.error("[startup] bindEvents failed; continuing with core navigation", error);
+    bindEmergencyShellNavigation();
+  }
+}
+
+export async function startUp(registryReady: Promise<typeof TarkelDomElements>): Promise<void> {
+  const { state, elements } = globals;
+  try {
+    TarkelBootGuard?.stage("modules", 12_000);
+    const registry = await waitForStartupModule("dom-elements", registryReady);
+    if (!registry) {
+      console.error("[startup] critical DOM registry failed", "Критический модуль DOM-элементов не загрузился");
+      bindEmergencyShellNavigation();
+      return finishBoot();
+    }
+    registry.cache(elements, document);
+    state.domReady = true;
+
+    const earlyProfile = requestProfile();
+    await passModuleBarrier();
+    attempt("approvals-screen mount failed", () => globals.mountApprovalsScreen?.());
+    attempt("expenses-screen mount failed", () => globals.mountExpensesScreen?.());
+    globals.applyDensityPref();
+    globals.applyThemePref();
+    globals.setInitialDate();
+    bindAppEvents();
+
+    await loadMe(earlyProfile);
+    if (state.bootHalted) TarkelBootGuard?.setOfflineHandler(createSavedStartupOpener());
+    else await continueStartup();
+  } catch (error) {
+    console.error("[startup] failed", error);
+    haltBoot();
+  }
+}

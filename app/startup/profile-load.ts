@@ -1,0 +1,141 @@
+import type { SignedInProfile } from "../../contracts/profile";
+import type { SettledRequest } from "../../contracts/state";
+import { globals } from "../../lib/globals";
+import { isRecord } from "../../lib/parse";
+import { haltBoot } from "./finish";
+
+export const OFFLINE_ACCESS_OFF = "Офлайн-доступ выключен на этом устройстве. Подключись к интернету и повтори.";
+
+const EARLY_LIMIT_MS = 2500;
+const SECOND_LIMIT_MS = 12_000;
+
+let newestTicket = 0;
+
+function settled(request: Promise<Response>): Promise<SettledRequest> {
+  return request.then(
+    (response) => ({ response }),
+    (error) => ({ error }),
+  );
+}
+
+/** Never rejects, so it can run unattended while the start-up waits for its modules. */
+export function requestProfile(limitMs = EARLY_LIMIT_MS): Promise<SettledRequest> {
+  return settled(globals.fetchWithTimeout("/api/me", { cache: "no-store" }, limitMs));
+}
+
+function isProfile(user: unknown): user is SignedInProfile {
+  return isRecord(user) && typeof user.role === "string" && user.role !== "";
+}
+
+/** A sign-in page behind a redirect or a saved copy also answers 200; neither says who is signed in now. */
+async function confirmedProfile(response: Response): Promise<SignedInProfile | undefined> {
+  if (response.status !== 200 || response.redirected || response.headers.has("X-Tarkel-Offline")) return undefined;
+  const { user } = await globals.readJsonSafe(response);
+  return isProfile(user) ? user : undefined;
+}
+
+function startCitiesRead(profile: SignedInProfile): void {
+  const { state } = globals;
+  const controller = new AbortController();
+  const ownsProfile = () => state.profile === profile;
+  state._startupCitiesRead = {
+    controller,
+    promise: settled(globals.fetchWithTimeout("/api/cities", { cache: "no-store", signal: controller.signal }, 10_000)),
+    ownsProfile,
+    valid: () => ownsProfile() && !state.bootHalted && !controller.signal.aborted,
+  };
+}
+
+async function loadPreferences(): Promise<void> {
+  TarkelBootGuard?.stage("preferences", 10_000);
+  const sync = globalThis.TarkelUserPrefsSync;
+  sync?.bind(globals);
+  await sync?.loadUserPrefs();
+}
+
+function prepareManagerShell(profile: SignedInProfile): void {
+  globals.applyDirAccess();
+  globals.applyRegionalAccess();
+  globals.applyLeaderboardAccess();
+  globals.applyHistoryAccess();
+  globals.applyIntegrityAccess();
+  globals.applyGoalsAccess();
+  globals.applyApprovalsAccess();
+  globals.updateSidebarUser();
+  globals.syncAndroidRoleShortcuts(profile);
+}
+
+/** Everything that follows from knowing who signed in. `mayGoOn` is asked again after every wait. */
+async function adoptProfile(profile: SignedInProfile, online: boolean, mayGoOn: () => boolean): Promise<void> {
+  globals.state.profile = profile;
+  globals.__tarkelMe = profile;
+  globalThis.TarkelObserverMode?.sync(profile);
+  if (profile.mustChangePassword) {
+    globals.state.bootHalted = true;
+    location.replace("/account/password");
+    return;
+  }
+  const isPhotographer = profile.role === "employee";
+  if (online) {
+    // Side by side with the preferences: on a phone line each round trip shows.
+    if (!isPhotographer) startCitiesRead(profile);
+    await loadPreferences();
+    if (!mayGoOn()) return;
+  }
+  globals.applyThemePref();
+  globals.applyDensityPref();
+  if (!isPhotographer) return prepareManagerShell(profile);
+
+  TarkelBootGuard?.stage("portal");
+  const cabinet = await globals.ensurePortalShellReady();
+  if (!mayGoOn()) return;
+  // Without the cabinet a photographer gets the failure screen, never the managers' shell.
+  if (cabinet) globals.enterEmployeePortal();
+  else haltBoot();
+}
+
+async function restoreSavedStartup(isNewest: () => boolean): Promise<void> {
+  const { state } = globals;
+  const accessHolds = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
+  const saved = await globalThis.TarkelOfflineReads?.restoreStartup();
+  if (!isNewest()) return;
+  if (!saved) return haltBoot();
+
+  function mayGoOn(): boolean {
+    if (!isNewest()) return false;
+    if (accessHolds()) return true;
+    haltBoot();
+    document.querySelector("[data-boot-phase]")?.replaceChildren(OFFLINE_ACCESS_OFF);
+    return false;
+  }
+
+  if (!mayGoOn()) return;
+  state.bootHalted = false;
+  state.offlineStartup = saved;
+  state.authenticatedProfileAt = saved.savedAt;
+  state.cities = saved.cities;
+  state.portalMode = saved.portalMode;
+  state.summaryCity = saved.cities.find((city) => city.code === saved.city)?.code ?? state.summaryCity;
+  await adoptProfile(saved.profile, false, mayGoOn);
+}
+
+/** Ends with either `state.profile` set or the boot halted. Only the newest load may do either. */
+export async function loadMe(early: Promise<SettledRequest> | null, { restoreOnly = false } = {}): Promise<void> {
+  const { state } = globals;
+  const ticket = ++newestTicket;
+  const isNewest = () => ticket === newestTicket;
+  TarkelBootGuard?.stage("profile", 20_000);
+  if (restoreOnly) return restoreSavedStartup(isNewest);
+
+  let outcome = await (early ?? requestProfile());
+  if (outcome.error instanceof DOMException && outcome.error.name === "TimeoutError") {
+    outcome = await requestProfile(SECOND_LIMIT_MS);
+  }
+  const profile = outcome.response && (await confirmedProfile(outcome.response));
+  // After a 401 the session guard has halted the app and is leaving for the sign-in page.
+  if (!isNewest() || state.bootHalted) return;
+  if (!outcome.response && !navigator.onLine) return restoreSavedStartup(isNewest);
+  if (!profile) return haltBoot();
+  state.authenticatedProfileAt = Date.now();
+  await adoptProfile(profile, true, () => isNewest() && !state.bootHalted);
+}

@@ -1,0 +1,37 @@
+import type { ToastKind } from "../contracts/globals/shell";
+import { globals } from "../lib/globals";
+import { elements, state } from "./state";
+
+const SHOWN_MS: Record<ToastKind, number> = { info: 2200, success: 2200, warn: 3500, error: 5000 };
+
+let hideTimer: ReturnType<typeof setTimeout> | undefined;
+
+function isPhotographersHome(): boolean {
+  return state.portalMode && globalThis.TarkelPortalHomeBeta?.isEnabled() === true;
+}
+
+/** One message at a time. On the photographer's home good news never covers a lost receipt. */
+export function showToast(message: string, requested: ToastKind = "info"): void {
+  const { toast } = elements;
+  if (!toast) return;
+  const kind = requested in SHOWN_MS ? requested : "info";
+  const onHome = isPhotographersHome();
+  if (onHome && kind !== "error" && kind !== "warn" && toast.matches(".visible.toast--error")) return;
+
+  toast.textContent = message;
+  for (const tone of ["success", "warn", "error"]) toast.classList.toggle(`toast--${tone}`, tone === kind);
+  toast.classList.add("visible");
+  // Entering the top layer anew puts the message above a dialog that opened since the last one.
+  toast.togglePopover?.(false);
+  toast.togglePopover?.(true);
+  if (kind === "success" && !onHome) globals.safelyRunTarkelMotion((motion) => motion.acknowledgeSuccess(toast));
+
+  clearTimeout(hideTimer);
+  hideTimer = setTimeout(
+    () => {
+      toast.classList.remove("visible");
+      toast.togglePopover?.(false);
+    },
+    kind === "success" && onHome ? 3000 : SHOWN_MS[kind],
+  );
+}

@@ -1,0 +1,54 @@
+/** `fetch` takes an address or a request object, and its options win over the object's own. */
+export function describeRequest(input: RequestInfo | URL, init?: RequestInit) {
+  const request = input instanceof Request ? input : undefined;
+  return {
+    request,
+    method: (init?.method ?? request?.method ?? "GET").toUpperCase(),
+    signal: init?.signal ?? request?.signal,
+    /** Only an address on the page's own origin; nothing for any other, or for one that does not parse. */
+    ownUrl: ownUrl(request?.url ?? String(input)),
+  };
+}
+
+export function ownUrl(address: string): URL | undefined {
+  try {
+    const url = new URL(address, location.href);
+    return url.origin === location.origin ? url : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export function isReadMethod(method: string): boolean {
+  return method === "GET" || method === "HEAD";
+}
+
+/** A proxy's way of saying that the server behind it is away for a moment. */
+export function isGatewayFailure(status: number): boolean {
+  return status === 502 || status === 503 || status === 504;
+}
+
+/** Runs a request that is really aborted when the limit passes or the caller's signal fires, whichever is first. */
+export async function withinLimit<Result>(
+  limitMs: number,
+  callerSignal: AbortSignal | undefined,
+  run: (signal: AbortSignal) => Promise<Result>,
+): Promise<Result> {
+  const controller = new AbortController();
+  const followCaller = () => controller.abort(callerSignal?.reason);
+  const timer = setTimeout(
+    () => controller.abort(new DOMException("Сервер не ответил вовремя", "TimeoutError")),
+    limitMs,
+  );
+  if (callerSignal?.aborted) followCaller();
+  callerSignal?.addEventListener("abort", followCaller);
+  try {
+    return await run(controller.signal);
+  } catch (error) {
+    // Browsers differ in what an aborted body read throws; the reason always tells a time-out from an abort.
+    throw controller.signal.aborted ? controller.signal.reason : error;
+  } finally {
+    clearTimeout(timer);
+    callerSignal?.removeEventListener("abort", followCaller);
+  }
+}

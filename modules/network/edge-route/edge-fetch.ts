@@ -1,0 +1,75 @@
+import { sleep } from "../../../lib/async";
+import { describeRequest, isGatewayFailure, isReadMethod, withinLimit } from "../../../lib/request";
+import { isAllowedWrite, isRefused, isWrite, type Route } from "./allowed-writes";
+import { createCommandTunnel } from "./command-tunnel";
+
+const READ_LIMIT_MS = 15_000;
+const RETRY_PAUSE_MS = 350;
+
+const arrivedBodies = new WeakMap<Response, Promise<void>>();
+
+/** Settles when the whole body is here. It reads a copy, so the caller can still read the response. */
+export function waitForBody(response: Response): Promise<void> {
+  const arrived =
+    arrivedBodies.get(response) ??
+    response
+      .clone()
+      .arrayBuffer()
+      .then(() => {});
+  arrivedBodies.set(response, arrived);
+  return arrived;
+}
+
+/** Files may take as long as they need, and a part of a tunnelled write only looks like a read. */
+function isSafeRead(method: string, path: string): boolean {
+  if (!isReadMethod(method) || !path.startsWith("/api/") || path.startsWith("/api/cdn-command")) return false;
+  return !/^\/api\/[^/]+\/(.*\/)?(files|download|stream|media|attachments)(\/|$)/.test(path);
+}
+
+function readOnlyReply(): Response {
+  const error = "Операция с файлами недоступна через резервный маршрут";
+  return new Response(
+    JSON.stringify({ ok: false, error, errorCode: "EDGE_FILE_ROUTE_UNAVAILABLE", edgeReadOnly: false }),
+    {
+      status: 503,
+      headers: {
+        "Content-Type": "application/json; charset=utf-8",
+        "Cache-Control": "no-store",
+        "X-Tarkel-Edge-Read-Only": "1",
+      },
+    },
+  );
+}
+
+export function createEdgeFetch(route: Route, platformFetch: typeof fetch): typeof fetch {
+  const tunnel = createCommandTunnel(platformFetch);
+
+  async function readWithOneRetry(input: RequestInfo | URL, init: RequestInit | undefined, caller?: AbortSignal) {
+    const attempt = () =>
+      withinLimit(READ_LIMIT_MS, caller, async (signal) => {
+        const response = await platformFetch(input, { ...init, signal });
+        if (response.body && /json/i.test(response.headers.get("Content-Type") ?? "")) await waitForBody(response);
+        return response;
+      });
+    try {
+      const response = await attempt();
+      if (!isGatewayFailure(response.status)) return response;
+      response.body?.cancel().catch(() => {});
+    } catch (error) {
+      if (caller?.aborted || (error instanceof DOMException && error.name === "AbortError")) throw error;
+    }
+    await sleep(RETRY_PAUSE_MS);
+    caller?.throwIfAborted();
+    return attempt();
+  }
+
+  return async (input, init) => {
+    const { method, ownUrl, signal } = describeRequest(input, init);
+    if (!ownUrl) return platformFetch(input, init);
+    if (route === "cdn" && isWrite(method) && isAllowedWrite(route, method, ownUrl.pathname)) {
+      return tunnel(ownUrl, input, init);
+    }
+    if (isRefused(route, method, ownUrl)) return readOnlyReply();
+    return isSafeRead(method, ownUrl.pathname) ? readWithOneRetry(input, init, signal) : platformFetch(input, init);
+  };
+}

@@ -1,0 +1,34 @@
+// The innermost layer of the request chain. The same client is served from the primary address and from two
+// reserve hosts that can carry less; this module makes up for the difference.
+import { publish } from "../../../lib/publish";
+import { HOSTS } from "../../../lib/settings";
+import type { Route } from "./allowed-writes";
+import { createEdgeFetch, waitForBody } from "./edge-fetch";
+import { FALLBACK_ORIGIN, mountFallbackBanner, mountRouteCard } from "./notices";
+import { guardOtherSenders } from "./other-senders";
+
+const RESERVE_ROUTES: Record<string, Route> = { [HOSTS.mediaCdnHost]: "cdn", [HOSTS.gatewayHost]: "gateway" };
+
+const route = RESERVE_ROUTES[location.hostname.toLowerCase()] ?? "primary";
+const isFallback = route !== "primary";
+const kind = isFallback ? "yandex" : "primary";
+
+globalThis.fetch = createEdgeFetch(route, fetch.bind(globalThis));
+document.documentElement.dataset.tarkelRoute = kind;
+mountRouteCard(isFallback);
+if (isFallback) {
+  guardOtherSenders(route);
+  mountFallbackBanner();
+}
+
+export const edgeRoute = publish("TarkelEdgeRoute", {
+  kind,
+  isFallback,
+  primaryOrigin: HOSTS.primaryOrigin,
+  fallbackOrigin: FALLBACK_ORIGIN,
+  waitForBody,
+});
+
+declare global {
+  var TarkelEdgeRoute: typeof edgeRoute | undefined;
+}

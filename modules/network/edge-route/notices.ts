@@ -1,0 +1,34 @@
+import { html } from "../../../lib/html";
+import { HOSTS } from "../../../lib/settings";
+import { readStored } from "../../../lib/storage";
+
+export const FALLBACK_ORIGIN = `https://${HOSTS.mediaCdnHost}`;
+
+function isInAndroidApp(): boolean {
+  const launchedByApp = /^\d+$/.test(new URLSearchParams(location.search).get("appv") ?? "");
+  return /android/i.test(navigator.userAgent) && (launchedByApp || readStored("tk:apk") === "1");
+}
+
+export function mountRouteCard(isFallback: boolean): void {
+  if (document.getElementById("tarkelRouteSettings")) return;
+  const other = isFallback
+    ? { label: "Открыть основной", start: `${HOSTS.primaryOrigin}/start?route=primary` }
+    : { label: "Открыть резервный", start: `${FALLBACK_ORIGIN}/start?route=reserve` };
+  const card = html`<div id="tarkelRouteSettings" class="panel route-card">
+    <span>${isFallback ? "Подключение: резервный маршрут" : "Подключение: основной маршрут"}</span>
+    <a href="${other.start}${location.hash}">${other.label}</a>
+    ${isInAndroidApp() && html`<a href="revarevuz://connection">Настройки подключения приложения</a>`}
+  </div>`;
+  document.querySelector('[data-settings-pane="profile"]')?.insertAdjacentHTML("beforeend", card.markup);
+}
+
+export function mountFallbackBanner(): void {
+  if (document.getElementById("tarkelEdgeRouteBanner")) return;
+  const banner = html`<div id="tarkelEdgeRouteBanner" class="route-banner" role="status">
+    <span class="route-banner-dot" aria-hidden="true"></span>
+    <strong>Маршрут Яндекса</strong>
+    <span>Рабочий режим · фото галерей оптимизируются под мобильную связь</span>
+    <a href="${HOSTS.primaryOrigin}${location.pathname}${location.search}${location.hash}">Основной маршрут</a>
+  </div>`;
+  document.body.insertAdjacentHTML("afterbegin", banner.markup);
+}

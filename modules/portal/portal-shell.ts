@@ -1,0 +1,68 @@
+// The frame of the photographer's cabinet. Its tabs are modules of their own and are not built yet.
+import type { Bridge } from "../../contracts/bridge";
+import { cityOperationalDateIso, formatBusinessDate } from "../../lib/dates";
+import { html } from "../../lib/html";
+import { icon } from "../../lib/icon";
+import { paint } from "../../lib/paint";
+import { avatarHue, initialsOf } from "../../lib/people";
+import { publish, requireBridge } from "../../lib/publish";
+import { DEFAULT_CITY } from "../../lib/settings";
+
+type PortalBridge = Bridge<"getState">;
+
+let bridge: PortalBridge | undefined;
+
+function bind(next: PortalBridge): void {
+  bridge = requireBridge("TarkelPortalShell", next);
+}
+
+function getState() {
+  if (!bridge) throw new Error("TarkelPortalShell bridge is not bound");
+  return bridge.getState();
+}
+
+function portalTz(): string {
+  return getState().profile?.timezone || DEFAULT_CITY.timezone;
+}
+
+function portalTodayIso(): string {
+  return cityOperationalDateIso(portalTz());
+}
+
+function frame(name: string) {
+  return html`<header class="portal-top">
+      <svg class="portal-logo" viewBox="0 0 32 32" aria-hidden="true"><use href="#tarkelLogo"/></svg>
+      <h1>Кабинет фотографа</h1>
+      <a class="btn btn-quiet btn-icon" href="/logout" aria-label="Выйти">${icon("log-out")}</a>
+    </header>
+    <main class="portal-body stack">
+      <section class="card portal-person">
+        <span class="avatar avatar-lg" style="--hue:${avatarHue(name)}" data-i18n-skip>${initialsOf(name)}</span>
+        <div><h2 data-i18n-skip>${name}</h2><p>${formatBusinessDate(portalTodayIso())}</p></div>
+      </section>
+      <section class="panel empty" data-portal-view="today">
+        ${icon("camera")}
+        <h2>Смена и чеки появятся здесь</h2>
+        <p>Пока кабинет не открыт, чеки вносит администратор города.</p>
+        <a class="btn" href="/account/password">Сменить пароль</a>
+      </section>
+    </main>`;
+}
+
+function enterEmployeePortal(): void {
+  const state = getState();
+  const root = document.getElementById("portalRoot");
+  state.portalMode = true;
+  state.portalTab = "today";
+  document.title = "Кабинет фотографа — Tarkel Operations";
+  document.body.classList.add("portal-mode");
+  document.querySelector(".app-shell")?.setAttribute("hidden", "");
+  paint(root, frame(state.profile?.full_name ?? ""));
+  root?.removeAttribute("hidden");
+}
+
+export const portalShell = publish("TarkelPortalShell", { bind, enterEmployeePortal, portalTz, portalTodayIso });
+
+declare global {
+  var TarkelPortalShell: typeof portalShell | undefined;
+}

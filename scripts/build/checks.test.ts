@@ -1,0 +1,23 @@
+import { expect, it } from "vitest";
+import { forbiddenImports, missingElements } from "./checks";
+import { unknownIcons } from "./icons";
+
+it.each([
+  ["modules/workday/a.ts", "./editor/b", true],
+  ["modules/workday/a.ts", "../../lib/html", true],
+  ["modules/workday/a.ts", "../kit/i18n", false],
+  ["modules/workday/a.ts", "../../app/state", false],
+  ["modules/workday/a.ts", "hono", false],
+  ["modules/workday/a.test.ts", "../../server/app", true],
+  ["lib/a.ts", "../modules/kit/icons", false],
+  ["server/a.ts", "hono", true],
+])("%s importing %s is allowed: %s", (path, specifier, allowed) => {
+  const text = `import {\n  type One,\n  two,\n} from "${specifier}";`;
+  expect(forbiddenImports([{ path, text }])).toHaveLength(allowed ? 0 : 1);
+});
+
+it("names icons and elements that do not exist", () => {
+  const text = 'icon("refresh-cw") icon("no-such") <i data-icon="nor-this">';
+  expect(unknownIcons([{ path: "a.ts", text }])).toHaveLength(2);
+  expect(missingElements(["here", "gone"], '<p id="here"><p data-id="gone"><p id="here">')).toHaveLength(2);
+});
