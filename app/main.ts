@@ -6,6 +6,7 @@ import "./render";
 import { createSessionGuard } from "./network/session-guard";
 
 // Routing, live refresh and events
+import "./events";
 
 // Interface kit
 

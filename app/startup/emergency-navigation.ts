@@ -1,12 +1,6 @@
 import { closest } from "../../lib/dom";
 import { globals } from "../../lib/globals";
-
-function setMenuOpen(open: boolean): void {
-  document.querySelector(".sidebar")?.classList.toggle("mobile-open", open);
-  document.body.classList.toggle("nav-open", open);
-  document.getElementById("navScrim")?.toggleAttribute("hidden", !open);
-  document.getElementById("mobileMenuButton")?.setAttribute("aria-expanded", String(open));
-}
+import { isMobileMenuOpen, setMobileMenu } from "../../lib/mobile-menu";
 
 /** The menu and the fragment, and nothing else: enough to move about when the full event binding failed. */
 export function bindEmergencyShellNavigation(): void {
@@ -14,8 +8,8 @@ export function bindEmergencyShellNavigation(): void {
   if (root.dataset.emergencyNavBound) return;
   root.dataset.emergencyNavBound = "1";
   document.addEventListener("click", (event) => {
-    if (closest(event, "#mobileMenuButton")) setMenuOpen(!document.body.classList.contains("nav-open"));
-    else if (closest(event, "#navScrim, a[data-route]")) setMenuOpen(false);
+    if (closest(event, ".mobile-menu")) setMobileMenu(!isMobileMenuOpen());
+    else if (closest(event, "#navScrim, a[data-route]")) setMobileMenu(false);
   });
   addEventListener("hashchange", () => {
     if (!globals.state.route) return;

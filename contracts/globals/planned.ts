@@ -71,6 +71,7 @@ export type PlannedScreenCall =
   | "setupRegAdmin"
   | "loadUserGrants"
   | "loadAccessDelegations"
+  | "openEmpCardForRow"
   | "bindBugReport"
   | "bindTasks"
   | "bindTgChats"

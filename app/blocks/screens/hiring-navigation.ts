@@ -64,7 +64,8 @@ function hireSwitchKind(wanted?: string): void {
   state.route = kind;
   history.replaceState(history.state, "", `#${kind}`);
   writeStored("tkr_route", kind);
-  showRouteFrame(globals.createAppRouterBridge(), kind, globals.ROUTES[kind]);
+  const entry = globals.ROUTES[kind];
+  if (entry) showRouteFrame(globals.createAppRouterBridge(), kind, entry);
   applyHireNav();
   renderHireSeg();
   if (kind === "leads") globals.loadLeads?.();

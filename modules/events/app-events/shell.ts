@@ -1,0 +1,111 @@
+import type { Bridge } from "../../../contracts/bridge";
+import { closest } from "../../../lib/dom";
+import { isMobileMenuOpen, setMobileMenu } from "../../../lib/mobile-menu";
+import { delegate } from "./delegate";
+import { bindMobileMenuSwipes } from "./menu-swipe";
+
+export type ShellEventsBridge = Bridge<
+  | "getState"
+  | "applyRoute"
+  | "renderCitySwitcher"
+  | "toggleCitySwitcher"
+  | "closeCitySwitcher"
+  | "closeSidebarCity"
+  | "selectCity"
+  | "setCurrentCity"
+  | "updateContextFab"
+> & { contextAction(route: string): unknown };
+
+function isShown(id: string): boolean {
+  return document.getElementById(id)?.hidden === false;
+}
+
+function showMenu(menuId: string, buttonId: string, open: boolean): void {
+  document.getElementById(menuId)?.toggleAttribute("hidden", !open);
+  document.getElementById(buttonId)?.setAttribute("aria-expanded", String(open));
+}
+
+function showProfileMenu(open: boolean): void {
+  showMenu("profileMenu", "profileButton", open);
+}
+
+function leaveMenus(): void {
+  showProfileMenu(false);
+  setMobileMenu(false);
+}
+
+export function bindShellEvents(bridge: ShellEventsBridge): void {
+  const state = bridge.getState();
+
+  function toggleSidebarCities(): void {
+    if (state.cities.length < 2) return;
+    if (isShown("sidebarCityMenu")) return bridge.closeSidebarCity();
+    bridge.renderCitySwitcher();
+    showMenu("sidebarCityMenu", "sidebarCityButton", true);
+  }
+
+  function chooseInSidebar({ dataset }: HTMLElement): void {
+    bridge.closeSidebarCity();
+    setMobileMenu(false);
+    void bridge.setCurrentCity(dataset.city ?? "");
+  }
+
+  function chooseInTopBar({ dataset }: HTMLElement): void {
+    bridge.closeCitySwitcher();
+    document.getElementById("citySwitcherButton")?.focus();
+    void bridge.selectCity(dataset.city ?? "");
+  }
+
+  function stepThroughCities(switcher: HTMLElement, event: KeyboardEvent): void {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (!step || !switcher.querySelector(".city-switcher-option")) return;
+    event.preventDefault();
+    if (!isShown("citySwitcherMenu")) bridge.toggleCitySwitcher();
+    const options = [...switcher.querySelectorAll<HTMLElement>(".city-switcher-option")];
+    const focused = options.findIndex((option) => option === document.activeElement);
+    options[focused < 0 ? 0 : focused + step]?.focus();
+  }
+
+  const popups = [
+    { menu: "profileMenu", button: "profileButton", close: () => showProfileMenu(false) },
+    { menu: "sidebarCityMenu", button: "sidebarCityButton", close: () => bridge.closeSidebarCity() },
+    { menu: "citySwitcherMenu", button: "citySwitcherButton", close: () => bridge.closeCitySwitcher() },
+  ];
+
+  function closeOnEscape({ key }: KeyboardEvent): void {
+    if (key !== "Escape") return;
+    const shown = popups.find(({ menu }) => isShown(menu));
+    if (!shown) return setMobileMenu(false);
+    shown.close();
+    document.getElementById(shown.button)?.focus();
+  }
+
+  function closeOnOutsideClick(event: MouseEvent): void {
+    for (const { menu, button, close } of popups) {
+      if (isShown(menu) && !closest(event, `#${menu}, #${button}`)) close();
+    }
+  }
+
+  function followFragment(): void {
+    // Until the first route is applied the start-up owns the fragment.
+    if (!state.route || state.portalMode || state.bootHalted) return;
+    bridge.applyRoute().catch((error) => console.warn("[router] route change failed", error));
+  }
+
+  document.addEventListener("click", closeOnOutsideClick, true);
+  document.addEventListener("keydown", closeOnEscape);
+  delegate("click", "body", [
+    [".mobile-menu", () => setMobileMenu(!isMobileMenuOpen())],
+    ["#navScrim, .nav-item, .brand, .tabbar-item[data-route], .profile-menu-item", leaveMenus],
+    ["#profileButton", () => showProfileMenu(!isShown("profileMenu"))],
+    ["#sidebarCityButton", toggleSidebarCities],
+    ["#sidebarCityMenu [data-city]", chooseInSidebar],
+    ["#citySwitcherButton", () => bridge.toggleCitySwitcher()],
+    ["#citySwitcherMenu [data-city]", chooseInTopBar],
+    ["#contextFab", () => bridge.contextAction(state.route)],
+  ]);
+  delegate("keydown", "#citySwitcher", [["#citySwitcher", stepThroughCities]]);
+  addEventListener("hashchange", followFragment);
+  addEventListener("resize", () => bridge.updateContextFab(state.route));
+  bindMobileMenuSwipes(state, setMobileMenu);
+}
