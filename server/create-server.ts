@@ -8,16 +8,43 @@ import { employeeRoutes } from "./employees";
 import { hiringRoutes } from "./hiring";
 import { type Caller, Refusal, type Scope } from "./http";
 import { liveCursorRoutes } from "./live-cursor";
+import { presenceRoutes } from "./presence";
 import { profileRoutes } from "./profile";
 import { demandRightToWrite } from "./rights";
 import { seedWorld, type WorldSize } from "./seed/world";
 import { admitSession } from "./sessions";
 import { type SiteFiles, siteRoutes } from "./site";
+import { addonRoutes } from "./workday/addons";
+import { arenaRoutes } from "./workday/arena";
+import { businessDayRoutes } from "./workday/business-day";
+import { checkGuardRoutes } from "./workday/check-guard";
+import { checkRoutes } from "./workday/checks";
+import { deliveryInboxRoutes } from "./workday/delivery-inbox";
+import { paymentRoutes } from "./workday/payments";
+import { reportRoutes } from "./workday/reports";
+import { shiftRoutes } from "./workday/shifts";
 import type { World } from "./world";
 
 const MAX_BODY_BYTES = 30 * 1024 * 1024;
 
-const API_ROUTES = [profileRoutes, credentialRoutes, cityRoutes, liveCursorRoutes, hiringRoutes, employeeRoutes];
+const API_ROUTES = [
+  profileRoutes,
+  credentialRoutes,
+  cityRoutes,
+  liveCursorRoutes,
+  hiringRoutes,
+  employeeRoutes,
+  presenceRoutes,
+  businessDayRoutes,
+  shiftRoutes,
+  checkRoutes,
+  addonRoutes,
+  reportRoutes,
+  paymentRoutes,
+  deliveryInboxRoutes,
+  checkGuardRoutes,
+  arenaRoutes,
+];
 
 export interface ServerOptions {
   demoPassword: string;

@@ -1,6 +1,6 @@
 import { Hono } from "hono";
-import { readBody, type Scope } from "./http";
-import { managedCity } from "./rights";
+import { Refusal, readBody, type Scope } from "./http";
+import { demandCity, managedCity } from "./rights";
 import type { City, Employee } from "./world";
 
 const AVATAR_BATCH = 60;
@@ -19,6 +19,13 @@ export const employeeRoutes = new Hono<Scope>()
       employees: city.employees.map((employee) => rosterEntry(city, employee)),
       counts: { active, fired: city.employees.length - active },
     });
+  })
+  // The client asks for everybody's photo. "No content" keeps the initials without an error in its console.
+  .get("/employees/:id/avatar", (call) => {
+    const city = call.var.world.cities.find(({ employees }) => employees.some(({ id }) => id === call.req.param("id")));
+    if (!city) throw new Refusal(404, "Сотрудник не найден");
+    demandCity(call, city);
+    return call.body(null, 204, { "Cache-Control": "private, max-age=86400" });
   })
   // This server talks to no messenger, so it never finds a photo.
   .post("/employees/sync-tg-avatars", async (call) => {

@@ -3,7 +3,7 @@ import { type Body, type Call, Refusal } from "./http";
 
 export interface StoredReply {
   request: string;
-  reply: string;
+  reply: object;
 }
 
 function sortedJson(value: unknown): string {
@@ -13,8 +13,8 @@ function sortedJson(value: unknown): string {
 }
 
 /**
- * Applies a write once per client key and account; a repeat gets the first reply. Call it after the rights are
- * tested. `apply` is synchronous, so two copies of a request cannot both get in. A refusal is not remembered.
+ * Applies a write once per client key and account; a repeat gets the first reply, marked `dedup`. Call it after the
+ * rights are tested. `apply` is synchronous, so two copies of a request cannot both get in. A refusal is not stored.
  */
 export function writeOnce(call: Call, body: Body, apply: () => object): Response {
   const clientKey = asText(body.clientKey ?? body.client_key ?? call.req.header("Idempotency-Key"));
@@ -22,12 +22,16 @@ export function writeOnce(call: Call, body: Body, apply: () => object): Response
   const { storedReplies } = call.var.world;
   const slot = `${call.var.account.accountId} ${clientKey}`;
   const request = `${call.req.method} ${call.req.path} ${sortedJson(body)}`;
-  const stored = storedReplies.get(slot) ?? { request, reply: JSON.stringify(apply()) };
+  const stored = storedReplies.get(slot);
+  if (!stored) {
+    const reply = structuredClone(apply());
+    storedReplies.set(slot, { request, reply });
+    return call.json(reply);
+  }
   if (stored.request !== request) {
     throw new Refusal(409, "Эта операция уже записана с другими данными. Обнови страницу и проверь результат", {
       code: "IDEMPOTENCY_KEY_REUSED",
     });
   }
-  storedReplies.set(slot, stored);
-  return call.body(stored.reply, 200, { "Content-Type": "application/json" });
+  return call.json({ ...stored.reply, dedup: true });
 }

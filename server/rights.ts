@@ -40,8 +40,8 @@ export function managedCity(call: Call, code: unknown): City {
   return ownCity(call, code);
 }
 
-/** What changes no business data, and so stays open to an observer. */
-const PERSONAL_WRITES = /^\/api\/(me|my)\/(password|login)$|^\/api\/(work-day\/)?presence\b/;
+/** An observer's own sign-in is still theirs to change. */
+const PERSONAL_WRITES = /^\/api\/(me|my)\/(password|login)$/;
 
 /** Stands before every route, so that no new write can forget about observers. */
 export function demandRightToWrite(call: Call): void {

@@ -1,7 +1,12 @@
 import type { SignedInProfile } from "../contracts/profile";
+import type { SalaryRates } from "../contracts/salary";
 import type { StoredReply } from "./idempotency";
 import type { PasswordHash } from "./passwords";
+import type { Heartbeat } from "./presence";
 import type { Session } from "./sessions";
+import type { GuardedCheck } from "./workday/check-guard";
+import type { Delivery } from "./workday/delivery-inbox";
+import type { Day, Product } from "./workday/records";
 
 export type Rights = Pick<
   SignedInProfile,
@@ -32,6 +37,8 @@ export interface Account {
   cities: string[];
   employeeId?: string;
   prefs: Record<string, string>;
+  avatar?: { dataUrl: string; version: string };
+  heartbeat?: Heartbeat;
 }
 
 export interface Employee {
@@ -43,6 +50,17 @@ export interface Employee {
   telegram: string;
   camera: string;
   status: "active" | "fired";
+}
+
+/** What a city's days are made from when they are first opened. */
+export interface CitySeed {
+  /** The business date and the city's time at the server's start. */
+  today: string;
+  time: string;
+  historyDays: number;
+  shiftsPerDay: readonly [least: number, most: number];
+  /** Units of the city's currency for one rouble. */
+  moneyScale: number;
 }
 
 export interface City {
@@ -59,6 +77,14 @@ export interface City {
   regionalDirectorTelegram: string;
   employees: Employee[];
   points: string[];
+  salaryRates: SalaryRates;
+  /** Add-on sales are off where there are none. */
+  products: Product[];
+  seed: CitySeed;
+  /** Only those opened so far: ask `dayOf`. */
+  days: Map<string, Day>;
+  deliveries: Delivery[];
+  guardedChecks: GuardedCheck[];
   hiring: { newLeads: number; interviewDates: string[] };
   /** The network's cursor at this city's last change. */
   cursor: number;

@@ -37,7 +37,7 @@ function strangers(random: Random, code: string, count: number) {
     .map((name, index) => [name, random.pick(LEVELS), `${code}_foto${index + 1}`] as const);
 }
 
-/** The last of every team has left the company. */
+/** One person of every team has left the company. */
 export function seedEmployees(city: Pick<City, "id" | "code">, count: number, isHome: boolean): Employee[] {
   const random = randomFor(`${city.code} team`);
   const known = isHome ? HOME_TEAM : [];
@@ -51,7 +51,7 @@ export function seedEmployees(city: Pick<City, "id" | "code">, count: number, is
       phone: `+7900555${String(id).padStart(4, "0")}`,
       telegram,
       camera: random.pick(CAMERAS),
-      status: index === people.length - 1 ? "fired" : "active",
+      status: index === (known.length || count) - 1 ? "fired" : "active",
     };
   });
 }

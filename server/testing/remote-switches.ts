@@ -34,6 +34,8 @@ function actions(switches: Switches): Record<string, (body: Body) => unknown> {
     "revoke-sessions": (body) => switches.revokeSessions(asText(body.login)),
     "grant-city": (body) => switches.grantCity(asText(body.login), asText(body.city)),
     "take-city": (body) => switches.takeCity(asText(body.login), asText(body.city)),
+    check: ({ employee, amount, city }) =>
+      switches.deliverCheck({ employee: asText(employee), amount: asNumber(amount), city: asText(city) || undefined }),
     rights: (body) => switches.setRights(asText(body.login), asRecord(body.rights)),
   };
 }

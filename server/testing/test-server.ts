@@ -1,7 +1,10 @@
 import { parse as parseCookies } from "hono/utils/cookie";
+import { DEFAULT_CITY } from "../../lib/settings";
 import { type CrmServer, createServer, type ServerOptions } from "../create-server";
 import { findAccount } from "../credentials";
 import { openSession, revokeSessions, SESSION_COOKIE } from "../sessions";
+import { recordCheck } from "../workday/checks";
+import { runningDay } from "../workday/days";
 import type { Account, Rights } from "../world";
 import { createFaults } from "./faults";
 
@@ -14,6 +17,14 @@ export type Moment = number | string | Date;
 export interface TestServerOptions extends Partial<Omit<ServerOptions, "now">> {
   /** Where the server's clock starts. It keeps running. */
   now?: Moment;
+}
+
+export interface DeliveredCheck {
+  /** The employee's full name or id. */
+  employee: string;
+  amount: number;
+  city?: string;
+  source?: string;
 }
 
 export type TestServer = ReturnType<typeof createTestServer>;
@@ -37,7 +48,18 @@ export function createTestServer({ now = TEST_NOW, demoPassword = "demo", ...opt
     return found;
   }
 
+  /** A photographer's check arrives from a messenger bot, now. */
+  function deliverCheck({ employee, amount, city: code = DEFAULT_CITY.code, source = "telegram" }: DeliveredCheck) {
+    const city = world.cities.find((known) => known.code === code);
+    const card = city?.employees.find(({ id, fullName }) => employee === id || employee === fullName);
+    if (!city || !card) throw new Error(`test server: no employee "${employee}" in ${code}`);
+    const sender = { employeeId: card.id, fullName: card.fullName };
+    const id = world.accounts.find(({ employeeId }) => employeeId === card.id)?.id ?? 0;
+    return recordCheck({ world, account: { id, ...sender } }, runningDay(world, city), sender, amount, source);
+  }
+
   const switches = {
+    deliverCheck,
     ...faults.switches,
     setClock,
     /** Signs the person out on every device. */

@@ -1,0 +1,121 @@
+// What the server sends for the workday. Money is in whole units of the city's currency unless its name says minor.
+import type { AddonDay } from "./addons";
+import type { DayChecksSnapshot } from "./checks";
+import type { RoutePoint } from "./workday";
+
+/** What a save may set. A member that is left out keeps its stored value; an empty one clears it. */
+export interface WorkShiftFields {
+  employee_name: string;
+  employee_id: string;
+  camera: string;
+  category: string;
+  location_name: string;
+  trainee_name: string;
+  trainee_employee_id: string;
+  level_code: string;
+  /** "HH:MM" in the city's zone, or empty. */
+  start_time: string;
+  end_time: string;
+  phone: string;
+  telegram: string;
+  /** The takings. Every check raises them, so they are revisioned apart from the rest. */
+  revenue: number;
+  bonus: number;
+  plan: number;
+  referral_enabled: boolean;
+  referrer_employee_id: string | null;
+  route_points: RoutePoint[];
+}
+
+export interface WorkShift extends WorkShiftFields {
+  id: string;
+  client_key: string;
+  /** The day's revision at this shift's last change. */
+  revision: number;
+  referrer_name: string;
+  referral_bonus_minor: number;
+  check_count: number;
+  check_total: number;
+  last_check_time: string;
+}
+
+export interface DeletedWorkShift extends WorkShift {
+  deletion_reason: string;
+  deleted_by: string;
+  deleted_at: string;
+}
+
+export interface BusinessDayRecord {
+  id: string;
+  status: "open" | "closed";
+  /** Raised by every change of the day. */
+  revision: number;
+  plan: number;
+  planManaged: boolean;
+}
+
+export interface WorkDayFinance {
+  date: string;
+  /** The takings alone. */
+  sum: number;
+  /** The takings and the add-on turnover. */
+  oborot: number;
+  photoSalary: number;
+  traineeSalary: number;
+  referralBonus: number;
+  bonus: number;
+  addonGross: number;
+  addonSalary: number;
+  addonCompany: number;
+  /** `sum` less salaries and bonuses, plus the company's part of the add-ons. */
+  net: number;
+  /** The three shares are fractions of `net`; what remains is `transfer`. */
+  adminPct: number;
+  adminShare: number;
+  regionalPct: number;
+  regionalShare: number;
+  regionalDirectorEnabled: boolean;
+  regionalDirectorPct: number;
+  regionalDirectorShare: number;
+  transfer: number;
+}
+
+/** GET `/api/work-day`. */
+export interface WorkDayReply {
+  ok: true;
+  city: string;
+  date: string;
+  day: BusinessDayRecord;
+  revision: number;
+  planManaged: boolean;
+  shifts: WorkShift[];
+  deletedShifts: DeletedWorkShift[];
+  finance: WorkDayFinance;
+  addonDay: AddonDay;
+  duels: unknown[];
+  cityDuels: { items: unknown[]; eligibleCities: unknown[]; captainsByCity: Record<string, unknown> };
+  canCreateCrossCity: boolean;
+}
+
+/** POST `/api/work-day/shift`. */
+export interface WorkShiftSaveReply {
+  ok: true;
+  shift: WorkShift;
+}
+
+/** GET `/api/checks`. */
+export interface DayChecksReply extends DayChecksSnapshot {
+  ok: true;
+  city: string;
+  date: string;
+}
+
+/** An item of GET `/api/presence/changes`. */
+export interface WorkdayChange {
+  id: number;
+  /** 0 for a photographer who has no account. */
+  actorUid: number;
+  actorName: string;
+  action: string;
+  summary: string;
+}

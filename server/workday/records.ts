@@ -1,0 +1,182 @@
+import type { AddonProduct, AddonSaleLine } from "../../contracts/addons";
+import type { DayChecksEvent } from "../../contracts/checks";
+import type { WorkdayChange, WorkShiftFields } from "../../contracts/workday-api";
+import type { City, Employee } from "../world";
+
+const USUAL_SHIFT_PLAN = 5000;
+
+/** Who took a record out of the money, and why. The record itself always stays. */
+export interface Annulment {
+  by: string;
+  reason: string;
+  at: number;
+}
+
+export interface Product extends AddonProduct {
+  commissionPct: number;
+}
+
+export interface Sale {
+  id: string;
+  lines: AddonSaleLine[];
+  /** What the sale was before each correction. */
+  corrections: (Annulment & { lines: AddonSaleLine[] })[];
+  voided?: Annulment;
+}
+
+export interface Shift {
+  id: string;
+  clientKey: string;
+  fields: WorkShiftFields;
+  /** The day's revision at the last change of the takings, and of any other field. */
+  revisions: { takings: number; typed: number };
+  /** Units handed out, by product id. */
+  issued: Map<string, number>;
+  sales: Sale[];
+  cancelled?: Annulment;
+}
+
+export interface Check {
+  id: string;
+  shiftId: string;
+  employeeId: string;
+  employeeName: string;
+  amount: number;
+  /** "HH:MM" in the city's zone. */
+  time: string;
+  source: string;
+  voided?: Annulment;
+}
+
+export interface StoredFile {
+  id: string;
+  name: string;
+  type: string;
+  content: Uint8Array<ArrayBuffer>;
+}
+
+export interface Payment {
+  /** The amount that was due when the payment was marked as made. */
+  markedAmount?: number;
+  receipts: StoredFile[];
+}
+
+export interface ShiftReport {
+  cash: number;
+  shots_count: number;
+  photos_count: number;
+  issues: string;
+}
+
+export interface Day {
+  id: string;
+  city: City;
+  date: string;
+  /** Present while the day is closed: a later change of the city's shares leaves it alone. */
+  closedWith?: City["shares"];
+  revision: number;
+  plan: number;
+  planRevision: number;
+  shifts: Shift[];
+  /** Oldest first, as are the two lists below. */
+  checks: Check[];
+  events: DayChecksEvent[];
+  changes: WorkdayChange[];
+  report?: ShiftReport;
+  payments: { shipment: Payment; regional: Payment; director: Payment };
+  lastSerial: number;
+}
+
+export function emptyDay(city: City, date: string): Day {
+  return {
+    id: `d${city.id}-${date}`,
+    city,
+    date,
+    revision: 0,
+    plan: 0,
+    planRevision: 0,
+    shifts: [],
+    checks: [],
+    events: [],
+    changes: [],
+    payments: { shipment: { receipts: [] }, regional: { receipts: [] }, director: { receipts: [] } },
+    lastSerial: 0,
+  };
+}
+
+/** Every id begins with its day's, so a request that names only a shift or a sale still leads to the day. */
+export function nextId(day: Day): string {
+  day.lastSerial += 1;
+  return `${day.id}-${day.lastSerial}`;
+}
+
+export function blankShiftFields(): WorkShiftFields {
+  return {
+    employee_name: "",
+    employee_id: "",
+    camera: "",
+    category: "",
+    location_name: "",
+    trainee_name: "",
+    trainee_employee_id: "",
+    level_code: "P",
+    start_time: "",
+    end_time: "",
+    phone: "",
+    telegram: "",
+    revenue: 0,
+    bonus: 0,
+    plan: USUAL_SHIFT_PLAN,
+    referral_enabled: false,
+    referrer_employee_id: null,
+    route_points: [],
+  };
+}
+
+export function fieldsOfEmployee({ id, fullName, level, camera, phone, telegram }: Employee): WorkShiftFields {
+  const person = { employee_id: id, employee_name: fullName, level_code: level, camera, phone, telegram };
+  return { ...blankShiftFields(), ...person, category: "переходник" };
+}
+
+export function addShift(day: Day, fields: WorkShiftFields, clientKey = ""): Shift {
+  const id = nextId(day);
+  const revisions = { takings: day.revision, typed: day.revision };
+  const shift: Shift = { id, clientKey: clientKey || id, fields, revisions, issued: new Map(), sales: [] };
+  day.shifts.push(shift);
+  return shift;
+}
+
+export function addCheck(day: Day, shift: Shift, check: Pick<Check, "amount" | "time" | "source">): Check {
+  const { employee_id: employeeId, employee_name: employeeName } = shift.fields;
+  const added = { id: nextId(day), shiftId: shift.id, employeeId, employeeName, ...check };
+  day.checks.push(added);
+  return added;
+}
+
+export function saleLine(product: Product, quantity: number, totalMinor: number): AddonSaleLine {
+  return {
+    product_id: product.id,
+    name: product.name,
+    quantity,
+    line_total_minor: totalMinor,
+    commission_pct: product.commissionPct,
+    recommended_total_minor: product.recommended_price_minor * quantity,
+    alert_total_minor: product.alert_price_minor * quantity,
+  };
+}
+
+export function liveShifts(day: Day): Shift[] {
+  return day.shifts.filter((shift) => !shift.cancelled);
+}
+
+export function activeChecks(day: Day, shift?: Shift): Check[] {
+  return day.checks.filter((check) => !check.voided && (!shift || check.shiftId === shift.id));
+}
+
+export function postedSales(shift: Shift): Sale[] {
+  return shift.sales.filter((sale) => !sale.voided);
+}
+
+export function sumOf<Item>(items: readonly Item[], amountOf: (item: Item) => number): number {
+  return items.reduce((sum, item) => sum + amountOf(item), 0);
+}

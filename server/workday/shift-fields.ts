@@ -1,0 +1,132 @@
+import type { RoutePoint } from "../../contracts/workday";
+import type { WorkShift, WorkShiftFields } from "../../contracts/workday-api";
+import { CODE_TO_LEVEL } from "../../lib/levels";
+import { asRecords, asText } from "../../lib/parse";
+import { readText, readWhole } from "../fields";
+import { type Body, Refusal } from "../http";
+import type { City } from "../world";
+import { shiftPay } from "./finance";
+import { activeChecks, type Day, type Shift, sumOf } from "./records";
+
+const MAX_ROUTE_POINTS = 2;
+
+/** The words by which the colleagues' feed names a change. */
+const FIELD_LABELS: Readonly<Record<keyof WorkShiftFields, string>> = {
+  employee_name: "фотограф",
+  employee_id: "фотограф",
+  camera: "камера",
+  category: "оборудование",
+  location_name: "точка",
+  trainee_name: "стажировщик",
+  trainee_employee_id: "стажировщик",
+  level_code: "уровень",
+  start_time: "начало",
+  end_time: "окончание",
+  phone: "телефон",
+  telegram: "Telegram",
+  revenue: "сбор",
+  bonus: "бонус",
+  plan: "план",
+  referral_enabled: "реферал",
+  referrer_employee_id: "реферал",
+  route_points: "маршрут",
+};
+
+function readTime(value: unknown): string {
+  const time = asText(value);
+  if (time && !/^([01]\d|2[0-3]):[0-5]\d$/.test(time)) throw new Refusal(400, "Укажи время в виде ЧЧ:ММ");
+  return time;
+}
+
+/** No level counts as a first day, which is what the client shows for it. */
+function readLevel(value: unknown): string {
+  const code = asText(value) || "P";
+  if (!Object.hasOwn(CODE_TO_LEVEL, code)) throw new Refusal(400, "Неизвестный уровень");
+  return code;
+}
+
+function readRoute(value: unknown): RoutePoint[] {
+  const points = asRecords(value).map((point) => ({
+    location_name: readText(point.location_name, "Точка"),
+    starts_at: readTime(point.starts_at),
+  }));
+  if (points.length > MAX_ROUTE_POINTS || points.some((point) => !point.location_name || !point.starts_at)) {
+    throw new Refusal(400, "В маршруте — не больше двух новых точек, каждая со временем начала");
+  }
+  return points;
+}
+
+/** The stored fields with the body's laid over them. */
+export function readShiftFields(city: City, body: Body, stored: WorkShiftFields): WorkShiftFields {
+  function field<Name extends keyof WorkShiftFields>(name: Name, read: (value: unknown) => WorkShiftFields[Name]) {
+    return body[name] === undefined ? stored[name] : read(body[name]);
+  }
+  function employeeId(value: unknown): string {
+    const id = asText(value).trim();
+    if (id && !city.employees.some((employee) => employee.id === id)) throw new Refusal(422, "Сотрудник не найден");
+    return id;
+  }
+  const text = (label: string) => (value: unknown) => readText(value, label);
+  const amount = (label: string) => (value: unknown) => readWhole(value || 0, label);
+
+  const level = field("level_code", readLevel);
+  const referrer = field("referrer_employee_id", employeeId);
+  const referred = level === "P" && field("referral_enabled", (value) => value === true) && Boolean(referrer);
+  return {
+    employee_name: field("employee_name", text("Фотограф")),
+    employee_id: field("employee_id", employeeId),
+    camera: field("camera", text("Камера")),
+    category: field("category", text("Оборудование")),
+    location_name: field("location_name", text("Точка")),
+    trainee_name: field("trainee_name", text("Стажировщик")),
+    trainee_employee_id: field("trainee_employee_id", employeeId),
+    level_code: level,
+    start_time: field("start_time", readTime),
+    end_time: field("end_time", readTime),
+    phone: field("phone", text("Телефон")),
+    telegram: field("telegram", text("Telegram")),
+    revenue: field("revenue", amount("Сбор")),
+    bonus: field("bonus", amount("Бонус")),
+    plan: field("plan", amount("План")),
+    referral_enabled: referred,
+    referrer_employee_id: referred ? referrer : null,
+    route_points: field("route_points", readRoute),
+  };
+}
+
+/** The labels of the fields that differ, the takings aside. */
+export function typedDifferences(stored: WorkShiftFields, next: WorkShiftFields): string[] {
+  const before: Body = { ...stored };
+  const after: Body = { ...next };
+  const differing = Object.entries(FIELD_LABELS).filter(
+    ([name]) => name !== "revenue" && JSON.stringify(before[name]) !== JSON.stringify(after[name]),
+  );
+  return [...new Set(differing.map(([, label]) => label))];
+}
+
+/** Call it after the day's revision was raised. */
+export function storeShiftFields(day: Day, shift: Shift, fields: WorkShiftFields): void {
+  if (fields.revenue !== shift.fields.revenue) shift.revisions.takings = day.revision;
+  if (typedDifferences(shift.fields, fields).length) shift.revisions.typed = day.revision;
+  shift.fields = fields;
+}
+
+export function revisionOf({ revisions }: Shift): number {
+  return Math.max(revisions.takings, revisions.typed);
+}
+
+export function shiftRecord(day: Day, shift: Shift): WorkShift {
+  const checks = activeChecks(day, shift);
+  const referrer = day.city.employees.find(({ id }) => id === shift.fields.referrer_employee_id);
+  return {
+    id: shift.id,
+    client_key: shift.clientKey,
+    revision: revisionOf(shift),
+    ...shift.fields,
+    referrer_name: referrer?.fullName ?? "",
+    referral_bonus_minor: shiftPay(day.city, shift).referral * 100,
+    check_count: checks.length,
+    check_total: sumOf(checks, ({ amount }) => amount),
+    last_check_time: checks.at(-1)?.time ?? "",
+  };
+}
