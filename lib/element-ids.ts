@@ -7,6 +7,9 @@ export const ELEMENT_KINDS = {
   cityTime: "element",
   businessDate: "input",
   saveState: "element",
+  themeToggle: "button",
+  prefLanguage: "select",
+  prefDefaultCity: "select",
 
   // Workday
   betaBoard: "element",

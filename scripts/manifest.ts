@@ -52,7 +52,9 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "user-prefs-sync": "modules/shell/user-prefs-sync.ts",
   "clipboard-uploads": "modules/kit/clipboard-uploads.ts",
   "app-router": "modules/routing/app-router/index.ts",
+  "live-refresh-owner": "modules/live/live-refresh-owner/index.ts",
   "app-events": "modules/events/app-events/index.ts",
+  "sidebar-controls": "modules/shell/sidebar-controls.ts",
   "observer-mode": "modules/shell/observer-mode.ts",
   app: "app/main.ts",
 };
@@ -71,6 +73,7 @@ export const PAGE_STYLES: readonly string[] = [
   "components.css",
   "shell.css",
   "dialogs.css",
+  "edge-route.css",
   "kit.css",
   "rails.css",
   "workday.css",

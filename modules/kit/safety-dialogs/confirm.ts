@@ -1,0 +1,88 @@
+import type { ConfirmOptions, ConflictVersion } from "../../../contracts/dialogs";
+import type { Html } from "../../../contracts/html";
+import { html } from "../../../lib/html";
+import { paint } from "../../../lib/paint";
+import { onBackdropClick, onClosed } from "./modal";
+
+let pending: ((answer: boolean) => void) | undefined;
+let generation = 0;
+let wired: HTMLDialogElement | undefined;
+
+function findDialog(): HTMLDialogElement | undefined {
+  const dialog = document.getElementById("confirmDialog");
+  return dialog instanceof HTMLDialogElement ? dialog : undefined;
+}
+
+function answer(yes: boolean): void {
+  const resolve = pending;
+  if (!resolve) return;
+  pending = undefined;
+  generation += 1;
+  findDialog()?.close();
+  resolve(yes);
+}
+
+export function bindConfirmDialog(): void {
+  const dialog = findDialog();
+  if (!dialog || dialog === wired) return;
+  wired = dialog;
+  const decline = () => answer(false);
+  dialog.querySelector("#confirmOkBtn")?.addEventListener("click", () => answer(true));
+  dialog.querySelector("#confirmCancelBtn")?.addEventListener("click", decline);
+  // The Enter that opened the question, still held down, is no answer to it.
+  dialog.addEventListener("keydown", (event) => event.repeat && event.key === "Enter" && event.preventDefault());
+  onBackdropClick(dialog, decline);
+  onClosed(dialog, decline);
+}
+
+function versionHtml({ label, value, details = [] }: ConflictVersion): Html {
+  return html`<div>
+    <span class="caption">${label}</span><strong class="title">${value}</strong>
+    ${details.map((line) => html`<span class="caption" data-i18n-skip>${line}</span>`)}
+  </div>`;
+}
+
+function write(element: Element | null | undefined, text: string): void {
+  if (!element) return;
+  element.textContent = text;
+  element.toggleAttribute("hidden", !text);
+}
+
+function show(dialog: HTMLDialogElement, message: string, options: ConfirmOptions): void {
+  const { okLabel, cancelLabel, danger = false, versions = [] } = options;
+  const titleEnd = message.indexOf("?") + 1 || message.length;
+  const title = message.slice(0, titleEnd);
+  const deletes = /удал/i.test(title);
+  const isConflict = versions.length > 0;
+  const ok = dialog.querySelector<HTMLElement>("#confirmOkBtn");
+  const versionsHost = dialog.querySelector("#confirmVersions");
+
+  write(dialog.querySelector("#confirmTitle"), title);
+  write(dialog.querySelector("#confirmDetail"), message.slice(titleEnd).trim());
+  write(ok?.querySelector("span") ?? ok, okLabel || (deletes ? "Удалить" : "Да"));
+  write(dialog.querySelector("#confirmCancelBtn"), cancelLabel || "Отмена");
+  ok?.classList.toggle("is-danger", danger || deletes);
+  paint(versionsHost, html`${versions.map(versionHtml)}`);
+  versionsHost?.toggleAttribute("hidden", !isConflict);
+  dialog.classList.toggle("is-conflict", isConflict);
+  dialog.dataset.gen = String(generation);
+  dialog.showModal();
+
+  // The focus opens on "cancel" and stays there when "yes" would destroy something. It moves only after the key
+  // press that asked the question is over.
+  if (danger || deletes || isConflict) return;
+  const asked = generation;
+  setTimeout(() => asked === generation && ok?.focus());
+}
+
+/** A new question takes the dialog over; the earlier caller goes on as declined. */
+export function askConfirm(message?: string, options: ConfirmOptions = {}): Promise<boolean> {
+  const dialog = findDialog();
+  if (!dialog) return Promise.resolve(false);
+  bindConfirmDialog();
+  answer(false);
+  return new Promise((resolve) => {
+    pending = resolve;
+    show(dialog, message || "Подтвердить действие?", options);
+  });
+}

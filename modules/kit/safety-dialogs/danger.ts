@@ -1,0 +1,120 @@
+import type { DangerDecision, DangerOptions, DangerProof } from "../../../contracts/dialogs";
+import type { Html } from "../../../contracts/html";
+import { pastedPictures } from "../../../lib/clipboard";
+import { html } from "../../../lib/html";
+import { icon } from "../../../lib/icon";
+import { fieldOf, openForm, typedText } from "./form-dialog";
+import { ownDialog } from "./modal";
+
+type Refuse = (message: string) => void;
+
+const SHORTEST_REASON = 3;
+const LARGEST_PROOF = 20 * 1024 * 1024;
+const PROOF_TYPES = ["image/png", "image/jpeg", "application/pdf"];
+
+/** The answer of the last question in the line, while there is a line. */
+let lastInLine: Promise<DangerDecision | null> | undefined;
+
+function dangerForm({ title, detail, placeholder, okText, tone }: DangerOptions): Html {
+  const neutral = tone === "neutral";
+  return html`<form class="app-prompt-form danger-action-form dialog-body">
+    <div class="danger-action-head">
+      <span class="danger-action-icon">${neutral ? icon("message-square-text") : icon("shield-alert")}</span>
+      <div>
+        <small>${neutral ? "Разбор события" : "Контроль честности"}</small>
+        <h2 class="app-prompt-title title">${title || "Подтверди изменение"}</h2>
+      </div>
+    </div>
+    <p class="danger-action-copy dialog-text">${detail || "Причина сохранится в истории изменений."}</p>
+    <label class="field">
+      <span class="app-prompt-label field-label">Причина <span class="muted">обязательно</span></span>
+      <textarea class="app-prompt-input input" rows="3" maxlength="1000"
+        placeholder="${placeholder || "Что произошло и почему это нужно изменить?"}"></textarea>
+    </label>
+    <div class="danger-action-proof">
+      <input type="file" accept="${PROOF_TYPES.join()},.png,.jpg,.jpeg,.pdf" hidden>
+      <button class="app-prompt-cancel danger-proof-pick btn btn-sm" type="button">${icon("paperclip")}Скрин или PDF</button>
+      <span class="danger-proof-name" role="status">Можно вставить скрин из буфера</span>
+    </div>
+    <div class="app-prompt-acts actions">
+      <button class="app-prompt-cancel danger-cancel btn" type="button" data-dialog-cancel>Отмена</button>
+      <button class="app-prompt-ok btn ${neutral ? "btn-main" : "is-danger"}" type="submit">${okText || "Подтвердить"}</button>
+    </div>
+  </form>`;
+}
+
+function readDataUrl(file: File): Promise<string | undefined> {
+  return new Promise((resolve) => {
+    const reader = new FileReader();
+    reader.onloadend = () => resolve(typeof reader.result === "string" ? reader.result : undefined);
+    reader.readAsDataURL(file);
+  });
+}
+
+/** Takes chosen and pasted files; answers the proof attached so far. A refused file leaves the earlier one. */
+function collectProof(dialog: HTMLDialogElement, refuse: Refuse, signal: AbortSignal): () => DangerProof | null {
+  const chooser = dialog.querySelector<HTMLInputElement>("input[type=file]");
+  const note = dialog.querySelector(".danger-proof-name");
+  let proof: DangerProof | null = null;
+  let newest: File | undefined;
+
+  async function take(file: File): Promise<void> {
+    if (file.size > LARGEST_PROOF) return refuse("Файл больше 20 МБ");
+    if (file.type && !PROOF_TYPES.includes(file.type)) return refuse("Только PNG, JPG или PDF");
+    newest = file;
+    const data = await readDataUrl(file);
+    if (signal.aborted || file !== newest) return;
+    if (!data) return refuse("Не удалось прочитать файл");
+    proof = { name: file.name || "скрин.png", data };
+    note?.replaceChildren(`Прикреплено: ${proof.name}`);
+  }
+
+  function takePasted(event: ClipboardEvent): void {
+    const [picture] = pastedPictures(event);
+    if (!picture) return;
+    event.preventDefault();
+    event.stopPropagation();
+    take(picture);
+  }
+
+  dialog.addEventListener("paste", takePasted, { signal });
+  dialog.querySelector(".danger-proof-pick")?.addEventListener("click", () => chooser?.click());
+  chooser?.addEventListener("change", () => {
+    const file = chooser.files?.[0];
+    if (file) take(file);
+    // Otherwise choosing the same file again would report no change.
+    chooser.value = "";
+  });
+  return () => proof;
+}
+
+function ask(options: DangerOptions, refuse: Refuse): Promise<DangerDecision | null> {
+  const dialog = ownDialog("dangerActionDialog");
+  dialog.className = "app-prompt-dialog danger-action-dialog dialog dialog-wide";
+  dialog.classList.toggle("is-neutral", options.tone === "neutral");
+  const { answer, settle, signal } = openForm<DangerDecision>(dialog, dangerForm(options));
+  const attachedProof = collectProof(dialog, refuse, signal);
+
+  function submit(): void {
+    const reason = typedText(dialog);
+    if (reason.length >= SHORTEST_REASON) {
+      settle({ reason, proof: attachedProof() });
+    } else {
+      refuse("Укажи причину изменения");
+      fieldOf(dialog)?.focus();
+    }
+  }
+
+  dialog.addEventListener("submit", submit, { signal });
+  return answer;
+}
+
+/** Questions wait in line: two lowered takings each get their own reason, and neither cancels the other. */
+export function askForReason(options: DangerOptions, refuse: Refuse): Promise<DangerDecision | null> {
+  const answer = lastInLine ? lastInLine.then(() => ask(options, refuse)) : ask(options, refuse);
+  lastInLine = answer;
+  answer.then(() => {
+    if (lastInLine === answer) lastInLine = undefined;
+  });
+  return answer;
+}

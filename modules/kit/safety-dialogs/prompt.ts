@@ -1,0 +1,39 @@
+import type { PromptOptions } from "../../../contracts/dialogs";
+import type { Html } from "../../../contracts/html";
+import { html } from "../../../lib/html";
+import { type FormQuestion, fieldOf, openForm, typedText } from "./form-dialog";
+import { onBackdropClick, ownDialog } from "./modal";
+
+let shown: FormQuestion<string> | undefined;
+
+function promptForm({ title, label, placeholder, okText, multiline }: PromptOptions): Html {
+  const heading = title || "Введи значение";
+  const attributes = html`class="app-prompt-input input" placeholder="${placeholder}" aria-label="${label || heading}"`;
+  return html`<form class="app-prompt-form dialog-body">
+    <h2 class="app-prompt-title title">${heading}</h2>
+    <label class="field">
+      ${label && html`<span class="app-prompt-label field-label">${label}</span>`}
+      ${multiline ? html`<textarea ${attributes} rows="3"></textarea>` : html`<input ${attributes} autocomplete="off">`}
+    </label>
+    <div class="app-prompt-acts actions">
+      <button class="app-prompt-cancel btn" type="button" data-dialog-cancel>Отмена</button>
+      <button class="app-prompt-ok btn btn-main" type="submit">${okText || "Готово"}</button>
+    </div>
+  </form>`;
+}
+
+/** A new prompt takes the open dialog over; the earlier caller goes on as cancelled. */
+export function askPrompt(options: PromptOptions = {}): Promise<string | null> {
+  shown?.yieldDialog();
+  const dialog = ownDialog("appPromptDialog");
+  dialog.className = "app-prompt-dialog dialog";
+  shown = openForm<string>(dialog, promptForm(options));
+  const { answer, settle, signal } = shown;
+  dialog.addEventListener("submit", () => settle(typedText(dialog)), { signal });
+  onBackdropClick(dialog, () => settle(null), signal);
+
+  const field = fieldOf(dialog);
+  if (field) field.value = options.value ?? "";
+  field?.select();
+  return answer;
+}

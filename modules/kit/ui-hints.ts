@@ -1,0 +1,81 @@
+import type { Bridge } from "../../contracts/bridge";
+import type { Html } from "../../contracts/html";
+import { closest } from "../../lib/dom";
+import { html } from "../../lib/html";
+import { icon } from "../../lib/icon";
+import { publish } from "../../lib/publish";
+
+const WIDEST = 280;
+const EDGE = 12;
+const GAP = 8;
+
+let shown: { button: HTMLElement; popover: HTMLElement } | undefined;
+
+function bind(bridge: Bridge<"escapeHtml">): typeof operations {
+  if (typeof bridge?.escapeHtml !== "function") throw new TypeError("TarkelUiHints.bind requires escapeHtml");
+  return operations;
+}
+
+function hintIcon(text: string): Html {
+  if (!text) return html``;
+  return html`<button class="ui-hint" type="button" data-hint="${text}" aria-label="Что это значит?">${icon("info")}</button>`;
+}
+
+function close(): void {
+  shown?.popover.remove();
+  shown?.button.removeAttribute("aria-expanded");
+  shown = undefined;
+}
+
+function open(button: HTMLElement): void {
+  const width = Math.min(WIDEST, innerWidth - 2 * EDGE);
+  const popover = document.createElement("div");
+  Object.assign(popover, { className: "ui-hint-pop", textContent: button.dataset.hint, popover: "manual" });
+  popover.setAttribute("role", "status");
+  popover.style.width = `${width}px`;
+  // Everything outside an open dialog lies under it and takes no clicks.
+  (button.closest("dialog") ?? document.body).append(popover);
+  popover.showPopover?.();
+
+  const anchor = button.getBoundingClientRect();
+  const height = popover.offsetHeight;
+  const centred = anchor.left + anchor.width / 2 - width / 2;
+  const fitsBelow = anchor.bottom + GAP + height <= innerHeight - GAP;
+  popover.style.left = `${Math.max(EDGE, Math.min(centred, innerWidth - width - EDGE))}px`;
+  popover.style.top = `${scrollY + (fitsBelow ? anchor.bottom + GAP : anchor.top - GAP - height)}px`;
+  button.setAttribute("aria-expanded", "true");
+  shown = { button, popover };
+}
+
+function onClick(event: MouseEvent): void {
+  if (closest(event, ".ui-hint-pop")) return;
+  const button = closest(event, ".ui-hint");
+  const wasOpen = button === shown?.button;
+  close();
+  if (!button) return;
+  // A hint often stands inside a title that folds or sorts.
+  event.preventDefault();
+  event.stopPropagation();
+  if (!wasOpen) open(button);
+}
+
+function onKey(event: KeyboardEvent): void {
+  if (event.key !== "Escape" || !shown) return;
+  event.preventDefault();
+  close();
+}
+
+/** Safe to repeat: the page keeps one listener of each function. */
+function bindUiHints(): void {
+  document.addEventListener("click", onClick, true);
+  document.addEventListener("keydown", onKey);
+  document.addEventListener("scroll", close, true);
+}
+
+const operations = Object.freeze({ hintIcon, bindUiHints });
+
+export const uiHints = publish("TarkelUiHints", { bind, ...operations });
+
+declare global {
+  var TarkelUiHints: typeof uiHints | undefined;
+}
