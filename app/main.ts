@@ -7,10 +7,21 @@ import { createSessionGuard } from "./network/session-guard";
 
 // Routing, live refresh and events
 import "./events";
+import { createLiveRefresh } from "./live";
+import { startRouting } from "./routing";
+import { createTeamChatSurface, installTeamChat } from "./routing/team-chat";
 
 // Interface kit
 
 // Workday
+import "./workday/salary-previews";
+import "./workday/save-badge";
+import "./workday/checks-reset";
+import "./workday/summary-band";
+import "./workday/duel-entry";
+import { wireWorkdayControls } from "./workday/card-fields";
+import { startStripTiles } from "./workday/strip-tiles";
+import { startDirectory } from "./workday/directory";
 
 function core(...names: string[]): void {
   if (!TarkelCoreBridgesRuntime) throw new Error("The core bridge runtime did not load");
@@ -23,7 +34,12 @@ function screens(...names: string[]): void {
 }
 
 function startController(): void {
+  startDirectory();
   globalThis.fetch = createSessionGuard({ state, lowerFetch: fetch, leaveForLogin: () => location.replace("/login") });
+  createLiveRefresh();
+  startRouting();
+  createTeamChatSurface();
+  installTeamChat();
   screens("inventory-employee-config", "hiring-equipment-config");
   core("city-shell", "appearance", "shell-clock", "workday-checks", "check-editor", "director-finance");
   screens("shift-self-service");
@@ -34,8 +50,10 @@ function startController(): void {
   core("settings-runtime", "gamification-live", "pwa", "presence", "quick-links", "safety-and-tour", "posts");
   screens("staff-operations", "analytics-module", "tasks-module", "inventory-module", "hiring-navigation");
   screens("home-module", "inventory-rail", "analysis-rail", "hiring-rail", "shifts-rail", "shift-planning-admin");
+  startStripTiles();
   core("command-palette", "portal-shell", "workday-view", "workday-screen", "portal-day-checks");
   core("portal-galleries-stats");
+  wireWorkdayControls();
 }
 
 try {

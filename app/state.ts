@@ -77,6 +77,12 @@ export const state: AppState = {
   employees: [],
   empCounts: {},
 
+  workdayDuels: [],
+  workdayDuelRows: [],
+  workdayCityDuels: [],
+  workdayCanCrossCity: false,
+  workdayEmployeeRatings: {},
+
   addonDay: { enabled: false, products: [], shifts: {}, totals: {} },
   rangeFrom: "",
   rangeTo: "",

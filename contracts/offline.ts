@@ -3,6 +3,8 @@ import type { SavedStartup } from "./state";
 /** The saved-read layer. It is not built yet: every caller works without it. */
 export interface OfflineReads {
   accessGeneration(): number;
+  /** Raised whenever a saved copy is answered in place of the network. */
+  cachedReadGeneration(): number;
   restoreStartup(): Promise<SavedStartup | null>;
   rememberIdentity(): Promise<void>;
   /** Sends through `network` and answers a saved copy only when that fails in transport. */
@@ -23,6 +25,18 @@ export interface OfflineAccess {
 /** Capability-bound offline reads and commands. Not built yet; without it every request goes to the network. */
 export interface OfflineOperations {
   read(input: RequestInfo | URL, init?: RequestInit): Promise<Response>;
+  /** Puts a write into the outbox and answers 202 with `queued` and its `clientKey`. */
+  request(path: string, init: RequestInit, command: OfflineCommandOptions): Promise<Response>;
+}
+
+export interface OfflineCommandOptions {
+  domain: string;
+  operation: string;
+  city: string;
+  /** The baseline that the server compares before it applies the write. */
+  current: unknown;
+  entityKey: string;
+  title: string;
 }
 
 /** A write that waits on the device, as far as other screens look at it. */
@@ -37,6 +51,7 @@ export interface OfflineShell {
   PWA?: { paused?: boolean };
   pwaActorRef?(): string;
   pwaAccessEpoch?(): number;
+  pwaRefreshChip?(): unknown;
   pwaHiringForgetIdentity?(): Promise<void>;
   pwaActionsSnapshot?(): Promise<{ pending: OutboxEntry[] }>;
 }

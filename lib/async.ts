@@ -10,3 +10,8 @@ export function waitAtMost<Value>(promise: PromiseLike<Value> | Value, ms: numbe
   });
   return Promise.race([promise, timeUp]).finally(() => clearTimeout(timer));
 }
+
+/** Starts work that nobody waits for. Whether it throws or rejects, only the console hears of it. */
+export function warnOnFailure(message: string, work: () => unknown): void {
+  (async () => work())().catch((error) => console.warn(message, error));
+}

@@ -29,6 +29,10 @@ function formatter(format: keyof typeof FORMATS, zone: string | undefined): Intl
   return known;
 }
 
+export function isIsoDate(text: string | null | undefined): text is string {
+  return ISO_DATE.test(text ?? "");
+}
+
 /** What a calendar and a clock on the wall show in the zone: "2026-07-14" and "09:05". An unknown zone throws. */
 export function cityWallClock(zone?: string, moment = new Date()): { date: string; time: string } {
   const parts = formatter("wallClock", zone).formatToParts(moment);
@@ -96,4 +100,9 @@ export function cityWallClockToMs(date: string, time: string, zone?: string): nu
   const offsetAt = (moment: number) => readAsUtc(cityWallClock(zone, new Date(moment))) - moment;
   // The first guess can lie on the other side of a change to summer time.
   return wanted - offsetAt(wanted - offsetAt(wanted));
+}
+
+/** A day that the calendar really has: no 30th of February. */
+export function isCalendarDate(text: string): boolean {
+  return isIsoDate(text) && !Number.isNaN(Date.parse(text)) && addDaysIso(text, 0) === text;
 }

@@ -8,3 +8,27 @@ export function isNarrowScreen(): boolean {
 export function closest<Found extends Element = HTMLElement>(event: Event, selector: string): Found | null {
   return event.target instanceof Element ? event.target.closest<Found>(selector) : null;
 }
+
+/** Keeps a second press out while the work runs, whatever its outcome. */
+export async function whileDisabled<Result>(
+  controls: readonly (Element | null | undefined)[],
+  work: () => Promise<Result>,
+): Promise<Result> {
+  for (const control of controls) control?.toggleAttribute("disabled", true);
+  try {
+    return await work();
+  } finally {
+    for (const control of controls) control?.toggleAttribute("disabled", false);
+  }
+}
+
+/** Something that a person types or chooses in. */
+export function isEntryField(target: EventTarget | null): target is HTMLElement {
+  return target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea, select"));
+}
+
+/** A dialog is also the target of clicks on its own border and scroll bar; only those outside its box count. */
+export function isBackdropClick({ target, clientX, clientY }: MouseEvent, dialog: HTMLDialogElement): boolean {
+  const { left, right, top, bottom } = dialog.getBoundingClientRect();
+  return target === dialog && (clientX < left || clientX > right || clientY < top || clientY > bottom);
+}

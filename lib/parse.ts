@@ -33,3 +33,8 @@ export function parseJson(text: string | null): unknown {
 export function errorMessage(error: unknown, fallback = ""): string {
   return (error instanceof Error && error.message) || fallback;
 }
+
+/** A whole number from 0 up, as a number and not as its text. */
+export function isCount(value: unknown): value is number {
+  return typeof value === "number" && Number.isSafeInteger(value) && value >= 0;
+}

@@ -28,3 +28,20 @@ export function readStoredJson(key: string): unknown {
 export function writeStoredJson(key: string, value: unknown): boolean {
   return writeStored(key, JSON.stringify(value));
 }
+
+/** The same for the storage that lasts as long as the tab. */
+export function readSession(key: string): string | null {
+  try {
+    return sessionStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+export function writeSession(key: string, text: string): void {
+  try {
+    sessionStorage.setItem(key, text);
+  } catch {
+    // Nothing that is kept there is worth a message.
+  }
+}

@@ -1,2 +1,74 @@
-// PLACEHOLDER
-export function startCityShell(): void {}
+import type { CurrencyBucket } from "../../../contracts/globals/city";
+import { cityFacts, colorDot } from "../../../lib/city";
+import { globals } from "../../../lib/globals";
+import { currencyFormatter, formatAmount } from "../../../lib/money";
+import { DEFAULT_CITY } from "../../../lib/settings";
+import { CITY_SHELL_CALLS } from "../../../modules/shell/city-shell/bridge";
+import { forward } from "../bridge";
+import { exposeFacades, linkModule } from "../link";
+
+const NEUTRAL_CITY_COLOR = "#d13f37";
+
+const currentFacts = () => cityFacts(globals.state.cities, globals.currentCity());
+const nothing = () => {};
+
+function cityMoneyMeta(code: string | undefined): { currency: string; locale: string } {
+  const { currency, locale } = cityFacts(globals.state.cities, (code ?? "").trim().toLowerCase());
+  return { currency, locale };
+}
+
+function formatCityMoney(value: unknown, code: string | undefined): string {
+  const { currency, locale } = cityMoneyMeta(code);
+  return formatAmount(value, currency, locale);
+}
+
+/** Sums in different currencies are never added up: «42 050 ₽ · 310 000 ₸». */
+function formatCurrencyBuckets(buckets: Record<string, CurrencyBucket> | null | undefined, key = "revenue"): string {
+  const sums = Object.values(buckets ?? {}).map((bucket) =>
+    formatAmount(bucket[key], bucket.currencyCode || "RUB", cityMoneyMeta(bucket.cities?.[0]).locale),
+  );
+  return sums.join(" · ") || formatCityMoney(0, globals.currentCity());
+}
+
+function cityCurrencySymbol(currency = currentFacts().currency, locale = currentFacts().locale): string {
+  try {
+    const parts = currencyFormatter(currency, locale).formatToParts(0);
+    return parts.find((part) => part.type === "currency")?.value ?? currency;
+  } catch {
+    return currency;
+  }
+}
+
+export function startCityShell(): void {
+  const shell = linkModule({
+    name: "TarkelCityShell",
+    file: "city-shell",
+    load: "start",
+    publishReady: true,
+    bridge: { ...forward(...CITY_SHELL_CALLS), fetch: (url, init) => globals.fetchScoped(url, init) },
+  });
+  exposeFacades("city-shell", {
+    ...shell.answers({
+      currentCity: () => globals.state.summaryCity || globals.state.cities[0]?.code || DEFAULT_CITY.code,
+      listScopeCity: () => (globals.state.cities.length > 1 ? "all" : globals.currentCity()),
+      currentCityTitle: () => currentFacts().title,
+      currentCityTz: () => currentFacts().timezone,
+      currentCityLocale: () => currentFacts().locale,
+      cityColor: () => NEUTRAL_CITY_COLOR,
+      cityDot: () => colorDot(NEUTRAL_CITY_COLOR),
+      resetCityScopedCaches: nothing,
+      reloadCityScopedScreen: nothing,
+      renderCitySwitcher: nothing,
+      toggleCitySwitcher: nothing,
+      closeCitySwitcher: nothing,
+      closeSidebarCity: nothing,
+    }),
+    ...shell.effects("setCurrentCity", "selectCity", "ensureCities", "refreshCities"),
+    loadCityShellModule: shell.load,
+    currentCityCurrency: () => currentFacts().currency,
+    cityMoneyMeta,
+    formatCityMoney,
+    formatCurrencyBuckets,
+    cityCurrencySymbol,
+  });
+}

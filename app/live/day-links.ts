@@ -1,0 +1,72 @@
+import { isIsoDate } from "../../lib/dates";
+import { closest } from "../../lib/dom";
+import { globals } from "../../lib/globals";
+import { asRecord, asText } from "../../lib/parse";
+import { isOpenDay } from "../routing/day-plan-bridge";
+import { elements, state } from "../state";
+
+/** The day plan and the network's boards lead to a city's day, and the plan reports its new goal, by page events. */
+
+type Detail = Record<string, unknown>;
+
+const WORKDAY_FRAGMENT = "#today-beta";
+
+const cityOf = (detail: Detail) => asText(detail.city).trim().toLowerCase();
+
+/** Only the goal changes: the rows and their draft stay as they are. */
+async function adoptCityPlan(detail: Detail): Promise<void> {
+  const day = { city: asText(detail.city), date: asText(detail.businessDate) };
+  const { amountMinor, revision } = asRecord(detail.cityPlan);
+  if (!isOpenDay(day) || typeof amountMinor !== "number" || !Number.isInteger(amountMinor)) return;
+  state.plan = String(amountMinor / 100);
+  if (typeof revision === "number") state.dayRevision = revision;
+  if (elements.planInput) elements.planInput.value = state.plan;
+  await globals.loadWorkdayScreenModule();
+  if (!isOpenDay(day)) return;
+  globals.saveDraft();
+  globals.renderBeta();
+}
+
+/** Either step may be refused while the open day has unconfirmed edits; each says so itself. */
+async function openCityScreen(city: string, date: string, fragment: string): Promise<void> {
+  if (!city || (await globals.setCurrentCity(city)) === false) return;
+  const toWorkday = fragment === WORKDAY_FRAGMENT || fragment === "#today";
+  const changesDate = toWorkday && isIsoDate(date) && date !== state.date;
+  if (changesDate && !(await globals.openBusinessDate(date))) return;
+  if (!toWorkday || state.route !== "today") location.hash = fragment;
+  else if (!changesDate) globals.loadWorkDay();
+}
+
+function openPlannedDay(detail: Detail): void {
+  const date = asText(detail.date);
+  if (isIsoDate(date)) openCityScreen(cityOf(detail), date, WORKDAY_FRAGMENT);
+}
+
+function openNetworkCity(detail: Detail): void {
+  const fragment = (asText(detail.route) || WORKDAY_FRAGMENT).replace(/^#?/, "#");
+  openCityScreen(cityOf(detail), asText(detail.date || detail.businessDate), fragment);
+}
+
+function openPlanEditor(): void {
+  const dayPlan = globalThis.TarkelDayPlan;
+  if (!dayPlan?.open) globals.showToast("Редактор плана загружается. Повторите через секунду.", "info");
+  else
+    dayPlan.open({
+      city: globals.currentCity(),
+      date: state.date,
+      cityTitle: globals.currentCityTitle(),
+      surface: "workday",
+    });
+}
+
+export function listenToDayLinks(): void {
+  const handlers = {
+    "tarkel:day-plan-updated": adoptCityPlan,
+    "tarkel:day-plan-open-city": openPlannedDay,
+    "tarkel:network-open-city": openNetworkCity,
+  };
+  for (const [name, handle] of Object.entries(handlers)) {
+    addEventListener(name, (event) => event instanceof CustomEvent && handle(asRecord(event.detail)));
+  }
+  document.addEventListener("click", (event) => closest(event, "[data-day-plan-open-current]") && openPlanEditor());
+}

@@ -1,0 +1,80 @@
+import { isEntryField } from "../../lib/dom";
+import { expose, globals } from "../../lib/globals";
+import { LIVE_CALLS, LIVE_FIELDS, type LiveDeps } from "../../modules/live/live-deps";
+import { globalView } from "../global-view";
+import { state } from "../state";
+import { listenToDayLinks } from "./day-links";
+import { QUIET_RELOADS } from "./quiet-reloads";
+
+let started = false;
+let authRequired = false;
+
+function setAuthRequired(required: boolean): void {
+  const wasRequired = authRequired;
+  authRequired = required;
+  globals.hiringAttendanceAuthChanged(required);
+  if (required || !wasRequired) return;
+  // The check began by clearing the roster, and the badges with it.
+  globals.refreshNavBadges();
+  if (state.route === "today") globals.ensureDirectory();
+}
+
+/** Any input puts the next quiet reload off, so that it cuts off no inline save and closes no menu just opened. */
+function stampInput(event: Event): void {
+  if (event.type === "focusin" && !isEntryField(event.target)) return;
+  globals.lastLiveEditAt = Date.now();
+  globals.liveEditGeneration++;
+}
+
+function onVisibilityChange(): void {
+  if (document.hidden) {
+    globals.liveResumeHiddenAt = Date.now();
+    globals.restartLiveSyncTimer();
+  } else {
+    globals.resumeLiveSync();
+  }
+}
+
+function startLiveSync(): void {
+  if (started) return;
+  started = true;
+  // A tab that was opened in the background is hidden from its start.
+  if (document.hidden) globals.liveResumeHiddenAt = Date.now();
+  globals.restartLiveSyncTimer();
+  for (const input of ["input", "change", "compositionstart", "compositionend", "focusin"]) {
+    document.addEventListener(input, stampInput, true);
+  }
+  document.addEventListener("visibilitychange", onVisibilityChange);
+  for (const back of ["focus", "pageshow", "online"]) {
+    addEventListener(back, () => authRequired && globals.resumeLiveSync());
+  }
+  navigator.connection?.addEventListener("change", () => globals.restartLiveSyncTimer());
+  for (const [route, { reload, edits }] of Object.entries(QUIET_RELOADS))
+    globals.registerLiveSync(route, reload, edits);
+  listenToDayLinks();
+}
+
+/** The owner lies dormant until `startLiveSync`. */
+export function createLiveRefresh(): void {
+  if (!globalThis.TarkelLiveRefreshRuntime) throw new Error("The live refresh did not load");
+  const deps = globalView<LiveDeps>([...LIVE_CALLS, ...LIVE_FIELDS], {
+    fetch: (url: string, init: RequestInit) => fetch(url, init),
+    tickCallback: () => globals.liveSyncTick(),
+    leaveForLogin: () => location.replace("/login"),
+    reloadPage: () => location.reload(),
+  });
+  expose(globalThis.TarkelLiveRefreshRuntime.create(deps));
+}
+
+expose({
+  startLiveSync,
+  lastLiveEditAt: 0,
+  liveEditGeneration: 0,
+  liveResumeHiddenAt: 0,
+  liveTickAbortController: null,
+});
+Object.defineProperty(globalThis, "liveResumeAuthRequired", {
+  configurable: true,
+  get: () => authRequired,
+  set: setAuthRequired,
+});

@@ -1,0 +1,68 @@
+import { expose, globals } from "../../lib/globals";
+import { state } from "../state";
+
+/** What ties a quiet reload to the data on screen, and what lets it leave an unchanged screen alone. */
+
+/** They differ in every reply and say nothing about the data. */
+const READ_STAMPS = new Set(["syncedAt", "generatedAt", "serverTime", "readBoundary", "fileObservation"]);
+
+const signatures: Record<string, string> = {};
+
+function liveSig(value: unknown): string {
+  try {
+    return JSON.stringify(value, (name, member) => (READ_STAMPS.has(name) ? undefined : member)) ?? "";
+  } catch {
+    return String(Math.random());
+  }
+}
+
+/** A foreground load stores its signature too, or the first quiet reload after it would repaint for nothing. */
+function liveRenderGate(key: string, signature: string): boolean {
+  const changed = signatures[key] !== signature;
+  signatures[key] = signature;
+  return changed || !globals.liveSyncQuiet;
+}
+
+function liveRouteCity(route: string): string {
+  if (route === "analysis" && state._ajSeg === "hiring") {
+    const city = state._ajHirPrefs?.city ?? "all";
+    return city === "all" ? "" : city;
+  }
+  if (["summary", "analysis", "staff", "points"].includes(route)) return state.summaryCity;
+  if (["today", "duels", "finance", "finance-ad"].includes(route)) return globals.currentCity();
+  if (route === "leaderboard") return state.lb?.city ?? "";
+  return route === "shifts" ? state.shiftCity || globals.currentCity() : "";
+}
+
+export function activeSettingsTab(): string {
+  return document.querySelector<HTMLElement>("#settingsPage .settings-tab.is-active")?.dataset.pageTab ?? "";
+}
+
+/** A route stays the same while its city, month or tab changes; an older answer must not paint the newer choice. */
+function liveRouteScopeKey(route: string, { cityScoped = true } = {}): string {
+  const access = [state.profile, state.cities, state.portalMode, state.portalAs, state.bootHalted];
+  const selection = [
+    cityScoped ? liveRouteCity(route) : "",
+    state.date,
+    state.summaryMonth,
+    state.dirMonth,
+    state.financeKind,
+    state._ajSeg,
+    state.shiftCity,
+    state.shiftWeekStart,
+    state.payrollMonth,
+    state.invSegment,
+    state.lb?.city,
+    state.lb?.period,
+    state.dirView,
+    state.leadMode,
+    state.funnelPeriod,
+    state.analysisMonth,
+    state.approvalsView,
+    route === "home" ? document.querySelector<HTMLInputElement>("#homeDate")?.value : "",
+    route === "settings" ? activeSettingsTab() : "",
+  ];
+  return JSON.stringify([route, ...access, ...selection.map((choice) => choice ?? "")]);
+}
+
+expose({ _liveSig: signatures, liveSig, liveRenderGate, liveRouteCity, liveRouteScopeKey });

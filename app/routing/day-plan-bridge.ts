@@ -1,0 +1,77 @@
+import { globals } from "../../lib/globals";
+import { CODE_TO_LEVEL, statusOptionLabel } from "../../lib/levels";
+import { asRecord, asRecords, asText } from "../../lib/parse";
+import { publish } from "../../lib/publish";
+import { state } from "../state";
+
+/** What the day plan, and the screens that link to people, ask of the shell. */
+
+interface CityDay {
+  city: string;
+  date: string;
+}
+
+function getActorKey(): string {
+  return asText(state.profile?.id ?? state.profile?.uid);
+}
+
+async function findEmployee(id: string, city: string): Promise<Record<string, unknown>> {
+  const response = await fetch(`/api/employees?city=${encodeURIComponent(city)}`, { credentials: "same-origin" });
+  // Read by hand: the reply may be the bare list.
+  const body: unknown = await response.json().catch(() => null);
+  const reply = asRecord(body);
+  if (!response.ok) throw new Error(asText(reply.error) || "Карточка сотрудника недоступна");
+  const [employee, double] = asRecords(reply.employees ?? body).filter((entry) => asText(entry.id) === id);
+  if (!employee || double) throw new Error("Сотрудник не найден в выбранном городе");
+  return employee;
+}
+
+/** Opens the card of an employee of any city; the shell stays in its own. */
+async function openEmployeeById(target: { employeeId: unknown; city: unknown }): Promise<true> {
+  const id = asText(target.employeeId).trim();
+  const city = asText(target.city).trim();
+  const actor = getActorKey();
+  if (!id || !city || !actor) throw new Error("Не удалось определить сотрудника и город");
+  const employee = await findEmployee(id, city);
+
+  const { openEmployeeDialog } = asRecord(await Reflect.get(globalThis, "TarkelTeamReady"));
+  if (getActorKey() !== actor) throw new Error("Аккаунт изменился. Откройте план заново");
+  if (typeof openEmployeeDialog !== "function") {
+    throw new Error("Карточка сотрудника ещё не загрузилась. Повторите попытку");
+  }
+  openEmployeeDialog({ ...employee, city });
+  const dialog = document.querySelector<HTMLDialogElement>("#employeeDialog[open]");
+  if (dialog?.dataset.empId !== id) throw new Error("Не удалось открыть карточку сотрудника");
+  return true;
+}
+
+export function isOpenDay({ city, date }: CityDay): boolean {
+  return city === globals.currentCity() && date === state.date;
+}
+
+/** The plan editor and the workday write the same day: the workday's pending writes go first. */
+async function beforeOpen(day: CityDay): Promise<boolean> {
+  if (!isOpenDay(day)) return true;
+  await globals.loadWorkdayScreenModule();
+  return isOpenDay(day) && (await globals.flushWorkdayPending()) !== false;
+}
+
+async function resolvePendingConflicts(day: CityDay): Promise<boolean> {
+  if (!isOpenDay(day)) return false;
+  await globals.loadWorkdayScreenModule();
+  return isOpenDay(day) && (await globals.resolveConflicts()) === true;
+}
+
+export const dayPlanBridge = publish("TarkelDayPlanBridge", {
+  getActorKey,
+  gradeLabel: (code: string) => CODE_TO_LEVEL[code] ?? "—",
+  gradeTitle: (code: string) => statusOptionLabel(CODE_TO_LEVEL[code]),
+  openEmployeeById,
+  beforeOpen,
+  getPendingSaveError: async () => globals.pendingSaveError(),
+  resolvePendingConflicts,
+});
+
+declare global {
+  var TarkelDayPlanBridge: typeof dayPlanBridge | undefined;
+}

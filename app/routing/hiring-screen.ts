@@ -1,0 +1,53 @@
+import { expose, globals } from "../../lib/globals";
+import { versioned } from "../../lib/module-files";
+import { state } from "../state";
+import { lateScript } from "./late-script";
+
+/** The new hiring screen: a style sheet, its core, and then the screen that stands on the core. */
+
+const SCRIPT_RULES = {
+  timeoutMs: 12_000,
+  failures: {
+    error: "Не удалось загрузить модуль Найма",
+    timeout: "Превышено время загрузки модуля Найма",
+    unusable: "Модуль Найма не зарегистрировался",
+  },
+};
+
+const loadCore = lateScript({ ...SCRIPT_RULES, file: "hiring-v2-core", take: () => globalThis.TarkelHiringV2Core });
+
+const loadScreen = lateScript({
+  ...SCRIPT_RULES,
+  file: "hiring-v2",
+  marker: "hiring-v2-screen",
+  take: () => (globalThis.TarkelHiringV2?.activate ? globalThis.TarkelHiringV2 : undefined),
+});
+
+function loadStyle(): Promise<unknown> {
+  return globals.loadRouteStyle(versioned("/assets/styles-hiring-v2.css")).catch((cause) => {
+    throw new Error("Не удалось загрузить стили Найма", { cause });
+  });
+}
+
+function twice<Asset>(load: () => Promise<Asset>): Promise<Asset> {
+  return load().catch(load);
+}
+
+async function ensureHiringV2Module(): Promise<true> {
+  await Promise.all([twice(loadStyle), twice(loadCore)]);
+  const screen = await twice(loadScreen);
+  screen.configure?.({
+    getCity: globals.currentCity,
+    getCityTitle: globals.currentCityTitle,
+    getCityTimezone: globals.currentCityTz,
+    getCities: () => state.cities.map(({ code, title }) => ({ code, title })),
+    request: globals.fetchScoped,
+    readJsonSafe: globals.readJsonSafe,
+    toast: globals.showToast,
+    confirm: globals.askConfirm,
+    createIcons: () => globalThis.TarkelIcons?.hydrate(document.body),
+  });
+  return true;
+}
+
+expose({ ensureHiringV2Module });

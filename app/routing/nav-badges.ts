@@ -1,0 +1,71 @@
+import { cityDateIso } from "../../lib/dates";
+import { expose, globals } from "../../lib/globals";
+import { isHiringOnly } from "../../lib/hiring-only";
+import { isCount } from "../../lib/parse";
+import { state } from "../state";
+
+/** New leads and today's interviews, on the menu's hiring entry. They are secondary: every failure is silent. */
+
+let newestRefresh: object | undefined;
+let shownScope = "";
+
+function setNavBadge(id: string, count: number): void {
+  const badge = document.getElementById(id);
+  if (!badge) return;
+  badge.hidden = count <= 0;
+  const text = count > 99 ? "99+" : String(count);
+  badge.textContent = badge.hidden ? "" : text;
+}
+
+function showCounts(leads: number, interviews: number): void {
+  setNavBadge("leadsNavBadge", leads);
+  setNavBadge("interviewsNavBadge", interviews);
+}
+
+function resetNavBadges(): void {
+  newestRefresh = undefined;
+  showCounts(0, 0);
+}
+
+async function readCounts(city: string, refresh: object): Promise<void> {
+  const isSameContext = globals.captureShipmentContext();
+  if (!isSameContext()) return;
+  // Interviews go by the calendar, not by the business date that turns at 08:00.
+  const today = () => cityDateIso(globals.currentCityTz());
+  const date = today();
+  const roster = globalThis.TarkelWorkdayDirectoryFields?.employeeRosterContext();
+  if (!roster?.allowed) return;
+  // Taking the context may have cleared the roster, and with it this refresh.
+  newestRefresh = refresh;
+
+  const response = await fetch(`/api/nav-counts?${new URLSearchParams({ city, date })}`, { cache: "no-store" });
+  if (!response.ok) return;
+  const reply = await globals.readJsonSafe(response);
+  if (newestRefresh !== refresh || !roster.isCurrent() || globals.currentCity() !== city) return;
+  // Somebody who opened another screen meanwhile should not wait five minutes for the next read.
+  if (!isSameContext() || today() !== date) return refreshNavBadges();
+  const { leadsNew, interviewsToday } = reply;
+  if (
+    reply.ok === true &&
+    reply.city === city &&
+    reply.date === date &&
+    isCount(leadsNew) &&
+    isCount(interviewsToday)
+  ) {
+    showCounts(leadsNew, interviewsToday);
+  }
+}
+
+async function refreshNavBadges(): Promise<void> {
+  const { profile, cities, portalMode, portalAs, bootHalted } = state;
+  if (isHiringOnly(profile)) return;
+  const refresh = {};
+  newestRefresh = refresh;
+  const city = globals.currentCity();
+  const scope = JSON.stringify([profile, cities, portalMode, portalAs, bootHalted, city]);
+  if (scope !== shownScope) showCounts(0, 0);
+  shownScope = scope;
+  if (!portalMode && !bootHalted && city) await readCounts(city, refresh).catch(() => {});
+}
+
+expose({ refreshNavBadges, resetNavBadges, setNavBadge });

@@ -1,0 +1,25 @@
+import type { StillCurrent } from "../../contracts/globals/shell";
+import { expose, globals } from "../../lib/globals";
+import { icon } from "../../lib/icon";
+import { state } from "../state";
+
+const newestReads = new Map<string, object>();
+
+function beginShipmentRead(city: string): StillCurrent {
+  const isSameContext = globals.captureShipmentContext();
+  const read = {};
+  newestReads.set(city, read);
+  return () => isSameContext() && newestReads.get(city) === read;
+}
+
+/** Called before a mark is written and again once it is confirmed, so that no read from between undoes it. */
+function invalidateShipmentReads(city: string): void {
+  newestReads.delete(city);
+  delete state._dirReceiptsMonth?.[city];
+}
+
+expose({
+  beginShipmentRead,
+  invalidateShipmentReads,
+  _SHIP_SVG: Object.freeze({ check: icon("check"), clock: icon("clock"), clip: icon("paperclip"), file: icon("file") }),
+});

@@ -1,0 +1,30 @@
+import type { LiveCursorReply, LiveFields, LiveReload } from "../live";
+import type { SignedInProfile } from "../profile";
+
+declare global {
+  interface Globals extends LiveFields {
+    startLiveSync(): void;
+    /** `editSel` is a selector of the elements that enclose the route's inputs; without it any field holds a reload. */
+    registerLiveSync(route: string, reload: LiveReload, editSel?: string): void;
+    liveSyncTick(): Promise<void>;
+    _liveSyncTickInner(signal: AbortSignal): Promise<void>;
+    abortLiveSyncTick(): void;
+    resumeLiveSync(options?: { interaction?: boolean }): Promise<void> | undefined;
+    restartLiveSyncTimer(): void;
+    liveSyncIntervalMs(): number;
+    liveRouteFallbackMs(route: string): number;
+    fetchLiveCursor(city: string, signal?: AbortSignal): Promise<LiveCursorReply | null>;
+    liveEditingIn(editSel: string | undefined): boolean;
+    /** The same text for the same person with the same rights; null for a profile that names nobody. */
+    liveResumeProfileKey(profile: SignedInProfile | null | undefined): string | null;
+
+    /** The city whose change cursor matters to the route; empty for the whole network's. */
+    liveRouteCity(route: string): string;
+    /** Names the exact data that the route shows. */
+    liveRouteScopeKey(route: string, options?: { cityScoped?: boolean }): string;
+    _liveSig: Record<string, string>;
+    liveSig(value: unknown): string;
+    /** Whether to repaint: always after a foreground load, during a quiet reload only for a new signature. */
+    liveRenderGate(key: string, signature: string): boolean;
+  }
+}

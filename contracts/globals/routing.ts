@@ -1,0 +1,66 @@
+import type { Html } from "../html";
+import type { GalleriesScreen, HiringAttendanceContext, RegionalScreen, TeamChat } from "../planned-modules";
+import type { SignedInProfile } from "../profile";
+import type { RouteResult, RouteTable } from "../route";
+import type { StillCurrent } from "./shell";
+
+declare global {
+  interface Globals {
+    ROUTES: RouteTable;
+    /** What the "+" button does on each screen that has one. */
+    FAB_ACTIONS: Readonly<Record<string, () => unknown>>;
+    /** Opens the route that the fragment names. Screens only set the fragment and leave this to its listener. */
+    applyRoute(): Promise<RouteResult>;
+    /** The result of the newest route change, once no newer one has begun. */
+    waitForLatestRoute(): Promise<RouteResult>;
+    seedRouteFromStorage(): void;
+    /** Brings back the screen, city and date that the same person left within a day. Before the first route. */
+    restoreUiResume(): boolean;
+    updateContextFab(route: string): void;
+    /** Never rejects. A failure is shown to the person unless `isWanted` says that they have moved on. */
+    ensureRouteModules(route: string, isWanted?: StillCurrent): Promise<boolean>;
+    loadRouteStyle(address: string): Promise<HTMLLinkElement>;
+    ensureRouteStyles(route: string): Promise<void>;
+    ensureRouteLeafModule(route: string): Promise<object | true | null>;
+
+    renderOverview(route: string): unknown;
+    overviewMetricCard(icon: string, label: string, value: string, note: string): Html;
+    overviewEmpty(icon: string, message: string): Html;
+    listSavedBusinessDates(): string[];
+
+    refreshNavBadges(): Promise<void>;
+    setNavBadge(id: string, count: number): void;
+    /** Drops a read in flight and empties both badges. */
+    resetNavBadges(): void;
+
+    /** Only the newest read of a city's shipment marks may be shown, and none that began before a write. */
+    beginShipmentRead(city: string): StillCurrent;
+    invalidateShipmentReads(city: string): void;
+    _SHIP_SVG: Readonly<Record<"check" | "clock" | "clip" | "file", Html>>;
+
+    topbarCityShortTitle(title: unknown): string;
+    syncTopbarCityShortTitle(): void;
+    syncAndroidRoleShortcuts(profile: SignedInProfile | null): boolean;
+
+    loadRegionalScreenModule(): Promise<RegionalScreen>;
+    regionalScreenApi(): RegionalScreen | null;
+    loadRegional(options?: object): Promise<unknown>;
+    loadGalleriesScreenModule(): Promise<object>;
+    galleriesScreenApi(): GalleriesScreen | null;
+    activateGalleries(): Promise<void>;
+    deactivateGalleries(): void;
+    ensureHiringV2Module(): Promise<true>;
+
+    loadTeamChatModule(): Promise<TeamChat | null>;
+    /** Empty when nobody may chat in this page. */
+    teamChatSessionKey(): string;
+    syncTeamChatService(): Promise<void>;
+
+    hiringAttendanceContext(): HiringAttendanceContext;
+    hiringAttendancePanelHost(): HTMLElement | null;
+    hiringAttendanceSafeToOpen(): boolean;
+    renderHiringAttendanceLoadError(): void;
+    syncHiringAttendanceService(options?: { reuseFresh?: boolean }): Promise<void>;
+    hiringAttendanceAuthChanged(required: boolean): void;
+  }
+}

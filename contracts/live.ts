@@ -1,0 +1,47 @@
+import type { StillCurrent } from "./globals/shell";
+
+/** GET `/api/live-cursor`: the newest recorded change of the whole network (`g`) and of the city asked for (`c`). */
+export interface LiveCursorReply {
+  g: number;
+  c: number;
+}
+
+export interface LiveReloadContext {
+  /** The cursor changed since the last applied reload. */
+  moved: boolean;
+  /** The route's fallback period ran out. */
+  due: boolean;
+  /** The first cursor sample since the route, city, month or tab changed. */
+  cursorPrimed: boolean;
+  /** A small read that only looks for a change. */
+  probe: boolean;
+  /** Ask before painting: false once the person edits, drags, opens a dialog or looks at something else. */
+  canContinue: StillCurrent;
+}
+
+/** Settles only after the read and the paint, and with `true` only when fresh data of the server is on screen. */
+export type LiveReload = (context: LiveReloadContext) => unknown;
+
+/** What the live refresh shares with the router, the loaders and the controller's listeners. */
+export interface LiveFields {
+  lastLiveEditAt: number;
+  /** Raised by every input anywhere on the page. */
+  liveEditGeneration: number;
+  /** When the page was hidden; 0 once the wake has looked at it. */
+  liveResumeHiddenAt: number;
+  liveTickAbortController: AbortController | null;
+  /** No tick runs until the server has confirmed the same person with the same rights. */
+  liveResumeAuthRequired: boolean;
+}
+
+interface ConnectionHints extends EventTarget {
+  saveData?: boolean;
+  effectiveType?: string;
+}
+
+declare global {
+  interface Navigator {
+    /** Not every browser has it. */
+    readonly connection?: ConnectionHints;
+  }
+}

@@ -1,0 +1,89 @@
+/** What the shell calls on modules that are not built yet. Each takes its type over when it comes. */
+
+import type { LiveReloadContext } from "./live";
+
+export interface RegionalScreen {
+  load(options: object): unknown;
+}
+
+export interface GalleriesScreen {
+  activate(): unknown;
+  deactivate(): void;
+}
+
+export interface TeamChat {
+  activate(root: HTMLElement | null): unknown;
+  deactivate(): void;
+  /** Resolves with the chat's own record of the person, or with nothing when the service cannot run. */
+  startService(options: object): Promise<unknown>;
+  stopService(): void;
+}
+
+export type ChatSurfaceOperation =
+  | "openTeamChatFromNotice"
+  | "teamChatDockParent"
+  | "syncTeamChatDockLauncher"
+  | "createTeamChatDock"
+  | "openTeamChatDock"
+  | "closeTeamChatDock"
+  | "teamChatMessageLink"
+  | "consumeTeamChatMessageLink";
+
+/** Owns the one chat root that the chats page, the cabinet's tab and the floating dock share. */
+export interface ChatSurface extends Record<ChatSurfaceOperation, (...args: unknown[]) => unknown> {
+  install(): void;
+  isOpen(): boolean;
+}
+
+export interface HiringAttendanceContext {
+  enabled: boolean;
+  mode: "ordinary";
+  actorPrincipal: string | undefined;
+  /** Changes with the profile record. */
+  sessionKey: string;
+  /** Changes with the rights. */
+  scopeKey: string;
+  city: string | null;
+  permissionsFresh: boolean;
+}
+
+export interface HiringAttendance {
+  bind(bridge: object): unknown;
+  refresh(options?: object): unknown;
+  render(): void;
+}
+
+interface Activatable {
+  activate(options?: object): unknown;
+  deactivate?(): void;
+}
+
+export interface DayPlanTarget {
+  city: string;
+  date: string;
+  cityTitle: string;
+  surface: string;
+  focus?: "roster" | "city-plan";
+  afterClose?: boolean;
+}
+
+interface DayPlan {
+  open?(target: DayPlanTarget): unknown;
+  mountKpi?(host: HTMLElement, target: DayPlanTarget): unknown;
+  refresh?(options: object): unknown;
+  refreshKpis?(options: { city: string; canContinue(): boolean }): unknown;
+}
+
+declare global {
+  var TarkelRegionalScreen: { bind(bridge: object): RegionalScreen } | undefined;
+  var TarkelManagerGalleries: { bind(bridge: object): GalleriesScreen } | undefined;
+  var TarkelHiringV2Core: object | undefined;
+  var TarkelHiringV2: (Activatable & { configure?(configuration: object): void }) | undefined;
+  var TarkelHiringCityOverview: (Activatable & { refresh(context: LiveReloadContext): unknown }) | undefined;
+  var TarkelHiringAttendance: HiringAttendance | undefined;
+  var TarkelTeamChat: TeamChat | undefined;
+  var TarkelTeamChatSurfaceRuntime: { create(dependencies: object): ChatSurface } | undefined;
+  var TarkelTasksWorkspace: Activatable | undefined;
+  var TarkelDayPlan: DayPlan | undefined;
+  var TarkelNetworkCommandCenter: { refresh(surface: string, options: object): unknown } | undefined;
+}

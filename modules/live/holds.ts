@@ -1,0 +1,54 @@
+import type { StillCurrent } from "../../contracts/globals/shell";
+import { isEntryField } from "../../lib/dom";
+import type { LiveDeps } from "./live-deps";
+
+/** A quiet reload never repaints under somebody's hands. */
+
+const EDIT_GRACE_MS = 2500;
+
+const IN_USE = [
+  "dialog[open]",
+  ":is(.colcfg-pop, .coledit-pop):not([hidden])",
+  ".shift-status-menu",
+  ".block-dragging",
+  ".is-drag",
+  ".colcfg-item.dragging",
+].join();
+
+const OPEN_DUEL_FORM = "#duelsPage :is(.duel-create-shell, .city-duel-create-shell, .duel-season-create)[open]";
+
+export function liveEditingIn(editSel: string | undefined): boolean {
+  const focused = document.activeElement;
+  return Boolean(editSel && isEntryField(focused) && focused.closest(editSel));
+}
+
+/** On a route that names no edit containers, a field anywhere on the page holds it. */
+export function isHeld(deps: LiveDeps, route: string, editSel: string | undefined): boolean {
+  if (liveEditingIn(editSel || "body") || Date.now() - deps.lastLiveEditAt < EDIT_GRACE_MS) return true;
+  return document.querySelector(route === "duels" ? `${IN_USE},${OPEN_DUEL_FORM}` : IN_USE) !== null;
+}
+
+/** The check that a reload asks before it paints. Once it has said no, it never says yes again. */
+export function captureCanApply(
+  deps: LiveDeps,
+  route: string,
+  editSel: string | undefined,
+  isCurrent: StillCurrent,
+): StillCurrent {
+  const { lastLiveEditAt, liveEditGeneration } = deps;
+  const findHosts = () => (editSel ? [...document.querySelectorAll(editSel)] : []);
+  const hosts = findHosts();
+  const hasSameHosts = () => {
+    const now = findHosts();
+    return now.length === hosts.length && now.every((host, index) => host === hosts[index]);
+  };
+  const nothingWasEntered = () =>
+    deps.liveEditGeneration === liveEditGeneration && deps.lastLiveEditAt === lastLiveEditAt;
+
+  let allowed = true;
+  return () => {
+    allowed &&=
+      isCurrent() && !document.hidden && nothingWasEntered() && !isHeld(deps, route, editSel) && hasSameHosts();
+    return allowed;
+  };
+}

@@ -1,0 +1,177 @@
+import type { StillCurrent } from "../../contracts/globals/shell";
+import type { LiveCursorReply, LiveReload, LiveReloadContext } from "../../contracts/live";
+import { HIRING_ROUTES, isHiringOnly } from "../../lib/hiring-only";
+import { isCount } from "../../lib/parse";
+import {
+  CURSOR_ROUTES,
+  liveRouteFallbackMs,
+  PROBE_GAP_MS,
+  PROBED_ROUTES,
+  retryPauseMs,
+  WORKDAY_FALLBACK_MS,
+} from "./cadence";
+import { captureCanApply, isHeld } from "./holds";
+import { keepScroll } from "./keep-scroll";
+import type { LiveDeps } from "./live-deps";
+
+const CURSOR_LIMIT_MS = 8000;
+
+interface Registration {
+  reload: LiveReload;
+  editSel?: string;
+}
+
+interface Tick extends Pick<LiveReloadContext, "moved" | "cursorPrimed"> {
+  route: string;
+  isCurrent: StillCurrent;
+}
+
+/** "skipped": there was nothing to read, or somebody's hands were in the way. */
+type Outcome = "applied" | "unapplied" | "skipped";
+
+async function succeeds(read: () => unknown): Promise<boolean> {
+  try {
+    return (await read()) === true;
+  } catch {
+    return false;
+  }
+}
+
+/** One look at the server's cursor and, where it or the clock says so, one quiet reload of the open screen. */
+export function createLiveTick(deps: LiveDeps) {
+  const registrations = new Map<string, Registration>();
+  const reloadedAt = new Map<string, number>();
+  const probedAt = new Map<string, number>();
+  const probePending = new Set<string>();
+  let acknowledged = { key: "", value: -1 };
+  let retry = { scope: "", failures: 0, at: 0 };
+
+  const since = (times: Map<string, number>, route: string) => Date.now() - (times.get(route) ?? 0);
+  const isDue = (route: string) =>
+    since(reloadedAt, route) > (route === "today" ? WORKDAY_FALLBACK_MS : liveRouteFallbackMs(route));
+
+  async function fetchLiveCursor(city: string, signal?: AbortSignal): Promise<LiveCursorReply | null> {
+    // The limit covers the body too: a reply that stalls halfway would otherwise stop every later tick.
+    const limit = new AbortController();
+    const abort = () => limit.abort();
+    const timer = setTimeout(abort, CURSOR_LIMIT_MS);
+    signal?.addEventListener("abort", abort);
+    try {
+      signal?.throwIfAborted();
+      const response = await deps.fetch(`/api/live-cursor?city=${encodeURIComponent(city)}`, {
+        cache: "no-store",
+        signal: limit.signal,
+      });
+      const { ok, state, g, c } = await deps.readJsonSafe(response);
+      return response.ok && ok === true && state !== "unknown" && isCount(g) && isCount(c) ? { g, c } : null;
+    } catch {
+      return null;
+    } finally {
+      clearTimeout(timer);
+      signal?.removeEventListener("abort", abort);
+    }
+  }
+
+  /** No holds and no quiet flag here: the merge itself keeps the focus and what is being typed. */
+  async function refreshWorkday({ moved, cursorPrimed, isCurrent }: Tick): Promise<Outcome> {
+    if (!moved && !cursorPrimed && !isDue("today")) return "skipped";
+    // Never side by side: a photographer's first check opens a shift, which the merge has to see.
+    const applied =
+      (await succeeds(() => deps.loadCityChecks({ live: true }))) &&
+      isCurrent() &&
+      (await succeeds(() => deps.mergeServerShifts()));
+    if (!applied || !isCurrent()) return "unapplied";
+    reloadedAt.set("today", Date.now());
+    if (moved || cursorPrimed) succeeds(() => deps.loadAuditContext("workday", true, { quiet: true }));
+    return "applied";
+  }
+
+  function chooseRead({ route, moved, cursorPrimed }: Tick, due: boolean): "full" | "probe" | null {
+    if (!PROBED_ROUTES.includes(route)) return moved || cursorPrimed || due ? "full" : null;
+    if (due || cursorPrimed) {
+      probePending.delete(route);
+      return "full";
+    }
+    if (moved) probePending.add(route);
+    if (!probePending.has(route) || since(probedAt, route) < PROBE_GAP_MS) return null;
+    probePending.delete(route);
+    probedAt.set(route, Date.now());
+    return "probe";
+  }
+
+  async function reloadQuietly(tick: Tick, { reload, editSel }: Registration): Promise<Outcome> {
+    const { route, moved, cursorPrimed, isCurrent } = tick;
+    if (isHeld(deps, route, editSel)) return "skipped";
+    const canContinue = captureCanApply(deps, route, editSel, isCurrent);
+    const due = isDue(route);
+    const read = canContinue() && chooseRead(tick, due);
+    if (!read) return "skipped";
+
+    const savedCopiesAnswered = () => globalThis.TarkelOfflineReads?.cachedReadGeneration();
+    const savedCopiesBefore = savedCopiesAnswered();
+    const releaseScroll = keepScroll();
+    deps.liveSyncQuiet = true;
+    try {
+      const applied = await succeeds(() => reload({ moved, due, cursorPrimed, probe: read === "probe", canContinue }));
+      if (!applied || !canContinue() || savedCopiesAnswered() !== savedCopiesBefore) return "unapplied";
+      if (read === "full") reloadedAt.set(route, Date.now());
+      if ((moved || cursorPrimed) && (route === "inventory" || route === "equipment")) {
+        await succeeds(() => deps.loadAuditContext("inventory", true, { quiet: true }));
+      }
+      return "applied";
+    } finally {
+      deps.liveSyncQuiet = false;
+      releaseScroll(canContinue());
+    }
+  }
+
+  function mayTick(): boolean {
+    const { profile, bootHalted, route } = deps.state;
+    if (bootHalted || !profile?.role || document.hidden || Date.now() < deps.liveRouteSettlingUntil) return false;
+    return !isHiringOnly(profile) || HIRING_ROUTES.includes(route);
+  }
+
+  async function runTick(signal: AbortSignal): Promise<void> {
+    if (!mayTick()) return;
+    const { state, routeRenderEpoch: epoch } = deps;
+    const { profile, route } = state;
+    const scope = deps.liveRouteScopeKey(route);
+    const isSameScreen = () =>
+      deps.routeRenderEpoch === epoch && state.route === route && deps.liveRouteScopeKey(route) === scope;
+    const isCurrent = () => !signal.aborted && state.profile === profile && isSameScreen();
+    if (retry.scope !== scope) retry = { scope, failures: 0, at: 0 };
+    const registration = route === "today" ? undefined : registrations.get(route);
+    if (Date.now() < retry.at || (!registration && route !== "today")) return;
+
+    const usesCursor = CURSOR_ROUTES.includes(route);
+    if (!usesCursor && !isDue(route)) return;
+    const city = usesCursor ? deps.liveRouteCity(route) : "";
+    const cursor = usesCursor ? await fetchLiveCursor(city, signal) : null;
+    if (!isCurrent()) return;
+
+    const sample = cursor
+      ? { key: JSON.stringify([city || "*", scope]), value: city ? cursor.c : cursor.g }
+      : acknowledged;
+    const cursorPrimed = sample.key !== acknowledged.key;
+    const tick = { route, isCurrent, cursorPrimed, moved: !cursorPrimed && sample.value !== acknowledged.value };
+    const outcome = await (registration ? reloadQuietly(tick, registration) : refreshWorkday(tick));
+    if (!isCurrent()) return;
+
+    if (outcome === "unapplied") {
+      retry.at = Date.now() + retryPauseMs(++retry.failures);
+      return;
+    }
+    // Only now: a move that was seen but not shown has to be tried again.
+    if (outcome === "applied") {
+      acknowledged = sample;
+      retry = { scope, failures: 0, at: 0 };
+    }
+    if (route === "today") succeeds(() => globalThis.TarkelDayPlan?.refreshKpis?.({ city, canContinue: isCurrent }));
+  }
+
+  function registerLiveSync(route: string, reload: LiveReload, editSel?: string): void {
+    registrations.set(route, { reload, editSel });
+  }
+
+  return { runTick, fetchLiveCursor, registerLiveSync };
+}

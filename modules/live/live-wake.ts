@@ -1,0 +1,78 @@
+import { checkAccess } from "./access-check";
+import type { LiveDeps } from "./live-deps";
+
+const RECHECK_AFTER_HIDDEN_MS = 120_000;
+const WAKE_GAP_MS = 3000;
+/** A tap only revives a timer that has been silent this long. */
+const SILENT_TIMER_MS = 15_000;
+const LONGEST_RECHECK_PAUSE_MS = 60_000;
+const FIRST_RECHECK_PAUSES_MS = [3000, 15_000];
+
+/** "return": the person or the network came back. "timer": a tick found the access check still open. */
+export type WakeCause = "return" | "interaction" | "timer";
+
+export interface LiveClock {
+  restartTimer(): void;
+  hasTimer(): boolean;
+  lastTickAt(): number;
+  tick(): Promise<void>;
+  abortTick(): void;
+}
+
+/** What happens when the page comes back: after a long absence the rights are checked before anything is read. */
+export function createLiveWake(deps: LiveDeps, clock: LiveClock): (cause: WakeCause) => Promise<void> | undefined {
+  let running: Promise<void> | undefined;
+  let lastWakeAt = 0;
+  /** The attempts at the open access check. A network without internet fails them for hours. */
+  let attempts = 0;
+  let nextTimerAttemptAt = 0;
+
+  function isAdmitted(cause: WakeCause): boolean {
+    const now = Date.now();
+    if (attempts && cause === "return") return true;
+    if (now - lastWakeAt < WAKE_GAP_MS) return false;
+    if (cause === "timer") return navigator.onLine && now >= nextTimerAttemptAt;
+    return cause === "return" || deps.liveResumeAuthRequired || now - clock.lastTickAt() >= SILENT_TIMER_MS;
+  }
+
+  async function confirmAccess(): Promise<boolean> {
+    clock.abortTick();
+    const isFirstAttempt = attempts === 0;
+    if (isFirstAttempt) globalThis.TarkelWorkdayDirectoryFields?.invalidateEmployeeRoster({ clear: true });
+    const outcome = await checkAccess(deps);
+    if (outcome === "unreachable") {
+      if (isFirstAttempt) deps.showToast("Не удалось проверить доступ. Проверь подключение и повтори", "error");
+      nextTimerAttemptAt = Date.now() + (FIRST_RECHECK_PAUSES_MS[attempts++] ?? LONGEST_RECHECK_PAUSE_MS);
+    } else {
+      attempts = 0;
+      nextTimerAttemptAt = 0;
+    }
+    return outcome === "confirmed";
+  }
+
+  async function catchUp(): Promise<void> {
+    if (deps.liveResumeAuthRequired && !(await confirmAccess())) return;
+    if (deps.state.route === "today" && navigator.onLine && !deps.state.dayClosedPersisted) deps.resumeWorkdayWrites();
+    clock.tick().catch(() => {});
+  }
+
+  return (cause) => {
+    const { state } = deps;
+    if (document.hidden || state.bootHalted) return undefined;
+    // Hiding the page stopped the timer; a wake that is turned away below must not leave it stopped.
+    if (!clock.hasTimer()) clock.restartTimer();
+    const hiddenFor = deps.liveResumeHiddenAt && Date.now() - deps.liveResumeHiddenAt;
+    deps.liveResumeHiddenAt = 0;
+    const mustRecheck = state.offlineStartup || hiddenFor > RECHECK_AFTER_HIDDEN_MS;
+    if (mustRecheck && !deps.liveResumeAuthRequired) deps.liveResumeAuthRequired = true;
+    if (state.offlineStartup && !navigator.onLine) return undefined;
+    if (running || !isAdmitted(cause)) return running;
+
+    lastWakeAt = Date.now();
+    clock.restartTimer();
+    running = catchUp().finally(() => {
+      running = undefined;
+    });
+    return running;
+  };
+}

@@ -1,0 +1,62 @@
+import { HIRING_ROUTES, isHiringOnly } from "../../lib/hiring-only";
+import { asText } from "../../lib/parse";
+import { readStored } from "../../lib/storage";
+import type { RouterBridge } from "./router-bridge";
+
+/** Which route opens: for a fragment, and at a start without one. */
+
+export const LAST_ROUTE_KEY = "tkr_route";
+
+const GUARDS: Readonly<Record<string, (bridge: RouterBridge) => boolean>> = {
+  dir: (bridge) => bridge.canSeeDir(),
+  regional: (bridge) => bridge.canSeeRegional(),
+  approvals: (bridge) => bridge.canViewApprovals(),
+  history: (bridge) => bridge.canSeeHistory(),
+  integrity: (bridge) => bridge.canSeeIntegrity(),
+};
+
+/** Names under which older versions stored the last route. */
+const RENAMED = new Map([
+  ["analysis-beta", "analysis"],
+  ["cash-pace", "analysis"],
+  ["tasks-beta", "tasks"],
+]);
+
+export function mayOpen(bridge: RouterBridge, route: string): boolean {
+  if (!Object.hasOwn(bridge.ROUTES, route)) return false;
+  return isHiringOnly(bridge.state.profile) ? HIRING_ROUTES.includes(route) : (GUARDS[route]?.(bridge) ?? true);
+}
+
+/** The route that opens for the fragment, and the fragment that the address should then show. */
+export function chooseRoute(bridge: RouterBridge, fragment: string): { route: string; fragment: string } {
+  const [asked = ""] = fragment.replace(/^#/, "").split("?");
+  const named = asked.replace(/-beta$/, "");
+  const wanted = named === "goals" ? "team" : named;
+  const fallback = isHiringOnly(bridge.state.profile) ? "recruiting" : "summary";
+  const route = mayOpen(bridge, wanted) ? wanted : fallback;
+  return { route, fragment: route === named ? fragment : `#${route}` };
+}
+
+/** Changes the address without a new history entry and without a `hashchange`. */
+export function replaceFragment(fragment: string): void {
+  history.replaceState(history.state, "", fragment);
+}
+
+export function seedRouteFromStorage(bridge: RouterBridge): void {
+  const { state } = bridge;
+  if (state.portalMode) return;
+  if (isHiringOnly(state.profile)) {
+    if (!HIRING_ROUTES.includes(location.hash.slice(1))) replaceFragment("#recruiting");
+    return;
+  }
+  if (location.hash) return;
+
+  const preferred = asText(bridge.loadPrefs().startRoute).trim();
+  // A new day's work begins with the expenses, not with the advertising.
+  const last = readStored(LAST_ROUTE_KEY)?.replace("finance-ad", "finance") ?? "";
+  const candidate = Object.hasOwn(bridge.ROUTES, preferred) ? preferred : last;
+  const route = RENAMED.get(candidate) ?? candidate;
+  if (!mayOpen(bridge, route)) return;
+  if (candidate === "cash-pace") state._ajSeg = candidate;
+  replaceFragment(candidate === "cash-pace" ? "#analysis?tab=cash-pace" : `#${route}`);
+}

@@ -1,0 +1,72 @@
+import type { RouteEntry } from "../../contracts/route";
+import { isNarrowScreen } from "../../lib/dom";
+import type { RouterBridge } from "./router-bridge";
+
+/** What a route changes around its screen: the visible page, the menus and the top bar. */
+
+const MENU_LINKS = ".nav-item[data-route], .tabbar-item[data-route]";
+
+/** The entry that stands for a route which has none of its own in a menu. */
+const STAND_INS: Readonly<Record<string, string>> = {
+  equipment: "inventory",
+  leads: "interviews",
+  "finance-ad": "finance",
+};
+
+const CITY_TITLED = ["today", "interviews", "hiring"];
+const DATED = ["today", "duels"];
+
+function markMenuLinks(route: string): void {
+  const links = [...document.querySelectorAll<HTMLElement>(MENU_LINKS)];
+  const routeOf = (link: HTMLElement) => link.dataset.route?.replace(/-beta$/, "");
+  const inTabBar = (link: HTMLElement) => link.classList.contains("tabbar-item");
+  for (const menu of [links.filter(inTabBar), links.filter((link) => !inTabBar(link))]) {
+    const hasOwnEntry = menu.some((link) => routeOf(link) === route && !link.hidden);
+    const lit = hasOwnEntry ? route : (STAND_INS[route] ?? route);
+    for (const link of menu) {
+      if (link.classList.toggle("active", routeOf(link) === lit)) link.setAttribute("aria-current", "page");
+      else link.removeAttribute("aria-current");
+    }
+  }
+}
+
+/** The workday keeps the date in its own toolbar, the arena in the top bar. */
+function placeDateControl({ elements }: RouterBridge, route: string): void {
+  const control = elements.businessDate?.closest("label");
+  if (!control) return;
+  control.hidden = !DATED.includes(route);
+  const place = document.querySelector(route === "today" ? "#workdayDateSlot" : ".topbar-actions");
+  if (!place || control.parentElement === place) return;
+  if (elements.saveState?.parentElement === place) elements.saveState.before(control);
+  else place.prepend(control);
+}
+
+export function showRouteFrame(bridge: RouterBridge, route: string, entry: RouteEntry): void {
+  for (const page of document.querySelectorAll<HTMLElement>("[data-route-page]")) {
+    page.hidden = page.dataset.routePage !== entry.page;
+  }
+  document.body.dataset.monoRoute = route;
+  markMenuLinks(route);
+
+  const { routeTitle, routeEyebrow, saveState } = bridge.elements;
+  routeTitle?.replaceChildren(CITY_TITLED.includes(route) ? bridge.currentCityTitle() : entry.title);
+  routeEyebrow?.replaceChildren(route === "interviews" ? entry.title : entry.eyebrow);
+  document.title = `${entry.title} — Tarkel Operations`;
+
+  placeDateControl(bridge, route);
+  const offWorkday = route !== "today";
+  // The cloud reports the connection on every screen; the words beside it are about the day's draft.
+  saveState?.removeAttribute("hidden");
+  saveState?.querySelector("span")?.toggleAttribute("hidden", offWorkday);
+  document.querySelector(".day-status")?.toggleAttribute("hidden", offWorkday);
+  document.querySelector(".mobile-action-bar")?.classList.toggle("route-hidden", offWorkday);
+}
+
+export function updateContextFab(bridge: RouterBridge, route: string): void {
+  const button = document.getElementById("contextFab");
+  if (!button) return;
+  // On a wide screen the workday's toolbar has its own button for a new shift.
+  const shown = Object.hasOwn(bridge.FAB_ACTIONS, route) && (route !== "today" || isNarrowScreen());
+  button.hidden = !shown;
+  document.body.classList.toggle("fab-visible", shown);
+}

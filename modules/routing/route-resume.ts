@@ -1,0 +1,134 @@
+import { asNumber, asRecord } from "../../lib/parse";
+import { publish } from "../../lib/publish";
+import { readSession, readStored, writeSession, writeStoredJson } from "../../lib/storage";
+import { MAX_TOP, RESUME_KEY, readResumeRecord, type UiResumeRecord } from "./resume-record";
+import { mayOpen, replaceFragment } from "./route-choice";
+import type { RouterBridge } from "./router-bridge";
+
+const SCROLL_KEY = "tarkel-ops:route-scroll:";
+/** The Android app adds these to every launch; any other parameter asks for something of its own. */
+const LAUNCH_PARAMETERS = ["source", "appv"];
+const SECOND_SCROLL_MS = 120;
+
+function actorOf(bridge: RouterBridge): string | null {
+  return bridge.state.bootHalted ? null : bridge.liveResumeProfileKey(bridge.state.profile);
+}
+
+function save(bridge: RouterBridge): void {
+  const { portalMode, rangeMode, route, summaryCity: city, date } = bridge.state;
+  const actor = actorOf(bridge);
+  if (!actor || portalMode || rangeMode || !Object.hasOwn(bridge.ROUTES, route)) return;
+  const top = Math.min(Math.max(scrollY, 0), MAX_TOP);
+  const record: UiResumeRecord = { schema: 1, at: Date.now(), actor, route, city, date, top };
+  writeStoredJson(RESUME_KEY, record);
+}
+
+function asksForOwnStart(bridge: RouterBridge): boolean {
+  const { startRoute, defaultCity } = bridge.loadPrefs();
+  const parameters = [...new URLSearchParams(location.search).keys()];
+  return (
+    Boolean(location.hash || startRoute || defaultCity) || parameters.some((name) => !LAUNCH_PARAMETERS.includes(name))
+  );
+}
+
+/** Two memories: the screen that a person left yesterday, and the scroll position that Back returns to. */
+function create() {
+  let isWatching = false;
+  let pending: UiResumeRecord | null = null;
+  let interactions = 0;
+  let cameThroughHistory = false;
+
+  // The browser's own restoring would move the screen that is being left, before its position is remembered.
+  history.scrollRestoration = "manual";
+  // `popstate` also fires for a plain link to a fragment; only an entry that was visited before carries the mark.
+  addEventListener(
+    "popstate",
+    (event) => {
+      cameThroughHistory = asRecord(event.state).visited === true;
+    },
+    true,
+  );
+
+  function watchPage(bridge: RouterBridge): void {
+    isWatching = true;
+    document.addEventListener("visibilitychange", () => document.hidden && save(bridge));
+    // A tab hidden in the evening and closed in the morning keeps the evening's record, whose date was still today.
+    addEventListener("pagehide", () => document.hidden || save(bridge));
+    for (const input of ["pointerdown", "keydown", "wheel", "touchstart"]) {
+      addEventListener(input, () => interactions++, { capture: true, passive: true });
+    }
+  }
+
+  /** A scroll that is dropped once the person has moved on or taken the page into their own hands. */
+  function fencedScroll(bridge: RouterBridge, route: string, epoch: number, top: number): () => void {
+    const actor = actorOf(bridge);
+    const interactionsBefore = interactions;
+    return () => {
+      const isSameScreen = bridge.routeRenderEpoch === epoch && bridge.state.route === route;
+      if (isSameScreen && actorOf(bridge) === actor && interactions === interactionsBefore) {
+        scrollTo({ top, behavior: "instant" });
+      }
+    };
+  }
+
+  function restoreUiResume(bridge: RouterBridge): boolean {
+    if (!isWatching) watchPage(bridge);
+    const { state, elements } = bridge;
+    const actor = actorOf(bridge);
+    if (!actor || state.portalMode || asksForOwnStart(bridge)) return false;
+    const record = readResumeRecord(readStored(RESUME_KEY), { actor, cities: state.cities, now: Date.now() });
+    if (!record || !mayOpen(bridge, record.route)) return false;
+
+    if (record.city !== state.summaryCity || record.date !== state.date) {
+      state.rows = [];
+      state.dayId = null;
+      state.dayRevision = undefined;
+    }
+    state.summaryCity = record.city;
+    state.shiftCity = record.city;
+    state.date = record.date;
+    if (elements.businessDate) elements.businessDate.value = record.date;
+    replaceFragment(`#${record.route}`);
+    pending = record;
+    return true;
+  }
+
+  /** The page is long enough for the old position only once its data is there. */
+  function restoreLoadedPosition(bridge: RouterBridge, route: string, epoch: number, loads: readonly unknown[]): void {
+    if (pending?.route !== route) return;
+    const { top, actor } = pending;
+    pending = null;
+    if (interactions || actor !== actorOf(bridge)) return;
+    const scroll = fencedScroll(bridge, route, epoch, top);
+    Promise.allSettled(loads).then(() => requestAnimationFrame(scroll));
+  }
+
+  function applyRouteScroll(bridge: RouterBridge, route: string, restore: boolean, epoch: number): void {
+    history.replaceState({ ...asRecord(history.state), visited: true }, "");
+    const top = restore ? Math.max(asNumber(readSession(SCROLL_KEY + route)), 0) : 0;
+    const scroll = fencedScroll(bridge, route, epoch, top);
+    scroll();
+    // Some screens replace their cards right after they open, which would throw the page back to the top.
+    if (top) setTimeout(scroll, SECOND_SCROLL_MS);
+  }
+
+  function rememberRouteScroll(route: string): void {
+    if (route) writeSession(SCROLL_KEY + route, String(Math.max(scrollY, 0)));
+  }
+
+  function consumeRestoreScroll(): boolean {
+    const restore = cameThroughHistory;
+    cameThroughHistory = false;
+    return restore;
+  }
+
+  return Object.freeze({
+    restoreUiResume,
+    restoreLoadedPosition,
+    applyRouteScroll,
+    rememberRouteScroll,
+    consumeRestoreScroll,
+  });
+}
+
+export const routeResume = publish("TarkelRouteResume", { create });

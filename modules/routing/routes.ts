@@ -1,0 +1,47 @@
+import type { RouteTable } from "../../contracts/route";
+import { DEFAULT_CITY } from "../../lib/settings";
+
+export const ROUTES: RouteTable = Object.freeze({
+  home: { title: "Главная", eyebrow: "Командный центр", page: "home" },
+  summary: { title: "Сводные", eyebrow: "Обзор региона", page: "summary" },
+  today: { title: DEFAULT_CITY.title, eyebrow: "Рабочий день", page: "today" },
+  duels: { title: "Арена", eyebrow: "Арена фотографов и городов", page: "duels" },
+  recruiting: { title: "Найм по городам", eyebrow: "Рабочее место рекрутера", page: "recruiting" },
+  interviews: { title: "Найм", eyebrow: "Проверенный контур", page: "interviews" },
+  hiring: { title: "Новый найм", eyebrow: "Кандидаты и собеседования в новом интерфейсе", page: "hiring" },
+  shifts: { title: "Смены", eyebrow: "График работы", page: "shiftboard" },
+  team: { title: "Сотрудники", eyebrow: "Команда", page: "team" },
+  finance: { title: "Расход", eyebrow: "Контроль", page: "finance" },
+  "finance-ad": { title: "Расход Ад", eyebrow: "Контроль", page: "finance" },
+  payroll: { title: "Зарплата", eyebrow: "Команда", page: "payroll" },
+  analysis: {
+    title: "Анализ",
+    eyebrow: "Итоги и риски месяца",
+    page: "overview",
+    description: "Решения по месяцу: темп, риски и подробности.",
+  },
+  points: { title: "Анализ точек", eyebrow: "Точки", page: "overview", description: "Показатели по точкам съёмки." },
+  staff: {
+    title: "Анализ сотрудников",
+    eyebrow: "Аналитика",
+    page: "overview",
+    description: "Показатели по фотографам (лист «Анализ фотографов»).",
+  },
+  leads: { title: "Лиды", eyebrow: "Найм", page: "leads" },
+  inventory: { title: "Инвентаризация", eyebrow: "Склад", page: "inventory" },
+  // No longer in the menu; old links still lead here.
+  equipment: { title: "Инвентаризация", eyebrow: "Склад", page: "inventory" },
+  dir: { title: "Дир", eyebrow: "Сводная по всем городам", page: "dir" },
+  regional: { title: "Рег", eyebrow: "Региональный пульт", page: "regional" },
+  leaderboard: { title: "Топ фотографов", eyebrow: "Дирекция · геймификация", page: "leaderboard" },
+  approvals: { title: "Одобрения", eyebrow: "Дирекция · все города", page: "approvals" },
+  history: { title: "История изменений", eyebrow: "Контроль · доступные города", page: "history" },
+  integrity: { title: "Центр расхождений", eyebrow: "Контроль честности · все города", page: "integrity" },
+  goals: { title: "Цели и бонусы", eyebrow: "Управление", page: "goals" },
+  documents: { title: "Документы", eyebrow: "Хранилище", page: "documents" },
+  galleries: { title: "Галереи", eyebrow: "Активные клиентские галереи", page: "galleries" },
+  posts: { title: "Посты", eyebrow: "Контент", page: "posts" },
+  tasks: { title: "Задачи", eyebrow: "Контроль исполнения", page: "tasks" },
+  chats: { title: "Чаты", eyebrow: "Связь с командой", page: "chats" },
+  settings: { title: "Настройки", eyebrow: "Управление", page: "settings" },
+});

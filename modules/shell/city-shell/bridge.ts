@@ -1,0 +1,46 @@
+import type { Bridge } from "../../../contracts/bridge";
+
+export const CITY_SHELL_CALLS = [
+  "getState",
+  "getElements",
+  "getDocument",
+  "storage",
+  "fetchWithTimeout",
+  "readJsonSafe",
+  "escapeHtml",
+  "showToast",
+  "resetListSearchInputs",
+  "flushWorkdayPending",
+  "saveDraft",
+  "updateClock",
+  "updateSidebarUser",
+  "renderSummaryCities",
+  "renderShiftCities",
+  "renderSummary",
+  "refreshNavBadges",
+  "applyRoute",
+  "syncCurrentCityCountryHints",
+  "hydrateSalaryRates",
+  "syncBusinessDateToCityTz",
+  "loadPrefs",
+  "ensureDirectory",
+  "loadWorkDay",
+  "loadWorkRange",
+  "loadDuelsWorkspace",
+  "loadSummary",
+  "loadShiftBoard",
+  "loadFinance",
+  "loadPayroll",
+  "loadLeads",
+  "loadInterviews",
+  "loadInventory",
+  "loadEquipment",
+  "loadTeam",
+  "loadAnalysis",
+  "loadPoints",
+  "loadStaffAnalysis",
+] as const;
+
+export interface CityShellBridge extends Bridge<(typeof CITY_SHELL_CALLS)[number]> {
+  fetch(url: string, init?: RequestInit): Promise<Response>;
+}

@@ -1,0 +1,96 @@
+import { waitAtMost, warnOnFailure } from "../../../lib/async";
+import { isHiringOnly } from "../../../lib/hiring-only";
+import { writeStored } from "../../../lib/storage";
+import type { CityShellBridge } from "./bridge";
+import { reloadCityScopedScreen, resetCityScopedCaches } from "./city-screens";
+import { hasCity, REMEMBERED_CITY_KEY, scopedCities } from "./current-city";
+import { renderCityChips, renderCitySwitcher } from "./switcher";
+
+/** The old city's screen stays up during this wait; rates that come later still apply when they arrive. */
+const SALARY_RATES_WAIT_MS = 1000;
+
+export function clearRoster(): void {
+  globalThis.TarkelWorkdayDirectoryFields?.invalidateEmployeeRoster({ clear: true });
+}
+
+export function createCityChange(bridge: CityShellBridge) {
+  const state = bridge.getState();
+  // Two counters, because a later choice that is refused must not leave an earlier, accepted one half done.
+  let newestChoice = 0;
+  let newestEntry = 0;
+
+  /** Whether the choice may go ahead: the open day's edits are on the server, and no newer choice was made. */
+  async function mayLeaveCity(choice: number): Promise<boolean> {
+    const settled = await bridge.flushWorkdayPending().catch(() => false);
+    if (choice !== newestChoice) return false;
+    if (settled !== false) return true;
+    bridge.showToast("Город не переключён: изменения рабочего дня ещё не подтверждены сервером.", "error");
+    renderCitySwitcher(bridge);
+    return false;
+  }
+
+  function enterCity(code: string): number {
+    clearRoster();
+    state.summaryCity = code;
+    state.shiftCity = code;
+    dispatchEvent(new CustomEvent("tarkel:city-changed", { detail: { city: code } }));
+    return ++newestEntry;
+  }
+
+  function showCity(code: string): void {
+    resetCityScopedCaches(bridge);
+    writeStored(REMEMBERED_CITY_KEY, code);
+    renderCitySwitcher(bridge);
+    bridge.updateClock();
+    renderCityChips(bridge);
+  }
+
+  /** A choice in one of the two switchers. False when it was refused or a newer one took over. */
+  async function setCurrentCity(code: string): Promise<boolean> {
+    const hiringOnly = isHiringOnly(state.profile);
+    if (!code || (hiringOnly && !hasCity(scopedCities(state, state.cities), code))) return false;
+    const choice = ++newestChoice;
+    if (code === state.summaryCity) {
+      renderCitySwitcher(bridge);
+      return true;
+    }
+
+    globalThis.TarkelWorkdayDirectoryFields?.invalidateEmployeeRoster();
+    if (state.route === "today") {
+      if (!(await mayLeaveCity(choice))) return false;
+      bridge.saveDraft();
+    }
+    const entry = enterCity(code);
+    if (!hiringOnly) await waitAtMost(bridge.hydrateSalaryRates(), SALARY_RATES_WAIT_MS);
+    if (entry !== newestEntry) return false;
+
+    state.summaryByCity = {};
+    state.prefetchStarted = false;
+    showCity(code);
+    reloadCityScopedScreen(bridge);
+    bridge.refreshNavBadges();
+    return true;
+  }
+
+  /** A choice on a board. The summaries that were read ahead stay, so the new city's shows at once. */
+  async function selectCity(code: string): Promise<boolean> {
+    if (isHiringOnly(state.profile)) return setCurrentCity(code);
+    if (!code) return true;
+    const choice = ++newestChoice;
+    if (code === state.summaryCity) return true;
+
+    globalThis.TarkelWorkdayDirectoryFields?.invalidateEmployeeRoster();
+    if (state.route === "today" && !(await mayLeaveCity(choice))) return false;
+    enterCity(code);
+    // The workday that is opened next must not preview salaries by the old city's rates.
+    bridge.hydrateSalaryRates();
+    state.summary = state.summaryByCity[code]?.payload ?? null;
+    showCity(code);
+    warnOnFailure("[router] city reload failed", bridge.applyRoute);
+    if (state.summary) bridge.renderSummary();
+    bridge.loadSummary();
+    return true;
+  }
+
+  return { setCurrentCity, selectCity };
+}

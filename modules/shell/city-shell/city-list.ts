@@ -1,0 +1,155 @@
+import type { CityRecord } from "../../../contracts/city";
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { StartupCitiesRead } from "../../../contracts/state";
+import { isHiringOnly } from "../../../lib/hiring-only";
+import { asRecords, asText } from "../../../lib/parse";
+import { DEFAULT_CITY } from "../../../lib/settings";
+import { readStored } from "../../../lib/storage";
+import type { CityShellBridge } from "./bridge";
+import { clearRoster } from "./city-change";
+import { reloadCityScopedScreen, resetCityScopedCaches } from "./city-screens";
+import { hasCity, REMEMBERED_CITY_KEY, scopedCities } from "./current-city";
+import { renderCityChips, renderCitySwitcher } from "./switcher";
+
+const CITIES_URL = "/api/cities";
+/** Both attempts of the first read share it: the start-up gives up on its stage after 12 s. */
+const FIRST_READ_MS = 10_000;
+const LATE_RETRY_MS = 5000;
+
+function codesOf(cities: readonly CityRecord[]): string {
+  return cities.map(({ code }) => code).join();
+}
+
+export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: string) => Promise<boolean>) {
+  const state = bridge.getState();
+  let newestRefresh = 0;
+
+  /** Nothing for a failed read and for any reply that is not the list. */
+  async function citiesOf(request: Promise<Response | undefined>): Promise<CityRecord[] | undefined> {
+    const response = await request.catch(() => undefined);
+    const reply = response?.ok ? await bridge.readJsonSafe(response) : undefined;
+    if (reply?.ok !== true || !Array.isArray(reply.cities)) return undefined;
+    const cities = asRecords(reply.cities).map((city) => ({ ...city, code: asText(city.code) }));
+    return scopedCities(
+      state,
+      cities.filter(({ code }) => code),
+    );
+  }
+
+  function captureAccess(): StillCurrent {
+    const { profile } = state;
+    const access = () =>
+      JSON.stringify([
+        state.profile,
+        globalThis.TarkelOfflineReads?.accessGeneration(),
+        state.portalAs,
+        state.portalMode,
+      ]);
+    const captured = access();
+    return () => !state.bootHalted && state.profile === profile && access() === captured;
+  }
+
+  function firstChoice(): string {
+    const first = state.cities[0]?.code;
+    if (isHiringOnly(state.profile))
+      return hasCity(state.cities, state.summaryCity) ? state.summaryCity : (first ?? "");
+    const wishes = [asText(bridge.loadPrefs().defaultCity).trim(), readStored(REMEMBERED_CITY_KEY), DEFAULT_CITY.code];
+    return wishes.find((code) => code && hasCity(state.cities, code)) ?? first ?? DEFAULT_CITY.code;
+  }
+
+  function dropStartupRead(): void {
+    state._startupCitiesRead?.controller.abort();
+    state._startupCitiesRead = null;
+  }
+
+  async function readFirstList(early: StartupCitiesRead | null, isCurrent: StillCurrent) {
+    const deadline = Date.now() + FIRST_READ_MS;
+    const ask = () => citiesOf(bridge.fetchWithTimeout(CITIES_URL, { cache: "no-store" }, deadline - Date.now()));
+    const cities = await (early ? citiesOf(early.promise.then(({ response }) => response?.clone())) : ask());
+    return cities ?? (isCurrent() && Date.now() < deadline ? ask() : undefined);
+  }
+
+  /** The first read and the first choice. It never throws: after a failed read the list is simply still empty. */
+  async function ensureCities(): Promise<void> {
+    const hiringOnly = isHiringOnly(state.profile);
+    if (hiringOnly) {
+      state.cities = scopedCities(state, state.cities);
+      state.summaryCity = firstChoice();
+    }
+    if (state.cities.length || !state._startupCitiesRead?.valid()) dropStartupRead();
+    if (state.cities.length) return;
+
+    const early = state._startupCitiesRead;
+    const hasSameAccess = captureAccess();
+    const isCurrent = () => hasSameAccess() && (early?.valid() ?? true);
+    const cities = await readFirstList(early, isCurrent);
+    const stillCurrent = isCurrent();
+    if (state._startupCitiesRead === early) state._startupCitiesRead = null;
+    if (!stillCurrent) return;
+
+    if (cities) {
+      clearRoster();
+      state.cities = cities;
+    } else {
+      setTimeout(refreshCities, LATE_RETRY_MS);
+    }
+    if (hiringOnly || !state.summaryCity) {
+      state.summaryCity = firstChoice();
+      state.shiftCity = state.summaryCity;
+    }
+    renderCityChips(bridge);
+    renderCitySwitcher(bridge);
+    if (!hiringOnly) bridge.syncBusinessDateToCityTz();
+  }
+
+  /** The start-up had no list and went on in the default city, which need not be this person's. */
+  async function makeLateFirstChoice(): Promise<void> {
+    const code = firstChoice();
+    const stays = code === state.summaryCity;
+    if (!(await setCurrentCity(code))) return;
+    if (!isHiringOnly(state.profile)) bridge.syncBusinessDateToCityTz();
+    if (!stays) return;
+    bridge.updateClock();
+    reloadCityScopedScreen(bridge);
+    bridge.refreshNavBadges();
+  }
+
+  async function refreshCities(): Promise<void> {
+    if (state.portalMode || state.bootHalted) return;
+    const refresh = ++newestRefresh;
+    const hasSameAccess = captureAccess();
+    const cities = await citiesOf(bridge.fetch(CITIES_URL, { cache: "no-store" }));
+    if (!cities || refresh !== newestRefresh || !hasSameAccess()) return;
+
+    const before = state.cities;
+    if (!cities.length && isHiringOnly(state.profile)) {
+      state.cities = [];
+      state.summaryCity = "";
+      resetCityScopedCaches(bridge);
+      location.reload();
+      return;
+    }
+
+    const changed = codesOf(cities) !== codesOf(before);
+    if (changed) {
+      clearRoster();
+      state.cities = cities;
+      if (!before.length) return makeLateFirstChoice();
+      bridge.showToast(cities.length > before.length ? "Доступ к новому городу выдан" : "Список городов обновлён");
+      renderCitySwitcher(bridge);
+      renderCityChips(bridge);
+    }
+
+    // Asked at every refresh: unconfirmed edits may have refused the last attempt to leave a withdrawn city.
+    const [first] = cities;
+    if (first && state.summaryCity && !hasCity(cities, state.summaryCity)) {
+      setCurrentCity(first.code);
+    } else if (changed) {
+      // Clearing the roster emptied the badges and the open day's suggestions.
+      bridge.refreshNavBadges();
+      if (state.route === "today") bridge.ensureDirectory();
+    }
+  }
+
+  return { ensureCities, refreshCities };
+}

@@ -1,0 +1,76 @@
+import type { CityScopedCaches } from "../../../contracts/boards";
+import type { AppState } from "../../../contracts/state";
+import { warnOnFailure } from "../../../lib/async";
+import { cityFacts } from "../../../lib/city";
+import { isHiringOnly } from "../../../lib/hiring-only";
+import type { CityShellBridge } from "./bridge";
+import { currentCity } from "./current-city";
+
+export function resetCityScopedCaches(bridge: CityShellBridge): void {
+  const emptied: CityScopedCaches & Partial<AppState> = {
+    interviews: [],
+    leads: [],
+    employees: [],
+    inventory: [],
+    expenses: [],
+    expensesAd: [],
+    leadCounts: {},
+    empCounts: {},
+    invTotals: {},
+    shiftSlots: {},
+    // Otherwise the loader would take the old city's read in flight for the new city's.
+    interviewsLoading: false,
+    leadsSearch: "",
+    inventorySearch: "",
+    teamSearch: "",
+    interviewsSearch: "",
+    invBetaSearch: "",
+  };
+  Object.assign(bridge.getState(), emptied);
+  const inventorySearch = document.querySelector<HTMLInputElement>("#inbSearch");
+  if (inventorySearch) inventorySearch.value = "";
+  bridge.resetListSearchInputs();
+}
+
+/** Starts the open screen's reads for the current city, without waiting for them. */
+export function reloadCityScopedScreen(bridge: CityShellBridge): void {
+  const state = bridge.getState();
+  if (isHiringOnly(state.profile) && state.route !== "interviews" && state.route !== "leads") return;
+  const { routeTitle, routeEyebrow } = bridge.getElements();
+  const { title } = cityFacts(state.cities, currentCity(state));
+  const showCityAsTitle = () => routeTitle?.replaceChildren(title);
+  const loadStock = () => [bridge.loadInventory(), bridge.loadEquipment()];
+
+  const reloads: Record<string, () => unknown> = {
+    summary: bridge.loadSummary,
+    shifts: bridge.loadShiftBoard,
+    finance: bridge.loadFinance,
+    "finance-ad": bridge.loadFinance,
+    payroll: bridge.loadPayroll,
+    leads: bridge.loadLeads,
+    inventory: loadStock,
+    equipment: loadStock,
+    team: bridge.loadTeam,
+    analysis: bridge.loadAnalysis,
+    points: bridge.loadPoints,
+    staff: bridge.loadStaffAnalysis,
+    today() {
+      showCityAsTitle();
+      if (state.rangeMode) bridge.loadWorkRange();
+      bridge.loadWorkDay();
+    },
+    duels() {
+      routeEyebrow?.replaceChildren(`${title} · Арена фотографов и городов`);
+      warnOnFailure("[duels] city reload failed", () => bridge.loadDuelsWorkspace({ force: true }));
+    },
+    interviews() {
+      showCityAsTitle();
+      bridge.loadInterviews(true);
+    },
+    hiring() {
+      showCityAsTitle();
+      warnOnFailure("[hiring-v2] city reload failed", () => globalThis.TarkelHiringV2?.activate());
+    },
+  };
+  reloads[state.route]?.();
+}
