@@ -12,6 +12,7 @@ import { startRouting } from "./routing";
 import { createTeamChatSurface, installTeamChat } from "./routing/team-chat";
 
 // Interface kit
+import { startFloatingButtons, startKitRuntimes } from "./kit";
 
 // Workday
 import "./workday/salary-previews";
@@ -53,6 +54,8 @@ function startController(): void {
   startStripTiles();
   core("command-palette", "portal-shell", "workday-view", "workday-screen", "portal-day-checks");
   core("portal-galleries-stats");
+  startKitRuntimes();
+  startFloatingButtons();
   wireWorkdayControls();
 }
 

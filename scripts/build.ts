@@ -118,12 +118,13 @@ for (const page of present(manifest.PAGES, (name) => `page/${name}`)) {
 // The worker keeps these files for a start without network; their digest tells it when a build is new.
 const pageOnly = new Set(manifest.JOIN_PAGE_SCRIPTS ? Object.keys(manifest.PAGE_SCRIPTS).map(moduleUrl) : []);
 const shell = [...files.keys()].filter((url) => !/\.(map|html)$|^\/vendor\//.test(url) && !pageOnly.has(url)).sort();
+const onDemand = Object.keys(manifest.DICTIONARY_SCRIPTS).map(moduleUrl);
 const digest = createHash("sha256");
 for (const url of ["/index.html", ...shell]) digest.update(files.get(url) ?? "");
 const buildId = digest.digest("hex").slice(0, 16);
 await bundle("/sw.js", {
   entryPoints: ["server/service-worker.ts"],
-  define: { __APP_SHELL__: JSON.stringify({ build: buildId, files: shell }) },
+  define: { __APP_SHELL__: JSON.stringify({ build: buildId, files: shell, onDemand }) },
 });
 files.set("/build.json", JSON.stringify({ build: buildId, immutableAssets: manifest.RAISES_WEB_VERSION }));
 

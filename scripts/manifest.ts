@@ -37,7 +37,7 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "workday-view": "modules/workday/workday-view/index.ts",
   "workday-screen": "modules/workday/workday-controller/index.ts",
   "workday-range-reports": "modules/workday/workday-range-reports/index.ts",
-  "shared-media-viewer": "modules/kit/shared-media-viewer.ts",
+  "shared-media-viewer": "modules/kit/shared-media-viewer/index.ts",
   "profile-editor": "modules/settings/profile-editor/index.ts",
   "appearance-preferences": "modules/shell/appearance-preferences/index.ts",
   "shell-clock": "modules/shell/shell-clock.ts",
@@ -59,8 +59,16 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   app: "app/main.ts",
 };
 
+/** Downloaded only by those who choose the language: not even the service worker fetches them ahead. */
+export const DICTIONARY_SCRIPTS: Readonly<Record<string, string>> = {
+  "i18n-en": "modules/kit/i18n/dictionaries/en/index.ts",
+  "i18n-be": "modules/kit/i18n/dictionaries/be/index.ts",
+  "i18n-kk": "modules/kit/i18n/dictionaries/kk/index.ts",
+};
+
 /** Modules that their block or the router requests on first use. */
 export const LATE_SCRIPTS: Readonly<Record<string, string>> = {
+  ...DICTIONARY_SCRIPTS,
   presence: "modules/workday/presence/index.ts",
   "portal-shell": "modules/portal/portal-shell.ts",
   "gamification-admin": "modules/settings/gamification-admin/index.ts",

@@ -2,7 +2,7 @@
 // The server names its build in a header; kept files are never combined with a page of another build.
 import { versioned } from "../lib/module-files";
 
-declare const __APP_SHELL__: { build: string; files: string[] };
+declare const __APP_SHELL__: { build: string; files: string[]; onDemand: string[] };
 
 interface LifecycleEvent {
   waitUntil(work: Promise<unknown>): void;
@@ -20,7 +20,7 @@ declare const self: {
   clients: { claim(): Promise<void> };
 };
 
-const { build, files } = __APP_SHELL__;
+const { build, files, onDemand } = __APP_SHELL__;
 const CACHE_PREFIX = "tarkel-shell-";
 const cacheName = CACHE_PREFIX + build;
 const PAGE = "/";
@@ -41,7 +41,7 @@ async function install(): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve, HEAD_START_MS));
   const cache = await caches.open(cacheName);
   for (const path of [...files, PAGE]) {
-    if (await kept(path)) continue;
+    if (onDemand.includes(path) || (await kept(path))) continue;
     const url = path === PAGE || path.endsWith(".woff2") ? path : versioned(path);
     const response = await fetch(url, { cache: "no-cache", redirect: "error", priority: "low" });
     if (!response.ok || !isOwnBuild(response)) throw new Error(`service worker: ${path} is not of build ${build}`);
@@ -54,6 +54,19 @@ async function activate(): Promise<void> {
   const outdated = (await caches.keys()).filter((name) => name.startsWith(CACHE_PREFIX) && name !== cacheName);
   await Promise.all(outdated.map((name) => caches.delete(name)));
   await self.clients.claim();
+}
+
+/** A file that few people need is kept only once this device has asked for it. */
+async function fetchFile(request: Request, path: string): Promise<Response> {
+  const response = await fetch(request);
+  if (onDemand.includes(path) && response.ok && isOwnBuild(response)) {
+    const copy = response.clone();
+    await caches
+      .open(cacheName)
+      .then((cache) => cache.put(path, copy))
+      .catch(() => undefined);
+  }
+  return response;
 }
 
 /** The server decides (it may lead to the sign-in); the kept page stands in when the server is silent or sick. */
@@ -78,7 +91,7 @@ self.addEventListener("fetch", (event) => {
   if (request.mode === "navigate" && pathname === PAGE) {
     event.respondWith(openPage(request));
   } else if (files.includes(pathname) && !forSignInPage) {
-    event.respondWith(kept(pathname).then((file) => file ?? fetch(request)));
+    event.respondWith(kept(pathname).then((file) => file ?? fetchFile(request, pathname)));
   } else if (pathname === "/native-shell.js") {
     event.respondWith(Promise.resolve(new Response("", { headers: { "Content-Type": "text/javascript" } })));
   }

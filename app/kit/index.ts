@@ -1,0 +1,43 @@
+import "./save-error";
+import { expose, globals } from "../../lib/globals";
+import { floatingButtonsRuntime } from "../../modules/kit/floating-buttons";
+import { callGlobal, forward } from "../blocks/bridge";
+import { bindDuelEntry } from "./arena-review";
+import { startMotion } from "./motion";
+import { configurePasting } from "./pasting";
+
+function bindViewer() {
+  return globalThis.TarkelSharedMediaViewer?.bind({
+    ...forward("getElements", "getDocument", "getWindow"),
+    getShipGallery: () => globals._shipGallery,
+    setShipGallery: (gallery) => {
+      globals._shipGallery = gallery;
+    },
+    galleryStep: (delta) => callGlobal("_shipGalleryStep", delta),
+  });
+}
+
+let viewer: ReturnType<typeof bindViewer>;
+
+/** What needs the page's elements and that no screen starts for itself. */
+function startInterfaceKit(): void {
+  viewer = bindViewer();
+  globals.wireListSearch();
+  globals.bindPreferenceControls();
+}
+
+/** What runs from the controller's first moment, before anybody is known to be signed in. */
+export function startKitRuntimes(): void {
+  startMotion();
+  configurePasting();
+  bindDuelEntry();
+}
+
+export const startFloatingButtons = floatingButtonsRuntime.start;
+
+expose({
+  startInterfaceKit,
+  _shipGallery: null,
+  openMediaLightbox: (src, name) => viewer?.openMediaLightbox(src, name),
+  closeMediaLightbox: () => viewer?.closeMediaLightbox(),
+});

@@ -1,0 +1,62 @@
+import { expose, globals } from "../../lib/globals";
+import { callGlobal } from "../blocks/bridge";
+import { state } from "../state";
+
+/** Looked up at the moment of the paste, so that a screen which loads later is still reached. */
+function screenHandler(name: string): (...args: unknown[]) => void {
+  return (...args) => void callGlobal(name, ...args);
+}
+
+async function resizeEmployeeAvatar(file: File): Promise<void> {
+  try {
+    state.pendingEmpAvatar = await globals.resizeImage(file, 256);
+    callGlobal("_setEmpAvaPreview", state.pendingEmpAvatar);
+  } catch {
+    globals.showToast("Не удалось обработать фото", "error");
+  }
+}
+
+function setAddonProductPhoto(file: File): void {
+  const setPhoto = globals.frontendApiFunction("TarkelAddonProducts", "setAddonProductPhoto");
+  if (setPhoto) setPhoto(file);
+  else globals.showToast("Редактор товара ещё загружается. Повтори через секунду.", "warn");
+}
+
+export function configurePasting(): void {
+  globalThis.TarkelClipboardUploads?.configure({
+    getDocument: () => document,
+    getState: () => {
+      const { route, portalMode, portalTab, _shipHoverDate: shipHoverDate } = state;
+      return { route, portalMode, portalTab, shipHoverDate };
+    },
+    getElements: () => ({
+      addonProductForm: document.getElementById("addonProductForm"),
+      addonProductPhoto: document.querySelector<HTMLInputElement>("#addonProductPhoto"),
+    }),
+    getFileConstructor: () => File,
+    getDataTransferConstructor: () => DataTransfer,
+    getEventConstructor: () => Event,
+    canAttachShipmentReceipt: () => callGlobal("canAttachReceipt") === true,
+    taskAttachFromInput: screenHandler("tskAttachFromInput"),
+    taskAddShots: screenHandler("tskAddShots"),
+    taskAttachFilesToTask: screenHandler("tskAttachFilesToTask"),
+    bugReportAddFiles: screenHandler("bugReportAddFiles"),
+    postAddFiles: screenHandler("postAddFiles"),
+    finbUploadFiles: screenHandler("finbUploadFiles"),
+    stageExpenseFiles: screenHandler("stageExpenseFiles"),
+    uploadExpenseReceiptFile: screenHandler("uploadExpenseReceiptFile"),
+    auditReviewSetFile: screenHandler("auditReviewSetFile"),
+    invFilesUpload: screenHandler("invFilesUpload"),
+    invAuditPhotosUpload: screenHandler("invAuditPhotosUpload"),
+    docsUploadFiles: screenHandler("docsUploadFiles"),
+    handleAvatarFile: screenHandler("handleAvatarFile"),
+    uploadGalleryPhotos: screenHandler("uploadGalleryPhotos"),
+    resizeEmployeeAvatar,
+    setAddonProductPhoto,
+    setFinbFilesId: (id) => {
+      state._finbFilesId = id;
+    },
+  });
+}
+
+expose({ bindClipboardScreenshotUploads: () => globalThis.TarkelClipboardUploads?.bind() ?? false });

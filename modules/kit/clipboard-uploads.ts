@@ -1,0 +1,191 @@
+import { pastedPictures } from "../../lib/clipboard";
+import { publish } from "../../lib/publish";
+
+/** The screens' own handlers for a file input, called where the browser does not let the input be fed. */
+const ALL_FILES_CALLS = {
+  taskAttachFile: "taskAttachFromInput",
+  taskShotFile: "taskAddShots",
+  bugReportFile: "bugReportAddFiles",
+  postFile: "postAddFiles",
+  finbFilesInput: "finbUploadFiles",
+  expenseFilesInput: "stageExpenseFiles",
+  invFilesInput: "invFilesUpload",
+  invAuditPhotosInput: "invAuditPhotosUpload",
+  docsFileInput: "docsUploadFiles",
+} as const;
+const FIRST_FILE_CALLS = {
+  auditReviewFile: "auditReviewSetFile",
+  empAvaInput: "resizeEmployeeAvatar",
+  addonProductPhoto: "setAddonProductPhoto",
+} as const;
+
+const DIALOG_INPUTS: Readonly<Record<string, string>> = {
+  taskDialog: "taskAttachFile",
+  taskSubmitDialog: "taskShotFile",
+  bugReportDialog: "bugReportFile",
+  postDialog: "postFile",
+  finbFilesDialog: "finbFilesInput",
+  expenseDialog: "expenseFilesInput",
+  auditReviewDialog: "auditReviewFile",
+  invFilesDialog: "invFilesInput",
+  invAuditPhotosDialog: "invAuditPhotosInput",
+  employeeDialog: "empAvaInput",
+  profileDialog: "avatarInput",
+};
+
+type ValueOf<Table> = Table[keyof Table];
+
+export interface ClipboardBridge
+  extends Record<ValueOf<typeof ALL_FILES_CALLS>, (files: File[]) => void>,
+    Record<ValueOf<typeof FIRST_FILE_CALLS>, (file: File) => void> {
+  getDocument(): Document;
+  getState(): { route: string; portalMode: boolean; portalTab: string; shipHoverDate?: string | null };
+  getElements(): { addonProductForm?: HTMLElement | null; addonProductPhoto?: HTMLInputElement | null };
+  getFileConstructor(): typeof File | undefined;
+  getDataTransferConstructor(): typeof DataTransfer;
+  getEventConstructor(): typeof Event;
+  canAttachShipmentReceipt(): boolean;
+  handleAvatarFile(change: { target: { files: File[]; value: string } }): void;
+  uploadGalleryPhotos(galleryId: string, files: File[], input: HTMLInputElement): void;
+  taskAttachFilesToTask(taskId: number, files: File[]): void;
+  setFinbFilesId(id: string): void;
+  uploadExpenseReceiptFile(id: string, files: File[]): void;
+}
+
+const GENERIC_NAME = /^(?:(?:image|clipboard|blob)(?:\.[a-z0-9]+)?)?$/i;
+const EXTENSIONS: Readonly<Record<string, string>> = { "image/jpeg": "jpg", "image/webp": "webp" };
+
+let bridge: Partial<ClipboardBridge> | undefined;
+
+function configure(next?: Partial<ClipboardBridge>): boolean {
+  bridge = next;
+  return Boolean(next);
+}
+
+/** Every screenshot is called "image.png"; a list of attachments needs names that tell them apart. */
+function screenshotFiles(event: ClipboardEvent): File[] {
+  const pictures = pastedPictures(event);
+  const NamedFile = bridge?.getFileConstructor?.() ?? File;
+  const stamp = new Date().toISOString().replace(/[-:]/g, "").replace("T", "-").slice(0, 15);
+  return pictures.map((picture, index) => {
+    if (!GENERIC_NAME.test(picture.name)) return picture;
+    const position = pictures.length > 1 ? `-${index + 1}` : "";
+    const name = `screenshot-${stamp}${position}.${EXTENSIONS[picture.type] ?? "png"}`;
+    return new NamedFile([picture], name, { type: picture.type });
+  });
+}
+
+function callFor<Call>(table: Readonly<Record<string, Call>>, input: HTMLInputElement): Call | undefined {
+  return table[input.id];
+}
+
+function directUpload(input: HTMLInputElement, files: File[]): boolean {
+  const [first] = files;
+  if (!first || !bridge) return false;
+  const withAll = callFor(ALL_FILES_CALLS, input);
+  const withFirst = callFor(FIRST_FILE_CALLS, input);
+  const { galleryUpload } = input.dataset;
+  if (withAll) bridge[withAll]?.(files);
+  else if (withFirst) bridge[withFirst]?.(first);
+  else if (input.id === "avatarInput") bridge.handleAvatarFile?.({ target: { files, value: "" } });
+  else if (galleryUpload !== undefined) bridge.uploadGalleryPhotos?.(galleryUpload, files, input);
+  else return false;
+  return true;
+}
+
+/** As if the person had picked the files, so that the screen's own limits, queue and messages apply. */
+function dispatchToInput(input: HTMLInputElement | null | undefined, pictures: File[]): boolean {
+  if (!input || input.matches(":disabled") || !pictures.length) return false;
+  const files = input.multiple ? pictures : pictures.slice(0, 1);
+  try {
+    const transfer = new (bridge?.getDataTransferConstructor?.() ?? DataTransfer)();
+    for (const file of files) transfer.items.add(file);
+    input.files = transfer.files;
+    input.dispatchEvent(new (bridge?.getEventConstructor?.() ?? Event)("change", { bubbles: true }));
+    return true;
+  } catch {
+    return directUpload(input, files);
+  }
+}
+
+function isShown(element: Element | null | undefined): boolean {
+  return Boolean(element?.getClientRects().length);
+}
+
+function inputOfDialog(dialog: Element): HTMLInputElement | null {
+  const id = DIALOG_INPUTS[dialog.id];
+  const input = id ? dialog.querySelector<HTMLInputElement>(`#${id}`) : null;
+  // The profile dialog has other tabs too. The input is always hidden, so its surroundings tell.
+  return id === "avatarInput" && !isShown(input?.parentElement) ? null : input;
+}
+
+/** The card around the context or, where a guess is safe, the only one of `candidates` on screen. */
+function cardFor(context: Element, selector: string, candidates: string | false | undefined): HTMLElement | null {
+  const shown = candidates ? [...document.querySelectorAll<HTMLElement>(candidates)].filter(isShown) : [];
+  return context.closest<HTMLElement>(selector) ?? (shown.length === 1 ? (shown[0] ?? null) : null);
+}
+
+/** Answers whether the pictures found their place. */
+function route(context: Element, pictures: File[]): boolean {
+  const state = bridge?.getState?.();
+  // The summary screen's own listener attaches them to the day under the pointer.
+  if (state?.shipHoverDate && bridge?.canAttachShipmentReceipt?.()) return false;
+
+  const dialog = context.closest("dialog[open]") ?? document.activeElement?.closest("dialog[open]");
+  if (dialog) return dispatchToInput(inputOfDialog(dialog), pictures);
+
+  const tasksShown = state?.route === "tasks" || state?.portalMode;
+  const task = cardFor(context, ".tsk-card[data-tsk-id]", tasksShown && ".tsk-card.is-open[data-tsk-id]");
+  if (task) {
+    bridge?.taskAttachFilesToTask?.(Number(task.dataset.tskId), pictures);
+    return true;
+  }
+
+  const expense = context.closest<HTMLElement>(".finb-card[data-id], .expense-card[data-id]");
+  if (expense) {
+    const id = expense.dataset.id ?? "";
+    if (expense.matches(".finb-card")) {
+      bridge?.setFinbFilesId?.(id);
+      bridge?.finbUploadFiles?.(pictures);
+    } else {
+      bridge?.uploadExpenseReceiptFile?.(id, pictures);
+    }
+    return true;
+  }
+
+  // An expired gallery's input is disabled.
+  const photosShown = state?.portalMode && state.portalTab === "photos";
+  const gallery = cardFor(context, ".gallery-card", photosShown && ".gallery-card:has([data-gallery-upload]:enabled)");
+  if (gallery) return dispatchToInput(gallery.querySelector<HTMLInputElement>("[data-gallery-upload]"), pictures);
+
+  if (state?.route === "documents") {
+    return dispatchToInput(document.querySelector<HTMLInputElement>("#docsFileInput"), pictures);
+  }
+  const { addonProductForm, addonProductPhoto } = bridge?.getElements?.() ?? {};
+  return state?.route === "settings" && isShown(addonProductForm) && dispatchToInput(addonProductPhoto, pictures);
+}
+
+function handle(event: ClipboardEvent): void {
+  const pictures = event.defaultPrevented ? [] : screenshotFiles(event);
+  const context = event.target instanceof Element ? event.target : (document.activeElement ?? document.body);
+  if (pictures.length && route(context, pictures)) event.preventDefault();
+}
+
+/** Safe to repeat: the browser adds the same listener only once. */
+function bind(): boolean {
+  if (bridge) (bridge.getDocument?.() ?? document).addEventListener("paste", handle);
+  return Boolean(bridge);
+}
+
+export const clipboardUploads = publish("TarkelClipboardUploads", {
+  configure,
+  bind,
+  handle,
+  screenshotFiles,
+  dispatchToInput,
+  directUpload,
+});
+
+declare global {
+  var TarkelClipboardUploads: typeof clipboardUploads | undefined;
+}

@@ -1,0 +1,111 @@
+import { closest, NARROW_SCREEN } from "../../../lib/dom";
+import { publish } from "../../../lib/publish";
+import { anchorQuickMenu, avoid, checkActions } from "./avoidance";
+import { startGestures } from "./gestures";
+import { Launcher } from "./launcher";
+import { clearScrollingMark, markScrolling, syncNarrowScreenMarks } from "./narrow-screen";
+import { PlacementMenu } from "./placement-menu";
+
+interface FloatingButtons {
+  /** Call it right after opening the quick-add menu, so that it opens beside a moved button. */
+  sync(reposition?: boolean): void;
+  /** Puts back the launcher with that id, or both. */
+  reset(id?: string): void;
+}
+
+const LAUNCHER_IDS = ["teamChatDockLauncher", "contextFab"];
+
+function withAncestors(element: Element | null): Element[] {
+  return element && element !== document.body ? [element, ...withAncestors(element.parentElement)] : [];
+}
+
+function start(): void {
+  if (globalThis.TarkelFloatingButtons) return;
+  const launchers = new Map<string, Launcher>();
+  const menu = new PlacementMenu(reset);
+  const makeMovable = startGestures({ menu, reset, settle });
+  const sizes = new ResizeObserver(() => schedule(true));
+  let measured = new Set<Element>();
+  let frame: { reposition: boolean } | undefined;
+
+  /** One frame serves a whole burst of triggers. */
+  function schedule(reposition: boolean): void {
+    if (!frame) {
+      requestAnimationFrame(() => {
+        const asked = frame;
+        frame = undefined;
+        sync(asked?.reposition);
+      });
+    }
+    frame = { reposition: reposition || Boolean(frame?.reposition) };
+  }
+
+  function attach(element: HTMLElement): void {
+    const known = launchers.get(element.id);
+    if (known?.element === element) return;
+    known?.stopAvoiding();
+    const launcher = new Launcher(element);
+    launchers.set(element.id, launcher);
+    makeMovable(launcher);
+    launcher.restore();
+  }
+
+  function settle(): void {
+    const actions = checkActions();
+    const attached = [...launchers.values()];
+    // A check action moves when anything before it reflows, and then one of its ancestors changes size.
+    const toMeasure = new Set([...attached.map(({ element }) => element), ...actions.flatMap(withAncestors)]);
+    for (const element of measured) if (!toMeasure.has(element)) sizes.unobserve(element);
+    for (const element of toMeasure) if (!measured.has(element)) sizes.observe(element);
+    measured = toMeasure;
+    avoid(actions, attached, menu);
+    anchorQuickMenu(launchers.get("contextFab"));
+  }
+
+  function sync(reposition = true): void {
+    syncNarrowScreenMarks();
+    for (const element of LAUNCHER_IDS.map((id) => document.getElementById(id))) if (element) attach(element);
+    if (reposition) for (const launcher of launchers.values()) launcher.restore();
+    settle();
+  }
+
+  function reset(id?: string): void {
+    for (const [ownId, launcher] of launchers) if (!id || id === ownId) launcher.forgetPosition();
+    menu.hide();
+    sync();
+  }
+
+  function swallowClickAfterDrag(event: Event): void {
+    const launcher = launchers.get(closest(event, ".tarkel-floating-button")?.id ?? "");
+    if (!launcher || performance.now() >= launcher.swallowClicksUntil) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  }
+
+  function handleScroll(): void {
+    markScrolling();
+    schedule(false);
+  }
+
+  document.addEventListener("click", swallowClickAfterDrag, true);
+  document.addEventListener("scroll", handleScroll, { capture: true, passive: true });
+  addEventListener("hashchange", () => schedule(false));
+  for (const type of ["resize", "orientationchange"]) addEventListener(type, () => schedule(true));
+  for (const type of ["resize", "scroll"]) window.visualViewport?.addEventListener(type, () => schedule(true));
+  matchMedia(NARROW_SCREEN).addEventListener("change", () => {
+    clearScrollingMark();
+    schedule(true);
+  });
+  const changes = { childList: true, subtree: true, attributeFilter: ["hidden", "open"] };
+  new MutationObserver(() => schedule(false)).observe(document.body, changes);
+
+  publish<FloatingButtons>("TarkelFloatingButtons", { sync, reset });
+  sync();
+}
+
+export const floatingButtonsRuntime = publish("TarkelFloatingButtonsRuntime", { start });
+
+declare global {
+  var TarkelFloatingButtonsRuntime: typeof floatingButtonsRuntime | undefined;
+  var TarkelFloatingButtons: Readonly<FloatingButtons> | undefined;
+}

@@ -1,0 +1,123 @@
+import { applyEdit, type Edit, maskText, readSlots, ruDateFormat, ruDateToIso, type Slots } from "./mask";
+import type { DateFieldParts } from "./parts";
+
+/**
+ * One date field's state. The native value follows the typing at once, empty while the date is incomplete so
+ * that an older one is never sent, but the page hears "input" and "change" only at the commit.
+ */
+export class DateField {
+  slots: Slots | null = null;
+  /** Edited since the last commit. */
+  unfinished = false;
+  composing = false;
+  /**
+   * An edit that the browser makes itself (an on-screen keyboard's that cannot be cancelled, an input method's),
+   * with the slots from before it: the mask is rebuilt from these, not from the changed text.
+   */
+  pending: { slots: Slots | null; edit: Edit } | null = null;
+  private committed = "";
+
+  constructor(readonly parts: DateFieldParts) {}
+
+  get blocked(): boolean {
+    return this.parts.native.matches(":disabled") || this.parts.native.readOnly;
+  }
+
+  /** Goes around the field's own `value` property, which would synchronise the text. */
+  setNativeValue(iso: unknown): void {
+    Reflect.set(HTMLInputElement.prototype, "value", iso, this.parts.native);
+  }
+
+  /** Takes over the native value and drops whatever was being typed. */
+  synchronise(): void {
+    const { native, text } = this.parts;
+    this.committed = native.value;
+    this.unfinished = false;
+    this.composing = false;
+    this.pending = null;
+    text.value = ruDateFormat(native.value);
+    this.slots = readSlots(text.value);
+    this.validate(false);
+  }
+
+  /** Answers whether the mask took the edit. */
+  apply(edit: Edit, slots = this.slots): boolean {
+    if (this.blocked) return true;
+    const result = slots && applyEdit(slots, edit);
+    if (result) this.showSlots(result.slots, result.caret);
+    return Boolean(result);
+  }
+
+  /** Reads back what the browser put into the text. */
+  readText(): void {
+    const { text } = this.parts;
+    this.slots = readSlots(text.value);
+    if (this.slots) this.showSlots(this.slots, text.selectionStart ?? 0);
+    else this.markEdited();
+  }
+
+  markEdited(): void {
+    this.unfinished = true;
+    this.setNativeValue((!this.composing && ruDateToIso(this.parts.text.value)) || "");
+    this.validate(true);
+  }
+
+  /** Answers whether the entry stands; a refused one keeps its text and shows why. */
+  commit(): boolean {
+    const valid = this.validate(true);
+    if (this.blocked) return true;
+    if (!valid || !this.unfinished) return valid;
+    const { native } = this.parts;
+    const changed = native.value !== this.committed;
+    this.synchronise();
+    if (changed) for (const type of ["input", "change"]) native.dispatchEvent(new Event(type, { bubbles: true }));
+    return true;
+  }
+
+  validate(show: boolean): boolean {
+    const { native, text, message, wrapper } = this.parts;
+    this.mirrorControls();
+    const problem = this.problem();
+    const shown = show && !this.blocked ? problem : "";
+    native.setCustomValidity(problem);
+    text.setCustomValidity(problem);
+    text.setAttribute("aria-invalid", String(Boolean(problem)));
+    // Compared with an attribute, since translation rewrites the text; a rewrite would be announced again.
+    if (message.dataset.problem !== shown) message.textContent = shown;
+    message.dataset.problem = shown;
+    message.hidden = !shown;
+    wrapper.classList.toggle("rudate-invalid", Boolean(shown));
+    return !problem;
+  }
+
+  private showSlots(slots: Slots, caret: number): void {
+    const { text } = this.parts;
+    this.slots = slots;
+    text.value = maskText(slots);
+    text.setSelectionRange(caret, caret);
+    this.markEdited();
+  }
+
+  private mirrorControls(): void {
+    const { native, text, message, calendarButton } = this.parts;
+    text.disabled = native.matches(":disabled");
+    text.readOnly = native.readOnly;
+    text.required = native.required;
+    text.setAttribute("aria-label", native.getAttribute("aria-label") || native.name || "Дата");
+    text.setAttribute("aria-describedby", `${native.getAttribute("aria-describedby") ?? ""} ${message.id}`.trim());
+    if (calendarButton) calendarButton.disabled = this.blocked;
+  }
+
+  private problem(): string {
+    const { native } = this.parts;
+    const typed = this.parts.text.value;
+    if (this.composing) return "Завершите ввод даты";
+    if (this.unfinished && typed && !ruDateToIso(typed)) {
+      return typed.includes("_") ? "Введите дату полностью: дд.мм.гггг" : "Укажите существующую дату: дд.мм.гггг";
+    }
+    if (native.validity.rangeUnderflow) return `Дата не раньше ${ruDateFormat(native.min)}`;
+    if (native.validity.rangeOverflow) return `Дата не позже ${ruDateFormat(native.max)}`;
+    if (native.validity.stepMismatch) return "Дата вне допустимого диапазона";
+    return native.required && !typed ? "Укажите дату" : "";
+  }
+}
