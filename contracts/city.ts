@@ -9,6 +9,11 @@ export interface CityRecord {
   currency_code?: string;
   currencyCode?: string;
   country_code?: string;
+  /** The regional director's share of the net, as a fraction; absent when the city has none. */
+  regional_director_eff?: number | null;
   /** False for an archived city. */
   is_active?: boolean;
+  /** The fractions of the net that go to the administrators, the regional manager and the regional director. */
+  admin_eff?: number | null;
+  regional_eff?: number | null;
 }

@@ -19,13 +19,14 @@ export interface BlockRailConfig<Data> {
   /** "tq:rail:" and a name. */
   persistKey: string;
   title?: string;
-  getData?(): Data | null | undefined;
+  /** What the editor renders with; without it, the data of the last render. */
+  getData?(): Data;
   /** A refresh changes only what differs, so running animations and typed text survive it. */
   stableRender?: boolean;
 }
 
 export interface BlockRail<Data> {
-  render(data: Data | null | undefined): void;
+  render(data: Data): void;
   /** May follow every render: each element is wired once. */
   setup(): void;
   /** Closes the editor without rendering. */

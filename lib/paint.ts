@@ -1,7 +1,7 @@
 import type { Html } from "../contracts/html";
 
 // Kept on the element, so that two scripts painting one element agree on what it shows.
-const PAINTED = Symbol.for("tarkel.painted");
+export const PAINTED = Symbol.for("tarkel.painted");
 
 /**
  * Shows the markup in the element and answers whether anything changed. It compares with the markup produced

@@ -17,9 +17,9 @@ declare global {
     // The document drive; these do nothing until its module is built.
     ensureDocumentsModule(): Promise<object | undefined>;
     loadDocumentsModule(): Promise<object | undefined>;
-    docsFormatBytes(bytes: number): string;
-    docsFormatDate(stamp: string): string;
-    docsCityTitle(code: string): string;
+    docsFormatBytes(bytes: number): unknown;
+    docsFormatDate(stamp: string): unknown;
+    docsCityTitle(code: string): unknown;
     renderDocumentsBeta(): void;
     loadDocuments(options?: object): Promise<unknown>;
     docsUploadFiles(files: ArrayLike<File>): Promise<unknown>;

@@ -33,8 +33,8 @@ declare global {
 
     // The tiles above the cards
     BETA_STATUS_HUE: Readonly<Record<string, string>>;
-    BETA_STRIP_BLOCKS: readonly RailBlock<WorkdayStripData>[];
-    betaStripRail: BlockRail<WorkdayStripData>;
+    BETA_STRIP_BLOCKS: readonly RailBlock<WorkdayStripData | undefined>[];
+    betaStripRail: BlockRail<WorkdayStripData | undefined>;
     workdayFinanceDisplay(data: WorkdayStripData, confirmedText: string): string;
     workdayChecksDisplay(data: WorkdayStripData, confirmedText: string): string;
 

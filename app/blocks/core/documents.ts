@@ -1,2 +1,41 @@
-// PLACEHOLDER
-export function startDocuments(): void {}
+import { expose, globals } from "../../../lib/globals";
+import { asRecord } from "../../../lib/parse";
+import { forward, forwardUntyped } from "../bridge";
+import { exposeFacades, linkModule } from "../link";
+
+export function startDocuments(): void {
+  const documents = linkModule({
+    name: "TarkelDocuments",
+    file: "documents",
+    load: "use",
+    publishReady: true,
+    failureToast: "Documents: раздел не загрузился. Проверь соединение и открой его ещё раз",
+    bridge: {
+      ...forward("getState", "readJsonSafe", "escapeHtml", "skeletonHtml", "showToast", "askConfirm", "askPrompt"),
+      ...forward("currentCity", "cityColor", "fetchRetry", "layoutSweep", "makeBlockRail"),
+      ...forwardUntyped(["liveRenderGate", "liveSig", "pluralRu", "syncQuickLinksForDocuments"]),
+      isLiveSyncQuiet: () => globals.liveSyncQuiet,
+    },
+  });
+
+  // What is written here before the module arrives is not carried over to the module's own state.
+  const fallback = { items: [], folders: [], breadcrumb: [], selected: new Set() };
+  const screenState = () => asRecord(documents.bound()?.getState?.() ?? fallback);
+  const docsState = new Proxy<Record<string, unknown>>(
+    {},
+    {
+      get: (_target, field) => Reflect.get(screenState(), field),
+      set: (_target, field, value) => Reflect.set(screenState(), field, value),
+      has: (_target, field) => field in screenState(),
+      ownKeys: () => Reflect.ownKeys(screenState()),
+      getOwnPropertyDescriptor: () => ({ configurable: true, enumerable: true, writable: true }),
+    },
+  );
+
+  expose({ docsState, ensureDocumentsModule: documents.load, loadDocumentsModule: documents.load });
+  exposeFacades("documents", {
+    ...documents.answers({ docsFormatBytes: () => "", docsFormatDate: () => "", docsCityTitle: () => "" }),
+    ...documents.effects("renderDocumentsBeta", "loadDocuments", "docsUploadFiles"),
+    bindDocumentsEvents: documents.binder("bindDocumentsEvents"),
+  });
+}

@@ -1,0 +1,49 @@
+import type { Html } from "../contracts/html";
+
+/** One node of the markup as it was produced, and the node of the page that shows it. */
+export interface Drawn {
+  /** Siblings with equal keys are the same thing before and after a repaint. */
+  key: string;
+  /** Empty for an element. */
+  text: string;
+  attributes: ReadonlyMap<string, string>;
+  children: readonly Drawn[];
+  node: ChildNode;
+}
+
+const NO_ATTRIBUTES: Drawn["attributes"] = new Map();
+
+/** What is inside an icon belongs to the icon set. */
+export function isIcon(drawn: Drawn): boolean {
+  return drawn.attributes.has("data-icon");
+}
+
+function describe(node: ChildNode): Drawn {
+  if (!(node instanceof Element)) {
+    return { key: node.nodeName, text: node.nodeValue ?? "", attributes: NO_ATTRIBUTES, children: [], node };
+  }
+  const attributes = new Map(node.getAttributeNames().map((name) => [name, node.getAttribute(name) ?? ""]));
+  const identity =
+    attributes.get("data-key") ??
+    attributes.get("data-icon") ??
+    attributes.get("data-field") ??
+    attributes.get("class")?.split(" ", 1)[0];
+  const children = attributes.has("data-icon") ? [] : Array.from(node.childNodes, describe);
+  return { key: `${node.nodeName} ${identity ?? ""}`, text: "", attributes, children, node };
+}
+
+function parse(content: Html): DocumentFragment {
+  const template = document.createElement("template");
+  template.innerHTML = content.markup;
+  globalThis.TarkelIcons?.hydrate(template.content);
+  return template.content;
+}
+
+/** The markup's nodes, with their icons drawn, ready to be put on the page. */
+export function drawnChildren(content: Html): Drawn[] {
+  return Array.from(parse(content).childNodes, describe);
+}
+
+export function draw(content: Html): Drawn {
+  return describe(parse(content).firstElementChild ?? document.createTextNode(""));
+}

@@ -1,0 +1,71 @@
+type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
+
+/** On a focused control whose drawn value has moved on: ends the wait for the focus to leave. */
+const WAITING = Symbol.for("tarkel.waiting-value");
+
+export function isControl(node: unknown): node is Control {
+  return node instanceof HTMLInputElement || node instanceof HTMLSelectElement || node instanceof HTMLTextAreaElement;
+}
+
+function isTickBox(control: Control): control is HTMLInputElement {
+  return control.type === "checkbox" || control.type === "radio";
+}
+
+/** The value that the markup gave, whatever has been typed or chosen since. */
+function drawnValue(control: Control): string {
+  if (!(control instanceof HTMLSelectElement)) return control.defaultValue;
+  return (control.querySelector<HTMLOptionElement>("option[selected]") ?? control.options[0])?.value ?? "";
+}
+
+function stopWaiting(control: Control): void {
+  const waiting: AbortController | undefined = Reflect.get(control, WAITING);
+  waiting?.abort();
+  Reflect.deleteProperty(control, WAITING);
+}
+
+/** Makes the control show what the markup says, also while it has the focus. */
+export function showDrawnValue(control: Control): void {
+  stopWaiting(control);
+  if (isTickBox(control)) control.checked = control.defaultChecked;
+  else if (control.value !== drawnValue(control)) control.value = drawnValue(control);
+}
+
+export function hasWaitingValue(control: Control): boolean {
+  return WAITING in control;
+}
+
+/**
+ * The new value goes in when the person leaves the control, unless they type first. It has to be there before
+ * anybody hears `change`, or the text that they typed a minute ago would overwrite it.
+ */
+function showOnLeaving(control: Control): void {
+  if (hasWaitingValue(control)) return;
+  const waiting = new AbortController();
+  Reflect.set(control, WAITING, waiting);
+  for (const type of ["input", "change", "blur"]) {
+    const settle = (event: Event) => {
+      if (event.target !== control && control.isConnected) return;
+      if (type === "input") stopWaiting(control);
+      else showDrawnValue(control);
+    };
+    addEventListener(type, settle, { capture: true, signal: waiting.signal });
+  }
+}
+
+/** Called before a control is patched; the answer is called afterwards and decides what the control shows. */
+export function holdValue(control: Control): () => void {
+  if (isTickBox(control)) return () => showDrawnValue(control);
+  const shown = control.value;
+  const drawnBefore = drawnValue(control);
+  const focused = control === document.activeElement;
+  // A text field that was never typed in follows its attribute; once it is assigned, it does not.
+  if (focused && !(control instanceof HTMLSelectElement) && shown === drawnBefore) control.value = shown;
+
+  return () => {
+    if (focused && control.value !== shown) control.value = shown;
+    const drawn = drawnValue(control);
+    if (drawn === drawnBefore) return;
+    if (focused && drawn !== shown) showOnLeaving(control);
+    else showDrawnValue(control);
+  };
+}

@@ -1,0 +1,85 @@
+import type { BoardPaintOptions, WorkdayStripData } from "../../../contracts/workday-view";
+import { parseMoney } from "../../../lib/money";
+import { paintText } from "../../../lib/paint";
+import { workdayFinanceDisplay } from "../../../lib/shift-figures";
+import { app, showsOneDay, state } from "./bridge";
+import { paintCards } from "./card-list";
+import { paintChecksFeed } from "./checks-feed";
+import { paintDeletedShifts } from "./deleted-shifts";
+import { renderMetrics } from "./metrics";
+import { renderDayPlanBar } from "./plan-bars";
+import { workdayReadPresentation, workdayReadStatusText } from "./reads";
+import { buildStripData } from "./strip-data";
+
+const WEEKDAYS = ["вс", "пн", "вт", "ср", "чт", "пт", "сб"];
+
+function mountDayPlanKpi(data: WorkdayStripData): void {
+  const host = document.getElementById("dayPlanKpiHost");
+  const city = app.currentCity();
+  if (!host || !city || !state.date) return;
+  const target = {
+    city,
+    date: state.date,
+    cityTitle: app.currentCityTitle(),
+    surface: "workday",
+    actualMinor: Math.round(data.rev * 100),
+    seedCityPlanMinor: parseMoney(data.planDay) * 100,
+    workdayClosed: state.dayStatus === "closed" || state.dayClosedPersisted,
+  };
+  globalThis.TarkelDayPlan?.mountKpi?.(host, target);
+}
+
+/** The figures of the whole day: the tiles, the cash block, the plan, and the line that says how fresh they are. */
+function paintSummary(board: HTMLElement): void {
+  const read = workdayReadPresentation();
+  const data = buildStripData(read);
+  state._betaStripData = data;
+  app.betaStripRail.render(data);
+  app.betaStripRail.setup();
+  mountDayPlanKpi(data);
+  renderDayPlanBar();
+
+  const money = (amount: number) => workdayFinanceDisplay(data, app.formatMoney(amount));
+  paintText(board.querySelector("[data-workday-cash-revenue]"), money(data.rev - (data.addonGross ?? 0)));
+  paintText(board.querySelector("[data-workday-cash-net]"), money(data.net));
+  paintText(app.elements.planCurrency, app.cityCurrencySymbol());
+
+  const status = workdayReadStatusText(read);
+  const line = board.querySelector("[data-workday-read-status]");
+  paintText(line, status);
+  line?.toggleAttribute("hidden", !status);
+  line?.classList.toggle("is-error", read.state === "error" || state._workdayFinanceState === "error");
+}
+
+function paintFrame(board: HTMLElement): void {
+  const { todayPage, workdayWeekday } = app.elements;
+  board.toggleAttribute("hidden", state.rangeMode);
+  todayPage?.classList.toggle("is-range", state.rangeMode);
+  todayPage?.classList.toggle("is-day-closed", state.dayClosedPersisted);
+  paintText(workdayWeekday, WEEKDAYS[new Date(state.date).getUTCDay()] ?? "");
+  if (state.route === "duels") return;
+  for (const id of ["workdayDuelSelector", "workdayDuelsPage"]) {
+    document.getElementById(id)?.toggleAttribute("hidden", true);
+  }
+}
+
+/**
+ * Called after every keystroke and every live read, so each part changes only what differs. A level that the
+ * server confirmed needs nothing special: it is in the row, and a focused select gets it when the focus leaves.
+ */
+export function renderBetaView({ summaryOnly, checksOnly }: BoardPaintOptions = {}): void {
+  const board = app.elements.betaBoard;
+  if (!board) return;
+  paintFrame(board);
+  if (!showsOneDay()) return;
+  paintCards(!summaryOnly && !checksOnly);
+  paintDeletedShifts();
+  paintChecksFeed();
+  paintSummary(board);
+}
+
+export function refreshBoard(): void {
+  if (!showsOneDay()) return;
+  renderBetaView({ summaryOnly: true });
+  renderMetrics();
+}

@@ -1,0 +1,125 @@
+import type { Html } from "../../../contracts/html";
+import type { WorkdayRow } from "../../../contracts/workday";
+import { html } from "../../../lib/html";
+import { icon } from "../../../lib/icon";
+import { STATUS_CODES, statusOptionLabel } from "../../../lib/levels";
+import { isMoneyText } from "../../../lib/money";
+import { maxHref, telHref } from "../../../lib/phone";
+import { app, state } from "./bridge";
+import { shiftMoney, sumOf, wholeUnits } from "./figures";
+import { planColumnHtml } from "./plan-bars";
+import { DASH } from "./reads";
+import { referralHtml } from "./referral";
+import { routeTimelineHtml } from "./route";
+
+function timeField(label: string, field: "startedAt" | "endedAt", row: WorkdayRow): Html {
+  return app.mobileTextField(label, field, row[field], "чч:мм", false, "time24");
+}
+
+function suggestingField(
+  label: string,
+  field: "employee" | "trainee" | "location",
+  row: WorkdayRow,
+  hint: string,
+): Html {
+  const list = { employee: "employeeNamesList", trainee: "traineeNamesList", location: "pointNamesList" }[field];
+  return app.mobileTextField(label, field, row[field], hint, true, "text", "", list);
+}
+
+function shootingHtml(row: WorkdayRow): Html {
+  return html`<section class="beta-sect beta-sect-shooting" data-key="shooting">
+    <h4>Съёмка</h4>
+    ${timeField("Начало", "startedAt", row)}${timeField("Конец", "endedAt", row)}
+    ${suggestingField("Точка", "location", row, "Выбрать или ввести")}
+    <div class="wide">${app.mobileSelectField("Уровень", "status", row.status, STATUS_CODES, statusOptionLabel)}</div>
+    ${app.mobileCameraField(row.camera)}${app.mobileTextField("Оборудование", "category", row.category)}
+    ${routeTimelineHtml(row)}
+  </section>`;
+}
+
+function linkHtml(href: string, label: string, picture: Html): Html {
+  const external = href.startsWith("https:") && html`target="_blank" rel="noopener noreferrer"`;
+  return html`<a class="btn btn-quiet btn-sm btn-icon" href="${href}" ${external} title="${label}" aria-label="${label}">${picture}</a>`;
+}
+
+function contactsHtml(row: WorkdayRow): Html {
+  const [call, messenger] = [telHref(row.phone), maxHref(row.phone)];
+  const handle = /^@*(\w{3,})$/.exec(row.telegram.trim())?.[1];
+  return html`<section class="beta-sect beta-sect-contacts" data-key="contacts">
+    <h4>Контакты</h4>
+    ${suggestingField("Сотрудник", "employee", row, "ФИО, @Telegram или телефон")}
+    <div class="beta-contact wide">
+      ${app.mobileTextField("Телефон", "phone", row.phone, "+7…", true, "tel", "tel")}
+      <span class="beta-contact-links">${messenger && linkHtml(messenger, "Написать в MAX", icon("message-circle"))}${call && linkHtml(call, "Позвонить", icon("phone"))}</span>
+    </div>
+    <div class="beta-contact wide">
+      ${app.mobileTextField("Telegram", "telegram", row.telegram, "@ник", true)}
+      <span class="beta-contact-links">${handle && linkHtml(`https://t.me/${handle}`, "Написать в Telegram", icon("send"))}</span>
+    </div>
+    ${suggestingField("Стажировщик", "trainee", row, "Кто обучает")}
+    ${referralHtml(row)}
+  </section>`;
+}
+
+function moneyHtml(row: WorkdayRow): Html {
+  return html`<section class="beta-sect beta-sect-money" data-key="money">
+    <h4>Деньги</h4>
+    <label class="field mobile-field"><span class="field-label">План на выход</span>${planColumnHtml(row)}</label>
+    <label class="field mobile-field"><span class="field-label">Бонус</span><input class="input money-input" type="text"
+      data-field="bonus" inputmode="decimal" autocomplete="off" value="${row.bonus}" placeholder="0"
+      ${!isMoneyText(row.bonus) && html`aria-invalid="true"`}></label>
+  </section>`;
+}
+
+/** The list and the totals come from one read but need not arrive together; the heading shows the larger. */
+function checkLog(row: WorkdayRow): { heading: string; lines: Html[]; note: string } {
+  const items = app.dayCheckItemsForRow(row);
+  const active = items.filter((item) => !item.voided);
+  const totals = app.dayChecksInfoForRow(row);
+  const count = Math.max(active.length, totals?.count ?? 0);
+  const listed = sumOf(active, (item) => Math.max(0, Math.round(item.amount)));
+  const amount = Math.max(listed, totals?.amount ?? 0);
+  return {
+    heading: `Чеки · ${count} · ${app.formatMoney(amount)}`,
+    lines: items.map((item) => app.betaCheckRowHtml(item, false)),
+    note:
+      count || amount ? "Детали чеков синхронизируются, итог уже виден в строке." : "Пока нет чеков по этому выходу.",
+  };
+}
+
+function checksHtml(row: WorkdayRow, checksShown: boolean): Html {
+  const { heading, lines, note } = checksShown ? checkLog(row) : { heading: "Чеки · —", lines: [], note: DASH };
+  return html`<section class="beta-sect beta-sect-checks" data-key="checks">
+    <h4>${heading}</h4>
+    <div class="beta-checklog">${lines.length ? lines : html`<p class="beta-checklog-empty">${note}</p>`}</div>
+  </section>`;
+}
+
+function statHtml(label: string, key: string, amount: number): Html {
+  return html`<div class="beta-stat" data-key="${key}"><small>${label}</small><b data-computed="${key}">${app.formatMoney(amount)}</b></div>`;
+}
+
+function footHtml(row: WorkdayRow): Html {
+  const { takings, salary, trainer, referral, net } = shiftMoney(row);
+  const { totals } = app.addonShiftData(row);
+  const [addonGross, addonSalary] = [wholeUnits(totals.gross_minor), wholeUnits(totals.commission_minor)];
+  return html`<footer class="beta-details-foot">
+    ${statHtml("Оборот", "turnover", takings + addonGross)}
+    ${statHtml("ЗП", "totalSalary", salary + addonSalary + referral)}
+    ${referral > 0 && statHtml("Из них рефереру", "referralBonus", referral)}
+    ${trainer > 0 && statHtml("Стажировщику", "traineeSalary", trainer)}
+    ${statHtml("Чистыми", "net", net + addonGross - addonSalary)}
+    ${
+      !state.dayClosedPersisted &&
+      html`<button class="btn btn-quiet btn-sm beta-delete" type="button" data-delete-row="${row.id}">${icon("trash-2")}Удалить выход</button>`
+    }
+  </footer>`;
+}
+
+export function cardDetailsHtml(row: WorkdayRow, checksShown: boolean): Html {
+  return html`<div class="beta-details">
+    ${shootingHtml(row)}${contactsHtml(row)}
+    <div class="beta-moneybox">${moneyHtml(row)}${checksHtml(row, checksShown)}</div>
+    ${app.addonWorkdaySectionHtml(row)}${footHtml(row)}
+  </div>`;
+}

@@ -1,0 +1,138 @@
+import type { Html } from "../../../contracts/html";
+import type { WorkdayRow } from "../../../contracts/workday";
+import { closest } from "../../../lib/dom";
+import { type ListItem, patch, patchList } from "../../../lib/patch";
+import { readPrefs } from "../../../lib/prefs";
+import { betaInitials } from "../../../lib/shift-figures";
+import { rowIsEmpty } from "../../../lib/workday-row";
+import { app, showsOneDay, state } from "./bridge";
+import { cardHtml } from "./card";
+import { minuteOf } from "./figures";
+import { type Hands, watchHands } from "./hands";
+import { groupHeadingHtml, loadingHtml, noMatchesHtml, noShiftsHtml, toolsHtml } from "./list-chrome";
+import { betaShiftListView, GROUPS, type ShiftListView } from "./list-view";
+import { dayIsKnown, mayShow, workdayChecksPresentation } from "./reads";
+
+/** A place in the list: a row's card, or fixed markup such as a heading. */
+type Slot = { rowId: string } | ListItem;
+
+interface Arrangement {
+  /** The order, filter and grouping that it was made for. */
+  choice: string;
+  rowIds: ReadonlySet<string>;
+  slots: Slot[];
+}
+
+let watched: { list: HTMLElement; hands: Hands } | undefined;
+let arrangement: Arrangement | undefined;
+let decoratedCards = "";
+
+// A keystroke repaints the list several times and changes one card. The others' markup is kept until something
+// that it was made from changes.
+let sharedInputs: unknown[] = [];
+let madeCards = new Map<string, { inputs: string; content: Html }>();
+
+function handsOn(list: HTMLElement): Hands {
+  if (watched?.list !== list) {
+    watched = { list, hands: watchHands(list, () => paintCards()) };
+    const tools = app.elements.betaTools;
+    tools?.addEventListener("click", (event) => {
+      closest(event, "[data-beta-more]")?.setAttribute("aria-expanded", String(tools.classList.toggle("shows-more")));
+    });
+  }
+  return watched.hands;
+}
+
+function slotsOf(list: ShiftListView, grouped: boolean): Slot[] {
+  if (!state.rows.length) return [{ key: "empty", content: dayIsKnown() ? noShiftsHtml() : loadingHtml() }];
+  if (!grouped) return list.view.map(({ row }) => ({ rowId: row.id }));
+  if (list.filter !== "all" && !list.view.length) return [{ key: "empty", content: noMatchesHtml(list) }];
+  const counts = { active: list.activeCount, pending: list.pendingCount, closed: list.closedCount };
+  return GROUPS.filter((group) => counts[group] > 0 && ["all", group].includes(list.filter)).flatMap((group) => {
+    const cards = list.view.filter((item) => item.group === group).map(({ row }) => ({ rowId: row.id }));
+    return [{ key: `group ${group}`, content: groupHeadingHtml(group, counts[group], cards.length > 0) }, ...cards];
+  });
+}
+
+/** While the operator works in a card, only their own doing rearranges the list: another view, or a row added. */
+function mayStay(held: Arrangement, choice: string, full: boolean): boolean {
+  const present = state.rows.filter((row) => held.rowIds.has(row.id)).length;
+  return (
+    held.choice === choice && present > 0 && (!full || (present === state.rows.length && present === held.rowIds.size))
+  );
+}
+
+function forgetOutdatedCards(checksShown: boolean, full: boolean): void {
+  const inputs = [
+    checksShown,
+    state._dayChecksData,
+    // A check counts for one row only, so who stands in the other rows matters to each card.
+    state.rows.map((row) => [row.savedId, row.employee_id, row.employee, row.startedAt]).join(),
+    state.addonDay,
+    state.salaryRates,
+    state.empDir,
+    state.dayStatus,
+    state.dayClosedPersisted,
+    minuteOf(),
+  ];
+  if (full || inputs.some((input, index) => input !== sharedInputs[index])) madeCards = new Map();
+  sharedInputs = inputs;
+}
+
+function cardItem(row: WorkdayRow, n: number, checksShown: boolean): ListItem {
+  const inputs = JSON.stringify([row, n, state._betaOpen.has(row.id)]);
+  const made = madeCards.get(row.id);
+  const content = made?.inputs === inputs ? made.content : cardHtml(row, n, checksShown);
+  madeCards.set(row.id, { inputs, content });
+  return { key: `row ${row.id}`, content };
+}
+
+/** The name is typed in the details, and they stay open once it is there. */
+function keepNamelessRowsOpen(): void {
+  for (const row of state.rows) if (!row.employee.trim()) state._betaOpen.add(row.id);
+}
+
+export function hydrateEmployeeAvatars(): number {
+  return globalThis.TarkelWorkdayDirectoryFields?.hydrateEmployeeAvatars({ betaInitials, rowIsEmpty }) ?? 0;
+}
+
+/** Photos and colleagues' marks are put on the cards from outside, so new cards have to ask for them. */
+function decorate(items: readonly ListItem[]): void {
+  const cards = `${items.map((item) => item.key)} ${state.rows.map((row) => row.employee_id)}`;
+  if (cards === decoratedCards) return;
+  decoratedCards = cards;
+  hydrateEmployeeAvatars();
+  app.renderWorkdayEditingLocks();
+}
+
+/** Brings the tool row and every card up to date. `full` is for changes that the operator made or asked for. */
+export function paintCards(full = false): void {
+  const host = app.elements.betaList;
+  if (!host || !showsOneDay()) return;
+  // The view that says why the day did not load stays until there is something better to show.
+  if (!state.rows.length && !dayIsKnown() && !full && host.querySelector("[data-workday-load-error]")) return;
+
+  keepNamelessRowsOpen();
+  const hands = handsOn(host);
+  const grouped = readPrefs().workdayGroupedExits !== false;
+  const { _betaSort: sort, _betaShiftFilter: filter, _betaClosedCollapsed: collapsed } = state;
+  const list = betaShiftListView(state.rows, sort, filter, grouped, collapsed);
+  const choice = [sort, filter, grouped, collapsed].join();
+  if (!arrangement || !hands.busy() || !mayStay(arrangement, choice, full)) {
+    arrangement = { choice, rowIds: new Set(state.rows.map((row) => row.id)), slots: slotsOf(list, grouped) };
+  }
+
+  const checksShown = mayShow(workdayChecksPresentation());
+  forgetOutdatedCards(checksShown, full);
+  const places = new Map(state.rows.map((row, index) => [row.id, { row, n: index + 1 }]));
+  const items = arrangement.slots.flatMap((slot) => {
+    if (!("rowId" in slot)) return slot;
+    const place = places.get(slot.rowId);
+    return place ? cardItem(place.row, place.n, checksShown) : [];
+  });
+
+  patch(app.elements.betaTools, toolsHtml(list, grouped));
+  patchList(host, items);
+  if (full) hands.refreshUntouchedField();
+  decorate(items);
+}

@@ -1,0 +1,100 @@
+import type { RowChecksInfo } from "../../../contracts/checks";
+import type { Html } from "../../../contracts/html";
+import type { WorkdayRow } from "../../../contracts/workday";
+import type { TierInfo } from "../../../contracts/workday-view";
+import { pluralChecks } from "../../../lib/checks";
+import { html } from "../../../lib/html";
+import { icon } from "../../../lib/icon";
+import { statusOptionLabel } from "../../../lib/levels";
+import { isMoneyText, parseMoney } from "../../../lib/money";
+import { avatarHue } from "../../../lib/people";
+import { BETA_STATUS_HUE, betaInitials, revTierInfo, tierTint } from "../../../lib/shift-figures";
+import { formatDuration } from "../../../lib/text";
+import { hasConflict } from "../../../lib/workday-row";
+import { app, state } from "./bridge";
+import { cardDetailsHtml } from "./card-details";
+import { displayHours, isBlank, runningHours } from "./figures";
+import { planProgressHtml } from "./plan-bars";
+import { DASH } from "./reads";
+import { routeHeaderSummaryHtml } from "./route";
+
+function tintStyle(tier: TierInfo | null, baseAlpha: number, spanAlpha: number): Html {
+  const tint = tierTint(tier, baseAlpha, spanAlpha);
+  return tint ? html`style="background-color:${tint.background};border-color:${tint.border}"` : html``;
+}
+
+function timesHtml(row: WorkdayRow): Html {
+  const running = runningHours(row);
+  const hours = displayHours(row);
+  const span = row.endedAt ? `${row.startedAt || "…"}–${row.endedAt}` : row.startedAt;
+  if (!span) return html`<span class="beta-span is-zero">без времени</span>`;
+  const hint = running === undefined ? "Длительность смены" : "Прошло с начала выхода · время города";
+  const duration = running !== undefined && running < 0 ? "по плану" : formatDuration(hours);
+  return html`<span class="beta-span">${span}</span><span class="beta-duration${!hours && " is-zero"}"
+    data-computed="duration" title="${hint}">${duration}</span>`;
+}
+
+/** Each text has a key of its own, so that a placeholder and a typed name never share an element and its translation. */
+function typedOr(text: string, placeholder: string): Html {
+  return text.trim()
+    ? html`<span data-key="typed" data-i18n-skip>${text}</span>`
+    : html`<span class="muted">${placeholder}</span>`;
+}
+
+/** Only a shortfall is flagged: takings above the checks are cash that nobody punched. */
+function checksLineHtml(row: WorkdayRow, checks: RowChecksInfo | null, short: boolean): Html {
+  if (!checks?.count) return html`<span class="beta-sub-checks is-zero">чеков нет</span>`;
+  const count = `${checks.count} ${pluralChecks(checks.count)}`;
+  if (!short) return html`<span class="beta-sub-checks" title="Сбор сходится с чеками">${count}</span>`;
+  const amount = app.formatMoney(checks.amount);
+  return html`<button class="beta-sub-checks chk-diff" type="button" data-rev-chip="${row.id}" data-amount="${checks.amount}"
+    title="Σ чеков ${amount} — тап подставит в Сбор" ${state.dayClosedPersisted && "disabled"}
+    ><span>${count}</span> <span class="chk-diff-amount">· ≠&nbsp;${amount}</span></button>`;
+}
+
+/** The field holds the text as typed; the grouped sum lies over it while nobody is typing. */
+function takingsHtml(row: WorkdayRow, tier: TierInfo | null, short: boolean): Html {
+  const valid = isMoneyText(row.revenue);
+  return html`<label class="rev-cell ${tier?.cls}"><input class="input money-input${short && " rev-mismatch"}" type="text"
+    data-field="revenue" inputmode="decimal" autocomplete="off" value="${row.revenue}" aria-label="Сбор"
+    ${valid ? tintStyle(short ? null : tier, 0.19, 0.34) : html`aria-invalid="true"`}
+    ><span class="rev-shown" aria-hidden="true">${valid ? app.formatMoney(parseMoney(row.revenue)) : row.revenue}</span></label>`;
+}
+
+function saveNoteHtml(row: WorkdayRow): Html {
+  if (hasConflict(row)) {
+    return html`<div class="beta-note is-conflict" role="status">${icon("git-compare-arrows")}
+      <span>Выход изменил коллега. Твоя правка сохранена на устройстве и не отправлена.</span>
+      <button class="btn btn-sm" type="button" data-workday-resolve-conflicts>Сравнить версии</button></div>`;
+  }
+  if (!row._saveError) return html``;
+  const willRetry = row._retryableSaveError || row._pendingSave;
+  return html`<div class="beta-note ${willRetry ? "is-local" : "is-error"}" role="status">
+    ${icon(willRetry ? "cloud-off" : "octagon-alert")}<span>${row._saveError}</span></div>`;
+}
+
+/** Everything that a card shows. A folded card is one line: its fields and their option lists do not exist. */
+export function cardHtml(row: WorkdayRow, n: number, checksShown: boolean): Html {
+  const open = state._betaOpen.has(row.id);
+  const takings = parseMoney(row.revenue);
+  const tier = revTierInfo(takings);
+  const checks = checksShown ? app.dayChecksInfoForRow(row) : null;
+  const short = checks !== null && checks.count > 0 && takings < checks.amount;
+  const times = timesHtml(row);
+  return html`<article class="beta-row${open && " open"}${row.endedAt && " is-ended"}${row._unsynced && " is-unsynced"}"
+    data-row-id="${row.id}" data-saved-id="${row.savedId}"><div class="beta-line"
+    ><span class="row-no ${tier?.cls}" ${tintStyle(tier, 0.3, 0.38)}>${n}</span
+    ><span class="beta-ava avatar${isBlank(row) && " is-empty"}" style="--hue:${avatarHue(row.employee)}" aria-hidden="true"
+      data-i18n-skip><b>${betaInitials(row.employee)}</b></span
+    ><div class="beta-who" data-editing-slot><b class="beta-name">${typedOr(row.employee, "Новый сотрудник")}</b
+      ><span class="beta-point">${typedOr(row.location, "Точка не указана")}${routeHeaderSummaryHtml(row)}<span
+        class="beta-point-times">${times}</span></span></div
+    ><span class="beta-badge level mobile-status ${BETA_STATUS_HUE[row.status]}" data-level="${row.status}"
+      title="${statusOptionLabel(row.status)}">${row.status || DASH}</span
+    ><div class="beta-times">${times}</div
+    ><div class="beta-sub">${checksShown ? checksLineHtml(row, checks, short) : html`<span class="beta-sub-checks is-zero">${DASH}</span>`}<span
+      class="beta-sub-since">${checks?.lastAt && !row.endedAt && app.checkSinceBadge(checks.lastAt)}</span></div
+    >${planProgressHtml(row)}${takingsHtml(row, tier, short)}<button class="beta-toggle" type="button" data-beta-toggle
+      aria-expanded="${String(open)}" aria-label="Подробности выхода №${n}">${icon("chevron-down")}</button
+    ></div>${saveNoteHtml(row)}${open && cardDetailsHtml(row, checksShown)}</article>`;
+}

@@ -1,0 +1,99 @@
+import type { Html } from "../../../contracts/html";
+import type { ChecksReadState } from "../../../contracts/workday-view";
+import { pluralChecks } from "../../../lib/checks";
+import { closest } from "../../../lib/dom";
+import { html } from "../../../lib/html";
+import { icon } from "../../../lib/icon";
+import { type ListItem, patch, patchList } from "../../../lib/patch";
+import { app, showsOneDay, state } from "./bridge";
+import {
+  dayChecksTotals,
+  mayShow,
+  type Presentation,
+  textOrDash,
+  workdayChecksPresentation,
+  workdayChecksStatus,
+} from "./reads";
+
+type ChecksRead = Presentation<ChecksReadState>;
+
+let listedData: unknown;
+
+function summaryText(): string {
+  const { count, total } = dayChecksTotals();
+  const voided = state._dayChecksData?.voidedCount;
+  const checks = `${count} ${pluralChecks(count)} · ${app.formatMoney(total)}`;
+  return voided ? `${checks} · удалено ${voided}` : checks;
+}
+
+/** Why no check can be entered now. The button still answers a press, with a toast that says the same. */
+function manualCheckObstacle(): string {
+  if (state.dayClosedPersisted) return "Сначала открой смену";
+  const hasTarget = state.rows.some((row) => row.savedId !== null && row.employee_id.trim() && row.employee.trim());
+  return hasTarget ? "" : "Сначала добавь и сохрани выход";
+}
+
+function frameHtml(read: ChecksRead): Html {
+  const obstacle = manualCheckObstacle();
+  const hint = obstacle || "Внести чек за сотрудника";
+  const status = workdayChecksStatus(read);
+  return html`<div class="beta-checks-head">
+      <button class="beta-checks-toggle" type="button" data-beta-checks-toggle aria-controls="betaChecksContent"
+        aria-expanded="${String(state._betaChecksOpen)}"><b>Чеки за день${icon("chevron-down")}</b
+        ><span class="beta-checks-summary">${textOrDash(summaryText(), read)}</span></button>
+      <button class="btn btn-sm beta-checks-add" type="button" data-workday-manual-check-open title="${hint}"
+        aria-label="${hint}" aria-disabled="${String(obstacle !== "")}">${icon("plus")}Внести чек</button>
+      <small class="beta-checks-state" data-workday-checks-state role="status" ${!status && "hidden"}>${status}</small>
+    </div>
+    <div id="betaChecksContent" class="beta-checks-list" tabindex="0" role="group" aria-label="Лента чеков"
+      ${!state._betaChecksOpen && "hidden"}></div>`;
+}
+
+function emptyNote(read: ChecksRead): string {
+  return read.state && !read.quiet
+    ? textOrDash("Последнее чтение: чеков нет", read)
+    : "Пока нет чеков за этот день. Блок останется на месте и обновится автоматически.";
+}
+
+function feedItems(read: ChecksRead): ListItem[] {
+  const data = mayShow(read) ? state._dayChecksData : undefined;
+  const lines = (data?.items ?? []).map((item) => ({
+    key: `check ${item.id}`,
+    content: app.betaCheckRowHtml(item, true),
+  }));
+  if (!lines.length) lines.push({ key: "none", content: html`<p class="beta-checks-empty">${emptyNote(read)}</p>` });
+  if (!data?.events.length) return lines;
+  const events = data.events.map((event) => app.renderDayEventRow(event));
+  return [
+    ...lines,
+    { key: "events", content: html`<div class="beta-checks-events"><h4>Мониторинг дня</h4>${events}</div>` },
+  ];
+}
+
+function wireToggle(host: HTMLElement): void {
+  if (host.dataset.toggleWired) return;
+  host.dataset.toggleWired = "1";
+  host.addEventListener("click", (event) => {
+    if (!closest(event, "[data-beta-checks-toggle]")) return;
+    state._betaChecksOpen = !state._betaChecksOpen;
+    paintChecksFeed();
+  });
+}
+
+export function paintChecksFeed(): void {
+  const host = app.elements.betaChecks;
+  if (!host || !showsOneDay()) return;
+  wireToggle(host);
+  const read = workdayChecksPresentation();
+  const busy = String(read.state === "pending" && !read.quiet);
+  if (host.ariaBusy !== busy) host.ariaBusy = busy;
+  patch(host, frameHtml(read));
+
+  const list = host.querySelector(".beta-checks-list");
+  const editingCheck = mayShow(read) && list?.querySelector("input:focus");
+  const signature = [state._betaChecksOpen, mayShow(read), emptyNote(read), state.dayClosedPersisted].join();
+  if (editingCheck || (signature === state._betaChecksFeedSig && listedData === state._dayChecksData)) return;
+  state._betaChecksFeedSig = signature;
+  listedData = state._dayChecksData;
+  patchList(list, state._betaChecksOpen ? feedItems(read) : []);
+}

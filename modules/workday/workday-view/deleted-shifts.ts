@@ -1,0 +1,40 @@
+import type { Html } from "../../../contracts/html";
+import { parseTimestamp } from "../../../lib/dates";
+import { html } from "../../../lib/html";
+import { icon } from "../../../lib/icon";
+import { asNumber, asText } from "../../../lib/parse";
+import { patch } from "../../../lib/patch";
+import { app, state } from "./bridge";
+
+const dayAndTime = new Intl.DateTimeFormat("ru-RU", {
+  day: "2-digit",
+  month: "2-digit",
+  hour: "2-digit",
+  minute: "2-digit",
+});
+
+function joined(separator: string, ...parts: unknown[]): string {
+  return parts.map(asText).filter(Boolean).join(separator);
+}
+
+function deletedShiftHtml(shift: Record<string, unknown>): Html {
+  const stamp = asText(shift.deleted_at).trim();
+  const moment = parseTimestamp(stamp);
+  const meta = joined(" · ", shift.location_name, joined("–", shift.start_time, shift.end_time), shift.level_code);
+  return html`<article class="deleted-shift" data-deleted-shift-id="${asText(shift.id)}" data-key="${asText(shift.id)}">
+    <span class="chip tone-bad">${icon("trash-2")}Удалён</span>
+    <div data-i18n-skip>
+      <b>${asText(shift.employee_name) || "Без имени"}</b>
+      ${meta && html`<small>${meta}</small>`}
+    </div>
+    <div class="deleted-shift-why" data-i18n-skip>
+      <span>${asText(shift.deletion_reason) || "Причина не указана"}</span>
+      <small>${joined(" · ", asText(shift.deleted_by) || "Система", moment ? dayAndTime.format(moment) : stamp)}</small>
+    </div>
+    <s class="amount">${app.formatMoney(asNumber(shift.revenue))}</s>
+  </article>`;
+}
+
+export function paintDeletedShifts(): void {
+  patch(app.elements.betaDeleted, html`${state.deletedShifts.map(deletedShiftHtml)}`);
+}

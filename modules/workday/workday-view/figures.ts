@@ -1,0 +1,82 @@
+import type { WorkdayRow } from "../../../contracts/workday";
+import { BUSINESS_DAY_START_HOUR, cityWallClock } from "../../../lib/dates";
+import { parseMoney } from "../../../lib/money";
+import { shiftHours } from "../../../lib/salary";
+import { rowIsEmpty } from "../../../lib/workday-row";
+import { app, state } from "./bridge";
+
+const MINUTE_MS = 60_000;
+const HOUR_MS = 3_600_000;
+const grouped = new Intl.NumberFormat("ru-RU");
+
+/** «12 000», where the currency is clear from the neighbours. */
+export function digits(amount: number): string {
+  return grouped.format(amount);
+}
+
+export function wholeUnits(minor: number | undefined): number {
+  return Math.round((minor ?? 0) / 100);
+}
+
+export function sumOf<Item>(items: readonly Item[], amountOf: (item: Item) => number): number {
+  return items.reduce((sum, item) => sum + amountOf(item), 0);
+}
+
+/** Every new row comes with its equipment filled in, which does not yet make it a shift. */
+export function isBlank(row: WorkdayRow): boolean {
+  return rowIsEmpty({ ...row, category: "" });
+}
+
+/** Each amount is rounded for its own shift, as the server does before it sums them. */
+export function shiftMoney(row: WorkdayRow) {
+  const takings = parseMoney(row.revenue);
+  const salary = Math.round(app.calculateSalary(row.status, takings));
+  const trainer = Math.round(app.calculateTraineeSalary(row, takings));
+  const referral = app.calculateReferralBonus(row, takings);
+  const net = takings - salary - trainer - referral - parseMoney(row.bonus);
+  return { takings, salary, trainer, referral, net };
+}
+
+/** The rows' sums, without add-on sales. */
+export function dayMoney(): ReturnType<typeof shiftMoney> {
+  const shifts = state.rows.map(shiftMoney);
+  return {
+    takings: sumOf(shifts, (shift) => shift.takings),
+    salary: sumOf(shifts, (shift) => shift.salary),
+    trainer: sumOf(shifts, (shift) => shift.trainer),
+    referral: sumOf(shifts, (shift) => shift.referral),
+    net: sumOf(shifts, (shift) => shift.net),
+  };
+}
+
+export function minuteOf(moment = new Date()): number {
+  return Math.floor(moment.getTime() / MINUTE_MS);
+}
+
+// Reading a zone's clock is slow, and every running shift asks for the same minute.
+let clock = { key: "", ms: 0 };
+
+/** The city's wall clock, counted as if it were UTC. */
+function cityNowMs(now: Date): number {
+  const zone = app.currentCityTz();
+  const key = `${zone} ${minuteOf(now)}`;
+  if (clock.key !== key) {
+    const { date, time } = cityWallClock(zone, now);
+    clock = { key, ms: Date.parse(`${date}T${time}Z`) };
+  }
+  return clock.ms;
+}
+
+/** Hours since a running shift began: negative before its start, nothing for a shift that does not run. */
+export function runningHours(row: WorkdayRow, now = new Date()): number | undefined {
+  const [, hour] = /^([01]\d|2[0-3]):[0-5]\d$/.exec(row.startedAt) ?? [];
+  if (!hour || row.endedAt || state.dayStatus !== "open") return undefined;
+  const afterMidnight = Number(hour) < BUSINESS_DAY_START_HOUR;
+  const start = Date.parse(`${state.date}T${row.startedAt}Z`) + (afterMidnight ? 24 * HOUR_MS : 0);
+  const hours = (cityNowMs(now) - start) / HOUR_MS;
+  return Number.isFinite(hours) ? hours : undefined;
+}
+
+export function displayHours(row: WorkdayRow, now = new Date()): number {
+  return Math.max(0, runningHours(row, now) ?? shiftHours(row.startedAt, row.endedAt));
+}

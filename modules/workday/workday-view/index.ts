@@ -1,0 +1,79 @@
+import { avatarHue } from "../../../lib/people";
+import { publish } from "../../../lib/publish";
+import { betaInitials, planProgress, revenueTierClass, revTierInfo, tintTile } from "../../../lib/shift-figures";
+import { refreshBoard, renderBetaView } from "./board";
+import { setBridge, state, type ViewBridge } from "./bridge";
+import { hydrateEmployeeAvatars, paintCards } from "./card-list";
+import { paintChecksFeed } from "./checks-feed";
+import { displayHours } from "./figures";
+import { betaShiftListView } from "./list-view";
+import { renderMetrics, updateHistoryButtons, updateLabels } from "./metrics";
+import { planBarHtml, planColumnHtml, planUnderRowHtml, renderDayPlanBar } from "./plan-bars";
+import { onPatienceOver } from "./reads";
+
+const MINUTE_MS = 60_000;
+
+let ticker: ReturnType<typeof setInterval> | undefined;
+
+/** Keeps running durations and the minutes since the last check moving while nothing is read. */
+function startSinceTicker(): void {
+  ticker ??= setInterval(() => document.hidden || refreshBoard(), MINUTE_MS);
+}
+
+/** A card is drawn in one piece and only its differences reach the page, so all its updaters are one. */
+function updateCards(): void {
+  paintCards();
+}
+
+function renderBoard(): void {
+  state.todayBeta = true;
+  renderBetaView();
+}
+
+const operations = {
+  renderBetaView,
+  renderTable: renderBoard,
+  renderMobileCards: renderBoard,
+  betaShiftListView,
+  displayHours,
+  hydrateEmployeeAvatars,
+  betaInitials,
+  betaHue: avatarHue,
+
+  updateBetaDurations: updateCards,
+  renderComputedCells: updateCards,
+  updateMobileCardLabels: updateCards,
+  paintPlanBars: updateCards,
+  paintRevTiles: updateCards,
+  updateBetaChecksSubs: updateCards,
+
+  renderBetaChecks: (refreshList?: boolean) => (refreshList ? renderBetaView({ checksOnly: true }) : paintChecksFeed()),
+  updateBetaRowsChecks: () => renderBetaView({ checksOnly: true }),
+  _startSinceTicker: startSinceTicker,
+
+  planProgress,
+  planBarHtml,
+  planColumnHtml,
+  planUnderRowHtml,
+  renderDayPlanBar,
+  revenueTierClass,
+  revTierInfo,
+  _tintTile: tintTile,
+
+  renderMetrics,
+  updateLabels,
+  updateHistoryButtons,
+};
+
+function bind(bridge: ViewBridge): typeof operations {
+  setBridge(bridge);
+  onPatienceOver(refreshBoard);
+  addEventListener("tarkel-workday-grouping-change", refreshBoard);
+  return operations;
+}
+
+export const workdayView = publish("TarkelWorkdayView", { bind, ...operations });
+
+declare global {
+  var TarkelWorkdayView: typeof workdayView | undefined;
+}

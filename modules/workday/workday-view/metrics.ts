@@ -1,0 +1,60 @@
+import { STATUS_CODES } from "../../../lib/levels";
+import { parseMoney } from "../../../lib/money";
+import { paintText } from "../../../lib/paint";
+import { shiftHours } from "../../../lib/salary";
+import { formatDuration, pluralize } from "../../../lib/text";
+import { app, state } from "./bridge";
+import { dayMoney, sumOf } from "./figures";
+import { DASH, textOrDash, workdayConfirmedFinance, workdayReadPresentation } from "./reads";
+
+function shiftCountText(count: number): string {
+  return `${count} ${pluralize(count, "выход", "выхода", "выходов")}`;
+}
+
+function payrollText(parts: readonly (number | undefined)[]): string {
+  return `ЗП ${parts.includes(undefined) ? DASH : app.formatMoney(sumOf(parts, (part) => part ?? 0))}`;
+}
+
+/** The summary band. It counts every row, and only ended shifts have hours here; add-on sales are left out. */
+export function renderMetrics(): void {
+  const { rows } = state;
+  const { elements, formatMoney } = app;
+  const day = dayMoney();
+  const hours = sumOf(rows, (row) => shiftHours(row.startedAt, row.endedAt));
+  const plan = parseMoney(state.plan);
+  const finance = workdayConfirmedFinance();
+  const payroll = finance
+    ? [finance.photoSalary, finance.traineeSalary, finance.referralBonus]
+    : [day.salary, day.trainer, day.referral];
+  const levels = STATUS_CODES.map((level) => `${level} ${rows.filter((row) => row.status === level).length}`);
+
+  const read = workdayReadPresentation();
+  const show = (element: Element | undefined, text: string) => paintText(element, textOrDash(text, read));
+  show(elements.metricPlan, formatMoney(plan));
+  show(elements.metricRevenue, formatMoney(day.takings));
+  show(elements.metricChecks, `${rows.filter((row) => parseMoney(row.revenue) > 0).length} со сбором`);
+  show(elements.metricExits, String(rows.length));
+  if (show(elements.metricLevels, levels.join(" · "))) {
+    elements.metricLevels?.setAttribute("title", textOrDash(levels.join(" · "), read));
+  }
+  show(elements.metricHours, formatDuration(hours));
+  show(elements.metricRate, `${formatMoney(hours && day.takings / hours)} / час`);
+  show(elements.metricAverage, formatMoney(rows.length && day.takings / rows.length));
+  show(elements.metricNet, formatMoney(finance?.net ?? day.net));
+  show(elements.metricPayroll, payrollText(payroll));
+  show(elements.mobileActionSummary, `${shiftCountText(rows.length)} · ${formatMoney(day.takings)}`);
+  show(elements.planProgress, plan > 0 ? `${Math.round((day.takings / plan) * 100)}% выполнено` : "не задан");
+}
+
+export function updateLabels(): void {
+  const count = state.rows.length;
+  const takings = sumOf(state.rows, (row) => parseMoney(row.revenue));
+  const added = `${count} ${pluralize(count, "добавленный выход", "добавленных выхода", "добавленных выходов")}`;
+  paintText(app.elements.rowCountLabel, count ? added : "Нет добавленных выходов");
+  paintText(app.elements.footerSummary, `${shiftCountText(count)} · ${app.formatMoney(takings)} сбор`);
+}
+
+export function updateHistoryButtons(): void {
+  app.elements.undoButton?.toggleAttribute("disabled", !state.history.length);
+  app.elements.redoButton?.toggleAttribute("disabled", !state.future.length);
+}

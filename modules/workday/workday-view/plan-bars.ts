@@ -1,0 +1,69 @@
+import type { Html } from "../../../contracts/html";
+import type { WorkdayRow } from "../../../contracts/workday";
+import type { PlanProgress } from "../../../contracts/workday-view";
+import { html } from "../../../lib/html";
+import { isMoneyText, parseMoney } from "../../../lib/money";
+import { paintText } from "../../../lib/paint";
+import { planProgress } from "../../../lib/shift-figures";
+import { app, showsOneDay, state } from "./bridge";
+import { digits, sumOf } from "./figures";
+
+function progressOf(row: WorkdayRow): PlanProgress & { takings: number; hint: string } {
+  const takings = Math.max(0, parseMoney(row.revenue));
+  const progress = planProgress(takings, parseMoney(row.plan));
+  const hint = `Сбор ${digits(takings)} из плана ${app.formatMoney(progress.plan)} (${progress.pct}%)`;
+  return { ...progress, takings, hint };
+}
+
+function trackHtml({ tone, width }: PlanProgress): Html {
+  return html`<span class="plan-track"><span class="plan-track-fill plan-tone-${tone}" style="width:${width}%"></span></span>`;
+}
+
+/** For the card's line. */
+export function planProgressHtml(row: WorkdayRow): Html {
+  const progress = progressOf(row);
+  return html`<div class="beta-progress" title="${progress.hint}"><b class="plan-pct-${progress.tone}">${progress.pct}%</b
+    ><small><span>из ${digits(progress.plan)}</span><span class="beta-progress-unit">&nbsp;${app.cityCurrencySymbol()}</span></small
+    >${trackHtml(progress)}</div>`;
+}
+
+export function planColumnHtml(row: WorkdayRow): Html {
+  return html`<input class="input money-input plan-input" type="text" data-field="plan" inputmode="decimal"
+    autocomplete="off" value="${row.plan}" placeholder="5000" aria-label="План на выход"
+    ${!isMoneyText(row.plan) && html`aria-invalid="true"`}>`;
+}
+
+export function planBarHtml(row: WorkdayRow): Html {
+  const progress = progressOf(row);
+  return html`<div class="plan-row" title="${progress.hint}">${trackHtml(progress)}${planColumnHtml(row)}</div>`;
+}
+
+/** For a table of shifts: the line under a shift's row. */
+export function planUnderRowHtml(row: WorkdayRow): Html {
+  const { hint, tone, width, pct, takings, plan } = progressOf(row);
+  return html`<tr class="plan-underrow" data-under-for="${row.id}" aria-hidden="true">
+    <td class="plan-under-spacer"></td>
+    <td colspan="18">
+      <span class="plan-underbar" title="${hint}"><span class="plan-underbar-fill plan-tone-${tone}" style="width:${width}%"></span></span>
+      <b class="plan-under-pct plan-pct-${tone}">${pct}%</b>
+      <span class="plan-under-goal">${digits(takings)} / ${app.formatMoney(plan)}</span>
+      <span class="plan-under-checks" data-under-checks hidden></span>
+    </td>
+  </tr>`;
+}
+
+/** The day's takings against the sum of the shifts' own plans. */
+export function renderDayPlanBar(): void {
+  const { dayPlanBar, dayPlanCur, dayPlanTarget, dayPlanPct, dayPlanFill } = app.elements;
+  const shown = state.rows.length > 0 && showsOneDay();
+  dayPlanBar?.toggleAttribute("hidden", !shown);
+  if (!shown) return;
+  const takings = sumOf(state.rows, (row) => Math.max(0, parseMoney(row.revenue)));
+  const target = sumOf(state.rows, (row) => planProgress(0, parseMoney(row.plan)).plan);
+  const { pct, width, tone } = planProgress(takings, target);
+  paintText(dayPlanCur, app.formatMoney(takings));
+  paintText(dayPlanTarget, app.formatMoney(target));
+  if (!paintText(dayPlanPct, `${pct}%`) || !dayPlanFill) return;
+  dayPlanFill.className = `day-plan-fill plan-tone-${tone}`;
+  dayPlanFill.style.width = `${width}%`;
+}

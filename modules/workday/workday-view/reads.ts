@@ -1,0 +1,133 @@
+import type { DayFinance } from "../../../contracts/workday";
+import type { ChecksReadState, DayReadState } from "../../../contracts/workday-view";
+import { rowIsEmpty, workdayScope } from "../../../lib/workday-row";
+import { app, state } from "./bridge";
+
+/** What the screen may show while the read of the day or of its checks is pending or has failed. */
+export interface Presentation<State> {
+  /** Empty while what is on screen is confirmed. */
+  state: State;
+  preview: boolean;
+  /** An ordinary refresh, which nobody needs to be told about. */
+  quiet?: boolean;
+}
+
+export const DASH = "—";
+
+/**
+ * Every saved row makes the day be read again. Dashes and "loading" lines for that moment would blink all evening,
+ * so a day that is already on screen keeps its figures this long before it owns up to waiting.
+ */
+const PATIENCE_MS = 2500;
+
+let repaint = () => {};
+
+export function onPatienceOver(listener: () => void): void {
+  repaint = listener;
+}
+
+/** The answer is true from the first wait until the patience is used up, and starts over when the wait ends. */
+function createPatience(): (waiting: boolean) => boolean {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let usedUp = false;
+  return (waiting) => {
+    if (waiting) {
+      timer ??= setTimeout(() => {
+        usedUp = true;
+        repaint();
+      }, PATIENCE_MS);
+      return !usedUp;
+    }
+    clearTimeout(timer);
+    timer = undefined;
+    usedUp = false;
+    return false;
+  };
+}
+
+const patientWithDay = createPatience();
+const patientWithChecks = createPatience();
+
+export function dayIsKnown(): boolean {
+  return state.dayId !== null && state._workdayDayScope === workdayScope(app.currentCity(), state.date);
+}
+
+export function mayShow(read: Presentation<string>): boolean {
+  return read.state === "" || read.preview;
+}
+
+export function textOrDash(text: string, read: Presentation<string>): string {
+  return mayShow(read) ? text : DASH;
+}
+
+function dayRead(): Presentation<DayReadState> {
+  const read = state._workdayReadStatus;
+  if (!read && dayIsKnown()) return { state: "", preview: false };
+  if (!read) return { state: "pending", preview: state.rows.some((row) => !rowIsEmpty(row)) };
+  if (!read.current()) return { state: "pending", preview: false };
+  if (read.status !== "ready") return { state: read.status, preview: read.preview };
+  return read.financeCurrent?.() === false ? { state: "preview", preview: true } : { state: "", preview: read.preview };
+}
+
+export function workdayReadPresentation(): Presentation<DayReadState> {
+  const read = dayRead();
+  const waiting = read.state === "pending" || (read.state !== "error" && state._workdayFinanceState === "pending");
+  return patientWithDay(waiting && dayIsKnown()) ? { state: "pending", preview: true, quiet: true } : read;
+}
+
+export function workdayConfirmedFinance(): DayFinance | undefined {
+  const read = state._workdayReadStatus;
+  return read?.financeCurrent?.() ? read.finance : undefined;
+}
+
+export function workdayReadStatusText(read: Presentation<DayReadState>): string {
+  if (read.quiet) return "";
+  if (read.state === "preview") return "Предпросмотр · есть неподтверждённые изменения";
+  if (read.state === "") {
+    return { "": "", pending: "Финансы обновляются…", error: "Не удалось обновить финансы" }[
+      state._workdayFinanceState
+    ];
+  }
+  if (!read.preview) return read.state === "error" ? "Не удалось обновить рабочий день" : "Загружаем рабочий день…";
+  const confirmed = state._workdayReadStatus?.financeInputsCurrent?.();
+  if (read.state === "error") {
+    return confirmed
+      ? "Не удалось обновить рабочий день · последние подтверждённые данные"
+      : "Не удалось обновить рабочий день · предпросмотр";
+  }
+  return confirmed
+    ? "Обновляем рабочий день · последние подтверждённые данные"
+    : "Обновляем рабочий день · предпросмотр";
+}
+
+function checksRead(): Presentation<ChecksReadState> {
+  const read = state._workdayChecksReadStatus;
+  if (!read) return { state: "pending", preview: false };
+  if (read.status === "ready" && read.current()) return { state: "", preview: true };
+  const preview = read.previewCurrent() && (read.preview || read.data === state._dayChecksData);
+  if (read.status !== "pending") return { state: read.status === "error" ? "error" : "stale", preview };
+  return { state: "pending", preview, quiet: preview && read.quietRefresh && read.current() };
+}
+
+export function workdayChecksPresentation(): Presentation<ChecksReadState> {
+  const read = checksRead();
+  const waiting = !read.quiet && (read.state === "pending" || read.state === "stale");
+  // Only an admitted answer has a count; the record that stands in for it after a reset has none.
+  const onScreen = dayIsKnown() && state._dayChecksData?.count !== undefined;
+  return patientWithChecks(waiting && onScreen) ? { ...read, preview: true, quiet: true } : read;
+}
+
+const CHECKS_STATUS = {
+  pending: ["Загружаем чеки…", "Загружаем чеки… · последние подтверждённые"],
+  stale: ["Чеки требуют обновления", "Чеки требуют обновления · последние подтверждённые"],
+  error: ["Не удалось обновить чеки", "Не удалось обновить чеки · последние подтверждённые"],
+} as const;
+
+export function workdayChecksStatus(read: Presentation<ChecksReadState>): string {
+  return read.state === "" || read.quiet ? "" : CHECKS_STATUS[read.state][read.preview ? 1 : 0];
+}
+
+export function dayChecksTotals(): { count: number; total: number } {
+  const data = state._dayChecksData;
+  return { count: data?.count ?? data?.items.filter((item) => !item.voided).length ?? 0, total: data?.total ?? 0 };
+}

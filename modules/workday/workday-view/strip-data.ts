@@ -1,0 +1,107 @@
+import type { DayFinance } from "../../../contracts/workday";
+import type { DayReadState, WorkdayStripData } from "../../../contracts/workday-view";
+import { parseMoney } from "../../../lib/money";
+import { planTone } from "../../../lib/shift-figures";
+import { app, state } from "./bridge";
+import { dayMoney, displayHours, isBlank, sumOf, wholeUnits } from "./figures";
+import { dayChecksTotals, type Presentation, workdayChecksPresentation, workdayConfirmedFinance } from "./reads";
+
+const percent = new Intl.NumberFormat("ru-RU", { maximumFractionDigits: 1 });
+
+/** «12,5% чистой»: the configured fraction, else the part of the net that the share really is. */
+function configuredPct(fraction: number | null | undefined, share: number | undefined, net: number): string {
+  const part = fraction ?? (share !== undefined && net > 0 ? share / net : undefined);
+  return part === undefined ? "" : `${percent.format(part * 100)}% чистой`;
+}
+
+function currentCityRecord() {
+  const code = app.currentCity();
+  return state.cities.find((city) => city.code === code);
+}
+
+/** The day's finance as the server will count it from the rows on this device. */
+function previewFinance(): DayFinance {
+  const rows = dayMoney();
+  const addons = state.addonDay.totals;
+  const addonSalary = wholeUnits(addons.commission_minor);
+  const net = rows.net + wholeUnits(addons.gross_minor) - addonSalary;
+  const own = {
+    net,
+    photoSalary: rows.salary + addonSalary,
+    traineeSalary: rows.trainer,
+    referralBonus: rows.referral,
+  };
+  const city = currentCityRecord();
+  if (typeof city?.admin_eff !== "number") return own;
+
+  const shareOf = (fraction: number | null | undefined) => Math.round(Math.max(0, net) * (fraction ?? 0));
+  const adminShare = shareOf(city.admin_eff);
+  const regionalShare = shareOf(city.regional_eff);
+  const regionalDirectorShare = shareOf(city.regional_director_eff);
+  return {
+    ...own,
+    adminShare,
+    regionalShare,
+    regionalDirectorShare,
+    regionalDirectorEnabled: state.dayFinance?.regionalDirectorEnabled ?? Boolean(city.regional_director_eff),
+    transfer: net - adminShare - regionalShare - regionalDirectorShare,
+  };
+}
+
+function financeFields() {
+  const confirmed = workdayConfirmedFinance();
+  const finance = confirmed ?? previewFinance();
+  const city = currentCityRecord();
+  const { net, adminShare, regionalShare, regionalDirectorShare, transfer } = finance;
+  return {
+    canonicalFinance: confirmed !== undefined,
+    net,
+    netKnown: Number.isFinite(net),
+    salary: finance.photoSalary ?? 0,
+    trainee: finance.traineeSalary ?? 0,
+    salaryKnown: finance.photoSalary !== undefined && finance.traineeSalary !== undefined,
+    referral: finance.referralBonus ?? 0,
+    adminShare,
+    adminPct: configuredPct(city?.admin_eff, adminShare, net),
+    regionalShare,
+    regionalPct: configuredPct(city?.regional_eff, regionalShare, net),
+    regionalDirectorEnabled: finance.regionalDirectorEnabled === true,
+    regionalDirectorShare,
+    regionalDirectorPct: configuredPct(finance.regionalDirectorPct, regionalDirectorShare, net),
+    transfer,
+  };
+}
+
+function checksFields() {
+  const read = workdayChecksPresentation();
+  const { count, total } = dayChecksTotals();
+  const avg = count ? Math.round(total / count) : 0;
+  return { chkCount: count, chkTotal: total, avg, checksState: read.state, checksPreview: read.preview };
+}
+
+export function buildStripData(read: Presentation<DayReadState>): WorkdayStripData {
+  const shifts = state.rows.filter((row) => !isBlank(row));
+  const results = shifts.map((row) => ({ rev: parseMoney(row.revenue), name: row.employee }));
+  const takings = sumOf(results, ({ rev }) => rev);
+  const plan = parseMoney(state.plan);
+  const dayPct = plan > 0 ? Math.max(0, Math.round((takings / plan) * 100)) : 0;
+  const addons = state.addonDay.totals;
+  return {
+    readState: read.state,
+    readPreview: read.preview,
+    financeState: state._workdayFinanceState,
+    rev: takings + wholeUnits(addons.gross_minor),
+    addonGross: wholeUnits(addons.gross_minor),
+    addonSalary: wholeUnits(addons.commission_minor),
+    addonCompany: wholeUnits(addons.company_minor),
+    planDay: state.plan,
+    dayPct,
+    dayTone: planTone(dayPct),
+    exits: shifts.length,
+    emptyCount: state.rows.length - shifts.length,
+    hoursSum: sumOf(shifts, (row) => displayHours(row)),
+    top: results.filter(({ rev }) => rev > 0).sort((first, second) => second.rev - first.rev)[0],
+    ...checksFields(),
+    ...financeFields(),
+  };
+}
