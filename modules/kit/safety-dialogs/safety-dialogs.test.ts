@@ -1,0 +1,188 @@
+import { beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { find, showPartials } from "../../../page/page.fixture";
+import { safetyDialogs } from "./index";
+
+const showToast = vi.fn();
+const { askConfirm, askPrompt, askDangerAction, renderErrorState, skeletonHtml } = safetyDialogs.bind({ showToast });
+
+const openDialog = () => find<HTMLDialogElement>("dialog[open]");
+const field = () => find<HTMLInputElement>("dialog[open] .app-prompt-input");
+
+function submit(text: string): void {
+  field().value = text;
+  find("dialog[open] [type=submit]").click();
+}
+
+function closeReport(dialog: HTMLDialogElement): Promise<Event> {
+  return new Promise((resolve) => dialog.addEventListener("close", resolve, { once: true }));
+}
+
+function pointer(target: Element, type: string, where: "inside" | "outside"): void {
+  const { left, top } = openDialog().getBoundingClientRect();
+  const offset = where === "inside" ? 2 : -5;
+  target.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX: left + offset, clientY: top + offset }));
+}
+
+function paste(file: File, text = ""): ClipboardEvent {
+  const clipboardData = new DataTransfer();
+  clipboardData.items.add(file);
+  if (text) clipboardData.setData("text/plain", text);
+  const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+  field().dispatchEvent(event);
+  return event;
+}
+
+beforeAll(() => showPartials("confirm-dialog"));
+beforeEach(() => void showToast.mockClear());
+
+describe("confirmation", () => {
+  test.each([
+    [
+      "Удалить фото? Это доказательство ревизии.",
+      {},
+      ["Удалить фото?", "Это доказательство ревизии.", "Удалить", true],
+    ],
+    ["Удалить шаблон?", { okLabel: "Убрать" }, ["Удалить шаблон?", null, "Убрать", true]],
+    ["Выйти? Ответы пропадут.", { okLabel: "Выйти", danger: true }, ["Выйти?", "Ответы пропадут.", "Выйти", true]],
+    ["Очистить неделю? Будет удалено смен: 3", {}, ["Очистить неделю?", "Будет удалено смен: 3", "Да", false]],
+    ["<b>Без вопроса</b>", {}, ["<b>Без вопроса</b>", null, "Да", false]],
+    [undefined, {}, ["Подтвердить действие?", null, "Да", false]],
+  ])("%s", async (message, options, shown) => {
+    const answer = askConfirm(message, options);
+    const [detail, ok] = [find("#confirmDetail"), find("#confirmOkBtn")];
+    const title = find("#confirmTitle").textContent;
+    expect([title, detail.hidden ? null : detail.textContent, ok.textContent, ok.matches(".is-danger")]).toEqual(shown);
+    ok.click();
+    expect(await answer).toBe(true);
+  });
+
+  test("a second question declines the first, and the first one's close report does not answer it", async () => {
+    const first = askConfirm("Первый?");
+    const report = closeReport(openDialog());
+    const second = askConfirm("Второй?");
+    expect(await first).toBe(false);
+    await report;
+    find("dialog[open] #confirmOkBtn").click();
+    expect(await second).toBe(true);
+  });
+
+  test("Enter agrees to a harmless question and declines a deletion; Escape declines", async () => {
+    const harmless = askConfirm("Закрыть смену?");
+    await expect.poll(() => document.activeElement?.id).toBe("confirmOkBtn");
+    await userEvent.keyboard("{Enter}");
+    const deletion = askConfirm("Удалить чек?");
+    await userEvent.keyboard("{Enter}");
+    const escaped = askConfirm("Закрыть смену?");
+    await userEvent.keyboard("{Escape}");
+    expect(await Promise.all([harmless, deletion, escaped])).toEqual([true, false, false]);
+  });
+
+  test("a conflict shows both versions, and the next question none", async () => {
+    const versions = [
+      { label: "На сервере", value: "6 000 ₽", details: ["<i>Ольга</i>"] },
+      { label: "На устройстве", value: "5 000 ₽" },
+    ];
+    askConfirm("Чьи данные оставить?", { versions, cancelLabel: "Позже" });
+    expect(openDialog().innerText).toMatch(/6 000 ₽.*<i>Ольга<\/i>.*5 000 ₽.*Позже/s);
+    askConfirm("Дальше?");
+    expect(openDialog().innerText).not.toMatch(/₽|Позже/);
+    find("#confirmCancelBtn").click();
+  });
+
+  test("without its dialog the answer is no", async () => {
+    const dialog = find("#confirmDialog");
+    dialog.remove();
+    expect(await askConfirm("Удалить?")).toBe(false);
+    document.body.append(dialog);
+  });
+});
+
+describe("prompt", () => {
+  test("two in a row each get their own answer; blanks are the empty text", async () => {
+    const title = askPrompt({ title: "Название" });
+    const report = closeReport(openDialog());
+    submit("  Отчёт ");
+    expect(await title).toBe("Отчёт");
+    const address = askPrompt({ value: "https://" });
+    await report;
+    expect(field().value).toBe("https://");
+    submit("   ");
+    expect(await address).toBe("");
+  });
+
+  test("a second prompt takes the dialog over", async () => {
+    const first = askPrompt({ value: "один" });
+    const second = askPrompt({ value: "два", multiline: true });
+    expect(await first).toBeNull();
+    submit(field().value);
+    expect(await second).toBe("два");
+  });
+
+  test("only a click that begins and ends outside the box cancels", async () => {
+    const answer = askPrompt();
+    const dialog = openDialog();
+    pointer(dialog, "click", "inside");
+    pointer(field(), "pointerdown", "inside");
+    pointer(dialog, "click", "outside");
+    expect(dialog.open).toBe(true);
+    pointer(dialog, "pointerdown", "outside");
+    pointer(dialog, "click", "outside");
+    expect(await answer).toBeNull();
+  });
+});
+
+describe("danger dialog", () => {
+  test("questions wait in line, and nothing of one reaches the next", async () => {
+    const answers = ["Первый", "Второй", "Третий"].map((title) => askDangerAction({ title }));
+    const report = closeReport(openDialog());
+    paste(new File(["x"], "a.png", { type: "image/png" }));
+    await expect.poll(() => find(".danger-proof-name").textContent).toBe("Прикреплено: a.png");
+    submit("ошибка ввода");
+    await report;
+    expect([find(".app-prompt-title").textContent, field().value]).toEqual(["Второй", ""]);
+    await userEvent.keyboard("{Escape}");
+    await expect.poll(() => find(".app-prompt-title").textContent).toBe("Третий");
+    submit(" да! ");
+    expect(await Promise.all(answers)).toEqual([
+      { reason: "ошибка ввода", proof: { name: "a.png", data: "data:image/png;base64,eA==" } },
+      null,
+      { reason: "да!", proof: null },
+    ]);
+  });
+
+  test("a short reason, the backdrop and refused files leave the dialog and its proof as they were", async () => {
+    const answer = askDangerAction();
+    paste(new File(["x"], "", { type: "image/jpeg" }));
+    await expect.poll(() => find(".danger-proof-name").textContent).toBe("Прикреплено: скрин.png");
+    paste(new File([new Uint8Array(20 * 1024 * 1024 + 1)], "big.png", { type: "image/png" }));
+    paste(new File(["x"], "cat.gif", { type: "image/gif" }));
+    const withText = paste(new File(["x"], "cells.png", { type: "image/png" }), "текст ячейки");
+    submit(" да ");
+    pointer(openDialog(), "click", "outside");
+    submit("дубль");
+
+    expect(withText.defaultPrevented).toBe(false);
+    expect(showToast.mock.calls).toEqual([
+      ["Файл больше 20 МБ", "error"],
+      ["Только PNG, JPG или PDF", "error"],
+      ["Укажи причину изменения", "error"],
+    ]);
+    expect(await answer).toMatchObject({ reason: "дубль", proof: { name: "скрин.png" } });
+  });
+});
+
+test("the skeleton's widths cycle", () => {
+  expect(skeletonHtml(7).markup.match(/\d+(?=%)/g)).toEqual(["62", "84", "46", "74", "58", "62", "84"]);
+});
+
+test("each failure's button retries once, also when the same failure repeats", () => {
+  const retry = vi.fn();
+  const host = document.body.appendChild(document.createElement("div"));
+  for (const calls of [1, 2]) {
+    renderErrorState(host, "Нет сети", retry);
+    find("[data-error-retry]").click();
+    find("[data-error-retry]").click();
+    expect(retry).toHaveBeenCalledTimes(calls);
+  }
+});
