@@ -20,12 +20,10 @@ declare global {
     renderDayEventRow(event: DayChecksEvent): Html;
     _pluralChecks(count: number): string;
     _nameToks(name: string | null | undefined): Set<string>;
-    loadWorkdayChecksModule(): Promise<unknown>;
 
     // The editor of recorded checks; these do nothing until its module is built.
     handleAdminCheckEdit(event: Event): Promise<unknown>;
     submitCheckEdit(checkId: string, amount: number, submitButton: Element, dialog: Element): Promise<unknown>;
-    loadCheckEditorModule(): Promise<unknown>;
 
     // The current city's employees, points and cameras
     /** Answers whether the directory may be used only when it was given a `canContinue`. Never rejects. */

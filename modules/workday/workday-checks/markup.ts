@@ -1,0 +1,106 @@
+import type { CheckItem, DayChecksEvent, PhotographerChecksTotal } from "../../../contracts/checks";
+import type { Html } from "../../../contracts/html";
+import { checkSourceMeta, pluralChecks } from "../../../lib/checks";
+import { type HtmlValue, html } from "../../../lib/html";
+import { icon } from "../../../lib/icon";
+
+type Money = (amount: number) => string;
+
+export interface CheckLook {
+  money: Money;
+  dayClosed: boolean;
+}
+
+function typed(text: string): Html {
+  return html`<span data-i18n-skip>${text}</span>`;
+}
+
+export function sourceBadge(source: string | null | undefined, sourceLabel?: string | null, extraClass = ""): Html {
+  const meta = checkSourceMeta(source, sourceLabel);
+  const brand = globalThis.TarkelDateContactUtils?.serviceBrandHtml(meta.code);
+  const className = `check-source check-source-${meta.code} ${extraClass}`.trim();
+  return html`<span class="${className}" title="${meta.title}">${brand?.markup ? brand : icon(meta.icon)}${meta.label}</span>`;
+}
+
+function deletionNote({ voided, deletionReason, deletedBy }: CheckItem): Html | false {
+  const reason = deletionReason ? typed(deletionReason) : html`<span>причина не указана</span>`;
+  return (
+    voided && html`<small class="check-void-note">Удалён: ${reason}${deletedBy && html` · ${typed(deletedBy)}`}</small>`
+  );
+}
+
+/** Why a check cannot be changed. The editor of recorded checks puts its buttons here when it comes. */
+function standing(item: CheckItem, closedLabel: string | false): HtmlValue {
+  const label = item.voided ? "Удалён" : closedLabel;
+  return label && html`<span class="check-standing">${label}</span>`;
+}
+
+export function checkLine(item: CheckItem, withName: boolean, { money, dayClosed }: CheckLook): Html {
+  return html`<div class="beta-check-row${item.voided && " check-is-voided"}" data-key="${item.id}" data-check-row="${item.id}">
+    <span class="bc-time">${item.time}</span>
+    ${withName && html`<span class="bc-name" data-i18n-skip>${item.employeeName || "—"}</span>`}
+    ${sourceBadge(item.source, item.sourceLabel, "bc-source")}
+    <b class="bc-amount" data-check-amount>${money(item.amount)}</b>
+    ${deletionNote(item)}${standing(item, dayClosed && "Закрыт")}
+  </div>`;
+}
+
+export function checksTable(items: readonly CheckItem[], { money, dayClosed }: CheckLook): Html {
+  const rows = items.map(
+    (item) => html`<tr class="${item.voided && "check-is-voided"}" data-check-row="${item.id}">
+      <td>${item.time}</td>
+      <td class="is-text">${typed(item.employeeName || "—")}${deletionNote(item)}</td>
+      <td class="is-text">${sourceBadge(item.source, item.sourceLabel)}</td>
+      <td data-check-amount>${money(item.amount)}</td>
+      <td>${standing(item, dayClosed && "День закрыт")}</td>
+    </tr>`,
+  );
+  return html`<table class="table">
+    <thead><tr><th>Время</th><th class="is-text">Фотограф</th><th class="is-text">Источник</th><th>Сумма</th><td></td></tr></thead>
+    <tbody>${rows}</tbody>
+  </table>`;
+}
+
+export function summaryText(items: readonly CheckItem[], total: string): string {
+  const count = items.filter((item) => !item.voided).length;
+  const summary = `${count} ${pluralChecks(count)} · ${total}`;
+  if (count < items.length) return `${summary} · удалено ${items.length - count}`;
+  return count ? summary : "";
+}
+
+export function photographerChip({ name, amount, count }: PhotographerChecksTotal, money: Money): Html {
+  return html`<span class="chip checks-chip"><b data-i18n-skip>${name}</b> ${money(amount)} · ${count} ${pluralChecks(count)}</span>`;
+}
+
+function person(name: string, fallback: string): Html {
+  return name ? typed(name) : html`<span>${fallback}</span>`;
+}
+
+function describeEvent({ kind, actor, employee, amount, prev }: DayChecksEvent, money: Money) {
+  switch (kind) {
+    case "check_edited": {
+      const who = person(actor || employee, "Фотограф");
+      return { icon: "pencil", text: html`${who} <span>изменил чек:</span> ${money(prev)} → <b>${money(amount)}</b>` };
+    }
+    case "check_deleted": {
+      const what = html`<b>${person(employee, "чек")}</b> · ${money(prev || amount)}`;
+      return { icon: "trash-2", text: html`${person(actor, "Руководитель")} удалил чек ${what}` };
+    }
+    case "shift_deleted": {
+      const what = html`<b>${person(employee, "выход")}</b> · ${money(amount)}`;
+      return { icon: "trash-2", text: html`${person(actor, "—")} удалил выход ${what}` };
+    }
+    case "day_reopened":
+      return { icon: "lock-open", text: html`${person(actor, "—")} открыл(а) закрытую смену` };
+    default:
+      return undefined;
+  }
+}
+
+export function eventRow(event: DayChecksEvent, money: Money): Html {
+  const described = describeEvent(event, money);
+  if (!described) return html``;
+  return html`<div class="day-event ${event.kind.endsWith("_deleted") ? "is-deletion" : "is-edit"}">
+    <span class="day-event-time">${event.time}</span>${icon(described.icon)}<span>${described.text}</span>
+  </div>`;
+}

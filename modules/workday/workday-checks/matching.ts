@@ -1,0 +1,100 @@
+import type { CheckItem, PhotographerChecksTotal, RowChecksInfo } from "../../../contracts/checks";
+import type { AppState } from "../../../contracts/state";
+import type { WorkdayRow } from "../../../contracts/workday";
+import { checkClock, nameKey, nameTokens } from "../../../lib/checks";
+import { entryInfo } from "./indexes";
+
+/**
+ * Which checks belong to a shift row. One tap copies a row's sum into its takings, so a check is never credited to
+ * two rows or to a colleague: the check's own shift decides first, then the employee id, then the exact name, and
+ * last a loose match that must be the only one.
+ */
+
+export type DayChecks = Pick<AppState, "rows" | Extract<keyof AppState, `_dayChecks${string}`>>;
+
+const idOf = (row: WorkdayRow) => row.employee_id.trim();
+const shiftOf = (row: WorkdayRow) => String(row.savedId ?? "");
+
+function isSamePerson(row: WorkdayRow, other: WorkdayRow): boolean {
+  if (idOf(row) && idOf(other)) return idOf(row) === idOf(other);
+  return nameKey(row.employee) !== "" && nameKey(row.employee) === nameKey(other.employee);
+}
+
+/** A name is only a hint: it never joins two different employee ids. */
+function mayGoByName(row: WorkdayRow, { employeeId }: { employeeId: string }): boolean {
+  return !idOf(row) || !employeeId;
+}
+
+function isLooseMatch(row: WorkdayRow, entry: PhotographerChecksTotal): boolean {
+  if (entry.tgNick && entry.tgNick === nameKey(row.employee).replace(/^@/, "")) return true;
+  const known = nameTokens(`${entry.name} ${entry.cardName}`);
+  return [...nameTokens(row.employee)].some((token) => known.has(token));
+}
+
+/** The photographer of the day's checks that the row's name stands for. */
+function entryByName(day: DayChecks, row: WorkdayRow, colleagues: readonly WorkdayRow[]) {
+  const name = nameKey(row.employee);
+  if (!name) return undefined;
+  const isColleagues = (entry: PhotographerChecksTotal) =>
+    colleagues.some((other) => entry.employeeId !== "" && idOf(other) === entry.employeeId);
+  const isNamedByColleague = (entry: PhotographerChecksTotal) =>
+    colleagues.some((other) => mayGoByName(other, entry) && nameKey(other.employee) === nameKey(entry.name));
+  const free = (day._dayChecksFuzzy ?? []).filter((entry) => mayGoByName(row, entry) && !isColleagues(entry));
+  const exact = free.filter((entry) => nameKey(entry.name) === name);
+  const found = exact.length ? exact : free.filter((entry) => isLooseMatch(row, entry) && !isNamedByColleague(entry));
+  return found.length === 1 ? found[0] : undefined;
+}
+
+/** The checks and the server's sum of the row's photographer, whichever shift they were made in. */
+function photographersChecks(day: DayChecks, row: WorkdayRow, colleagues: readonly WorkdayRow[]) {
+  const own = day._dayChecksItemsByEmpId?.get(idOf(row));
+  const ownInfo = day._dayChecksByEmpId?.get(idOf(row));
+  if (own || ownInfo) return { items: own ?? [], info: ownInfo };
+
+  const unboundUnder = (name: string) =>
+    (nameKey(name) && day._dayChecksItemsByName?.get(nameKey(name))?.filter((item) => !item.employeeId)) || [];
+  const entry = entryByName(day, row, colleagues);
+  if (!entry) return { items: unboundUnder(row.employee), info: undefined };
+  const lists = [
+    day._dayChecksItemsByEmpId?.get(entry.employeeId),
+    unboundUnder(entry.name),
+    unboundUnder(entry.cardName),
+  ];
+  return { items: lists.find((list) => list?.length) ?? [], info: entryInfo(entry) };
+}
+
+function sumOf(items: readonly CheckItem[]): RowChecksInfo {
+  const active = items.filter((item) => !item.voided);
+  return {
+    amount: active.reduce((sum, item) => sum + Math.round(item.amount), 0),
+    count: active.length,
+    lastAt: active.map((item) => checkClock(item.time)).find(Boolean) ?? null,
+  };
+}
+
+/** The server's tally that came with the shift itself. */
+function ownFigures(row: WorkdayRow): RowChecksInfo | null {
+  const count = Math.max(0, row._checkCount);
+  const lastAt = row._lastCheckTime.trim() || null;
+  return count || lastAt ? { amount: Math.max(0, Math.round(row._checkTotal)), count, lastAt } : null;
+}
+
+export function matchRow(day: DayChecks, row: WorkdayRow): { items: CheckItem[]; info: RowChecksInfo | null } {
+  const others = day.rows.filter((other) => other.id !== row.id);
+  const colleagues = others.filter((other) => !isSamePerson(row, other));
+  const worksTwice = colleagues.length < others.length;
+  const person = photographersChecks(day, row, colleagues);
+
+  const ownShift = shiftOf(row);
+  const otherShifts = new Set(others.map(shiftOf).filter(Boolean));
+  // With two shifts, a check that names neither could be of either: it goes to none.
+  const unclaimed = new Set(worksTwice ? [] : person.items.filter((item) => !otherShifts.has(item.shiftId)));
+  const items = (day._dayChecksData?.items ?? []).filter(
+    (item) => (ownShift !== "" && item.shiftId === ownShift) || unclaimed.has(item),
+  );
+
+  const hasExactlyThePersons = !worksTwice && items.length === unclaimed.size && items.length === person.items.length;
+  if (hasExactlyThePersons && person.info) return { items, info: person.info };
+  const cannotBeTold = worksTwice && person.items.some((item) => !item.shiftId && !item.voided);
+  return { items, info: items.length && !cannotBeTold ? sumOf(items) : ownFigures(row) };
+}
