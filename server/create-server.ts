@@ -27,7 +27,7 @@ import type { World } from "./world";
 
 const MAX_BODY_BYTES = 30 * 1024 * 1024;
 
-const API_ROUTES = [
+export const API_ROUTES = [
   profileRoutes,
   credentialRoutes,
   cityRoutes,

@@ -1,0 +1,76 @@
+import { expect, test } from "vitest";
+import { TEST_DATE } from "../in-process";
+import { openWorkday } from "./workday.fixture";
+
+test("a manual check is recorded once, also when its repeats race or come after the close", async () => {
+  const { post, checks, shiftOf } = openWorkday();
+  const { id, employee_id, revenue } = await shiftOf("Анна Ветрова");
+  const { count } = await checks();
+  const submit = (amount: number) => post("/api/checks/manual", { shift_id: id, employee_id, amount, client_key: "k" });
+
+  const [first, racing] = await Promise.all([submit(700), submit(700)]);
+  expect(await submit(800)).toMatchObject({ status: 409, body: { code: "IDEMPOTENCY_KEY_REUSED" } });
+  await post("/api/work-day/commit", { status: "closed" });
+  const late = await submit(700);
+
+  expect([racing.body, late.body]).toMatchObject([first.body, first.body]);
+  expect((await shiftOf("Анна Ветрова")).revenue).toBe(revenue + 700);
+  const after = await checks();
+  expect([after.count, after.items[0]]).toMatchObject([count + 1, { amount: 700, shiftId: id, source: "manual" }]);
+});
+
+test("a first check opens the photographer's shift, and a second shift of the day gets its own checks", async () => {
+  const { server, save, read } = openWorkday();
+  const deliver = (amount: number) => server.switches.deliverCheck({ employee: "Егор Лапин", amount });
+  const { shiftId, employeeId } = deliver(600);
+  await save({ id: shiftId, end_time: "18:45" });
+  await save({ client_key: "evening", employee_id: employeeId, employee_name: "Егор Лапин" });
+  deliver(900);
+  expect((await read()).shifts.slice(9)).toMatchObject([
+    { id: shiftId, level_code: "SSH", start_time: "18:42", revenue: 600, check_total: 600 },
+    { client_key: "evening", revenue: 900, check_total: 900 },
+  ]);
+});
+
+test.each([
+  ["severogorsk", "2026-07-17T07:59:00+03:00", "2026-07-16"],
+  ["severogorsk", "2026-07-17T08:00:00+03:00", "2026-07-17"],
+  ["kedrovsk", "2026-07-17T03:59:00+03:00", "2026-07-16"],
+  ["kedrovsk", "2026-07-17T04:00:00+03:00", "2026-07-17"],
+])("in %s a check at %s belongs to %s", async (city, moment, date) => {
+  const { server, api, checks } = openWorkday({ city, date, login: "owner" });
+  server.switches.setClock(moment);
+  await api.post("/api/photographer/check", { city, amount: 123, full_name: "Кто угодно" });
+  expect((await checks()).items[0]).toMatchObject({ amount: 123, employeeName: "Виктор Астахов" });
+});
+
+test("a bot's check enters the money once, whichever way a manager lets it in", async () => {
+  const { api, checks } = openWorkday({ city: "primorsk", login: "admin" });
+  const { total } = await checks();
+  const afterClose = { id: 1, revision: 1, targetBusinessDate: TEST_DATE, reason: "пришёл после закрытия" };
+  const guarded = { eventKey: "primorsk:guard:1", action: "approve", reason: "сверено" };
+
+  expect((await api.post("/api/check-delivery-inbox/retry", afterClose)).status).toBe(409);
+  for (const isRepeat of [false, true]) {
+    expect((await api.post("/api/check-delivery-inbox/record-today", afterClose)).body).toMatchObject({
+      alreadyRecorded: isRepeat,
+      durableProof: { amountMinor: 90_000, businessDate: TEST_DATE },
+    });
+    expect((await api.post("/api/check-delivery-inbox/retry", { id: 2, revision: 1 })).status).toBe(200);
+    expect((await api.post("/api/check-guard/action", guarded)).body).toMatchObject({ committed: true });
+  }
+  expect((await api.post("/api/check-guard/action", { ...guarded, action: "reject" })).status).toBe(409);
+  expect((await checks()).total).toBe(total + 900 + 650 + 700);
+});
+
+test.each(["16T08:00", "16T09:30", "16T13:00", "16T23:50", "17T00:10", "17T07:58"])(
+  "a server started on the %s has a running day without checks from the future",
+  async (moment) => {
+    const { read, checks } = openWorkday({}, { now: `2026-07-${moment}:00+03:00` });
+    const inDayOrder = (time: string) => `${time < "08:00" ? 1 : 0} ${time}`;
+    const { day, shifts } = await read();
+    const times = [moment.slice(3), ...(await checks()).items.map(({ time }) => time), "08:00"].map(inDayOrder);
+    expect([day.status, shifts.length]).toEqual(["open", 9]);
+    expect(times).toEqual(times.toSorted().reverse());
+  },
+);
