@@ -1,0 +1,52 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { globals } from "../../lib/globals";
+import { state } from "../state";
+import "./nav-badges";
+
+const COUNTS = { ok: true, city: "a", date: "2026-07-17", leadsNew: 120, interviewsToday: 2 };
+const badges = () =>
+  [...document.querySelectorAll<HTMLElement>("span")].map((badge) => (badge.hidden ? null : badge.textContent));
+
+beforeEach(() => {
+  // Just after midnight in the city, while the business date is still the 16th.
+  vi.setSystemTime("2026-07-17T00:10:00+03:00");
+  Object.assign(state, { profile: { role: "admin" }, summaryCity: "a" });
+  document.body.innerHTML = `<span id="leadsNavBadge" hidden></span><span id="interviewsNavBadge" hidden></span>`;
+  const surroundings = {
+    currentCity: () => state.summaryCity,
+    currentCityTz: () => "Europe/Moscow",
+    captureShipmentContext: () => () => true,
+    readJsonSafe: (response: Response) => response.json(),
+    TarkelWorkdayDirectoryFields: { employeeRosterContext: () => ({ allowed: true, isCurrent: () => true }) },
+  };
+  for (const [name, value] of Object.entries(surroundings)) vi.stubGlobal(name, value);
+});
+afterEach(() => vi.useRealTimers());
+
+test.each([{ leadsNew: 3.5 }, { leadsNew: "3" }, { interviewsToday: -1 }, { city: "b" }, { date: "2026-07-16" }])(
+  "a reply with %j leaves the counts as they were",
+  async (fault) => {
+    const request = vi.spyOn(globalThis, "fetch").mockResolvedValueOnce(Response.json(COUNTS));
+    await globals.refreshNavBadges();
+    request.mockResolvedValueOnce(Response.json({ ...COUNTS, leadsNew: 1, ...fault }));
+    await globals.refreshNavBadges();
+    expect(badges()).toEqual(["99+", "2"]);
+  },
+);
+
+test("a late answer for the city that was left is dropped", async () => {
+  let answer = (_response: Response) => {};
+  vi.spyOn(globalThis, "fetch")
+    .mockReturnValueOnce(
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+    )
+    .mockResolvedValueOnce(Response.json({ ...COUNTS, city: "b", leadsNew: 0 }));
+  const forA = globals.refreshNavBadges();
+  state.summaryCity = "b";
+  await globals.refreshNavBadges();
+  answer(Response.json(COUNTS));
+  await forA;
+  expect(badges()).toEqual([null, "2"]);
+});

@@ -1,0 +1,158 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { WorkdayRow } from "../../../contracts/workday";
+import { blankRow } from "../../../lib/workday-row";
+import { fakeRouterBridge, setAddress } from "../router.fixture";
+import type { RouterBridge } from "../router-bridge";
+import { appRouter } from ".";
+
+const RECRUITER = { role: "admin", hiring_only: true };
+const ownAddress = location.search;
+
+function go(bridge: RouterBridge, fragment: string) {
+  setAddress(fragment);
+  return appRouter.applyRoute(bridge);
+}
+
+const shownPages = () =>
+  [...document.querySelectorAll<HTMLElement>("[data-route-page]:not([hidden])")].map((page) => page.dataset.routePage);
+const litEntries = () =>
+  [...document.querySelectorAll<HTMLElement>("[aria-current=page].active")].map((link) => link.dataset.route);
+
+beforeEach(() => {
+  localStorage.clear();
+  const pages = ["summary", "today", "team", "inventory", "leads", "tasks"].map(
+    (page) => `<section data-route-page="${page}" hidden></section>`,
+  );
+  const menu = ["summary", "inventory", "interviews"].map((route) => `<a class="nav-item" data-route="${route}"></a>`);
+  document.body.innerHTML = [...pages, ...menu].join("");
+});
+afterEach(() => setAddress(ownAddress));
+
+test.each([
+  ["", "summary", "#summary"],
+  ["#today-beta", "today", "#today-beta"],
+  ["#analysis?tab=cash-pace", "analysis", "#analysis?tab=cash-pace"],
+  ["#goals", "team", "#team"],
+  ["#dir", "summary", "#summary"],
+  ["#constructor", "summary", "#summary"],
+])("the fragment %j opens %s", async (fragment, route, address) => {
+  const bridge = fakeRouterBridge();
+  expect(await go(bridge, fragment)).toBe(true);
+  expect([bridge.state.route, location.hash, localStorage.getItem("tkr_route")]).toEqual([route, address, route]);
+});
+
+test.each([
+  { stored: "finance-ad", seeded: "#finance" },
+  { stored: "cash-pace", seeded: "#analysis?tab=cash-pace" },
+  { stored: "tasks-beta", seeded: "#tasks" },
+  { stored: "dir", seeded: "" },
+  { stored: "tasks", startRoute: " team ", seeded: "#team" },
+  { stored: "tasks", startRoute: "nowhere", seeded: "#tasks" },
+  { stored: "tasks", startRoute: "team", fragment: "#posts", seeded: "#posts" },
+  { stored: "tasks", profile: RECRUITER, fragment: "#today", seeded: "#recruiting" },
+  { stored: "tasks", profile: RECRUITER, fragment: "#leads", seeded: "#leads" },
+])("a start with %j", ({ stored, startRoute, fragment = "", profile, seeded }) => {
+  const bridge = fakeRouterBridge(profile && { profile });
+  bridge.loadPrefs.mockReturnValue({ startRoute });
+  localStorage.setItem("tkr_route", stored);
+  setAddress(fragment);
+  appRouter.seedRouteFromStorage(bridge);
+  expect(location.hash).toBe(seeded);
+});
+
+test("a route without a menu entry lights the one that stands for it", async () => {
+  const bridge = fakeRouterBridge();
+  await go(bridge, "#equipment");
+  expect([shownPages(), litEntries()]).toEqual([["inventory"], ["inventory"]]);
+  await go(bridge, "#leads");
+  expect(litEntries()).toEqual(["interviews"]);
+  document.body.insertAdjacentHTML("beforeend", `<a class="nav-item" data-route="leads"></a>`);
+  await go(bridge, "#leads");
+  expect(litEntries()).toEqual(["leads"]);
+});
+
+test("a slow route never replaces the one chosen after it", async () => {
+  const bridge = fakeRouterBridge();
+  let arrive = (_ready: boolean) => {};
+  bridge.ensureRouteModules.mockReturnValueOnce(
+    new Promise((resolve) => {
+      arrive = resolve;
+    }),
+  );
+  go(bridge, "#tasks");
+  const latest = appRouter.waitForLatestRoute();
+  await go(bridge, "#team");
+  arrive(true);
+  expect(await latest).toBe(true);
+  expect([bridge.state.route, shownPages(), location.hash]).toEqual(["team", ["team"], "#team"]);
+  expect(bridge.loadTasks).not.toHaveBeenCalled();
+});
+
+test("modules that do not come leave the open screen alive and its fragment in place", async () => {
+  const bridge = fakeRouterBridge();
+  await go(bridge, "#today-beta");
+  const epoch = bridge.routeRenderEpoch;
+  bridge.ensureRouteModules.mockResolvedValueOnce(false);
+  expect(await go(bridge, "#tasks")).toBe(false);
+  expect([shownPages(), location.hash, bridge.routeRenderEpoch]).toEqual([["today"], "#today-beta", epoch]);
+});
+
+const unsaved = (marks: Partial<WorkdayRow>) => ({ ...blankRow("r", "a|2026-07-16"), _unsynced: true, ...marks });
+
+test.each([
+  { name: "offline", online: false, rows: [unsaved({})], leaves: true },
+  { name: "all in the outbox", online: true, rows: [unsaved({ _offlinePendingClientKey: "k" })], leaves: true },
+  {
+    name: "one unconfirmed",
+    online: true,
+    rows: [unsaved({ _offlinePendingClientKey: "k" }), unsaved({})],
+    leaves: false,
+  },
+  {
+    name: "in conflict",
+    online: true,
+    rows: [unsaved({ _offlinePendingClientKey: "k", _conflictRevision: 0 })],
+    leaves: false,
+  },
+  { name: "only the plan", online: true, rows: [], leaves: false },
+])("leaving the workday with unsettled edits, $name: $leaves", async ({ online, rows, leaves }) => {
+  const bridge = fakeRouterBridge({ rows });
+  await go(bridge, "#today");
+  vi.spyOn(navigator, "onLine", "get").mockReturnValue(online);
+  bridge.flushWorkdayPending.mockResolvedValue(false);
+  bridge.hasPendingWorkdayWrites.mockReturnValue(true);
+  await go(bridge, "#team");
+  expect({
+    hash: location.hash,
+    drafts: bridge.saveDraft.mock.calls.length,
+    toasts: bridge.showToast.mock.calls.length,
+  }).toEqual(leaves ? { hash: "#team", drafts: 1, toasts: 0 } : { hash: "#today", drafts: 0, toasts: 1 });
+});
+
+test("the live refresh rests until the route's first loads have ended", async () => {
+  const bridge = fakeRouterBridge();
+  let answer = () => {};
+  bridge.loadSummary.mockReturnValue(
+    new Promise<void>((resolve) => {
+      answer = resolve;
+    }),
+  );
+  await go(bridge, "#summary");
+  expect(bridge.liveRouteSettlingUntil).toBeGreaterThan(Date.now());
+  answer();
+  await vi.waitFor(() => expect(bridge.liveRouteSettlingUntil).toBe(0));
+});
+
+test("a workday that stays on its placeholder is loaded exactly once more", async () => {
+  document.body.insertAdjacentHTML("beforeend", `<div id="betaList"><p data-workday-cold-start></p></div>`);
+  const bridge = fakeRouterBridge();
+  await go(bridge, "#today");
+  await vi.waitFor(() => expect(bridge.liveRouteSettlingUntil).toBe(0));
+  expect(bridge.loadWorkDay).toHaveBeenCalledTimes(2);
+});
+
+test("a bridge that lacks a member is refused before anything changes", () => {
+  const bridge = fakeRouterBridge();
+  Reflect.deleteProperty(bridge, "loadWorkDay");
+  expect(() => appRouter.applyRoute(bridge)).toThrow("TarkelAppRouter: missing dependency loadWorkDay");
+});

@@ -1,0 +1,55 @@
+import { afterEach, expect, test } from "vitest";
+import { RESUME_KEY, readResumeRecord } from "./resume-record";
+import { routeResume } from "./route-resume";
+import { fakeRouterBridge, setAddress } from "./router.fixture";
+
+const DAY_MS = 86_400_000;
+const cities = [{ code: "east", timezone: "Asia/Novosibirsk" }];
+const at = Date.parse("2026-07-16T22:00:00+07:00");
+const left = { schema: 1, at, actor: "anna", route: "today", city: "east", date: "2026-07-16", top: 840 };
+const ownAddress = location.search;
+
+const read = (change: object, now = at) =>
+  readResumeRecord(JSON.stringify({ ...left, ...change }), { actor: "anna", cities, now });
+
+afterEach(() => setAddress(ownAddress));
+
+test.each([
+  ["the running day, back at night", "2026-07-16", "2026-07-17T07:59:00+07:00", "2026-07-16"],
+  ["the running day, back in the morning", "2026-07-16", "2026-07-17T08:00:00+07:00", "2026-07-17"],
+  ["an earlier day that was chosen on purpose", "2026-07-10", "2026-07-17T09:00:00+07:00", "2026-07-10"],
+])("%s", (_name, date, now, opens) => {
+  expect(read({ date }, Date.parse(now))?.date).toBe(opens);
+});
+
+test("a record lasts 24 hours and no moment longer", () => {
+  expect([-1, 0, DAY_MS, DAY_MS + 1].map((age) => read({}, at + age) !== null)).toEqual([false, true, true, false]);
+});
+
+test.each([
+  { actor: "boris" },
+  { schema: 2 },
+  { city: "" },
+  { city: "west" },
+  { date: "2026-02-30" },
+  { top: -1 },
+  { top: "840" },
+])("a record with %j is not used", (change) => expect(read(change)).toBeNull());
+
+test.each([
+  { address: "?appv=21&source=apk", resumes: true },
+  { address: "?wopen=1", resumes: false },
+  { address: "#tasks", resumes: false },
+  { prefs: { startRoute: "team" }, resumes: false },
+  { prefs: { defaultCity: "east" }, resumes: false },
+  { route: "dir", resumes: false },
+])("the start %j", ({ address = "", prefs = {}, route = "today", resumes }) => {
+  const bridge = fakeRouterBridge({ cities, summaryCity: "west", dayId: 7 });
+  bridge.loadPrefs.mockReturnValue(prefs);
+  localStorage.setItem(RESUME_KEY, JSON.stringify({ ...left, route, at: Date.now() }));
+  setAddress(address);
+  expect(routeResume.create().restoreUiResume(bridge)).toBe(resumes);
+  expect(bridge.state).toMatchObject(
+    resumes ? { summaryCity: "east", dayId: null } : { summaryCity: "west", dayId: 7 },
+  );
+});

@@ -1,0 +1,176 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { state as startingState } from "../../../app/state";
+import type { AppState } from "../../../contracts/state";
+import { DEFAULT_CITY } from "../../../lib/settings";
+import { cityShell } from ".";
+import { CITY_SHELL_CALLS, type CityShellBridge } from "./bridge";
+
+const REFUSAL = "Город не переключён: изменения рабочего дня ещё не подтверждены сервером.";
+
+const cities = (...codes: string[]) => codes.map((code) => ({ code, title: `Город ${code}` }));
+const listOf = (...codes: string[]) => Response.json({ ok: true, cities: cities(...codes) });
+
+function setUp(fields: Partial<AppState> = {}, prefs = {}) {
+  const state = { ...structuredClone(startingState), profile: { role: "admin" }, route: "summary", ...fields };
+  const bridge = {
+    ...Object.fromEntries(CITY_SHELL_CALLS.map((name) => [name, vi.fn(async () => true)])),
+    getState: () => state,
+    getElements: () => ({}),
+    loadPrefs: () => prefs,
+    readJsonSafe: (response: Response) => response.json(),
+    fetch: vi.fn(),
+  } as unknown as CityShellBridge;
+  return { state, bridge: vi.mocked(bridge), shell: cityShell.bind(bridge) };
+}
+
+const inCityA = (fields: Partial<AppState> = {}) =>
+  setUp({ cities: cities("a", "b", "c"), summaryCity: "a", ...fields });
+
+function gate<Value>() {
+  let open = (_value: Value) => {};
+  const promise = new Promise<Value>((resolve) => {
+    open = resolve;
+  });
+  return { promise, open };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  localStorage.clear();
+  document.body.innerHTML = `<div id="citySwitcher" hidden><span id="citySwitcherLabel"></span><div id="citySwitcherMenu"></div></div>`;
+});
+afterEach(() => vi.useRealTimers());
+
+test("a switch drops the old city's lists, remembers the choice and reloads the open screen", async () => {
+  const { state, bridge, shell } = inCityA({ route: "leads", leads: [{ id: 1 }], leadsSearch: "анна" });
+  expect(await shell.setCurrentCity("b")).toBe(true);
+  expect(state).toMatchObject({ summaryCity: "b", shiftCity: "b", leads: [], leadsSearch: "" });
+  expect(localStorage.getItem("tkr_city")).toBe("b");
+  expect(document.title).toBe("Город b — Tarkel Operations");
+  expect(document.querySelector("[aria-selected=true]")?.getAttribute("data-city")).toBe("b");
+  expect(bridge.loadLeads).toHaveBeenCalledOnce();
+  expect(bridge.flushWorkdayPending).not.toHaveBeenCalled();
+});
+
+test.each([
+  ["answers no", async () => false],
+  ["fails", () => Promise.reject(new Error("denied"))],
+])("the city stays when the workday's flush %s", async (_name, flush) => {
+  const { state, bridge, shell } = inCityA({ route: "today" });
+  bridge.flushWorkdayPending.mockImplementation(flush);
+  expect([await shell.setCurrentCity("b"), await shell.selectCity("b")]).toEqual([false, false]);
+  expect(state.summaryCity).toBe("a");
+  expect(bridge.showToast).toHaveBeenCalledWith(REFUSAL, "error");
+  expect(bridge.saveDraft).not.toHaveBeenCalled();
+});
+
+test("choosing the current city again calls off a switch that still waits for the workday", async () => {
+  const { state, bridge, shell } = inCityA({ route: "today" });
+  const flush = gate<boolean>();
+  bridge.flushWorkdayPending.mockReturnValue(flush.promise);
+  const toB = shell.setCurrentCity("b");
+  await shell.setCurrentCity("a");
+  flush.open(true);
+  expect(await toB).toBe(false);
+  expect(state.summaryCity).toBe("a");
+});
+
+test("salary rates that never come hold a switch for a second, and only the newest switch finishes", async () => {
+  const { bridge, shell } = inCityA();
+  bridge.hydrateSalaryRates.mockReturnValue(new Promise(() => {}));
+  const switches = Promise.all([shell.setCurrentCity("b"), shell.setCurrentCity("c")]);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await switches).toEqual([false, true]);
+  expect(localStorage.getItem("tkr_city")).toBe("c");
+  expect(bridge.loadSummary).toHaveBeenCalledOnce();
+});
+
+test("a refused second choice does not leave the first one half done", async () => {
+  const { bridge, shell } = inCityA({ route: "today" });
+  bridge.hydrateSalaryRates.mockReturnValue(new Promise(() => {}));
+  const toB = shell.setCurrentCity("b");
+  await vi.advanceTimersByTimeAsync(100);
+  bridge.flushWorkdayPending.mockResolvedValue(false);
+  expect(await shell.setCurrentCity("c")).toBe(false);
+  await vi.advanceTimersByTimeAsync(900);
+  expect(await toB).toBe(true);
+  expect(bridge.loadWorkDay).toHaveBeenCalledOnce();
+});
+
+test("a recruiter sees and enters only the cities of their own profile", async () => {
+  const { state, bridge, shell } = setUp({ profile: { role: "admin", access_role: "recruiter", cities: ["b", "c"] } });
+  bridge.fetchWithTimeout.mockResolvedValue(listOf("a", "b", "c"));
+  await shell.ensureCities();
+  expect([state.cities.length, shell.listScopeCity(), await shell.setCurrentCity("a")]).toEqual([2, "b", false]);
+});
+
+test.each([
+  { preferred: " c ", remembered: "b", list: ["a", "b", "c"], chosen: "c" },
+  { preferred: "gone", remembered: "b", list: ["a", "b", DEFAULT_CITY.code], chosen: "b" },
+  { preferred: "", remembered: "gone", list: ["a", DEFAULT_CITY.code], chosen: DEFAULT_CITY.code },
+  { preferred: "", remembered: "", list: ["a", "b"], chosen: "a" },
+])("the first choice is $chosen among $list", async ({ preferred, remembered, list, chosen }) => {
+  localStorage.setItem("tkr_city", remembered);
+  const { state, bridge, shell } = setUp({}, { defaultCity: preferred });
+  bridge.fetchWithTimeout.mockResolvedValue(listOf(...list));
+  await shell.ensureCities();
+  expect(state.summaryCity).toBe(chosen);
+});
+
+test("a failed early read is made again, and an answer for an earlier profile is dropped", async () => {
+  const early = { controller: new AbortController(), valid: () => true, ownsProfile: () => true };
+  const retried = setUp({ _startupCitiesRead: { ...early, promise: Promise.resolve({ error: new Error("cut") }) } });
+  retried.bridge.fetchWithTimeout.mockResolvedValue(listOf("a"));
+  await retried.shell.ensureCities();
+  expect(retried.state).toMatchObject({ summaryCity: "a", _startupCitiesRead: null });
+
+  const overtaken = setUp();
+  overtaken.bridge.fetchWithTimeout.mockResolvedValue(listOf("a"));
+  const read = overtaken.shell.ensureCities();
+  overtaken.state.profile = { role: "admin" };
+  await read;
+  expect(overtaken.state).toMatchObject({ cities: [], summaryCity: "" });
+});
+
+test("a list that comes only after the start-up makes the first choice without a toast", async () => {
+  localStorage.setItem("tkr_city", "b");
+  const { state, bridge, shell } = setUp();
+  bridge.fetchWithTimeout.mockRejectedValue(new Error("cut"));
+  await shell.ensureCities();
+  expect(state.summaryCity).toBe(DEFAULT_CITY.code);
+
+  bridge.fetch.mockResolvedValue(listOf("a", "b"));
+  await vi.advanceTimersByTimeAsync(5000);
+  await vi.waitFor(() => expect(bridge.loadSummary).toHaveBeenCalled());
+  expect(state.summaryCity).toBe("b");
+  expect(bridge.showToast).not.toHaveBeenCalled();
+});
+
+test.each([
+  { list: ["a", "b", "c"], toasts: [] },
+  { list: ["c", "b", "a"], toasts: [["Список городов обновлён"]] },
+  { list: ["a", "b", "c", "d"], toasts: [["Доступ к новому городу выдан"]] },
+])("a refresh to $list says $toasts", async ({ list, toasts }) => {
+  const { bridge, shell } = inCityA();
+  bridge.fetch.mockResolvedValue(listOf(...list));
+  await shell.refreshCities();
+  expect(bridge.showToast.mock.calls).toEqual(toasts);
+});
+
+test("a withdrawn city that unconfirmed edits kept open is left at the next refresh", async () => {
+  const { state, bridge, shell } = inCityA({ route: "today" });
+  bridge.fetch.mockImplementation(async () => listOf("b", "c"));
+  bridge.flushWorkdayPending.mockResolvedValueOnce(false);
+  await shell.refreshCities();
+  await vi.waitFor(() => expect(bridge.showToast).toHaveBeenLastCalledWith(REFUSAL, "error"));
+  await shell.refreshCities();
+  await vi.waitFor(() => expect(state.summaryCity).toBe("b"));
+});
+
+test("a city's colour depends on its code alone, and a title cannot carry markup", () => {
+  const { shell } = setUp({ cities: [{ code: '"x', title: "<img src=x>" }] });
+  expect([shell.cityColor("ABC "), shell.cityColor("")]).toEqual(["hsl(234 58% 58%)", "hsl(0 58% 58%)"]);
+  shell.renderCitySwitcher();
+  expect(document.querySelector("img")).toBeNull();
+  expect(document.querySelector("button")?.dataset.city).toBe('"x');
+});
