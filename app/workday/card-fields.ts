@@ -108,6 +108,14 @@ async function editRow(event: Event): Promise<void> {
   }
 }
 
+function addRow(): void {
+  try {
+    globals.addRow();
+  } catch (error) {
+    globals.showToast(errorMessage(error, "Не удалось добавить выход"), "error");
+  }
+}
+
 export function wireWorkdayControls(): void {
   const list = document.getElementById("betaList");
   for (const type of ["input", "change", "focusout"]) list?.addEventListener(type, editRow);
@@ -116,7 +124,7 @@ export function wireWorkdayControls(): void {
   document.getElementById("todayPage")?.addEventListener("click", (event) => {
     const step = closest(event, "[data-date-step]")?.dataset.dateStep;
     if (step) void globals.openBusinessDate(addDaysIso(state.date, Number(step)));
-    if (closest(event, "[data-workday-add-row]")) globals.addRow();
+    if (closest(event, "[data-workday-add-row]")) addRow();
   });
 }
 

@@ -32,10 +32,13 @@ export function startDocuments(): void {
     },
   );
 
+  const calls = documents.effects("renderDocumentsBeta", "loadDocuments", "docsUploadFiles");
   expose({ docsState, ensureDocumentsModule: documents.load, loadDocumentsModule: documents.load });
   exposeFacades("documents", {
     ...documents.answers({ docsFormatBytes: () => "", docsFormatDate: () => "", docsCityTitle: () => "" }),
-    ...documents.effects("renderDocumentsBeta", "loadDocuments", "docsUploadFiles"),
+    renderDocumentsBeta: calls.renderDocumentsBeta,
+    loadDocuments: async (options) => calls.loadDocuments(options),
+    docsUploadFiles: async (files) => calls.docsUploadFiles(files),
     bindDocumentsEvents: documents.binder("bindDocumentsEvents"),
   });
 }

@@ -13,11 +13,13 @@ import { onPatienceOver } from "./reads";
 
 const MINUTE_MS = 60_000;
 
-let ticker: ReturnType<typeof setInterval> | undefined;
+let ticking = false;
 
 /** Keeps running durations and the minutes since the last check moving while nothing is read. */
 function startSinceTicker(): void {
-  ticker ??= setInterval(() => document.hidden || refreshBoard(), MINUTE_MS);
+  if (ticking) return;
+  ticking = true;
+  setInterval(() => document.hidden || refreshBoard(), MINUTE_MS);
 }
 
 /** A card is drawn in one piece and only its differences reach the page, so all its updaters are one. */
