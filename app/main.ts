@@ -15,6 +15,7 @@ import { createTeamChatSurface, installTeamChat } from "./routing/team-chat";
 import { startFloatingButtons, startKitRuntimes } from "./kit";
 
 // Workday
+import "./workday/day-controls";
 import "./workday/salary-previews";
 import "./workday/save-badge";
 import "./workday/checks-reset";

@@ -23,3 +23,17 @@ export function weekdayIndex(iso: string): number {
 export function mondayOf(iso: string): string {
   return addDaysIso(iso, -weekdayIndex(iso));
 }
+
+/** Both days belong to it. */
+export interface Period {
+  from: string;
+  to: string;
+}
+
+/** Salaries are paid by decades of a month "YYYY-MM": "1", "2" and the rest of it. "month" is all three. */
+export function payrollRange(month: string, decade: string): Period {
+  if (decade === "1") return { from: `${month}-01`, to: `${month}-10` };
+  if (decade === "2") return { from: `${month}-11`, to: `${month}-20` };
+  const nextMonth = addDaysIso(`${month}-28`, 4).slice(0, 7);
+  return { from: decade === "month" ? `${month}-01` : `${month}-21`, to: addDaysIso(`${nextMonth}-01`, -1) };
+}

@@ -20,6 +20,7 @@ const INITIALIZERS: readonly { label: string; run(): unknown; recruiterToo?: tru
   { label: "look-pane", run: () => globals.bindLookPane() },
   { label: "less-motion", run: () => globals.applyLessMotionPref(), recruiterToo: true },
   { label: "shift-planning-admin", run: () => globals.setupShiftPlanningAdmin?.() },
+  { label: "day-controls", run: () => globals.setupDayControls() },
   { label: "presence", run: () => globals.setupPresence() },
   { label: "interface-kit", run: () => globals.startInterfaceKit(), recruiterToo: true },
 ];

@@ -1,6 +1,8 @@
 // Names of screens that are not built yet. Until its screen comes, a name is either absent or a block's forwarder
 // that does nothing; the screen then moves it into a contract file of its own.
 
+import type { Html } from "../html";
+
 /** What the router, the city switch and the live refresh call on a screen. They rely on no argument or result type. */
 export type PlannedScreenCall =
   | "renderSummary"
@@ -92,6 +94,7 @@ type PlannedScreenCalls = { [Name in PlannedScreenCall]?: { call(...args: unknow
 declare global {
   interface Globals extends PlannedScreenCalls {
     // Summary, director and finance
+    regionalSalaryControlFor?(date: string, city: string, amount: number): Html;
 
     // Hiring, team and shifts
 

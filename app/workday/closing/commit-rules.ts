@@ -1,0 +1,82 @@
+import type { WorkdayRow } from "../../../contracts/workday";
+import { LEVEL_TO_CODE } from "../../../lib/levels";
+import { parseMoney } from "../../../lib/money";
+import { FIRST_DAY_LEVEL, rowIsEmpty } from "../../../lib/workday-row";
+
+/** Takings are not among them: a shift can end without a sale. */
+const REQUIRED_SHIFT_FIELDS = [
+  ["employee", "фотограф"],
+  ["location", "точка"],
+  ["camera", "камера"],
+  ["startedAt", "начало"],
+  ["endedAt", "окончание"],
+] as const;
+
+const NAMED_PROBLEMS = 4;
+
+export interface IncompleteRow {
+  /** Its position among the rows that hold anything, from 1. */
+  num: number;
+  id: string;
+  missing: string[];
+}
+
+function meaningfulRows(rows: readonly WorkdayRow[]): WorkdayRow[] {
+  return rows.filter((row) => !rowIsEmpty(row));
+}
+
+function claimsReferral(row: WorkdayRow): boolean {
+  return row.status.trim() === FIRST_DAY_LEVEL && row.referral_enabled;
+}
+
+export function isReferrerPickPending(row: WorkdayRow): boolean {
+  return claimsReferral(row) && row._referralSelectionPending === true && !row.referrer_employee_id.trim();
+}
+
+/** A half-finished pick sends neither key, which tells the server to keep the referral that it holds. */
+function referralOf(row: WorkdayRow) {
+  if (isReferrerPickPending(row)) return {};
+  const referrer = claimsReferral(row) ? row.referrer_employee_id.trim() : "";
+  return { referral_enabled: referrer !== "", referrer_employee_id: referrer || null };
+}
+
+export function buildShiftsPayload(rows: readonly WorkdayRow[]) {
+  return meaningfulRows(rows).map((row) => ({
+    id: row.savedId ?? undefined,
+    employee_name: row.employee,
+    camera: row.camera,
+    category: row.category,
+    location_name: row.location,
+    trainee_name: row.trainee,
+    level_code: LEVEL_TO_CODE[row.status.trim()] ?? null,
+    start_time: row.startedAt,
+    end_time: row.endedAt,
+    phone: row.phone,
+    telegram: row.telegram,
+    revenue: parseMoney(row.revenue),
+    bonus: parseMoney(row.bonus),
+    plan: parseMoney(row.plan),
+    ...referralOf(row),
+  }));
+}
+
+export function findIncompleteShiftRows(rows: readonly WorkdayRow[]): IncompleteRow[] {
+  return meaningfulRows(rows)
+    .map((row, index) => ({
+      num: index + 1,
+      id: row.id,
+      missing: REQUIRED_SHIFT_FIELDS.filter(([field]) => !row[field].trim()).map(([, label]) => label),
+    }))
+    .filter(({ missing }) => missing.length > 0);
+}
+
+export function incompleteRowsMessage(problems: readonly IncompleteRow[]): string {
+  const named = problems
+    .slice(0, NAMED_PROBLEMS)
+    .map(({ num, missing }) => `№${num} (${missing.join(", ")})`)
+    .join(" · ");
+  const others = problems.length - NAMED_PROBLEMS;
+  return others > 0
+    ? `Заполни выходы перед закрытием — не хватает: ${named} и ещё ${others}`
+    : `Заполни выходы перед закрытием — не хватает: ${named}`;
+}

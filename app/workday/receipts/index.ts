@@ -1,0 +1,92 @@
+// A closed day has two payments to prove: the transfer to the company and the regional manager's salary.
+import "./finance-metrics";
+import type { ReceiptKind } from "../../../contracts/receipts";
+import { isIsoDate } from "../../../lib/dates";
+import { closest } from "../../../lib/dom";
+import { expose, globals } from "../../../lib/globals";
+import { html } from "../../../lib/html";
+import { patch } from "../../../lib/patch";
+import { elements, state } from "../../state";
+import { isDayClosed } from "../closing/open-day";
+import { type ReceiptSide, workdayReceiptCard } from "./receipt-cards";
+import { loadRegionalSalaryMarks, loadWorkdayReceipts, payoutLoadOf, shipmentLoadOf } from "./receipt-reads";
+import { uploadKey, workdayReceiptActor } from "./receipt-records";
+import { openReceiptsDialog, wireReceiptsDialog } from "./receipts-dialog";
+
+/** The person, city and date that the cards on screen belong to; empty while there are none. */
+let paintedFor = "";
+
+function dayOnScreen(): string {
+  const facts = [workdayReceiptActor(), globals.currentCity(), isIsoDate(state.date) && state.date];
+  return state.route === "today" && isDayClosed() && facts.every(Boolean) ? JSON.stringify(facts) : "";
+}
+
+function moneyOrNothing(amount: number | undefined): string {
+  return Number.isFinite(amount) ? globals.formatMoney(amount) : "";
+}
+
+function sideOf(kind: ReceiptKind): ReceiptSide {
+  const city = globals.currentCity();
+  const { date } = state;
+  const day = { kind, city, date };
+  const upload = state.receiptUploadByKey[uploadKey({ ...day, actor: workdayReceiptActor() })];
+  const mayWrite = globals.canWriteWorkday();
+  if (kind === "shipment") {
+    const load = shipmentLoadOf(city);
+    return {
+      ...day,
+      upload,
+      amount: moneyOrNothing(state.dayFinance?.transfer),
+      read: load?.status ?? "loading",
+      receipts: load?.receipts[date],
+      canAttach: mayWrite && !state.portalMode,
+      canDelete: mayWrite && state.profile?.can_approve === true,
+    };
+  }
+  const load = payoutLoadOf(city);
+  return {
+    ...day,
+    upload,
+    amount: moneyOrNothing(load?.amounts[date]),
+    read: load?.status ?? "loading",
+    receipts: load?.receipts[date],
+    canAttach: mayWrite && load?.access.canAttach === true,
+    canDelete: mayWrite && load?.access.canDelete === true,
+    paid: load?.status === "ready" && load.marks[date],
+    unassigned: !load?.regionalUserId,
+  };
+}
+
+function renderWorkdayReceipt(): void {
+  const day = dayOnScreen();
+  const city = globals.currentCity();
+  if (day && !shipmentLoadOf(city)) loadWorkdayReceipts(city);
+  // A payout that was read while the day was still open is an amount that has grown since.
+  if (day && (day !== paintedFor || !payoutLoadOf(city))) loadRegionalSalaryMarks(city);
+  paintedFor = day;
+  elements.workdayReceipt?.toggleAttribute("hidden", !day);
+  const cards = day ? [sideOf("shipment"), sideOf("regional")].map(workdayReceiptCard) : [];
+  patch(elements.workdayReceipt, html`${cards}`);
+}
+
+function handleWorkdayReceiptClick(event: Event): void {
+  const button = closest(event, "button");
+  if (!button || !paintedFor || paintedFor !== dayOnScreen()) return;
+  const kind = button.closest('[data-receipt-kind="shipment"]') ? "shipment" : "regional";
+  const request = { ...sideOf(kind), actor: workdayReceiptActor() };
+
+  if (button.matches("[data-workday-proof-retry]")) {
+    if (kind === "shipment") loadWorkdayReceipts(request.city);
+    else loadRegionalSalaryMarks(request.city);
+    renderWorkdayReceipt();
+  } else if (button.matches("[data-ship-attach], [data-regpay-attach]")) openReceiptsDialog(request, "attach");
+  else if (button.matches("[data-ship-receipt], [data-regpay-receipt]")) openReceiptsDialog(request, "see");
+  else if (button.matches("[data-ship-unreceipt], [data-regpay-unreceipt]")) openReceiptsDialog(request, "delete");
+}
+
+export function wireReceipts(): void {
+  elements.workdayReceipt?.addEventListener("click", handleWorkdayReceiptClick);
+  wireReceiptsDialog();
+}
+
+expose({ renderWorkdayReceipt, loadWorkdayReceipts, handleWorkdayReceiptClick });

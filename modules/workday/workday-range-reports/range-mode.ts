@@ -1,0 +1,121 @@
+// Every shift of a period instead of one day's cards. Read-only; the rest of the workday stands down meanwhile.
+import type { Html } from "../../../contracts/html";
+import { accepted, isSavedCopy, readJson } from "../../../lib/api";
+import { type Period, payrollRange } from "../../../lib/calendar";
+import { cityDateIso } from "../../../lib/dates";
+import { html } from "../../../lib/html";
+import { icon } from "../../../lib/icon";
+import { paint, paintText } from "../../../lib/paint";
+import { errorMessage } from "../../../lib/parse";
+import { pluralize } from "../../../lib/text";
+import { bridge } from "./bridge";
+import { parseWorkRange, rangeTableHtml, shiftsInWords, type WorkRange } from "./range-table";
+import { maySeeReportsSummary } from "./reports-summary";
+
+const LOAD_FAILED = "Не удалось загрузить выходы за период";
+
+let newestLoad = 0;
+
+function showMode(): void {
+  const { rangeMode, rangeFrom, rangeTo } = bridge().getState();
+  const elements = bridge().getElements();
+  if (elements.rangeFromInput) elements.rangeFromInput.value = rangeFrom;
+  if (elements.rangeToInput) elements.rangeToInput.value = rangeTo;
+  if (elements.businessDateTo) elements.businessDateTo.value = rangeTo;
+  elements.dateControlTo?.toggleAttribute("hidden", !rangeMode);
+  elements.rangeView?.toggleAttribute("hidden", !rangeMode);
+  elements.reportsSummaryButton?.toggleAttribute("hidden", !maySeeReportsSummary());
+  elements.rangeToggle?.classList.toggle("active", rangeMode);
+  elements.rangeToggle?.setAttribute("aria-pressed", String(rangeMode));
+  bridge().renderBeta();
+}
+
+export function renderWorkRange({ from, to, totalExits, totalRevenue, days }: WorkRange): void {
+  const { formatDayShort, formatMoney } = bridge();
+  const { rangeViewTitle, rangeViewMeta, rangeViewEmpty, rangeViewBody } = bridge().getElements();
+  const dayCount = `${days.length} ${pluralize(days.length, "день", "дня", "дней")}`;
+  paintText(rangeViewTitle, `Выходы: ${formatDayShort(from)} — ${formatDayShort(to)}`);
+  paintText(rangeViewMeta, `${shiftsInWords(totalExits)} · ${formatMoney(totalRevenue)} сбор · ${dayCount}`);
+  rangeViewEmpty?.toggleAttribute("hidden", days.length > 0);
+  paint(rangeViewBody, days.length ? rangeTableHtml(days) : html``);
+}
+
+/** The totals of another period or city must not stand over a table that is not theirs. */
+function showWithoutFigures(notice: Html): void {
+  const { rangeViewTitle, rangeViewMeta, rangeViewEmpty, rangeViewSaved, rangeViewBody } = bridge().getElements();
+  paintText(rangeViewTitle, "Выходы за период");
+  paintText(rangeViewMeta, "—");
+  rangeViewEmpty?.toggleAttribute("hidden", true);
+  rangeViewSaved?.toggleAttribute("hidden", true);
+  paint(rangeViewBody, notice);
+}
+
+export async function loadWorkRange(): Promise<void> {
+  const state = bridge().getState();
+  const from = state.rangeFrom || state.date;
+  if (!state.rangeMode || !from) return;
+  const load = ++newestLoad;
+  const isWanted = () => load === newestLoad && state.rangeMode;
+  if (!bridge().isLiveSyncQuiet()) showWithoutFigures(html`<p class="empty" role="status">Загрузка выходов…</p>`);
+  try {
+    const query = { city: bridge().currentCity(), from, to: state.rangeTo || from };
+    const answer = await readJson(bridge(), "/api/work-day/range", query);
+    if (!isWanted()) return;
+    renderWorkRange(parseWorkRange(accepted(answer, LOAD_FAILED)));
+    bridge().getElements().rangeViewSaved?.toggleAttribute("hidden", !isSavedCopy(answer));
+  } catch (error) {
+    if (!isWanted()) return;
+    showWithoutFigures(
+      html`<div class="empty" role="alert">${icon("cloud-off")}<strong>${errorMessage(error, LOAD_FAILED)}</strong></div>`,
+    );
+  }
+}
+
+function showPeriod({ from, to }: Period, decade?: string): Promise<void> {
+  Object.assign(bridge().getState(), { rangeMode: true, rangeFrom: from, rangeTo: to });
+  for (const button of document.querySelectorAll<HTMLElement>(".decade-quick")) {
+    button.classList.toggle("active", button.dataset.decade === decade);
+    button.setAttribute("aria-pressed", String(button.dataset.decade === decade));
+  }
+  showMode();
+  return loadWorkRange();
+}
+
+/** Starts at the business date and keeps the last period's end, unless that lies before it. */
+export function enterRangeMode(): Promise<void> {
+  const { date, rangeTo } = bridge().getState();
+  return showPeriod({ from: date, to: rangeTo > date ? rangeTo : date });
+}
+
+async function applyPeriod(from: string, to: string): Promise<void> {
+  if (!from || !to) return bridge().showToast("Выбери дату начала и дату окончания периода");
+  if (from > to) bridge().showToast("Даты поменяны местами. Период применён.");
+  await showPeriod(from > to ? { from: to, to: from } : { from, to });
+}
+
+export function applyRangeDates(): Promise<void> {
+  const { rangeFrom, rangeTo } = bridge().getState();
+  const { rangeFromInput, rangeToInput } = bridge().getElements();
+  return applyPeriod(rangeFromInput?.value || rangeFrom, rangeToInput?.value || rangeTo);
+}
+
+export function applyToolbarEnd(): Promise<void> {
+  const { rangeFrom, rangeTo } = bridge().getState();
+  return applyPeriod(rangeFrom, bridge().getElements().businessDateTo?.value || rangeTo);
+}
+
+/** A decade stays in the month in which the present period starts. */
+export function applyDecadeRange(decade: string): Promise<void> {
+  const { rangeFrom, date } = bridge().getState();
+  const month = (rangeFrom || date || cityDateIso(bridge().currentCityTz())).slice(0, 7);
+  return showPeriod(payrollRange(month, decade), decade);
+}
+
+/** The day was not read while the period was shown, and its date or city may have changed meanwhile. */
+export function exitRangeMode(): void {
+  const state = bridge().getState();
+  newestLoad++;
+  state.rangeMode = false;
+  showMode();
+  if (state.route === "today") bridge().loadWorkDay();
+}
