@@ -42,14 +42,22 @@ export interface ShiftContent {
   routePoints: RoutePoint[];
 }
 
+/** Which amounts the operator has typed. */
+export interface MoneyClaims {
+  revenue?: boolean;
+  bonus?: boolean;
+}
+
 /** What the editor notes about the edits of a row. */
 export interface RowEditMarks {
   /** The typed name, present until it is resolved against the directory; no save starts meanwhile. */
   _identityEditPending?: string;
+  /** A trainee's name is being typed; it is saved when the field is left. A merge keeps the row's trainee. */
+  _traineeEditPending?: boolean;
   /** The referral box is ticked and nobody is chosen yet. */
   _referralSelectionPending?: boolean;
   /** A saved row sends only the amounts marked here, so that it never undoes a check that arrived meanwhile. */
-  _dirtyMoney?: { revenue?: boolean; bonus?: boolean };
+  _dirtyMoney?: MoneyClaims;
   _levelTouched?: boolean;
   _routeDraftDirty?: boolean;
 }
@@ -57,9 +65,7 @@ export interface RowEditMarks {
 /** A write that went out and whose answer never came: the server may or may not hold it. */
 export interface UnansweredSave {
   content: ShiftContent;
-  /** The amounts that the request carried. */
-  revenue?: number;
-  bonus?: number;
+  claims: MoneyClaims;
 }
 
 /** How far a row is on its way to the server. */

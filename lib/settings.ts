@@ -23,3 +23,6 @@ export const HOSTS = {
 export const MAX_LINK_HOST = "max.example";
 
 export const STORAGE_PREFIX = `tarkel-operations:${DEFAULT_CITY.code}`;
+
+/** Shifts entered under this name or Telegram handle are tests: an approver cancels them without a detour. */
+export const TEST_IDENTITY = "tarkel_test";

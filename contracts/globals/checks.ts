@@ -18,6 +18,8 @@ declare global {
     checkSourceBadgeHtml(source: string | null | undefined, sourceLabel?: string | null, extraClass?: string): Html;
     betaCheckRowHtml(item: CheckItem, withName: boolean): Html;
     renderDayEventRow(event: DayChecksEvent): Html;
+    WORKDAY_CHECKS_API: object | undefined;
+    TarkelWorkdayChecksReady: Promise<object | undefined>;
     _pluralChecks(count: number): string;
     _nameToks(name: string | null | undefined): Set<string>;
 

@@ -22,6 +22,7 @@ export interface WorkdayBridge
     | "storage"
     | "currentCity"
     | "currentCityTitle"
+    | "cityCurrencySymbol"
     | "cityOperationalDateIso"
     | "readJsonSafe"
     | "formatMoney"
@@ -43,6 +44,7 @@ export interface WorkdayBridge
     | "renderChecksMismatch"
     | "loadWorkdayReceipts"
     | "updateFinanceMetrics"
+    | "updateDayStatusBadge"
     | "presenceTouch"
   > {
   fetch(url: string, init?: RequestInit): Promise<Response>;
@@ -119,6 +121,8 @@ export interface WorkdayContext {
   /** Repaints the day and keeps the caret. Unless told not to, it also stores the draft a moment later. */
   render(options?: { persistDraft?: boolean }): void;
   showRowSaveError(message: string): void;
+  /** Good news for the save badge, unless another row or the plan is still worse off. */
+  showSaveState(status: "draft-saved" | "saved" | "loaded"): void;
 }
 
 export interface WorkdayOwners {
@@ -152,38 +156,68 @@ export interface DraftPlanOwner {
   scheduleSave(): void;
   /** Answers whether the device took the copy. */
   keepRecoveryCopy(row: WorkdayRow): boolean;
+  cancelDebounces(): void;
+
   schedulePlanSave(): boolean;
+  beginPlanSave(isCurrent?: StillCurrent): Promise<boolean>;
+  retryPlan(): void;
+  takeServerPlan(amount: number): void;
+  resetPlanSave(): void;
   hasUnconfirmedPlan(): boolean;
+  hasPendingPlanWrites(): boolean;
+  hasPlanFailed(): boolean;
+  pendingPlanError(): string;
 }
 
 export interface RowCommands {
   scheduleRowSave(row: WorkdayRow): boolean;
+  /** True when no row of the day is left unconfirmed. */
+  flushRowSaves(deadline: number, isCurrent: StillCurrent): Promise<boolean>;
+  /** Arms the retry of every unconfirmed row that nothing else will send and that does not need the operator. */
+  retryTransientRows(): void;
+  /** Sends the unconfirmed rows without waiting for their retry. */
+  resumeRows(): void;
   deleteRow(rowId: string): Promise<boolean>;
   recordStatusInteraction(row: WorkdayRow): void;
   cancelScheduledSave(rowId: string): void;
+  cancelDebounces(): void;
   /** Whether a save of this row is in flight. */
   hasPending(rowId: string): boolean;
+  /** The save in flight has fixed what it sends: only its reply may settle the row now. */
+  isSending(row: WorkdayRow): boolean;
   /** How many saves are in flight. */
   pendingCount(): number;
   timerCount(): number;
 }
 
 export interface MergeOwner {
+  /** Never rejects. True when a fresh snapshot of the day was admitted. */
   mergeServerShifts(force?: boolean): Promise<boolean>;
   captureWorkdayReadContext(withRoute?: boolean): ReadContext;
   beginWorkdayReadDisplay(preview?: boolean): WorkdayReadStatus;
+  /** Retires the reads that may lack the write, and reads the day's finance again. */
+  noteAcknowledgedWrite(): void;
+  /** A read went through within the last seconds, whatever the device says about its connection. */
+  wasServerJustReached(): boolean;
+  /** The repaint that a merge put off while the operator was in a card's field. */
+  renderIfDue(): void;
 }
 
 export interface WriteSettlement {
   ensureBusinessDayId(scope?: WorkdayScope, isCurrent?: StillCurrent): Promise<ServerId>;
   hasPendingWorkdayWrites(): boolean;
+  pendingSaveError(): string;
   flushWorkdayPending(): Promise<boolean>;
+  cancelPendingDebounces(): void;
+  resolveConflicts(): Promise<boolean>;
 }
 
 export interface InitialLoadOwner {
   /** The business date in force, or the empty text when there is none. */
   ensureWorkdayDate(): string;
   loadWorkDay(): Promise<boolean>;
+  /** The operator asks again after the retries were used up. */
+  retryLoad(): Promise<boolean>;
   refreshDayStatus(force?: boolean): Promise<boolean>;
 }
 

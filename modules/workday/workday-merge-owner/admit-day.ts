@@ -1,0 +1,57 @@
+import type { Reply } from "../../../contracts/reply";
+import type { WorkdayRow, WorkdayScope } from "../../../contracts/workday";
+import { parseAddonDay } from "../../../lib/addons";
+import { parseMoney } from "../../../lib/money";
+import { asRecord, asRecords } from "../../../lib/parse";
+import { rowIsEmpty } from "../../../lib/workday-row";
+import type { WorkdayContext } from "../workday-context";
+import { isDayFinance, takeDayIdentity } from "../workday-day-read";
+import { reconcileRows, rowsOfClosedDay } from "./reconcile";
+
+/** A colleague closed the day under the operator's hands: nothing can be sent any more, so say what is left. */
+function reportUnsent({ bridge, owners }: WorkdayContext, rows: readonly WorkdayRow[], plan: string | undefined): void {
+  const allKept = rows.map((row) => owners.drafts.keepRecoveryCopy(row)).every(Boolean);
+  const money = (text: string) => bridge.formatMoney(parseMoney(text));
+  const unsent = rows.map((row) => `${row.employee || "Выход"} — ${money(row.revenue)}`);
+  if (plan !== undefined) unsent.push(`план дня — ${money(plan)}`);
+  if (unsent.length === 0) return;
+  const list = unsent.join("; ");
+  bridge.showToast(
+    allKept && rows.length > 0
+      ? `Смену уже закрыли. Не отправлено: ${list}. Копия осталась на этом устройстве.`
+      : `Смену уже закрыли. Не отправлено: ${list}. Запиши эти суммы.`,
+    "error",
+  );
+}
+
+/** Applies an accepted day read in one step, so that no edit can fall between its parts. */
+export function admitDay(context: WorkdayContext, reply: Reply, scope: WorkdayScope): void {
+  const { state, owners } = context;
+  const shifts = asRecords(reply.shifts).map((shift) => owners.codec.dbShiftToRow(shift, scope));
+  const typedPlan = owners.drafts.hasUnconfirmedPlan() ? state.plan : undefined;
+  const before = state.rows;
+
+  state.dayClosedPersisted = asRecord(reply.day).status === "closed";
+  state.dayStatus = state.dayClosedPersisted ? "closed" : "open";
+  takeDayIdentity(context, reply, scope);
+  if (state.dayClosedPersisted) {
+    const { rows, unsent } = rowsOfClosedDay(before, shifts);
+    const unsentPlan =
+      typedPlan !== undefined && parseMoney(typedPlan) !== parseMoney(state.plan) ? typedPlan : undefined;
+    reportUnsent(
+      context,
+      unsent.filter((row) => row.savedId !== null || !rowIsEmpty(row)),
+      unsentPlan,
+    );
+    owners.rowCommands.cancelDebounces();
+    state.rows = rows;
+  } else {
+    state.rows = reconcileRows(before, shifts, owners.rowCommands.isSending);
+    for (const row of before) if (!row._unsynced) owners.rowCommands.cancelScheduledSave(row.id);
+  }
+  state.dayFinance = isDayFinance(reply.finance) ? reply.finance : null;
+  state._workdayFinanceState = "";
+  state.addonDay = parseAddonDay(reply.addonDay);
+  state.deletedShifts = asRecords(reply.deletedShifts);
+  owners.drafts.persistDraft(scope);
+}

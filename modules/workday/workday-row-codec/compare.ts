@@ -1,0 +1,84 @@
+import type { MoneyClaims, ShiftContent, WorkdayRow } from "../../../contracts/workday";
+import { isMoneyText, parseMoney } from "../../../lib/money";
+import { isRouteComplete } from "../../../lib/workday-row";
+
+const APART = "\u0001";
+
+/** Changes with every keystroke in the row, and with nothing else. */
+export function rowFingerprint(row: ShiftContent): string {
+  return [
+    row.employee,
+    row.employee_id,
+    row.camera,
+    row.category,
+    row.location,
+    row.trainee,
+    row.trainee_employee_id,
+    Number(row.referral_enabled),
+    row.referrer_employee_id,
+    row.referrer_name,
+    row.status,
+    row.startedAt,
+    row.endedAt,
+    row.phone,
+    row.telegram,
+    row.revenue,
+    row.bonus,
+    row.plan,
+    JSON.stringify(row.routePoints),
+  ].join(APART);
+}
+
+export function rowIdentityFingerprint(row: ShiftContent): string {
+  return [row.employee, row.employee_id, row.phone, row.telegram].join(APART);
+}
+
+export function referralFingerprint(row: WorkdayRow): string {
+  return [Number(row.referral_enabled), row.referrer_employee_id, row.referrer_name, row.referral_bonus_minor].join(
+    APART,
+  );
+}
+
+export function hasLocalRouteDraft(row: WorkdayRow): boolean {
+  return row._routeDraftDirty === true || !isRouteComplete(row.routePoints);
+}
+
+/** The amounts that are the operator's own word. The others follow the server, where checks keep raising them. */
+export function moneyClaims(row: WorkdayRow): Required<MoneyClaims> {
+  const claims = (field: "revenue" | "bonus") =>
+    row._dirtyMoney?.[field] === true || (row.savedId === null && row[field].trim() !== "");
+  return { revenue: claims("revenue"), bonus: claims("bonus") };
+}
+
+export function isSameAmount(typed: string, stored: string | number): boolean {
+  return isMoneyText(typed) && parseMoney(typed) === parseMoney(stored);
+}
+
+function storedForm(row: ShiftContent): string {
+  return [
+    row.employee_id || row.employee,
+    row.camera,
+    row.category,
+    row.location,
+    row.trainee_employee_id || row.trainee,
+    row.referral_enabled ? row.referrer_employee_id : "",
+    row.status,
+    row.startedAt,
+    row.endedAt,
+    row.phone,
+    row.telegram,
+    ...row.routePoints.flatMap((point) => [point.location_name, point.starts_at]),
+  ]
+    .map((text) => text.trim())
+    .join(APART);
+}
+
+/** Whether a save of this content would leave the server's shift as it is: «5 000 » and 5000 are the same. */
+export function serverHolds(server: ShiftContent, content: ShiftContent, claims: MoneyClaims): boolean {
+  return (
+    storedForm(content) === storedForm(server) &&
+    isSameAmount(content.plan, server.plan) &&
+    (!claims.revenue || isSameAmount(content.revenue, server.revenue)) &&
+    (!claims.bonus || isSameAmount(content.bonus, server.bonus))
+  );
+}

@@ -1,0 +1,87 @@
+import type { RoutePoint, ServerId, ShiftRevision, WorkdayRow } from "../../../contracts/workday";
+import { LEVEL_TO_CODE } from "../../../lib/levels";
+import { isMoneyText, parseMoney } from "../../../lib/money";
+import { FIRST_DAY_LEVEL, isRouteComplete } from "../../../lib/workday-row";
+
+/** The body of a shift's save. The server keeps what it has for a member that is left out; an empty one clears it. */
+export interface WorkShiftPayload {
+  business_day_id?: ServerId;
+  employee_name: string;
+  employee_id: string;
+  camera: string;
+  category: string;
+  location_name: string;
+  trainee_name: string;
+  level_code: string | null;
+  start_time: string;
+  end_time: string;
+  phone: string;
+  telegram: string;
+  plan: number;
+  client_key: string;
+  referral_enabled?: boolean;
+  referrer_employee_id?: string | null;
+  trainee_employee_id?: string;
+  route_points?: RoutePoint[];
+  revenue?: number;
+  bonus?: number;
+  id?: ServerId;
+  expected_revision?: ShiftRevision;
+  level_touched?: true;
+}
+
+const NOT_A_NUMBER = {
+  revenue: "Сбор указан не числом. Исправь сумму, чтобы сохранить выход",
+  bonus: "Бонус указан не числом. Исправь сумму, чтобы сохранить выход",
+  plan: "План выхода указан не числом. Исправь сумму, чтобы сохранить выход",
+} as const;
+
+function amountOf(row: WorkdayRow, field: keyof typeof NOT_A_NUMBER): number {
+  if (!isMoneyText(row[field])) throw new Error(NOT_A_NUMBER[field]);
+  return parseMoney(row[field]);
+}
+
+/** While the box is ticked and nobody is chosen yet, a "no" would drop the referral that the server holds. */
+function referralMembers(row: WorkdayRow): Pick<WorkShiftPayload, "referral_enabled" | "referrer_employee_id"> {
+  const referrer = row.referrer_employee_id.trim();
+  const claimed = row.status === FIRST_DAY_LEVEL && row.referral_enabled;
+  if (claimed && !referrer && row._referralSelectionPending) return {};
+  const enabled = claimed && referrer !== "";
+  return { referral_enabled: enabled, referrer_employee_id: enabled ? referrer : null };
+}
+
+function routeOf(row: WorkdayRow): RoutePoint[] {
+  const points = row.routePoints.slice(0, 2);
+  if (!isRouteComplete(points)) throw new Error("Заполните новую точку и время её начала в маршруте");
+  return points.map((point) => ({ location_name: point.location_name.trim(), starts_at: point.starts_at.trim() }));
+}
+
+/** Throws, in words for the person, while the row cannot be saved as it stands. */
+export function rowToShiftPayload(row: WorkdayRow, dayId: ServerId | null = null): WorkShiftPayload {
+  const { savedId, _revision: revision = "" } = row;
+  const sends = (field: "revenue" | "bonus") => savedId === null || row._dirtyMoney?.[field];
+  return {
+    ...(dayId !== null && { business_day_id: dayId }),
+    employee_name: row.employee,
+    employee_id: row.employee_id,
+    camera: row.camera,
+    category: row.category,
+    location_name: row.location,
+    trainee_name: row.trainee,
+    level_code: LEVEL_TO_CODE[row.status.trim()] ?? null,
+    start_time: row.startedAt,
+    end_time: row.endedAt,
+    phone: row.phone,
+    telegram: row.telegram,
+    plan: amountOf(row, "plan"),
+    client_key: row.id,
+    ...referralMembers(row),
+    ...(row._traineeLinkKnown && { trainee_employee_id: row.trainee_employee_id }),
+    route_points: routeOf(row),
+    ...(sends("revenue") && { revenue: amountOf(row, "revenue") }),
+    ...(sends("bonus") && { bonus: amountOf(row, "bonus") }),
+    ...(savedId !== null && { id: savedId }),
+    ...(savedId !== null && revision !== "" && { expected_revision: revision }),
+    ...(row._levelTouched && { level_touched: true }),
+  };
+}

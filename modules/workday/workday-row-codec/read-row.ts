@@ -1,0 +1,181 @@
+import type {
+  RoutePoint,
+  RowEditMarks,
+  RowSaveMarks,
+  ServerId,
+  ShiftContent,
+  UnansweredSave,
+  WorkdayRow,
+} from "../../../contracts/workday";
+import { CODE_TO_LEVEL } from "../../../lib/levels";
+import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+import { FIRST_DAY_LEVEL } from "../../../lib/workday-row";
+
+type Fields = Record<string, unknown>;
+
+const TEXT_FIELDS = [
+  "employee",
+  "employee_id",
+  "camera",
+  "category",
+  "location",
+  "trainee",
+  "trainee_employee_id",
+  "startedAt",
+  "phone",
+  "telegram",
+  "endedAt",
+  "revenue",
+  "bonus",
+  "plan",
+] as const;
+
+const STORED_FLAGS = [
+  "_unsynced",
+  "_pendingSave",
+  "_retryableSaveError",
+  "_legacyRecovery",
+  "_referralSelectionPending",
+  "_levelTouched",
+  "_routeDraftDirty",
+] as const;
+
+const STORED_TEXTS = ["_saveError", "_offlinePendingClientKey", "_offlineSentFingerprint"] as const;
+const STORED_NUMBERS = ["_serverRevenue", "duel_stake_amount", "duel_stake_minor"] as const;
+
+export function asServerId(value: unknown): ServerId | null {
+  return typeof value === "number" || (typeof value === "string" && value.trim()) ? value : null;
+}
+
+export function levelOfCode(code: unknown): string | undefined {
+  return typeof code === "string" && Object.hasOwn(CODE_TO_LEVEL, code) ? CODE_TO_LEVEL[code] : undefined;
+}
+
+/** A stored 0 shows as an empty field. */
+export function amountText(value: unknown): string {
+  return String(asNumber(value) || "");
+}
+
+/** Only a first-day shift can earn its referrer a bonus. */
+export function readReferral(source: Fields, level: string) {
+  const enabled = level === FIRST_DAY_LEVEL && source.referral_enabled === true;
+  return {
+    referral_enabled: enabled,
+    referrer_employee_id: enabled ? asText(source.referrer_employee_id).trim() : "",
+    referrer_name: enabled ? asText(source.referrer_name).trim() : "",
+    referral_bonus_minor: enabled ? Math.max(0, asNumber(source.referral_bonus_minor)) : 0,
+  };
+}
+
+function readRoute(points: unknown): RoutePoint[] {
+  return asRecords(points)
+    .slice(0, 2)
+    .map((point) => ({ location_name: asText(point.location_name), starts_at: asText(point.starts_at) }));
+}
+
+/** The server's record of a shift, laid over a blank row. */
+export function rowFromShift(value: unknown, blank: WorkdayRow): WorkdayRow {
+  const shift = asRecord(value);
+  const status = levelOfCode(shift.level_code) ?? FIRST_DAY_LEVEL;
+  return {
+    ...blank,
+    id: asText(shift.client_key) || blank.id,
+    savedId: asServerId(shift.id),
+    _revision: asServerId(shift.revision) ?? "",
+    employee: asText(shift.employee_name),
+    employee_id: asText(shift.employee_id),
+    camera: asText(shift.camera),
+    category: asText(shift.category),
+    location: asText(shift.location_name),
+    trainee: asText(shift.trainee_name),
+    trainee_employee_id: asText(shift.trainee_employee_id),
+    status,
+    ...readReferral(shift, status),
+    startedAt: asText(shift.start_time),
+    endedAt: asText(shift.end_time),
+    phone: asText(shift.phone),
+    telegram: asText(shift.telegram),
+    revenue: amountText(shift.revenue),
+    bonus: amountText(shift.bonus),
+    _serverRevenue: asNumber(shift.revenue),
+    plan: asText(shift.plan ?? blank.plan),
+    routePoints: readRoute(shift.route_points),
+    _checkCount: Math.max(0, asNumber(shift.check_count)),
+    _checkTotal: Math.max(0, asNumber(shift.check_total)),
+    _lastCheckTime: asText(shift.last_check_time),
+    duel_stake_amount: asNumber(shift.duel_stake_amount, 500),
+    duel_stake_minor: Math.max(0, asNumber(shift.duel_stake_minor) || 50_000),
+    duel_stake_percent: asServerId(shift.duel_stake_percent) ?? 10,
+  };
+}
+
+function readContent(stored: Fields, blank: ShiftContent): ShiftContent & { referral_bonus_minor: number } {
+  const status = asText(stored.status) || asText(stored.level) || FIRST_DAY_LEVEL;
+  const content = { ...contentOf(blank), status, ...readReferral(stored, status) };
+  for (const field of TEXT_FIELDS) if (field in stored) content[field] = asText(stored[field]);
+  return { ...content, routePoints: readRoute(stored.routePoints) };
+}
+
+function readUnansweredSave(stored: Fields, blank: ShiftContent): UnansweredSave {
+  const claims = asRecord(stored.claims);
+  return {
+    content: readContent(asRecord(stored.content), blank),
+    claims: { revenue: claims.revenue === true, bonus: claims.bonus === true },
+  };
+}
+
+function readMarks(stored: Fields, blank: ShiftContent): RowEditMarks & RowSaveMarks {
+  const marks: RowEditMarks & RowSaveMarks = {};
+  for (const flag of STORED_FLAGS) if (flag in stored) marks[flag] = stored[flag] === true;
+  for (const name of STORED_TEXTS) if (stored[name]) marks[name] = asText(stored[name]);
+  const { _dirtyMoney: dirty, _unansweredSaves: unanswered } = stored;
+  if (isRecord(dirty)) marks._dirtyMoney = { revenue: dirty.revenue === true, bonus: dirty.bonus === true };
+  if (unanswered) marks._unansweredSaves = asRecords(unanswered).map((save) => readUnansweredSave(save, blank));
+  const conflict = asServerId(stored._conflictRevision);
+  return conflict === null ? marks : { ...marks, _conflictRevision: conflict };
+}
+
+/** A row of a draft, perhaps of an older version of the app, completed from a blank one. */
+export function rowFromDraft(value: unknown, blank: WorkdayRow): WorkdayRow {
+  const stored = asRecord(value);
+  const row: WorkdayRow = {
+    ...blank,
+    ...readContent(stored, blank),
+    ...readMarks(stored, blank),
+    id: asText(stored.id) || blank.id,
+    savedId: asServerId(stored.savedId),
+    _revision: asServerId(stored._revision) ?? "",
+    _traineeLinkKnown: Object.hasOwn(stored, "trainee_employee_id") && stored._traineeLinkKnown !== false,
+    _checkCount: asNumber(stored._checkCount),
+    _checkTotal: asNumber(stored._checkTotal),
+    _lastCheckTime: asText(stored._lastCheckTime),
+    duel_stake_percent: asServerId(stored.duel_stake_percent) ?? undefined,
+  };
+  for (const name of STORED_NUMBERS) if (name in stored) row[name] = asNumber(stored[name]);
+  return row;
+}
+
+/** A copy of what the operator entered, which later edits of the row do not reach. */
+export function contentOf(row: ShiftContent): ShiftContent {
+  return {
+    employee: row.employee,
+    employee_id: row.employee_id,
+    camera: row.camera,
+    category: row.category,
+    location: row.location,
+    trainee: row.trainee,
+    trainee_employee_id: row.trainee_employee_id,
+    referral_enabled: row.referral_enabled,
+    referrer_employee_id: row.referrer_employee_id,
+    referrer_name: row.referrer_name,
+    status: row.status,
+    startedAt: row.startedAt,
+    endedAt: row.endedAt,
+    phone: row.phone,
+    telegram: row.telegram,
+    revenue: row.revenue,
+    bonus: row.bonus,
+    plan: row.plan,
+    routePoints: row.routePoints.map((point) => ({ ...point })),
+  };
+}
