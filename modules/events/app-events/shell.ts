@@ -11,7 +11,6 @@ export type ShellEventsBridge = Bridge<
   | "toggleCitySwitcher"
   | "closeCitySwitcher"
   | "closeSidebarCity"
-  | "selectCity"
   | "setCurrentCity"
   | "updateContextFab"
 > & { contextAction(route: string): unknown };
@@ -39,9 +38,8 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
 
   function toggleSidebarCities(): void {
     if (state.cities.length < 2) return;
-    if (isShown("sidebarCityMenu")) return bridge.closeSidebarCity();
     bridge.renderCitySwitcher();
-    showMenu("sidebarCityMenu", "sidebarCityButton", true);
+    showMenu("sidebarCityMenu", "sidebarCityButton", !isShown("sidebarCityMenu"));
   }
 
   function chooseInSidebar({ dataset }: HTMLElement): void {
@@ -53,7 +51,7 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
   function chooseInTopBar({ dataset }: HTMLElement): void {
     bridge.closeCitySwitcher();
     document.getElementById("citySwitcherButton")?.focus();
-    void bridge.selectCity(dataset.city ?? "");
+    void bridge.setCurrentCity(dataset.city ?? "");
   }
 
   function stepThroughCities(switcher: HTMLElement, event: KeyboardEvent): void {
@@ -62,7 +60,7 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
     event.preventDefault();
     if (!isShown("citySwitcherMenu")) bridge.toggleCitySwitcher();
     const options = [...switcher.querySelectorAll<HTMLElement>(".city-switcher-option")];
-    const focused = options.findIndex((option) => option === document.activeElement);
+    const focused = options.findIndex((option) => option.matches(":focus"));
     options[focused < 0 ? 0 : focused + step]?.focus();
   }
 
@@ -75,9 +73,10 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
   function closeOnEscape({ key }: KeyboardEvent): void {
     if (key !== "Escape") return;
     const shown = popups.find(({ menu }) => isShown(menu));
-    if (!shown) return setMobileMenu(false);
-    shown.close();
-    document.getElementById(shown.button)?.focus();
+    if (shown) {
+      shown.close();
+      document.getElementById(shown.button)?.focus();
+    } else setMobileMenu(false);
   }
 
   function closeOnOutsideClick(event: MouseEvent): void {

@@ -1,0 +1,154 @@
+import { expect, test } from "./support/app";
+
+const FAILURE = "Не удалось загрузить CRM";
+
+test("a signed-out visitor signs in and lands on the summary of the own city", async ({ app }) => {
+  const page = await app.device();
+  await page.goto("/");
+  await expect(page).toHaveURL(/\/login/);
+  await page.locator("[name=login]").fill("manager");
+  await page.locator("[name=password]").fill("demo");
+  await page.keyboard.press("Enter");
+  await expect(page.locator("#summaryPage")).toBeVisible();
+  await expect(page.locator("#bootSplash")).toHaveCount(0);
+  await expect(page).toHaveTitle("Северогорск — Tarkel Operations");
+});
+
+for (const [login, shell] of Object.entries({
+  owner: "#summaryPage",
+  admin: "#summaryPage",
+  manager: "#summaryPage",
+  regional: "#summaryPage",
+  observer: "#summaryPage",
+  recruiter: "#recruitingPage",
+  photographer: "#portalRoot",
+  photographer2: "#portalRoot",
+})) {
+  test(`${login} lands in ${shell} with all 40 blocks started`, async ({ app }) => {
+    const page = await app.open(login);
+    await expect(page.locator(shell)).toBeVisible();
+    // The controller starts the blocks in one run and stops at the first that throws; these two are the last.
+    const started = await page.evaluate(() => [
+      TarkelNonFinancialScreensRuntime?.hasStarted("shift-planning-admin"),
+      TarkelCoreBridgesRuntime?.dependencyManifest.blocks.every((name) => TarkelCoreBridgesRuntime?.hasStarted(name)),
+    ]);
+    expect(started).toEqual([true, true]);
+    expect(app.switches.requests({ path: "/api/cities" }).length > 0).toBe(shell !== "#portalRoot");
+  });
+}
+
+test("a failing profile read shows the failure screen, and «Повторить» opens the app", async ({ app }) => {
+  const outage = app.switches.refuse({ path: "/api/me" }, 500);
+  const page = await app.open("manager", { booted: false });
+  await expect(page.getByRole("alert")).toContainText(FAILURE);
+  await expect(page.locator("[data-boot-phase]")).toHaveText("Проверка входа");
+  await page.getByRole("button", { name: "Офлайн-режим" }).click();
+  await expect(page.locator("[data-boot-phase]")).toContainText("Нет действующего сохранённого доступа");
+  outage.off();
+  await page.getByRole("button", { name: "Повторить" }).click();
+  await expect(page.locator("#summaryPage")).toBeVisible();
+});
+
+test("a profile read slower than the early limit is asked for once more", async ({ app }) => {
+  app.switches.hold({ path: "/api/me", times: 1 });
+  const page = await app.open("manager");
+  await expect(page.locator("#summaryPage")).toBeVisible();
+  expect(app.switches.requests({ path: "/api/me" })).toHaveLength(2);
+});
+
+test("without the city list a manager is warned and goes on; a recruiter cannot", async ({ app }) => {
+  app.switches.refuse({ path: "/api/cities" }, 500);
+  app.expectError(/Нет доступного города для найма/);
+  const manager = await app.open("manager");
+  await expect(manager.locator("#toast")).toContainText("Часть данных не загрузилась");
+  const recruiter = await app.open("recruiter", { booted: false });
+  await expect(recruiter.locator("[data-boot-phase]")).toHaveText("Загрузка городов");
+});
+
+test("a first screen that does not load gives way to the summary", async ({ app }) => {
+  app.switches.refuse({ path: /styles-team-chat/ }, 500);
+  app.expectError(/failed to load route module/);
+  const page = await app.open("manager", { route: "chats" });
+  await expect(page.locator("#toast")).toContainText("Не удалось открыть раздел «Чаты»");
+  await expect(page).toHaveURL(/#summary$/);
+});
+
+test("a photographer without the cabinet's script never sees the managers' shell", async ({ app }) => {
+  app.switches.refuse({ path: /portal-shell\.js/ }, 404);
+  const page = await app.open("photographer", { booted: false });
+  await expect(page.locator("[data-boot-phase]")).toHaveText("Кабинет фотографа");
+  await expect(page.locator(".app-shell")).toBeHidden();
+});
+
+test("a revoked session leads to the sign-in", async ({ app }) => {
+  const page = await app.open("manager");
+  app.expectError(/401/);
+  // Otherwise the background polls would find out before the click does.
+  app.switches.hold({ path: /live-cursor|presence|nav-counts/ });
+  await expect.poll(() => app.switches.requests().filter(({ struck }) => struck).length).toBeGreaterThan(0);
+  app.switches.revokeSessions("manager");
+  await page.locator('.nav-item[data-route="today"]').click();
+  await expect(page).toHaveURL(/\/login/);
+});
+
+test("changing the own password during a running read keeps the person signed in", async ({ app }) => {
+  const page = await app.open("manager");
+  app.expectError(/401/);
+  const slowRead = app.switches.hold({ path: /^\/api\/cities\?overlap/, times: 1 });
+  const read = page.evaluate(() => fetch("/api/cities?overlap").then(({ status }) => status));
+  await slowRead.hit;
+  const changed = await page.evaluate(() =>
+    fetch("/api/me/password", {
+      method: "POST",
+      headers: { "Content-Type": "application/json" },
+      body: JSON.stringify({ currentPassword: "demo", password: "новый-пароль-1", passwordRepeat: "новый-пароль-1" }),
+    }).then(({ status }) => status),
+  );
+  slowRead.off();
+  expect([changed, await read]).toEqual([200, 200]);
+  expect(app.switches.requests({ path: /\?overlap/ }).map(({ status }) => status)).toEqual([401, 200]);
+  await page.reload();
+  await expect(page.locator("#summaryPage")).toBeVisible();
+});
+
+test("the saved start-up opens from the failure screen without asking the server who is signed in", async ({ app }) => {
+  const page = await app.device("manager");
+  await page.addInitScript(() => {
+    const profile = { id: "7", role: "manager", full_name: "Из памяти", cities: ["primorsk"] };
+    const cities = [{ code: "primorsk", title: "Приморск" }];
+    globalThis.TarkelOfflineReads = {
+      accessGeneration: () => 0,
+      cachedReadGeneration: () => 0,
+      restoreStartup: async () => ({ profile, cities, city: "primorsk", portalMode: false, savedAt: 1 }),
+      rememberIdentity: async () => {},
+      request: (input, init, network) => network(input, init),
+      captureDenial: () => () => true,
+      forget: async () => {},
+    };
+  });
+  app.switches.refuse({ path: /^\/api\// }, 500);
+  await page.goto("/");
+  await page.getByRole("button", { name: "Офлайн-режим" }).click();
+  await expect(page.locator("#summaryPage")).toBeVisible();
+  await expect(page).toHaveTitle("Приморск — Tarkel Operations");
+});
+
+test("a choice made just before a reload follows the person to another device", async ({ app }) => {
+  const laptop = await app.open("manager");
+  await laptop.locator("#themeToggle").click();
+  await laptop.reload();
+  await app.booted(laptop);
+  await expect(laptop.locator("html")).toHaveAttribute("data-theme", "light");
+  const phone = await app.open("manager", { phone: true });
+  await expect(phone.locator("html")).toHaveAttribute("data-theme", "light");
+});
+
+test("the map library comes from our own origin and passes its integrity check", async ({ app }) => {
+  const page = await app.open("manager");
+  expect(app.switches.requests({ path: /vendor/ })).toEqual([]);
+  const loaded = await page.evaluate(async () => [
+    await TarkelEnsureMapAssets(),
+    typeof Reflect.get(window, "L").heatLayer,
+  ]);
+  expect(loaded).toEqual([true, "function"]);
+});
