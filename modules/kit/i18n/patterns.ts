@@ -71,8 +71,8 @@ export class Pattern {
   /** With no number in sight, the Russian form itself tells one, a few or many. */
   private countOfRussianForm(phrase: string): number {
     const [one = "", few = ""] = this.key.split(PLURAL)[1]?.split("|") ?? [];
-    const words = phrase.split(/\s+/);
-    if (words.includes(one)) return 1;
-    return words.includes(few) ? 2 : 5;
+    const holds = (form: string) => ` ${phrase.replace(/\P{L}+/gu, " ")} `.includes(` ${form} `);
+    if (holds(one)) return 1;
+    return holds(few) ? 2 : 5;
   }
 }

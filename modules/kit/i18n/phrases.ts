@@ -36,7 +36,7 @@ export const VALUE = /\{(\d+)\}/g;
 export const PLURAL = /\{([^{}|]*(?:\|[^{}|]*)+)\}/g;
 
 // A full stop after a single letter is an initial, and one before a small letter an abbreviation.
-const PHRASE_END = /\s*[·\n]\s*|([?!]|(?:[^\s.]{2}\.|…)(?=\s+[^\sa-zа-яё]))\s+/g;
+const PHRASE_END = /\s*[·\n]\s*|([?!]|(?:\p{L}{2}\.|[^\s\p{L}]\.|…)(?=\s+[^\s\p{Ll}]))\s+/gu;
 
 /** Each phrase with the separator after it; joined they are the text again. */
 export function splitPhrases(text: string): { phrase: string; separator: string }[] {

@@ -37,6 +37,12 @@ export function createTranslator(texts: Texts): Translate {
     );
   }
 
+  /** One message is set into another with a full stop added or taken away. */
+  function lookUpSentence(phrase: string): string | undefined {
+    if (!phrase.endsWith(".")) return lookUp(phrase) ?? lookUp(`${phrase}.`)?.replace(/\.$/, "");
+    return lookUp(phrase) ?? lookUp(phrase.slice(0, -1))?.concat(".");
+  }
+
   function byPattern(phrase: string, outerCount?: number): string | undefined {
     if (phrase.length > LONGEST_PHRASE) return undefined;
     for (const pattern of patterns) {
@@ -65,7 +71,7 @@ export function createTranslator(texts: Texts): Translate {
 
   function translatePhrase(phrase: string, outerCount?: number): string | undefined {
     if (!RUSSIAN_LETTER.test(phrase)) return phrase;
-    return lookUp(phrase) ?? byPattern(phrase, outerCount) ?? asList(phrase);
+    return lookUpSentence(phrase) ?? byPattern(phrase, outerCount) ?? asList(phrase);
   }
 
   function translateText(text: string, outerCount?: number): string {

@@ -1,0 +1,142 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { ruDates } from ".";
+import { applyEdit, maskText, readSlots } from "./mask";
+
+afterEach(() => document.body.replaceChildren());
+
+async function dateForm(attributes = "") {
+  ruDates.initRuDates();
+  document.body.innerHTML = `<form><fieldset><input type="date" name="day" ${attributes}></fieldset><button>OK</button></form>`;
+  await expect.poll(() => document.querySelector(".rudate")).not.toBeNull();
+  const [form] = document.forms;
+  const [native, text] = document.querySelectorAll("input");
+  const message = document.querySelector("small");
+  if (!form || !native || !text || !message) throw new Error("The date field was not built");
+  const heard: string[] = [];
+  for (const type of ["input", "change", "submit"]) {
+    form.addEventListener(type, (event) => {
+      event.preventDefault();
+      heard.push(`${type} ${new FormData(form).get("day")}`);
+    });
+  }
+  text.focus();
+  text.setSelectionRange(0, 0);
+  return { form, native, text, heard, shown: () => (message.hidden ? "" : message.textContent) };
+}
+
+test.each([
+  [" 14.07.2026 ", "2026-07-14"],
+  ["29.02.2028", "2028-02-29"],
+  ["29.02.2027", null],
+  ["29.02.2100", null],
+  ["00.01.2026", null],
+  ["01.13.2026", null],
+  ["31.12.1999", null],
+  ["01.01.2101", null],
+  ["1.07.2026", null],
+])("%s is the date %s", (text, iso) => {
+  expect(ruDates.ruDateToIso(text)).toBe(iso);
+});
+
+test.each([
+  ["14.07.2026", 0, 0, "insertText", "2", "24.07.2026", 1],
+  ["1_.__.____", 1, 1, "insertText", "４", "14.__.____", 3],
+  ["14.07.2026", 2, 2, "insertText", ".", "14.07.2026", 3],
+  ["14.07.2026", 10, 10, "insertText", "9", "14.07.2026", 10],
+  ["14.07.2026", 0, 10, "insertText", "0", "0_.__.____", 1],
+  ["14.07.2026", 10, 10, "deleteContentBackward", "", "14.07.202_", 9],
+  ["14.07.2026", 3, 3, "deleteContentBackward", "", "1_.07.2026", 1],
+  ["14.07.2026", 0, 0, "deleteContentBackward", "", "14.07.2026", 0],
+  ["14.07.2026", 0, 0, "deleteContentForward", "", "_4.07.2026", 0],
+  ["14.07.2026", 0, 10, "deleteByCut", "", "", 0],
+  ["14.07.2026", 4, 4, "insertFromPaste", "2027-01-02", "02.01.2027", 10],
+  ["", 0, 0, "insertFromPaste", "1.2.2026", "12.20.26__", 8],
+])("%s at %i–%i: %s %s", (before, start, end, inputType, data, after, caret) => {
+  const result = applyEdit(readSlots(before) ?? "", { inputType, data, start, end });
+  expect([maskText(result?.slots ?? ""), result?.caret]).toEqual([after, caret]);
+});
+
+test("the page hears a typed date once, when it is committed", async () => {
+  const { native, text, heard } = await dateForm();
+  await userEvent.keyboard("14x072026");
+  expect([text.value, native.value, heard]).toEqual(["14.07.2026", "2026-07-14", []]);
+  await userEvent.keyboard("{Enter}");
+  text.focus();
+  text.blur();
+  expect(heard).toEqual(["input 2026-07-14", "change 2026-07-14"]);
+});
+
+test.each([
+  ['value="2026-07-01"', "{Control>}a{/Control}1407", "Введите дату полностью: дд.мм.гггг"],
+  ['value="2026-07-01"', "31022027", "Укажите существующую дату: дд.мм.гггг"],
+  ['min="2026-07-15"', "14072026", "Дата не раньше 15.07.2026"],
+  ['max="2026-07-13"', "14072026", "Дата не позже 13.07.2026"],
+  ['required value="2026-07-01"', "{Control>}a{/Control}{Delete}", "Укажите дату"],
+])("with %s, %s is refused even by a form that skips validation", async (attributes, keys, message) => {
+  const { form, native, text, heard, shown } = await dateForm(attributes);
+  await userEvent.keyboard(keys);
+  text.blur();
+  form.requestSubmit();
+  form.noValidate = true;
+  form.requestSubmit();
+  expect([shown(), heard, document.activeElement]).toEqual([message, [], text]);
+  expect(native.value).not.toBe("2026-07-01");
+});
+
+test("a submit commits the typed date before the form's own handlers", async () => {
+  const { form, heard } = await dateForm();
+  await userEvent.keyboard("14072026");
+  form.requestSubmit();
+  expect(heard).toEqual(["input 2026-07-14", "change 2026-07-14", "submit 2026-07-14"]);
+});
+
+test("the text follows a script's write, a reset and a disabled fieldset, silently", async () => {
+  const { form, native, text, heard, shown } = await dateForm('value="2026-07-01"');
+  await userEvent.keyboard("9");
+  native.value = "2026-08-02";
+  expect([text.value, shown()]).toEqual(["02.08.2026", ""]);
+  form.reset();
+  await expect.poll(() => text.value).toBe("01.07.2026");
+  form.querySelector("fieldset")?.setAttribute("disabled", "");
+  await expect.poll(() => text.disabled).toBe(true);
+  expect(heard).toEqual([]);
+});
+
+test("pasted words are shown and judged; a date in front of them is kept", async () => {
+  const { native, text, shown } = await dateForm();
+  for (const [pasted, expected] of [
+    ["14.07.2026 утром", ["14.07.2026", "2026-07-14", ""]],
+    ["завтра", ["завтра", "", "Укажите существующую дату: дд.мм.гггг"]],
+  ] as const) {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", pasted);
+    text.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true }));
+    expect([text.value, native.value, shown()]).toEqual(expected);
+  }
+});
+
+test("edits that the browser makes itself are put back into the mask", async () => {
+  const { native, text, shown } = await dateForm('value="2026-07-14"');
+  text.dispatchEvent(new InputEvent("beforeinput", { inputType: "insertText", data: "2", cancelable: false }));
+  text.value = "214.07.2026";
+  text.dispatchEvent(new InputEvent("input"));
+  expect(text.value).toBe("24.07.2026");
+
+  text.dispatchEvent(new CompositionEvent("compositionstart"));
+  text.value = "2５4.07.2026";
+  text.dispatchEvent(new InputEvent("input"));
+  expect([native.value, shown()]).toEqual(["", "Завершите ввод даты"]);
+  text.dispatchEvent(new CompositionEvent("compositionend", { data: "５" }));
+  expect([text.value, native.value]).toEqual(["25.07.2026", "2026-07-25"]);
+});
+
+test("the calendar button opens the picker, and digits typed at the native field reach the text", async () => {
+  const { native, text } = await dateForm('data-calendar-button="1"');
+  const picker = vi.spyOn(native, "showPicker").mockReturnValue();
+  document.querySelector<HTMLElement>(".rudate-picker-button")?.click();
+  expect(picker).toHaveBeenCalledOnce();
+  native.focus();
+  await userEvent.keyboard("14072026");
+  expect(text.value).toBe("14.07.2026");
+});

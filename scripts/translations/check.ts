@@ -1,0 +1,57 @@
+import { texts as be } from "../../modules/kit/i18n/dictionaries/be";
+import { texts as en } from "../../modules/kit/i18n/dictionaries/en";
+import { texts as kk } from "../../modules/kit/i18n/dictionaries/kk";
+import { type ForeignLanguage, LANGUAGES, PLURAL, type Texts, VALUE } from "../../modules/kit/i18n/phrases";
+import { isTestSource, readSources, type Source } from "../build/sources";
+import { phrasesOf } from "./extract";
+
+export const DICTIONARIES: readonly { language: ForeignLanguage; texts: Texts }[] = [
+  { language: "en", texts: en },
+  { language: "be", texts: be },
+  { language: "kk", texts: kk },
+];
+
+/** Russian that translation never meets: dictionaries, city names, search words, the coin, a canvas, pages without scripts. */
+const NOT_INTERFACE = [
+  "modules/kit/i18n/dictionaries/",
+  "lib/settings.ts",
+  "modules/kit/date-contact-utils.ts",
+  "modules/kit/coin-words.ts",
+  "modules/kit/currency-display.ts",
+  "modules/kit/image-utils/",
+  "page/login.html",
+  "page/password.html",
+];
+
+export function interfaceSources(): Source[] {
+  return readSources(["app", "lib", "modules", "page"])
+    .filter(({ path }) => !isTestSource(path) && !NOT_INTERFACE.some((start) => path.startsWith(start)))
+    .sort((one, other) => one.path.localeCompare(other.path));
+}
+
+/** Each phrase with the first file that shows it, so that two people never translate the same one. */
+export function interfacePhrases(sources: readonly Source[]): Map<string, string> {
+  const files = new Map<string, string>();
+  for (const source of sources)
+    for (const phrase of phrasesOf(source)) if (!files.has(phrase)) files.set(phrase, source.path);
+  return files;
+}
+
+export function lacking(phrases: ReadonlyMap<string, string>, texts: Texts): { phrase: string; path: string }[] {
+  return [...phrases].filter(([phrase]) => !texts[phrase]).map(([phrase, path]) => ({ phrase, path }));
+}
+
+/** Entries that would lose a sum or a name, or show a stray brace. */
+export function malformedEntries(language: ForeignLanguage, texts: Texts): string[] {
+  const values = (text: string) => [...new Set(text.match(VALUE))].sort().join();
+  const { forms } = LANGUAGES[language];
+  return Object.entries(texts).flatMap(([phrase, translation]) => {
+    const problem =
+      (values(phrase) !== values(translation) && "has other values than the Russian") ||
+      (translation.match(PLURAL)?.some((plural) => plural.split("|").length !== forms) &&
+        `needs ${forms} plural form(s)`) ||
+      (/[{}]/.test(phrase.includes("{") ? translation.replace(VALUE, "").replace(PLURAL, "") : translation) &&
+        "has a stray brace");
+    return problem ? `${language}: "${phrase}" ${problem}` : [];
+  });
+}
