@@ -40,7 +40,7 @@ function hiringAttendanceContext(): HiringAttendanceContext {
   const rights = Object.entries(profile ?? {})
     .filter(([name]) => RIGHTS.test(name))
     .sort(([one], [other]) => (one < other ? -1 : 1))
-    .map(([name, value]) => [name, Array.isArray(value) ? value.toSorted() : value]);
+    .map(([name, value]) => [name, Array.isArray(value) ? [...value].sort() : value]);
   const city = globals.currentCity();
   return {
     enabled,

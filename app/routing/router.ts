@@ -51,9 +51,7 @@ expose({
   FAB_ACTIONS,
   createAppRouterBridge,
   applyRoute,
-  waitForLatestRoute: async () => router()?.waitForLatestRoute(),
   seedRouteFromStorage: () => router()?.seedRouteFromStorage(createAppRouterBridge()),
-  restoreUiResume: () => router()?.restoreUiResume(createAppRouterBridge()) ?? false,
   updateContextFab: (route) => router()?.updateContextFab(createAppRouterBridge(), route),
   renderOverview: (route) => router()?.renderOverview(createAppRouterBridge(), route),
 });

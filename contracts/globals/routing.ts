@@ -11,11 +11,7 @@ declare global {
     FAB_ACTIONS: Readonly<Record<string, () => unknown>>;
     /** Opens the route that the fragment names. Screens only set the fragment and leave this to its listener. */
     applyRoute(): Promise<RouteResult>;
-    /** The result of the newest route change, once no newer one has begun. */
-    waitForLatestRoute(): Promise<RouteResult>;
     seedRouteFromStorage(): void;
-    /** Brings back the screen, city and date that the same person left within a day. Before the first route. */
-    restoreUiResume(): boolean;
     updateContextFab(route: string): void;
     /** Never rejects. A failure is shown to the person unless `isWanted` says that they have moved on. */
     ensureRouteModules(route: string, isWanted?: StillCurrent): Promise<boolean>;

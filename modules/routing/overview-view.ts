@@ -49,7 +49,7 @@ function staffNames(bridge: RouterBridge): Html {
   const names = [...new Set(bridge.state.rows.map((row) => row.employee.trim()))].filter(Boolean);
   if (!names.length) return bridge.overviewEmpty("users", "Сотрудники появятся после добавления выходов.");
   const lines = names.map((name) => html`<li>${icon("user")}<span data-i18n-skip>${name}</span></li>`);
-  return html`<ul class="overview-list">${lines}</ul>`;
+  return html`<ul class="stack">${lines}</ul>`;
 }
 
 function dayMetrics(bridge: RouterBridge, route: string): Html {

@@ -1,0 +1,59 @@
+import type { Page } from "@playwright/test";
+import { type App, expect, test } from "./support/app";
+
+/** A headless browser never hides a page, so the page is told. */
+function setHidden(page: Page, hidden: boolean): Promise<void> {
+  return page.evaluate((value) => {
+    Object.defineProperty(document, "hidden", { configurable: true, value });
+    document.dispatchEvent(new Event("visibilitychange"));
+  }, hidden);
+}
+
+async function stayAway(app: App, page: Page, meanwhile: () => unknown): Promise<void> {
+  await setHidden(page, true);
+  await meanwhile();
+  await app.fastForward(121_000);
+  await setHidden(page, false);
+}
+
+const cursorReads = (app: App) => app.switches.requests({ path: "/api/live-cursor" }).length;
+
+test("a colleague's change of the city's settings reaches the open day, and no card is drawn anew", async ({ app }) => {
+  const page = await app.open("manager", { route: "today" });
+  const adminShare = page.locator("#metricAdminPct");
+  await expect(adminShare).toContainText("%");
+  const card = await page.locator("#betaList .beta-row").first().elementHandle();
+
+  const city = app.world.cities.find(({ code }) => code === "severogorsk");
+  const colleague = await app.open("owner");
+  await colleague.request.patch(`/api/cities/${city?.id}`, { data: { admin_pct: 0.41 }, failOnStatusCode: true });
+  await expect(adminShare).toContainText("41");
+  expect(await card?.evaluate((element) => element.isConnected)).toBe(true);
+});
+
+test("rights that changed during a long absence reload the page, unchanged ones do not", async ({ app }) => {
+  const page = await app.open("manager");
+  let loads = 0;
+  page.on("load", () => loads++);
+  await stayAway(app, page, () => {});
+  const readsBefore = cursorReads(app);
+  await expect.poll(() => cursorReads(app)).toBeGreaterThan(readsBefore + 1);
+  expect(app.switches.requests({ path: "/api/me" })).toHaveLength(2);
+  expect(loads).toBe(0);
+
+  await stayAway(app, page, () => app.switches.setRights("manager", { can_approve: true }));
+  await expect(page.locator('.nav-item[data-route="dir"]')).toBeVisible();
+});
+
+test("with the server down the return says so, and work goes on by itself once it is back", async ({ app }) => {
+  const page = await app.open("manager", { route: "today" });
+  await page.locator("#betaList .beta-row").first().waitFor();
+  await stayAway(app, page, () => app.switches.cut({ path: /^\/api\// }));
+  await expect(page.locator("#toast")).toHaveText("Не удалось проверить доступ. Проверь подключение и повтори");
+
+  app.switches.heal();
+  app.switches.deliverCheck({ employee: "Анна Ветрова", amount: 7654 });
+  await app.fastForward(60_000);
+  await expect(page.locator("#betaChecks")).toContainText(/7\s654/);
+  await expect(page.locator("#leadsNavBadge")).toBeVisible();
+});

@@ -1,0 +1,159 @@
+import type { Page } from "@playwright/test";
+import { expect, TEST_DATE, test } from "./support/app";
+
+const menuEntry = (page: Page, route: string) => page.locator(`.nav-item[data-route="${route}"]`);
+const scrollPosition = (page: Page) => page.evaluate(() => scrollY);
+
+async function expectScreen(page: Page, route: string, title: string, eyebrow: string): Promise<void> {
+  await expect(page.locator(".nav-item[aria-current=page]")).toHaveAttribute("data-route", route);
+  await expect(page.locator("#routeTitle, #routeEyebrow")).toHaveText([eyebrow, title]);
+  await expect(page.locator("[data-route-page]:visible")).toHaveCount(1);
+  await expect(page).toHaveURL(new RegExp(`#${route}$`));
+}
+
+/** A short window on the real workday, scrolled once its cards are there. */
+async function scrollWorkday(page: Page, top: number): Promise<void> {
+  await page.setViewportSize({ width: 1440, height: 400 });
+  await page.locator("#betaList .beta-row").first().waitFor();
+  await page.evaluate((top) => scrollTo({ top, behavior: "instant" }), top);
+  expect(await scrollPosition(page)).toBe(top);
+}
+
+test("every entry of the menu opens its screen under its title", async ({ app }) => {
+  const page = await app.open("owner");
+  const screens = [
+    ["home", "Главная", "Командный центр"],
+    ["today", "Северогорск", "Рабочий день"],
+    ["summary", "Сводные", "Обзор региона"],
+    ["dir", "Дир", "Сводная по всем городам"],
+    ["regional", "Рег", "Региональный пульт"],
+    ["approvals", "Одобрения", "Дирекция · все города"],
+    ["shifts", "Смены", "График работы"],
+    ["tasks", "Задачи", "Контроль исполнения"],
+    ["chats", "Чаты", "Связь с командой"],
+    ["duels", "Арена", "Арена фотографов и городов"],
+    ["recruiting", "Найм по городам", "Рабочее место рекрутера"],
+    ["interviews", "Северогорск", "Найм"],
+    ["hiring", "Северогорск", "Кандидаты и собеседования в новом интерфейсе"],
+    ["team", "Сотрудники", "Команда"],
+    ["leaderboard", "Топ фотографов", "Дирекция · геймификация"],
+    ["finance", "Расход", "Контроль"],
+    ["finance-ad", "Расход Ад", "Контроль"],
+    ["payroll", "Зарплата", "Команда"],
+    ["analysis", "Анализ", "Итоги и риски месяца"],
+    ["history", "История изменений", "Контроль · доступные города"],
+    ["integrity", "Центр расхождений", "Контроль честности · все города"],
+    ["inventory", "Инвентаризация", "Склад"],
+    ["documents", "Документы", "Хранилище"],
+    ["galleries", "Галереи", "Активные клиентские галереи"],
+    ["posts", "Посты", "Контент"],
+    ["settings", "Настройки", "Управление"],
+  ] as const;
+  for (const [route, title, eyebrow] of screens) {
+    await menuEntry(page, route).click();
+    await expectScreen(page, route, title, eyebrow);
+    await expect(page.locator("label:has(#businessDate)")).toBeVisible({
+      visible: route === "today" || route === "duels",
+    });
+  }
+  await expect(page).toHaveTitle("Северогорск — Tarkel Operations");
+});
+
+test("Back and Forward walk the screens, and a refused address leaves no entry of its own", async ({ app }) => {
+  const page = await app.open("manager", { route: "tasks" });
+  await menuEntry(page, "payroll").click();
+  await expectScreen(page, "payroll", "Зарплата", "Команда");
+  await page.goto("/#dir");
+  await expectScreen(page, "summary", "Сводные", "Обзор региона");
+  await page.goBack();
+  await expectScreen(page, "payroll", "Зарплата", "Команда");
+  await page.goBack();
+  await expectScreen(page, "tasks", "Задачи", "Контроль исполнения");
+  await page.goForward();
+  await page.goForward();
+  await expectScreen(page, "summary", "Сводные", "Обзор региона");
+});
+
+test("a screen whose style sheet does not come says so, and opens at the next click", async ({ app }) => {
+  const page = await app.open("owner", { route: "tasks" });
+  const sheet = { path: /styles-regional-analysis\.css/ };
+  const blocked = app.switches.refuse(sheet, 404);
+  await menuEntry(page, "analysis").click();
+  await expect(page.locator("#toast")).toHaveText("Не удалось открыть раздел «Анализ». Проверь соединение и повтори.");
+  await expectScreen(page, "tasks", "Задачи", "Контроль исполнения");
+  app.expectError(/\[router\] failed to load route module: analysis/);
+
+  blocked.off();
+  await menuEntry(page, "analysis").click();
+  await expectScreen(page, "analysis", "Анализ", "Итоги и риски месяца");
+  await page.goto("/#points");
+  await expect(page.locator("#routeTitle")).toHaveText("Анализ точек");
+  expect(app.switches.requests(sheet)).toHaveLength(2);
+});
+
+test("a style sheet that hangs is given up after eight seconds", async ({ app }) => {
+  const page = await app.open("manager", { route: "tasks" });
+  app.expectError(/Таймаут загрузки стилей/);
+  const held = app.switches.hold({ path: /styles-galleries\.css/ });
+  await menuEntry(page, "galleries").click();
+  await held.hit;
+  await app.fastForward(8000);
+  await expect(page.locator("#toast")).toContainText("Не удалось открыть раздел «Галереи»");
+  await expect(page.locator("link[data-tarkel-route-style]")).toHaveCount(0);
+});
+
+test("Back returns to where a screen was scrolled, a link opens it at the top", async ({ app }) => {
+  const page = await app.open("manager", { route: "today" });
+  await scrollWorkday(page, 240);
+  await page.goto("/#tasks");
+  await expectScreen(page, "tasks", "Задачи", "Контроль исполнения");
+  await page.goBack();
+  await expect.poll(() => scrollPosition(page)).toBe(240);
+
+  await page.goForward();
+  await expectScreen(page, "tasks", "Задачи", "Контроль исполнения");
+  await menuEntry(page, "today").click();
+  await expectScreen(page, "today", "Северогорск", "Рабочий день");
+  expect(await scrollPosition(page)).toBe(0);
+});
+
+test("the app reopens on the last screen, city and position, and the next morning on the new day", async ({ app }) => {
+  const page = await app.open("admin", { route: "today", storage: { tkr_city: "primorsk" } });
+  await scrollWorkday(page, 240);
+  // What the start would go by without the memory of this very person.
+  await page.evaluate(() => localStorage.setItem("tkr_city", "severogorsk"));
+
+  async function reopen(moment: string): Promise<void> {
+    await page.goto("about:blank");
+    await app.setClock(moment);
+    await page.goto("/");
+    await app.booted(page);
+    await expectScreen(page, "today", "Приморск", "Рабочий день");
+  }
+
+  await reopen(`${TEST_DATE}T23:30:00+03:00`);
+  await expect(page.locator("#businessDate")).toHaveValue(TEST_DATE);
+  await expect.poll(() => scrollPosition(page)).toBe(240);
+  await reopen("2026-07-17T09:00:00+03:00");
+  await expect(page.locator("#businessDate")).toHaveValue("2026-07-17");
+});
+
+test("unconfirmed takings keep the workday open while the server can be reached, but not without a network", async ({
+  app,
+}) => {
+  const page = await app.open("manager", { route: "today" });
+  app.switches.refuse({ method: "WRITE", path: "/api/work-day/shift" }, 400, {
+    ok: false,
+    error: "Сервер не принял выход",
+  });
+  await page.locator("#betaList .beta-row").first().click();
+  await page.locator('#betaList [data-field="revenue"]:visible').first().fill("98765");
+  await menuEntry(page, "tasks").click();
+  await expect(page.locator("#toast")).toContainText("Раздел не переключён", { timeout: 25_000 });
+  await expectScreen(page, "today", "Северогорск", "Рабочий день");
+
+  await page.context().setOffline(true);
+  await menuEntry(page, "tasks").click();
+  await expectScreen(page, "tasks", "Задачи", "Контроль исполнения");
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).toContain("98765");
+});
