@@ -57,7 +57,7 @@ export function createTestClock() {
   async function until<Result>(promise: Promise<Result>, limitMs = 60_000): Promise<Result> {
     let isPending = true;
     promise.catch(() => undefined).finally(() => (isPending = false));
-    await settle();
+    await pass();
     for (let waited = 0; isPending && waited < limitMs; waited += 100) await pass(100);
     if (isPending) throw new Error(`no answer within ${limitMs} ms`);
     return promise;

@@ -193,6 +193,8 @@ export interface RowCommands {
 export interface MergeOwner {
   /** Never rejects. True when a fresh snapshot of the day was admitted. */
   mergeServerShifts(force?: boolean): Promise<boolean>;
+  /** A forced merge that reads again when another write's acknowledgement retired it: false means no contact. */
+  compareWithServer(): Promise<boolean>;
   captureWorkdayReadContext(withRoute?: boolean): ReadContext;
   beginWorkdayReadDisplay(preview?: boolean): WorkdayReadStatus;
   /** Retires the reads that may lack the write, and reads the day's finance again. */

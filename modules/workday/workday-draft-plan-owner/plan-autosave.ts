@@ -180,7 +180,7 @@ export function createPlanAutosave(context: WorkdayContext) {
     const refusedRevision = state.dayRevision;
     if (response.status !== 409)
       throw isTransientReply(response.status, data) ? new TransientError(message) : new Error(message);
-    await owners.merge.mergeServerShifts(true);
+    await owners.merge.compareWithServer();
     if (state.dayRevision === refusedRevision) throw new TransientError(message);
     if (isIntent() && trouble?.kind !== "conflict") sendIn(SAVE_PAUSE_MS);
     return false;

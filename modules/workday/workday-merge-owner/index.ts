@@ -124,6 +124,15 @@ function create(context: WorkdayContext): MergeOwner {
     return force ? runForced() : ((forced ?? running)?.result ?? run());
   }
 
+  async function compareWithServer(): Promise<boolean> {
+    const generation = context.getWorkdayAckGeneration();
+    const scope = context.getActiveWorkdayScope();
+    if (await mergeServerShifts(true)) return true;
+    return (
+      context.getWorkdayAckGeneration() !== generation && context.isActiveWorkdayScope(scope) && compareWithServer()
+    );
+  }
+
   function noteAcknowledgedWrite(): void {
     context.advanceWorkdayAckGeneration();
     lastContactAt = context.now();
@@ -140,6 +149,7 @@ function create(context: WorkdayContext): MergeOwner {
 
   return Object.freeze({
     mergeServerShifts,
+    compareWithServer,
     noteAcknowledgedWrite,
     captureWorkdayReadContext: display.captureWorkdayReadContext,
     beginWorkdayReadDisplay: display.beginWorkdayReadDisplay,

@@ -121,7 +121,7 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
     // A first save that is on its way, or was never answered, may have made the shift already.
     const mayExist = () => row.savedId === null && row._unansweredSaves !== undefined;
     if (queue.hasPending(rowId) || mayExist()) {
-      await queue.withSavesHeld(row, async () => mayExist() && owners.merge.mergeServerShifts(true));
+      await queue.withSavesHeld(row, async () => mayExist() && owners.merge.compareWithServer());
       if (!read.current()) return false;
       if (!state.rows.includes(row)) return true;
     }

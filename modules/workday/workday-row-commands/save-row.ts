@@ -72,13 +72,6 @@ export function createRowSaver(context: WorkdayContext) {
     return isTransient ? "retry" : "stopped";
   }
 
-  /** The acknowledgement of another row retires a read on its way; that says nothing about the connection. */
-  async function compareWithServer(): Promise<boolean> {
-    const generation = context.getWorkdayAckGeneration();
-    if (await owners.merge.mergeServerShifts(true)) return true;
-    return context.getWorkdayAckGeneration() !== generation && compareWithServer();
-  }
-
   async function bindRestoredName(row: WorkdayRow, isCurrent: StillCurrent): Promise<void> {
     await bridge.ensureDirectory().catch(() => undefined);
     const isUnbound = !row.employee_id && row._identityEditPending === undefined;
@@ -230,7 +223,7 @@ export function createRowSaver(context: WorkdayContext) {
       const goesToOutbox = context.offlineDayReady() && !bridge.isOnline();
       const mustRead = (attempt.readFirst || row._unansweredSaves !== undefined) && !goesToOutbox;
       const hadConflict = hasConflict(row);
-      const isCompared = !mustRead || (await compareWithServer());
+      const isCompared = !mustRead || (await owners.merge.compareWithServer());
       if (!isCurrent()) return "stopped";
       if (!row._unsynced) return "saved";
       if (hasConflict(row) && !hadConflict) return "stopped";

@@ -79,7 +79,7 @@ export function createConflictResolution(context: WorkdayContext) {
     if (!isCurrent() || conflictedRows().some(isBusy)) return false;
     context.writeRuntime("saveRow");
     conflictedRows().forEach(keepCopy);
-    const isCompared = await owners.merge.mergeServerShifts(true);
+    const isCompared = await owners.merge.compareWithServer();
     if (!isCurrent()) return false;
     if (!isCompared) throw new Error("Не удалось получить серверную версию выхода. Проверь соединение и повтори");
     for (const row of conflictedRows()) {

@@ -62,7 +62,7 @@ function create(context: WorkdayContext): WriteSettlement {
     context.writeRuntime("flushWorkdayPending");
     const isCurrent = context.captureWriteOwner();
     // A version in conflict is compared with fresh facts, never sent again on a guessed revision.
-    if (state.rows.some(hasConflict)) await owners.merge.mergeServerShifts(true);
+    if (state.rows.some(hasConflict)) await owners.merge.compareWithServer();
     if (!isCurrent()) return false;
     await Promise.all([owners.rowCommands.flushRowSaves(deadline, isCurrent), owners.drafts.beginPlanSave(isCurrent)]);
     return isCurrent() && isSettled();

@@ -1,0 +1,30 @@
+import { expect, test } from "vitest";
+import { isMoneyText, parseMoney } from "./money";
+
+test.each([
+  ["", 0, true],
+  [null, 0, true],
+  ["3 000", 3000, true],
+  ["3\u00a0000", 3000, true],
+  ["1 000,50", 1001, true],
+  ["2,5", 3, true],
+  ["0,49", 0, true],
+  ["5.", 5, true],
+  ["-2.5", -2, true],
+  ["-0,5", 0, true],
+  ["500 ₽", 500, true],
+  ["500 руб.", 500, true],
+  [1234.5, 1235, true],
+  ["abc", 0, false],
+  ["-", 0, false],
+  ["5-", 0, false],
+  ["5о00", 500, false],
+  ["5,000", 5, false],
+  ["1,234,567", 1, false],
+  ["1.234,56", 0, false],
+  ["−500", 500, false],
+  ["1e3", 13, false],
+  ["500+300", 500300, false],
+])("«%s» reads as %d; meant so: %s", (typed, amount, isMeant) => {
+  expect([parseMoney(typed), isMoneyText(typed)]).toEqual([amount, isMeant]);
+});

@@ -1,0 +1,141 @@
+import { describe, expect, test } from "vitest";
+import { TEST_DATE, TEST_NOW } from "../../../server/in-process";
+import { ANNA, createDevice, DARYA, KIRILL, startEvening, VERA } from "../workday.fixture";
+
+describe("after a reload", () => {
+  test("unsent rows and the plan are on screen before any answer, and then go out", async () => {
+    const { open, clock, shiftsOf, serverDay } = startEvening();
+    const first = await open();
+    await first.addShift(KIRILL, "5000");
+    first.typePlan("60000");
+    first.close();
+
+    const page = await open({ device: first.device, unloaded: true });
+    void page.screen.loadWorkDay();
+    expect([page.row(KIRILL).revenue, page.state.plan]).toEqual(["5000", "60000"]);
+    await clock.pass(3000);
+    expect(await shiftsOf(KIRILL)).toMatchObject([{ revenue: 5000 }]);
+    expect((await serverDay()).day.plan).toBe(60_000);
+  });
+
+  test("a name that was still being typed is bound to the directory before it is saved", async () => {
+    const { open, clock, shiftsOf } = startEvening();
+    const first = await open();
+    first.screen.addRow();
+    await first.type("", "employee", KIRILL, ["input"]);
+    first.close();
+    await open({ device: first.device });
+    await clock.pass(3000);
+    expect(await shiftsOf(KIRILL)).toMatchObject([{ employee_id: expect.stringMatching(/\d/) }]);
+  });
+
+  test("a write that was on its way is no conflict with the edit made after it", async () => {
+    const { open, clock, shiftsOf } = startEvening();
+    const first = await open();
+    first.line.nextWrite("reply-never");
+    await first.type(VERA, "revenue", "5000");
+    await clock.pass(1000);
+    await first.type(VERA, "revenue", "5500");
+    first.close();
+    await open({ device: first.device });
+    await clock.pass(3000);
+    expect(await shiftsOf(VERA)).toMatchObject([{ revenue: 5500 }]);
+  });
+
+  test("somebody else on the same device sees and sends none of it", async () => {
+    const { open, clock } = startEvening();
+    const first = await open();
+    await first.addShift(KIRILL, "5000");
+    first.close();
+    const other = await open({ login: "admin", device: first.device });
+    await clock.pass(10_000);
+    expect(() => other.row(KIRILL)).toThrow();
+  });
+});
+
+describe("two tabs of one person", () => {
+  test("keep each other's unsent edits in their common draft", async () => {
+    const { open, clock, serverDay } = startEvening();
+    const one = await open();
+    const two = await open({ device: one.device });
+    await one.addShift(KIRILL, "5000");
+    await one.type(VERA, "revenue", "900");
+    one.typePlan("60000");
+    one.close();
+    await two.addShift(DARYA, "700");
+    two.startTicking();
+    await clock.pass(10_000);
+    two.close();
+
+    await open({ device: one.device });
+    await clock.pass(10_000);
+    const { shifts, day } = await serverDay();
+    const takings = Object.fromEntries(shifts.map((shift) => [shift.employee_name, shift.revenue]));
+    expect([takings, day.plan]).toMatchObject([{ [KIRILL]: 5000, [VERA]: 900, [DARYA]: 700 }, 60_000]);
+  });
+
+  test("do not bring back a row that the other one has deleted", async () => {
+    const { open, clock } = startEvening();
+    const one = await open();
+    const two = await open({ device: one.device });
+    await one.addShift(KIRILL, "5000");
+    await two.merge();
+    await one.screen.deleteRow(one.row(KIRILL).id);
+    await two.merge();
+    const reloaded = await open({ device: one.device });
+    await clock.pass(10_000);
+    expect(() => reloaded.row(KIRILL)).toThrow();
+  });
+});
+
+test("a full storage warns once and stops no save", async () => {
+  const { open, clock, shiftsOf } = startEvening();
+  const page = await open();
+  page.device.refuses = () => true;
+  await page.addShift(KIRILL, "5000");
+  await clock.pass(300);
+  expect(page.seen.badge).toBe("saving");
+  await clock.pass(1000);
+  expect(page.seen.toasts).toEqual([expect.stringContaining("Память устройства заполнена")]);
+  expect(await shiftsOf(KIRILL)).toMatchObject([{ revenue: 5000 }]);
+});
+
+test("only wholly confirmed drafts older than 14 days are pruned", async () => {
+  const device = createDevice();
+  const daysAgo = (days: number) => TEST_NOW - days * 24 * 60 * 60 * 1000;
+  const old = { rows: [{ employee: ANNA }], savedAt: daysAgo(15) };
+  const kept = {
+    "tarkel-operations:9:north:2026-06-02": { ...old, savedAt: daysAgo(13) },
+    "tarkel-operations:9:north:2026-06-03": { ...old, rows: [{ _unsynced: true }] },
+    "tarkel-operations:9:north:2026-06-04": { ...old, planUnsynced: true },
+    "tarkel-operations:9:north:2026-06-05": old,
+    "tarkel-operations:north:2026-06-05": old,
+    "tarkel-operations:9:north:2026-06-01:conflict:4:copy": old,
+  };
+  for (const [key, draft] of Object.entries({ ...kept, "tarkel-operations:9:north:2026-06-01": old })) {
+    device.items.set(key, JSON.stringify(draft));
+  }
+  await startEvening().open({ device });
+  expect([...device.items.keys()].filter((key) => key.includes("north"))).toEqual(Object.keys(kept));
+});
+
+test("a draft of an older version is shown, left as it was, and sent only once it is edited", async () => {
+  const { open, clock, shiftsOf } = startEvening();
+  const device = createDevice();
+  const legacyKey = `tarkel-operations:severogorsk:${TEST_DATE}`;
+  const legacy = JSON.stringify({
+    rows: [{ id: "old", employee: KIRILL, revenue: "400", _unsynced: true }],
+    plan: "7",
+  });
+  device.items.set(legacyKey, legacy);
+  const page = await open({ device });
+  page.screen.resumeWorkdayWrites();
+  await clock.pass(30_000);
+  expect([await page.flush(), page.line.writes(), page.state.plan]).toEqual([true, [], "7"]);
+  expect(page.seen.toasts).toEqual([expect.stringContaining("черновик прошлой версии")]);
+
+  await page.type(KIRILL, "camera", "R6");
+  await clock.pass(800);
+  expect(await shiftsOf(KIRILL)).toMatchObject([{ revenue: 400 }]);
+  expect(device.items.get(legacyKey)).toBe(legacy);
+});
