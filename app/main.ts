@@ -41,6 +41,7 @@ function startController(): void {
   createLiveRefresh();
   startRouting();
   createTeamChatSurface();
+  startFloatingButtons();
   installTeamChat();
   screens("inventory-employee-config", "hiring-equipment-config");
   core("city-shell", "appearance", "shell-clock", "workday-checks", "check-editor", "director-finance");
@@ -56,7 +57,6 @@ function startController(): void {
   core("command-palette", "portal-shell", "workday-view", "workday-screen", "portal-day-checks");
   core("portal-galleries-stats");
   startKitRuntimes();
-  startFloatingButtons();
   wireWorkdayControls();
 }
 

@@ -5,17 +5,21 @@ const PLACEHOLDER = /(\{[^{}]*\})/;
 const NUMBER = /\d+(?:\s\d{3})*(?:[.,]\d+)?/g;
 
 function toExpression(key: string): RegExp {
-  const source = key
-    .split(PLACEHOLDER)
-    .map((part) => {
+  // Literal text and placeholders in turn.
+  const parts = key.split(PLACEHOLDER);
+  const source = parts
+    .map((part, index) => {
       const literal = part.replace(/[.*+?^$()[\]\\]/g, "\\$&");
-      if (!part.startsWith("{")) return literal.replaceAll("|", "\\|");
-      return part.includes("|") ? `(?:${literal.slice(1, -1)})` : `(?<v${part.slice(1, -1)}>.*?)`;
+      if (index % 2 === 0) return literal.replaceAll("|", "\\|");
+      if (part.includes("|")) return `(?:${literal.slice(1, -1)})`;
+      // "Добавить выход" is no count of shifts.
+      const isCount = parts[index + 1] === " " && parts[index + 2]?.includes("|");
+      return `(?<v${part.slice(1, -1)}>.*?${isCount ? "\\d" : ""})`;
     })
     .join("")
     // A value at an edge may have been markup, which leaves nothing in this text node.
-    .replace(/^\(\?<v\d+>\.\*\?\) /, "(?:$&)?")
-    .replace(/ \(\?<v\d+>\.\*\?\)$/, "(?:$&)?")
+    .replace(/^\(\?<v[^)]*\) /, "(?:$&)?")
+    .replace(/ \(\?<v[^)]*\)$/, "(?:$&)?")
     .replaceAll(" ", "\\s+");
   return new RegExp(`^${source}$`);
 }

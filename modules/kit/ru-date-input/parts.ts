@@ -93,7 +93,7 @@ export function wrapDateInput(native: HTMLInputElement): DateFieldParts {
 
   const { borderLeftWidth, paddingLeft } = getComputedStyle(native);
   const indent = Number.parseFloat(borderLeftWidth) + Number.parseFloat(paddingLeft);
-  if (Number.isFinite(indent)) text.style.paddingLeft = `${indent}px`;
+  if (Number.isFinite(indent)) text.style.setProperty("--rudate-indent", `${indent}px`);
   if (hadFocus) text.focus({ preventScroll: true });
   return { native, wrapper, text, message, calendarButton };
 }

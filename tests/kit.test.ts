@@ -1,0 +1,170 @@
+import type { Locator, Page } from "@playwright/test";
+import { expect, TEST_DATE, test } from "./support/app";
+
+async function retype(field: Locator, digits: string): Promise<void> {
+  await field.selectText();
+  await field.pressSequentially(digits);
+}
+
+function pastePicture(target: Locator, picture: { name: string; type: string; bytes: number }, text = "") {
+  return target.evaluate(
+    (element, [{ name, type, bytes }, plain]) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File([new Uint8Array(bytes)], name, { type }));
+      if (plain) clipboardData.setData("text/plain", plain);
+      const left = element.dispatchEvent(
+        new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }),
+      );
+      return left ? "left to the field" : "taken";
+    },
+    [picture, text] as const,
+  );
+}
+
+function chooseLanguage(page: Page, language: string): Promise<unknown> {
+  return page.evaluate((code) => TarkelI18n?.setLanguage(code), language);
+}
+
+test("a date is typed the Russian way and reaches the server only when it is real", async ({ app }) => {
+  const page = await app.open("manager", { route: "today" });
+  const field = page.locator("[data-rudate-for=businessDate]");
+  const message = page.locator(".date-control .rudate-error");
+  const datesRead = new Set<string | null>();
+  page.on("request", (request) => {
+    const { pathname, searchParams } = new URL(request.url());
+    if (pathname === "/api/work-day") datesRead.add(searchParams.get("date"));
+  });
+  await expect(field).toHaveValue("16.07.2026");
+
+  await retype(field, "31022027");
+  await field.press("Enter");
+  await expect(message).toHaveText("Укажите существующую дату: дд.мм.гггг");
+  await retype(field, "1407");
+  await field.press("Enter");
+  await expect(message).toHaveText("Введите дату полностью: дд.мм.гггг");
+  await expect(field).toHaveValue("14.07.____");
+
+  await field.pressSequentially("2026");
+  await field.press("Enter");
+  await expect(message).toBeHidden();
+  await expect.poll(() => [...datesRead].filter((date) => date !== TEST_DATE)).toEqual(["2026-07-14"]);
+});
+
+test("a photo opened from a dialog lies above it, and Escape closes one thing at a time", async ({ app }) => {
+  const page = await app.open("manager");
+  await page.evaluate(() => {
+    const markup = '<dialog id="album" class="dialog"><button>Другое</button><button>Миниатюра</button></dialog>';
+    document.body.insertAdjacentHTML("beforeend", markup);
+    const album = document.querySelector<HTMLDialogElement>("#album");
+    album?.lastChild?.addEventListener("click", () =>
+      Reflect.get(window, "openMediaLightbox")("/assets/img/pix-coin.png", "Чек"),
+    );
+    album?.showModal();
+  });
+  const thumbnail = page.getByRole("button", { name: "Миниатюра" });
+  await thumbnail.click();
+  // A click lands only on what lies on top.
+  await page.getByRole("img", { name: "Чек" }).click();
+  expect(await page.locator("#mediaLightbox").boundingBox()).toEqual({ x: 0, y: 0, width: 1440, height: 900 });
+
+  await page.keyboard.press("Escape");
+  await expect(page.locator("#mediaLightbox")).toBeHidden();
+  await expect(thumbnail).toBeFocused();
+  await page.keyboard.press("Escape");
+  await expect(page.locator("#album")).toBeHidden();
+});
+
+test("a screenshot pasted into a danger dialog becomes its proof", async ({ app }) => {
+  const page = await app.open("manager");
+  await page.evaluate("void askDangerAction()");
+  const reason = page.locator("#dangerActionDialog textarea");
+  const note = page.locator(".danger-proof-name");
+  const screenshot = { name: "касса.png", type: "image/png", bytes: 2000 };
+
+  expect(await pastePicture(reason, screenshot, "текст из таблицы")).toBe("left to the field");
+  expect(await pastePicture(reason, screenshot)).toBe("taken");
+  await expect(note).toHaveText("Прикреплено: касса.png");
+  await pastePicture(reason, { ...screenshot, name: "большой.png", bytes: 25 * 1024 * 1024 });
+  await expect(page.locator("#toast")).toHaveText("Файл больше 20 МБ");
+  await pastePicture(reason, { name: "кот.gif", type: "image/gif", bytes: 2000 });
+  await expect(page.locator("#toast")).toHaveText("Только PNG, JPG или PDF");
+  await expect(note).toHaveText("Прикреплено: касса.png");
+});
+
+test("the context button stays where it was dragged, goes back by Alt+Home, and still clicks", async ({ app }) => {
+  const page = await app.open("manager", { route: "finance" });
+  const button = page.locator("#contextFab");
+  const corner = async () => {
+    const { x = 0, y = 0 } = (await button.boundingBox()) ?? {};
+    return { x: Math.round(x), y: Math.round(y) };
+  };
+  const countOpenings = () => page.evaluate("window.opened = 0; window.openExpenseDialog = () => opened++; 0");
+  await countOpenings();
+  const home = await corner();
+
+  await page.mouse.move(home.x + 20, home.y + 20);
+  await page.mouse.down();
+  await page.mouse.move(620, 320, { steps: 5 });
+  await page.mouse.up();
+  await expect.poll(corner).toEqual({ x: 600, y: 300 });
+  expect(await page.evaluate("opened")).toBe(0);
+
+  await page.reload();
+  await app.booted(page);
+  await expect.poll(corner).toEqual({ x: 600, y: 300 });
+  await countOpenings();
+  await button.click();
+  expect(await page.evaluate("opened")).toBe(1);
+  await button.press("Alt+Home");
+  await expect.poll(corner).toEqual(home);
+});
+
+test("after English and coins the workday is exactly as before", async ({ app }) => {
+  const page = await app.open("manager", { route: "today" });
+  const strip = page.locator("#betaStrip");
+  await expect(strip).toContainText(/\d+\sвыходов/);
+  await chooseLanguage(page, "en");
+  await expect(strip).toContainText(/\d+\sshifts/);
+
+  // In one turn, so that no clock ticks in between.
+  const { before, coins, after } = await page.evaluate(() => {
+    const shown = () => document.querySelector("[data-route-page=today]")?.innerHTML;
+    TarkelI18n?.setLanguage("ru");
+    const before = shown();
+    TarkelI18n?.setLanguage("en");
+    TarkelCurrencyDisplay?.setMode("pix");
+    const coins = document.querySelectorAll("#betaStrip .tarkel-currency-unit").length;
+    TarkelI18n?.setLanguage("ru");
+    TarkelCurrencyDisplay?.setMode("rub");
+    return { before, coins, after: shown() };
+  });
+  expect(coins).toBeGreaterThan(0);
+  expect(after).toBe(before);
+});
+
+test("a dictionary is downloaded only when chosen, and then kept on the device", async ({ app }) => {
+  const page = await app.open("manager", { route: "today", serviceWorker: true });
+  const downloads = () => app.switches.requests({ path: /i18n-/ }).map(({ path }) => path);
+  await expect
+    .poll(() => page.evaluate(() => Boolean(navigator.serviceWorker.controller)), { timeout: 40_000 })
+    .toBe(true);
+  expect(downloads()).toEqual([]);
+
+  await chooseLanguage(page, "kk");
+  await expect(page.locator("#betaStrip")).toContainText("шығу");
+  await page.reload();
+  await expect(page.locator("#betaStrip")).toContainText("шығу");
+  expect(downloads()).toEqual(["/assets/js/i18n-kk.js"]);
+});
+
+test("a dictionary that does not arrive leaves Russian, says so, and comes with the network", async ({ app }) => {
+  const page = await app.open("manager", { route: "today" });
+  await expect(page.locator("#betaStrip")).toContainText("выходов");
+  await page.route("**/i18n-en.js*", (route) => route.fulfill({ contentType: "text/javascript", body: "" }), {
+    times: 1,
+  });
+  await chooseLanguage(page, "en");
+  await expect(page.locator("#toast")).toHaveText("Не удалось загрузить перевод. Проверь соединение и повтори.");
+  await page.evaluate(() => dispatchEvent(new Event("online")));
+  await expect(page.locator("#betaStrip")).toContainText("shifts");
+});
