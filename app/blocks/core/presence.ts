@@ -56,13 +56,14 @@ export function startPresence(): void {
   const { setup, start, touch } = presence.effects("setup", "start", "touch");
   // Every paint of the board asks for the marks; without the module there are none, and nothing to load it for.
   const { renderEditingLocks } = presence.answers({ renderEditingLocks() {} });
-  let retry: ReturnType<typeof setTimeout> | undefined;
+  let isRetryDue = false;
 
   async function startUntilLoaded(): Promise<void> {
     start();
-    if (await presence.load()) return;
-    retry ??= setTimeout(() => {
-      retry = undefined;
+    if ((await presence.load()) || isRetryDue) return;
+    isRetryDue = true;
+    setTimeout(() => {
+      isRetryDue = false;
       startUntilLoaded();
     }, RETRY_MS);
   }

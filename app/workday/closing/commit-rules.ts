@@ -4,7 +4,7 @@ import { parseMoney } from "../../../lib/money";
 import { FIRST_DAY_LEVEL, rowIsEmpty } from "../../../lib/workday-row";
 
 /** Takings are not among them: a shift can end without a sale. */
-const REQUIRED_SHIFT_FIELDS = [
+export const REQUIRED_SHIFT_FIELDS = [
   ["employee", "фотограф"],
   ["location", "точка"],
   ["camera", "камера"],

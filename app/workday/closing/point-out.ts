@@ -1,6 +1,6 @@
 import { globals } from "../../../lib/globals";
 import { elements, state } from "../../state";
-import type { IncompleteRow } from "./commit-rules";
+import { type IncompleteRow, REQUIRED_SHIFT_FIELDS } from "./commit-rules";
 
 const ROW_MARK = "row-incomplete";
 const ROW_MARK_MS = 4500;
@@ -29,7 +29,10 @@ export function highlightIncompleteRows(problems: readonly IncompleteRow[]): voi
       globals.safelyRunTarkelMotion((motion) => motion.signalError(card, missing.join("|")));
     }
   }
-  document.querySelector(`.${ROW_MARK}`)?.scrollIntoView(TO_THE_MIDDLE);
+  // On a phone an unfolded card is taller than the screen, and its middle shows none of these fields.
+  const card = document.querySelector(`.${ROW_MARK}`);
+  const fields = REQUIRED_SHIFT_FIELDS.map(([name]) => card?.querySelector<HTMLInputElement>(`[data-field="${name}"]`));
+  (fields.find((field) => field?.value.trim() === "") ?? card)?.scrollIntoView(TO_THE_MIDDLE);
   rowMarkTimer = setTimeout(clearRowMarks, ROW_MARK_MS);
 }
 

@@ -60,10 +60,11 @@ function sideOf(kind: ReceiptKind): ReceiptSide {
 function renderWorkdayReceipt(): void {
   const day = dayOnScreen();
   const city = globals.currentCity();
-  if (day && !shipmentLoadOf(city)) loadWorkdayReceipts(city);
-  // A payout that was read while the day was still open is an amount that has grown since.
-  if (day && (day !== paintedFor || !payoutLoadOf(city))) loadRegionalSalaryMarks(city);
+  // Closing the day fixes its payout and reopening frees it: what was read before either is out of date.
+  if (day !== paintedFor) delete state.regionalSalaryLoadByCity[city];
   paintedFor = day;
+  if (day && !shipmentLoadOf(city)) loadWorkdayReceipts(city);
+  if (day && !payoutLoadOf(city)) loadRegionalSalaryMarks(city);
   elements.workdayReceipt?.toggleAttribute("hidden", !day);
   const cards = day ? [sideOf("shipment"), sideOf("regional")].map(workdayReceiptCard) : [];
   patch(elements.workdayReceipt, html`${cards}`);

@@ -93,7 +93,7 @@ function dialogHtml(session: Session): Html {
     <ul class="receipt-files">${listed?.items.map((file) => fileHtml(session, file))}${waiting.map((entry) => waitingHtml(session, entry))}</ul>
     <div class="actions">
       <button class="btn" type="button" data-key="refresh" data-receipts-refresh${busy}>Обновить</button>
-      ${request.canAttach && waiting.length > 0 && html`<button class="btn" type="button" data-key="retry" data-receipts-retry${busy}>Повторить оставшиеся</button>`}
+      ${request.canAttach && sendable(session).length > 0 && html`<button class="btn" type="button" data-key="retry" data-receipts-retry${busy}>Повторить оставшиеся</button>`}
       ${request.canAttach && html`<button class="btn btn-main" type="button" data-key="add" data-receipts-add${busy}>Добавить чеки</button>`}
     </div>`;
 }
@@ -137,18 +137,30 @@ function readBase64(file: File): Promise<string> {
   });
 }
 
+function flawOf(file: File): string {
+  if (!FILE_TYPES.includes(file.type)) return "Только PNG, JPG или PDF";
+  return file.size > MAX_FILE_BYTES ? "Файл больше 20 МБ" : "";
+}
+
+function sendable({ waiting }: Session): WaitingFile[] {
+  return waiting.filter(({ file }) => !flawOf(file));
+}
+
+function markUnsentFiles(session: Session): void {
+  const key = uploadKey(session.request);
+  if (sendable(session).length) state.receiptUploadByKey[key] = "error";
+  else delete state.receiptUploadByKey[key];
+}
+
 async function upload(request: ReceiptsRequest, { file, clientKey }: WaitingFile): Promise<void> {
-  if (!FILE_TYPES.includes(file.type)) throw new Error("Только PNG, JPG или PDF");
-  if (file.size > MAX_FILE_BYTES) throw new Error("Файл больше 20 МБ");
   const { path, params } = endpointOf(request);
   const body = { ...params, name: file.name, type: file.type, dataBase64: await readBase64(file), clientKey };
   accepted(await sendJson(server, "POST", path, body, UPLOAD_LIMIT_MS), "Не удалось загрузить чек");
 }
 
 async function uploadWaiting(session: Session): Promise<void> {
-  const key = uploadKey(session.request);
-  state.receiptUploadByKey[key] = "uploading";
-  for (const entry of [...session.waiting]) {
+  state.receiptUploadByKey[uploadKey(session.request)] = "uploading";
+  for (const entry of sendable(session)) {
     repaint();
     try {
       await upload(session.request, entry);
@@ -157,14 +169,13 @@ async function uploadWaiting(session: Session): Promise<void> {
       entry.error = errorMessage(error, "Не удалось загрузить чек");
     }
   }
-  if (session.waiting.length) state.receiptUploadByKey[key] = "error";
-  else delete state.receiptUploadByKey[key];
+  markUnsentFiles(session);
 }
 
 function addFiles(files: readonly File[]): void {
   const session = shown;
   if (!session?.request.canAttach || !files.length) return;
-  session.waiting.push(...files.map((file) => ({ file, clientKey: newClientKey(), error: "" })));
+  session.waiting.push(...files.map((file) => ({ file, clientKey: newClientKey(), error: flawOf(file) })));
   run(session, () => uploadWaiting(session));
 }
 
@@ -202,6 +213,7 @@ function handleClick(event: Event): void {
   else if (marks.receiptDelete) deleteFile(session, marks.receiptDelete);
   else if (marks.receiptDrop) {
     session.waiting = session.waiting.filter(({ clientKey }) => clientKey !== marks.receiptDrop);
+    markUnsentFiles(session);
     repaint();
   }
 }
@@ -214,7 +226,9 @@ export function wireReceiptsDialog(): void {
     event.preventDefault();
     addFiles([...(event.dataTransfer?.files ?? [])]);
   });
-  dialog?.addEventListener("paste", (event) => {
+  // On the document: a button that was disabled during an upload has dropped the focus out of the dialog.
+  document.addEventListener("paste", (event) => {
+    if (!dialog?.open) return;
     event.preventDefault();
     addFiles(pastedPictures(event));
   });

@@ -84,7 +84,8 @@ function showPeriod({ from, to }: Period, decade?: string): Promise<void> {
 /** Starts at the business date and keeps the last period's end, unless that lies before it. */
 export function enterRangeMode(): Promise<void> {
   const { date, rangeTo } = bridge().getState();
-  return showPeriod({ from: date, to: rangeTo > date ? rangeTo : date });
+  const endsLater = rangeTo > date;
+  return showPeriod({ from: date, to: endsLater ? rangeTo : date });
 }
 
 async function applyPeriod(from: string, to: string): Promise<void> {

@@ -1,0 +1,41 @@
+import { expect, test } from "vitest";
+import type { WorkdayRow } from "../../../contracts/workday";
+import { blankRow } from "../../../lib/workday-row";
+import { buildShiftsPayload, findIncompleteShiftRows, incompleteRowsMessage } from "./commit-rules";
+
+const FILLED = { employee: "Анна", location: "Причал", camera: "A65", startedAt: "10:00", endedAt: "18:00" };
+const EMPTY = { ...blankRow("empty", ""), category: "" };
+
+function row(changes: Partial<WorkdayRow> = {}): WorkdayRow {
+  return { ...blankRow("row", ""), ...FILLED, ...changes };
+}
+
+function onTheWire(rows: WorkdayRow[]): Record<string, unknown>[] {
+  return JSON.parse(JSON.stringify(buildShiftsPayload(rows)));
+}
+
+test("the commit carries typed money as numbers, leaves empty rows out, and gives a new shift no id", () => {
+  const shifts = onTheWire([EMPTY, row({ revenue: "3 000", status: " Ш " }), row({ savedId: 7, status: "?" })]);
+  expect(shifts).toMatchObject([
+    { revenue: 3000, bonus: 0, plan: 5000, level_code: "SH" },
+    { id: 7, level_code: null },
+  ]);
+  expect(shifts[0]).not.toHaveProperty("id");
+});
+
+test.each<[string, Partial<WorkdayRow>, unknown[]]>([
+  ["a chosen referrer", { referrer_employee_id: " 12 " }, [true, "12"]],
+  ["a level that pays no referral", { status: "Н", referrer_employee_id: "12" }, [false, null]],
+  ["a pick that is not finished", { _referralSelectionPending: true }, [undefined, undefined]],
+])("a ticked referral with %s", (_case, changes, sent) => {
+  const [shift] = onTheWire([row({ referral_enabled: true, ...changes })]);
+  expect([shift?.referral_enabled, shift?.referrer_employee_id]).toEqual(sent);
+});
+
+test("incomplete rows are numbered without the empty ones, and four of them are named", () => {
+  const running = row({ endedAt: "" });
+  const rows = [EMPTY, row(), row({ location: " ", camera: "" }), running, running, running, running];
+  expect(incompleteRowsMessage(findIncompleteShiftRows(rows))).toBe(
+    "Заполни выходы перед закрытием — не хватает: №2 (точка, камера) · №3 (окончание) · №4 (окончание) · №5 (окончание) и ещё 1",
+  );
+});

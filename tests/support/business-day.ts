@@ -1,0 +1,43 @@
+import type { Page } from "@playwright/test";
+import { dayOf } from "../../server/workday/days";
+import type { Day, Shift } from "../../server/workday/records";
+import { type App, expect, type OpenOptions, TEST_DATE } from "./app";
+
+export const YESTERDAY = "2026-07-15";
+
+/** The server's own record of a day: a test may prepare it before the page opens, and look at it afterwards. */
+export function storedDay(app: App, date = TEST_DATE, code = "severogorsk"): Day {
+  const city = app.world.cities.find((known) => known.code === code);
+  if (!city) throw new Error(`no city ${code}`);
+  return dayOf(city, date);
+}
+
+export function storedShift(app: App, name: string): Shift {
+  const shift = storedDay(app).shifts.find(({ fields }) => fields.employee_name === name);
+  if (!shift) throw new Error(`${name} has no shift today`);
+  return shift;
+}
+
+export async function openWorkday(app: App, login: string, options?: OpenOptions): Promise<Page> {
+  const page = await app.open(login, { route: "today", ...options });
+  await expect(page.locator("#dayStatus")).toHaveText("Сохранена");
+  await expect(page.locator(".beta-row").first()).toBeVisible();
+  return page;
+}
+
+export function cardOf(page: Page, name: string) {
+  return page.locator(".beta-row", { has: page.locator(".beta-name", { hasText: name }) });
+}
+
+/** A message is on screen for two seconds and may be replaced sooner, so the page keeps a list of all it showed. */
+export async function watchToasts(page: Page) {
+  const shown: string[] = [];
+  await page.exposeFunction("noteToast", (text: string) => shown.push(text.replace(/\s/g, " ")));
+  await page.locator("#toast").evaluate((toast) => {
+    const note = Reflect.get(window, "noteToast");
+    new MutationObserver((changes) => {
+      for (const { addedNodes } of changes) for (const node of addedNodes) note(node.textContent);
+    }).observe(toast, { childList: true });
+  });
+  return { saw: (message: unknown) => expect.poll(() => shown, { timeout: 25_000 }).toContainEqual(message) };
+}

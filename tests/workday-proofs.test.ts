@@ -1,0 +1,136 @@
+// Receipts of a closed day, bot checks that wait for a decision, and a manager's own checks.
+import type { Page } from "@playwright/test";
+import { type App, expect, TEST_DATE, test } from "./support/app";
+import { openWorkday, storedDay, watchToasts, YESTERDAY } from "./support/business-day";
+
+const PNG = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==";
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+
+test("a receipt is attached once although its answer was lost, can be seen, and is deleted", async ({ app }) => {
+  const page = await openWorkday(app, "owner");
+  const card = page.locator('[data-receipt-kind="shipment"]');
+  const dialog = page.locator("#receiptsDialog");
+  const stored = () => storedDay(app, YESTERDAY).payments.shipment.receipts;
+  const failing = app.switches.refuse({ path: "/api/shipment-marks" }, 500);
+  await button(page, "Предыдущий день").click();
+  await expect(card).toContainText("Не удалось проверить чек");
+  failing.off();
+  await card.locator("summary").click();
+  await button(page, "Повторить").click();
+
+  const lost = app.switches.garbleReply({ method: "POST", path: "/api/shipment-receipt" });
+  const choosing = page.waitForEvent("filechooser");
+  await card.getByRole("button", { name: "Прикрепить чек" }).click();
+  await (await choosing).setFiles([
+    { name: "перевод.png", mimeType: "image/png", buffer: Buffer.from(PNG, "base64") },
+    { name: "заметка.txt", mimeType: "text/plain", buffer: Buffer.from("не чек") },
+  ]);
+  await expect(card).toContainText("Загрузка не подтверждена");
+  await expect(dialog).toContainText("заметка.txt · Только PNG, JPG или PDF");
+  lost.off();
+  await button(page, "Повторить оставшиеся").click();
+  await expect(card).toContainText("Чек прикреплён");
+  await expect(dialog.locator("img")).toHaveJSProperty("naturalWidth", 1);
+  expect(stored()).toHaveLength(1);
+
+  await dialog.getByLabel("Закрыть").click();
+  await button(page, "Удалить чек").click();
+  await page.locator("#confirmOkBtn").click();
+  await expect(card).toContainText("Чек пока не прикреплён");
+  expect(stored()).toEqual([]);
+});
+
+test.describe("bot checks", () => {
+  const checkCount = (app: App) => storedDay(app, TEST_DATE, "primorsk").checks.length;
+
+  async function openBoard(app: App): Promise<Page> {
+    const page = await openWorkday(app, "owner");
+    await page.evaluate("selectCity('primorsk')");
+    await expect(page.locator("[data-delivery-board] > summary")).toContainText("6 требуют решения · 1 в обработке");
+    return page;
+  }
+
+  async function answerPrompt(page: Page, reason: string): Promise<void> {
+    await page.locator("dialog[open] textarea").fill(reason);
+    await page.locator("dialog[open] .btn-main").click();
+  }
+
+  test("a sender's checks are approved together; a failure says how far it got", async ({ app }) => {
+    const page = await openBoard(app);
+    const toasts = await watchToasts(page);
+    const before = checkCount(app);
+    for (const summary of await page.locator("[data-guard-key]:visible > summary").all()) await summary.click();
+
+    app.switches.refuse({ path: "/api/check-guard/action", nth: 2 }, 422, { ok: false, error: "Не принято" });
+    await button(page, "Одобрить 2").first().click();
+    await answerPrompt(page, "Суммы сверены");
+    await toasts.saw("Не принято · одобрено 1 из 2");
+    await expect(button(page, "Одобрить 2")).toHaveCount(0);
+
+    await page.locator("[data-guard-key]", { hasText: "450" }).getByRole("button", { name: "Одобрить" }).click();
+    await answerPrompt(page, "Суммы сверены");
+    await toasts.saw("Чек проверен и записан в деньги");
+    expect(checkCount(app)).toBe(before + 2);
+  });
+
+  test("a check that missed its day is recorded with today's date, against the server's proof", async ({ app }) => {
+    const page = await openBoard(app);
+    const dialog = page.locator("#checkDeliveryDialog");
+    const before = checkCount(app);
+    await page.locator('[data-delivery-id="1"] > summary').click();
+    await button(page, "Разобрать чек").click();
+
+    async function record(): Promise<void> {
+      await button(page, "Записать сегодняшней датой").click();
+      await button(page, "Подтвердить запись").click();
+      await expect(dialog).toContainText("Укажите причину записи");
+      await dialog.locator("textarea").fill("Пришёл после закрытия");
+      await button(page, "Подтвердить запись").click();
+    }
+
+    const bareOk = app.switches.refuse({ path: "/api/check-delivery-inbox/record-today" }, 200, { ok: true });
+    await record();
+    await expect(dialog).toContainText("Сервер не подтвердил запись в CRM.");
+    await expect(button(page, "Открыть рабочий день")).toBeDisabled();
+    bareOk.off();
+    await button(page, "Обновить состояние").click();
+    await record();
+    await expect(dialog).toContainText(`Чек записан ${TEST_DATE}.`);
+    expect(checkCount(app)).toBe(before + 1);
+  });
+
+  test("a notice opens its city and date from another screen; a foreign city changes nothing", async ({ app }) => {
+    const page = await app.open("admin", { route: "tasks" });
+    const open = (incident: object) => page.evaluate(`openCheckDeliveryIncident(${JSON.stringify(incident)})`);
+    expect(await open({ city: "aksai" })).toBe(false);
+    await expect(page.locator("#toast")).toHaveText("Город недоступен для вашего профиля.");
+
+    expect(await open({ id: 1, city: " Primorsk", businessDate: YESTERDAY, focusOnly: true })).toBe(true);
+    await expect(page).toHaveURL(/#today$/);
+    await expect(page.locator("#businessDate")).toHaveValue(YESTERDAY);
+    await expect(button(page, "Разобрать чек")).toBeInViewport();
+  });
+});
+
+test("a manager's own check whose answer was lost is recorded once", async ({ app }) => {
+  const page = await app.open("manager");
+  const amount = page.locator("#photogAmount");
+  const before = storedDay(app).checks.length;
+  await page.locator("#profileButton").click();
+  await page.getByRole("menuitem", { name: "Режим фотографа" }).click();
+
+  const lost = app.switches.garbleReply({ path: "/api/photographer/check" });
+  await amount.fill("1 500");
+  await amount.press("Enter");
+  await expect(page.locator("#toast")).toContainText("Нет подтверждения сервера");
+  lost.off();
+  await button(page, "Пробить чек").click();
+  await expect(amount).toHaveValue("");
+  await amount.fill("500.9");
+  await button(page, "Пробить чек").click();
+
+  await expect(page.locator("#photogChecks b")).toHaveText(["500 ₽", "1 500 ₽"]);
+  await expect(page.locator("#photogAvg")).toHaveText("1 000 ₽");
+  expect(storedDay(app).checks).toHaveLength(before + 2);
+});
