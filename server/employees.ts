@@ -6,7 +6,17 @@ import type { City, Employee } from "./world";
 const AVATAR_BATCH = 60;
 
 function rosterEntry(city: City, { id, fullName, level, phone, telegram, camera, status }: Employee) {
-  return { id, city: city.code, full_name: fullName, level, phone, telegram, camera, status, avatar_version: 0 };
+  return {
+    id,
+    city: city.code,
+    full_name: fullName,
+    level_code: level,
+    phone,
+    telegram,
+    camera,
+    status,
+    avatar_version: 0,
+  };
 }
 
 export const employeeRoutes = new Hono<Scope>()

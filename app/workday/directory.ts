@@ -3,7 +3,6 @@ import { expose, exposeLive, globals } from "../../lib/globals";
 import { escapeHtml } from "../../lib/html";
 import { asRecord } from "../../lib/parse";
 import { STORAGE_PREFIX } from "../../lib/settings";
-import { rowIsEmpty } from "../../lib/workday-row";
 import { forward } from "../blocks/bridge";
 import { elements, state } from "../state";
 
@@ -29,8 +28,7 @@ function onEmployeeRosterInvalidated(): void {
 
 /** The cards are often drawn before the roster arrives. */
 function onEmployeeDirectoryLoaded(): void {
-  if (!globalThis.TarkelWorkdayView) return;
-  directory("hydrateEmployeeAvatars")({ ...forward("betaInitials"), rowIsEmpty });
+  if (globalThis.TarkelWorkdayView) directory("hydrateEmployeeAvatars")();
 }
 
 const bridge = Object.freeze({

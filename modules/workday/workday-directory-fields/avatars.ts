@@ -1,12 +1,6 @@
 import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { AppState } from "../../../contracts/state";
-import type { WorkdayRow } from "../../../contracts/workday";
 import { employeeById, employeeByName } from "./identity";
-
-export interface AvatarHelpers {
-  betaInitials(name: string): string;
-  rowIsEmpty(row: WorkdayRow): boolean;
-}
 
 function photoAddress(employee: EmployeeRosterEntry | null): string {
   return employee?.id ? `/api/employees/${encodeURIComponent(employee.id)}/avatar?v=${employee.avatar_version}` : "";
@@ -24,8 +18,8 @@ function showPhoto(avatar: HTMLElement, address: string): boolean {
   return true;
 }
 
-/** Fills the cards' avatars in place, since a repaint would interrupt typing. Answers how many photos are new. */
-export function hydrateAvatars(state: AppState, { betaInitials, rowIsEmpty }: AvatarHelpers): number {
+/** Lays photos over the cards' initials in place: a repaint would interrupt typing. Answers how many are new. */
+export function hydrateAvatars(state: AppState): number {
   if (state.route !== "today" || state.rangeMode || !state.todayBeta) return 0;
   const rows = new Map(state.rows.map((row) => [row.id, row]));
   let newPhotos = 0;
@@ -34,10 +28,6 @@ export function hydrateAvatars(state: AppState, { betaInitials, rowIsEmpty }: Av
     const avatar = card.querySelector<HTMLElement>(".beta-ava");
     if (!row || !avatar) continue;
     const employee = employeeById(state.empDir, row.employee_id) ?? employeeByName(state.empDir, row.employee);
-    const letters = avatar.querySelector("b");
-    const initials = betaInitials(row.employee);
-    if (letters && letters.textContent !== initials) letters.textContent = initials;
-    avatar.classList.toggle("is-empty", !employee && rowIsEmpty(row));
     if (showPhoto(avatar, photoAddress(employee))) newPhotos++;
   }
   return newPhotos;

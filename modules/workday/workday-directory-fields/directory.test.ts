@@ -158,7 +158,7 @@ test("a card's photo is asked for once, even when it fails, and goes with its ph
     "beforeend",
     '<div id="betaList"><p class="beta-row" data-row-id="r"><i class="beta-ava"><b></b></i></p></div>',
   );
-  const hydrate = () => directory.hydrateEmployeeAvatars({ betaInitials: () => "АВ", rowIsEmpty: () => false });
+  const hydrate = () => directory.hydrateEmployeeAvatars();
   const photo = () => host.querySelector("img");
   expect([hydrate(), photo()?.getAttribute("src")]).toEqual([1, "/api/employees/1/avatar?v=3"]);
   photo()?.dispatchEvent(new Event("error"));

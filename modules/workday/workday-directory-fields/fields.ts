@@ -11,6 +11,7 @@ export function mobileCameraField(value: string): Html {
     "Камера",
     html`<input class="input" type="text" data-field="camera" list="cameraOptionsList" value="${value}"
       placeholder="Выбрать или ввести" autocomplete="off" spellcheck="false">`,
+    "wide",
   );
 }
 

@@ -1,7 +1,7 @@
 // The one owner of the current city's employees, points and cameras, for the workday and every other screen.
 import type { DirectoryRequest, RosterReadOptions } from "../../../contracts/directory";
 import { publish } from "../../../lib/publish";
-import { type AvatarHelpers, hydrateAvatars } from "./avatars";
+import { hydrateAvatars } from "./avatars";
 import { type DirectoryBridge, REQUIRED_MEMBERS } from "./bridge";
 import { cameraOptions, normalizeCamera, rememberCamera } from "./cameras";
 import { mobileCameraField, mobileSelectField, mobileTextField } from "./fields";
@@ -28,7 +28,7 @@ const operations = {
   findEmployeeById: (id: string | number | null | undefined) => employeeById(employees(), id),
   findEmployeeByName: (name: string | null | undefined) => employeeByName(employees(), name),
   findEmployeeByIdentity: (typed: string | null | undefined) => employeeByIdentity(employees(), typed),
-  hydrateEmployeeAvatars: (helpers: AvatarHelpers) => hydrateAvatars(bound().bridge.state, helpers),
+  hydrateEmployeeAvatars: () => hydrateAvatars(bound().bridge.state),
   cameraOptions: () => cameraOptions(bound().bridge),
   rememberCamera: (value: unknown) => rememberCamera(bound().bridge, value),
   normalizeCamera,

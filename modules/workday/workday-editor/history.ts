@@ -13,7 +13,10 @@ export function createHistory(context: WorkdayContext, steps: EditSteps) {
 
   function addRow(): void {
     const { state, bridge } = context;
-    if (state.dayClosedPersisted) return bridge.notifyWorkdayClosed();
+    if (state.dayClosedPersisted) {
+      bridge.notifyWorkdayClosed();
+      return;
+    }
     context.writeRuntime("editRow");
     steps.checkpoint();
     const row = context.owners.codec.newRow();

@@ -59,8 +59,13 @@ function create(context: WorkdayContext) {
 
   function openManualCheck({ dialog, choice, amount }: CheckForm): void {
     const { state, bridge } = context;
-    if (state.dayClosedPersisted) return bridge.showToast("Сначала открой смену", "warn");
-    if (!eligibleRows(state.rows).size) return bridge.showToast("Сначала добавь и сохрани выход сотрудника", "warn");
+    if (state.dayClosedPersisted || !eligibleRows(state.rows).size) {
+      bridge.showToast(
+        state.dayClosedPersisted ? "Сначала открой смену" : "Сначала добавь и сохрани выход сотрудника",
+        "warn",
+      );
+      return;
+    }
     renderManualCheck();
     if (!dialog.open) dialog.showModal();
     (choice.value ? amount : choice).focus();

@@ -3,8 +3,6 @@ import type { WorkdayRow } from "../../../contracts/workday";
 import { closest } from "../../../lib/dom";
 import { type ListItem, patch, patchList } from "../../../lib/patch";
 import { readPrefs } from "../../../lib/prefs";
-import { betaInitials } from "../../../lib/shift-figures";
-import { rowIsEmpty } from "../../../lib/workday-row";
 import { app, showsOneDay, state } from "./bridge";
 import { cardHtml } from "./card";
 import { minuteOf } from "./figures";
@@ -26,6 +24,7 @@ interface Arrangement {
 let watched: { list: HTMLElement; hands: Hands } | undefined;
 let arrangement: Arrangement | undefined;
 let decoratedCards = "";
+let paintIsDue = false;
 
 // A keystroke repaints the list several times and changes one card. The others' markup is kept until something
 // that it was made from changes.
@@ -93,7 +92,7 @@ function keepNamelessRowsOpen(): void {
 }
 
 export function hydrateEmployeeAvatars(): number {
-  return globalThis.TarkelWorkdayDirectoryFields?.hydrateEmployeeAvatars({ betaInitials, rowIsEmpty }) ?? 0;
+  return globalThis.TarkelWorkdayDirectoryFields?.hydrateEmployeeAvatars() ?? 0;
 }
 
 /** Photos and colleagues' marks are put on the cards from outside, so new cards have to ask for them. */
@@ -107,6 +106,7 @@ function decorate(items: readonly ListItem[]): void {
 
 /** Brings the tool row and every card up to date. `full` is for changes that the operator made or asked for. */
 export function paintCards(full = false): void {
+  paintIsDue = false;
   const host = app.elements.betaList;
   if (!host || !showsOneDay()) return;
   // The view that says why the day did not load stays until there is something better to show.
@@ -135,4 +135,10 @@ export function paintCards(full = false): void {
   patchList(host, items);
   if (full) hands.refreshUntouchedField();
   decorate(items);
+}
+
+/** One edit asks for several parts of its card in a row; they are all painted once, before the next frame. */
+export function paintCardsSoon(): void {
+  paintIsDue = true;
+  queueMicrotask(() => paintIsDue && paintCards());
 }
