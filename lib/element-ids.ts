@@ -20,7 +20,7 @@ export const ELEMENT_KINDS = {
   workdayWeekday: "element",
   workdaySaveNote: "element",
   planProgress: "element",
-  planCurrency: "element",
+  planShown: "element",
   dayPlanBar: "element",
   dayPlanCur: "element",
   dayPlanTarget: "element",

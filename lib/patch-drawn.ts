@@ -13,11 +13,6 @@ export interface Drawn {
 
 const NO_ATTRIBUTES: Drawn["attributes"] = new Map();
 
-/** What is inside an icon belongs to the icon set. */
-export function isIcon(drawn: Drawn): boolean {
-  return drawn.attributes.has("data-icon");
-}
-
 function describe(node: ChildNode): Drawn {
   if (!(node instanceof Element)) {
     return { key: node.nodeName, text: node.nodeValue ?? "", attributes: NO_ATTRIBUTES, children: [], node };
@@ -28,18 +23,29 @@ function describe(node: ChildNode): Drawn {
     attributes.get("data-icon") ??
     attributes.get("data-field") ??
     attributes.get("class")?.split(" ", 1)[0];
-  const children = attributes.has("data-icon") ? [] : Array.from(node.childNodes, describe);
+  const children: Drawn[] = [];
+  for (let child = node.firstChild; child; child = child.nextSibling) children.push(describe(child));
   return { key: `${node.nodeName} ${identity ?? ""}`, text: "", attributes, children, node };
 }
 
 function parse(content: Html): DocumentFragment {
   const template = document.createElement("template");
   template.innerHTML = content.markup;
-  globalThis.TarkelIcons?.hydrate(template.content);
   return template.content;
 }
 
-/** The markup's nodes, with their icons drawn, ready to be put on the page. */
+/** Only for nodes that go on the page: most of a repaint's nodes are merely compared and thrown away. */
+export function drawIcons(drawn: Drawn): void {
+  const { node } = drawn;
+  const { parentNode, previousSibling } = node;
+  if (!(node instanceof Element && drawn.attributes.has("data-icon"))) {
+    drawn.children.forEach(drawIcons);
+    return;
+  }
+  globalThis.TarkelIcons?.hydrate(node);
+  drawn.node = (previousSibling ? previousSibling.nextSibling : parentNode?.firstChild) ?? node;
+}
+
 export function drawnChildren(content: Html): Drawn[] {
   return Array.from(parse(content).childNodes, describe);
 }

@@ -1,6 +1,6 @@
 import type { Html } from "../contracts/html";
 import { PAINTED } from "./paint";
-import { type Drawn, draw, drawnChildren, isIcon } from "./patch-drawn";
+import { type Drawn, draw, drawIcons, drawnChildren } from "./patch-drawn";
 import { holdValue, isControl } from "./patch-fields";
 
 /**
@@ -38,13 +38,10 @@ function patchClasses(element: Element, before = "", after = ""): void {
 }
 
 function patchAttributes(element: Element, before: Drawn["attributes"], after: Drawn["attributes"]): void {
-  for (const name of new Set([...before.keys(), ...after.keys()])) {
-    const value = after.get(name);
-    if (value === before.get(name)) continue;
-    if (name === "class") patchClasses(element, before.get(name), value);
-    else if (value === undefined) element.removeAttribute(name);
-    else element.setAttribute(name, value);
-  }
+  if (before.get("class") !== after.get("class")) patchClasses(element, before.get("class"), after.get("class"));
+  for (const name of before.keys()) if (name !== "class" && !after.has(name)) element.removeAttribute(name);
+  for (const [name, value] of after)
+    if (name !== "class" && value !== before.get(name)) element.setAttribute(name, value);
 }
 
 /** Makes `old`'s node show `next`, which takes the node over. */
@@ -57,14 +54,15 @@ function adopt(old: Drawn, next: Drawn): void {
   }
   const release = isControl(node) ? holdValue(node) : undefined;
   patchAttributes(node, old.attributes, next.attributes);
-  if (!isIcon(next)) patchChildren(node, old.children, next.children);
+  patchChildren(node, old.children, next.children);
   release?.();
 }
 
 /** Puts the nodes in order. The one that holds the focus never moves, for moving it would drop the focus. */
 function arrange(parent: Element, nodes: readonly ChildNode[]): void {
   const own = new Set(nodes);
-  const focused = nodes.find((node) => node.parentNode === parent && node.contains(document.activeElement));
+  const { activeElement } = document;
+  const focused = nodes.find((node) => node.parentNode === parent && node.contains(activeElement));
   let cursor = parent.firstChild;
   for (const node of nodes) {
     while (cursor && !own.has(cursor)) cursor = cursor.nextSibling;
@@ -73,16 +71,15 @@ function arrange(parent: Element, nodes: readonly ChildNode[]): void {
   }
 }
 
-const textsOf = (children: readonly Drawn[]) => children.map((child) => child.key + child.text).join("\n");
-
 function patchChildren(parent: Element, before: readonly Drawn[], after: readonly Drawn[]): void {
   // The coin display splits a text into nodes of its own. They are left alone until a text here really changes.
-  const split = before.some((child) => child.text && child.node.parentNode !== parent);
-  if (split && textsOf(before) === textsOf(after)) {
+  const stillFits = (old: Drawn, next?: Drawn) =>
+    old.key === next?.key && (old.node.parentNode === parent || (old.text !== "" && old.text === next.text));
+  if (before.length === after.length && before.every((old, index) => stillFits(old, after[index]))) {
     for (const [index, old] of before.entries()) adopt(old, after[index] ?? old);
     return;
   }
-  if (split) {
+  if (before.some((child) => child.text && child.node.parentNode !== parent)) {
     const own = new Set(before.map((child) => child.node));
     for (const node of [...parent.childNodes]) if (!own.has(node)) node.remove();
   }
@@ -92,6 +89,7 @@ function patchChildren(parent: Element, before: readonly Drawn[], after: readonl
     const index = unmatched.findIndex((old) => old.key === next.key);
     const [old] = index < 0 ? [] : unmatched.splice(index, 1);
     if (old) adopt(old, next);
+    else drawIcons(next);
   }
   for (const gone of unmatched) gone.node.remove();
   arrange(
@@ -118,6 +116,7 @@ function redrawn(item: DrawnItem | undefined, content: Html): DrawnItem {
   if (item?.markup === content.markup) return item;
   const root = draw(content);
   if (item?.root.node.nodeName === root.node.nodeName) adopt(item.root, root);
+  else drawIcons(root);
   return { markup: content.markup, root };
 }
 

@@ -46,6 +46,7 @@ function showWriteState(badge: HTMLElement, status: WorkdaySaveStatus): void {
   const trouble = status === "error" || status === "stale";
   if (!trouble) badge.classList.toggle("dirty", status === "saving");
   badge.classList.toggle("save-error", status === "error");
+  elements.workdaySaveNote?.classList.toggle("is-trouble", trouble);
   badge.classList.toggle("stale", status === "stale");
   badge.classList.toggle("on-device", status === "draft-saved" || status === "pending");
   showText(badge, status);

@@ -1,5 +1,5 @@
 import type { BoardPaintOptions, WorkdayStripData } from "../../../contracts/workday-view";
-import { parseMoney } from "../../../lib/money";
+import { isMoneyText, parseMoney } from "../../../lib/money";
 import { paintText } from "../../../lib/paint";
 import { workdayFinanceDisplay } from "../../../lib/shift-figures";
 import { app, showsOneDay, state } from "./bridge";
@@ -42,7 +42,8 @@ function paintSummary(board: HTMLElement): void {
   const money = (amount: number) => workdayFinanceDisplay(data, app.formatMoney(amount));
   paintText(board.querySelector("[data-workday-cash-revenue]"), money(data.rev - (data.addonGross ?? 0)));
   paintText(board.querySelector("[data-workday-cash-net]"), money(data.net));
-  paintText(app.elements.planCurrency, app.cityCurrencySymbol());
+  const planIsSum = state.plan.trim() !== "" && isMoneyText(state.plan);
+  paintText(app.elements.planShown, planIsSum ? app.formatMoney(parseMoney(state.plan)) : "");
 
   const status = workdayReadStatusText(read);
   const line = board.querySelector("[data-workday-read-status]");

@@ -32,7 +32,7 @@ function shootingHtml(row: WorkdayRow): Html {
     ${timeField("Начало", "startedAt", row)}${timeField("Конец", "endedAt", row)}
     ${suggestingField("Точка", "location", row, "Выбрать или ввести")}
     <div class="wide">${app.mobileSelectField("Уровень", "status", row.status, STATUS_CODES, statusOptionLabel)}</div>
-    ${app.mobileCameraField(row.camera)}${app.mobileTextField("Оборудование", "category", row.category)}
+    ${app.mobileCameraField(row.camera)}${app.mobileTextField("Оборудование", "category", row.category, "", true)}
     ${routeTimelineHtml(row)}
   </section>`;
 }
@@ -47,7 +47,7 @@ function contactsHtml(row: WorkdayRow): Html {
   const handle = /^@*(\w{3,})$/.exec(row.telegram.trim())?.[1];
   return html`<section class="beta-sect beta-sect-contacts" data-key="contacts">
     <h4>Контакты</h4>
-    ${suggestingField("Сотрудник", "employee", row, "ФИО, @Telegram или телефон")}
+    ${suggestingField("Сотрудник", "employee", row, "ФИО, @ник, телефон")}
     <div class="beta-contact wide">
       ${app.mobileTextField("Телефон", "phone", row.phone, "+7…", true, "tel", "tel")}
       <span class="beta-contact-links">${messenger && linkHtml(messenger, "Написать в MAX", icon("message-circle"))}${call && linkHtml(call, "Позвонить", icon("phone"))}</span>

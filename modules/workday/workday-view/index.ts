@@ -3,7 +3,7 @@ import { publish } from "../../../lib/publish";
 import { betaInitials, planProgress, revenueTierClass, revTierInfo, tintTile } from "../../../lib/shift-figures";
 import { refreshBoard, renderBetaView } from "./board";
 import { setBridge, state, type ViewBridge } from "./bridge";
-import { hydrateEmployeeAvatars, paintCards } from "./card-list";
+import { hydrateEmployeeAvatars, paintCardsSoon } from "./card-list";
 import { paintChecksFeed } from "./checks-feed";
 import { displayHours } from "./figures";
 import { betaShiftListView } from "./list-view";
@@ -22,11 +22,6 @@ function startSinceTicker(): void {
   setInterval(() => document.hidden || refreshBoard(), MINUTE_MS);
 }
 
-/** A card is drawn in one piece and only its differences reach the page, so all its updaters are one. */
-function updateCards(): void {
-  paintCards();
-}
-
 function renderBoard(): void {
   state.todayBeta = true;
   renderBetaView();
@@ -42,12 +37,13 @@ const operations = {
   betaInitials,
   betaHue: avatarHue,
 
-  updateBetaDurations: updateCards,
-  renderComputedCells: updateCards,
-  updateMobileCardLabels: updateCards,
-  paintPlanBars: updateCards,
-  paintRevTiles: updateCards,
-  updateBetaChecksSubs: updateCards,
+  // A card is drawn in one piece and only its differences reach the page, so all its updaters are one.
+  updateBetaDurations: paintCardsSoon,
+  renderComputedCells: paintCardsSoon,
+  updateMobileCardLabels: paintCardsSoon,
+  paintPlanBars: paintCardsSoon,
+  paintRevTiles: paintCardsSoon,
+  updateBetaChecksSubs: paintCardsSoon,
 
   renderBetaChecks: (refreshList?: boolean) => (refreshList ? renderBetaView({ checksOnly: true }) : paintChecksFeed()),
   updateBetaRowsChecks: () => renderBetaView({ checksOnly: true }),

@@ -23,11 +23,10 @@ function currentCityRecord() {
 function previewFinance(): DayFinance {
   const rows = dayMoney();
   const addons = state.addonDay.totals;
-  const addonSalary = wholeUnits(addons.commission_minor);
-  const net = rows.net + wholeUnits(addons.gross_minor) - addonSalary;
+  const net = rows.net + wholeUnits(addons.gross_minor) - wholeUnits(addons.commission_minor);
   const own = {
     net,
-    photoSalary: rows.salary + addonSalary,
+    photoSalary: rows.salary,
     traineeSalary: rows.trainer,
     referralBonus: rows.referral,
   };

@@ -1,0 +1,193 @@
+import type { Locator, Page } from "@playwright/test";
+import { type App, expect, test } from "./support/app";
+
+const DAY_READ = { method: "GET", path: /^\/api\/work-day\?/ };
+
+function card(page: Page, name: string): Locator {
+  return page.locator(".beta-row", { has: page.locator(".beta-name", { hasText: name }) });
+}
+
+function field(page: Page, name: string, key: string): Locator {
+  return card(page, name).locator(`[data-field="${key}"]`);
+}
+
+async function openDay(app: App, login = "manager", phone = false): Promise<Page> {
+  const page = await app.open(login, { route: "today", phone });
+  await expect(page.locator(".beta-checks-summary")).toContainText("чек");
+  await expect(page.locator("[data-workday-read-status]")).toBeHidden();
+  return page;
+}
+
+async function serverTakings(app: App, name: string): Promise<unknown> {
+  const { body } = await app.api("owner").get("/api/work-day?city=severogorsk&date=2026-07-16");
+  const shifts: { employee_name: string; revenue: number }[] = Array.isArray(body.shifts) ? body.shifts : [];
+  return shifts.find((shift) => shift.employee_name === name)?.revenue;
+}
+
+/** Notes every change under the element; the answer reads the notes. */
+async function watchChanges(root: Locator): Promise<() => Promise<string[]>> {
+  const notes = await root.evaluateHandle((element) => {
+    const changes: string[] = [];
+    new MutationObserver((records) => {
+      for (const { type, target, attributeName, addedNodes, removedNodes } of records) {
+        const place = target instanceof Element ? target : target.parentElement;
+        const nodes = (list: NodeList) =>
+          [...list].map((node) => (node instanceof Element ? node.className : node.nodeValue));
+        const what = {
+          attributes: attributeName,
+          characterData: target.nodeValue,
+          childList: `+${nodes(addedNodes)} -${nodes(removedNodes)}`,
+        };
+        changes.push(`${type} ${place?.id || place?.getAttribute("class")}: ${what[type]}`);
+      }
+    }).observe(element, { subtree: true, childList: true, attributes: true, characterData: true });
+    return changes;
+  });
+  return () => notes.jsonValue();
+}
+
+test("typing is never disturbed while a colleague saves and checks arrive", async ({ app }) => {
+  const [page, colleague] = await Promise.all([openDay(app), openDay(app, "admin")]);
+  await page.locator('[data-beta-sort="rev"]').click();
+  const order = await page.locator(".beta-name").allTextContents();
+  const takings = field(page, "Данияр Касымов", "revenue");
+  await takings.click();
+  await page.keyboard.type("10");
+  await page.keyboard.press("ArrowLeft");
+  const input = await takings.elementHandle();
+  const changes = await watchChanges(page.locator("#betaBoard"));
+
+  for (const [round, digit] of [..."234"].entries()) {
+    await field(colleague, "Вера Зимина", "revenue").fill(`${round + 7}000`);
+    app.switches.deliverCheck({ employee: "Софья Лунина", amount: 1000 });
+    await page.keyboard.type(digit);
+    await expect(field(page, "Вера Зимина", "revenue")).toHaveValue(`${round + 7}000`, { timeout: 15_000 });
+    await expect(card(page, "Софья Лунина").locator(".beta-sub-checks")).toContainText(`${round + 4} чек`);
+    const typing = await input?.evaluate((own: HTMLInputElement) => [
+      own === document.activeElement,
+      own.value,
+      own.selectionStart,
+    ]);
+    expect(typing).toEqual([true, `1${"234".slice(0, round + 1)}0`, round + 2]);
+  }
+
+  await expect.poll(() => serverTakings(app, "Данияр Касымов")).toBe(12_340);
+  expect(await page.locator(".beta-name").allTextContents()).toEqual(order);
+  // No card was moved or replaced, and no figure blinked to a dash.
+  expect((await changes()).filter((change) => /^childList betaList|—/.test(change))).toEqual([]);
+
+  await takings.blur();
+  await expect(page.locator(".beta-name").first()).toHaveText("Данияр Касымов");
+});
+
+test("an unchanged tick touches no element", async ({ app }) => {
+  // A new minute rightly moves the durations on, so the page's date stands still while its timers run.
+  const page = await openDay(app);
+  await page.clock.setFixedTime(app.world.now());
+  await card(page, "Анна Ветрова").locator("[data-beta-toggle]").click();
+  await page.evaluate("mergeServerShifts(true).then(() => loadCityChecks())");
+  const changes = await watchChanges(page.locator("#todayPage"));
+
+  for (const _tick of [1, 2, 3]) {
+    await page.evaluate("loadCityChecks({ live: true }).then(() => mergeServerShifts()).then(() => render())");
+  }
+  expect(await changes()).toEqual([]);
+});
+
+test("a check that raises the takings under the caret is not undone by leaving the field", async ({ app }) => {
+  const page = await openDay(app);
+  const takings = field(page, "Данияр Касымов", "revenue");
+  await takings.click();
+  await page.keyboard.type("5000");
+  await expect.poll(() => serverTakings(app, "Данияр Касымов")).toBe(5000);
+  await expect(card(page, "Данияр Касымов")).not.toHaveClass(/is-unsynced/);
+
+  app.switches.deliverCheck({ employee: "Данияр Касымов", amount: 600 });
+  await expect(card(page, "Данияр Касымов").locator(".rev-shown")).toHaveText("5 600 ₽", { timeout: 15_000 });
+  await expect(takings).toHaveValue("5000");
+  await takings.blur();
+  await expect(takings).toHaveValue("5600");
+  expect(await page.evaluate("hasPendingWorkdayWrites()")).toBe(false);
+});
+
+test("the preview counts the day as the server then does", async ({ app }) => {
+  const page = await openDay(app);
+  const save = app.switches.hold({ method: "POST", path: "/api/work-day/shift" });
+  await field(page, "Софья Лунина", "revenue").fill("6 001");
+  await save.hit;
+  await expect(page.locator("[data-workday-read-status]")).toHaveText("Предпросмотр · есть неподтверждённые изменения");
+  const money = page.locator('[data-rblock]:not([data-rblock="activity"])');
+  const preview = await money.allInnerTexts();
+  expect(preview[0]).toMatch(/46\s151\s₽/);
+
+  save.off();
+  await page.waitForFunction("state._betaStripData.canonicalFinance");
+  expect(await money.allInnerTexts()).toEqual(preview);
+});
+
+test("a long wait for the server and a failed read are said in words", async ({ app }) => {
+  const page = await openDay(app);
+  const status = page.locator("[data-workday-read-status]");
+  const read = app.switches.hold(DAY_READ);
+  await field(page, "Вера Зимина", "revenue").fill("1000");
+  await expect(status).toContainText(/Обновляем рабочий день|Загружаем рабочий день|Финансы обновляются/, {
+    timeout: 15_000,
+  });
+
+  const refusal = app.switches.refuse(DAY_READ, 500);
+  read.off();
+  await expect(status).toContainText("Не удалось обновить", { timeout: 15_000 });
+  refusal.off();
+  await expect(status).toBeHidden({ timeout: 30_000 });
+  await expect(page.locator(".figure-hero")).toHaveText("43 050 ₽");
+});
+
+test("a new card is filled from the keyboard and stays put until the operator leaves it", async ({ app }) => {
+  const page = await openDay(app);
+  await page.locator("#addRowButton").click();
+  await expect(field(page, "Новый сотрудник", "employee")).toBeFocused();
+  await page.keyboard.type("Кирилл Беляев\n");
+  await expect(field(page, "Кирилл Беляев", "phone")).toBeFocused();
+  await expect(field(page, "Кирилл Беляев", "phone")).not.toHaveValue("");
+
+  const place = async () => (await page.locator(".beta-name").allTextContents()).indexOf("Кирилл Беляев");
+  const before = await place();
+  await field(page, "Кирилл Беляев", "startedAt").click();
+  await page.keyboard.type("930\n1730\nПричал");
+  await expect(card(page, "Кирилл Беляев").locator(".beta-times")).toHaveText("09:30–17:308:00");
+  expect(await place()).toBe(before);
+
+  await field(page, "Кирилл Беляев", "location").blur();
+  await expect.poll(place).toBe(9);
+  await expect(card(page, "Кирилл Беляев").locator(".beta-point")).toContainText("Причал");
+});
+
+test("the tiles are chosen once and stay chosen", async ({ app }) => {
+  const page = await openDay(app);
+  const captions = page.locator("#betaStrip .caption");
+  await page.locator("#betaStripBtn").click();
+  await page.locator("#betaStripPop").getByLabel("Лучший выход").check();
+  await page.locator("#betaStripPop").getByLabel("Отправка").uncheck();
+  await page.reload();
+  await expect(captions).toHaveText([
+    "Оборот за день",
+    "Сегодня · активность",
+    "Чистыми в кассу",
+    "Распределение денег",
+    "Лучший выход",
+  ]);
+  await expect(page.locator('[data-rblock="top"]')).toContainText("11 400 ₽Анна Ветрова");
+});
+
+test("on a phone nothing sticks out, with every card unfolded", async ({ app }) => {
+  const page = await openDay(app, "manager", true);
+  await page.locator("[data-beta-more]").tap();
+  await page.locator("[data-beta-expand]").tap();
+  await expect(page.locator(".beta-row.open")).toHaveCount(9);
+  const outside = await page
+    .locator("#betaList *")
+    .evaluateAll((parts) =>
+      parts.filter((part) => part.getBoundingClientRect().right > 390).map((part) => part.className),
+    );
+  expect(outside).toEqual([]);
+});
