@@ -112,6 +112,17 @@ test.describe("the business date", () => {
     expect(app.switches.requests({ path: /2026-07-10/ })).toEqual([]);
   });
 
+  test("turns at 08:00 of the city that is open, not of the default one", async ({ app }) => {
+    await app.setClock("2026-07-16T08:00:00+07:00");
+    const storage = { "tk:prefs": JSON.stringify({ defaultCity: "kedrovsk" }) };
+    const [east, west] = await Promise.all([
+      app.open("owner", { route: "today", storage }),
+      app.open("manager", { route: "today" }),
+    ]);
+    await expect(east.locator("#businessDate")).toHaveValue(TEST_DATE);
+    await expect(west.locator("#businessDate")).toHaveValue(YESTERDAY);
+  });
+
   test("stays while saves are refused", async ({ app }) => {
     const page = await openWorkday(app, "manager");
     const toasts = await watchToasts(page);

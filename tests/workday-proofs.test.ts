@@ -100,6 +100,19 @@ test.describe("bot checks", () => {
     expect(checkCount(app)).toBe(before + 1);
   });
 
+  test("a paused check is processed again, and its card changes its group without folding", async ({ app }) => {
+    const page = await openBoard(app);
+    const card = page.locator('[data-delivery-id="2"]');
+    await card.locator("summary").first().click();
+    await button(page, "Разобрать чек").click();
+    await button(page, "Повторить обработку").click();
+    await expect(page.locator("#checkDeliveryDialog")).toContainText("Запись в CRM ещё не подтверждена.");
+    await page.keyboard.press("Escape");
+    await expect(card).toBeHidden();
+    await page.locator('[data-incident-filter="recorded"]').click();
+    await expect(card.getByRole("button", { name: "Разобрать чек" })).toBeVisible();
+  });
+
   test("a notice opens its city and date from another screen; a foreign city changes nothing", async ({ app }) => {
     const page = await app.open("admin", { route: "tasks" });
     const open = (incident: object) => page.evaluate(`openCheckDeliveryIncident(${JSON.stringify(incident)})`);
