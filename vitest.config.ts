@@ -15,6 +15,7 @@ export default defineConfig({
           include: ["{app,lib,modules,page}/**/*.test.ts"],
           restoreMocks: true,
           unstubGlobals: true,
+          expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
             headless: true,

@@ -119,6 +119,16 @@ test("the context button stays where it was dragged, goes back by Alt+Home, and 
   await expect.poll(corner).toEqual(home);
 });
 
+test("a figure of the day flashes when it changes", async ({ app }) => {
+  const page = await app.open("manager", { route: "today" });
+  await expect(page.locator("#betaStrip")).toContainText("выходов");
+  await page.evaluate(`addEventListener("tarkel:kpi-motion", ({ target }) => target.setAttribute("data-flashed", ""))`);
+  // Changes are read once a frame: two paints within one would count as one.
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  await page.evaluate("setRowTakings(state.rows[0].id, 99000)");
+  await expect(page.locator("#betaStrip .figure-hero[data-flashed]")).toBeVisible();
+});
+
 test("after English and coins the workday is exactly as before", async ({ app }) => {
   const page = await app.open("manager", { route: "today" });
   const strip = page.locator("#betaStrip");
@@ -150,7 +160,10 @@ test("a dictionary is downloaded only when chosen, and then kept on the device",
     .toBe(true);
   expect(downloads()).toEqual([]);
 
+  // The account's copy of the preferences decides after a reload.
+  const stored = page.waitForResponse((reply) => reply.request().postData()?.includes("kk") === true);
   await chooseLanguage(page, "kk");
+  await stored;
   await expect(page.locator("#betaStrip")).toContainText("шығу");
   await page.reload();
   await expect(page.locator("#betaStrip")).toContainText("шығу");

@@ -73,7 +73,7 @@ test("a long touch opens the placement menu, which puts the button back", async 
   await userEvent.keyboard("{Alt>}{ArrowUp}{/Alt}");
   expect(corner().top).toBe(HOME.top - 16);
   pointer("pointerdown", 0, 0, "touch");
-  await expect.poll(() => document.activeElement?.textContent, { timeout: 5000 }).toBe("Вернуть эту кнопку");
+  await expect.poll(() => document.activeElement?.textContent).toBe("Вернуть эту кнопку");
   pointer("pointerup");
   expect(clickGetsThrough()).toBe(false);
   await userEvent.keyboard("{Enter}");

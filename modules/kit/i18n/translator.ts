@@ -9,7 +9,7 @@ const REMEMBERED_TEXTS = 3000;
 const LONGEST_PHRASE = 400;
 /** A pattern as short as "{0} из {1}" would fit many a sentence that it was not written for. */
 const SURE_PATTERN_LETTERS = 6;
-const LIST_SEPARATOR = /([,:;]\s+|\s+[—–→/]\s+)/;
+const LIST_SEPARATOR = /([,:;]\s+|\s+[—–→/]\s+|\s+(?=\d))/;
 
 function withFirstLetter(text: string, change: "toLowerCase" | "toUpperCase"): string {
   return text.charAt(0)[change]() + text.slice(1);
@@ -61,7 +61,7 @@ export function createTranslator(texts: Texts): Translate {
     return undefined;
   }
 
-  /** "точка, время": only when every item is known, or a sentence would come out half translated. */
+  /** "точка, время" or "СШ 2": only when every item is known, or a sentence would come out half translated. */
   function asList(phrase: string): string | undefined {
     const items = phrase.split(LIST_SEPARATOR);
     if (items.length === 1) return undefined;

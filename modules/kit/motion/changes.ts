@@ -79,4 +79,8 @@ export function handleChanges(records: readonly MutationRecord[], parts: Parts):
   }
   inspectArrivals([...arrivals], parts);
   for (const content of loadedContent.values()) stage.pulse(content, EFFECTS.content);
+
+  // A day's first paint is always over the limits. Unlearned, its figures would miss their first change.
+  const shed = records.length >= LIMITS.recordsPerFrame || arrivals.size >= budget;
+  if (shed && stage.page) feedback.primePage(stage.page);
 }

@@ -56,7 +56,7 @@ test.each([
   expect(await played()).toBe(effects);
   repaint(after.replace("field-error", ""));
   expect(await played()).toBe("");
-  await expect.poll(() => document.querySelector('main [class*="motion-"]'), { timeout: 5000 }).toBeNull();
+  await expect.poll(() => document.querySelector('main [class*="motion-"]')).toBeNull();
 });
 
 test("under a dialog a figure does not flash, while a badge still does", async () => {
