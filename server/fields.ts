@@ -1,5 +1,5 @@
 // Readers of request fields: each gives a value that may be stored, or refuses the request.
-import { isIsoDate } from "../lib/dates";
+import { isCalendarDate } from "../lib/dates";
 import { asNumber, asText } from "../lib/parse";
 import { Refusal } from "./http";
 
@@ -7,8 +7,7 @@ const MAX_AMOUNT = 100_000_000;
 
 export function readDate(value: unknown): string {
   const date = asText(value);
-  const exists = isIsoDate(date) && new Date(date).toJSON()?.startsWith(date);
-  if (!exists) throw new Refusal(400, "Укажи существующую дату");
+  if (!isCalendarDate(date)) throw new Refusal(400, "Укажи существующую дату");
   return date;
 }
 
