@@ -10,6 +10,8 @@ export interface ConfirmOptions {
   okLabel?: string;
   cancelLabel?: string;
   danger?: boolean;
+  /** News that must not vanish unread as a toast would: the first line is the title, and there is nothing to cancel. */
+  notice?: boolean;
   /** Shown side by side for the person to choose from. */
   versions?: readonly ConflictVersion[];
 }

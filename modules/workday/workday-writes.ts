@@ -1,8 +1,9 @@
 import type { Reply } from "../../contracts/reply";
 import type { WorkdayRow } from "../../contracts/workday";
+import { isMoneyText, parseMoney } from "../../lib/money";
 import { errorMessage } from "../../lib/parse";
 import { hasConflict } from "../../lib/workday-row";
-import type { JsonAnswer, WorkdayContext } from "./workday-context";
+import type { JsonAnswer, WorkdayBridge, WorkdayContext } from "./workday-context";
 
 /** What the saves of rows and of the plan have in common. */
 
@@ -47,6 +48,11 @@ export async function queueOffline(
   });
   if (!response) throw new Error(WAIT_FOR_QUEUE);
   return { response, data: await bridge.readJsonSafe(response) };
+}
+
+/** An unsent amount for a message. A text that is no number is quoted, not guessed at. */
+export function typedMoney(bridge: WorkdayBridge, text: string): string {
+  return isMoneyText(text) ? bridge.formatMoney(parseMoney(text)) : `«${text}»`;
 }
 
 /** The last attempt went wrong. A row that only waits for a connection or in the outbox has not failed. */

@@ -49,9 +49,9 @@ function write(element: Element | null | undefined, text: string): void {
 }
 
 function show(dialog: HTMLDialogElement, message: string, options: ConfirmOptions): void {
-  const { okLabel, cancelLabel, danger = false, versions = [] } = options;
-  const titleEnd = message.indexOf("?") + 1 || message.length;
-  const title = message.slice(0, titleEnd);
+  const { okLabel, cancelLabel, danger = false, notice = false, versions = [] } = options;
+  const titleEnd = message.indexOf(notice ? "\n" : "?") + 1 || message.length;
+  const title = message.slice(0, titleEnd).trimEnd();
   const deletes = /удал/i.test(title);
   const isConflict = versions.length > 0;
   const ok = dialog.querySelector<HTMLElement>("#confirmOkBtn");
@@ -60,7 +60,7 @@ function show(dialog: HTMLDialogElement, message: string, options: ConfirmOption
   write(dialog.querySelector("#confirmTitle"), title);
   write(dialog.querySelector("#confirmDetail"), message.slice(titleEnd).trim());
   write(ok?.querySelector("span") ?? ok, okLabel || (deletes ? "Удалить" : "Да"));
-  write(dialog.querySelector("#confirmCancelBtn"), cancelLabel || "Отмена");
+  write(dialog.querySelector("#confirmCancelBtn"), notice ? "" : cancelLabel || "Отмена");
   ok?.classList.toggle("is-danger", danger || deletes);
   paint(versionsHost, html`${versions.map(versionHtml)}`);
   versionsHost?.toggleAttribute("hidden", !isConflict);

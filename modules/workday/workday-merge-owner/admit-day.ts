@@ -6,22 +6,21 @@ import { asRecord, asRecords } from "../../../lib/parse";
 import { rowIsEmpty } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { isDayFinance, takeDayIdentity } from "../workday-day-read";
+import { typedMoney } from "../workday-writes";
 import { reconcileRows, rowsOfClosedDay } from "./reconcile";
 
 /** A colleague closed the day under the operator's hands: nothing can be sent any more, so say what is left. */
 function reportUnsent({ bridge, owners }: WorkdayContext, rows: readonly WorkdayRow[], plan: string | undefined): void {
   const allKept = rows.map((row) => owners.drafts.keepRecoveryCopy(row)).every(Boolean);
-  const money = (text: string) => bridge.formatMoney(parseMoney(text));
-  const unsent = rows.map((row) => `${row.employee || "Выход"} — ${money(row.revenue)}`);
-  if (plan !== undefined) unsent.push(`план дня — ${money(plan)}`);
+  const unsent = rows.map((row) => `${row.employee || "Выход"} — ${typedMoney(bridge, row.revenue)}`);
+  if (plan !== undefined) unsent.push(`План дня — ${typedMoney(bridge, plan)}`);
   if (unsent.length === 0) return;
-  const list = unsent.join("; ");
-  bridge.showToast(
+  const advice =
     allKept && rows.length > 0
-      ? `Смену уже закрыли. Не отправлено: ${list}. Копия осталась на этом устройстве.`
-      : `Смену уже закрыли. Не отправлено: ${list}. Запиши эти суммы.`,
-    "error",
-  );
+      ? "Копия осталась на этом устройстве. Чтобы внести правки, попроси открыть смену."
+      : "Запиши эти суммы. Чтобы внести правки, попроси открыть смену.";
+  const lines = ["Смену закрыли, а эти правки не отправлены", ...unsent, "", advice];
+  void bridge.askConfirm(lines.join("\n"), { notice: true, okLabel: "Понятно" });
 }
 
 /** Applies an accepted day read in one step, so that no edit can fall between its parts. */

@@ -122,8 +122,8 @@ test("a colleague's close keeps a copy of what was not sent and names it", async
   page.startTicking();
   await clock.pass(30_000);
 
-  expect(page.seen.toasts).toEqual([
-    `Смену уже закрыли. Не отправлено: ${VERA} — 900 ₽; ${KIRILL} — 5000 ₽; план дня — 60000 ₽. Копия осталась на этом устройстве.`,
+  expect(page.askConfirm.mock.calls.map(([message]) => message)).toEqual([
+    expect.stringContaining(`\n${VERA} — 900 ₽\n${KIRILL} — 5000 ₽\nПлан дня — 60000 ₽\n\nКопия осталась`),
   ]);
   expect(page.device.recoveryCopies()).toMatchObject([{ revenue: "900" }, { revenue: "5000" }]);
   expect([page.row(VERA).revenue, page.state.plan, page.screen.hasPendingWrites()]).toEqual(["", "52000", false]);

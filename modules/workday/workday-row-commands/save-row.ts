@@ -64,6 +64,7 @@ export function createRowSaver(context: WorkdayContext) {
 
   function fail(row: WorkdayRow, error: unknown): SaveOutcome {
     const isTransient = error instanceof TransientError;
+    if (isTransient && !bridge.isOnline() && !context.offlineDayReady()) return park(row);
     row._pendingSave = false;
     row._saveError = errorMessage(error, "Не удалось сохранить выход");
     row._retryableSaveError = isTransient;

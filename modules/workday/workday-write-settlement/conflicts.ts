@@ -5,6 +5,7 @@ import { hasConflict } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { takeServerVersion } from "../workday-merge-owner/reconcile";
 import { rowFingerprint } from "../workday-row-codec/compare";
+import { typedMoney } from "../workday-writes";
 
 /** Shown only where the two versions differ. Without them a conflict over a camera would show two equal sides. */
 const OTHER_FIELDS: readonly ((row: WorkdayRow) => string)[] = [
@@ -39,12 +40,12 @@ export function createConflictResolution(context: WorkdayContext) {
     const differing = OTHER_FIELDS.filter((describe) => describe(row) !== describe(server));
     const version = (label: string, shift: WorkdayRow) => ({
       label,
-      value: bridge.formatMoney(parseMoney(shift.revenue)),
+      value: typedMoney(bridge, shift.revenue),
       details: [`${shift.startedAt || "—"} – ${shift.endedAt || "—"}`, ...differing.map((describe) => describe(shift))],
     });
     const subject = `${row.employee || "Выход"} · ${formatBusinessDate(state.date)}`;
     return bridge.askConfirm(
-      `Загрузить сохранённую серверную версию этого выхода? ${subject}. Локальный черновик будет сохранён отдельной копией на этом устройстве. Другие выходы не изменятся.`,
+      `Загрузить сохранённую серверную версию этого выхода?\n${subject}\nЛокальный черновик будет сохранён отдельной копией на этом устройстве. Другие выходы не изменятся.`,
       {
         okLabel: "Загрузить с сервера",
         cancelLabel: "Оставить мою",

@@ -1,0 +1,230 @@
+// What is typed into the workday reaches the server once, or visibly waits on the device.
+import type { Page } from "@playwright/test";
+import { liveShifts } from "../server/workday/records";
+import { type App, expect, TEST_DATE, test } from "./support/app";
+import { cardOf, openWorkday, storedDay, storedShift, watchToasts } from "./support/business-day";
+
+const VERA = "Вера Зимина";
+const DANIYAR = "Данияр Касымов";
+const KIRILL = "Кирилл Беляев";
+
+const DAY_READ = { method: "GET", path: /^\/api\/work-day\?/ };
+const SHIFT_SAVE = { method: "POST", path: "/api/work-day/shift" };
+const SLOW = { timeout: 20_000 };
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+const badge = (page: Page) => page.locator("#saveState");
+const takingsOf = (page: Page, name: string) => cardOf(page, name).locator('[data-field="revenue"]');
+const storedTakings = (app: App, name: string) =>
+  liveShifts(storedDay(app))
+    .filter(({ fields }) => fields.employee_name === name)
+    .map(({ fields }) => fields.revenue);
+
+async function addShift(page: Page, name: string, takings: string): Promise<void> {
+  await page.locator("#addRowButton").click();
+  await expect(page.locator('[data-field="employee"]:focus')).toBeVisible();
+  await page.keyboard.type(name);
+  await takingsOf(page, name).fill(takings);
+}
+
+async function giveReason(page: Page, reason: string): Promise<void> {
+  await page.getByRole("dialog").getByRole("textbox").fill(reason);
+  await button(page, "Уменьшить сбор").click();
+}
+
+function recoveryCopies(page: Page): Promise<string[]> {
+  return page.evaluate(() =>
+    Object.entries(localStorage).flatMap(([key, text]) =>
+      key.includes(":conflict:") ? JSON.parse(text).row.revenue : [],
+    ),
+  );
+}
+
+test("a new card is saved once, survives a reload and reaches a colleague", async ({ app }) => {
+  const [page, colleague] = await Promise.all([openWorkday(app, "manager"), openWorkday(app, "admin")]);
+  await addShift(page, KIRILL, "5000");
+  await expect(badge(page)).toHaveText("Сохранено · видно всем");
+  await expect(takingsOf(colleague, KIRILL)).toHaveValue("5000", SLOW);
+  await page.reload();
+  await expect(takingsOf(page, KIRILL)).toHaveValue("5000", SLOW);
+  expect(storedTakings(app, KIRILL)).toEqual([5000]);
+  expect(storedShift(app, KIRILL).fields.employee_id).not.toBe("");
+});
+
+test("of two versions of a row the person chooses, and their own is never lost", async ({ app }) => {
+  app.expectError(/409/);
+  const [first, page] = await Promise.all([openWorkday(app, "manager"), openWorkday(app, "admin")]);
+  const held = app.switches.hold({ ...DAY_READ, login: "admin" });
+  await takingsOf(first, VERA).fill("6000");
+  await expect.poll(() => storedTakings(app, VERA)).toEqual([6000]);
+  await takingsOf(page, VERA).fill("7000");
+  await expect(badge(page)).toHaveText("⚠ НЕ сохранено в базу");
+  held.off();
+
+  await button(page, "Сравнить версии").click();
+  await expect(page.getByRole("dialog")).toContainText(/На сервере\s*6\s000.*На устройстве\s*7\s000/s);
+  await button(page, "Оставить мою").click();
+  await page.reload();
+  await expect(badge(page)).toHaveText("⚠ НЕ сохранено в базу", SLOW);
+  await expect(takingsOf(page, VERA)).toHaveValue("7000");
+
+  await button(page, "Сравнить версии").click();
+  await button(page, "Загрузить с сервера").click();
+  await expect(takingsOf(page, VERA)).toHaveValue("6000");
+  await expect(badge(page)).toHaveText("Загружено из базы");
+  expect(await recoveryCopies(page)).toContain("7000");
+  expect(app.switches.requests({ ...SHIFT_SAVE, login: "admin" })).toHaveLength(1);
+  expect(storedTakings(app, VERA)).toEqual([6000]);
+});
+
+test("without a network the value stays and the card says so; afterwards it is saved untouched, once", async ({
+  app,
+}) => {
+  const page = await openWorkday(app, "manager");
+  await takingsOf(page, VERA).click();
+  await page.context().setOffline(true);
+  await page.keyboard.type("4250");
+  await expect(cardOf(page, VERA)).toContainText("Нет связи с сервером. Черновик выхода сохранён на устройстве.", SLOW);
+  await expect(takingsOf(page, VERA)).toBeFocused();
+
+  await page.context().setOffline(false);
+  await expect(cardOf(page, VERA)).not.toContainText("Нет связи", SLOW);
+  await expect(takingsOf(page, VERA)).toHaveValue("4250");
+  expect(storedTakings(app, VERA)).toEqual([4250]);
+  expect(app.switches.requests(SHIFT_SAVE)).toHaveLength(1);
+});
+
+test("a reload right after typing shows the row before the server answers, and then saves it", async ({ app }) => {
+  const page = await openWorkday(app, "manager");
+  // Neither the ordinary save nor the last one of the leaving page gets through.
+  const cut = app.switches.cut(SHIFT_SAVE);
+  await addShift(page, KIRILL, "5000");
+  const held = app.switches.hold(DAY_READ);
+  await page.reload();
+  await expect(takingsOf(page, KIRILL)).toHaveValue("5000", SLOW);
+  await expect(takingsOf(page, KIRILL)).toBeVisible();
+  expect(storedTakings(app, KIRILL)).toEqual([]);
+  cut.off();
+  held.off();
+  await expect.poll(() => storedTakings(app, KIRILL), SLOW).toEqual([5000]);
+});
+
+test.describe("lowering saved takings", () => {
+  test.beforeEach(({ app }) => {
+    for (const name of [VERA, DANIYAR]) storedShift(app, name).fields.revenue = 5000;
+  });
+
+  test("needs a real reason, and stepping back brings the sum back", async ({ app }) => {
+    const page = await openWorkday(app, "manager");
+    await takingsOf(page, VERA).fill("3000");
+    await expect(page.getByRole("dialog")).toContainText("Уменьшить сбор выхода?");
+    await giveReason(page, "ок");
+    await expect(page.getByText("Укажи причину изменения")).toBeVisible();
+    await button(page, "Отмена").click();
+    await expect(takingsOf(page, VERA)).toHaveValue("5000");
+    await takingsOf(page, VERA).blur();
+    await expect(badge(page)).toHaveText(/Сохранено|Загружено/);
+    expect(storedTakings(app, VERA)).toEqual([5000]);
+  });
+
+  test("in two rows together asks twice and saves both", async ({ app }) => {
+    const page = await openWorkday(app, "manager");
+    await page.clock.pauseAt(app.world.now() + 5000);
+    await takingsOf(page, VERA).fill("3000");
+    await takingsOf(page, DANIYAR).fill("2000");
+    await page.clock.resume();
+    for (const amount of [/→ 3\s000/, /→ 2\s000/]) {
+      await expect(page.getByRole("dialog")).toContainText(amount);
+      await giveReason(page, "пересчитали кассу");
+    }
+    await expect.poll(() => [VERA, DANIYAR].flatMap((name) => storedTakings(app, name))).toEqual([3000, 2000]);
+  });
+});
+
+test("the city is not switched while saves are refused", async ({ app }) => {
+  const page = await openWorkday(app, "admin");
+  const toasts = await watchToasts(page);
+  const refusal = app.switches.refuse(SHIFT_SAVE);
+  const switchCity = async () => {
+    await page.locator("#citySwitcherButton").click();
+    await page.locator('#citySwitcherMenu [data-city="primorsk"]').click();
+  };
+  await takingsOf(page, VERA).fill("900");
+  await switchCity();
+  await toasts.saw("Город не переключён: изменения рабочего дня ещё не подтверждены сервером.");
+  await expect(takingsOf(page, VERA)).toHaveValue("900");
+
+  refusal.off();
+  await switchCity();
+  await expect(page.locator("#citySwitcherLabel")).toContainText("Приморск");
+  expect(storedTakings(app, VERA)).toEqual([900]);
+});
+
+test("a plan that a colleague changed meanwhile is named, and goes out only when it is typed again", async ({
+  app,
+}) => {
+  app.expectError(/409/);
+  const page = await openWorkday(app, "manager");
+  const toasts = await watchToasts(page);
+  const held = app.switches.hold({ path: "/api/work-day/plan", login: "manager" });
+  await page.locator("#planInput").fill("60000");
+  await held.hit;
+  await app.api("admin").post("/api/work-day/plan", { day_id: storedDay(app).id, plan: 55_000 });
+  held.off();
+  await toasts.saw(
+    "План дня изменили параллельно: на сервере 55 000 ₽. Твоя сумма не отправлена — впиши план ещё раз.",
+  );
+  await expect(page.locator("#planInput")).toHaveValue("60000");
+  expect(storedDay(app).plan).toBe(55_000);
+
+  await page.locator("#planInput").fill("61000");
+  await expect.poll(() => storedDay(app).plan, SLOW).toBe(61_000);
+});
+
+test("a colleague's close names what was not sent, until the person has read it", async ({ app }) => {
+  const page = await openWorkday(app, "manager");
+  app.switches.refuse(SHIFT_SAVE);
+  await takingsOf(page, VERA).fill("900");
+  await app.api("admin").post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });
+  await expect(page.getByRole("dialog")).toContainText(`${VERA} — 900`, SLOW);
+  await expect(page.getByRole("dialog").getByRole("button")).toHaveText(["Понятно"]);
+  await button(page, "Понятно").click();
+  await expect(takingsOf(page, VERA)).toHaveValue("");
+  await expect(badge(page)).toHaveText("Загружено из базы");
+  expect(await recoveryCopies(page)).toEqual(["900"]);
+});
+
+test("a day that does not load says so, and opens on the button", async ({ app }) => {
+  const refusal = app.switches.refuse(DAY_READ, 500);
+  // Without the checks the live refresh never gets as far as the day, so only the button can open it.
+  app.switches.refuse({ path: "/api/checks" }, 500);
+  const page = await app.open("manager", { route: "today" });
+  await expect(page.locator("[data-workday-load-error]")).toContainText("Не удалось загрузить рабочий день", SLOW);
+  refusal.off();
+  await page.locator("[data-workday-retry]").click();
+  await expect(cardOf(page, VERA)).toBeVisible();
+});
+
+test("an observer types and deletes, and nothing is sent; a direct request is refused", async ({ app }) => {
+  const page = await openWorkday(app, "observer");
+  const { id } = storedShift(app, VERA);
+  await takingsOf(page, VERA).focus();
+  await page.keyboard.type("900");
+  await page.locator("#planInput").focus();
+  await page.keyboard.type("1");
+  const deletion = await page.evaluate(`deleteRow(state.rows[0].id).catch((error) => error.message)`);
+  await page.evaluate("void closeShift()");
+  await app.fastForward(10_000);
+
+  expect(deletion).toBe("Режим просмотра: изменения недоступны");
+  await expect(takingsOf(page, VERA)).toHaveValue("");
+  await expect(page.locator("#planInput")).toHaveValue("52000");
+  expect(await page.evaluate("flushWorkdayPending()")).toBe(true);
+  expect(app.switches.requests({ method: "WRITE", path: /^\/api\/work-day\/(shift|plan|commit)/ })).toEqual([]);
+
+  const day = { city: "severogorsk", date: TEST_DATE };
+  const direct = { shift: { ...day, id, revenue: 900 }, [`shift/${id}/cancel`]: { reason: "проверка" }, commit: day };
+  for (const [path, body] of Object.entries(direct)) {
+    expect((await app.api("observer").post(`/api/work-day/${path}`, body)).status).toBe(403);
+  }
+});
