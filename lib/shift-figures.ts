@@ -1,4 +1,7 @@
+import type { CheckItem } from "../contracts/checks";
+import type { WorkdayRow } from "../contracts/workday";
 import type { PlanProgress, PlanTone, TierInfo, WorkdayStripData } from "../contracts/workday-view";
+import { parseMoney } from "./money";
 
 export const DEFAULT_SHIFT_PLAN = 5000;
 
@@ -77,4 +80,14 @@ export function workdayFinanceDisplay(data: WorkdayStripData, confirmedText: str
 
 export function workdayChecksDisplay(data: WorkdayStripData, confirmedText: string): string {
   return data.checksState === "" || data.checksPreview ? confirmedText : "—";
+}
+
+/**
+ * Whether the takings are below the shift's checks. A new check is read a moment before the takings that it
+ * raised, so what the row's own tally does not count yet is no shortfall.
+ */
+export function fallsShortOfChecks(row: WorkdayRow, checksTotal: number, checks: readonly CheckItem[]): boolean {
+  const booked = checks.filter((check) => !check.voided && check.shiftId === String(row.savedId));
+  const onTheirWay = Math.max(0, booked.reduce((sum, check) => sum + check.amount, 0) - row._checkTotal);
+  return checksTotal > 0 && parseMoney(row.revenue) + onTheirWay < checksTotal;
 }

@@ -73,8 +73,8 @@ test("typing is never disturbed while a colleague saves and checks arrive", asyn
 
   await expect.poll(() => serverTakings(app, "Данияр Касымов")).toBe(12_340);
   expect(await page.locator(".beta-name").allTextContents()).toEqual(order);
-  // No card was moved or replaced, and no figure blinked to a dash.
-  expect((await changes()).filter((change) => /^childList betaList|—/.test(change))).toEqual([]);
+  // No card was moved or replaced, no figure blinked to a dash, and no arriving check looked like a shortfall.
+  expect((await changes()).filter((change) => /^childList betaList|—|mismatch/.test(change))).toEqual([]);
 
   await takings.blur();
   await expect(page.locator(".beta-name").first()).toHaveText("Данияр Касымов");
@@ -84,7 +84,8 @@ test("an unchanged tick touches no element", async ({ app }) => {
   // A new minute rightly moves the durations on, so the page's date stands still while its timers run.
   const page = await openDay(app);
   await page.clock.setFixedTime(app.world.now());
-  await card(page, "Анна Ветрова").locator("[data-beta-toggle]").click();
+  await card(page, "Анна Ветрова").locator("[data-beta-toggle]").press("Enter");
+  await expect(page.locator(".motion-ripple, .motion-value-change")).toHaveCount(0);
   await page.evaluate("mergeServerShifts(true).then(() => loadCityChecks())");
   const changes = await watchChanges(page.locator("#todayPage"));
 
@@ -108,6 +109,15 @@ test("a check that raises the takings under the caret is not undone by leaving t
   await takings.blur();
   await expect(takings).toHaveValue("5600");
   expect(await page.evaluate("hasPendingWorkdayWrites()")).toBe(false);
+});
+
+test("cancelling a reduction puts the takings back, although the caret is in the field", async ({ app }) => {
+  const page = await openDay(app);
+  const takings = field(page, "Анна Ветрова", "revenue");
+  await takings.fill("3000");
+  await page.getByRole("dialog").getByRole("button", { name: "Отмена" }).click();
+  await expect(takings).toBeFocused();
+  await expect(takings).toHaveValue("11400");
 });
 
 test("the preview counts the day as the server then does", async ({ app }) => {

@@ -6,6 +6,7 @@ import { globals } from "../../../lib/globals";
 import { html } from "../../../lib/html";
 import { parseMoney } from "../../../lib/money";
 import { patch } from "../../../lib/patch";
+import { fallsShortOfChecks } from "../../../lib/shift-figures";
 import { elements, state } from "../../state";
 import { mayChangeDay } from "../write-right";
 
@@ -22,7 +23,8 @@ interface Shortfall {
 function shortfallOf(row: WorkdayRow): Shortfall[] {
   const takings = parseMoney(row.revenue);
   const checks = Math.round(globals.dayChecksInfoForRow(row)?.amount ?? 0);
-  return checks > 0 && takings < checks ? [{ row, takings, checks }] : [];
+  const short = takings < checks && fallsShortOfChecks(row, checks, globals.dayCheckItemsForRow(row));
+  return short ? [{ row, takings, checks }] : [];
 }
 
 function shortfallHtml({ row, takings, checks }: Shortfall, mayAlign: boolean): Html {

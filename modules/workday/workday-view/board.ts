@@ -55,6 +55,7 @@ function paintSummary(board: HTMLElement): void {
 function paintFrame(board: HTMLElement): void {
   const { todayPage, workdayWeekday } = app.elements;
   board.toggleAttribute("hidden", state.rangeMode);
+  board.classList.toggle("has-shifts", state.rows.length > 0);
   todayPage?.classList.toggle("is-range", state.rangeMode);
   todayPage?.classList.toggle("is-day-closed", state.dayClosedPersisted);
   paintText(workdayWeekday, WEEKDAYS[new Date(state.date).getUTCDay()] ?? "");

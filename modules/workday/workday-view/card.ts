@@ -8,7 +8,7 @@ import { icon } from "../../../lib/icon";
 import { statusOptionLabel } from "../../../lib/levels";
 import { isMoneyText, parseMoney } from "../../../lib/money";
 import { avatarHue } from "../../../lib/people";
-import { BETA_STATUS_HUE, betaInitials, revTierInfo, tierTint } from "../../../lib/shift-figures";
+import { BETA_STATUS_HUE, betaInitials, fallsShortOfChecks, revTierInfo, tierTint } from "../../../lib/shift-figures";
 import { formatDuration } from "../../../lib/text";
 import { hasConflict } from "../../../lib/workday-row";
 import { app, state } from "./bridge";
@@ -76,10 +76,9 @@ function saveNoteHtml(row: WorkdayRow): Html {
 /** Everything that a card shows. A folded card is one line: its fields and their option lists do not exist. */
 export function cardHtml(row: WorkdayRow, n: number, checksShown: boolean): Html {
   const open = state._betaOpen.has(row.id);
-  const takings = parseMoney(row.revenue);
-  const tier = revTierInfo(takings);
+  const tier = revTierInfo(parseMoney(row.revenue));
   const checks = checksShown ? app.dayChecksInfoForRow(row) : null;
-  const short = checks !== null && checks.count > 0 && takings < checks.amount;
+  const short = checks !== null && fallsShortOfChecks(row, checks.amount, app.dayCheckItemsForRow(row));
   const times = timesHtml(row);
   return html`<article class="beta-row${open && " open"}${row.endedAt && " is-ended"}${row._unsynced && " is-unsynced"}"
     data-row-id="${row.id}" data-saved-id="${row.savedId}"><div class="beta-line"

@@ -26,22 +26,25 @@ export function onPatienceOver(listener: () => void): void {
   repaint = listener;
 }
 
-/** The answer is true from the first wait until the patience is used up, and starts over when the wait ends. */
-function createPatience(): (waiting: boolean) => boolean {
+/** How a read is shown while it waits: as a quiet refresh at first, and after a failure still as that failure. */
+function createPatience() {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let usedUp = false;
-  return (waiting) => {
-    if (waiting) {
-      timer ??= setTimeout(() => {
-        usedUp = true;
-        repaint();
-      }, PATIENCE_MS);
-      return !usedUp;
+  let failed = false;
+  return <State>(read: Presentation<State>, waiting: boolean): Presentation<State | "pending" | "error"> => {
+    if (!waiting) {
+      clearTimeout(timer);
+      timer = undefined;
+      usedUp = false;
+      failed = read.state === "error";
+      return read;
     }
-    clearTimeout(timer);
-    timer = undefined;
-    usedUp = false;
-    return false;
+    if (failed) return { state: "error", preview: read.preview };
+    timer ??= setTimeout(() => {
+      usedUp = true;
+      repaint();
+    }, PATIENCE_MS);
+    return usedUp ? read : { state: "pending", preview: true, quiet: true };
   };
 }
 
@@ -72,7 +75,7 @@ function dayRead(): Presentation<DayReadState> {
 export function workdayReadPresentation(): Presentation<DayReadState> {
   const read = dayRead();
   const waiting = read.state === "pending" || (read.state !== "error" && state._workdayFinanceState === "pending");
-  return patientWithDay(waiting && dayIsKnown()) ? { state: "pending", preview: true, quiet: true } : read;
+  return patientWithDay(read, waiting && dayIsKnown());
 }
 
 export function workdayConfirmedFinance(): DayFinance | undefined {
@@ -114,7 +117,7 @@ export function workdayChecksPresentation(): Presentation<ChecksReadState> {
   const waiting = !read.quiet && (read.state === "pending" || read.state === "stale");
   // Only an admitted answer has a count; the record that stands in for it after a reset has none.
   const onScreen = dayIsKnown() && state._dayChecksData?.count !== undefined;
-  return patientWithChecks(waiting && onScreen) ? { ...read, preview: true, quiet: true } : read;
+  return patientWithChecks(read, waiting && onScreen);
 }
 
 const CHECKS_STATUS = {
