@@ -84,9 +84,9 @@ describe("confirmation", () => {
       { label: "На устройстве", value: "5 000 ₽" },
     ];
     askConfirm("Чьи данные оставить?", { versions, cancelLabel: "Позже" });
-    expect(openDialog().innerText).toMatch(/6 000 ₽.*<i>Ольга<\/i>.*5 000 ₽.*Позже/s);
+    expect(openDialog().textContent).toMatch(/6 000 ₽.*<i>Ольга<\/i>.*5 000 ₽.*Позже/s);
     askConfirm("Дальше?");
-    expect(openDialog().innerText).not.toMatch(/₽|Позже/);
+    expect(openDialog().textContent).not.toMatch(/₽|Позже/);
     find("#confirmCancelBtn").click();
   });
 
@@ -140,9 +140,9 @@ describe("danger dialog", () => {
     await expect.poll(() => find(".danger-proof-name").textContent).toBe("Прикреплено: a.png");
     submit("ошибка ввода");
     await report;
-    expect([find(".app-prompt-title").textContent, field().value]).toEqual(["Второй", ""]);
+    expect([find("dialog[open] h2").textContent, field().value]).toEqual(["Второй", ""]);
     await userEvent.keyboard("{Escape}");
-    await expect.poll(() => find(".app-prompt-title").textContent).toBe("Третий");
+    await expect.poll(() => document.querySelector("dialog[open] h2")?.textContent).toBe("Третий");
     submit(" да! ");
     expect(await Promise.all(answers)).toEqual([
       { reason: "ошибка ввода", proof: { name: "a.png", data: "data:image/png;base64,eA==" } },

@@ -1,0 +1,94 @@
+import type { Page } from "@playwright/test";
+import type { globals } from "../lib/globals";
+import { ROUTES } from "../modules/routing/routes";
+import { expect, test } from "./support/app";
+import { layoutFaults } from "./support/layout";
+
+type App = typeof globals;
+
+/** Nobody is shown the goals. */
+const SCREENS = Object.entries(ROUTES).filter(([route]) => route !== "goals");
+
+const DEVICES = [
+  { name: "a laptop", phone: false, prefs: {} },
+  { name: "a tablet", phone: false, size: { width: 820, height: 1100 }, prefs: { theme: "light" } },
+  { name: "a phone", phone: true, prefs: { theme: "light" } },
+  {
+    name: "a small phone with large text",
+    phone: true,
+    size: { width: 360, height: 640 },
+    prefs: { fontScale: "large" },
+  },
+];
+
+async function expectSound(page: Page, what: string): Promise<void> {
+  await expect.soft.poll(() => layoutFaults(page), { message: what, timeout: 3000 }).toEqual([]);
+}
+
+for (const { name, phone, size, prefs } of DEVICES) {
+  test(`every screen, the menus and the dialogs fit ${name}`, async ({ app }) => {
+    test.slow();
+    const page = await app.open("owner", {
+      phone,
+      storage: { "tk:prefs": JSON.stringify({ ...prefs, lessMotion: true }) },
+    });
+    if (size) await page.setViewportSize(size);
+
+    for (const [route, entry] of SCREENS) {
+      await page.evaluate((next) => location.assign(`#${next}`), route);
+      await expect(page.locator("body")).toHaveAttribute("data-mono-route", route);
+      await expect(page.locator("[data-route-page]:visible")).toHaveId(`${entry.page}Page`);
+      if (route === "today") await expect(page.locator("#betaList .beta-row").first()).toBeVisible();
+      await expectSound(page, route);
+    }
+
+    await page.locator("#citySwitcherButton").click();
+    await expectSound(page, "the city list");
+    await page.keyboard.press("Escape");
+    if (phone) await page.locator(".mobile-menu").click();
+    await page.locator("#profileButton").click();
+    await expectSound(page, "the profile menu");
+
+    for (const ask of ["askConfirm", "askPrompt", "askDangerAction"] as const) {
+      await page.evaluate((question) => void (globalThis as App)[question](), ask);
+      await expect(page.locator("dialog[open]")).toBeVisible();
+      await expectSound(page, ask);
+      await page.getByRole("button", { name: "Отмена" }).click();
+    }
+  });
+}
+
+for (const phone of [false, true]) {
+  test(`the sign-in pages fit ${phone ? "a phone" : "a laptop"}, and the password can be looked at`, async ({
+    app,
+  }) => {
+    const page = await app.device(undefined, { phone });
+    await page.goto("/login");
+    await page.getByLabel("Логин").fill("manager");
+    await page.locator("#password").fill("demo");
+    await page.getByRole("button", { name: "Показать пароль" }).click();
+    await expect(page.locator("#password")).toHaveAttribute("type", "text");
+    await expectSound(page, "sign-in");
+
+    await page.getByRole("button", { name: "Войти", exact: true }).click();
+    await page.waitForURL(/#summary$/);
+    await page.goto("/account/password");
+    await expectSound(page, "password");
+  });
+}
+
+test("the font itself draws Russian, Kazakh, Belarusian and the money signs", async ({ app }) => {
+  const page = await app.device();
+  await page.goto("/login");
+  await page.locator("h1").evaluate(async (title) => {
+    title.textContent = "Ёж ӘәҒғҚқҢңӨөҰұҮүҺһІі Ўў №1 −2 «₽₸» — Tarkel…";
+    await document.fonts.load('600 1em "Golos Text"', title.textContent);
+    await new Promise(requestAnimationFrame);
+  });
+  const inspector = await page.context().newCDPSession(page);
+  const { root } = await inspector.send("DOM.getDocument");
+  await inspector.send("CSS.enable");
+  const { nodeId } = await inspector.send("DOM.querySelector", { nodeId: root.nodeId, selector: "h1" });
+  const { fonts } = await inspector.send("CSS.getPlatformFontsForNode", { nodeId });
+  expect([...new Set(fonts.map(({ isCustomFont }) => isCustomFont))]).toEqual([true]);
+});
