@@ -51,9 +51,14 @@ function takeOfflineContext({ state, owners }: WorkdayContext, reply: Reply): vo
   state._dayOfflineContext = { capability, current: reply.offlineCurrent, dayId };
 }
 
+export function lockPlanField({ state, elements, canWriteWorkday }: WorkdayContext): void {
+  const isLocked = state.planManaged || state.dayClosedPersisted || !canWriteWorkday("savePlan");
+  if (elements.planInput && elements.planInput.readOnly !== isLocked) elements.planInput.readOnly = isLocked;
+}
+
 /** Takes what every write of the day builds on: its id, its revision, and the plan that goes with that revision. */
 export function takeDayIdentity(context: WorkdayContext, reply: Reply, scope: WorkdayScope): void {
-  const { state, elements } = context;
+  const { state } = context;
   const day = asRecord(reply.day);
   state.dayId = asServerId(day.id);
   state._workdayDayScope = scope;
@@ -61,6 +66,5 @@ export function takeDayIdentity(context: WorkdayContext, reply: Reply, scope: Wo
   state.planManaged = reply.planManaged === true || day.planManaged === true;
   takeOfflineContext(context, reply);
   context.owners.drafts.takeServerPlan(asNumber(day.plan));
-  const isLocked = state.planManaged || state.dayClosedPersisted || !context.canWriteWorkday("savePlan");
-  if (elements.planInput && elements.planInput.readOnly !== isLocked) elements.planInput.readOnly = isLocked;
+  lockPlanField(context);
 }

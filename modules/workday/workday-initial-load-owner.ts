@@ -7,6 +7,7 @@ import { paint } from "../../lib/paint";
 import { publish } from "../../lib/publish";
 import { rowIsEmpty } from "../../lib/workday-row";
 import type { InitialLoadOwner, Timer, WorkdayContext } from "./workday-context";
+import { lockPlanField } from "./workday-day-read";
 import { retainsOwner } from "./workday-merge-owner/read-display";
 
 const RETRY_PAUSES_MS = [350, 1000, 2500];
@@ -95,6 +96,7 @@ function create(context: WorkdayContext): InitialLoadOwner {
     state.deletedShifts = [];
     state.history = [];
     state.future = [];
+    lockPlanField(context);
     owners.reads.resetForDay(scope);
     bridge.clearWorkdayChecks();
   }

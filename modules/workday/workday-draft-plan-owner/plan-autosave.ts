@@ -67,7 +67,9 @@ export function createPlanAutosave(context: WorkdayContext) {
   function show(text: string): void {
     state.plan = text;
     const field = context.elements.planInput;
-    if (field && field.value !== text) field.value = text;
+    if (!field || field.value === text) return;
+    field.value = text;
+    field.ariaInvalid = isMoneyText(text) ? null : "true";
   }
 
   function cancelPlanDebounce(): void {
