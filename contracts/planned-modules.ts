@@ -50,6 +50,7 @@ export interface HiringAttendanceContext {
 export interface HiringAttendance {
   bind(bridge: object): unknown;
   refresh(options?: object): unknown;
+  prepareCityDuty?(code: string): unknown;
   render(): void;
 }
 

@@ -8,6 +8,7 @@ export interface SignedInProfile {
   access_role?: string;
   /** "denied", "disabled" and "revoked" count as no profile. */
   accessState?: string;
+  disabled?: boolean;
   hiring_only?: boolean;
   is_admin?: boolean;
   is_owner?: boolean;
@@ -33,6 +34,8 @@ export interface SignedInProfile {
   actorRef?: string;
   full_name?: string;
   username?: string;
+  /** Empty without a photo. */
+  avatar_version?: string;
   telegram_user_id?: string | number | null;
   telegramUserId?: string | number | null;
   /** A manager's preview of a photographer's cabinet may write. */

@@ -42,7 +42,7 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "appearance-preferences": "modules/shell/appearance-preferences/index.ts",
   "shell-clock": "modules/shell/shell-clock.ts",
   "ui-hints": "modules/kit/ui-hints.ts",
-  "onboarding-tour": "modules/settings/onboarding-tour.ts",
+  "onboarding-tour": "modules/settings/onboarding-tour/index.ts",
   "bridge-runtime": "app/blocks/bridge-runtime.ts",
   "settings-runtime": "app/blocks/settings-runtime.ts",
   "staff-operations-runtime": "app/blocks/staff-operations-runtime.ts",
@@ -97,6 +97,7 @@ export const LATE_STYLES: readonly string[] = [
   "styles-regional-analysis.css",
   "styles-galleries.css",
   "styles-team-chat.css",
+  "team-access.css",
 ];
 
 /** Pages under `page/`; the server fills the sign-in pages' messages. */

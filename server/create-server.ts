@@ -1,18 +1,24 @@
 // Nothing below this file imports from Node, so the same server also runs inside the browser's module tests.
 import { Hono } from "hono";
 import { bodyLimit } from "hono/body-limit";
+import { accountAccessRoutes } from "./account-access";
 import { cityRoutes } from "./cities";
 import { commandTunnelRoutes } from "./command-tunnel";
 import { credentialRoutes } from "./credentials";
 import { employeeRoutes } from "./employees";
+import { gamificationRoutes } from "./gamification";
 import { hiringRoutes } from "./hiring";
 import { type Caller, Refusal, type Scope } from "./http";
 import { liveCursorRoutes } from "./live-cursor";
+import { ownProfileRoutes } from "./own-profile";
+import { passkeyRoutes } from "./passkeys";
 import { presenceRoutes } from "./presence";
 import { profileRoutes } from "./profile";
 import { demandRightToWrite } from "./rights";
+import { searchRoutes } from "./search";
+import { securityRoutes } from "./security";
 import { seedWorld, type WorldSize } from "./seed/world";
-import { admitSession } from "./sessions";
+import { demandSession } from "./sessions";
 import { type SiteFiles, siteRoutes } from "./site";
 import { addonRoutes } from "./workday/addons";
 import { arenaRoutes } from "./workday/arena";
@@ -29,8 +35,13 @@ const MAX_BODY_BYTES = 30 * 1024 * 1024;
 
 export const API_ROUTES = [
   profileRoutes,
+  ownProfileRoutes,
   credentialRoutes,
+  accountAccessRoutes,
+  securityRoutes,
   cityRoutes,
+  searchRoutes,
+  gamificationRoutes,
   liveCursorRoutes,
   hiringRoutes,
   employeeRoutes,
@@ -51,7 +62,7 @@ export interface ServerOptions {
   size?: WorldSize;
   /** The clock; the world is seeded around its first reading. */
   now?: () => number;
-  /** Without it only `/api/` is answered. */
+  /** Without it only `/api/` and `/auth/` are answered. */
   site?: SiteFiles;
 }
 
@@ -79,7 +90,7 @@ export function createServer({ demoPassword, size = "usual", now = Date.now, sit
   });
   app.use("/api/*", (call, next) => {
     call.header("Cache-Control", "no-store");
-    if (!admitSession(call)) throw new Refusal(401, "Нужно войти заново", { code: "UNAUTHORIZED" });
+    demandSession(call);
     demandRightToWrite(call);
     return next();
   });
@@ -87,6 +98,7 @@ export function createServer({ demoPassword, size = "usual", now = Date.now, sit
   app.all("/api/*", () => {
     throw new Refusal(404, "Сервер не знает такого запроса", { code: "UNKNOWN_ENDPOINT" });
   });
+  app.route("/auth/passkey", passkeyRoutes());
   if (site) app.route("/", siteRoutes(site));
 
   return { world, fetch: async (request, caller) => app.fetch(request, caller) };

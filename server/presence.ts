@@ -1,22 +1,15 @@
 import { Hono } from "hono";
 import type { PresenceEntry } from "../contracts/presence";
+import { accountRoleOf, ROLE_LABELS } from "../lib/account-roles";
 import { asNumber, asText, isRecord } from "../lib/parse";
 import { type Body, readBody, type Scope } from "./http";
 import { demand, visibleCities } from "./rights";
 import { requestedDay } from "./workday/days";
-import type { Account } from "./world";
 
 const LIFETIME_MS = 25_000;
 
 export interface Heartbeat extends Pick<PresenceEntry, "route" | "routeLabel" | "city" | "day" | "editing"> {
   at: number;
-}
-
-function roleLabel({ rights, role }: Account): string {
-  if (rights.is_owner) return "Главадмин";
-  if (rights.hiring_only) return "Рекрутер";
-  if (rights.access_role === "regional") return "Регионал";
-  return role === "admin" ? "Админ" : "Руководитель";
 }
 
 function readHeartbeat(body: Body, at: number): Heartbeat {
@@ -51,7 +44,7 @@ export const presenceRoutes = new Hono<Scope>()
       return {
         uid: id,
         name: fullName,
-        roleLabel: roleLabel(colleague),
+        roleLabel: ROLE_LABELS[accountRoleOf({ role: colleague.role, ...colleague.rights })],
         ...place,
         lastSeen: Math.max(0, Math.round((now - at) / 1000)),
         av: avatar?.version ?? "",

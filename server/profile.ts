@@ -32,6 +32,7 @@ export function profileOf(world: World, account: Account): SignedInProfile {
     role: account.role,
     full_name: account.fullName,
     username: account.login,
+    avatar_version: account.avatar?.version ?? "",
     ...NO_RIGHTS,
     ...account.rights,
     cities: codes,

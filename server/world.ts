@@ -1,6 +1,8 @@
+import type { GamifConfig } from "../contracts/gamif-config";
 import type { SignedInProfile } from "../contracts/profile";
 import type { SalaryRates } from "../contracts/salary";
 import type { StoredReply } from "./idempotency";
+import type { Passkey } from "./passkeys";
 import type { PasswordHash } from "./passwords";
 import type { Heartbeat } from "./presence";
 import type { Session } from "./sessions";
@@ -35,6 +37,8 @@ export interface Account {
   rights: Rights;
   /** City codes. An account with `can_view_all` sees every city, whatever stands here. */
   cities: string[];
+  /** Raised by every change of the role or the cities. */
+  accessRevision?: number;
   employeeId?: string;
   prefs: Record<string, string>;
   avatar?: { dataUrl: string; version: string };
@@ -50,6 +54,12 @@ export interface Employee {
   telegram: string;
   camera: string;
   status: "active" | "fired";
+}
+
+export interface Task {
+  title: string;
+  assignee: string;
+  dueDate: string;
 }
 
 /** What a city's days are made from when they are first opened. */
@@ -85,6 +95,7 @@ export interface City {
   days: Map<string, Day>;
   deliveries: Delivery[];
   guardedChecks: GuardedCheck[];
+  tasks: Task[];
   hiring: { newLeads: number; interviewDates: string[] };
   /** The network's cursor at this city's last change. */
   cursor: number;
@@ -98,6 +109,8 @@ export interface World {
   accounts: Account[];
   /** Ended ones stay: the list is the history of sign-ins too. */
   sessions: Session[];
+  passkeys: Passkey[];
+  gamification: GamifConfig;
   storedReplies: Map<string, StoredReply>;
   /** Raised by every change of business data in any city. */
   cursor: number;

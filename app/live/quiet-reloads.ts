@@ -20,7 +20,7 @@ function reloadSettings(context: LiveReloadContext): unknown {
     case "regs":
       return globals.setupRegAdmin?.(quiet);
     case "users":
-      return allApplied([globals.loadUserGrants?.(quiet), globals.loadAccessDelegations?.(quiet)]);
+      return allApplied([globals.loadUserGrants(quiet), globals.loadAccessDelegations?.(quiet) ?? true]);
     case "academy":
       return globals.frontendApiFunction("TarkelAcademy", "refreshTeamLive")?.(context);
     default:

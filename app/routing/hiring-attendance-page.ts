@@ -1,4 +1,5 @@
 import { isEntryField } from "../../lib/dom";
+import { hasExpenseInFlight } from "../../lib/expense-writes";
 import { globals } from "../../lib/globals";
 import { state } from "../state";
 
@@ -42,12 +43,9 @@ export function hiringAttendancePanelHost(): HTMLElement | null {
   return host;
 }
 
-const EXPENSE_IN_FLIGHT = '.expense-card[data-id]:is([data-saving="1"], [data-pending="1"])';
-
 /** Never over money that is being typed or saved. */
 export function hiringAttendanceSafeToOpen(): boolean {
   const focused = document.activeElement;
   if (isEntryField(focused) && !isInsideAttendance(focused)) return false;
-  const expenseWrites = globals.expenseWritesInFlight?.() || document.querySelector(EXPENSE_IN_FLIGHT);
-  return !expenseWrites && !globals.hasPendingWorkdayWrites();
+  return !hasExpenseInFlight() && !globals.hasPendingWorkdayWrites();
 }

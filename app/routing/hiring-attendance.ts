@@ -162,6 +162,7 @@ export function watchHiringAttendance(): void {
 }
 
 expose({
+  hiringAttendanceIsBound: () => service !== undefined,
   hiringAttendanceContext,
   hiringAttendancePanelHost,
   hiringAttendanceSafeToOpen,

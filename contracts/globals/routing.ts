@@ -53,6 +53,7 @@ declare global {
     syncTeamChatService(): Promise<void>;
 
     hiringAttendanceContext(): HiringAttendanceContext;
+    hiringAttendanceIsBound(): boolean;
     hiringAttendancePanelHost(): HTMLElement | null;
     hiringAttendanceSafeToOpen(): boolean;
     renderHiringAttendanceLoadError(): void;

@@ -134,6 +134,9 @@ function route(context: Element, pictures: File[]): boolean {
   const dialog = context.closest("dialog[open]") ?? document.activeElement?.closest("dialog[open]");
   if (dialog) return dispatchToInput(inputOfDialog(dialog), pictures);
 
+  const profileForm = document.getElementById("profileDialog");
+  if (profileForm && isShown(profileForm)) return dispatchToInput(inputOfDialog(profileForm), pictures);
+
   const tasksShown = state?.route === "tasks" || state?.portalMode;
   const task = cardFor(context, ".tsk-card[data-tsk-id]", tasksShown && ".tsk-card.is-open[data-tsk-id]");
   if (task) {

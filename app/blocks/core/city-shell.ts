@@ -45,7 +45,11 @@ export function startCityShell(): void {
     file: "city-shell",
     load: "start",
     publishReady: true,
-    bridge: { ...forward(...CITY_SHELL_CALLS), fetch: (url, init) => globals.fetchScoped(url, init) },
+    bridge: {
+      ...forward(...CITY_SHELL_CALLS),
+      fetch: (url, init) => globals.fetchScoped(url, init),
+      recheckAccess: () => void Reflect.set(globalThis, "liveResumeAuthRequired", true),
+    },
   });
   exposeFacades("city-shell", {
     ...shell.answers({

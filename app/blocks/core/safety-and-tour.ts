@@ -1,10 +1,10 @@
 import type { Html } from "../../../contracts/html";
-import { globals } from "../../../lib/globals";
+import { expose, globals } from "../../../lib/globals";
 import { html } from "../../../lib/html";
 import { paint } from "../../../lib/paint";
 import { forward } from "../bridge";
 import { exposeFacades, linkModule } from "../link";
-import { exposeUntyped, operationsOf } from "../untyped";
+import { exposeUntyped } from "../untyped";
 
 function plainSkeleton(lines?: number): Html {
   const length = Math.max(1, Number(lines) || 3);
@@ -55,15 +55,15 @@ function linkTour(): void {
     publishReady: true,
     bridge: forward("getState", "escapeHtml", "showToast"),
   });
-  exposeUntyped(
-    operationsOf(tour, {
-      effects: `_applyHelpMode toggleHelpMode bindHelpMode _tourEnd _tourKey _tourReflow _tourSetStep _tourGo
-        _tourChoose _tourRender startTour maybeStartTour`,
-      rights: "_tourStepAvailable",
-      texts: "tourStorageKey",
-      values: "tourStepsFor _tourTarget",
-    }),
-  );
+  expose({
+    ...tour.effects("toggleHelpMode", "bindHelpMode", "startTour", "maybeStartTour"),
+    ...tour.answers({ tourStorageKey: () => "" }),
+  });
+  exposeUntyped({
+    ...tour.effects("_applyHelpMode", "_tourEnd", "_tourKey", "_tourReflow"),
+    ...tour.effects("_tourSetStep", "_tourGo", "_tourChoose", "_tourRender"),
+    ...tour.answers({ tourStepsFor: () => [], _tourTarget: () => null, _tourStepAvailable: () => false }),
+  });
 }
 
 export function startSafetyAndTour(): void {

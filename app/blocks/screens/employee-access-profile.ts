@@ -1,9 +1,9 @@
-import { expose } from "../../../lib/globals";
+import { cityFacts } from "../../../lib/city";
+import { expose, globals } from "../../../lib/globals";
 import { initialsOf, roleLabelTone, shortFio } from "../../../lib/people";
 import { drawQrPlaceholder } from "../../../lib/qr-placeholder";
 import { callGlobal, forward } from "../bridge";
 import { linkModule } from "../link";
-import { exposeUntyped, forwardWords, operationsOf } from "../untyped";
 
 /** The profile menu's old destinations, now sections of the one settings screen. */
 const SETTINGS_SECTIONS = new Map([
@@ -56,7 +56,7 @@ function linkScreenAccess(): void {
 function switchSettingsTab(name = ""): void {
   const section = SETTINGS_SECTIONS.get(name) ?? (name || "profile");
   document.getElementById("settingsPage")?.setAttribute("data-pending-settings-tab", section);
-  const opened = Reflect.get(globalThis, "TarkelSettingsTabs")?.openSettingsSection(section);
+  const opened = globalThis.TarkelSettingsTabs?.openSettingsSection(section);
   if (!opened) location.hash = "settings";
 }
 
@@ -81,15 +81,22 @@ function linkProfileEditor(): void {
     name: "TarkelProfileEditor",
     file: "profile-editor",
     load: "start",
-    bridge: forwardWords(`getElements getState roleLabelTone initialsOf currentCityTitle cityTitleOf escapeHtml
-      switchSettingsTab resizeImage readJsonSafe showToast`),
+    bridge: {
+      ...forward("getElements", "getState", "roleLabelTone", "initialsOf", "currentCityTitle", "escapeHtml"),
+      ...forward("switchSettingsTab", "resizeImage", "readJsonSafe", "showToast"),
+      cityTitleOf: (code: string) => cityFacts(globals.state.cities, code).title,
+    },
   });
-  exposeUntyped({
-    ...operationsOf(editor, {
-      effects: `bindProfileEditorEvents renderProfileChip updateSidebarUser openProfileDialog handleAvatarFile
-        submitProfile`,
-      values: "renderProfileCities renderAvatarPreview",
-    }),
+  expose({
+    ...editor.effects(
+      "bindProfileEditorEvents",
+      "renderProfileChip",
+      "updateSidebarUser",
+      "openProfileDialog",
+      "handleAvatarFile",
+      "submitProfile",
+    ),
+    ...editor.answers({ renderProfileCities: () => {}, renderAvatarPreview: () => {} }),
     loadProfileEditorModule: editor.load,
   });
 }

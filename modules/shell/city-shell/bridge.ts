@@ -43,4 +43,6 @@ export const CITY_SHELL_CALLS = [
 
 export interface CityShellBridge extends Bridge<(typeof CITY_SHELL_CALLS)[number]> {
   fetch(url: string, init?: RequestInit): Promise<Response>;
+  /** The live refresh then reads the profile again, and reloads the page if the rights have changed. */
+  recheckAccess?(): void;
 }

@@ -30,10 +30,11 @@ export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: s
     const reply = response?.ok ? await bridge.readJsonSafe(response) : undefined;
     if (reply?.ok !== true || !Array.isArray(reply.cities)) return undefined;
     const cities = asRecords(reply.cities).map((city) => ({ ...city, code: asText(city.code) }));
-    return scopedCities(
-      state,
-      cities.filter(({ code }) => code),
-    );
+    const listed = cities.filter(({ code }) => code);
+    const scoped = scopedCities(state, listed);
+    // A recruiter who was given a city: only a fresh profile lets them into it.
+    if (state.cities.length && scoped.length < listed.length) bridge.recheckAccess?.();
+    return scoped;
   }
 
   function captureAccess(): StillCurrent {

@@ -1,10 +1,10 @@
-import { cityFacts } from "../../../lib/city";
+import { cityColor, cityDot, cityFacts } from "../../../lib/city";
 import { publish } from "../../../lib/publish";
 import type { CityShellBridge } from "./bridge";
 import { createCityChange } from "./city-change";
 import { createCityList } from "./city-list";
 import { reloadCityScopedScreen, resetCityScopedCaches } from "./city-screens";
-import { cityColor, cityDot, currentCity, listScopeCity } from "./current-city";
+import { currentCity, listScopeCity } from "./current-city";
 import { closeCitySwitcher, closeSidebarCity, renderCitySwitcher, toggleCitySwitcher } from "./switcher";
 
 /** The manager shell works in one city at a time. The list and the choice themselves live in the app's state. */

@@ -1,12 +1,12 @@
 import type { CityRecord } from "../../../contracts/city";
 import type { Html } from "../../../contracts/html";
-import { cityFacts } from "../../../lib/city";
+import { cityDot, cityFacts } from "../../../lib/city";
 import { isHiringOnly } from "../../../lib/hiring-only";
 import { html } from "../../../lib/html";
 import { icon } from "../../../lib/icon";
 import { paint, paintText } from "../../../lib/paint";
 import type { CityShellBridge } from "./bridge";
-import { cityDot, currentCity } from "./current-city";
+import { currentCity } from "./current-city";
 
 const byId = (id: string) => document.getElementById(id);
 

@@ -1,0 +1,217 @@
+// The composition root of the settings screen: it links the six modules and publishes their global names.
+import type { Bridge } from "../../contracts/bridge";
+import type { TeamAccessHost, TeamAccessIntent } from "../../contracts/team-access";
+import { administersAccess } from "../../lib/account-roles";
+import { publish, requireBridge } from "../../lib/publish";
+import { exposeFacades, linkModule } from "./link";
+import { operationsOf, words } from "./untyped";
+
+export type SettingsRuntimeBridge = Partial<TeamAccessHost> &
+  Bridge<
+    | "getState"
+    | "getElements"
+    | "openProfileDialog"
+    | "readJsonSafe"
+    | "escapeHtml"
+    | "skeletonHtml"
+    | "errorStateHtml"
+    | "showToast"
+    | "askConfirm"
+    | "frontendApiFunction"
+    | "fetchRetry"
+  >;
+
+const REQUIRED = `getState getElements getLiveSyncQuiet openProfileDialog readJsonSafe escapeHtml skeletonHtml showToast
+  askConfirm frontendApiFunction installedAppVersion runningInApk pwaIosInstallHint openExpenseDialog
+  openInterviewDialog tryOpenWorkdayExit openHomebCityDrill openInterviewEditDialog setPortalTab loadMyAddonSales
+  openCheckDialogForToday openAddonSaleDialog fetchRetry ensureCities cityDot roleLabelTone pluralRu errorStateHtml
+  formatShortDate findEmployeeByName cityDateIso addDaysIso ensureLateModuleBound callReadyModuleApi`;
+
+function pick<Names extends keyof SettingsRuntimeBridge>(app: SettingsRuntimeBridge, ...names: Names[]) {
+  return pickWords(app, names.join(" ")) as Pick<SettingsRuntimeBridge, Names>;
+}
+
+function pickWords(app: SettingsRuntimeBridge, list: string): object {
+  return Object.fromEntries(words(list).map((name) => [name, Reflect.get(app, name)]));
+}
+
+function linkAccountSecurity(app: SettingsRuntimeBridge) {
+  const security = linkModule({
+    name: "TarkelAccountSecurity",
+    file: "account-security",
+    load: "start",
+    bridge: pick(
+      app,
+      "getState",
+      "getElements",
+      "openProfileDialog",
+      "readJsonSafe",
+      "escapeHtml",
+      "skeletonHtml",
+      "showToast",
+      "askConfirm",
+    ),
+  });
+  exposeFacades(
+    "account-security",
+    operationsOf(security, {
+      effects: `openSecurityDialog bindAccountSecurityEvents switchSecurityTab loadPasskeys addPasskey deletePasskey
+        loadSecuritySessions loadSecurityLogins revokeSession updateRevokeAllButton revokeAllSessions`,
+      texts: "deviceLabel securityWhen roleLabelShort securityAvatar securitySessionCard",
+      values: "revocableOwnSessions",
+    }),
+  );
+  return security;
+}
+
+function linkAccessAdmin(app: SettingsRuntimeBridge) {
+  const access = linkModule({
+    name: "TarkelAccessAdmin",
+    file: "access-admin",
+    load: "start",
+    bridge: {
+      ...pick(app, "getState", "getElements", "fetchRetry", "readJsonSafe", "showToast"),
+      ...pick(app, "skeletonHtml", "errorStateHtml", "loadTeamAccessStyle"),
+    },
+  });
+  exposeFacades("access-admin", access.effects("setupUsersAdmin", "loadUserGrants"));
+  return access;
+}
+
+function linkSettingsTabs(app: SettingsRuntimeBridge, releaseAccessPane: () => boolean) {
+  const tabs = linkModule({
+    name: "TarkelSettingsTabs",
+    file: "settings-tabs",
+    load: "start",
+    bridge: { ...pick(app, "getState", "frontendApiFunction"), releaseAccessPane },
+  });
+  exposeFacades("settings-tabs", tabs.effects("setupSettingsTabs"));
+  return tabs;
+}
+
+function linkAppUpdates(app: SettingsRuntimeBridge) {
+  const updates = linkModule({
+    name: "TarkelAppUpdates",
+    file: "app-updates",
+    load: "start",
+    publishReady: true,
+    bridge: pickWords(app, "getState escapeHtml installedAppVersion runningInApk pwaIosInstallHint showToast"),
+  });
+  const names = { effects: "renderAboutPane aboutHistInit startBuildWatcher", texts: "apkUpdateHref" };
+  exposeFacades("app-updates", operationsOf(updates, names));
+  return updates;
+}
+
+function linkApkDeepLinks(app: SettingsRuntimeBridge) {
+  const links = linkModule({
+    name: "TarkelApkDeepLinks",
+    file: "apk-deep-links",
+    load: "start",
+    publishReady: true,
+    bridge: {
+      ...pickWords(
+        app,
+        `getState runningInApk installedAppVersion showToast openExpenseDialog openInterviewDialog tryOpenWorkdayExit
+        openHomebCityDrill openInterviewEditDialog setPortalTab loadMyAddonSales openCheckDialogForToday
+        openAddonSaleDialog`,
+      ),
+      async requestWidgetToken({ signal }: { signal?: AbortSignal } = {}) {
+        const response = await fetch("/api/widget/token", { method: "POST", signal });
+        const reply = await app.readJsonSafe(response);
+        return response.ok ? reply : { ok: false };
+      },
+    },
+  });
+  const facades = operationsOf(links, {
+    effects: "apkWidgetAutoConnect bindExternalLinkBridge stripWidgetDeepLink handleWidgetDeepLink",
+  });
+  facades._readWidgetDeepLink = (...args) => links.bound()?.readWidgetDeepLink?.(...args);
+  exposeFacades("apk-deep-links", facades);
+  return links;
+}
+
+function linkReminders(app: SettingsRuntimeBridge) {
+  const reminders = linkModule({
+    name: "TarkelReminders",
+    file: "reminders",
+    load: "start",
+    publishReady: true,
+    bridge: pickWords(app, "fetchRetry readJsonSafe escapeHtml showToast askConfirm"),
+  });
+  const effects =
+    "remSyncFields bindReminders loadReminders renderReminders createReminder deleteReminder toggleReminder";
+  exposeFacades("reminders", operationsOf(reminders, { effects }));
+  return reminders;
+}
+
+/** Links from other screens run one after another, and each stops as soon as the person or their rights change. */
+function exposeTeamAccess(app: SettingsRuntimeBridge, access: ReturnType<typeof linkAccessAdmin>): void {
+  let queue: Promise<unknown> = Promise.resolve();
+
+  async function open(code: string, { personPrincipal }: TeamAccessIntent): Promise<boolean> {
+    const { profile, cities } = app.getState();
+    const context = app.getTeamAccessContext?.();
+    if (!administersAccess(profile) || !context?.permissionsFresh || !cities.some((city) => city.code === code)) {
+      app.showToast("Этот раздел недоступен в текущем режиме доступа", "error");
+      return false;
+    }
+    const openTab = () => globalThis.TarkelSettingsTabs?.openSettingsSection("users");
+    const steps = [
+      () => access.bound()?.releasePane() ?? true,
+      () => app.beforeTeamAccessWorkdayLeave?.(),
+      () => app.selectTeamAccessCity?.(code),
+      openTab,
+      () => app.settleTeamAccessSettingsRoute?.(),
+      () => access.bound()?.showCity(code, personPrincipal),
+    ];
+    for (const step of steps) {
+      if ((await step()) !== true) return false;
+      const now = app.getTeamAccessContext?.();
+      if (now?.actorKey !== context.actorKey || now.scopeKey !== context.scopeKey) return false;
+    }
+    return app.currentTeamAccessCity?.() === code;
+  }
+
+  exposeFacades("team-access", {
+    async openTeamAccessCity(code, intent = {}) {
+      if (!code || code === "all") return false;
+      const opened = queue.then(() => open(code, intent));
+      queue = opened.catch(() => {});
+      return opened;
+    },
+  });
+}
+
+function linkSettingsModules(app: SettingsRuntimeBridge) {
+  const access = linkAccessAdmin(app);
+  exposeTeamAccess(app, access);
+  return Object.freeze({
+    ready: Object.freeze({
+      accountSecurity: linkAccountSecurity(app).load(),
+      settingsTabs: linkSettingsTabs(app, () => access.bound()?.releasePane() ?? true).load(),
+      appUpdates: linkAppUpdates(app).load(),
+      apkDeepLinks: linkApkDeepLinks(app).load(),
+      reminders: linkReminders(app).load(),
+      accessAdmin: access.load(),
+    }),
+    facadeGroups: words("account-security settings-tabs app-updates apk-deep-links reminders access-admin team-access"),
+  });
+}
+
+let runtime: ReturnType<typeof linkSettingsModules> | undefined;
+
+/** A second call answers with the first one's record. */
+function bind(app: SettingsRuntimeBridge) {
+  if (runtime) return runtime;
+  requireBridge("TarkelSettingsRuntime", app);
+  const missing = words(REQUIRED).filter((name) => typeof Reflect.get(app, name) !== "function");
+  if (missing.length) throw new TypeError(`TarkelSettingsRuntime bridge misses: ${missing.join(", ")}`);
+  runtime = linkSettingsModules(app);
+  return runtime;
+}
+
+export const settingsRuntime = publish("TarkelSettingsRuntime", { bind });
+
+declare global {
+  var TarkelSettingsRuntime: typeof settingsRuntime | undefined;
+}

@@ -1,0 +1,31 @@
+/** The roles of the people who work in the managers' shell, and "photographer" for the cabinet. */
+export type AccountRole = "owner" | "admin" | "regional" | "manager" | "recruiter" | "observer" | "photographer";
+
+/** An element of `items` in the reply of GET `/api/admin/staff-credentials`. */
+export interface AccountAccess {
+  /** "a:" and the account's id, or "emp:" and the employee's. */
+  accountKey: string;
+  full_name: string;
+  login: string;
+  role: AccountRole;
+  /** Only those that the caller has too; `otherCities` counts the rest. */
+  cities: string[];
+  otherCities: number;
+  /** The role itself opens every city. */
+  allCities: boolean;
+  /** The caller may not change this account. */
+  protected: boolean;
+  accessRevision: number;
+}
+
+/** The body of POST `/api/admin/account-access`. Cities that the caller does not have stay as they are. */
+export interface AccessChange {
+  action: "save";
+  targetRef: string;
+  role: AccountRole;
+  cities: string[];
+  expectedRevision: number;
+  /** Who opened the form: another person may have signed in on this device since. */
+  expectedActorId: string;
+  clientKey: string;
+}

@@ -1,0 +1,26 @@
+/** Where in the screen of team and access a link from another screen wants to land. */
+export interface TeamAccessIntent {
+  section?: "appointments" | "access" | "hiring";
+  /** An `accountKey`. */
+  personPrincipal?: string;
+}
+
+export interface TeamAccessContext {
+  /** Who is signed in; empty without a session. */
+  actorKey: string;
+  /** Changes with the rights. */
+  scopeKey: string;
+  permissionsFresh: boolean;
+}
+
+/** What opening that screen needs of the controller. Every answer but `true` is a refusal. */
+export interface TeamAccessHost {
+  getTeamAccessContext(): TeamAccessContext;
+  currentTeamAccessCity(): string;
+  selectTeamAccessCity(code: string): Promise<boolean>;
+  loadTeamAccessStyle(): Promise<unknown>;
+  settleTeamAccessSettingsRoute(): Promise<boolean>;
+  prepareTeamAccessAttendance(code: string): Promise<boolean>;
+  teamAccessAttendanceHost(): HTMLElement | null;
+  beforeTeamAccessWorkdayLeave(): Promise<boolean>;
+}

@@ -1,0 +1,60 @@
+import type { AccountAccess, AccountRole } from "../../../contracts/account-access";
+import type { Reply } from "../../../contracts/reply";
+import { isAccountRole, ROLE_LABELS } from "../../../lib/account-roles";
+import { asNumber, asRecords, asText } from "../../../lib/parse";
+
+export interface Roster {
+  accounts: AccountAccess[];
+  /** Empty for somebody who may change only cities. */
+  grantableRoles: AccountRole[];
+}
+
+export interface RosterFilter {
+  search: string;
+  /** Empty for every city. */
+  city: string;
+}
+
+const ROLE_ORDER = Object.keys(ROLE_LABELS);
+
+function listOf(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
+function parseAccount(item: Record<string, unknown>): AccountAccess {
+  return {
+    accountKey: asText(item.accountKey),
+    full_name: asText(item.full_name) || asText(item.login),
+    login: asText(item.login),
+    role: isAccountRole(item.role) ? item.role : "manager",
+    cities: listOf(item.cities).map(asText),
+    otherCities: asNumber(item.otherCities),
+    allCities: item.allCities === true,
+    // A save would replace a role that this page does not know.
+    protected: item.protected !== false || !isAccountRole(item.role),
+    accessRevision: asNumber(item.accessRevision),
+  };
+}
+
+function byRoleAndName(one: AccountAccess, other: AccountAccess): number {
+  return (
+    ROLE_ORDER.indexOf(one.role) - ROLE_ORDER.indexOf(other.role) || one.full_name.localeCompare(other.full_name, "ru")
+  );
+}
+
+export function parseRoster(reply: Reply): Roster {
+  return {
+    accounts: asRecords(reply.items).map(parseAccount).sort(byRoleAndName),
+    grantableRoles: listOf(reply.grantableRoles).filter(isAccountRole),
+  };
+}
+
+function folded(text: string): string {
+  return text.toLowerCase().replaceAll("ё", "е");
+}
+
+export function passes(account: AccountAccess, { search, city }: RosterFilter): boolean {
+  const text = folded(`${account.full_name} @${account.login} ${ROLE_LABELS[account.role]}`);
+  const words = folded(search).split(/\s+/);
+  return (!city || account.allCities || account.cities.includes(city)) && words.every((word) => text.includes(word));
+}

@@ -1,0 +1,115 @@
+// The pane "Команда и доступы": who has which role and which cities. The server decides what each row allows.
+import type { GrantsRead } from "../../../contracts/globals/settings";
+import { administersAccess } from "../../../lib/account-roles";
+import { accepted, isSavedCopy, readJson } from "../../../lib/api";
+import { closest } from "../../../lib/dom";
+import { html } from "../../../lib/html";
+import { paint, paintText } from "../../../lib/paint";
+import { errorMessage } from "../../../lib/parse";
+import { patch } from "../../../lib/patch";
+import { publish, requireBridge } from "../../../lib/publish";
+import { createAccessDialog } from "./access-dialog";
+import { parseRoster, passes, type Roster } from "./accounts";
+import { type AccessBridge, transportOf } from "./bridge";
+import { cityOptions, listHtml } from "./markup";
+
+let bridge: AccessBridge;
+let dialog: ReturnType<typeof createAccessDialog> | undefined;
+let roster: Roster | undefined;
+let newestRead = 0;
+
+function bind(next: AccessBridge): void {
+  bridge = requireBridge("TarkelAccessAdmin", next);
+}
+
+function render(): void {
+  const { accessList, accessCount, accessSearch, accessCityFilter } = bridge.getElements();
+  const { cities } = bridge.getState();
+  paint(accessCityFilter, cityOptions(cities));
+  accessCityFilter?.toggleAttribute("hidden", cities.length < 2);
+  const filter = { search: accessSearch?.value ?? "", city: accessCityFilter?.value ?? "" };
+  const shown = roster?.accounts.filter((account) => passes(account, filter));
+  paintText(accessCount, shown ? String(shown.length) : "");
+  if (shown) patch(accessList, listHtml(shown, cities));
+}
+
+/** An earlier list stays under the message, unless the right to see it is gone. */
+function showFailure(error: unknown): void {
+  const { accessList, accessProblem } = bridge.getElements();
+  if (!roster) patch(accessList, html``);
+  paint(accessProblem, bridge.errorStateHtml("Не удалось загрузить доступы", { detail: errorMessage(error) }));
+  accessProblem?.toggleAttribute("hidden", false);
+}
+
+async function loadUserGrants({ quiet = false, canContinue = () => true }: GrantsRead = {}): Promise<boolean> {
+  if (!administersAccess(bridge.getState().profile) || (quiet && dialog?.isSaving())) return false;
+  const { accessList, accessProblem } = bridge.getElements();
+  const read = ++newestRead;
+  if (!quiet) accessProblem?.toggleAttribute("hidden", true);
+  if (!quiet && !roster) patch(accessList, bridge.skeletonHtml(6));
+  render();
+  try {
+    const [answer] = await Promise.all([
+      readJson(transportOf(bridge), "/api/admin/staff-credentials", {}),
+      bridge.loadTeamAccessStyle?.(),
+    ]);
+    if (read !== newestRead || !canContinue()) return false;
+    if (answer.response.status === 403) roster = undefined;
+    roster = parseRoster(accepted(answer, "Сервер прислал непонятный ответ"));
+    accessProblem?.toggleAttribute("hidden", true);
+    render();
+    return !isSavedCopy(answer);
+  } catch (error) {
+    if (read === newestRead && (!quiet || !roster)) showFailure(error);
+    return false;
+  }
+}
+
+function editAccount(event: Event): void {
+  const key = closest(event, "[data-access-edit]")?.closest<HTMLElement>(".access-row")?.dataset.key;
+  const account = roster?.accounts.find(({ accountKey }) => accountKey === key);
+  if (roster && account) dialog?.open(account, roster);
+}
+
+function setupUsersAdmin(): void {
+  const { profile } = bridge.getState();
+  const { usersTabBtn, accessList, accessProblem, accessSearch, accessCityFilter, accessScopeNote } =
+    bridge.getElements();
+  usersTabBtn?.toggleAttribute("hidden", !administersAccess(profile));
+  accessScopeNote?.toggleAttribute("hidden", profile?.can_manage_users === true);
+  if (dialog || !administersAccess(profile)) return;
+  dialog = createAccessDialog(bridge, async () => ((await loadUserGrants()) ? roster : undefined));
+  accessList?.addEventListener("click", editAccount);
+  accessProblem?.addEventListener("click", (event) => closest(event, "[data-error-retry]") && loadUserGrants());
+  accessSearch?.addEventListener("input", render);
+  accessCityFilter?.addEventListener("change", render);
+}
+
+function releasePane(): boolean {
+  if (!dialog?.isSaving()) return true;
+  bridge.showToast("Дождись, пока доступ сохранится", "warn");
+  return false;
+}
+
+/** Narrows the list to the city and puts the focus on the person, where one is named. */
+async function showCity(code: string, accountKey = ""): Promise<boolean> {
+  const { accessList, accessSearch, accessCityFilter } = bridge.getElements();
+  if (!(await loadUserGrants()) || !accessSearch || !accessCityFilter) return false;
+  accessSearch.value = "";
+  accessCityFilter.value = code;
+  render();
+  accessList?.querySelector<HTMLElement>(`[data-key="${CSS.escape(accountKey)}"]`)?.focus();
+  return true;
+}
+
+export const accessAdmin = publish("TarkelAccessAdmin", {
+  bind,
+  setupUsersAdmin,
+  loadUserGrants,
+  releasePane,
+  showCity,
+});
+
+declare global {
+  var TarkelAccessAdmin: typeof accessAdmin | undefined;
+}

@@ -1,0 +1,40 @@
+// What the settings' forms share: fields by name, one message line, and a button that is busy while it sends.
+import type { Answer } from "../../lib/api";
+import { paintText } from "../../lib/paint";
+
+export function fieldOf(form: HTMLFormElement, name: string): HTMLInputElement {
+  const field = form.elements.namedItem(name);
+  if (!(field instanceof HTMLInputElement)) throw new Error(`settings: the form ${form.id} has no field ${name}`);
+  return field;
+}
+
+/** Says what is wrong and takes the person to the field it is about. Without a message it clears the form's marks. */
+export function showProblem(form: HTMLFormElement, message = "", fieldName = ""): void {
+  paintText(form.querySelector("[data-form-problem]"), message);
+  for (const marked of form.querySelectorAll("[aria-invalid]")) marked.removeAttribute("aria-invalid");
+  if (!fieldName) return;
+  const field = fieldOf(form, fieldName);
+  field.setAttribute("aria-invalid", "true");
+  field.focus();
+}
+
+function submitButton(form: HTMLFormElement): Element | null {
+  return form.querySelector("[type=submit]");
+}
+
+export function isSending(form: HTMLFormElement): boolean {
+  return submitButton(form)?.getAttribute("aria-busy") === "true";
+}
+
+/** Gives nothing when no readable answer came: the write may then have been applied or not. */
+export async function sendForm(form: HTMLFormElement, send: () => Promise<Answer>): Promise<Answer | undefined> {
+  showProblem(form);
+  submitButton(form)?.setAttribute("aria-busy", "true");
+  const answer = await send().catch(() => undefined);
+  submitButton(form)?.removeAttribute("aria-busy");
+  return answer?.reply.receiptUnknown ? undefined : answer;
+}
+
+export function isAccepted({ response, reply }: Answer): boolean {
+  return response.ok && reply.ok === true;
+}

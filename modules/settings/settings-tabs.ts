@@ -1,0 +1,137 @@
+import type { Bridge } from "../../contracts/bridge";
+import { warnOnFailure } from "../../lib/async";
+import { closest } from "../../lib/dom";
+import { publish, requireBridge } from "../../lib/publish";
+import { readStored, writeStored } from "../../lib/storage";
+
+interface TabsBridge extends Bridge<"getState" | "frontendApiFunction"> {
+  /** False while the access pane has a write under way. */
+  releaseAccessPane(): boolean;
+}
+
+const REMEMBERED_TAB_KEY = "tk:settings-tab";
+const PENDING_TAB = "data-pending-settings-tab";
+
+/** What each opening of a tab calls: a module's global, then its operations. A missing module is passed over. */
+const SECTION_LOADS: Readonly<Record<string, readonly [module: string, ...operations: string[]]>> = {
+  profile: ["TarkelProfileEditor", "showProfileForm"],
+  security: ["TarkelAccountSecurity", "loadSecuritySessions", "loadSecurityLogins"],
+  look: ["TarkelAppearancePreferences", "setupPreferences"],
+  users: ["TarkelAccessAdmin", "loadUserGrants"],
+};
+
+let bridge: TabsBridge;
+let wired = false;
+/** The remembered tab while its button is hidden: a pane's module may show it only after a read. */
+let awaitedTab = "";
+
+function bind(next: TabsBridge): void {
+  bridge = requireBridge("TarkelSettingsTabs", next);
+}
+
+function openableTabs(page: HTMLElement): HTMLElement[] {
+  return [...page.querySelectorAll<HTMLElement>(".settings-tab:not([hidden], :disabled)")];
+}
+
+function tabNamed(page: HTMLElement, name: string): HTMLElement | undefined {
+  return openableTabs(page).find(({ dataset }) => dataset.pageTab === name);
+}
+
+function activeTab(page: HTMLElement): string {
+  return page.querySelector<HTMLElement>(".settings-tab.is-active")?.dataset.pageTab ?? "";
+}
+
+function loadSettingsSection(tab: string): void {
+  const [module = "", ...operations] = SECTION_LOADS[tab] ?? [];
+  for (const name of operations) {
+    warnOnFailure(`[settings-tabs] ${name} failed`, () => bridge.frontendApiFunction(module, name)?.());
+  }
+}
+
+function showTab(page: HTMLElement, button: HTMLElement): void {
+  const name = button.dataset.pageTab ?? "";
+  for (const tab of page.querySelectorAll<HTMLElement>(".settings-tab")) {
+    tab.setAttribute("aria-selected", String(tab.classList.toggle("is-active", tab === button)));
+    tab.tabIndex = tab === button ? 0 : -1;
+  }
+  for (const pane of page.querySelectorAll<HTMLElement>("[data-settings-pane]")) {
+    pane.hidden = pane.dataset.settingsPane !== name;
+  }
+  // Only sideways: `scrollIntoView` would also undo the page's restored scroll position.
+  const strip = button.parentElement;
+  strip?.scrollTo({ left: button.offsetLeft - (strip.clientWidth - button.offsetWidth) / 2 });
+  loadSettingsSection(name);
+}
+
+function activateSettingsTab(page: HTMLElement, button: HTMLElement | undefined): boolean {
+  const name = button?.dataset.pageTab;
+  if (!button || !name || !openableTabs(page).includes(button)) return false;
+  if (activeTab(page) === "users" && name !== "users" && !bridge.releaseAccessPane()) return false;
+  awaitedTab = "";
+  writeStored(REMEMBERED_TAB_KEY, name);
+  showTab(page, button);
+  return true;
+}
+
+/** The first tab stands in for one that is not shown, and is not remembered in its place. */
+function restoreTab(page: HTMLElement, name: string): void {
+  if (activateSettingsTab(page, tabNamed(page, name))) return;
+  awaitedTab = name;
+  const [first] = openableTabs(page);
+  if (first && !tabNamed(page, activeTab(page))) showTab(page, first);
+}
+
+function stepThroughTabs(page: HTMLElement, event: KeyboardEvent): void {
+  const tabs = openableTabs(page);
+  const here = tabs.findIndex((tab) => tab === event.target);
+  const there = { ArrowLeft: here - 1, ArrowRight: here + 1, Home: 0, End: -1 }[event.key];
+  if (here < 0 || there === undefined || event.altKey) return;
+  event.preventDefault();
+  const tab = tabs.at(there % tabs.length);
+  if (activateSettingsTab(page, tab)) tab?.focus();
+}
+
+function wire(page: HTMLElement): void {
+  page.addEventListener("click", (event) => activateSettingsTab(page, closest(event, ".settings-tab") ?? undefined));
+  page.addEventListener("keydown", (event) => stepThroughTabs(page, event));
+  const rights = new MutationObserver(() => {
+    if (awaitedTab || !tabNamed(page, activeTab(page))) restoreTab(page, awaitedTab || activeTab(page));
+  });
+  for (const tab of page.querySelectorAll(".settings-tab")) {
+    rights.observe(tab, { attributeFilter: ["hidden", "disabled"] });
+  }
+}
+
+function setupSettingsTabs(): void {
+  const page = document.getElementById("settingsPage");
+  if (!page) return;
+  if (!wired) wire(page);
+  wired = true;
+  const asked = page.getAttribute(PENDING_TAB);
+  page.removeAttribute(PENDING_TAB);
+  restoreTab(page, asked || awaitedTab || activeTab(page) || readStored(REMEMBERED_TAB_KEY) || "profile");
+}
+
+function openSettingsSection(section = "profile"): boolean {
+  const page = document.getElementById("settingsPage");
+  if (!page) return false;
+  if (bridge.getState().route === "settings" && location.hash.startsWith("#settings")) {
+    page.removeAttribute(PENDING_TAB);
+    return activateSettingsTab(page, tabNamed(page, section));
+  }
+  page.setAttribute(PENDING_TAB, section);
+  location.hash = "settings";
+  return true;
+}
+
+export const settingsTabs = publish("TarkelSettingsTabs", {
+  bind,
+  setupSettingsTabs,
+  activateSettingsTab,
+  loadSettingsSection,
+  openSettingsSection,
+});
+
+declare global {
+  var TarkelSettingsTabs: typeof settingsTabs | undefined;
+}
