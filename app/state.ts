@@ -1,5 +1,6 @@
 import type { AppState } from "../contracts/state";
 import { expose } from "../lib/globals";
+import { rememberedViews } from "../lib/remembered-views";
 
 export const state: AppState = {
   profile: null,
@@ -42,6 +43,7 @@ export const state: AppState = {
   expenses: [],
   expensesAd: [],
   shiftSlots: {},
+  ...rememberedViews(),
 
   todayBeta: true,
   homeBeta: true,

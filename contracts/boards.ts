@@ -46,8 +46,87 @@ export interface BoardReads {
   staff?: unknown;
   /** The director's receipts of the month, by city. */
   _dirReceiptsMonth?: Record<string, unknown>;
+  dirSummary?: unknown;
+  myDay?: unknown;
+  /** The city list of the settings, with each city's shares. */
+  adminCities?: Records;
+}
+
+/** What the summary holds for its month, beside `summaryByCity`: a change of the month empties all of it. */
+export interface SummaryMonthReads {
+  summaryTargetByCity?: Record<string, unknown>;
+  summaryDecadeTargetsByCity?: Record<string, unknown>;
+  summaryExpenseDetailsByKey?: Record<string, unknown>;
+  summaryExpenseDetailsLoading?: Record<string, unknown>;
+  summaryLoading?: boolean;
+  summaryError?: string | false;
+  _summaryAbortController?: AbortController | null;
+  _summaryLoadingScope?: string | null;
+  _sumbEmptyOpen?: boolean;
+  _sumbShiftsKey?: string | null;
+  _sumbShiftsByDate?: unknown;
+}
+
+/** An owner in the editor of the profit's split. */
+export interface PartnerDraft {
+  key: string;
+  label: string;
+  /** In per cent; the empty text while the field is empty. */
+  pctWhole: number | "";
+}
+
+/** The views that the device remembers. Without a stored one, a board shows its first. */
+export interface RememberedViews {
+  teamViewMode?: string;
+  teamRankMetric?: string;
+  _dirbDrillMetric?: string;
+  dirDensity?: string;
+  dirGroup?: string;
+  dirCompare?: boolean;
+}
+
+/** How the boards show their data: written by the app's events, read by each board's own renderer. */
+export interface BoardViews extends RememberedViews {
+  layoutEditing?: boolean;
+  summaryDrillKey?: string | null;
+  sumbSumMode?: boolean;
+  _sumbRaceMetric?: string;
+  _sumbFutureOpen?: boolean;
+  _homebBestLimitOpen?: boolean;
+  _homebAlertsOpen?: boolean;
+
+  _dirbRaceMode?: "oborot" | "net" | "margin";
+  _dirbDirExpAdd?: boolean;
+  _dirbShowEmpty?: boolean;
+  _dirbPartnersEdit?: boolean;
+  _dirbPartnersDraft?: PartnerDraft[] | null;
+  /** The dates of the unfolded days, on the director's board and in its table. */
+  _dirbOpen?: Set<string>;
+  _dirOpenDays?: Set<string>;
+
+  interviewScope?: string;
+  leadSort?: string;
+  leadFilter?: string;
+  /** The ids of the unfolded interviews and leads. */
+  _ivbOpen?: Set<string>;
+  _lbOpen?: Set<string>;
+
+  teamFilter?: string;
+  tmbLevelFilter?: string;
+  _tmbRatingKey?: string | null;
+  _tmbRatingError?: string;
+
+  pointsBetaFilter?: string;
+  pointsBetaSearch?: string;
+  staffBetaSearch?: string;
+  /** The point that is being given its place on the map. */
+  pbBindName?: string | null;
+  /** The day whose card is open on the analysis board. */
+  _ajbZarorDay?: string;
+  /** When the last scrub ended; the board ignores the click that follows it. */
+  _zarorScrubTs?: number;
 }
 
 declare module "./state" {
-  interface AppState extends CityScopedCaches, BoardSelection, BoardReads {}
+  interface AppState extends CityScopedCaches, BoardSelection, BoardReads, SummaryMonthReads, BoardViews {}
 }

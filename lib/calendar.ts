@@ -24,6 +24,13 @@ export function mondayOf(iso: string): string {
   return addDaysIso(iso, -weekdayIndex(iso));
 }
 
+/** Steps a month "YYYY-MM". */
+export function addMonthsIso(month: string, months: number): string {
+  const moment = new Date(`${month}-01T00:00:00Z`);
+  moment.setUTCMonth(moment.getUTCMonth() + months);
+  return moment.toISOString().slice(0, 7);
+}
+
 /** Both days belong to it. */
 export interface Period {
   from: string;

@@ -59,4 +59,7 @@ export function configurePasting(): void {
   });
 }
 
-expose({ bindClipboardScreenshotUploads: () => globalThis.TarkelClipboardUploads?.bind() ?? false });
+expose({
+  resizeEmployeeAvatar,
+  bindClipboardScreenshotUploads: () => globalThis.TarkelClipboardUploads?.bind() ?? false,
+});

@@ -47,7 +47,9 @@ function openNetworkCity(detail: Detail): void {
   openCityScreen(cityOf(detail), asText(detail.date || detail.businessDate), fragment);
 }
 
-function openPlanEditor(): void {
+/** A control marked `data-day-plan-open-current="city-plan"` leads straight to the city's goal. */
+function openPlanEditor(control: HTMLElement | null): void {
+  if (!control) return;
   const dayPlan = globalThis.TarkelDayPlan;
   if (!dayPlan?.open) globals.showToast("Редактор плана загружается. Повторите через секунду.", "info");
   else
@@ -56,6 +58,7 @@ function openPlanEditor(): void {
       date: state.date,
       cityTitle: globals.currentCityTitle(),
       surface: "workday",
+      ...(control.dataset.dayPlanOpenCurrent === "city-plan" && { focus: "city-plan" }),
     });
 }
 
@@ -68,5 +71,5 @@ export function listenToDayLinks(): void {
   for (const [name, handle] of Object.entries(handlers)) {
     addEventListener(name, (event) => event instanceof CustomEvent && handle(asRecord(event.detail)));
   }
-  document.addEventListener("click", (event) => closest(event, "[data-day-plan-open-current]") && openPlanEditor());
+  document.addEventListener("click", (event) => openPlanEditor(closest(event, "[data-day-plan-open-current]")));
 }

@@ -8,6 +8,8 @@ declare global {
     /** Wires the list searches, the preference controls and the viewer. For every role; safe to repeat. */
     startInterfaceKit(): void;
     bindClipboardScreenshotUploads(): boolean;
+    /** Makes the picture the open employee card's pending photo, or says that it cannot be read. */
+    resizeEmployeeAvatar(file: File): Promise<void>;
     /** Marks the save badge; shows at most one toast in 8 s. */
     reportWorkdaySaveError(message?: string | null): void;
 

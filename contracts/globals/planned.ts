@@ -73,6 +73,7 @@ export type PlannedScreenCall =
   | "setupTokensAdmin"
   | "setupRegAdmin"
   | "loadAccessDelegations"
+  | "openEmployeeDialog"
   | "openEmpCardForRow"
   | "bindBugReport"
   | "bindTasks"
@@ -85,7 +86,68 @@ export type PlannedScreenCall =
   | "openLinkedTaskFromTeamChat"
   | "openCRMCardFromTeamChat";
 
-type PlannedScreenCalls = { [Name in PlannedScreenCall]?: { call(...args: unknown[]): unknown }["call"] };
+/** What the app's delegated events hand on to the boards. */
+type PlannedBoardCall =
+  | "currentMonthStr"
+  | "downloadSummaryCsv"
+  | "downloadSummaryXlsx"
+  | "sumbToggleSumMode"
+  | "sumbClearSelection"
+  | "sumbToggleCell"
+  | "sumbExpandAll"
+  | "sumbToggleDay"
+  | "renderSumbRace"
+  | "renderSummaryBeta"
+  | "renderSummaryKpis"
+  | "handleShipmentClick"
+  | "scrollTodayIntoView"
+  | "openHomebCityDrill"
+  | "setHomebOnShiftLimit"
+  | "renderHomebOnShift"
+  | "renderHomebAlerts"
+  | "renderDir"
+  | "renderDirBeta"
+  | "renderDirTable"
+  | "renderDirbRace"
+  | "renderDirbDirExpense"
+  | "renderDirbPartners"
+  | "renderDirbOpenDrawers"
+  | "ensureDirPrev"
+  | "editDirExpense"
+  | "deleteDirExpense"
+  | "dirPartners"
+  | "dirbSavePartners"
+  | "dirbSaveSettle"
+  | "dirbEditSettle"
+  | "dirbToggleDay"
+  | "mclOpenDialog"
+  | "mclReopen"
+  | "mclLoad"
+  | "mclState"
+  | "renderInterviewsBeta"
+  | "handleInterviewAction"
+  | "renderLeads"
+  | "renderLeadsBeta"
+  | "handleLeadAction"
+  | "sendLeadStatus"
+  | "openEmployeeDialog"
+  | "openEmployeeAnalytics"
+  | "handleTeamAction"
+  | "tmbCopyPhones"
+  | "ajFlashRow"
+  | "aj2HandleClick"
+  | "analysisBetaLabRouteActive"
+  | "analysisBetaAnyRouteActive"
+  | "renderAnalysisBetaActive"
+  | "pbToggleMap"
+  | "pbStartBind"
+  | "pbGotoPoint"
+  | "cityRequest"
+  | "queueCityOfficeRentSave";
+
+type PlannedScreenCalls = {
+  [Name in PlannedScreenCall | PlannedBoardCall]?: { call(...args: unknown[]): unknown }["call"];
+};
 
 declare global {
   interface Globals extends PlannedScreenCalls {

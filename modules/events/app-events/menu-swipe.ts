@@ -1,13 +1,10 @@
 // On a phone the menu follows a swipe from the left edge, and back. Anything that owns its own gestures wins.
 import type { AppState } from "../../../contracts/state";
 import { isNarrowScreen } from "../../../lib/dom";
+import { HORIZONTAL_DOMINANCE, LOCK_AFTER_PX, LONGEST_MS, SHORTEST_PX } from "./swipe";
 
 /** The outermost 8 px belong to the phone's own back gesture. */
 const OPENING_BAND = { from: 8, to: 24 };
-const LOCK_AFTER_PX = 8;
-const HORIZONTAL_DOMINANCE = 1.3;
-const SHORTEST_PX = 52;
-const LONGEST_MS = 800;
 
 const OVERLAYS = `dialog, [popover]:not(#toast), [role="dialog"], [role="menu"], [class*="popover"], .colcfg-pop,
   .tarkel-floating-menu, .sidebar-city-menu, .city-switcher-menu`;
@@ -42,12 +39,12 @@ function isBlocked(target: Element, shell: Element): boolean {
   return false;
 }
 
-/** Empty where the gesture is off. A swipe counts only if it ends in the context in which it began. */
+/** Empty where nobody may use the menu. A swipe counts only if it ends in the context in which it began. */
 function contextOf(state: AppState, shell: Element): string {
   const { profile } = state;
   const actor = profile?.uid ?? profile?.telegram_user_id ?? profile?.telegramUserId ?? profile?.id;
   const inManagerShell = profile?.role && profile.role !== "employee" && !state.portalMode && !state.portalAs;
-  if (!actor || !inManagerShell || state.bootHalted || document.hidden || !isNarrowScreen()) return "";
+  if (!actor || !inManagerShell || state.bootHalted || document.hidden) return "";
   if (shell.closest("[hidden], [inert], .portal-mode, .booting") || !isRendered(shell)) return "";
   return JSON.stringify([actor, profile.actorRef, profile.accountId, profile.role, state.summaryCity, state.route]);
 }
@@ -81,7 +78,7 @@ export function bindMobileMenuSwipes(state: AppState, setMobileMenu: (open: bool
     const inBand = start.clientX >= OPENING_BAND.from && start.clientX <= OPENING_BAND.to;
     if (isOpen() ? !sidebar.contains(target) : !inBand) return;
     const context = contextOf(state, shell);
-    if (!context || isBlocked(target, shell)) return;
+    if (!context || !isNarrowScreen() || isBlocked(target, shell)) return;
     pending = { start, target, context, at: Date.now(), wasOpen: isOpen(), locked: false };
   };
 
@@ -91,8 +88,9 @@ export function bindMobileMenuSwipes(state: AppState, setMobileMenu: (open: bool
     if (touches.length > 1 || touch?.identifier !== pending.start.identifier || isOpen() !== pending.wasOpen)
       return reset();
     const { forward, aside, isHorizontal } = travelOf(pending, touch);
-    if (Math.max(Math.abs(forward), aside) <= LOCK_AFTER_PX) return;
-    if (!isHorizontal || (!pending.locked && forward < 0)) return reset();
+    if (aside > LOCK_AFTER_PX && !isHorizontal) return reset();
+    if (pending.locked || Math.abs(forward) <= LOCK_AFTER_PX) return;
+    if (!isHorizontal || forward < 0) return reset();
     pending.locked = true;
   };
 
@@ -124,10 +122,9 @@ export function bindMobileMenuSwipes(state: AppState, setMobileMenu: (open: bool
 
   const leaveLostContext = () => {
     pending = undefined;
-    // On a tablet the drawer opens by its button although the gesture is off.
-    if (!isOpen() || !isNarrowScreen() || contextOf(state, shell)) return;
+    if ((!isOpen() && !swallowed) || contextOf(state, shell)) return;
     reset();
-    setMobileMenu(false);
+    if (isOpen()) setMobileMenu(false);
   };
 
   shell.addEventListener("touchstart", begin, { passive: true });

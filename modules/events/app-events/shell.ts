@@ -1,19 +1,20 @@
-import type { Bridge } from "../../../contracts/bridge";
 import { closest } from "../../../lib/dom";
 import { isMobileMenuOpen, setMobileMenu } from "../../../lib/mobile-menu";
-import { delegate } from "./delegate";
+import { type BridgeOf, delegate } from "./delegate";
 import { bindMobileMenuSwipes } from "./menu-swipe";
 
-export type ShellEventsBridge = Bridge<
-  | "getState"
-  | "applyRoute"
-  | "renderCitySwitcher"
-  | "toggleCitySwitcher"
-  | "closeCitySwitcher"
-  | "closeSidebarCity"
-  | "setCurrentCity"
-  | "updateContextFab"
-> & { contextAction(route: string): unknown };
+export const SHELL_CALLS = [
+  "getState",
+  "applyRoute",
+  "updateContextFab",
+  "setCurrentCity",
+  "renderCitySwitcher",
+  "toggleCitySwitcher",
+  "closeCitySwitcher",
+  "closeSidebarCity",
+] as const;
+
+export type ShellEventsBridge = BridgeOf<typeof SHELL_CALLS> & { contextAction(route: string): unknown };
 
 function isShown(id: string): boolean {
   return document.getElementById(id)?.hidden === false;
@@ -60,7 +61,7 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
     event.preventDefault();
     if (!isShown("citySwitcherMenu")) bridge.toggleCitySwitcher();
     const options = [...switcher.querySelectorAll<HTMLElement>(".city-switcher-option")];
-    const focused = options.findIndex((option) => option.matches(":focus"));
+    const focused = options.findIndex((option) => option.contains(document.activeElement));
     options[focused < 0 ? 0 : focused + step]?.focus();
   }
 

@@ -1,25 +1,24 @@
-import type { Bridge } from "../../../contracts/bridge";
 import { closest } from "../../../lib/dom";
-import { delegate, type Rule } from "./delegate";
+import { type BridgeOf, delegate, flip, isOnControl, type Rule } from "./delegate";
 
-export type WorkdayEventsBridge = Bridge<
-  | "getState"
-  | "openBusinessDate"
-  | "renderBeta"
-  | "renderBetaView"
-  | "handleRouteAction"
-  | "handleTableClick"
-  | "handleChecksBoardClick"
-  | "changeAddonIssue"
-  | "openAddonCorrection"
-  | "openEmpCardForRow"
->;
+export const WORKDAY_CALLS = [
+  "getState",
+  "openBusinessDate",
+  "renderBeta",
+  "renderBetaView",
+  "handleRouteAction",
+  "handleTableClick",
+  "handleChecksBoardClick",
+  "changeAddonIssue",
+  "openAddonCorrection",
+  "openEmpCardForRow",
+] as const;
 
 function rowIdOf(element: HTMLElement): string {
   return element.closest<HTMLElement>("[data-row-id]")?.dataset.rowId ?? "";
 }
 
-export function bindWorkdayEvents(bridge: WorkdayEventsBridge): void {
+export function bindWorkdayEvents(bridge: BridgeOf<typeof WORKDAY_CALLS>): void {
   const state = bridge.getState();
 
   function filterShifts({ dataset }: HTMLElement): void {
@@ -40,8 +39,7 @@ export function bindWorkdayEvents(bridge: WorkdayEventsBridge): void {
   }
 
   function foldCard(inside: HTMLElement): void {
-    const id = rowIdOf(inside);
-    if (!state._betaOpen.delete(id)) state._betaOpen.add(id);
+    flip(state._betaOpen, rowIdOf(inside));
     bridge.renderBetaView({ summaryOnly: true });
   }
 
@@ -86,10 +84,7 @@ export function bindWorkdayEvents(bridge: WorkdayEventsBridge): void {
     ["[data-beta-empcard]", openEmployeeCard],
     ["[data-beta-toggle]", foldCard],
     // On a touch screen the whole line acts as the chevron.
-    [
-      ".beta-line",
-      (line, event) => !closest(event, "input, select, button, a, label, [data-rev-chip]") && foldCard(line),
-    ],
+    [".beta-line", (line, event) => !isOnControl(event) && !closest(event, "[data-rev-chip]") && foldCard(line)],
     ["#betaList", (_list, event) => bridge.handleTableClick(event)],
   ]);
   delegate("click", "#betaTools", [filterRule, ["[data-beta-sort]", sortShifts], ["[data-beta-expand]", foldAllCards]]);
