@@ -65,3 +65,18 @@ export function hasConflict(row: WorkdayRow): boolean {
 export function isRouteComplete(points: ShiftContent["routePoints"]): boolean {
   return points.every((point) => point.location_name.trim() && /^\d\d:\d\d$/.test(point.starts_at.trim()));
 }
+
+function claimsReferral(row: WorkdayRow): boolean {
+  return row.status.trim() === FIRST_DAY_LEVEL && row.referral_enabled;
+}
+
+export function isReferrerPickPending(row: WorkdayRow): boolean {
+  return claimsReferral(row) && row._referralSelectionPending === true && !row.referrer_employee_id.trim();
+}
+
+/** While the box is ticked and nobody is chosen yet, a "no" would drop the referral that the server holds. */
+export function referralMembers(row: WorkdayRow): { referral_enabled?: boolean; referrer_employee_id?: string | null } {
+  if (isReferrerPickPending(row)) return {};
+  const referrer = claimsReferral(row) ? row.referrer_employee_id.trim() : "";
+  return { referral_enabled: referrer !== "", referrer_employee_id: referrer || null };
+}

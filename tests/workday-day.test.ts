@@ -1,12 +1,21 @@
 import type { Page } from "@playwright/test";
+import { formatAmount } from "../lib/money";
+import { shiftPay } from "../server/workday/finance";
 import { type App, expect, TEST_DATE, test } from "./support/app";
-import { cardOf, openWorkday, storedDay, storedShift, watchToasts, YESTERDAY } from "./support/business-day";
+import {
+  button,
+  cardOf,
+  openWorkday,
+  storedDay,
+  storedShift,
+  takingsOf,
+  watchToasts,
+  YESTERDAY,
+} from "./support/business-day";
 
 const COMMIT = { path: "/api/work-day/commit" };
+const DAY_READ = { method: "GET", path: "/api/work-day" };
 const SHIFT_SAVE = { method: "POST", path: "/api/work-day/shift" };
-
-const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
-const takingsOf = (page: Page, name: string) => cardOf(page, name).locator('[data-field="revenue"]');
 
 function endAllShifts(app: App): void {
   for (const { fields } of storedDay(app).shifts) fields.end_time ||= "21:00";
@@ -15,6 +24,19 @@ function endAllShifts(app: App): void {
 async function closeDay(page: Page): Promise<void> {
   await button(page, "Закрыть смену").click();
   await button(page, "Да").click();
+}
+
+/** Lets a write be confirmed while a read of the day from before it is still on its way, and no later read succeed. */
+async function overtakeRead(app: App, page: Page, write: { off(): void }, confirmed: () => Promise<void>) {
+  const early = app.switches.holdReply(DAY_READ);
+  const settled = page.evaluate("mergeServerShifts(true)");
+  await early.hit;
+  app.switches.refuse(DAY_READ, 500);
+  write.off();
+  await confirmed();
+  early.off();
+  await settled;
+  await confirmed();
 }
 
 test.describe("closing the day", () => {
@@ -75,6 +97,15 @@ test.describe("closing the day", () => {
     expect(storedShift(app, "Глеб Орлов").fields.revenue).toBe(3000);
   });
 
+  test("a read from before the commit does not open the day again", async ({ app }) => {
+    endAllShifts(app);
+    const page = await openWorkday(app, "manager");
+    const commit = app.switches.hold(COMMIT);
+    await closeDay(page);
+    await commit.hit;
+    await overtakeRead(app, page, commit, () => expect(page.locator("#dayStatus")).toHaveText("Смена закрыта"));
+  });
+
   test("a half-filled shift that turns up while the question is open stops the closing", async ({ app }) => {
     endAllShifts(app);
     const page = await openWorkday(app, "manager");
@@ -133,17 +164,41 @@ test.describe("the business date", () => {
     await expect(page.locator("#businessDate")).toHaveValue(TEST_DATE);
     await expect(takingsOf(page, "Глеб Орлов")).toHaveValue("3000");
   });
+});
 
-  test("a page that is left keeps the last keystroke and sends it without waiting for its timers", async ({ app }) => {
+test.describe("with the page's timers standing still", () => {
+  const LEAVINGS = {
+    left: "dispatchEvent(new Event('pagehide'))",
+    hidden:
+      "Object.defineProperty(document, 'hidden', { value: true }); document.dispatchEvent(new Event('visibilitychange'))",
+  };
+
+  for (const [how, leave] of Object.entries(LEAVINGS)) {
+    test(`a page that is ${how} keeps the last keystroke and sends it`, async ({ app }) => {
+      const page = await openWorkday(app, "manager");
+      await page.clock.pauseAt(app.world.now() + 60_000);
+      await takingsOf(page, "Глеб Орлов").fill("3333");
+      expect(await page.evaluate(`${leave}; JSON.stringify({ ...localStorage })`)).toContain("3333");
+      await expect.poll(() => storedShift(app, "Глеб Орлов").fields.revenue).toBe(3333);
+    });
+  }
+
+  test("the network's return sends what was typed without it", async ({ app }) => {
     const page = await openWorkday(app, "manager");
+    await page.context().setOffline(true);
     await page.clock.pauseAt(app.world.now() + 60_000);
     await takingsOf(page, "Глеб Орлов").fill("3333");
-    const drafts = await page.evaluate(() => {
-      dispatchEvent(new Event("pagehide"));
-      return JSON.stringify({ ...localStorage });
-    });
-    expect(drafts).toContain("3333");
+    await page.clock.runFor(1000);
+    await page.context().setOffline(false);
     await expect.poll(() => storedShift(app, "Глеб Орлов").fields.revenue).toBe(3333);
+  });
+
+  test("a period includes the takings typed just before it was opened", async ({ app }) => {
+    const page = await openWorkday(app, "manager");
+    await page.clock.pauseAt(app.world.now() + 60_000);
+    await takingsOf(page, "Глеб Орлов").fill("3000");
+    await button(page, "Диапазон дат").click();
+    await expect(page.locator("#rangeViewMeta")).toContainText("40 500 ₽ сбор");
   });
 });
 
@@ -199,6 +254,20 @@ test("colleagues see each other, the card that one is typing in, and who changed
   await expect(owner).toHaveURL(/#tasks$/);
 });
 
+test("presence that could not be loaded is asked for again, and then starts", async ({ app }) => {
+  const script = { path: "/assets/js/presence.js" };
+  const refused = app.switches.refuse(script, 503);
+  await openWorkday(app, "owner");
+  await refused.hit;
+  refused.off();
+  await expect
+    .poll(async () => {
+      await app.fastForward(15_000);
+      return app.switches.requests({ path: "/api/presence/changes" }).length;
+    })
+    .toBeGreaterThan(0);
+});
+
 test.describe("add-on sales", () => {
   const ISSUE = { path: "/api/addon-issues" };
 
@@ -219,6 +288,15 @@ test.describe("add-on sales", () => {
     expect(app.switches.requests(ISSUE).map(({ body }) => body)).toMatchObject([{ quantity: 6 }, { quantity: 8 }]);
   });
 
+  test("a read from before a press does not put the former quantity back", async ({ app }) => {
+    const { page, section } = await openSection(app);
+    const product = section.locator(".addon-issue", { hasText: "Магнит с фото" });
+    const issue = app.switches.hold(ISSUE);
+    await product.getByLabel("Увеличить").click();
+    await issue.hit;
+    await overtakeRead(app, page, issue, () => expect(product.locator("output")).toHaveText("6"));
+  });
+
   test("an answer that comes after the date has changed leaves the new day alone", async ({ app }) => {
     const { page, section } = await openSection(app);
     const held = app.switches.holdReply(ISSUE);
@@ -226,7 +304,7 @@ test.describe("add-on sales", () => {
     await held.hit;
     await page.evaluate(`openBusinessDate("${YESTERDAY}")`);
     const before = await page.evaluate("state.addonDay");
-    app.switches.hold({ method: "GET", path: "/api/work-day" });
+    app.switches.hold(DAY_READ);
     const answered = page.waitForEvent("requestfinished", (request) => request.url().endsWith(ISSUE.path));
     held.off();
     await answered;
@@ -331,4 +409,26 @@ test("range mode shows a period's shifts and reports, and leaving it brings the 
   await page.locator("#rangeCloseButton").click();
   await expect(page.locator("#rangeView")).toBeHidden();
   await expect(takingsOf(page, "Глеб Орлов")).toHaveValue("3000");
+});
+
+test("a period's salaries follow the city's rates, however late these come", async ({ app }) => {
+  const page = await openWorkday(app, "owner");
+  const table = page.locator("#rangeViewBody");
+  await button(page, "Диапазон дат").click();
+  const rates = app.switches.hold({ path: "/api/salary-rates" });
+  await page.evaluate("selectCity('aksai')");
+  await expect(table).toContainText("₸");
+  rates.off();
+  const day = storedDay(app, TEST_DATE, "aksai");
+  const salaries = day.shifts.map((shift) => formatAmount(shiftPay(day.city, shift).salary, "KZT", "ru-KZ"));
+  await expect(table.locator('[data-label="ЗП"]')).toHaveText(salaries);
+});
+
+test("the phone's plus leaves the period, so that the new card can be seen", async ({ app }) => {
+  const page = await openWorkday(app, "manager", { phone: true });
+  await button(page, "Диапазон дат").click();
+  await expect(page.locator("#rangeViewMeta")).toContainText("9 выходов");
+  await page.locator("#contextFab").click();
+  await page.evaluate("mergeServerShifts(true)");
+  await expect(page.locator(".beta-row:visible")).toHaveCount(10);
 });

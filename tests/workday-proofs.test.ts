@@ -1,11 +1,9 @@
 // Receipts of a closed day, bot checks that wait for a decision, and a manager's own checks.
-import type { Page } from "@playwright/test";
+import type { Locator, Page } from "@playwright/test";
 import { type App, expect, TEST_DATE, test } from "./support/app";
-import { openWorkday, storedDay, watchToasts, YESTERDAY } from "./support/business-day";
+import { button, openWorkday, storedDay, watchToasts, YESTERDAY } from "./support/business-day";
 
 const PNG = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==";
-
-const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 
 test("a receipt is attached once although its answer was lost, can be seen, and is deleted", async ({ app }) => {
   const page = await openWorkday(app, "owner");
@@ -41,6 +39,38 @@ test("a receipt is attached once although its answer was lost, can be seen, and 
   expect(stored()).toEqual([]);
 });
 
+test("the regional manager pastes and drops the payout's receipts, and a colleague's card follows", async ({ app }) => {
+  const [regional, manager] = await Promise.all([openWorkday(app, "regional"), openWorkday(app, "manager")]);
+  const cardOn = (page: Page) => page.locator('[data-receipt-kind="regional"]');
+  await Promise.all([regional, manager].map((page) => button(page, "Предыдущий день").click()));
+  await expect(cardOn(manager)).toContainText("Прикрепляет регионал или уполномоченный руководитель");
+  await cardOn(regional).locator("summary").click();
+  await Promise.all([regional.waitForEvent("filechooser"), button(regional, "Прикрепить чек").click()]);
+
+  await regional.locator("#receiptsDialog").evaluate((dialog, png) => {
+    const carrying = (content: BlobPart, name: string, type: string) => {
+      const transfer = new DataTransfer();
+      transfer.items.add(new File([content], name, { type }));
+      return transfer;
+    };
+    const picture = Uint8Array.from(atob(png), (letter) => letter.charCodeAt(0));
+    const init = { bubbles: true, cancelable: true };
+    for (const clipboardData of [
+      carrying(picture, "1.png", "image/png"),
+      carrying("%PDF", "2.pdf", "application/pdf"),
+    ]) {
+      dialog.dispatchEvent(new ClipboardEvent("paste", { ...init, clipboardData }));
+    }
+    dialog.dispatchEvent(new DragEvent("drop", { ...init, dataTransfer: carrying(picture, "3.png", "image/png") }));
+  }, PNG);
+
+  await expect(regional.locator("#receiptsDialog")).toContainText("Прикреплено: 3");
+  const { payments } = storedDay(app, YESTERDAY);
+  expect(payments.regional.receipts.map(({ name }) => name)).toEqual(["1.png", "2.pdf", "3.png"]);
+  expect(payments.shipment.receipts).toEqual([]);
+  await expect(cardOn(manager).locator("button")).toHaveText(["Открыть · 3"]);
+});
+
 test.describe("bot checks", () => {
   const checkCount = (app: App) => storedDay(app, TEST_DATE, "primorsk").checks.length;
 
@@ -72,6 +102,45 @@ test.describe("bot checks", () => {
     await answerPrompt(page, "Суммы сверены");
     await toasts.saw("Чек проверен и записан в деньги");
     expect(checkCount(app)).toBe(before + 2);
+  });
+
+  test("blocking, unblocking, rejecting and noting a check move no money", async ({ app }) => {
+    const page = await openBoard(app);
+    const toasts = await watchToasts(page);
+    const before = checkCount(app);
+    const stranger = page.locator("[data-guard-key]", { hasText: "Гость 4417" });
+    const observed = page.locator("[data-guard-key].is-observed");
+    async function decide(card: Locator, action: string, done: string): Promise<void> {
+      await card.getByLabel(action).click();
+      await answerPrompt(page, "Сверено с чатом");
+      await toasts.saw(done);
+    }
+
+    await stranger.locator("summary").first().click();
+    await decide(stranger, "Заблокировать отправителя", "Отправитель заблокирован");
+    await expect(stranger).toContainText("Блокировка до");
+    await decide(stranger, "Снять блокировку", "Блокировка снята");
+    await expect(stranger).not.toContainText("Блокировка до");
+    await decide(stranger, "Отклонить чек", "Чек отклонён");
+    await page.locator('[data-incident-filter="recorded"]').click();
+    await observed.locator("summary").first().click();
+    await decide(observed, "Проверено", "Проверка зафиксирована");
+
+    await expect(stranger.or(observed)).toHaveCount(0);
+    expect(checkCount(app)).toBe(before);
+  });
+
+  test("the board answers a closing control that another screen draws into it", async ({ app }) => {
+    const page = await openBoard(app);
+    await page
+      .locator("#checkDeliveryAttention")
+      .evaluate((board) =>
+        board.insertAdjacentHTML("afterbegin", '<button data-resolve-check-delivery="3">×</button>'),
+      );
+    await page.locator("[data-resolve-check-delivery]").click();
+    await answerPrompt(page, "Не наш отправитель");
+    await expect(page.locator('[data-delivery-id="3"]')).toHaveCount(0);
+    expect(storedDay(app, TEST_DATE, "primorsk").city.deliveries[2]).toMatchObject({ note: "Не наш отправитель" });
   });
 
   test("a check that missed its day is recorded with today's date, against the server's proof", async ({ app }) => {
@@ -146,4 +215,22 @@ test("a manager's own check whose answer was lost is recorded once", async ({ ap
   await expect(page.locator("#photogChecks b")).toHaveText(["500 ₽", "1 500 ₽"]);
   await expect(page.locator("#photogAvg")).toHaveText("1 000 ₽");
   expect(storedDay(app).checks).toHaveLength(before + 2);
+});
+
+test("a late answer to an own check is not shown as another city's figures", async ({ app }) => {
+  const page = await app.open("admin");
+  const toasts = await watchToasts(page);
+  await page.evaluate("openPhotographerDialog()");
+  await page.locator("#photogCity").selectOption("primorsk");
+  const held = app.switches.holdReply({ path: "/api/photographer/check" });
+  await page.locator("#photogAmount").fill("700");
+  await button(page, "Пробить чек").click();
+  await held.hit;
+  await page.keyboard.press("Escape");
+  await page.evaluate("openPhotographerDialog()");
+  await expect(page.locator("#photogCity")).toHaveValue("severogorsk");
+  app.switches.hold({ path: "/api/photographer/shift" });
+  held.off();
+  await toasts.saw("Чек 700 ₽ · смена 700 ₽");
+  await expect(page.locator("#photogTotalVal")).toHaveText("0 ₽");
 });

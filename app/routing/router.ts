@@ -7,7 +7,11 @@ import { globalView } from "../global-view";
 import { state } from "../state";
 
 const FAB_ACTIONS: Globals["FAB_ACTIONS"] = Object.freeze({
-  today: () => globals.addRow(),
+  today() {
+    // A period hides the cards, and the new one with them.
+    if (state.rangeMode) globals.exitRangeMode();
+    globals.addRow();
+  },
   interviews: () => globals.openInterviewDialog?.(),
   leads: () => globals.openLeadDialog?.(),
   inventory: () =>

@@ -118,6 +118,9 @@ function keyFor(amount: number, city: string): string {
 async function recordCheck(amount: number, city: string, key: string): Promise<void> {
   const body = { city, amount, client_key: key, full_name: state.profile?.full_name ?? "" };
   const reply = accepted(await sendJson(server, "POST", "/api/photographer/check", body), "Ошибка");
+  // The dialog was closed meanwhile and opened again for another city, whose figures this answer is not.
+  if (city !== chosenCity())
+    return globals.showToast(`Чек ${money(amount, city)} · смена ${money(asNumber(reply.shiftTotal), city)}`);
   const { streakDays, rank, newRank, milestone } = parseGame(reply.game);
   const total = asNumber(reply.shiftTotal, shift.total + amount);
   const added = reply.dedup ? [] : [{ amount, at: asText(asRecord(reply.check).at) }];

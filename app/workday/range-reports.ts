@@ -13,7 +13,7 @@ function bindWorkdayRangeReportsModule(module: RangeReports): void {
   module.bind({
     ...forward("getState", "getElements", "currentCity", "currentCityTz", "readJsonSafe", "showToast"),
     ...forward("formatMoney", "formatDayShort", "skeletonHtml", "calculateSalary", "canWriteWorkday"),
-    ...forward("renderBeta", "loadWorkDay", "ensureBusinessDayId"),
+    ...forward("renderBeta", "loadWorkDay", "ensureBusinessDayId", "flushWorkdayPending"),
     request: forward("fetchScoped").fetchScoped,
     isLiveSyncQuiet: () => globals.liveSyncQuiet,
   });

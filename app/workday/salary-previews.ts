@@ -41,7 +41,9 @@ async function hydrateSalaryRates(): Promise<void> {
   if (reply?.ok !== true || read !== newestRead || city !== globals.currentCity()) return;
   applySalaryRates(reply);
   state.salaryRatesCity = city;
-  if (state.route === "today") globals.renderBetaView({ summaryOnly: true });
+  if (state.route !== "today") return;
+  if (state.rangeMode) globals.loadWorkRange();
+  else globals.renderBetaView({ summaryOnly: true });
 }
 
 function calculateDayMetrics(): DayMetrics {

@@ -33,6 +33,8 @@ declare global {
     refreshDayStatus(force?: boolean): Promise<boolean | undefined>;
     /** Reads the day and lays it under the local edits. A forced merge never answers with an older read. */
     mergeServerShifts(force?: boolean): Promise<boolean | undefined>;
+    /** After a confirmed write of the open day: reads asked for before it are dropped, and the day is read again. */
+    noteWorkdayWrite(): void;
     /** True when every row and the plan are on the server, within 20 s. Never rejects. */
     flushWorkdayPending(): Promise<boolean | undefined>;
     resolveConflicts(): Promise<boolean | undefined>;

@@ -113,16 +113,21 @@ test("a receipt is served as what its bytes are, and markup is not accepted as o
   const { server, post, query } = openWorkday();
   const page = { name: "чек.png", type: "image/png", dataBase64: btoa("<script>") };
   expect((await post("/api/shipment-receipt", page)).status).toBe(422);
-  const { body } = await server
-    .api("manager")
-    .post<{ items: { id: string }[] }>("/api/shipment-receipt", {
-      city: "severogorsk",
-      date: "2026-07-16",
-      type: "text/html",
-      ...PDF,
-    });
+  const { body } = await server.api("manager").post<{ items: { id: string }[] }>("/api/shipment-receipt", {
+    city: "severogorsk",
+    date: "2026-07-16",
+    type: "text/html",
+    ...PDF,
+  });
   const file = await server.connect("observer")(`/api/shipment-receipt?${query}&fileId=${body.items[0]?.id}`);
   expect([file.headers.get("Content-Type"), await file.text()]).toEqual(["application/pdf", "%PDF-1.7"]);
+});
+
+test("a payment takes ten receipts, and the repeat of one of them is no eleventh", async () => {
+  const { post } = openWorkday();
+  const attach = async (key: number) => (await post("/api/shipment-receipt", { ...PDF, clientKey: `k${key}` })).status;
+  for (let key = 1; key <= 10; key++) await attach(key);
+  expect([await attach(11), await attach(10)]).toEqual([422, 200]);
 });
 
 test("the cursor moves with business data only, and a city's with its own only", async () => {

@@ -124,6 +124,7 @@ export const deliveryInboxRoutes = new Hono<Scope>()
   .post("/resolve", async (call) => {
     const body = await readBody(call);
     const { city, delivery } = requestedDelivery(call, body.id);
+    if (delivery.status === "resolved") return call.json({ ok: true });
     delivery.note = readReason(body.note, 1);
     delivery.status = "resolved";
     delivery.revision += 1;

@@ -13,6 +13,8 @@ import { type Day, nextId, type Payment, type StoredFile } from "./records";
 
 type Kind = keyof Day["payments"];
 
+const MAX_RECEIPTS = 10;
+
 const KINDS = {
   shipment: { figure: "transfer", title: "отправка" },
   regional: { figure: "regionalShare", title: "выплата регионалу" },
@@ -110,6 +112,9 @@ function receiptRoutes(kindOf: (fields: Body) => Kind): Routes {
       const [day, kind] = [requestedDay(call, body), kindOf(body)];
       demand(accessTo(call, kind).canAttach);
       return writeOnce(call, body, () => {
+        if (day.payments[kind].receipts.length >= MAX_RECEIPTS) {
+          throw new Refusal(422, `Можно прикрепить не больше ${MAX_RECEIPTS} чеков`);
+        }
         day.payments[kind].receipts.push(readFile(day, body));
         recordChange(call.var, day, "payment.receipt", `${KINDS[kind].title} — прикреплён чек`);
         return { ok: true, ...collection(day.payments[kind]) };

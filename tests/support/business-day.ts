@@ -29,6 +29,14 @@ export function cardOf(page: Page, name: string) {
   return page.locator(".beta-row", { has: page.locator(".beta-name", { hasText: name }) });
 }
 
+export function button(page: Page, name: string) {
+  return page.getByRole("button", { name, exact: true });
+}
+
+export function takingsOf(page: Page, name: string) {
+  return cardOf(page, name).locator('[data-field="revenue"]');
+}
+
 /** A message is on screen for two seconds and may be replaced sooner, so the page keeps a list of all it showed. */
 export async function watchToasts(page: Page) {
   const shown: string[] = [];

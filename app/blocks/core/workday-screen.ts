@@ -103,6 +103,7 @@ export function startWorkdayScreen(): void {
       setRowTakings: no,
       deleteRow: async () => false,
       resumeWorkdayWrites: nothing,
+      noteWorkdayWrite: nothing,
       loadDraft: nothing,
       hasStoredDraft: no,
       persistDraft: nothing,

@@ -85,17 +85,20 @@ export function openAddonCorrection(saleId: string): void {
 
 /** A refusal leaves the dialog open with everything typed. */
 async function changeSale(method: "PATCH" | "DELETE", fields: object, done: string, failed: string): Promise<void> {
-  const path = `/api/addon-sales/${encodeURIComponent(elements.addonCorrectionId?.value ?? "")}`;
+  const { addonCorrectionId, addonCorrectionDialog } = elements;
+  const saleId = addonCorrectionId?.value ?? "";
+  // By the time of the answer the dialog may have been closed, or opened for another sale.
+  const isShown = () => addonCorrectionDialog?.open && addonCorrectionId?.value === saleId;
+  const path = `/api/addon-sales/${encodeURIComponent(saleId)}`;
   const buttons = [elements.addonCorrectionSubmit, elements.addonCorrectionDelete];
   try {
     const body = { city: globals.currentCity(), ...fields };
     accepted(await whileDisabled(buttons, () => sendJson(server, method, path, body)), failed);
   } catch (error) {
-    showHint(errorMessage(error, failed));
-    if (!elements.addonCorrectionDialog?.open) globals.showToast(errorMessage(error, failed), "error");
-    return;
+    const message = errorMessage(error, failed);
+    return isShown() ? showHint(message) : globals.showToast(message, "error");
   }
-  elements.addonCorrectionDialog?.close();
+  if (isShown()) addonCorrectionDialog?.close();
   await globals.mergeServerShifts(true);
   globals.showToast(done, "success");
 }

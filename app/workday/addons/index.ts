@@ -25,12 +25,11 @@ async function sendWantedQuantity(row: WorkdayRow, productId: string, key: strin
     const reply = accepted(await sendJson(server, "POST", "/api/addon-issues", { ...issue, quantity }), ISSUE_FAILED);
     if (!isStillChosen(day)) continue;
     state.addonDay = parseAddonDay(reply);
+    // An older read would put the former quantity back, and the next press would count from it.
+    globals.noteWorkdayWrite();
     globals.renderBeta();
   }
-  if (!isStillChosen(day)) return;
-  globals.showToast(quantity ? `Выдано: ${quantity}` : "Выдача снята", "success");
-  // The day's confirmed finance was counted from the record that has just been replaced.
-  globals.mergeServerShifts(true);
+  if (isStillChosen(day)) globals.showToast(quantity ? `Выдано: ${quantity}` : "Выдача снята", "success");
 }
 
 async function changeAddonIssue(rowId: string, productId: string, delta: number | string, button?: Element) {

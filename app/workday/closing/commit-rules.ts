@@ -1,7 +1,7 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { LEVEL_TO_CODE } from "../../../lib/levels";
 import { parseMoney } from "../../../lib/money";
-import { FIRST_DAY_LEVEL, rowIsEmpty } from "../../../lib/workday-row";
+import { referralMembers, rowIsEmpty } from "../../../lib/workday-row";
 
 /** Takings are not among them: a shift can end without a sale. */
 export const REQUIRED_SHIFT_FIELDS = [
@@ -25,21 +25,6 @@ function meaningfulRows(rows: readonly WorkdayRow[]): WorkdayRow[] {
   return rows.filter((row) => !rowIsEmpty(row));
 }
 
-function claimsReferral(row: WorkdayRow): boolean {
-  return row.status.trim() === FIRST_DAY_LEVEL && row.referral_enabled;
-}
-
-export function isReferrerPickPending(row: WorkdayRow): boolean {
-  return claimsReferral(row) && row._referralSelectionPending === true && !row.referrer_employee_id.trim();
-}
-
-/** A half-finished pick sends neither key, which tells the server to keep the referral that it holds. */
-function referralOf(row: WorkdayRow) {
-  if (isReferrerPickPending(row)) return {};
-  const referrer = claimsReferral(row) ? row.referrer_employee_id.trim() : "";
-  return { referral_enabled: referrer !== "", referrer_employee_id: referrer || null };
-}
-
 export function buildShiftsPayload(rows: readonly WorkdayRow[]) {
   return meaningfulRows(rows).map((row) => ({
     id: row.savedId ?? undefined,
@@ -56,7 +41,7 @@ export function buildShiftsPayload(rows: readonly WorkdayRow[]) {
     revenue: parseMoney(row.revenue),
     bonus: parseMoney(row.bonus),
     plan: parseMoney(row.plan),
-    ...referralOf(row),
+    ...referralMembers(row),
   }));
 }
 

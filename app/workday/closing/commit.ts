@@ -3,9 +3,10 @@ import { accepted, sendJson } from "../../../lib/api";
 import { globals } from "../../../lib/globals";
 import { parseMoney } from "../../../lib/money";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
+import { isReferrerPickPending } from "../../../lib/workday-row";
 import { state } from "../../state";
 import { server } from "../server";
-import { buildShiftsPayload, isReferrerPickPending } from "./commit-rules";
+import { buildShiftsPayload } from "./commit-rules";
 import { captureDay, isStillChosen } from "./open-day";
 
 /** A colleague changed the day first. The person has been told, and the day has been read again. */
@@ -43,7 +44,10 @@ function adoptCommittedDay(reply: Reply): void {
   if (typeof reply.revision === "number") state.dayRevision = reply.revision;
   state.dayStatus = status === "closed" ? "closed" : "open";
   state.dayClosedPersisted = status === "closed";
+  // A read that was under way during the commit still says "open".
+  globals.noteWorkdayWrite();
   globals.updateDayStatusBadge(asText(status), asNumber(reply.count));
+  globals.renderBeta();
 }
 
 /**

@@ -78,10 +78,6 @@ async function settleAndCommit(day: DayPlanTarget): Promise<void> {
 
   const reply = await commitWorkDay();
   globals.showToast(`Смена закрыта · ${asNumber(reply.count)} выходов в базе`, "success");
-  if (isStillChosen(day)) {
-    globals.renderBeta();
-    globals.mergeServerShifts(true);
-  }
   offerNextPlan(day, reply);
 }
 

@@ -15,6 +15,7 @@ import { openReceiptsDialog, wireReceiptsDialog } from "./receipts-dialog";
 
 /** The person, city and date that the cards on screen belong to; empty while there are none. */
 let paintedFor = "";
+let paintedRevision: number | undefined;
 
 function dayOnScreen(): string {
   const facts = [workdayReceiptActor(), globals.currentCity(), isIsoDate(state.date) && state.date];
@@ -62,9 +63,12 @@ function renderWorkdayReceipt(): void {
   const city = globals.currentCity();
   // Closing the day fixes its payout and reopening frees it: what was read before either is out of date.
   if (day !== paintedFor) delete state.regionalSalaryLoadByCity[city];
+  // A colleague's receipt raises the day's revision. Left unseen, it would have the money sent a second time.
+  const quiet = paintedRevision !== undefined && state.dayRevision !== paintedRevision;
   paintedFor = day;
-  if (day && !shipmentLoadOf(city)) loadWorkdayReceipts(city);
-  if (day && !payoutLoadOf(city)) loadRegionalSalaryMarks(city);
+  paintedRevision = state.dayRevision;
+  if (day && (quiet || !shipmentLoadOf(city))) loadWorkdayReceipts(city, { quiet });
+  if (day && (quiet || !payoutLoadOf(city))) loadRegionalSalaryMarks(city, { quiet });
   elements.workdayReceipt?.toggleAttribute("hidden", !day);
   const cards = day ? [sideOf("shipment"), sideOf("regional")].map(workdayReceiptCard) : [];
   patch(elements.workdayReceipt, html`${cards}`);

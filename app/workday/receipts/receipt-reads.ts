@@ -41,11 +41,13 @@ function forgetUploadError(target: ReceiptTarget): void {
   if (state.receiptUploadByKey[uploadKey(target)] === "error") delete state.receiptUploadByKey[uploadKey(target)];
 }
 
-export async function loadWorkdayReceipts(city: string): Promise<void> {
+/** A quiet read, which nobody asked for, leaves the card as it is until the answer and its warning after it. */
+export async function loadWorkdayReceipts(city: string, { quiet = false } = {}): Promise<void> {
   const actor = workdayReceiptActor();
   const { date } = state;
-  if (!city || !actor || !isIsoDate(date) || shipmentLoadOf(city)?.status === "loading") return;
-  const load: WorkdayReceiptLoad = { key: dayKey(city), status: "loading", receipts: {} };
+  const held = shipmentLoadOf(city);
+  if (!city || !actor || !isIsoDate(date) || (!quiet && held?.status === "loading")) return;
+  const load: WorkdayReceiptLoad = { key: dayKey(city), status: "loading", receipts: {}, ...(quiet && held) };
   state.workdayReceiptLoad = load;
 
   const answer = await readJson(server, "/api/shipment-marks", { city, month: businessMonth() }).catch(() => undefined);
@@ -60,7 +62,7 @@ export async function loadWorkdayReceipts(city: string): Promise<void> {
     load.receipts = parseByDate(answer.reply.receipts, parseCollection);
     state.summaryReceiptsByCity[city] = load.receipts;
     state.summaryMarksByCity[city] = parseMarks(answer.reply.marks);
-    forgetUploadError({ actor, city, date, kind: "shipment" });
+    if (!quiet) forgetUploadError({ actor, city, date, kind: "shipment" });
   } else {
     load.status = answer ? failedReadStatus(answer.response) : "error";
   }
@@ -88,20 +90,21 @@ function payoutsOf(answer: Answer): Omit<RegionalSalaryLoad, "actor" | "month"> 
   };
 }
 
-export async function loadRegionalSalaryMarks(city: string): Promise<void> {
+export async function loadRegionalSalaryMarks(city: string, { quiet = false } = {}): Promise<void> {
   const actor = workdayReceiptActor();
   const { date } = state;
-  if (!city || !actor || !isIsoDate(date) || payoutLoadOf(city)?.status === "loading") return;
+  const held = payoutLoadOf(city);
+  if (!city || !actor || !isIsoDate(date) || (!quiet && held?.status === "loading")) return;
   const month = businessMonth();
   const nothingYet = { regionalUserId: "", marks: {}, receipts: {}, amounts: {}, access: {} };
-  const load: RegionalSalaryLoad = { actor, month, status: "loading", ...nothingYet };
+  const load: RegionalSalaryLoad = { actor, month, status: "loading", ...nothingYet, ...(quiet && held) };
   state.regionalSalaryLoadByCity[city] = load;
 
   const answer = await readPayouts(city, month).catch(() => undefined);
   if (state.regionalSalaryLoadByCity[city] !== load) return;
   if (answer?.response.ok && answer.reply.ok) Object.assign(load, payoutsOf(answer));
   else load.status = answer ? failedReadStatus(answer.response) : "error";
-  if (load.status === "ready") forgetUploadError({ actor, city, date, kind: "regional" });
+  if (load.status === "ready" && !quiet) forgetUploadError({ actor, city, date, kind: "regional" });
   globals.updateFinanceMetrics();
   globals.renderWorkdayReceipt();
 }

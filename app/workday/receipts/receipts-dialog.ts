@@ -3,7 +3,6 @@ import type { Html } from "../../../contracts/html";
 import type { ReceiptCollection, ReceiptFile } from "../../../contracts/receipts";
 import { accepted, readJson, sendJson, UPLOAD_LIMIT_MS, withQuery } from "../../../lib/api";
 import { newClientKey } from "../../../lib/client-key";
-import { pastedPictures } from "../../../lib/clipboard";
 import { closest } from "../../../lib/dom";
 import { globals } from "../../../lib/globals";
 import { html } from "../../../lib/html";
@@ -230,7 +229,7 @@ export function wireReceiptsDialog(): void {
   document.addEventListener("paste", (event) => {
     if (!dialog?.open) return;
     event.preventDefault();
-    addFiles(pastedPictures(event));
+    addFiles([...(event.clipboardData?.files ?? [])]);
   });
   input?.addEventListener("change", () => {
     addFiles([...(input.files ?? [])]);

@@ -31,6 +31,7 @@ export function operationsOf(context: WorkdayContext) {
     loadWorkDay: initialLoad.loadWorkDay,
     refreshDayStatus: initialLoad.refreshDayStatus,
     mergeServerShifts: merge.mergeServerShifts,
+    noteWorkdayWrite: merge.noteAcknowledgedWrite,
 
     flush: settlement.flushWorkdayPending,
     flushWorkdayPending: settlement.flushWorkdayPending,

@@ -3,9 +3,10 @@ import type { Transport } from "../../../lib/api";
 
 type Shell = "getState" | "getElements" | "currentCity" | "currentCityTz" | "showToast";
 type Texts = "formatMoney" | "formatDayShort" | "skeletonHtml";
-type Workday = "calculateSalary" | "canWriteWorkday" | "renderBeta" | "loadWorkDay" | "ensureBusinessDayId";
+type Workday = "calculateSalary" | "renderBeta" | "loadWorkDay";
+type Writes = "canWriteWorkday" | "ensureBusinessDayId" | "flushWorkdayPending";
 
-export interface RangeReportsBridge extends Bridge<Shell | Texts | Workday>, Transport {
+export interface RangeReportsBridge extends Bridge<Shell | Texts | Workday | Writes>, Transport {
   isLiveSyncQuiet(): boolean;
 }
 

@@ -58,6 +58,9 @@ export async function loadWorkRange(): Promise<void> {
   const isWanted = () => load === newestLoad && state.rangeMode;
   if (!bridge().isLiveSyncQuiet()) showWithoutFigures(html`<p class="empty" role="status">Загрузка выходов…</p>`);
   try {
+    // The period is read once, so takings typed a moment ago have to reach the server first.
+    await bridge().flushWorkdayPending();
+    if (!isWanted()) return;
     const query = { city: bridge().currentCity(), from, to: state.rangeTo || from };
     const answer = await readJson(bridge(), "/api/work-day/range", query);
     if (!isWanted()) return;

@@ -1,7 +1,7 @@
 import type { RoutePoint, ServerId, ShiftRevision, WorkdayRow } from "../../../contracts/workday";
 import { LEVEL_TO_CODE } from "../../../lib/levels";
 import { isMoneyText, parseMoney } from "../../../lib/money";
-import { FIRST_DAY_LEVEL, isRouteComplete } from "../../../lib/workday-row";
+import { isRouteComplete, referralMembers } from "../../../lib/workday-row";
 
 /** The body of a shift's save. The server keeps what it has for a member that is left out; an empty one clears it. */
 export interface WorkShiftPayload {
@@ -39,15 +39,6 @@ const NOT_A_NUMBER = {
 function amountOf(row: WorkdayRow, field: keyof typeof NOT_A_NUMBER): number {
   if (!isMoneyText(row[field])) throw new Error(NOT_A_NUMBER[field]);
   return parseMoney(row[field]);
-}
-
-/** While the box is ticked and nobody is chosen yet, a "no" would drop the referral that the server holds. */
-function referralMembers(row: WorkdayRow): Pick<WorkShiftPayload, "referral_enabled" | "referrer_employee_id"> {
-  const referrer = row.referrer_employee_id.trim();
-  const claimed = row.status === FIRST_DAY_LEVEL && row.referral_enabled;
-  if (claimed && !referrer && row._referralSelectionPending) return {};
-  const enabled = claimed && referrer !== "";
-  return { referral_enabled: enabled, referrer_employee_id: enabled ? referrer : null };
 }
 
 function routeOf(row: WorkdayRow): RoutePoint[] {
