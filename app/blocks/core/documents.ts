@@ -2,6 +2,7 @@ import { expose, globals } from "../../../lib/globals";
 import { asRecord } from "../../../lib/parse";
 import { forward, forwardUntyped } from "../bridge";
 import { exposeFacades, linkModule } from "../link";
+import { operationsOf } from "../untyped";
 
 export function startDocuments(): void {
   const documents = linkModule({
@@ -35,7 +36,7 @@ export function startDocuments(): void {
   const calls = documents.effects("renderDocumentsBeta", "loadDocuments", "docsUploadFiles");
   expose({ docsState, ensureDocumentsModule: documents.load, loadDocumentsModule: documents.load });
   exposeFacades("documents", {
-    ...documents.answers({ docsFormatBytes: () => "", docsFormatDate: () => "", docsCityTitle: () => "" }),
+    ...operationsOf(documents, { texts: "docsFormatBytes docsFormatDate docsCityTitle" }),
     renderDocumentsBeta: calls.renderDocumentsBeta,
     loadDocuments: async (options) => calls.loadDocuments(options),
     docsUploadFiles: async (files) => calls.docsUploadFiles(files),

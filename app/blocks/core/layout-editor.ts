@@ -49,6 +49,7 @@ export function startLayoutEditor(): void {
       },
       layoutSweep: (route) => {
         pendingSweeps.add(route);
+        void engine.load();
       },
       ensureRailToggles: () => {},
     }),

@@ -50,12 +50,12 @@ export class Stage {
     return this.page?.contains(element) ?? false;
   }
 
-  /** Reads styles and boxes, so the answer is kept for the rest of the synchronous pass. */
+  /** Reads styles and boxes, so one answer serves all the effects that begin in a frame. */
   isOverlayOpen(): boolean {
     if (this.overlayOpen === undefined) {
       const overlays = [...document.querySelectorAll(`${OVERLAY}, [popover]:not(.toast)`)];
       this.overlayOpen = document.body.matches(".nav-open, .portal-nav-open") || overlays.some(coversPage);
-      queueMicrotask(() => {
+      setTimeout(() => {
         this.overlayOpen = undefined;
       });
     }

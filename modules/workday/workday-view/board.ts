@@ -6,6 +6,7 @@ import { app, showsOneDay, state } from "./bridge";
 import { paintCards } from "./card-list";
 import { paintChecksFeed } from "./checks-feed";
 import { paintDeletedShifts } from "./deleted-shifts";
+import { keystrokeAwaitsFrame } from "./keystroke";
 import { renderMetrics } from "./metrics";
 import { renderDayPlanBar } from "./plan-bars";
 import { workdayReadPresentation, workdayReadStatusText } from "./reads";
@@ -71,10 +72,11 @@ function paintFrame(board: HTMLElement): void {
  */
 export function renderBetaView({ summaryOnly, checksOnly }: BoardPaintOptions = {}): void {
   const board = app.elements.betaBoard;
-  if (!board) return;
+  const full = !summaryOnly && !checksOnly;
+  if (!board || (!full && keystrokeAwaitsFrame())) return;
   paintFrame(board);
   if (!showsOneDay()) return;
-  paintCards(!summaryOnly && !checksOnly);
+  paintCards(full);
   paintDeletedShifts();
   paintChecksFeed();
   paintSummary(board);

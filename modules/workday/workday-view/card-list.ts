@@ -7,6 +7,7 @@ import { app, showsOneDay, state } from "./bridge";
 import { cardHtml } from "./card";
 import { minuteOf } from "./figures";
 import { type Hands, watchHands } from "./hands";
+import { keystrokeAwaitsFrame } from "./keystroke";
 import { groupHeadingHtml, loadingHtml, noMatchesHtml, noShiftsHtml, toolsHtml } from "./list-chrome";
 import { betaShiftListView, GROUPS, type ShiftListView } from "./list-view";
 import { dayIsKnown, mayShow, workdayChecksPresentation } from "./reads";
@@ -139,6 +140,7 @@ export function paintCards(full = false): void {
 
 /** One edit asks for several parts of its card in a row; they are all painted once, before the next frame. */
 export function paintCardsSoon(): void {
+  if (keystrokeAwaitsFrame()) return;
   paintIsDue = true;
   queueMicrotask(() => paintIsDue && paintCards());
 }

@@ -6,6 +6,7 @@ import { setBridge, state, type ViewBridge } from "./bridge";
 import { hydrateEmployeeAvatars, paintCardsSoon } from "./card-list";
 import { paintChecksFeed } from "./checks-feed";
 import { displayHours } from "./figures";
+import { repaintAfterKeystrokes } from "./keystroke";
 import { betaShiftListView } from "./list-view";
 import { renderMetrics, updateHistoryButtons, updateLabels } from "./metrics";
 import { planBarHtml, planColumnHtml, planUnderRowHtml, renderDayPlanBar } from "./plan-bars";
@@ -66,6 +67,7 @@ const operations = {
 function bind(bridge: ViewBridge): typeof operations {
   setBridge(bridge);
   onPatienceOver(refreshBoard);
+  repaintAfterKeystrokes(refreshBoard);
   addEventListener("tarkel-workday-grouping-change", refreshBoard);
   return operations;
 }

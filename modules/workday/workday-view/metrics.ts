@@ -5,6 +5,7 @@ import { shiftHours } from "../../../lib/salary";
 import { formatDuration, pluralize } from "../../../lib/text";
 import { app, state } from "./bridge";
 import { dayMoney, sumOf } from "./figures";
+import { keystrokeAwaitsFrame } from "./keystroke";
 import { DASH, textOrDash, workdayConfirmedFinance, workdayReadPresentation } from "./reads";
 
 function shiftCountText(count: number): string {
@@ -17,6 +18,7 @@ function payrollText(parts: readonly (number | undefined)[]): string {
 
 /** The summary band. It counts every row, and only ended shifts have hours here; add-on sales are left out. */
 export function renderMetrics(): void {
+  if (keystrokeAwaitsFrame()) return;
   const { rows } = state;
   const { elements, formatMoney } = app;
   const day = dayMoney();
