@@ -42,6 +42,11 @@ for (const { name, phone, size, prefs } of DEVICES) {
       await expectSound(page, route);
     }
 
+    await page.goto("/#settings");
+    await page.getByRole("tab", { name: "Оформление" }).click();
+    await expect(page.locator("[data-mobile-nav-card]")).toBeVisible();
+    await expectSound(page, "the look's settings");
+
     await page.locator("#citySwitcherButton").click();
     await expectSound(page, "the city list");
     await page.keyboard.press("Escape");
