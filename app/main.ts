@@ -2,7 +2,9 @@
 // below, in the one order that the start-up relies on.
 import { state } from "./state";
 import "./helpers";
+import "./shared-names";
 import "./render";
+import { openCredentialChannel } from "./network/credential-channel";
 import { createSessionGuard } from "./network/session-guard";
 
 // Routing, live refresh and events
@@ -37,7 +39,12 @@ function screens(...names: string[]): void {
 
 function startController(): void {
   startDirectory();
-  globalThis.fetch = createSessionGuard({ state, lowerFetch: fetch, leaveForLogin: () => location.replace("/login") });
+  globalThis.fetch = createSessionGuard({
+    state,
+    lowerFetch: fetch,
+    leaveForLogin: () => location.replace("/login"),
+    otherTabs: openCredentialChannel(),
+  });
   createLiveRefresh();
   startRouting();
   createTeamChatSurface();

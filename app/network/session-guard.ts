@@ -3,6 +3,7 @@
 import type { AppState } from "../../contracts/state";
 import { waitAtMost } from "../../lib/async";
 import { describeRequest, isReadMethod } from "../../lib/request";
+import type { CompleteWrite, CredentialChannel } from "./credential-channel";
 
 const CREDENTIAL_PATHS = ["/api/me/password", "/api/me/login", "/api/my/password"];
 const BOOTSTRAP_PROBES = ["/api/me", "/api/my/accounts"];
@@ -28,6 +29,7 @@ export interface SessionGuardDeps {
   state: Pick<AppState, "profile" | "bootHalted">;
   lowerFetch: typeof fetch;
   leaveForLogin(): void;
+  otherTabs?: CredentialChannel;
 }
 
 function isSamePerson(one: Identity | undefined, other: Identity | undefined): boolean {
@@ -48,7 +50,7 @@ function unlessAborted<Value>(promise: Promise<Value>, signal: AbortSignal | und
   });
 }
 
-export function createSessionGuard({ state, lowerFetch, leaveForLogin }: SessionGuardDeps): typeof fetch {
+export function createSessionGuard({ state, lowerFetch, leaveForLogin, otherTabs }: SessionGuardDeps): typeof fetch {
   const flights = new Set<Flight>();
   const credentialWrites = new Set<CredentialWrite>();
   let generation = 0;
@@ -77,8 +79,8 @@ export function createSessionGuard({ state, lowerFetch, leaveForLogin }: Session
     return () => state.profile === profile && describe() === authority && (savedReadsAgree?.() ?? true);
   }
 
-  function beginCredentialWrite(identity: Identity): (accepted: boolean) => void {
-    let complete: (accepted: boolean) => void;
+  function beginCredentialWrite(identity: Identity): CompleteWrite {
+    let complete: CompleteWrite;
     const write = {
       identity,
       accepted: new Promise<boolean>((resolve) => {
@@ -95,6 +97,19 @@ export function createSessionGuard({ state, lowerFetch, leaveForLogin }: Session
       credentialWrites.delete(write);
     };
   }
+
+  function beginOwnCredentialWrite(identity: Identity): CompleteWrite {
+    const [here, elsewhere] = [beginCredentialWrite(identity), otherTabs?.announce(identity.actor)];
+    return (accepted) => {
+      here(accepted);
+      elsewhere?.(accepted);
+    };
+  }
+
+  otherTabs?.listen((actor) => {
+    const identity = currentIdentity();
+    return identity?.actor === actor ? beginCredentialWrite(identity) : undefined;
+  });
 
   async function metOwnCredentialChange(flight: Flight, signal: AbortSignal | undefined): Promise<boolean> {
     const isStillSender = () => isSamePerson(flight.identity, currentIdentity());
@@ -137,7 +152,7 @@ export function createSessionGuard({ state, lowerFetch, leaveForLogin }: Session
     };
     flight.overlaps.push(...[...credentialWrites].filter((write) => isSamePerson(write.identity, flight.identity)));
     const changesCredentials = method === "POST" && CREDENTIAL_PATHS.includes(path);
-    const completeWrite = changesCredentials && identity?.actor ? beginCredentialWrite(identity) : undefined;
+    const completeWrite = changesCredentials && identity?.actor ? beginOwnCredentialWrite(identity) : undefined;
     flights.add(flight);
     let isAuthorityCurrent = captureAuthority(input);
 

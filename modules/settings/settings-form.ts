@@ -8,14 +8,16 @@ export function fieldOf(form: HTMLFormElement, name: string): HTMLInputElement {
   return field;
 }
 
-/** Says what is wrong and takes the person to the field it is about. Without a message it clears the form's marks. */
+/** Says what is wrong, under the field it is about or else over the buttons. Without a message it clears the marks. */
 export function showProblem(form: HTMLFormElement, message = "", fieldName = ""): void {
-  paintText(form.querySelector("[data-form-problem]"), message);
+  const line = form.querySelector("[data-form-problem]");
+  const field = fieldName ? fieldOf(form, fieldName) : undefined;
+  if (line && field) field.closest(".field")?.append(line);
+  else if (line && message) form.querySelector(".actions")?.before(line);
+  paintText(line, message);
   for (const marked of form.querySelectorAll("[aria-invalid]")) marked.removeAttribute("aria-invalid");
-  if (!fieldName) return;
-  const field = fieldOf(form, fieldName);
-  field.setAttribute("aria-invalid", "true");
-  field.focus();
+  field?.setAttribute("aria-invalid", "true");
+  field?.focus();
 }
 
 function submitButton(form: HTMLFormElement): Element | null {

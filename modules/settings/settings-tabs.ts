@@ -83,7 +83,7 @@ function restoreTab(page: HTMLElement, name: string): void {
 
 function stepThroughTabs(page: HTMLElement, event: KeyboardEvent): void {
   const tabs = openableTabs(page);
-  const here = tabs.findIndex((tab) => tab === event.target);
+  const here = tabs.findIndex((tab) => tab.contains(closest(event, ".settings-tab")));
   const there = { ArrowLeft: here - 1, ArrowRight: here + 1, Home: 0, End: -1 }[event.key];
   if (here < 0 || there === undefined || event.altKey) return;
   event.preventDefault();

@@ -48,7 +48,9 @@ export function startCityShell(): void {
     bridge: {
       ...forward(...CITY_SHELL_CALLS),
       fetch: (url, init) => globals.fetchScoped(url, init),
-      recheckAccess: () => void Reflect.set(globalThis, "liveResumeAuthRequired", true),
+      recheckAccess() {
+        globals.liveResumeAuthRequired = true;
+      },
     },
   });
   exposeFacades("city-shell", {

@@ -17,6 +17,7 @@ let bridge: AccessBridge;
 let dialog: ReturnType<typeof createAccessDialog> | undefined;
 let roster: Roster | undefined;
 let newestRead = 0;
+let latestLoad = Promise.resolve(false);
 
 function bind(next: AccessBridge): void {
   bridge = requireBridge("TarkelAccessAdmin", next);
@@ -41,7 +42,7 @@ function showFailure(error: unknown): void {
   accessProblem?.toggleAttribute("hidden", false);
 }
 
-async function loadUserGrants({ quiet = false, canContinue = () => true }: GrantsRead = {}): Promise<boolean> {
+async function readRoster({ quiet = false, canContinue = () => true }: GrantsRead): Promise<boolean> {
   if (!administersAccess(bridge.getState().profile) || (quiet && dialog?.isSaving())) return false;
   const { accessList, accessProblem } = bridge.getElements();
   const read = ++newestRead;
@@ -65,6 +66,21 @@ async function loadUserGrants({ quiet = false, canContinue = () => true }: Grant
   }
 }
 
+function loadUserGrants(read: GrantsRead = {}): Promise<boolean> {
+  latestLoad = readRoster(read);
+  return latestLoad;
+}
+
+/** The router and the live refresh read too; a read of theirs that takes over answers for this one. */
+async function freshRoster(): Promise<Roster | undefined> {
+  let load = loadUserGrants();
+  while (!(await load)) {
+    if (load === latestLoad) return undefined;
+    load = latestLoad;
+  }
+  return roster;
+}
+
 function editAccount(event: Event): void {
   const key = closest(event, "[data-access-edit]")?.closest<HTMLElement>(".access-row")?.dataset.key;
   const account = roster?.accounts.find(({ accountKey }) => accountKey === key);
@@ -78,7 +94,7 @@ function setupUsersAdmin(): void {
   usersTabBtn?.toggleAttribute("hidden", !administersAccess(profile));
   accessScopeNote?.toggleAttribute("hidden", profile?.can_manage_users === true);
   if (dialog || !administersAccess(profile)) return;
-  dialog = createAccessDialog(bridge, async () => ((await loadUserGrants()) ? roster : undefined));
+  dialog = createAccessDialog(bridge, freshRoster);
   accessList?.addEventListener("click", editAccount);
   accessProblem?.addEventListener("click", (event) => closest(event, "[data-error-retry]") && loadUserGrants());
   accessSearch?.addEventListener("input", render);
@@ -94,7 +110,7 @@ function releasePane(): boolean {
 /** Narrows the list to the city and puts the focus on the person, where one is named. */
 async function showCity(code: string, accountKey = ""): Promise<boolean> {
   const { accessList, accessSearch, accessCityFilter } = bridge.getElements();
-  if (!(await loadUserGrants()) || !accessSearch || !accessCityFilter) return false;
+  if (!(await freshRoster()) || !accessSearch || !accessCityFilter) return false;
   accessSearch.value = "";
   accessCityFilter.value = code;
   render();

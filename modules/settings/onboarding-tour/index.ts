@@ -96,7 +96,7 @@ function chooseTrack(track: string): void {
 /** The page stays usable during a tour, so a field, a dialog and a focused control keep their own keys. */
 function handleKey(event: KeyboardEvent): void {
   if (isEntryField(event.target) || document.querySelector("dialog[open]")) return;
-  if (event.key === "Escape") return endTour();
+  if (event.key === "Escape") endTour();
   const isOurs = event.target === document.body || closest(event, ".tour-card");
   const delta = { ArrowRight: 1, ArrowLeft: -1, Enter: closest(event, "button") ? 0 : 1 }[event.key];
   if (!isOurs || !delta || event.altKey) return;

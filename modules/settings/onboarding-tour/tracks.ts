@@ -106,10 +106,10 @@ const TRACKS: Readonly<Record<string, Track>> = {
 const CHOICE: TourStep = {
   choice: true,
   title: "Тур по CRM",
-  text: "Выбери, что показать. Каждый маршрут — меньше минуты.",
+  text: "Выбери, что показать. Это займёт меньше минуты.",
 };
 
-const CLOSING: TourStep = { title: "Готово", text: "Значок ⓘ рядом с цифрой объясняет, откуда она взялась." };
+const CLOSING: TourStep = { title: "Готово", text: "Пройти тур ещё раз можно в настройках, на вкладке «Оформление»." };
 
 export function tourTrackEntries(state: AppState): [name: string, title: string][] {
   return Object.entries(TRACKS).flatMap(([name, track]) => (track.isAllowed(state) ? [[name, track.title]] : []));

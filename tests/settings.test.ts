@@ -1,0 +1,283 @@
+import type { Page } from "@playwright/test";
+import { expect, test } from "./support/app";
+import { layoutFaults } from "./support/layout";
+
+const PERSONAL_TABS = ["Профиль", "Безопасность", "Оформление"];
+const ACCESS_TAB = "Команда и доступы";
+const SAVE_ACCESS = { path: "/api/admin/account-access" };
+
+const toast = (page: Page) => page.locator("#toast");
+const tab = (page: Page, name: string) => page.getByRole("tab", { name, exact: true });
+const accountRow = (page: Page, name: string) => page.locator(".access-row", { hasText: name });
+const cityBox = (page: Page, title: string) => page.locator("#accessDialog").getByLabel(title);
+const saveAccess = (page: Page) => page.getByRole("button", { name: "Сохранить доступ" }).click();
+
+async function editAccess(page: Page, name: string): Promise<void> {
+  await tab(page, ACCESS_TAB).click();
+  await accountRow(page, name).getByRole("button").click();
+}
+
+async function changePassword(page: Page, current: string, next: string, repeated = next): Promise<void> {
+  const form = page.locator("#passwordForm");
+  await form.getByLabel("Текущий пароль").fill(current);
+  await form.getByLabel("Новый пароль").fill(next);
+  await form.getByLabel("Повтор пароля").fill(repeated);
+  await form.getByRole("button", { name: "Сменить пароль" }).click();
+}
+
+for (const [login, tabs] of [
+  ["owner", [...PERSONAL_TABS, ACCESS_TAB, "Геймификация"]],
+  ["admin", [...PERSONAL_TABS, ACCESS_TAB]],
+  ["manager", PERSONAL_TABS],
+  ["regional", PERSONAL_TABS],
+  ["observer", PERSONAL_TABS],
+] as const) {
+  test(`${login} gets the role's tabs, and each fits a phone`, async ({ app }) => {
+    const page = await app.open(login, { route: "settings", phone: true, storage: { "tk:settings-tab": "users" } });
+    await expect(page.locator(".settings-tab:visible")).toHaveText([...tabs]);
+    await expect(page.locator(".settings-tab.is-active")).toHaveText(tabs[3] ?? "Профиль");
+    for (const name of tabs) {
+      await tab(page, name).tap();
+      await expect(page.getByRole("tabpanel", { name, exact: true }).getByRole("heading").first()).toBeVisible();
+      await expect(page.locator("#settingsPage .skeleton-wrap:visible")).toHaveCount(0);
+      await expect.poll(() => layoutFaults(page), name).toEqual([]);
+    }
+  });
+}
+
+test("the phone bar keeps at least two sections", async ({ app }) => {
+  const page = await app.open("manager", { route: "settings", phone: true });
+  await tab(page, "Оформление").tap();
+  const pinned = page.locator(".mobile-nav-pins input:checked");
+  await pinned.first().tap();
+  await expect(pinned).toHaveCount(2);
+  await pinned.first().tap();
+  await expect(page.locator("[data-mobile-nav-note]")).toHaveText("Оставь минимум 2 раздела");
+  await expect(page.locator(".tabbar-item[data-route]")).toHaveCount(2);
+});
+
+test("a new name and photo reach the sidebar and outlive a reload", async ({ app }) => {
+  const page = await app.open("manager", { route: "settings" });
+  await expect(page.locator(".sidebar-user-text")).toHaveText(/Ольга Громова\s*Северогорск/);
+  await page.locator("#avatarInput").setInputFiles({ name: "a.png", mimeType: "image/png", buffer: Buffer.from("no") });
+  await expect(toast(page)).toHaveText("Не удалось обработать фото");
+  await page.locator("#avatarInput").setInputFiles("assets/img/logo-192.png");
+  await expect(page.locator("#avatarPending")).toBeVisible();
+  await page.getByLabel("Имя и фамилия").fill("Ольга <b>Белова</b>");
+
+  const down = app.switches.cut({ path: "/api/profile" });
+  await page.getByRole("button", { name: "Сохранить профиль" }).click();
+  await expect(page.locator("#profileForm").getByRole("alert")).toContainText("Сервер не ответил");
+  down.off();
+  await tab(page, "Оформление").click();
+  await tab(page, "Профиль").click();
+  await page.getByRole("button", { name: "Сохранить профиль" }).click();
+  await expect(page.locator("#sidebarUserName")).toHaveText("Ольга <b>Белова</b>");
+
+  await page.reload();
+  await expect(page.locator("#sidebarUserAvatar img")).toHaveJSProperty("naturalWidth", 256);
+  await page.getByRole("button", { name: "Убрать" }).click();
+  await page.getByRole("button", { name: "Сохранить профиль" }).click();
+  await expect(page.locator("#sidebarUserAvatar img")).toHaveCount(0);
+});
+
+test("a changed password keeps this device's tabs and the colleagues in, and ends the other device", async ({
+  app,
+}) => {
+  const page = await app.open("manager", { route: "settings" });
+  const secondTab = await app.openTab(page, "summary");
+  const [otherDevice, colleague] = [app.api("manager"), app.api("admin")];
+  const problem = page.locator("#passwordForm").getByRole("alert");
+  await changePassword(page, "demo", "новый пароль", "другой пароль");
+  await expect(problem).toHaveText("Пароли не совпадают");
+  app.expectError(/400.*me\/password/);
+  await changePassword(page, "wrong", "новый пароль");
+  await expect(problem).toHaveText("Текущий пароль указан неверно");
+  await expect(page.locator("#ownPasswordCurrent")).toBeFocused();
+
+  // Both tabs have a read on its way with the old cookie.
+  const reads = app.switches.hold({ path: "/api/cities", login: "manager" });
+  app.expectError(/401/);
+  const statuses = [page, secondTab].map((one) =>
+    one.evaluate(async () => (await fetch("/api/cities", { cache: "no-store" })).status),
+  );
+  await expect.poll(() => reads.hits).toBe(2);
+  await changePassword(page, "demo", "новый пароль");
+  await expect(toast(page)).toContainText("Пароль изменён");
+  await expect(page.locator("#ownPasswordNew")).toHaveValue("");
+  reads.off();
+
+  expect(await Promise.all(statuses)).toEqual([200, 200]);
+  await expect(secondTab).toHaveURL(/#summary$/);
+  expect([(await otherDevice.get("/api/me")).status, (await colleague.get("/api/me")).status]).toEqual([401, 200]);
+});
+
+test("an observer changes the own login, but not the name", async ({ app }) => {
+  const page = await app.open("observer", { route: "settings" });
+  await expect(page.getByLabel("Имя и фамилия")).not.toBeEditable();
+  const form = page.locator("#loginForm");
+  await form.getByLabel("Текущий пароль").fill("demo");
+  app.expectError(/409.*me\/login/);
+  for (const [login, outcome, text] of [
+    ["owner", form.getByRole("alert"), "Этот логин уже занят"],
+    ["Pavel.D", toast(page), "Логин изменён"],
+  ] as const) {
+    await form.getByLabel("Логин для входа").fill(login);
+    await form.getByRole("button", { name: "Сменить логин" }).click();
+    await expect(outcome).toHaveText(text);
+  }
+  await page.reload();
+  await expect(form.getByLabel("Логин для входа")).toHaveValue("pavel.d");
+});
+
+test("an administrator gives and takes a city, and the person's open app follows within a minute", async ({ app }) => {
+  const manager = await app.open("manager", { route: "today" });
+  const page = await app.open("admin", { route: "settings" });
+  await editAccess(page, "Ольга Громова");
+  await expect(page.locator("#accessDialog .choice")).toHaveText(["Северогорск", "Приморск"]);
+  await expect(page.locator("#accessRole")).toBeHidden();
+  await cityBox(page, "Приморск").check();
+  await saveAccess(page);
+  await expect(accountRow(page, "Ольга Громова")).toContainText("Приморск");
+  await expect(accountRow(page, "Виктор Астахов").getByRole("button")).toHaveCount(0);
+  await app.fastForward(60_000);
+  await expect(toast(manager)).toHaveText("Доступ к новому городу выдан");
+
+  // Reads that are made before the page learns of it are refused.
+  app.expectError(/403/);
+  await editAccess(page, "Ольга Громова");
+  await cityBox(page, "Северогорск").uncheck();
+  await expect(page.locator("#accessOutcome")).toHaveText("Потеряет доступ: Северогорск");
+  await saveAccess(page);
+  await expect(accountRow(page, "Ольга Громова")).not.toContainText("Северогорск");
+  await app.fastForward(60_000);
+  await expect(manager.locator("#citySwitcherLabel")).toHaveText("Приморск");
+});
+
+test("a recruiter's open app gets a new city too", async ({ app }) => {
+  const page = await app.open("recruiter");
+  app.switches.grantCity("recruiter", "aksai");
+  await app.fastForward(60_000);
+  await expect(page.locator("#citySwitcherMenu")).toContainText("Аксай", { timeout: 20_000 });
+});
+
+test("a lost reply is repeated under its key, and a colleague's change is shown instead of overwritten", async ({
+  app,
+}) => {
+  const page = await app.open("admin", { route: "settings" });
+  const owner = await app.open("owner", { route: "settings" });
+  await editAccess(page, "Лидия Нестерова");
+  await editAccess(owner, "Лидия Нестерова");
+
+  const lost = app.switches.dropReply(SAVE_ACCESS);
+  await cityBox(page, "Приморск").uncheck();
+  await saveAccess(page);
+  await expect(page.locator("#accessDialog").getByRole("alert")).toContainText("Сервер не ответил");
+  lost.off();
+  await saveAccess(page);
+  await expect(toast(page)).toHaveText("Доступ сохранён");
+
+  app.expectError(/409.*account-access/);
+  await cityBox(owner, "Аксай").check();
+  await saveAccess(owner);
+  await expect(owner.locator("#accessDialog").getByRole("alert")).toContainText("Доступ уже изменил кто-то другой");
+  await expect(cityBox(owner, "Приморск")).not.toBeChecked();
+  await cityBox(owner, "Аксай").check();
+  await saveAccess(owner);
+  await expect(toast(owner)).toHaveText("Доступ сохранён");
+  expect(app.account("recruiter").cities).toEqual(["severogorsk", "aksai"]);
+
+  await expect(async () => {
+    await app.fastForward(11_000);
+    await expect(accountRow(page, "Лидия Нестерова")).toContainText("Других городов: 1", { timeout: 2000 });
+  }).toPass();
+});
+
+test("the list recovers from a failed read, and Back under its dialog leaves a usable page", async ({ app }) => {
+  const page = await app.open("owner", { route: "summary" });
+  const down = app.switches.refuse({ path: "/api/admin/staff-credentials" }, 500);
+  await page.locator(".nav-item[data-route=settings]").click();
+  await tab(page, ACCESS_TAB).click();
+  const retry = page.locator("#accessProblem").getByRole("button", { name: "Повторить" });
+  // The live refresh would retry by itself; it rests while a field has the focus.
+  await page.getByLabel("Найти аккаунт").fill("селезнева");
+  await expect(retry).toBeVisible();
+  down.off();
+  await retry.click();
+  await expect(page.locator(".access-row strong")).toHaveText(["Оксана Селезнёва"]);
+
+  await editAccess(page, "Оксана Селезнёва");
+  await page.goBack();
+  await page.locator(".nav-item[data-route=tasks]").click();
+  await expect(page.locator("#routeTitle")).toHaveText("Задачи");
+});
+
+test("a link from another screen opens a city's people at the person it names", async ({ app }) => {
+  const open = (page: Page, personPrincipal: string) =>
+    page.evaluate((intent) => Reflect.get(window, "openTeamAccessCity")("zarechye", intent), { personPrincipal });
+  const page = await app.open("owner", { route: "today" });
+  expect(await open(page, `a:${app.account("regional").accountId}`)).toBe(true);
+  await expect(page.locator(".access-row strong")).toHaveText(["Виктор Астахов", "Роман Юрьев", "Павел Демидов"]);
+  await expect(accountRow(page, "Роман Юрьев")).toBeFocused();
+  await expect(page.locator("#citySwitcherLabel")).toHaveText("Заречье");
+
+  const regional = await app.open("regional");
+  expect(await open(regional, "")).toBe(false);
+  await expect(toast(regional)).toHaveText("Этот раздел недоступен в текущем режиме доступа");
+});
+
+test("a newcomer is only invited to the tour, walks it by keys and is not asked again", async ({ app }) => {
+  const page = await app.open("manager", { route: "summary" });
+  const card = page.locator(".tour-card");
+  await expect(page.locator("#tourInvitation")).toBeVisible();
+  await expect(card).toHaveCount(0);
+  await page.getByRole("button", { name: "Пройти тур по CRM" }).click();
+  await expect(card.locator("[data-tour-track]")).toHaveText(["Где что находится", "Рабочий день"]);
+  await card.getByRole("button", { name: "Рабочий день" }).click();
+  await expect(page).toHaveURL(/#today$/);
+  for (const title of ["Цифры дня", "Выходы", "Сохранение", "Чеки за день", "Готово"]) {
+    await expect(card.getByRole("heading")).toHaveText(title);
+    await expect(card).toBeInViewport({ ratio: 1 });
+    await page.keyboard.press("Enter");
+  }
+  await expect(card).toHaveCount(0);
+
+  await page.reload();
+  await app.booted(page);
+  await app.fastForward(1000);
+  await expect(page.locator("#tourInvitation")).toBeHidden();
+});
+
+test("the administrators' track opens its tab, and Escape ends it", async ({ app }) => {
+  const page = await app.open("admin", { route: "settings" });
+  await tab(page, "Оформление").click();
+  await page.locator("#lookTourBtn").click();
+  await page.locator(".tour-card").getByRole("button", { name: ACCESS_TAB }).click();
+  await expect(accountRow(page, "Ольга Громова")).toBeVisible();
+  await page.keyboard.press("Escape");
+  await expect(page.locator(".tour-card, .tour-ring")).toHaveCount(0);
+});
+
+test("a pasted picture becomes the pending photo", async ({ app }) => {
+  const page = await app.open("manager", { route: "settings" });
+  await page.evaluate(async () => {
+    const clipboardData = new DataTransfer();
+    const picture = await (await fetch("/assets/img/logo-192.png")).blob();
+    clipboardData.items.add(new File([picture], "image.png", { type: "image/png" }));
+    document.body.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  });
+  await expect(page.locator("#avatarPreview img")).toHaveJSProperty("naturalWidth", 256);
+});
+
+test("help mode is one switch in two places and outlives a reload", async ({ app }) => {
+  const page = await app.open("manager", { route: "settings" });
+  await tab(page, "Оформление").click();
+  await page.locator("#profileButton").click();
+  await page.locator("#helpToggle").click();
+  await expect(toast(page)).toHaveText("Подсказки появятся на аналитических экранах — нажми на ⓘ");
+  await page.reload();
+  await expect(page.locator("#lookHelpMode")).toBeChecked();
+  await page.locator("#lookHelpMode").uncheck();
+  await expect(page.locator("#helpToggle")).toHaveAttribute("aria-pressed", "false");
+  await expect(page.locator("body")).not.toHaveClass(/help-mode/);
+});
