@@ -1,3 +1,4 @@
+import type { SignedInProfile } from "./profile";
 import type { SavedStartup } from "./state";
 
 /** The saved-read layer. It is not built yet: every caller works without it. */
@@ -61,7 +62,27 @@ export interface OfflineResources {
   scope(): string;
 }
 
+/** For whom, and for which city, views are prepared for work without a network. */
+export interface WorksetContext {
+  profile: SignedInProfile | null;
+  profileKind: "photographer" | "hr" | "manager";
+  city: string;
+  timeZone: string;
+  /** Somebody only looks: nothing is prepared. */
+  preview: boolean;
+}
+
+/** Prepares a day and a week for work without a network. Not built yet. */
+export interface OfflineWorkset {
+  bind(bridge: {
+    getContext(): WorksetContext;
+    request: typeof fetch;
+    cityOperationalDateIso(timeZone: string): string;
+  }): void;
+}
+
 declare global {
+  var TarkelOfflineWorkset: OfflineWorkset | undefined;
   var TarkelPWA: OfflineShell | undefined;
   var TarkelOfflineResources: OfflineResources | undefined;
   var TarkelOfflineReads: OfflineReads | undefined;

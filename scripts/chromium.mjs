@@ -22,5 +22,6 @@ export function findChromium() {
 }
 
 export function launchOptions() {
-  return { executablePath: findChromium(), args: QUIET_FLAGS };
+  // Tests open the app under its deployment's host names; no name server needs to hear of them.
+  return { executablePath: findChromium(), args: [...QUIET_FLAGS, "--host-resolver-rules=MAP *.example 127.0.0.1"] };
 }

@@ -18,7 +18,19 @@ async function stayAway(app: App, page: Page, meanwhile: () => unknown): Promise
 
 const cursorReads = (app: App) => app.switches.requests({ path: "/api/live-cursor" }).length;
 
-test("a colleague's change of the city's settings reaches the open day, and no card is drawn anew", async ({ app }) => {
+const tickEnded = (page: Page) =>
+  expect.poll(() => page.evaluate(() => Reflect.get(window, "liveTickAbortController"))).toBeNull();
+
+/** From here on the page's timers run only when the test says so, however slow the machine is. */
+async function stopClock(page: Page): Promise<void> {
+  await expect.poll(() => page.evaluate(() => Reflect.get(window, "liveRouteSettlingUntil"))).toBe(0);
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 5000);
+  await tickEnded(page);
+}
+
+test("a colleague's change of the city's settings reaches the open day within 5 s, and no card is drawn anew", async ({
+  app,
+}) => {
   const page = await app.open("manager", { route: "today" });
   const adminShare = page.locator("#metricAdminPct");
   await expect(adminShare).toContainText("%");
@@ -26,10 +38,31 @@ test("a colleague's change of the city's settings reaches the open day, and no c
 
   const city = app.world.cities.find(({ code }) => code === "severogorsk");
   const colleague = await app.open("owner");
+  await stopClock(page);
   await colleague.request.patch(`/api/cities/${city?.id}`, { data: { admin_pct: 0.41 }, failOnStatusCode: true });
+  for (let second = 0; second < 5; second++) {
+    await page.clock.runFor(1000);
+    await tickEnded(page);
+  }
   await expect(adminShare).toContainText("41");
   expect(await card?.evaluate((element) => element.isConnected)).toBe(true);
 });
+
+for (const event of ["focus", "pageshow", "online", "pointerdown"]) {
+  test(`«${event}» wakes a page whose timer has gone silent`, async ({ app }) => {
+    const page = await app.open("manager", { route: "today" });
+    await page.locator("#betaList .beta-row").first().waitFor();
+    await stopClock(page);
+    // As on a phone that froze the page: its own ticks do nothing while the time goes by.
+    await page.evaluate(() => Reflect.set(window, "liveSyncTick", () => {}));
+    await page.clock.runFor(16_000);
+
+    app.switches.deliverCheck({ employee: "Анна Ветрова", amount: 7654 });
+    await page.evaluate((type) => dispatchEvent(new Event(type)), event);
+    await page.clock.resume();
+    await expect(page.locator("#betaChecks")).toContainText(/7\s654/);
+  });
+}
 
 test("rights that changed during a long absence reload the page, unchanged ones do not", async ({ app }) => {
   const page = await app.open("manager");

@@ -134,6 +134,7 @@ test("the app reopens on the last screen, city and position, and the next mornin
   await reopen(`${TEST_DATE}T23:30:00+03:00`);
   await expect(page.locator("#businessDate")).toHaveValue(TEST_DATE);
   await expect.poll(() => scrollPosition(page)).toBe(240);
+  await expect.poll(() => page.evaluate(() => Reflect.get(window, "state").salaryRatesCity)).toBe("primorsk");
   await reopen("2026-07-17T09:00:00+03:00");
   await expect(page.locator("#businessDate")).toHaveValue("2026-07-17");
 });

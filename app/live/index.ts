@@ -6,7 +6,11 @@ import { state } from "../state";
 import { listenToDayLinks } from "./day-links";
 import { QUIET_RELOADS } from "./quiet-reloads";
 
+/** The tap itself comes first; the reads that it revives can wait. */
+const TAP_WAKE_DELAY_MS = 400;
+
 let started = false;
+let tapWake: ReturnType<typeof setTimeout> | undefined;
 let authRequired = false;
 
 function setAuthRequired(required: boolean): void {
@@ -35,6 +39,14 @@ function onVisibilityChange(): void {
   }
 }
 
+/** A phone can freeze a page's timers and thaw it without any event but the next touch. */
+function wakeAfterTap(): void {
+  tapWake ??= setTimeout(() => {
+    tapWake = undefined;
+    globals.resumeLiveSync({ interaction: true });
+  }, TAP_WAKE_DELAY_MS);
+}
+
 function startLiveSync(): void {
   if (started) return;
   started = true;
@@ -45,9 +57,8 @@ function startLiveSync(): void {
     document.addEventListener(input, stampInput, true);
   }
   document.addEventListener("visibilitychange", onVisibilityChange);
-  for (const back of ["focus", "pageshow", "online"]) {
-    addEventListener(back, () => authRequired && globals.resumeLiveSync());
-  }
+  for (const back of ["focus", "pageshow", "online"]) addEventListener(back, () => globals.resumeLiveSync());
+  addEventListener("pointerdown", wakeAfterTap, { capture: true, passive: true });
   navigator.connection?.addEventListener("change", () => globals.restartLiveSyncTimer());
   for (const [route, { reload, edits }] of Object.entries(QUIET_RELOADS))
     globals.registerLiveSync(route, reload, edits);

@@ -5,8 +5,10 @@ import { lateScript } from "./late-script";
 
 /** The new hiring screen: a style sheet, its core, and then the screen that stands on the core. */
 
+const ASSET_LIMIT_MS = 12_000;
+
 const SCRIPT_RULES = {
-  timeoutMs: 12_000,
+  timeoutMs: ASSET_LIMIT_MS,
   failures: {
     error: "Не удалось загрузить модуль Найма",
     timeout: "Превышено время загрузки модуля Найма",
@@ -24,7 +26,7 @@ const loadScreen = lateScript({
 });
 
 function loadStyle(): Promise<unknown> {
-  return globals.loadRouteStyle(versioned("/assets/styles-hiring-v2.css")).catch((cause) => {
+  return globals.loadRouteStyle(versioned("/assets/styles-hiring-v2.css"), ASSET_LIMIT_MS).catch((cause) => {
     throw new Error("Не удалось загрузить стили Найма", { cause });
   });
 }

@@ -3,6 +3,7 @@ import type { SettledRequest } from "../../contracts/state";
 import { globals } from "../../lib/globals";
 import { isRecord } from "../../lib/parse";
 import { haltBoot } from "./finish";
+import { bindOfflineWorkset } from "./workset-context";
 
 export const OFFLINE_ACCESS_OFF = "Офлайн-доступ выключен на этом устройстве. Подключись к интернету и повтори.";
 
@@ -75,6 +76,7 @@ async function adoptProfile(profile: SignedInProfile, online: boolean, mayGoOn: 
     location.replace("/account/password");
     return;
   }
+  bindOfflineWorkset();
   const isPhotographer = profile.role === "employee";
   if (online) {
     // Side by side with the preferences: on a phone line each round trip shows.

@@ -15,7 +15,7 @@ declare global {
     updateContextFab(route: string): void;
     /** Never rejects. A failure is shown to the person unless `isWanted` says that they have moved on. */
     ensureRouteModules(route: string, isWanted?: StillCurrent): Promise<boolean>;
-    loadRouteStyle(address: string): Promise<HTMLLinkElement>;
+    loadRouteStyle(address: string, limitMs?: number): Promise<HTMLLinkElement>;
     ensureRouteStyles(route: string): Promise<void>;
     ensureRouteLeafModule(route: string): Promise<object | true | null>;
 

@@ -2,6 +2,7 @@ import type { StillCurrent } from "../../contracts/globals/shell";
 import type { LiveCursorReply, LiveReload, LiveReloadContext } from "../../contracts/live";
 import { HIRING_ROUTES, isHiringOnly } from "../../lib/hiring-only";
 import { isCount } from "../../lib/parse";
+import { withinLimit } from "../../lib/request";
 import {
   CURSOR_ROUTES,
   liveRouteFallbackMs,
@@ -50,26 +51,14 @@ export function createLiveTick(deps: LiveDeps) {
   const isDue = (route: string) =>
     since(reloadedAt, route) > (route === "today" ? WORKDAY_FALLBACK_MS : liveRouteFallbackMs(route));
 
-  async function fetchLiveCursor(city: string, signal?: AbortSignal): Promise<LiveCursorReply | null> {
-    // The limit covers the body too: a reply that stalls halfway would otherwise stop every later tick.
-    const limit = new AbortController();
-    const abort = () => limit.abort();
-    const timer = setTimeout(abort, CURSOR_LIMIT_MS);
-    signal?.addEventListener("abort", abort);
-    try {
-      signal?.throwIfAborted();
-      const response = await deps.fetch(`/api/live-cursor?city=${encodeURIComponent(city)}`, {
-        cache: "no-store",
-        signal: limit.signal,
-      });
+  /** The limit covers the body too: a reply that stalls halfway would otherwise stop every later tick. */
+  function fetchLiveCursor(city: string, tickSignal?: AbortSignal): Promise<LiveCursorReply | null> {
+    return withinLimit(CURSOR_LIMIT_MS, tickSignal, async (signal) => {
+      const url = `/api/live-cursor?city=${encodeURIComponent(city)}`;
+      const response = await deps.fetch(url, { cache: "no-store", signal });
       const { ok, state, g, c } = await deps.readJsonSafe(response);
       return response.ok && ok === true && state !== "unknown" && isCount(g) && isCount(c) ? { g, c } : null;
-    } catch {
-      return null;
-    } finally {
-      clearTimeout(timer);
-      signal?.removeEventListener("abort", abort);
-    }
+    }).catch(() => null);
   }
 
   /** No holds and no quiet flag here: the merge itself keeps the focus and what is being typed. */

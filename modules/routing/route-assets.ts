@@ -31,14 +31,14 @@ const ROUTE_LEAF_MODULES: Readonly<Record<string, LeafModule>> = {
   settings: { globalName: "TarkelGamificationAdmin", file: "gamification-admin", exports: ["setupGamifAdmin"] },
 };
 
-function requestSheet(address: string): Promise<HTMLLinkElement> {
+function requestSheet(address: string, limitMs: number): Promise<HTMLLinkElement> {
   const found = document.querySelector<HTMLLinkElement>(`link[${STYLE_MARKER}][href="${CSS.escape(address)}"]`);
   if (found?.sheet) return Promise.resolve(found);
   const link = found ?? Object.assign(document.createElement("link"), { rel: "stylesheet", href: address });
   link.setAttribute(STYLE_MARKER, "1");
   return new Promise((resolve, reject) => {
     const listeners = new AbortController();
-    const timer = setTimeout(() => settle(Boolean(link.sheet), "Таймаут загрузки стилей"), STYLE_LIMIT_MS);
+    const timer = setTimeout(() => settle(Boolean(link.sheet), "Таймаут загрузки стилей"), limitMs);
 
     function settle(loaded: boolean, failure = "Не удалось загрузить стили"): void {
       clearTimeout(timer);
@@ -61,7 +61,7 @@ function completeModule({ globalName, exports }: LeafModule): object | undefined
 }
 
 async function requestLeaf(leaf: LeafModule): Promise<object | null> {
-  const module = await loadScript({ file: leaf.file, take: () => completeModule(leaf) });
+  const module = await loadScript({ file: leaf.file, ordered: false, take: () => completeModule(leaf) });
   if (!module) console.warn(`Не удалось загрузить модуль ${leaf.globalName}`);
   return module ?? null;
 }
@@ -77,8 +77,8 @@ function create() {
   const sheets = new Map<string, Promise<HTMLLinkElement>>();
   const leaves = new Map<string, Promise<object | null>>();
 
-  function loadRouteStyle(address: string): Promise<HTMLLinkElement> {
-    return shared(sheets, address, () => requestSheet(address));
+  function loadRouteStyle(address: string, limitMs = STYLE_LIMIT_MS): Promise<HTMLLinkElement> {
+    return shared(sheets, address, () => requestSheet(address, limitMs));
   }
 
   async function ensureRouteStyles(route: string): Promise<void> {

@@ -23,9 +23,9 @@ function watchStorage(): void {
   for (const operation of ["setItem", "removeItem"] as const) {
     const original = Storage.prototype[operation];
     Storage.prototype[operation] = function (key: string, ...value: string[]) {
-      const before = this.getItem(key);
+      const changesPrefs = PREFS_RE.test(key) && this === localStorage && this.getItem(key) !== (value[0] ?? null);
       Reflect.apply(original, this, [key, ...value]);
-      if (PREFS_RE.test(key) && this === localStorage && this.getItem(key) !== before) scheduleUserPrefsSave();
+      if (changesPrefs) scheduleUserPrefsSave();
     };
   }
   // The account's copy wins at the next start, so a choice made just before leaving has to go out now.

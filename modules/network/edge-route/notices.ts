@@ -9,6 +9,15 @@ function isInAndroidApp(): boolean {
   return /android/i.test(navigator.userAgent) && (launchedByApp || readStored("tk:apk") === "1");
 }
 
+/** The person changes screens long after the link is made; the other address opens the one they are on. */
+function keepOnCurrentScreen(link: HTMLAnchorElement | null): void {
+  for (const use of ["pointerdown", "click"]) {
+    link?.addEventListener(use, () => {
+      link.hash = location.hash;
+    });
+  }
+}
+
 export function mountRouteCard(isFallback: boolean): void {
   if (document.getElementById("tarkelRouteSettings")) return;
   const other = isFallback
@@ -20,6 +29,7 @@ export function mountRouteCard(isFallback: boolean): void {
     ${isInAndroidApp() && html`<a href="revarevuz://connection">Настройки подключения приложения</a>`}
   </div>`;
   document.querySelector('[data-settings-pane="profile"]')?.insertAdjacentHTML("beforeend", card.markup);
+  keepOnCurrentScreen(document.querySelector("#tarkelRouteSettings a"));
 }
 
 export function mountFallbackBanner(): void {
@@ -27,8 +37,9 @@ export function mountFallbackBanner(): void {
   const banner = html`<div id="tarkelEdgeRouteBanner" class="route-banner" role="status">
     <span class="route-banner-dot" aria-hidden="true"></span>
     <strong>Маршрут Яндекса</strong>
-    <span>Рабочий режим · фото галерей оптимизируются под мобильную связь</span>
+    <span class="route-banner-note">Рабочий режим · фото галерей оптимизируются под мобильную связь</span>
     <a href="${HOSTS.primaryOrigin}${location.pathname}${location.search}${location.hash}">Основной маршрут</a>
   </div>`;
   document.body.insertAdjacentHTML("afterbegin", banner.markup);
+  keepOnCurrentScreen(document.querySelector("#tarkelEdgeRouteBanner a"));
 }

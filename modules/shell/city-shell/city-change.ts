@@ -61,7 +61,9 @@ export function createCityChange(bridge: CityShellBridge) {
       bridge.saveDraft();
     }
     const entry = enterCity(code);
-    if (!hiringOnly) await waitAtMost(bridge.hydrateSalaryRates(), SALARY_RATES_WAIT_MS);
+    const rates = hiringOnly ? undefined : bridge.hydrateSalaryRates();
+    // The old city's cards must go at once: whatever is typed into them from here on would never be sent.
+    if (state.route !== "today") await waitAtMost(rates, SALARY_RATES_WAIT_MS);
     if (entry !== newestEntry) return false;
 
     state.summaryByCity = {};

@@ -85,11 +85,20 @@ test("salary rates that never come hold a switch for a second, and only the newe
   expect(bridge.loadSummary).toHaveBeenCalledOnce();
 });
 
-test("a refused second choice does not leave the first one half done", async () => {
+test("the workday does not wait for the rates, so nothing can be typed into the old city's cards", async () => {
   const { bridge, shell } = inCityA({ route: "today" });
+  bridge.hydrateSalaryRates.mockReturnValue(new Promise(() => {}));
+  shell.setCurrentCity("b");
+  await vi.advanceTimersByTimeAsync(0);
+  expect([bridge.hydrateSalaryRates.mock.calls.length, bridge.loadWorkDay.mock.calls.length]).toEqual([1, 1]);
+});
+
+test("a refused second choice does not leave the first one half done", async () => {
+  const { state, bridge, shell } = inCityA();
   bridge.hydrateSalaryRates.mockReturnValue(new Promise(() => {}));
   const toB = shell.setCurrentCity("b");
   await vi.advanceTimersByTimeAsync(100);
+  state.route = "today";
   bridge.flushWorkdayPending.mockResolvedValue(false);
   expect(await shell.setCurrentCity("c")).toBe(false);
   await vi.advanceTimersByTimeAsync(900);

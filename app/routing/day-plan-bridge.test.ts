@@ -1,0 +1,44 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { state } from "../state";
+import { dayPlanBridge } from "./day-plan-bridge";
+
+const DAY = { city: "a", date: "2026-07-16" };
+
+beforeEach(() => {
+  Object.assign(state, { profile: { role: "admin", id: 1 }, date: DAY.date });
+  vi.stubGlobal("currentCity", () => DAY.city);
+  document.body.innerHTML = `<dialog id="employeeDialog"></dialog>`;
+});
+
+test.each([
+  { name: "the open day, settled", day: DAY, settles: true, opens: true },
+  { name: "the open day, with unconfirmed edits", day: DAY, settles: false, opens: false },
+  { name: "another day", day: { ...DAY, date: "2026-07-17" }, settles: false, opens: true },
+  { name: "a day that was left during the wait", day: DAY, settles: true, leftFor: "2026-07-15", opens: false },
+])("the plan of $name opens: $opens", async ({ day, settles, leftFor = DAY.date, opens }) => {
+  vi.stubGlobal("loadWorkdayScreenModule", async () => Object.assign(state, { date: leftFor }));
+  vi.stubGlobal("flushWorkdayPending", async () => settles);
+  expect(await dayPlanBridge.beforeOpen(day)).toBe(opens);
+});
+
+test.each([
+  { reply: { employees: [{ id: 7 }, { id: 8 }] }, outcome: "b" },
+  { reply: [{ id: "7" }], outcome: "b" },
+  { reply: [{ id: 7 }, { id: 7 }], outcome: "Сотрудник не найден в выбранном городе" },
+  { reply: { error: "Нет доступа к городу" }, status: 403, outcome: "Нет доступа к городу" },
+  { reply: [{ id: 7 }], nextActor: 2, outcome: "Аккаунт изменился. Откройте план заново" },
+])("a card asked of the list $reply ends with $outcome", async ({ reply, status, nextActor = 1, outcome }) => {
+  const dialog = document.querySelector("dialog");
+  vi.stubGlobal("fetch", async () => {
+    state.profile = { role: "admin", id: nextActor };
+    return Response.json(reply, { status });
+  });
+  vi.stubGlobal("TarkelTeamReady", {
+    openEmployeeDialog({ id, city }: Record<string, string>) {
+      Object.assign(dialog?.dataset ?? {}, { empId: id, city });
+      dialog?.show();
+    },
+  });
+  const shown = dayPlanBridge.openEmployeeById({ employeeId: " 7 ", city: "b" }).then(() => dialog?.dataset.city);
+  expect(await shown.catch(({ message }) => message)).toBe(outcome);
+});

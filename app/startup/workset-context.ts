@@ -1,0 +1,25 @@
+import type { WorksetContext } from "../../contracts/offline";
+import { cityOperationalDateIso } from "../../lib/dates";
+import { globals } from "../../lib/globals";
+
+/** A photographer works in the city of their own profile, everybody else in the one that is open. */
+function worksetContext(): WorksetContext {
+  const { profile, cities, route, portalAs } = globals.state;
+  const preview = Boolean(portalAs || profile?.read_only_admin);
+  const zoneOf = (code: string) => cities.find((city) => city.code === code)?.timezone ?? "";
+  if (profile?.role === "employee") {
+    const city = profile.city || profile.emp_city || "";
+    return { profile, profileKind: "photographer", city, timeZone: profile.timezone || zoneOf(city), preview };
+  }
+  const city = globals.currentCity();
+  const profileKind = route === "leads" || route === "interviews" ? "hr" : "manager";
+  return { profile, profileKind, city, timeZone: zoneOf(city), preview };
+}
+
+export function bindOfflineWorkset(): void {
+  globalThis.TarkelOfflineWorkset?.bind({
+    getContext: worksetContext,
+    request: (input, init) => fetch(input, init),
+    cityOperationalDateIso,
+  });
+}
