@@ -1,3 +1,5 @@
+import { b64urlToBuf } from "../lib/base64url";
+
 export function toHex(bytes: ArrayBuffer | Uint8Array): string {
   return Array.from(new Uint8Array(bytes), (byte) => byte.toString(16).padStart(2, "0")).join("");
 }
@@ -13,7 +15,7 @@ export function toBase64(bytes: Uint8Array): string {
 /** Reads the standard and the URL-safe alphabet; null for anything else. */
 export function fromBase64(text: string): Uint8Array<ArrayBuffer> | null {
   try {
-    return Uint8Array.from(atob(text.replaceAll("-", "+").replaceAll("_", "/")), (letter) => letter.charCodeAt(0));
+    return b64urlToBuf(text);
   } catch {
     return null;
   }

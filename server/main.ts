@@ -22,6 +22,7 @@ try {
   const password = DEMO_PASSWORD ? "the password from DEMO_PASSWORD" : `the password "${options.demoPassword}"`;
   console.log(`\nTarkel Operations is at ${url}\n\nSign in with ${password} as:`);
   for (const { login, fullName } of server.world.accounts) console.log(`  ${login.padEnd(15)}${fullName}`);
+  if (!HOST) console.log(`\nPasskeys need a host name: to try them, open ${url.replace("127.0.0.1", "localhost")}`);
   if (testMode) console.log(`\nTest switches answer under ${url}/__test/ on loopback.`);
 } catch (error) {
   console.error(`Cannot listen on port ${port} (${errorMessage(error)}). Choose another with PORT=…`);

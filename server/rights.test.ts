@@ -73,7 +73,11 @@ test("an observer reads a city's money and writes nothing but their own sign-in"
   const reads = PRIMORSK_REQUESTS.filter(([method]) => method === "GET");
   const writes = ENDPOINTS.filter(([method]) => method !== "GET");
   expect(await answeredOtherwise(200, send, reads)).toEqual([]);
-  expect(await answeredOtherwise(403, send, writes)).toEqual(["POST /api/me/password", "POST /api/me/login"]);
+  expect(await answeredOtherwise(403, send, writes)).toEqual([
+    "POST /api/me/password",
+    "POST /api/me/login",
+    "POST /api/security/sessions/:id/revoke",
+  ]);
 });
 
 test.each(["manager", "recruiter", "photographer"])("%s gets nowhere near the money of Primorsk", async (login) => {

@@ -40,8 +40,8 @@ export function managedCity(call: Call, code: unknown): City {
   return ownCity(call, code);
 }
 
-/** An observer's own sign-in is still theirs to change. */
-const PERSONAL_WRITES = /^\/api\/(me|my)\/(password|login)$/;
+/** An observer's own sign-in and sessions are still theirs to change. */
+const PERSONAL_WRITES = /^\/api\/((me|my)\/(password|login)|security\/sessions\/[^/]+\/revoke)$/;
 
 /** Stands before every route, so that no new write can forget about observers. */
 export function demandRightToWrite(call: Call): void {

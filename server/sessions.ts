@@ -1,6 +1,6 @@
 import { deleteCookie, getCookie, setCookie } from "hono/cookie";
 import { randomHex } from "./bytes";
-import type { Call } from "./http";
+import { type Call, Refusal } from "./http";
 import type { Account, World } from "./world";
 
 export const SESSION_COOKIE = "tarkel_session";
@@ -54,6 +54,10 @@ export function admitSession(call: Call): boolean {
   return true;
 }
 
+export function demandSession(call: Call): void {
+  if (!admitSession(call)) throw new Refusal(401, "Нужно войти заново", { code: "UNAUTHORIZED" });
+}
+
 export function handOutToken(call: Call, token: string): void {
   if (call.env.cookieJar) call.env.cookieJar.token = token;
   const secure = call.req.url.startsWith("https:");
@@ -76,4 +80,11 @@ export function signOut(call: Call): void {
   const session = findSession(call);
   if (session) session.revoked = true;
   deleteCookie(call, SESSION_COOKIE);
+}
+
+/** Gives the device a new session in place of any earlier one, and answers where the person goes next. */
+export function signIn(call: Call, account: Account): string {
+  signOut(call);
+  handOutToken(call, openSession(call.var.world, account, call.req.header("User-Agent") ?? "", call.env.address).token);
+  return account.rights.mustChangePassword ? "/account/password" : "/";
 }

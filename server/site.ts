@@ -4,7 +4,7 @@ import { asText } from "../lib/parse";
 import { confirmCurrentPassword, findAccount, setOwnPassword } from "./credentials";
 import { type Call, Refusal, type Routes, type Scope } from "./http";
 import { passwordMatches } from "./passwords";
-import { admitSession, handOutToken, openSession, signOut } from "./sessions";
+import { admitSession, signIn, signOut } from "./sessions";
 
 /** The built client. */
 export interface SiteFiles {
@@ -36,9 +36,7 @@ export function siteRoutes(files: SiteFiles): Routes {
         if (!account || !(await passwordMatches(asText(form.password), account.password))) {
           return formPage(call, "/login.html", { LOGIN: asText(form.login), MESSAGE: "Неверный логин или пароль" });
         }
-        signOut(call);
-        handOutToken(call, openSession(world, account, call.req.header("User-Agent") ?? "", call.env.address).token);
-        return call.redirect(account.rights.mustChangePassword ? "/account/password" : "/", 303);
+        return call.redirect(signIn(call, account), 303);
       })
       .on(["GET", "POST"], "/logout", (call) => {
         signOut(call);

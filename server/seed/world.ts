@@ -4,9 +4,11 @@ import { SALARY_RATES_FALLBACK } from "../../lib/salary";
 import { KNOWN_CITIES } from "../../lib/settings";
 import type { Product } from "../workday/records";
 import type { City, World } from "../world";
+import { seedGamification } from "./gamification";
 import { seedIncidents } from "./incidents";
 import { seedAccounts, seedEmployees } from "./people";
 import { randomFor } from "./random";
+import { seedTasks } from "./tasks";
 
 export type WorldSize = "usual" | "large";
 
@@ -60,6 +62,7 @@ function seedCity(index: number, size: WorldSize, now: number): City {
   const { date, time } = cityWallClock(timezone, new Date(now));
   const { shiftsPerDay, historyDays } = SIZES[size];
   const [smallestTeam, largestTeam] = SIZES[size].team;
+  const employees = seedEmployees({ id, code }, random.between(smallestTeam, largestTeam), isHome);
   return {
     id,
     code,
@@ -69,7 +72,7 @@ function seedCity(index: number, size: WorldSize, now: number): City {
     shares: { admin: isHome ? 0.3 : 0, regional: hasRegional ? 0.05 : 0, regionalDirector: index === 1 ? 0.05 : 0 },
     regionalTelegram: hasRegional ? "regional" : "",
     regionalDirectorTelegram: "",
-    employees: seedEmployees({ id, code }, random.between(smallestTeam, largestTeam), isHome),
+    employees,
     points: isHome ? [...POINTS] : random.shuffled(POINTS).slice(2),
     salaryRates: seedRates(moneyScale),
     products: index === 2 ? [] : seedProducts(moneyScale),
@@ -77,6 +80,7 @@ function seedCity(index: number, size: WorldSize, now: number): City {
     days: new Map(),
     deliveries: [],
     guardedChecks: [],
+    tasks: seedTasks(index, employees, date),
     hiring: {
       newLeads: 3 + index * 2,
       interviewDates: [-1, 0, 0, 1, 2].slice(0, 5 - (index % 4)).map((days) => addDaysIso(date, days)),
@@ -91,5 +95,14 @@ export function seedWorld(options: { size: WorldSize; demoPassword: string; now(
   const cities = Array.from({ length: SIZES[size].cities }, (_unused, index) => seedCity(index, size, now()));
   if (cities[1]) seedIncidents(cities[1], now());
   const accounts = seedAccounts(cities, demoPassword);
-  return { now, cities, accounts, sessions: [], storedReplies: new Map(), cursor: 1 };
+  return {
+    now,
+    cities,
+    accounts,
+    sessions: [],
+    passkeys: [],
+    gamification: seedGamification(),
+    storedReplies: new Map(),
+    cursor: 1,
+  };
 }

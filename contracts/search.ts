@@ -1,0 +1,12 @@
+/** One entry of GET `/api/search`. */
+export interface SearchResult {
+  /** "employee", "shift", "expense", "lead" and "audit" have a group of their own in the palette. */
+  type?: string;
+  label?: string;
+  sublabel?: string;
+  /** A city's code. */
+  city?: string;
+  /** Where to go when `target` names nothing that the palette knows. */
+  route?: string;
+  target?: { kind?: string; date?: string };
+}
