@@ -32,7 +32,12 @@ export function isSavedCopy({ response, reply }: Answer): boolean {
   return response.headers.has("X-Tarkel-Offline") || reply.offlineSavedAt !== undefined;
 }
 
-function exchange(transport: Transport, url: string, init: RequestInit, limitMs: number): Promise<Answer> {
+export function exchange(
+  transport: Transport,
+  url: string,
+  init: RequestInit,
+  limitMs = USUAL_LIMIT_MS,
+): Promise<Answer> {
   return withinLimit(limitMs, undefined, async (signal) => {
     const response = await transport.request(url, { ...init, signal });
     return { response, reply: await transport.readJsonSafe(response) };
@@ -40,7 +45,7 @@ function exchange(transport: Transport, url: string, init: RequestInit, limitMs:
 }
 
 export function readJson(transport: Transport, path: string, query: Record<string, string>): Promise<Answer> {
-  return exchange(transport, withQuery(path, query), { cache: "no-store" }, USUAL_LIMIT_MS);
+  return exchange(transport, withQuery(path, query), { cache: "no-store" });
 }
 
 export function sendJson(

@@ -177,6 +177,13 @@ export const ELEMENT_KINDS = {
   mediaLightboxError: "element",
   mediaLightboxDownload: "a",
 
+  // Account security
+  openSecurity: "button",
+  securitySessionsList: "element",
+  securitySessionsHint: "element",
+  securityLoginsList: "element",
+  revokeAllButton: "button",
+
   // Other screens
 } as const satisfies Record<string, keyof ElementOfKind>;
 

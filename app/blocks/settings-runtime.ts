@@ -2,6 +2,7 @@
 import type { Bridge } from "../../contracts/bridge";
 import type { TeamAccessHost, TeamAccessIntent } from "../../contracts/team-access";
 import { administersAccess } from "../../lib/account-roles";
+import { html } from "../../lib/html";
 import { publish, requireBridge } from "../../lib/publish";
 import { exposeFacades, linkModule } from "./link";
 import { operationsOf, words } from "./untyped";
@@ -52,15 +53,19 @@ function linkAccountSecurity(app: SettingsRuntimeBridge) {
       "askConfirm",
     ),
   });
-  exposeFacades(
-    "account-security",
-    operationsOf(security, {
-      effects: `openSecurityDialog bindAccountSecurityEvents switchSecurityTab loadPasskeys addPasskey deletePasskey
-        loadSecuritySessions loadSecurityLogins revokeSession updateRevokeAllButton revokeAllSessions`,
-      texts: "deviceLabel securityWhen roleLabelShort securityAvatar securitySessionCard",
-      values: "revocableOwnSessions",
+  exposeFacades("account-security", {
+    ...security.effects("bindAccountSecurityEvents", "openSecurityDialog", "switchSecurityTab"),
+    ...security.effects("loadPasskeys", "addPasskey", "deletePasskey", "loadSecuritySessions", "loadSecurityLogins"),
+    ...security.effects("revokeSession", "updateRevokeAllButton", "revokeAllSessions"),
+    ...security.answers({
+      deviceLabel: (userAgent) => userAgent?.slice(0, 40) || "Неизвестное устройство",
+      securityWhen: (stamp) => stamp || "—",
+      roleLabelShort: (role) => role ?? "",
+      securityAvatar: () => html``,
+      securitySessionCard: () => html``,
+      revocableOwnSessions: () => [],
     }),
-  );
+  });
   return security;
 }
 

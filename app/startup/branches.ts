@@ -8,7 +8,7 @@ import { finishBoot } from "./finish";
 type Checkpoint = () => void;
 
 const INITIALIZERS: readonly { label: string; run(): unknown; recruiterToo?: true }[] = [
-  { label: "command-palette", run: () => globals.setupCommandPalette?.() },
+  { label: "command-palette", run: () => globals.setupCommandPalette() },
   { label: "ru-dates", run: () => globals.frontendApiFunction("TarkelRuDates", "initRuDates")?.(), recruiterToo: true },
   { label: "confirm-dialog", run: () => globals.bindConfirmDialog(), recruiterToo: true },
   { label: "ui-hints", run: () => globals.bindUiHints(), recruiterToo: true },
@@ -18,6 +18,7 @@ const INITIALIZERS: readonly { label: string; run(): unknown; recruiterToo?: tru
   { label: "clipboard", run: () => globals.bindClipboardScreenshotUploads() },
   { label: "tg-chats", run: () => globals.bindTgChats?.() },
   { label: "look-pane", run: () => globals.bindLookPane() },
+  { label: "account-security", run: () => globals.bindAccountSecurityEvents() },
   { label: "less-motion", run: () => globals.applyLessMotionPref(), recruiterToo: true },
   { label: "shift-planning-admin", run: () => globals.setupShiftPlanningAdmin?.() },
   { label: "day-controls", run: () => globals.setupDayControls() },
@@ -101,6 +102,8 @@ async function startRecruiterShell(checkpoint: Checkpoint): Promise<void> {
 async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   TarkelBootGuard?.stage("render", 12_000);
   attempt("UI restore skipped", () => globalThis.TarkelAppRouter?.restoreUiResume(globals.createAppRouterBridge()));
+  // Only now is the city known whose rates the salary preview needs: the resume may have chosen another.
+  attempt("salary rates", () => globals.hydrateSalaryRates());
   globals.loadDraft();
   globals.render();
   await openFirstRoute("summary", "Initial route modules unavailable", checkpoint);
@@ -168,7 +171,5 @@ export async function continueStartup(fence: StillCurrent | null = null): Promis
   checkpoint();
   if (state.bootHalted) return;
   if (isRecruiter) return startRecruiterShell(checkpoint);
-  // Only now is the city known whose rates the salary preview needs.
-  attempt("salary rates", () => globals.hydrateSalaryRates());
   return startManagerShell(checkpoint);
 }

@@ -1,2 +1,57 @@
-// PLACEHOLDER
-export function startCommandPalette(): void {}
+import type { SearchResult } from "../../../contracts/search";
+import { expose } from "../../../lib/globals";
+import { asRecord } from "../../../lib/parse";
+import { createIcons, forward } from "../bridge";
+import { linkModule } from "../link";
+
+/** The palette words its message by the error's `status` and `name`. */
+async function search(query: string, { signal }: { signal?: AbortSignal } = {}): Promise<SearchResult[]> {
+  const init = { headers: { Accept: "application/json" }, cache: "no-store", signal } as const;
+  const response = await fetch(`/api/search?q=${encodeURIComponent(query)}`, init);
+  const { ok, results } = asRecord(await response.json().catch(() => null));
+  if (signal?.aborted) throw signal.reason;
+  if (response.ok && ok === true && Array.isArray(results)) return results;
+  throw Object.assign(new Error("Search request failed"), { status: response.status });
+}
+
+export function startCommandPalette(): void {
+  const bridge = {
+    ...forward("getDocument", "getState", "getElements", "escapeHtml", "showToast", "setCurrentCity"),
+    ...forward("canApprove", "canSeeDir", "canSeeHistory", "currentCity"),
+    ...forward(
+      "openLeadDialog",
+      "openInterviewDialog",
+      "openExpenseDialog",
+      "openInventoryDialog",
+      "openEmployeeDialog",
+    ),
+    getListSearch: () => globalThis.TarkelListSearch?.getConfig() ?? {},
+    setRouteHash(route: string): void {
+      location.hash = route;
+    },
+    createIcons,
+    requestFrame: (callback: () => void) => requestAnimationFrame(callback),
+    setTimer: (callback: () => void, delayMs: number) => window.setTimeout(callback, delayMs),
+    clearTimer: (timer: number | undefined) => clearTimeout(timer),
+    dispatchChange: (element: Element) => element.dispatchEvent(new Event("change", { bubbles: true })),
+    search,
+    logError: (...details: unknown[]) => console.error(...details),
+  };
+  const palette = linkModule({ name: "TarkelCommandPalette", file: "command-palette", load: "start", bridge });
+  const { setup, toggle, open, close, renderResults } = palette.effects(
+    "setup",
+    "toggle",
+    "open",
+    "close",
+    "renderResults",
+  );
+  expose({
+    setupCommandPalette: setup,
+    toggleCmdk: toggle,
+    openCmdk: open,
+    closeCmdk: close,
+    renderCmdkResults: renderResults,
+    ...palette.effects("navigateRoute", "focusListSearch", "prefillListSearch", "openSearchResult", "openWorkDayAt"),
+    ...palette.effects("openHotkeysHelp", "closeHotkeysHelp"),
+  });
+}

@@ -3,7 +3,7 @@ import { CODE_TO_LEVEL } from "../../../lib/levels";
 import { loadScript } from "../../../lib/load-script";
 import { changePrefs, readPrefs } from "../../../lib/prefs";
 import { publish } from "../../../lib/publish";
-import { showPageThrough, translateTree } from "./page-translation";
+import { showPageThrough, sourceText, translateTree } from "./page-translation";
 import { type ForeignLanguage, LANGUAGES, type Language, type Texts } from "./phrases";
 import { createTranslator, type Translate } from "./translator";
 
@@ -55,9 +55,13 @@ function setLanguage(value: unknown, { persist = true } = {}): Language {
   return language;
 }
 
+/** For code that needs a text as the person reads it, to search in it or to cut it up. */
+function translate(text: string): string {
+  return translators.get(language)?.(text) ?? text;
+}
+
 function levelLabel(codeOrLetter: string): string {
-  const letter = CODE_TO_LEVEL[codeOrLetter] ?? codeOrLetter;
-  return translators.get(language)?.(letter) ?? letter;
+  return translate(CODE_TO_LEVEL[codeOrLetter] ?? codeOrLetter);
 }
 
 function applyStoredLanguage(): void {
@@ -68,6 +72,8 @@ export const i18n = publish("TarkelI18n", {
   setLanguage,
   normalizeLanguage,
   translateTree,
+  translate,
+  sourceText,
   levelLabel,
   get locale(): string {
     return LANGUAGES[language].locale;

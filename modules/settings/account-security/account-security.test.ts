@@ -1,0 +1,97 @@
+import { expect, test, vi } from "vitest";
+import { readJsonSafe } from "../../../app/network/requests";
+import { state } from "../../../app/state";
+import { escapeHtml } from "../../../lib/html";
+import { find, showPartials } from "../../../page/page.fixture";
+import { startInProcess } from "../../../server/in-process";
+import { skeletonHtml } from "../../kit/safety-dialogs/placeholders";
+import { accountSecurity as security } from "./index";
+
+const REVOKE = { path: /revoke$/ };
+
+/** The person is signed in here, on three more devices, and so is a photographer. */
+async function open(login: string) {
+  await showPartials("settings-security");
+  const server = startInProcess();
+  for (const device of ["<img src=x>", "Android Chrome/1", "iPhone Safari/1"]) server.signIn(login, device);
+  server.signIn("photographer");
+  vi.stubGlobal("fetch", server.connect(login));
+  const { id, rights } = server.account(login);
+  state.profile = { id, ...rights };
+  const showToast = vi.fn();
+  const askConfirm = vi.fn(async () => true);
+  security.bind({
+    getState: () => state,
+    getElements: () => ({
+      securitySessionsList: find("#securitySessionsList"),
+      securityLoginsList: find("#securityLoginsList"),
+      revokeAllButton: find<HTMLButtonElement>("#revokeAllButton"),
+    }),
+    openProfileDialog: vi.fn(),
+    readJsonSafe,
+    escapeHtml,
+    skeletonHtml,
+    showToast,
+    askConfirm,
+  });
+  await security.loadSecuritySessions();
+  return { server, showToast, askConfirm };
+}
+
+const titles = () => [...document.querySelectorAll("#securitySessionsList strong")].map((title) => title.textContent);
+
+test.each([
+  ["Mozilla/5.0 (Linux; Android 14) Chrome/120.0 Mobile Safari/537.36", "Chrome · Android"],
+  ["Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) Safari/604.1", "Safari · iOS"],
+  ["Mozilla/5.0 (Windows NT 10.0) Chrome/120.0 Safari/537.36 Edg/120.0", "Edge · Windows"],
+  ["x".repeat(50), "x".repeat(40)],
+  ["", "Неизвестное устройство"],
+])("%s is «%s»", (userAgent, label) => {
+  expect(security.deviceLabel(userAgent)).toBe(label);
+});
+
+test("a stamp without a zone is UTC, and a text that is no time stays as it is", () => {
+  const { securityWhen } = security;
+  expect(securityWhen("2026-07-16 15:42:00")).toBe(securityWhen("2026-07-16T18:42:00+03:00"));
+  expect([securityWhen(""), securityWhen("вчера")]).toEqual(["—", "вчера"]);
+});
+
+test("ending the others spares this page and other people, and counts only what really ended", async () => {
+  const { server, showToast, askConfirm } = await open("owner");
+  server.switches.cut({ ...REVOKE, nth: 1 });
+  await security.revokeAllSessions();
+  expect(askConfirm).toHaveBeenCalledWith("Завершить остальные сессии (3)? Текущая останется активной.");
+  expect(showToast.mock.calls).toEqual([["Завершено сессий: 2"]]);
+  expect(titles().sort()).toEqual(["Анна Ветрова", "Виктор Астахов", "Виктор Астахов"]);
+
+  await security.revokeAllSessions();
+  expect([titles(), find("#revokeAllButton").hidden]).toEqual([["Виктор Астахов", "Анна Ветрова"], true]);
+});
+
+test("a session that did not end keeps its button, and a lost reply can be repeated", async () => {
+  const { server, showToast } = await open("manager");
+  expect(titles()).toContain("<img src=x>");
+  const button = find<HTMLButtonElement>("[data-revoke]");
+  server.switches.garbleReply({ ...REVOKE, times: 1 });
+  await security.revokeSession(button.dataset.revoke ?? "", button);
+  expect([showToast.mock.lastCall?.[1], button.disabled, titles().length]).toEqual(["error", false, 4]);
+  await security.revokeSession(button.dataset.revoke ?? "", button);
+  expect([showToast.mock.lastCall, titles().length]).toEqual([["Сессия завершена"], 3]);
+});
+
+test("a late list does not bring ended sessions back, and a failed one offers nothing to end", async () => {
+  const { server } = await open("manager");
+  const slow = server.switches.holdReply({ path: "/api/security/sessions", times: 1 });
+  const late = security.loadSecuritySessions();
+  await slow.hit;
+  await security.revokeAllSessions();
+  slow.off();
+  await late;
+  expect(titles()).toHaveLength(1);
+
+  server.signIn("manager");
+  await security.loadSecuritySessions();
+  server.switches.refuse({}, 500, { ok: false, error: "База недоступна" });
+  await security.loadSecuritySessions();
+  expect([titles(), find("#revokeAllButton").hidden]).toEqual([["База недоступна"], true]);
+});

@@ -1,0 +1,93 @@
+import { closest } from "../../../lib/dom";
+import { publish } from "../../../lib/publish";
+import { app, type SecurityBridge, useBridge } from "./bridge";
+import { deviceLabel, roleLabelShort, securityWhen } from "./labels";
+import { securityAvatar, securitySessionCard } from "./markup";
+import { addPasskey, deletePasskey, loadPasskeys } from "./passkeys";
+import {
+  loadSecurityLogins,
+  loadSecuritySessions,
+  revocableOwnSessions,
+  revokeAllSessions,
+  revokeSession,
+  updateRevokeAllButton,
+} from "./sessions";
+
+let eventsAreBound = false;
+
+function switchSecurityTab(name: string): void {
+  const section = document.querySelector('[data-settings-panel="security"]');
+  if (!section) return;
+  for (const tab of section.querySelectorAll<HTMLElement>("[data-sec-tab]")) {
+    tab.classList.toggle("is-active", tab.dataset.secTab === name);
+    tab.setAttribute("aria-pressed", String(tab.dataset.secTab === name));
+  }
+  for (const panel of section.querySelectorAll<HTMLElement>("[data-sec-panel]")) {
+    panel.hidden = panel.dataset.secPanel !== name;
+  }
+  if (name === "passkeys") loadPasskeys();
+}
+
+function openSecurityDialog(): void {
+  switchSecurityTab("sessions");
+  app().openProfileDialog("security");
+}
+
+const CLICKS: Readonly<Record<string, (control: HTMLElement) => unknown>> = {
+  "[data-sec-tab]": ({ dataset }) => switchSecurityTab(dataset.secTab ?? ""),
+  "#passkeyAddBtn": addPasskey,
+  "[data-passkey-del]": ({ dataset }) => deletePasskey(dataset.passkeyDel ?? ""),
+  "[data-revoke]": (button) => revokeSession(button.dataset.revoke ?? "", button),
+  '[data-sec-retry="sessions"]': loadSecuritySessions,
+  '[data-sec-retry="logins"]': loadSecurityLogins,
+  '[data-sec-retry="passkeys"]': loadPasskeys,
+};
+
+function handleClick(event: Event): void {
+  for (const [selector, action] of Object.entries(CLICKS)) {
+    const control = closest(event, `[data-settings-panel="security"] ${selector}`);
+    if (control) return void action(control);
+  }
+}
+
+function bindAccountSecurityEvents(): void {
+  if (eventsAreBound) return;
+  const { openSecurity, revokeAllButton } = app().getElements();
+  const root = document.getElementById("settingsPage") ?? document.getElementById("profileDialog");
+  if (!openSecurity && !revokeAllButton && !root) return;
+  eventsAreBound = true;
+  openSecurity?.addEventListener("click", openSecurityDialog);
+  revokeAllButton?.addEventListener("click", revokeAllSessions);
+  root?.addEventListener("click", handleClick);
+}
+
+const operations = {
+  bindAccountSecurityEvents,
+  openSecurityDialog,
+  switchSecurityTab,
+  loadPasskeys,
+  addPasskey,
+  deletePasskey,
+  deviceLabel,
+  securityWhen,
+  roleLabelShort,
+  loadSecuritySessions,
+  securityAvatar,
+  securitySessionCard,
+  loadSecurityLogins,
+  revokeSession,
+  revocableOwnSessions,
+  updateRevokeAllButton,
+  revokeAllSessions,
+};
+
+function bind(bridge: SecurityBridge): typeof operations {
+  useBridge(bridge);
+  return accountSecurity;
+}
+
+export const accountSecurity = publish("TarkelAccountSecurity", { bind, ...operations });
+
+declare global {
+  var TarkelAccountSecurity: typeof accountSecurity | undefined;
+}

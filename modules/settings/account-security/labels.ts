@@ -1,0 +1,40 @@
+// In both tables the order matters: Android also names Linux, an iPhone Mac OS X, Edge Chrome, and Chrome Safari.
+const SYSTEMS = [
+  [/windows/i, "Windows"],
+  [/iphone|ipad|ios/i, "iOS"],
+  [/android/i, "Android"],
+  [/mac os x|macintosh/i, "macOS"],
+  [/linux/i, "Linux"],
+] as const;
+
+const BROWSERS = [
+  [/edg\//i, "Edge"],
+  [/opr\/|opera/i, "Opera"],
+  [/chrome\//i, "Chrome"],
+  [/firefox\//i, "Firefox"],
+  [/safari\//i, "Safari"],
+] as const;
+
+const ROLES = new Map([
+  ["admin", "Админ"],
+  ["manager", "Менеджер"],
+  ["employee", "Сотрудник"],
+]);
+
+export function deviceLabel(userAgent?: string): string {
+  if (!userAgent) return "Неизвестное устройство";
+  const named = [BROWSERS, SYSTEMS].map((table) => table.find(([sign]) => sign.test(userAgent))?.[1]);
+  return named.filter(Boolean).join(" · ") || userAgent.slice(0, 40);
+}
+
+/** In the device's zone, not a city's: a person compares it with their own day. A stamp without a zone is UTC. */
+export function securityWhen(stamp?: string): string {
+  if (!stamp) return "—";
+  const moment = new Date(/z|[+-]\d\d:?\d\d$/i.test(stamp) ? stamp : `${stamp.replace(" ", "T")}Z`);
+  if (Number.isNaN(moment.getTime())) return stamp;
+  return moment.toLocaleString("ru-RU", { day: "2-digit", month: "short", hour: "2-digit", minute: "2-digit" });
+}
+
+export function roleLabelShort(role?: string): string {
+  return ROLES.get(role ?? "") ?? role ?? "";
+}

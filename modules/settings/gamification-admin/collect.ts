@@ -1,0 +1,101 @@
+import type { Achievement, Egg, GamifConfig, Level, Rank } from "../../../contracts/gamif-config";
+import { eggCountsRoubles, GAMIF_EMO_EVENTS } from "../../../lib/gamif-config";
+import { memeSlots } from "../../../lib/leaderboard-memes";
+import { asNumber } from "../../../lib/parse";
+import type { RowKind } from "./rows";
+
+/** What an achievement gets where its row is silent, and the least threshold that it may have. */
+const PHOTOGRAPHERS = { code: "ach", emoji: "🏅", type: "streak", least: Number.NEGATIVE_INFINITY };
+const ROLES = { code: "role_ach", emoji: "🏆", type: "plan_days", least: 1 };
+
+function text(within: Element, name: string): string {
+  return within.querySelector<HTMLInputElement>(`[data-gamif-field="${name}"]`)?.value.trim() ?? "";
+}
+
+function whole(within: Element, name: string): number {
+  return Math.round(asNumber(text(within, name)));
+}
+
+function slugCode(label: string): string {
+  return label
+    .toLowerCase()
+    .replace(/[^a-z0-9а-я]+/g, "_")
+    .replace(/^_|_$/g, "")
+    .slice(0, 24);
+}
+
+function rankOf(row: Element): Rank {
+  const label = text(row, "label");
+  const code = label.toLowerCase().replace(/\s+/g, "_").slice(0, 16);
+  return [Math.round(asNumber(text(row, "threshold")) * 100), code, label, text(row, "emoji")];
+}
+
+function levelOf(row: Element): Level {
+  return [whole(row, "threshold"), text(row, "label"), text(row, "emoji")];
+}
+
+function achievementsOf(rows: readonly HTMLElement[], usual: typeof ROLES): Achievement[] {
+  const given = new Set<string>();
+  return rows.map((row) => {
+    const label = text(row, "label");
+    let code = row.dataset.code || slugCode(label) || usual.code;
+    while (given.has(code)) code += "_";
+    given.add(code);
+    const rule = { type: text(row, "type") || usual.type, value: Math.max(usual.least, whole(row, "value")) };
+    return { code, label, emoji: text(row, "emoji") || usual.emoji, desc: text(row, "desc"), rule };
+  });
+}
+
+/** The one number is an amount or a count of digits, as the chosen trigger reads it. */
+function eggOf(row: Element): Egg {
+  const trigger = text(row, "type") || "repdigit";
+  const number = whole(row, "value");
+  return {
+    trigger,
+    text: text(row, "label") || "Красивое число",
+    emoji: text(row, "emoji") || "✨",
+    tone: text(row, "tone") || "sparkle",
+    ...(eggCountsRoubles(trigger)
+      ? { value: Math.max(1, number) }
+      : { min_len: Math.min(9, Math.max(2, number || 4)) }),
+  };
+}
+
+/** The record to save. A row without a name is one that was added and never filled in. */
+export function collectGamif(grid: Element): GamifConfig {
+  const rows = (kind: RowKind) => [...grid.querySelectorAll<HTMLElement>(`[data-gamif-row="${kind}"]`)];
+  const named = (kind: RowKind) => rows(kind).filter((row) => text(row, "label"));
+  const lines = (name: string) =>
+    text(grid, name)
+      .split("\n")
+      .map((line) => line.trim())
+      .filter(Boolean);
+  const streaks = rows("streak").filter((row) => whole(row, "day") > 0);
+  return {
+    ranks: named("rank").map(rankOf),
+    milestones: text(grid, "milestones")
+      .split(/[,\s]+/)
+      .map((amount) => Math.round(asNumber(amount)))
+      .filter((amount) => amount > 0),
+    emotions: Object.fromEntries(GAMIF_EMO_EVENTS.map(({ key }) => [key, lines(`emotion-${key}`)])),
+    xp: {
+      perCheck: whole(grid, "perCheck"),
+      perRub: asNumber(text(grid, "perRub")),
+      milestoneBonus: whole(grid, "milestoneBonus"),
+      rankUpBonus: whole(grid, "rankUpBonus"),
+      recordBonus: whole(grid, "recordBonus"),
+    },
+    levels: named("level").map(levelOf),
+    achievements: achievementsOf(named("achievement"), PHOTOGRAPHERS),
+    roleAchievements: {
+      cityLead: achievementsOf(named("cityLead"), ROLES),
+      regional: achievementsOf(named("regional"), ROLES),
+    },
+    streakRewards: {
+      daysXp: Object.fromEntries(streaks.map((row) => [whole(row, "day"), whole(row, "bonus")])),
+      freezeAllowed: Math.max(0, whole(grid, "freezeAllowed")),
+    },
+    eggs: rows("egg").map(eggOf),
+    leaderboardMemes: memeSlots((place, period) => text(grid, `meme-${place}-${period}`)),
+  };
+}

@@ -1,0 +1,149 @@
+import { expect, test, vi } from "vitest";
+import { readJsonSafe } from "../../../app/network/requests";
+import { state } from "../../../app/state";
+import { find, showPartials } from "../../../page/page.fixture";
+import { startInProcess } from "../../../server/in-process";
+import { seedGamification } from "../../../server/seed/gamification";
+import { renderErrorState, skeletonHtml } from "../../kit/safety-dialogs/placeholders";
+import { collectGamif } from "./collect";
+import { gamificationAdmin } from "./index";
+import type { RowKind } from "./rows";
+
+const SAVE = { method: "POST", path: "/api/gamif-config" };
+
+async function open(server = startInProcess()) {
+  await showPartials("settings-gamification");
+  const showToast = vi.fn();
+  const names = { fetch: server.connect("owner"), readJsonSafe, skeletonHtml, renderErrorState, showToast };
+  for (const [name, value] of Object.entries(names)) vi.stubGlobal(name, value);
+  state.profile = { can_approve: true };
+  await gamificationAdmin.setupGamifAdmin();
+  return { ...server, showToast };
+}
+
+const collected = () => collectGamif(find("#gamifGrid"));
+const hint = () => find("#gamifHint").textContent;
+const save = () => find("#gamifSaveButton").click();
+
+function fill(fields: Record<string, string>, within = "#gamifGrid"): void {
+  for (const [name, value] of Object.entries(fields)) {
+    const field = find<HTMLInputElement>(`${within} [data-gamif-field="${name}"]`);
+    field.value = value;
+    field.dispatchEvent(new Event("input", { bubbles: true }));
+  }
+}
+
+function addRow(kind: RowKind, fields: Record<string, string>): void {
+  find(`[data-gamif-add="${kind}"]`).click();
+  fill(fields, `[data-gamif-row="${kind}"]:last-child`);
+}
+
+test("an untouched form gives the record back, also the values that the lists lack", async () => {
+  const server = startInProcess();
+  const { gamification } = server.world;
+  gamification.achievements.push({
+    code: "old",
+    label: '"><b>',
+    emoji: "🏅",
+    desc: "",
+    rule: { type: "retired", value: 2 },
+  });
+  gamification.leaderboardMemes.last = { day: "", decade: "gone", month: "last-01-cry", all: "" };
+  await open(server);
+  expect(collected()).toEqual(gamification);
+});
+
+test("what is typed becomes the record by the rules of each row", async () => {
+  await open();
+  addRow("rank", { label: " Золотой  Час ", threshold: "1500.5" });
+  addRow("rank", { threshold: "9000" });
+  for (const label of ["Лучший день!", "Лучший день!", "Ёлка", "!!!", ""]) addRow("achievement", { label });
+  addRow("regional", { label: "Ноль", value: "0" });
+  for (const [day, bonus] of [
+    ["7", "77"],
+    ["0", "5"],
+  ] as const)
+    addRow("streak", { day, bonus });
+  for (const [type, value] of [
+    ["round", ""],
+    ["ladder", "12"],
+    ["ladder", "1"],
+    ["ladder", ""],
+  ] as const)
+    addRow("egg", { type, value });
+  fill({
+    milestones: "3000, 5000 8000,-5, 0, abc",
+    "emotion-record": " Ура \n\nЕщё",
+    perRub: "0.125",
+    freezeAllowed: "-2",
+  });
+
+  const config = collected();
+  expect(config.ranks.slice(4)).toEqual([[150_050, "золотой_час", "Золотой  Час", ""]]);
+  expect(config.achievements.slice(4).map(({ code }) => code)).toEqual(["лучший_день", "лучший_день_", "лка", "ach"]);
+  expect(config.roleAchievements.regional.at(-1)).toMatchObject({ emoji: "🏆", rule: { type: "plan_days", value: 1 } });
+  expect(config.eggs.slice(3)).toMatchObject([
+    { value: 1, text: "Красивое число" },
+    { min_len: 9 },
+    { min_len: 2 },
+    { min_len: 4 },
+  ]);
+  expect(config.streakRewards).toEqual({ daysXp: { 3: 30, 7: 77, 14: 250 }, freezeAllowed: 0 });
+  expect(config).toMatchObject({
+    milestones: [3000, 5000, 8000],
+    emotions: { record: ["Ура", "Ещё"] },
+    xp: { perRub: 0.125 },
+  });
+});
+
+test.each([
+  ["rank", "Нужен хотя бы один ранг"],
+  ["level", "Нужен хотя бы один уровень"],
+])("without any %s nothing is sent", async (kind, words) => {
+  const { switches } = await open();
+  for (const button of document.querySelectorAll<HTMLElement>(`[data-gamif-row="${kind}"] button`)) button.click();
+  save();
+  expect([hint(), switches.requests(SAVE)]).toEqual([words, []]);
+});
+
+test("a refused save keeps the edits and names the row", async () => {
+  const { world, showToast } = await open();
+  addRow("level", { label: "Минус", threshold: "-5" });
+  save();
+  await expect.poll(hint).toContain("Уровень «Минус», порог");
+  expect(showToast.mock.calls).toEqual([[hint(), "error"]]);
+  expect([collected().levels.at(-1), world.gamification]).toEqual([[-5, "Минус", ""], seedGamification()]);
+});
+
+test("the reply to a save does not overwrite what was typed since", async () => {
+  const { switches, showToast } = await open();
+  const slow = switches.holdReply(SAVE);
+  save();
+  await slow.hit;
+  fill({ perCheck: "42" });
+  slow.off();
+  await expect.poll(() => showToast.mock.calls).toEqual([["Геймификация сохранена 🎮"]]);
+  expect([collected().xp.perCheck, hint()]).toEqual([42, "Есть несохранённые изменения"]);
+});
+
+test("opened again during a save, the editor shows what that save stored", async () => {
+  const { switches } = await open();
+  const slow = switches.hold(SAVE);
+  fill({ perCheck: "42" });
+  save();
+  await slow.hit;
+  const reopened = gamificationAdmin.setupGamifAdmin();
+  slow.off();
+  await reopened;
+  expect(collected().xp.perCheck).toBe(42);
+});
+
+test("a failed read leaves nothing to save until a retry succeeds", async () => {
+  const server = startInProcess();
+  server.switches.garble({ times: 1 });
+  await open(server);
+  expect(find("#gamifGrid").textContent).toContain("Нет подтверждения сервера");
+  expect(find<HTMLButtonElement>("#gamifSaveButton").disabled).toBe(true);
+  find("[data-error-retry]").click();
+  await expect.poll(() => find<HTMLButtonElement>("#gamifSaveButton").disabled).toBe(false);
+});
