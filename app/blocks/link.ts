@@ -115,7 +115,11 @@ export function linkModule<const Name extends string>(
     const needsScript = !published();
     if (needsScript && (declaration.load === "never" || !isBuilt(file))) return undefined;
     const script = needsScript && loadScript({ ...declaration, take: companion ? published : bind });
-    if (script || companion) await Promise.all([script, companion?.load()]);
+    const second = companion?.load();
+    second?.catch(() => undefined);
+    // Once the module's own script has failed, nobody is kept waiting for its companion.
+    const arrived = !script || (await script);
+    if (arrived && second) await second;
     if (bound()) return api;
     console.warn(`[module] ${file} failed to load`);
     if (declaration.failureToast) globals.showToast(declaration.failureToast, "warn");

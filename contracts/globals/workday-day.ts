@@ -1,4 +1,4 @@
-import type { AddonShift } from "../addons";
+import type { AddonCorrectionItem, AddonShift } from "../addons";
 import type { DeliveryIncident } from "../check-delivery";
 import type { PhotographerChecksTotal } from "../checks";
 import type { Html } from "../html";
@@ -58,6 +58,9 @@ declare global {
     addonWorkdaySectionHtml(row: WorkdayRow): Html;
     changeAddonIssue(rowId: string, productId: string, delta: number | string, button?: Element): Promise<void>;
     openAddonCorrection(saleId: string): void;
+    /** The cabinet's sale dialog shares the correction dialog's lines and total. */
+    addonDialogItems(containerId: string): AddonCorrectionItem[];
+    renderAddonDialogTotal(containerId: string, targetId: string): void;
 
     // A manager's own shift as a photographer
     openPhotographerDialog(): void;

@@ -11,7 +11,8 @@ export function startBugReports(): void {
   });
   exposeUntyped(
     operationsOf(reports, {
-      effects: "_bugShotFromFile renderBugShots bugReportAddFiles openBugReport submitBugReport bindBugReport",
+      binder: "bindBugReport",
+      effects: "_bugShotFromFile renderBugShots bugReportAddFiles openBugReport submitBugReport",
       texts: "bugReportAppVersion bugReportRoute",
     }),
   );

@@ -24,7 +24,8 @@ export function startPortalDayChecks(): void {
   });
   exposeUntyped(
     operationsOf(day, {
-      effects: `bindPortalChecks loadMyToday loadMyAddonSales loadMyWeekStats updateMenteeTimers loadMyChecks
+      binder: "bindPortalChecks",
+      effects: `loadMyToday loadMyAddonSales loadMyWeekStats updateMenteeTimers loadMyChecks
         loadCheckExtras renderChecks loadMyChecksHistory openCheckDialogForToday openAddonSaleDialog loadArena
         loadEarningsLive loadLeaderMe`,
     }),

@@ -16,7 +16,10 @@ export function startShellClock(): void {
     "shell-clock",
     clock.answers({
       syncTopbarHeight: publishTopbarHeight,
-      updateClock: () => paintText(globals.elements.cityTime, cityClock(globals.currentCityTz()).time),
+      updateClock() {
+        paintText(globals.elements.cityTime, cityClock(globals.currentCityTz()).time);
+        void clock.load();
+      },
     }),
   );
 }

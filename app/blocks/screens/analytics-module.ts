@@ -2,7 +2,7 @@ import { exposeFacades, linkModule } from "../link";
 import { exposeUntyped, forwardWords, operationsOf, withLiveGlobals } from "../untyped";
 
 const OPERATIONS = {
-  effects: `_aj10Ensure _aj3EnsureShifts _aj3PrevEnsure _aj6Ensure _ajbPrevEnsure _ajHiringEnsure aj2HandleClick
+  effects: `_aj10Ensure _aj3EnsureShifts _aj3PrevEnsure _aj6Ensure _ajbPrevEnsure _ajHiringEnsure
     ajFlashRow loadCashPaceAnalysis renderCashPacePage destroyPointsBetaMap destroyPointsMap
     ensureMapsConfig ensurePbCoords loadAnalysis loadDgisMapgl loadPoints loadPointsMap loadStaffAnalysis
     loadStaffAnalysisData loadStaffViewPrefs openAjDossier pbGotoPoint pbMountDgis pbMountLeaflet pbMountMap
@@ -11,7 +11,8 @@ const OPERATIONS = {
     renderAnalysisTable renderPointsBeta renderPointsMap renderPointsRail renderPointsTable
     renderStaffAnalysis renderStaffBeta savePointsBlockPrefs setupPointsBlocks staffApplyView
     wirePointsToolbar wireStaffSettings`,
-  rights: `_pbBadRow analysisBetaAnyRouteActive analysisBetaLabRouteActive analysisBetaRouteActive pbMapOpenNow`,
+  rights: `_pbBadRow aj2HandleClick analysisBetaAnyRouteActive analysisBetaLabRouteActive analysisBetaRouteActive
+    pbMapOpenNow`,
   texts: `_aj3Norm _ajbDayLabel _ajbMonth _ajbMonthDat _ajbRaceSvg _ajbShortMoney _ajHirWeekLabel _ajWeekday
     aj10Card aj10InsightsHtml aj11CompareHtml aj12EconomyHtml aj13StabilityHtml aj14ComboWdHtml
     aj15WeeksHtml aj16MomHtml aj16RecordsHtml aj17BucketsHtml aj2DayCardHtml aj2HeroHtml

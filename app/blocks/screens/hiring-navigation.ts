@@ -1,5 +1,6 @@
 // Interviews and leads are one section with one menu entry. Switching between them happens in place, without the
 // router, so the block itself writes the route that live reloads, the context button and the rails follow.
+import { warnOnFailure } from "../../../lib/async";
 import { expose, globals } from "../../../lib/globals";
 import { html } from "../../../lib/html";
 import { icon } from "../../../lib/icon";
@@ -70,7 +71,7 @@ function hireSwitchKind(wanted?: string): void {
   renderHireSeg();
   if (kind === "leads") globals.loadLeads?.();
   else globals.loadInterviews?.();
-  globals.layoutSweep(kind);
+  warnOnFailure("[hiring] rail sweep failed", () => globals.layoutSweep(kind));
 }
 
 function hireToggleKind(): true {

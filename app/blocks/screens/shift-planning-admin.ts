@@ -30,7 +30,7 @@ export function startShiftPlanningAdmin(): void {
   });
   exposeUntyped({
     mondayOf,
-    setupShiftPlanningAdmin: board.effects("setup").setup,
+    setupShiftPlanningAdmin: operationsOf(board, { binder: "setup" }).setup,
     ...operationsOf(board, { effects: "loadShiftBoard renderShiftCities renderShiftGrid renderShiftsBeta" }),
   });
 }

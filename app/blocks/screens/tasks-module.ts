@@ -15,7 +15,8 @@ const OPERATIONS = {
     renderRecPrio renderRecCity renderRecAsgSug renderRecAsgPicked openTaskRecurDialog submitTaskRecur
     tskRecToggleEnabled tskRecDelete tskLoadTemplates renderTaskTplRow tskApplyTemplate tskSaveTemplate
     tskDeleteTemplate openTaskReassignDialog renderTaskReasgSug tskReassignPick openTaskDialogWith
-    tskDelegatedClick tskAttachFilesToTask tskPickAndAttach bindTasks`,
+    tskDelegatedClick tskAttachFilesToTask tskPickAndAttach`,
+  binder: "bindTasks",
   rights: `tskCanCreate tskIsClosed`,
   texts: `tskTodayIso tskDateShort tskDueChip tskAvaHtml tskStatusChip tskKindBadge tskChecklistChip
     tskChecklistHtml tskGroupChip tskFlowHtml tskTimelineHtml tskComposerHtml tskActionsHtml tskCardHtml

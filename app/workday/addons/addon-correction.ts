@@ -38,8 +38,8 @@ function wholeNumberIn(line: Element, selector: string): number {
 }
 
 /** A line whose quantity or amount was emptied is left out of the sale. */
-function addonDialogItems(): AddonCorrectionItem[] {
-  const lines = elements.addonCorrectionProducts?.querySelectorAll<HTMLElement>("[data-addon-sale-line]") ?? [];
+export function addonDialogItems(containerId = "addonCorrectionProducts"): AddonCorrectionItem[] {
+  const lines = document.getElementById(containerId)?.querySelectorAll<HTMLElement>("[data-addon-sale-line]") ?? [];
   return [...lines]
     .map((line) => ({
       product_id: line.dataset.productId ?? "",
@@ -50,15 +50,15 @@ function addonDialogItems(): AddonCorrectionItem[] {
     .filter((item) => item.quantity > 0 && item.line_total_minor > 0);
 }
 
-function renderAddonDialogTotal(): void {
+export function renderAddonDialogTotal(containerId?: string, targetId = "addonCorrectionTotal"): void {
   let turnover = 0;
   let commission = 0;
-  for (const item of addonDialogItems()) {
+  for (const item of addonDialogItems(containerId)) {
     turnover += item.line_total_minor;
     commission += Math.round((item.line_total_minor * item.commission_pct) / 100);
   }
   paint(
-    elements.addonCorrectionTotal,
+    document.getElementById(targetId),
     html`<span>Оборот</span><b class="figure">${addonMoney(turnover)}</b>
       <span class="caption">Фотографу ${addonMoney(commission)} · компании ${addonMoney(turnover - commission)}</span>`,
   );
@@ -135,6 +135,6 @@ async function deleteAddonSale(): Promise<void> {
 
 export function wireAddonCorrection(): void {
   elements.addonCorrectionForm?.addEventListener("submit", submitAddonCorrection);
-  elements.addonCorrectionProducts?.addEventListener("input", renderAddonDialogTotal);
+  elements.addonCorrectionProducts?.addEventListener("input", () => renderAddonDialogTotal());
   elements.addonCorrectionDelete?.addEventListener("click", deleteAddonSale);
 }

@@ -7,7 +7,7 @@ import { state } from "../../state";
 import { captureDay, isStillChosen } from "../closing/open-day";
 import { server } from "../server";
 import { mayChangeDay } from "../write-right";
-import { openAddonCorrection } from "./addon-correction";
+import { addonDialogItems, openAddonCorrection, renderAddonDialogTotal } from "./addon-correction";
 import { addonShiftData, addonWorkdaySectionHtml, stockOf } from "./addon-section";
 
 const ISSUE_FAILED = "Не удалось изменить выдачу";
@@ -54,3 +54,4 @@ async function changeAddonIssue(rowId: string, productId: string, delta: number 
 }
 
 expose({ addonShiftData, addonWorkdaySectionHtml, changeAddonIssue, openAddonCorrection });
+expose({ addonDialogItems, renderAddonDialogTotal });
