@@ -14,12 +14,13 @@ export interface CredentialChannel {
 const ABANDONED_AFTER_MS = 30_000;
 
 export function openCredentialChannel(): CredentialChannel {
-  const channel = new BroadcastChannel("tarkel:credential-writes");
+  // An old browser has no channel, and must start all the same.
+  const channel = "BroadcastChannel" in globalThis ? new BroadcastChannel("tarkel:credential-writes") : undefined;
   return {
     announce(actor) {
       const id = newClientKey();
-      channel.postMessage({ id, actor });
-      return (accepted) => channel.postMessage({ id, accepted });
+      channel?.postMessage({ id, actor });
+      return (accepted) => channel?.postMessage({ id, accepted });
     },
     listen(begin) {
       const running = new Map<unknown, CompleteWrite | undefined>();
@@ -27,7 +28,7 @@ export function openCredentialChannel(): CredentialChannel {
         running.get(id)?.(accepted);
         running.delete(id);
       }
-      channel.addEventListener("message", ({ data }) => {
+      channel?.addEventListener("message", ({ data }) => {
         const { id, actor, accepted } = asRecord(data);
         if (actor === undefined) return end(id, accepted === true);
         running.set(id, begin(asText(actor)));
