@@ -41,7 +41,8 @@ function onVisibilityChange(): void {
 
 /** A phone can freeze a page's timers and thaw it without any event but the next touch. */
 function wakeAfterTap(): void {
-  tapWake ??= setTimeout(() => {
+  if (tapWake) return;
+  tapWake = setTimeout(() => {
     tapWake = undefined;
     globals.resumeLiveSync({ interaction: true });
   }, TAP_WAKE_DELAY_MS);

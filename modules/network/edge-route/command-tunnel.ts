@@ -1,4 +1,5 @@
 // The media CDN passes only GET requests, so a JSON write travels there in numbered parts inside a header.
+import { b64urlToBuf, bufToB64url } from "../../../lib/base64url";
 import { asNumber, asRecord, asText, isRecord } from "../../../lib/parse";
 import { describeRequest } from "../../../lib/request";
 
@@ -15,11 +16,6 @@ function refusal(status: number, errorCode: string, error: string): Response {
 
 function hex(bytes: Uint8Array): string {
   return Array.from(bytes, (byte) => byte.toString(16).padStart(2, "0")).join("");
-}
-
-function base64url(bytes: Uint8Array): string {
-  const standard = btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(""));
-  return standard.replaceAll("+", "-").replaceAll("/", "_").replaceAll("=", "");
 }
 
 /** The bytes of the write's JSON object, or the reason why it cannot travel. */
@@ -47,7 +43,7 @@ function unpackReply(reply: Record<string, unknown>): Response {
   const status = asNumber(reply.status, 502);
   const headers = new Headers(Array.isArray(reply.headers) ? reply.headers : []);
   headers.set("Cache-Control", "no-store");
-  const bytes = Uint8Array.from(atob(asText(reply.body)), (character) => character.charCodeAt(0));
+  const bytes = b64urlToBuf(asText(reply.body));
   return new Response([204, 205, 304].includes(status) ? null : bytes, { status, headers });
 }
 
@@ -91,8 +87,8 @@ export function createCommandTunnel(send: typeof fetch) {
     const count = Math.ceil(bytes.length / PART_BYTES);
 
     for (let index = 0; index < count; index++) {
-      const chunk = base64url(bytes.subarray(index * PART_BYTES, (index + 1) * PART_BYTES));
-      const packet = base64url(encoder.encode(JSON.stringify({ id, method, path, index, count, sha256, chunk })));
+      const chunk = bufToB64url(bytes.subarray(index * PART_BYTES, (index + 1) * PART_BYTES));
+      const packet = bufToB64url(encoder.encode(JSON.stringify({ id, method, path, index, count, sha256, chunk })));
       if (packet.length > MAX_PACKET_LENGTH)
         return refusal(413, "CDN_COMMAND_TOO_LARGE", "Адрес запроса слишком длинный");
       const response = await send(`/api/cdn-command?r=${id}&part=${index}`, {
