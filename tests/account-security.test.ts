@@ -53,8 +53,7 @@ test("a lost phone is signed out from the laptop, and the history shows it", asy
   await laptop.locator('[data-sec-tab="logins"]').click();
   await expect(laptop.locator("#securityLoginsList .chip")).toHaveText(["активна", "завершена"]);
 
-  await phone.goto(app.url);
-  await expect(phone).toHaveURL(/\/login/);
+  expect((await phone.request.get("/api/me")).status()).toBe(401);
 });
 
 test("an observer ends their own other sessions; without a network the list says so and comes back", async ({
