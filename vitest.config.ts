@@ -13,6 +13,7 @@ export default defineConfig({
         test: {
           name: "browser",
           include: ["{app,lib,modules,page}/**/*.test.ts"],
+          setupFiles: ["tests/support/empty-storage.ts"],
           restoreMocks: true,
           unstubGlobals: true,
           expect: { poll: { timeout: 10_000 } },

@@ -27,8 +27,32 @@ export function isEntryField(target: EventTarget | null): target is HTMLElement 
   return target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea, select"));
 }
 
-/** A dialog is also the target of clicks on its own border and scroll bar; only those outside its box count. */
-export function isBackdropClick({ target, clientX, clientY }: MouseEvent, dialog: HTMLDialogElement): boolean {
-  const { left, right, top, bottom } = dialog.getBoundingClientRect();
-  return target === dialog && (clientX < left || clientX > right || clientY < top || clientY > bottom);
+/** Whether the element takes up a place in the layout; anything under a hidden parent does not. */
+export function isRendered(element: Element | null | undefined): boolean {
+  return Boolean(element?.getClientRects().length);
+}
+
+/**
+ * A dialog is also the target of clicks on its own border and scroll bar; only those outside its box count. A text
+ * selection that is dragged out of the box ends in such a click too, and must not throw away what was typed.
+ */
+export function onBackdropClick(dialog: HTMLDialogElement, dismiss: () => void, signal?: AbortSignal): void {
+  let pressedInside = false;
+
+  function isOnBackdrop({ target, clientX, clientY }: MouseEvent): boolean {
+    const { left, right, top, bottom } = dialog.getBoundingClientRect();
+    return target === dialog && (clientX < left || clientX > right || clientY < top || clientY > bottom);
+  }
+
+  function pressed(event: PointerEvent): void {
+    pressedInside = !isOnBackdrop(event);
+  }
+
+  function clicked(event: MouseEvent): void {
+    if (!pressedInside && isOnBackdrop(event)) dismiss();
+    pressedInside = false;
+  }
+
+  dialog.addEventListener("pointerdown", pressed, { signal });
+  dialog.addEventListener("click", clicked, { signal });
 }

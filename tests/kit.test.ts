@@ -98,8 +98,7 @@ test("the context button stays where it was dragged, goes back by Alt+Home, and 
     const { x = 0, y = 0 } = (await button.boundingBox()) ?? {};
     return { x: Math.round(x), y: Math.round(y) };
   };
-  const countOpenings = () => page.evaluate("window.opened = 0; window.openExpenseDialog = () => opened++; 0");
-  await countOpenings();
+  const toast = page.locator("#toast");
   const home = await corner();
 
   await page.mouse.move(home.x + 20, home.y + 20);
@@ -107,16 +106,60 @@ test("the context button stays where it was dragged, goes back by Alt+Home, and 
   await page.mouse.move(620, 320, { steps: 5 });
   await page.mouse.up();
   await expect.poll(corner).toEqual({ x: 600, y: 300 });
-  expect(await page.evaluate("opened")).toBe(0);
+  expect(await toast.textContent()).toBe("");
 
   await page.reload();
   await app.booted(page);
   await expect.poll(corner).toEqual({ x: 600, y: 300 });
-  await countOpenings();
   await button.click();
-  expect(await page.evaluate("opened")).toBe(1);
+  await expect(toast).toHaveText("Раздел «Расход» пока недоступен");
   await button.press("Alt+Home");
   await expect.poll(corner).toEqual(home);
+});
+
+test("the cabinet opens only tabs that it has, and its view takes part in the motion feedback", async ({ app }) => {
+  const page = await app.open("photographer");
+  const view = page.locator("[data-portal-view=today]");
+  await page.evaluate(`addEventListener("tarkel:row-motion", ({ detail }) => (window.newRow = detail.key))`);
+  await view.evaluate((element) => element.insertAdjacentHTML("beforeend", '<p data-motion-row="7">Чек</p>'));
+  await expect.poll(() => page.evaluate("window.newRow")).toBe("portal:today:7");
+
+  expect(await page.evaluate("setPortalTab('photos').then(() => state.portalTab)")).toBe("today");
+  await expect(view).toBeVisible();
+});
+
+test("a selection dragged out of a dialog keeps it open; a click beside it closes it", async ({ app }) => {
+  const page = await app.open("manager", { route: "today" });
+  await page.locator("[data-workday-manual-check-open]").click();
+  const dialog = page.locator("dialog[open]");
+  await dialog.locator("input:visible").first().hover();
+  await page.mouse.down();
+  await page.mouse.move(20, 400);
+  await page.mouse.up();
+  expect(await dialog.count()).toBe(1);
+  await page.mouse.click(20, 400);
+  await expect(dialog).toHaveCount(0);
+});
+
+test("with coins on, the settings still offer roubles by name", async ({ app }) => {
+  const page = await app.open("manager", { route: "settings" });
+  await page.getByRole("tab", { name: "Оформление" }).click();
+  await page.getByRole("button", { name: "Пиксы" }).click();
+  await expect(page.locator("html")).toHaveAttribute("data-currency-display", "pix");
+  await expect(page.locator("[data-settings-pane=look] .tarkel-currency-unit")).toHaveCount(0);
+  await page.getByRole("button", { name: "Рубли" }).click();
+  await expect(page.locator("html")).toHaveAttribute("data-currency-display", "rub");
+});
+
+test("a phone's short title is translated like the long one", async ({ app }) => {
+  const page = await app.open("owner", { route: "history", phone: true });
+  const texts = { "История изменений": "Change history", История: "History" };
+  await page.evaluate((own) => Reflect.set(window, "TarkelTextsEn", own), texts);
+  await chooseLanguage(page, "en");
+  await expect(page.locator("#routeTitle")).toHaveText("Change history");
+  await expect(page.locator("#routeTitle")).toHaveAttribute("data-mobile-title", "History");
+  await chooseLanguage(page, "ru");
+  await expect(page.locator("#routeTitle")).toHaveAttribute("data-mobile-title", "История");
 });
 
 test("a figure of the day flashes when it changes", async ({ app }) => {

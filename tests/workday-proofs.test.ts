@@ -32,6 +32,12 @@ test("a receipt is attached once although its answer was lost, can be seen, and 
   await expect(dialog.locator("img")).toHaveJSProperty("naturalWidth", 1);
   expect(stored()).toHaveLength(1);
 
+  const thumbnail = dialog.getByRole("link", { name: "перевод.png" });
+  await thumbnail.click();
+  await expect(dialog.locator("#mediaLightboxImg")).toHaveJSProperty("naturalWidth", 1);
+  await page.keyboard.press("Escape");
+  await expect(thumbnail).toBeFocused();
+
   await dialog.getByLabel("Закрыть").click();
   await button(page, "Удалить чек").click();
   await page.locator("#confirmOkBtn").click();

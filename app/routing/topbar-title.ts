@@ -37,7 +37,7 @@ function topbarCityShortTitle(value: unknown): string {
 function syncTopbarCityShortTitle(): void {
   const element = document.getElementById("routeTitle");
   if (!element) return;
-  const full = element.textContent.trim();
+  const full = (globalThis.TarkelI18n?.sourceText(element) ?? element.textContent).trim();
   const short = topbarCityShortTitle(full);
   for (const [name, text] of Object.entries({ "data-mobile-title": short, title: full, "aria-label": full })) {
     if (short && short !== full) element.setAttribute(name, text);

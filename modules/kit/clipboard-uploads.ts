@@ -1,4 +1,5 @@
 import { pastedPictures } from "../../lib/clipboard";
+import { isRendered } from "../../lib/dom";
 import { publish } from "../../lib/publish";
 
 /** The screens' own handlers for a file input, called where the browser does not let the input be fed. */
@@ -108,20 +109,16 @@ function dispatchToInput(input: HTMLInputElement | null | undefined, pictures: F
   }
 }
 
-function isShown(element: Element | null | undefined): boolean {
-  return Boolean(element?.getClientRects().length);
-}
-
 function inputOfDialog(dialog: Element): HTMLInputElement | null {
   const id = DIALOG_INPUTS[dialog.id];
   const input = id ? dialog.querySelector<HTMLInputElement>(`#${id}`) : null;
   // The profile dialog has other tabs too. The input is always hidden, so its surroundings tell.
-  return id === "avatarInput" && !isShown(input?.parentElement) ? null : input;
+  return id === "avatarInput" && !isRendered(input?.parentElement) ? null : input;
 }
 
 /** The card around the context or, where a guess is safe, the only one of `candidates` on screen. */
 function cardFor(context: Element, selector: string, candidates: string | false | undefined): HTMLElement | null {
-  const shown = candidates ? [...document.querySelectorAll<HTMLElement>(candidates)].filter(isShown) : [];
+  const shown = candidates ? [...document.querySelectorAll<HTMLElement>(candidates)].filter(isRendered) : [];
   return context.closest<HTMLElement>(selector) ?? (shown.length === 1 ? (shown[0] ?? null) : null);
 }
 
@@ -135,7 +132,7 @@ function route(context: Element, pictures: File[]): boolean {
   if (dialog) return dispatchToInput(inputOfDialog(dialog), pictures);
 
   const profileForm = document.getElementById("profileDialog");
-  if (profileForm && isShown(profileForm)) return dispatchToInput(inputOfDialog(profileForm), pictures);
+  if (profileForm && isRendered(profileForm)) return dispatchToInput(inputOfDialog(profileForm), pictures);
 
   const tasksShown = state?.route === "tasks" || state?.portalMode;
   const task = cardFor(context, ".tsk-card[data-tsk-id]", tasksShown && ".tsk-card.is-open[data-tsk-id]");
@@ -165,7 +162,7 @@ function route(context: Element, pictures: File[]): boolean {
     return dispatchToInput(document.querySelector<HTMLInputElement>("#docsFileInput"), pictures);
   }
   const { addonProductForm, addonProductPhoto } = bridge?.getElements?.() ?? {};
-  return state?.route === "settings" && isShown(addonProductForm) && dispatchToInput(addonProductPhoto, pictures);
+  return state?.route === "settings" && isRendered(addonProductForm) && dispatchToInput(addonProductPhoto, pictures);
 }
 
 function handle(event: ClipboardEvent): void {

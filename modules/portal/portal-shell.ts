@@ -7,8 +7,9 @@ import { paint } from "../../lib/paint";
 import { avatarHue, initialsOf } from "../../lib/people";
 import { publish, requireBridge } from "../../lib/publish";
 import { DEFAULT_CITY } from "../../lib/settings";
+import { writeStored } from "../../lib/storage";
 
-type PortalBridge = Bridge<"getState">;
+type PortalBridge = Bridge<"getState" | "safelyRunTarkelMotion">;
 
 let bridge: PortalBridge | undefined;
 
@@ -49,19 +50,38 @@ function frame(name: string) {
     </main>`;
 }
 
+/** A tab that the cabinet does not offer leads to "today". */
+async function setPortalTab(wanted: string, { persist = true } = {}): Promise<boolean> {
+  const state = getState();
+  const views = [...document.querySelectorAll<HTMLElement>("#portalRoot [data-portal-view]")];
+  const tab = views.some((view) => view.dataset.portalView === wanted) ? wanted : "today";
+  const employeeId = state.profile?.employee_id;
+  state.portalTab = tab;
+  if (persist && employeeId) writeStored(`tq:portal:last-tab:${encodeURIComponent(employeeId)}`, tab);
+  for (const view of views) view.hidden = view.dataset.portalView !== tab;
+  bridge?.safelyRunTarkelMotion((motion) => motion.onPortalViewSettled(tab));
+  return true;
+}
+
 function enterEmployeePortal(): void {
   const state = getState();
   const root = document.getElementById("portalRoot");
   state.portalMode = true;
-  state.portalTab = "today";
   document.title = "Кабинет фотографа — Tarkel Operations";
   document.body.classList.add("portal-mode");
   document.querySelector(".app-shell")?.setAttribute("hidden", "");
   paint(root, frame(state.profile?.full_name ?? ""));
   root?.removeAttribute("hidden");
+  void setPortalTab("today", { persist: false });
 }
 
-export const portalShell = publish("TarkelPortalShell", { bind, enterEmployeePortal, portalTz, portalTodayIso });
+export const portalShell = publish("TarkelPortalShell", {
+  bind,
+  enterEmployeePortal,
+  setPortalTab,
+  portalTz,
+  portalTodayIso,
+});
 
 declare global {
   var TarkelPortalShell: typeof portalShell | undefined;

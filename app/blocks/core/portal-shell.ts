@@ -21,7 +21,7 @@ export function startPortalShell(): void {
         bindPortalChecks loadMyChecks loadMyToday loadMyAddonSales loadMyWeekStats updateMenteeTimers loadMyGalleries
         loadMyStats loadMyTop bindPortalGalleries loadMyGamif loadGamifProfile loadMyTasksBlock startTour loadMyProfile
         cameraOptions escapeHtml readJsonSafe showToast betaInitials skeletonHtml loadArena loadEarningsLive loadLeaderMe`),
-      ...forward("getState"),
+      ...forward("getState", "safelyRunTarkelMotion"),
       ...{ getPortalMonthsGen: () => MONTHS_GENITIVE, createIcons },
     },
   });

@@ -65,7 +65,7 @@ function fileHtml({ request, running }: Session, file: ReceiptFile): Html {
     ? html`<img src="${address}" alt="" loading="lazy">`
     : html`<span class="chip">PDF</span>`;
   return html`<li data-key="${file.id}">
-    ${file.missing ? html`<span class="muted">${name} · файл недоступен</span>` : html`<a href="${address}" target="_blank" rel="noopener">${preview}${name}</a>`}
+    ${file.missing ? html`<span class="muted">${name} · файл недоступен</span>` : html`<a href="${address}" target="_blank" rel="noopener"${file.isImage && html` data-receipt-photo="${file.name}"`}>${preview}${name}</a>`}
     ${request.canDelete && html`<button class="btn btn-quiet btn-icon" type="button" data-receipt-delete="${file.id}" aria-label="Удалить ${file.name || "чек"}"${running > 0 && html` disabled`}>${icon("trash-2")}</button>`}
   </li>`;
 }
@@ -217,9 +217,18 @@ function handleClick(event: Event): void {
   }
 }
 
+/** A click with a key held down still opens the photo in a tab of its own, as any PDF does. */
+function showPhoto(event: MouseEvent): void {
+  const link = closest<HTMLAnchorElement>(event, "[data-receipt-photo]");
+  if (!link || event.ctrlKey || event.metaKey || event.shiftKey) return;
+  event.preventDefault();
+  globals.openMediaLightbox(link.href, link.dataset.receiptPhoto);
+}
+
 export function wireReceiptsDialog(): void {
   const { receiptsDialog: dialog, receiptsFileInput: input } = elements;
   dialog?.addEventListener("click", handleClick);
+  dialog?.addEventListener("click", showPhoto);
   dialog?.addEventListener("dragover", (event) => event.preventDefault());
   dialog?.addEventListener("drop", (event) => {
     event.preventDefault();

@@ -1,5 +1,5 @@
-import { isNarrowScreen } from "../../../lib/dom";
-import { freeArea, GAP, isOnScreen, isRendered, nearestFreeSpot, overlap, place, placeByStyleSheet } from "./geometry";
+import { isNarrowScreen, isRendered } from "../../../lib/dom";
+import { freeArea, GAP, isOnScreen, nearestFreeSpot, overlap, place, placeByStyleSheet } from "./geometry";
 import type { Launcher } from "./launcher";
 import type { PlacementMenu } from "./placement-menu";
 

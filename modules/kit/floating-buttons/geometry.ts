@@ -15,10 +15,6 @@ export function clamp(value: number, least: number, most: number): number {
   return Math.min(Math.max(value, least), most);
 }
 
-export function isRendered(element: Element): boolean {
-  return element.getClientRects().length > 0;
-}
-
 export function isOnScreen(element: Element): boolean {
   const box = element.getBoundingClientRect();
   const viewport = { left: 0, top: 0, right: innerWidth, bottom: innerHeight };

@@ -1,7 +1,7 @@
-import { isNarrowScreen } from "../../../lib/dom";
+import { isNarrowScreen, isRendered } from "../../../lib/dom";
 import { asRecord } from "../../../lib/parse";
 import { readStoredJson, writeStored, writeStoredJson } from "../../../lib/storage";
-import { type Box, clamp, EDGES, freeArea, isRendered, type Point, place, placeByStyleSheet } from "./geometry";
+import { type Box, clamp, EDGES, freeArea, type Point, place, placeByStyleSheet } from "./geometry";
 
 /** Fractions of the free area, so that a place survives a resize. */
 interface FloatingPosition {

@@ -23,6 +23,11 @@ function sourceOf(shown: string, last: Rewrite | undefined): string {
   return last?.output === shown ? last.source : shown;
 }
 
+/** The Russian that a screen wrote into the element, whatever the person reads there now. */
+export function sourceText(node: Node): string {
+  return node instanceof Text ? sourceOf(node.data, texts.get(node)) : [...node.childNodes].map(sourceText).join("");
+}
+
 function translatePreservingWhitespace(text: string, outerCount?: number): string {
   const core = text.trim();
   return core && translate ? text.replace(core, () => translate?.(core, outerCount) ?? core) : text;

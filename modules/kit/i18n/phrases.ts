@@ -29,6 +29,7 @@ export const TRANSLATED_ATTRIBUTES = [
   "aria-label",
   "aria-description",
   "data-label",
+  "data-mobile-title",
 ];
 
 export const RUSSIAN_LETTER = /[а-яё]/i;

@@ -1,6 +1,7 @@
+import { isRendered } from "../../../lib/dom";
 import { EFFECTS } from "./effects";
 import { BoundedMemory, type KeyKind, normalizedText, semanticKey } from "./keys";
-import { elementsUnder, isRendered, type Stage } from "./stage";
+import { elementsUnder, type Stage } from "./stage";
 import { CELL, EMPTY, ERROR, HIDDEN, KPI, LIMITS, NOTIFICATION, ROW } from "./vocabulary";
 
 const FIELD = "input, select, textarea";

@@ -1,5 +1,6 @@
 import type { MotionRuntime } from "../../../contracts/motion";
 import type { AppState } from "../../../contracts/state";
+import { isRendered } from "../../../lib/dom";
 import { asRecord, asText } from "../../../lib/parse";
 import { publish } from "../../../lib/publish";
 import { handleChanges } from "./changes";
@@ -8,7 +9,7 @@ import { pressedControl, showPress } from "./clicks";
 import { EFFECTS, removeTraces } from "./effects";
 import { Feedback } from "./feedback";
 import { Reveals } from "./reveals";
-import { type Effect, isRendered, Stage } from "./stage";
+import { type Effect, Stage } from "./stage";
 import { BADGE, CHROME, HIDDEN, LIMITS, MODAL } from "./vocabulary";
 
 interface MotionDependencies {

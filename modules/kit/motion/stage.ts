@@ -1,13 +1,10 @@
+import { isRendered } from "../../../lib/dom";
 import { EXCLUDED, HIDDEN, OVERLAY } from "./vocabulary";
 
 export interface Effect {
   classes: readonly string[];
   ms: number;
   event: string;
-}
-
-export function isRendered(element: Element): boolean {
-  return element.getClientRects().length > 0;
 }
 
 export function isVisible(element: Element): boolean {

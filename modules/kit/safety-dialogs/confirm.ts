@@ -1,8 +1,9 @@
 import type { ConfirmOptions, ConflictVersion } from "../../../contracts/dialogs";
 import type { Html } from "../../../contracts/html";
+import { onBackdropClick } from "../../../lib/dom";
 import { html } from "../../../lib/html";
 import { paint } from "../../../lib/paint";
-import { onBackdropClick, onClosed } from "./modal";
+import { onClosed } from "./modal";
 
 let pending: ((answer: boolean) => void) | undefined;
 let generation = 0;

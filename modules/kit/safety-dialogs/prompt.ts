@@ -1,8 +1,9 @@
 import type { PromptOptions } from "../../../contracts/dialogs";
 import type { Html } from "../../../contracts/html";
+import { onBackdropClick } from "../../../lib/dom";
 import { html } from "../../../lib/html";
 import { type FormQuestion, fieldOf, openForm, typedText } from "./form-dialog";
-import { onBackdropClick, ownDialog } from "./modal";
+import { ownDialog } from "./modal";
 
 let shown: FormQuestion<string> | undefined;
 

@@ -1,4 +1,5 @@
 import type { ShipGallery } from "../../../contracts/media";
+import { isRendered } from "../../../lib/dom";
 
 /** One showing of the viewer. */
 export interface Viewing {
@@ -59,7 +60,7 @@ export function launcherCanTakeFocus(viewing: Viewing): boolean {
 
 export function controlsOf(box: HTMLElement): HTMLElement[] {
   return [...box.querySelectorAll<HTMLElement>("button, a[href], input, select, textarea, [tabindex]")].filter(
-    (control) => !control.matches(":disabled") && control.tabIndex >= 0 && control.getClientRects().length > 0,
+    (control) => !control.matches(":disabled") && control.tabIndex >= 0 && isRendered(control),
   );
 }
 

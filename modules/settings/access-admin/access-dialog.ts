@@ -3,7 +3,7 @@ import type { AccessChange, AccountAccess } from "../../../contracts/account-acc
 import { isAccountRole, ROLE_LABELS } from "../../../lib/account-roles";
 import { sendJson } from "../../../lib/api";
 import { newClientKey } from "../../../lib/client-key";
-import { closest, isBackdropClick } from "../../../lib/dom";
+import { closest, onBackdropClick } from "../../../lib/dom";
 import { html } from "../../../lib/html";
 import { paint } from "../../../lib/paint";
 import { asText } from "../../../lib/parse";
@@ -134,8 +134,9 @@ export function createAccessDialog(bridge: AccessBridge, reload: () => Promise<R
     showOutcome();
   });
   dialog?.addEventListener("click", (event) => {
-    if (closest(event, "[data-access-close]") || isBackdropClick(event, dialog)) dialog.close();
+    if (closest(event, "[data-access-close]")) dialog.close();
   });
+  if (dialog) onBackdropClick(dialog, () => dialog.close());
   // The Back button works under a modal dialog, which would stay open inside a hidden screen and lock the page.
   addEventListener("hashchange", () => dialog?.close());
 

@@ -1,7 +1,7 @@
 // The dialog in which an administrator enters a check for a photographer. It needs the server's answer: no queue.
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { closest, isBackdropClick } from "../../../lib/dom";
+import { closest, onBackdropClick } from "../../../lib/dom";
 import { isMoneyText, parseMoney } from "../../../lib/money";
 import { paintText } from "../../../lib/paint";
 import { errorMessage } from "../../../lib/parse";
@@ -84,8 +84,9 @@ function create(context: WorkdayContext) {
     });
     form.addEventListener("input", forgetOutcome);
     dialog.addEventListener("click", (event) => {
-      if (isBackdropClick(event, dialog) || closest(event, "#workdayManualCheckClose")) closeManualCheck(view);
+      if (closest(event, "#workdayManualCheckClose")) closeManualCheck(view);
     });
+    onBackdropClick(dialog, () => closeManualCheck(view));
     dialog.addEventListener("cancel", (event) => isBusy() && event.preventDefault());
     dialog.addEventListener("close", () => {
       if (dialog.open) return;
