@@ -11,20 +11,29 @@ export const DICTIONARIES: readonly { language: ForeignLanguage; texts: Texts }[
   { language: "kk", texts: kk },
 ];
 
-/** Russian that translation never meets: dictionaries, city names, search words, the coin, a canvas, pages without scripts. */
+/** Russian that translation never meets. */
 const NOT_INTERFACE = [
   "modules/kit/i18n/dictionaries/",
+  // Names of cities, people, points and goods, words to search by, the coin's own words.
   "lib/settings.ts",
+  "server/seed/",
   "modules/kit/date-contact-utils.ts",
   "modules/kit/coin-words.ts",
   "modules/kit/currency-display.ts",
+  // Drawn on a canvas.
+  "lib/qr-placeholder.ts",
   "modules/kit/image-utils/",
+  // Pages that load no dictionary, and what only they or the tests are told.
   "page/login.html",
   "page/password.html",
+  "page/boot/passkey-sign-in.ts",
+  "server/site.ts",
+  "server/testing/",
 ];
 
+/** The server's refusals and journal lines are shown as they come, so its texts count too. */
 export function interfaceSources(): Source[] {
-  return readSources(["app", "lib", "modules", "page"])
+  return readSources(["app", "lib", "modules", "page", "server"])
     .filter(({ path }) => !isTestSource(path) && !NOT_INTERFACE.some((start) => path.startsWith(start)))
     .sort((one, other) => one.path.localeCompare(other.path));
 }

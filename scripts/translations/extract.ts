@@ -14,6 +14,8 @@ const HOLE = /\ue001(\d+)\ue001/;
 const MOST_WORDINGS = 32;
 /** Their first argument is looked for or compared with, not shown. */
 const SEARCHES = ["includes", "startsWith", "endsWith", "indexOf", "replace", "replaceAll", "split", "has", "RegExp"];
+/** The field in which a command lists the words that find it. */
+const SEARCH_WORDS = "keys";
 
 function literalText(node: Node | undefined): string | undefined {
   return node?.type === "Literal" && typeof node.value === "string" ? node.value : undefined;
@@ -36,10 +38,12 @@ function pluralForms(call: Node): string | undefined {
 function shownParts(node: Node): unknown[] {
   if (node.type === "TSLiteralType" || asRecord(asRecord(node.callee).object).name === "console") return [];
   if (node.type === "BinaryExpression" && /^[=!]==$/.test(asText(node.operator))) return [];
-  if (node.type === "Property") return [node.value];
+  if (node.type === "Property") return asRecord(node.key).name === SEARCH_WORDS ? [] : [node.value];
   if (node.type === "SwitchCase") return [node.consequent];
-  if (SEARCHES.includes(calleeName(node))) return [node.callee, asRecords(node.arguments).slice(1)];
-  return Object.values(node);
+  if (!SEARCHES.includes(calleeName(node))) return Object.values(node);
+  // One letter put for another, as "е" for "ё", prepares a comparison.
+  const [, ...rest] = asRecords(node.arguments);
+  return [node.callee, rest.filter((argument) => literalText(argument)?.length !== 1)];
 }
 
 function textsOfScript(script: string): string[] {

@@ -25,6 +25,8 @@ test.each([
   ],
   ['html`<b data-i18n-skip><i>Рубли</i></b><input value="П" placeholder="Имя"><textarea>Текст</textarea>`', ["Имя"]],
   ['/* Заметка */ if (level === "Ш" || name.includes("удал")) console.warn("Сбой", /ё/)', []],
+  ['find({ label: "Расходы", keys: "финансы" }, name.replaceAll("ё", "е"))', ["Расходы"]],
+  ["refuse(`Уже продано #{n} шт. — много (напр. «пять»)`)", ["Уже продано {0} шт. — много (напр. «пять»)"]],
 ])("finds the phrases of %s", (source, phrases) => {
   expect(script(source)).toEqual(phrases);
 });

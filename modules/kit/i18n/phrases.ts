@@ -36,8 +36,8 @@ export const RUSSIAN_LETTER = /[а-яё]/i;
 export const VALUE = /\{(\d+)\}/g;
 export const PLURAL = /\{([^{}|]*(?:\|[^{}|]*)+)\}/g;
 
-// A full stop after a single letter is an initial, and one before a small letter an abbreviation.
-const PHRASE_END = /\s*[·\n]\s*|([?!]|(?:\p{L}{2}\.|[^\s\p{L}]\.|…)(?=\s+[^\s\p{Ll}]))\s+/gu;
+// A full stop after a single letter is an initial, and one in "напр." or before a small letter or a dash an abbreviation.
+const PHRASE_END = /\s*[·\n]\s*|([?!]|(?:(?!пр\.)\p{L}{2}\.|[^\s\p{L}]\.|…)(?=\s+[^\s\p{Ll}—]))\s+/gu;
 
 /** Each phrase with the separator after it; joined they are the text again. */
 export function splitPhrases(text: string): { phrase: string; separator: string }[] {
