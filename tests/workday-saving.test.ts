@@ -3,6 +3,7 @@ import type { Page } from "@playwright/test";
 import { liveShifts } from "../server/workday/records";
 import { type App, expect, TEST_DATE, test } from "./support/app";
 import { cardOf, openWorkday, storedDay, storedShift, watchToasts } from "./support/business-day";
+import { startStopwatch } from "./support/stopwatch";
 
 const VERA = "Вера Зимина";
 const DANIYAR = "Данияр Касымов";
@@ -40,11 +41,14 @@ function recoveryCopies(page: Page): Promise<string[]> {
   );
 }
 
-test("a new card is saved once, survives a reload and reaches a colleague", async ({ app }) => {
+test("a new card is saved once, survives a reload and reaches a colleague within 5 s", async ({ app }) => {
   const [page, colleague] = await Promise.all([openWorkday(app, "manager"), openWorkday(app, "admin")]);
+  const stopwatch = await startStopwatch(colleague);
   await addShift(page, KIRILL, "5000");
   await expect(badge(page)).toHaveText("Сохранено · видно всем");
-  await expect(takingsOf(colleague, KIRILL)).toHaveValue("5000", SLOW);
+  await expect.poll(() => storedTakings(app, KIRILL)).toEqual([5000]);
+  await stopwatch.expectWithin(5000, () => takingsOf(colleague, KIRILL).isVisible());
+  await expect(takingsOf(colleague, KIRILL)).toHaveValue("5000");
   await page.reload();
   await expect(takingsOf(page, KIRILL)).toHaveValue("5000", SLOW);
   expect(storedTakings(app, KIRILL)).toEqual([5000]);
@@ -107,6 +111,26 @@ test("a reload right after typing shows the row before the server answers, and t
   cut.off();
   held.off();
   await expect.poll(() => storedTakings(app, KIRILL), SLOW).toEqual([5000]);
+});
+
+test("a row typed just before a reload is on the server within 10 s", async ({ app }) => {
+  const page = await openWorkday(app, "manager");
+  const stopwatch = await startStopwatch(page);
+  const cut = app.switches.cut(SHIFT_SAVE);
+  await takingsOf(page, VERA).fill("5000");
+  await page.reload();
+  cut.off();
+  await stopwatch.expectWithin(10_000, () => storedTakings(app, VERA)[0] === 5000);
+});
+
+test("typing over takings that changed under the caret names the sum that was not seen", async ({ app }) => {
+  const page = await openWorkday(app, "manager");
+  const toasts = await watchToasts(page);
+  await takingsOf(page, VERA).click();
+  app.switches.deliverCheck({ employee: VERA, amount: 600 });
+  await expect(cardOf(page, VERA).locator(".rev-shown")).toContainText("600", SLOW);
+  await page.keyboard.type("5000");
+  await toasts.saw("Пока курсор стоял в поле, сбор стал 600 ₽. Учти это в новой сумме.");
 });
 
 test.describe("lowering saved takings", () => {

@@ -7,7 +7,7 @@ export interface SentRequest {
   body: Record<string, unknown>;
 }
 
-/** What can befall one request. The first three never reach the server; the others are applied first. */
+/** What can befall one request. The first three never reach the server; a stuck one does, perhaps after later ones. */
 export type Mishap =
   | "cut"
   | "busy"
@@ -16,7 +16,10 @@ export type Mishap =
   | "reply-never"
   | "reply-garbled"
   | "reply-of-another"
+  /** The browser sends it once more by itself when a kept connection breaks, and shows only the second reply. */
+  | "repeated"
   | { lateByMs: number }
+  | { stuckForMs: number }
   | { status: number; body: object };
 
 export const MISHAPS: readonly Mishap[] = [
@@ -27,7 +30,9 @@ export const MISHAPS: readonly Mishap[] = [
   "reply-never",
   "reply-garbled",
   "reply-of-another",
+  "repeated",
   { lateByMs: 6000 },
+  { stuckForMs: 30_000 },
 ];
 
 /** The way from one device to the server, on the test's clock. */
@@ -40,8 +45,10 @@ export function createLine(server: Fetch, clock: TestClock) {
     if (mishap === "silence") return never();
     if (mishap === "busy") return new Response("<h1>Bad gateway</h1>", { status: 502 });
     if (typeof mishap === "object" && "status" in mishap) return Response.json(mishap.body, { status: mishap.status });
+    if (typeof mishap === "object" && "stuckForMs" in mishap) await clock.sleep(mishap.stuckForMs);
     const response = await clock.atOnce(server(url, { ...init, signal: null }));
-    await clock.sleep(typeof mishap === "object" ? mishap.lateByMs : line.latencyMs);
+    await clock.sleep(typeof mishap === "object" && "lateByMs" in mishap ? mishap.lateByMs : line.latencyMs);
+    if (mishap === "repeated") return carry(url, init, undefined);
     if (mishap === "reply-lost") return cut();
     if (mishap === "reply-never") return never();
     if (mishap === "reply-garbled") return new Response("<h1>Войдите в сеть кафе</h1>");

@@ -1,5 +1,6 @@
 import type { Reply } from "../../contracts/reply";
 import type { WorkdayRow } from "../../contracts/workday";
+import { UPLOAD_LIMIT_MS } from "../../lib/api";
 import { isMoneyText, parseMoney } from "../../lib/money";
 import { errorMessage } from "../../lib/parse";
 import { hasConflict } from "../../lib/workday-row";
@@ -29,8 +30,14 @@ export function retryPauseMs(attempt: number): number {
   return 1000 * 2 ** Math.min(attempt, 3);
 }
 
-export function postJson(body: object): RequestInit {
+function postJson(body: object): RequestInit {
   return { method: "POST", headers: { "Content-Type": "application/json" }, body: JSON.stringify(body) };
+}
+
+/** A photo of a proof does not go up a phone's line in the time that other writes get. */
+export function postTimed(context: WorkdayContext, path: string, body: object): Promise<JsonAnswer> {
+  const limit = "proof" in body && body.proof ? UPLOAD_LIMIT_MS : undefined;
+  return context.requestJsonTimed(path, postJson(body), limit);
 }
 
 /** Hands a write of the open day to the device's outbox. Only while `offlineDayReady()`. */

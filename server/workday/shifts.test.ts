@@ -12,6 +12,13 @@ test("a save without id updates the row of its client key and keeps what it leav
   ]);
 });
 
+test("a first save that arrives after a later one of its row is refused", async () => {
+  const { save, read } = openWorkday({ date: "2026-07-17" });
+  const first = (camera: string) => save({ client_key: "row", expected_revision: 0, camera });
+  expect([(await first("R6")).status, (await first("R")).status]).toEqual([200, 409]);
+  expect((await read()).shifts).toMatchObject([{ camera: "R6" }]);
+});
+
 test.each([
   ["a check", "the camera", 200],
   ["a check", "the takings", 409],

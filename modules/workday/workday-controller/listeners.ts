@@ -2,6 +2,7 @@ import { closest } from "../../../lib/dom";
 import { isMoneyText } from "../../../lib/money";
 import { errorMessage } from "../../../lib/parse";
 import type { WorkdayContext } from "../workday-context";
+import { warnOfUnseenTakings } from "../workday-editor/plain-fields";
 import { takeOfflineConfirmation } from "./offline";
 
 function editPlan(context: WorkdayContext, field: HTMLInputElement): void {
@@ -32,6 +33,8 @@ export function listen(context: WorkdayContext): void {
     // The operator is waiting for an answer to this click, so it is never held back as a repeated error.
     owners.settlement.resolveConflicts().catch((error) => bridge.showToast(errorMessage(error), "error"));
   });
+
+  page.addEventListener("beforeinput", (event) => warnOfUnseenTakings(context, event));
 
   page.addEventListener("input", ({ target }) => {
     if (elements.planInput && target === elements.planInput) editPlan(context, elements.planInput);

@@ -74,6 +74,21 @@ describe("two tabs of one person", () => {
     expect([takings, day.plan]).toMatchObject([{ [KIRILL]: 5000, [VERA]: 900, [DARYA]: 700 }, 60_000]);
   });
 
+  test("that edited the same row end in a choice, not in one edit dropping the other", async () => {
+    const { open, clock } = startEvening();
+    const one = await open();
+    const two = await open({ device: one.device });
+    await one.type(VERA, "revenue", "900");
+    one.close();
+    await two.type(VERA, "camera", "R6");
+    await two.flush();
+    two.close();
+
+    const page = await open({ device: one.device });
+    await clock.pass(10_000);
+    expect(page.row(VERA)).toMatchObject({ revenue: "900", _serverConflict: { camera: "R6" } });
+  });
+
   test("do not bring back a row that the other one has deleted", async () => {
     const { open, clock } = startEvening();
     const one = await open();

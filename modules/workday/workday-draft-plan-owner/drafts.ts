@@ -111,7 +111,9 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
       savedAt: context.now(),
     });
     noteOwnWork(state.rows, myPlan);
-    lastWrite = { text, foreign: { rows: foreign.rows.filter((row) => rows.includes(row)), plan: foreignPlan } };
+    // The draft has one place per row. Another tab's edit takes it back once this tab's own is confirmed.
+    const isOpen = (edit: WorkdayRow) => rows.some((row) => row.id === edit.id && row._unsynced);
+    lastWrite = { text, foreign: { rows: foreign.rows.filter(isOpen), plan: foreignPlan } };
     return store.writeDraft(key, text);
   }
 

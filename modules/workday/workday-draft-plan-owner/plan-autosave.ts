@@ -7,7 +7,7 @@ import { amountText } from "../workday-row-codec/read-row";
 import {
   asTransient,
   isTransientReply,
-  postJson,
+  postTimed,
   QUEUED_ON_DEVICE,
   queueOffline,
   retryPauseMs,
@@ -172,7 +172,7 @@ export function createPlanAutosave(context: WorkdayContext) {
     const body = { day_id: state.dayId, plan: amount, expectedRevision: state.dayRevision };
     const answer = context.offlineDayReady()
       ? queueOffline(context, { path: PATH, body, operation: "workday.plan", title: "План рабочего дня" })
-      : context.requestJsonTimed(PATH, postJson(body));
+      : postTimed(context, PATH, body);
     return answer.catch(asTransient);
   }
 

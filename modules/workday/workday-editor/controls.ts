@@ -1,6 +1,6 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { closest } from "../../../lib/dom";
-import { clampTime24, formatTime24Live } from "./time-text";
+import { clampTime24, formatTime24Live } from "../workday-row-codec/time-text";
 
 export type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 

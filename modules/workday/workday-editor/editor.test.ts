@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { type Page, startEvening } from "../workday.fixture";
+import { clampTime24, formatTime24Live } from "../workday-row-codec/time-text";
 import { workdayEditor } from "./index";
-import { clampTime24, formatTime24Live } from "./time-text";
 
 const ANNA = "Анна Ветрова";
 const FIRST_DAY = "Софья Лунина";

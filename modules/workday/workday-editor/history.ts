@@ -2,6 +2,7 @@ import type { ServerId } from "../../../contracts/workday";
 import { asRecords, errorMessage, parseJson } from "../../../lib/parse";
 import { rowIsEmpty } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
+import { postTimed } from "../workday-writes";
 import type { EditSteps } from "./edit-steps";
 
 /** Adding rows, and going back and forth through whole row lists. */
@@ -32,14 +33,9 @@ export function createHistory(context: WorkdayContext, steps: EditSteps) {
   /** Answers with the reason of a failure; a shift that is gone already counts as cancelled. */
   async function cancelShift(shiftId: ServerId): Promise<string | undefined> {
     try {
-      const { response, data } = await context.requestJson(
-        `/api/work-day/shift/${encodeURIComponent(shiftId)}/cancel`,
-        {
-          method: "POST",
-          headers: { "Content-Type": "application/json" },
-          body: JSON.stringify({ reason: "Массовое изменение рабочего дня через undo/redo" }),
-        },
-      );
+      const path = `/api/work-day/shift/${encodeURIComponent(shiftId)}/cancel`;
+      const reason = "Массовое изменение рабочего дня через undo/redo";
+      const { response, data } = await postTimed(context, path, { reason });
       if ((response.ok && data.ok === true) || /выход не найден/i.test(data.error ?? "")) return undefined;
       return data.error || `HTTP ${response.status}`;
     } catch (error) {

@@ -3,6 +3,7 @@ import { html } from "../../../lib/html";
 import { paint } from "../../../lib/paint";
 import { publish } from "../../../lib/publish";
 import type { WorkdayContext } from "../workday-context";
+import { clampTime24, formatTime24Live } from "../workday-row-codec/time-text";
 import { type Control, cardAndRow, type FieldEdit, isControl, putBack, setValue, tidyTime } from "./controls";
 import { createEditSteps } from "./edit-steps";
 import { createHistory } from "./history";
@@ -10,7 +11,6 @@ import { awaitsCommit, createPeopleEdits } from "./people";
 import { editPlainField } from "./plain-fields";
 import { createReferralEdits } from "./referral";
 import { createRouteEdits } from "./route";
-import { clampTime24, formatTime24Live } from "./time-text";
 
 function create(context: WorkdayContext) {
   const steps = createEditSteps(context);

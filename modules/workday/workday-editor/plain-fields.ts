@@ -1,8 +1,10 @@
 import type { ShiftContent } from "../../../contracts/workday";
-import { isMoneyText, parseMoney } from "../../../lib/money";
+import { isMoneyText } from "../../../lib/money";
 import { FIRST_DAY_LEVEL } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
-import type { FieldEdit } from "./controls";
+import { isSameAmount } from "../workday-row-codec/compare";
+import { typedMoney } from "../workday-writes";
+import { cardAndRow, type FieldEdit, isControl } from "./controls";
 import type { EditSteps } from "./edit-steps";
 import { clearReferral } from "./referral";
 
@@ -22,8 +24,21 @@ function isOneOf<Name extends string>(names: readonly Name[], name: string | und
 }
 
 /** A field may show «5 000» for the row's "5000"; leaving it is no new amount. */
-function isSameAmount(shown: string, held: string): boolean {
-  return isMoneyText(shown) && isMoneyText(held) && parseMoney(shown) === parseMoney(held);
+function showsAmount(shown: string, held: string): boolean {
+  return shown === held || (isMoneyText(held) && isSameAmount(shown, held));
+}
+
+/**
+ * For `beforeinput`. The field with the caret keeps its text when a check or a colleague changes the takings, so
+ * the person is about to type over a sum that they have never seen.
+ */
+export function warnOfUnseenTakings({ bridge, state }: WorkdayContext, event: Event): void {
+  const control = event.target;
+  if (!isControl(control) || control.dataset.field !== "revenue") return;
+  const row = cardAndRow(event, state.rows)?.row;
+  if (!row || showsAmount(control.value, row.revenue)) return;
+  const takings = typedMoney(bridge, row.revenue);
+  bridge.showToast(`Пока курсор стоял в поле, сбор стал ${takings}. Учти это в новой сумме.`, "warn");
 }
 
 /** The fields that the row takes just as they are typed. */
@@ -33,7 +48,7 @@ export function editPlainField(context: WorkdayContext, steps: EditSteps, edit: 
   if (!isOneOf(PLAIN_FIELDS, field)) return;
   const { value } = control;
   const unchanged =
-    value === row[field] || (committed && isOneOf(MONEY_FIELDS, field) && isSameAmount(value, row[field]));
+    value === row[field] || (committed && isOneOf(MONEY_FIELDS, field) && showsAmount(value, row[field]));
   if (!unchanged) {
     steps.checkpoint();
     row[field] = value;

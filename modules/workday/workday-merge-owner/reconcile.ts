@@ -1,6 +1,7 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { hasConflict } from "../../../lib/workday-row";
 import { hasLocalRouteDraft, isSameAmount, moneyClaims, serverHolds } from "../workday-row-codec/compare";
+import { BEFORE_ANY_REVISION } from "../workday-row-codec/payload";
 import { clearSaveTrouble, markSettled } from "../workday-writes";
 
 const MADE_ELSEWHERE = "Выход уже есть на сервере и отличается от твоего. Сравни версии";
@@ -62,14 +63,17 @@ function compareUnsyncedRow(row: WorkdayRow, server: WorkdayRow): void {
   if (isOwnUnansweredSave(row, server) && (isNewToRow || server._revision !== row._revision)) {
     adoptShift(row, server);
     clearSaveTrouble(row);
-    if (!row._dirtyMoney?.revenue) row.revenue = server.revenue;
+    for (const field of ["revenue", "bonus"] as const) if (!row._dirtyMoney?.[field]) row[field] = server[field];
     row._revision = server._revision;
     row._pendingSave = true;
   } else if (isNewToRow) {
-    // Saving by the client key alone would overwrite, without a word, whatever others made of the shift since.
-    // Revision 0 is older than any, so the server refuses the row until the operator has chosen.
+    // Others have changed the shift that this row made: the server refuses the row until the operator has chosen.
     adoptShift(row, server);
-    Object.assign(row, { _revision: 0, _conflictRevision: server._revision, _saveError: MADE_ELSEWHERE });
+    Object.assign(row, {
+      _revision: BEFORE_ANY_REVISION,
+      _conflictRevision: server._revision,
+      _saveError: MADE_ELSEWHERE,
+    });
   }
   if (hasConflict(row)) row._serverConflict = server;
 }

@@ -74,6 +74,7 @@ describe("the body of a save", () => {
 
   test.each<[string, Partial<WorkdayRow>, object]>([
     ["a new row sends both amounts", {}, { revenue: 0, bonus: 0, id: undefined, route_points: [] }],
+    ["and may only create its shift", {}, { expected_revision: 0 }],
     ["a saved row leaves untouched amounts out", saved, { revenue: undefined, bonus: undefined, expected_revision: 9 }],
     ["and sends an edited one", { ...saved, _dirtyMoney: { revenue: true } }, { revenue: 5000, bonus: undefined }],
     ["an unknown revision is not guessed", { ...saved, _revision: "" }, { id: "4", expected_revision: undefined }],

@@ -1,6 +1,7 @@
 import type { MoneyClaims, ShiftContent, WorkdayRow } from "../../../contracts/workday";
 import { isMoneyText, parseMoney } from "../../../lib/money";
-import { isRouteComplete } from "../../../lib/workday-row";
+import { FIRST_DAY_LEVEL, isRouteComplete } from "../../../lib/workday-row";
+import { clampTime24 } from "./time-text";
 
 const APART = "\u0001";
 
@@ -61,10 +62,10 @@ function storedForm(row: ShiftContent): string {
     row.category,
     row.location,
     row.trainee_employee_id || row.trainee,
-    row.referral_enabled ? row.referrer_employee_id : "",
+    row.referral_enabled && row.status === FIRST_DAY_LEVEL ? row.referrer_employee_id : "",
     row.status,
-    row.startedAt,
-    row.endedAt,
+    clampTime24(row.startedAt),
+    clampTime24(row.endedAt),
     row.phone,
     row.telegram,
     ...row.routePoints.flatMap((point) => [point.location_name, point.starts_at]),

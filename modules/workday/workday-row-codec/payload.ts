@@ -2,6 +2,10 @@ import type { RoutePoint, ServerId, ShiftRevision, WorkdayRow } from "../../../c
 import { LEVEL_TO_CODE } from "../../../lib/levels";
 import { isMoneyText, parseMoney } from "../../../lib/money";
 import { isRouteComplete, referralMembers } from "../../../lib/workday-row";
+import { clampTime24 } from "./time-text";
+
+/** Older than every revision of a shift: a save built on it goes through only where there is no such shift yet. */
+export const BEFORE_ANY_REVISION = 0;
 
 /** The body of a shift's save. The server keeps what it has for a member that is left out; an empty one clears it. */
 export interface WorkShiftPayload {
@@ -49,7 +53,9 @@ function routeOf(row: WorkdayRow): RoutePoint[] {
 
 /** Throws, in words for the person, while the row cannot be saved as it stands. */
 export function rowToShiftPayload(row: WorkdayRow, dayId: ServerId | null = null): WorkShiftPayload {
-  const { savedId, _revision: revision = "" } = row;
+  const { savedId } = row;
+  // A first save that the page gave up on can still arrive after the next one, and must not overwrite it then.
+  const revision = savedId === null ? BEFORE_ANY_REVISION : (row._revision ?? "");
   const sends = (field: "revenue" | "bonus") => savedId === null || row._dirtyMoney?.[field];
   return {
     ...(dayId !== null && { business_day_id: dayId }),
@@ -60,8 +66,9 @@ export function rowToShiftPayload(row: WorkdayRow, dayId: ServerId | null = null
     location_name: row.location,
     trainee_name: row.trainee,
     level_code: LEVEL_TO_CODE[row.status.trim()] ?? null,
-    start_time: row.startedAt,
-    end_time: row.endedAt,
+    // The pause before a save can end in the middle of a time: it goes as it would stand once the field is left.
+    start_time: clampTime24(row.startedAt),
+    end_time: clampTime24(row.endedAt),
     phone: row.phone,
     telegram: row.telegram,
     plan: amountOf(row, "plan"),
@@ -72,7 +79,7 @@ export function rowToShiftPayload(row: WorkdayRow, dayId: ServerId | null = null
     ...(sends("revenue") && { revenue: amountOf(row, "revenue") }),
     ...(sends("bonus") && { bonus: amountOf(row, "bonus") }),
     ...(savedId !== null && { id: savedId }),
-    ...(savedId !== null && revision !== "" && { expected_revision: revision }),
+    ...(revision !== "" && { expected_revision: revision }),
     ...(row._levelTouched && { level_touched: true }),
   };
 }

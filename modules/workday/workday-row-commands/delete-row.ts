@@ -6,7 +6,7 @@ import { parseMoney } from "../../../lib/money";
 import { asNumber, asRecord } from "../../../lib/parse";
 import { TEST_IDENTITY } from "../../../lib/settings";
 import type { WorkdayContext } from "../workday-context";
-import { postJson } from "../workday-writes";
+import { postTimed } from "../workday-writes";
 import type { SaveQueue } from "./save-queue";
 
 const LINKED_RECORDS = ["linked_addons", "linked_day_plan", "linked_plan", "linked_hiring"];
@@ -79,12 +79,10 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
       if (!isCurrent()) return undefined;
       context.writeRuntime("deleteRow");
       const shift = `/api/work-day/shift/${encodeURIComponent(row.savedId ?? "")}`;
+      const purge = { ...decision, is_test: true, expected_revision: state.dayRevision };
       const { response, data } = asTest
-        ? await context.requestJsonTimed(
-            `${shift}/cancel-test`,
-            postJson({ ...decision, is_test: true, expected_revision: state.dayRevision }),
-          )
-        : await context.requestJsonTimed(`${shift}/cancel`, postJson(decision));
+        ? await postTimed(context, `${shift}/cancel-test`, purge)
+        : await postTimed(context, `${shift}/cancel`, decision);
       return isCurrent() ? { isCancelled: response.ok && data.ok !== false, asTest, data } : undefined;
     });
   }

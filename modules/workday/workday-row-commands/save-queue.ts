@@ -109,8 +109,8 @@ export function createSaveQueue(context: WorkdayContext) {
       owner: context.captureWriteOwner(row._workdayScope),
       isRestored: rowNotes.editedBy === undefined,
       levelChoices: () => rowNotes.levelChoices,
-      onSending: () => {
-        flight.isSending = true;
+      setSending: (isSending) => {
+        flight.isSending = isSending;
       },
     }).then((result) => {
       if (flights.get(row.id) === flight) flights.delete(row.id);

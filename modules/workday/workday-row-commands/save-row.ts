@@ -1,6 +1,6 @@
 import type { DangerDecision } from "../../../contracts/dialogs";
 import type { StillCurrent } from "../../../contracts/globals/shell";
-import type { ConfirmedLevel, UnansweredSave, WorkdayRow } from "../../../contracts/workday";
+import type { ConfirmedLevel, ShiftRevision, UnansweredSave, WorkdayRow } from "../../../contracts/workday";
 import { asNumber, errorMessage } from "../../../lib/parse";
 import { hasConflict, rowIsEmpty } from "../../../lib/workday-row";
 import type { JsonAnswer, WorkdayContext } from "../workday-context";
@@ -10,7 +10,7 @@ import { amountText, contentOf } from "../workday-row-codec/read-row";
 import {
   asTransient,
   markSettled,
-  postJson,
+  postTimed,
   QUEUED_ON_DEVICE,
   queueOffline,
   TransientError,
@@ -21,6 +21,7 @@ import { applyAcknowledgement, judgeSaveReply, type SentRow } from "./save-reply
 const PATH = "/api/work-day/shift";
 const NO_CONNECTION = "Нет связи с сервером. Черновик выхода сохранён на устройстве.";
 const REMEMBERED_SAVES = 5;
+const QUICK_READ_MS = 1500;
 
 /**
  * "saved": the server holds what was sent. "again": the row has changed and goes out anew. "retry": worth another
@@ -36,7 +37,8 @@ export interface SaveAttempt {
   /** Came back from a draft, where a typed name is stored before it is resolved. */
   isRestored: boolean;
   levelChoices(): number;
-  onSending(): void;
+  /** While it is true, a merge leaves the row to the reply. */
+  setSending(isSending: boolean): void;
 }
 
 /** One save of one row, from the first check to the reply. */
@@ -87,7 +89,7 @@ export function createRowSaver(context: WorkdayContext) {
     isCurrent: StillCurrent,
   ): Promise<DangerDecision | null> {
     const from = row._serverRevenue ?? 0;
-    const change = `${from} ${to}`;
+    const change = `${row._revision} ${from} ${to}`;
     const given = reasons.get(row);
     if (given?.change === change) return given.decision;
     const asked = rowFingerprint(row);
@@ -118,7 +120,7 @@ export function createRowSaver(context: WorkdayContext) {
       const title = `Выход · ${row.employee || "фотограф"}`;
       return queueOffline(context, { path: PATH, body, operation: "workday.shift", title });
     }
-    return context.requestJsonTimed(PATH, postJson(body));
+    return postTimed(context, PATH, body);
   }
 
   /** Stored before the request leaves: the page may be gone by the time the server applies it. */
@@ -155,6 +157,27 @@ export function createRowSaver(context: WorkdayContext) {
     return "saved";
   }
 
+  /**
+   * The other writer may be this row itself: an earlier save that arrived late, this very one if the browser
+   * repeated it over a broken connection, or the same draft in another tab. So a quick read comes before the alarm.
+   */
+  async function meetConflict(
+    attempt: SaveAttempt,
+    { revision, message }: { revision: ShiftRevision; message: string },
+    isCurrent: StillCurrent,
+  ): Promise<SaveOutcome> {
+    const { row } = attempt;
+    const refusedRevision = row._revision;
+    attempt.setSending(false);
+    const timeUp = new Promise<void>((resolve) => context.setTimer(resolve, QUICK_READ_MS));
+    await Promise.race([owners.merge.compareWithServer(), timeUp]);
+    if (!isCurrent()) return "stopped";
+    if (!row._unsynced) return "saved";
+    if (!hasConflict(row) && row._revision !== refusedRevision) return "again";
+    row._conflictRevision = revision;
+    throw new Error(message);
+  }
+
   async function transmit(attempt: SaveAttempt, isCurrent: StillCurrent): Promise<SaveOutcome> {
     const { row } = attempt;
     await owners.settlement.ensureBusinessDayId(row._workdayScope, isCurrent);
@@ -164,7 +187,7 @@ export function createRowSaver(context: WorkdayContext) {
     // A direct write never overtakes the queued ones of its day.
     if (hasQueue && !context.offlineDayReady()) throw new TransientError(WAIT_FOR_QUEUE);
 
-    attempt.onSending();
+    attempt.setSending(true);
     const payload = rowToShiftPayload(row, state.dayId);
     const content = contentOf(row);
     const referral = referralFingerprint(row);
@@ -181,6 +204,7 @@ export function createRowSaver(context: WorkdayContext) {
 
     const verdict = judgeSaveReply(row, answer.response.status, answer.data);
     if (verdict.kind === "unanswered") throw new TransientError(verdict.message);
+    if (verdict.kind === "conflict") return meetConflict(attempt, verdict, isCurrent);
     if (verdict.kind !== "queued") noteAnswered();
     switch (verdict.kind) {
       case "accepted": {
@@ -200,10 +224,9 @@ export function createRowSaver(context: WorkdayContext) {
       case "gone":
         Object.assign(row, { savedId: null, _revision: "", _serverRevenue: 0, _conflictRevision: "" });
         return "again";
-      case "conflict":
-        row._conflictRevision = verdict.revision;
-        throw new Error(verdict.message);
       default:
+        // It may be the reason or its proof that was refused.
+        reasons.delete(row);
         throw new Error(verdict.message);
     }
   }

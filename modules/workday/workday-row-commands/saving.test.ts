@@ -54,6 +54,20 @@ describe("an edit", () => {
     expect(page.line.writes()).toEqual([]);
   });
 
+  test("of a time that is still being typed is no error and holds nothing else back", async () => {
+    const { open, clock, shiftsOf } = startEvening();
+    const page = await open();
+    await page.type(VERA, "revenue", "900");
+    await page.type(VERA, "endedAt", "21", ["input"]);
+    await clock.pass(1000);
+    page.line.nextWrite("reply-lost");
+    await page.type(VERA, "endedAt", "2130", ["input"]);
+    await clock.pass(10_000);
+    expect(page.line.writes().map(({ end_time }) => end_time)).toEqual(["21:00", "21:30"]);
+    expect(await shiftsOf(VERA)).toMatchObject([{ revenue: 900, end_time: "21:30" }]);
+    expect(page.screen.hasPendingWrites()).toBe(false);
+  });
+
   test("of takings that are no number is kept, shown as unsaved and never sent as 0", async () => {
     const { open, clock } = startEvening();
     const page = await open();
@@ -110,6 +124,25 @@ describe("lowering confirmed takings", () => {
     expect(await shiftsOf(ANNA)).toMatchObject([{ revenue: 3000 }]);
   });
 
+  test("asks again once the server has refused what was given", async () => {
+    const page = await startEvening().open();
+    page.line.nextWrite({ status: 400, body: { ok: false, error: "Файл не читается" } });
+    await page.type(ANNA, "revenue", "3000");
+    expect([await page.flush(), await page.flush()]).toEqual([false, true]);
+    expect(page.askDangerAction).toHaveBeenCalledTimes(2);
+  });
+
+  test("gives a proof the time to go up a slow line", async () => {
+    const { open, clock, shiftsOf } = startEvening();
+    const page = await open();
+    page.askDangerAction.mockResolvedValue({ ...REASON, proof: { name: "касса.png", data: "data:image/png;base64," } });
+    page.line.allWrites({ stuckForMs: 45_000 });
+    await page.type(ANNA, "revenue", "3000");
+    await clock.pass(50_000);
+    expect([page.line.writes().length, page.seen.errors]).toEqual([1, []]);
+    expect(await shiftsOf(ANNA)).toMatchObject([{ revenue: 3000 }]);
+  });
+
   test("when cancelled brings the takings back and saves the row's other edits", async () => {
     const { open, shiftsOf } = startEvening();
     const page = await open();
@@ -157,6 +190,41 @@ describe("without an answer", () => {
     await clock.pass(900);
     expect(await shiftsOf(name)).toMatchObject([{ revenue: 5500 }]);
     expect(page.screen.hasPendingWrites()).toBe(false);
+  });
+
+  test.each([KIRILL, VERA])("a save of %s that the browser repeats is no conflict with itself", async (name) => {
+    const { open, clock, shiftsOf } = startEvening();
+    const page = await open();
+    page.line.latencyMs = 200;
+    page.line.nextWrite("repeated");
+    await (name === KIRILL ? page.addShift(name, "5000") : page.type(name, "revenue", "5000"));
+    await clock.pass(900);
+    await page.type(name, "revenue", "5500");
+    await clock.pass(5000);
+    expect(await shiftsOf(name)).toMatchObject([{ revenue: 5500 }]);
+    expect([page.screen.hasPendingWrites(), page.seen.errors]).toEqual([false, []]);
+  });
+
+  describe.each([KIRILL, VERA])("a save of %s that was given up and arrives", (name) => {
+    // The page gives up at 20.8 s; for the next edit it reads the day at 22.8 s and then saves.
+    test.each([
+      ["after the next one", 30_000, 0],
+      ["between the next one's read and its arrival", 23_000, 3000],
+    ])("%s does not win, and is no conflict", async (_when, firstMs, secondMs) => {
+      const { open, clock, shiftsOf } = startEvening();
+      const page = await open();
+      page.line.nextWrite({ stuckForMs: firstMs });
+      await (name === KIRILL ? page.addShift(name, "5000") : page.type(name, "revenue", "5000"));
+      await page.type(name, "camera", "R");
+      await clock.pass(21_000);
+      page.line.nextWrite({ stuckForMs: secondMs });
+      await clock.pass(1000);
+      await page.type(name, "camera", "R6");
+      page.startTicking();
+      await clock.pass(60_000);
+      expect(await shiftsOf(name)).toMatchObject([{ camera: "R6", revenue: 5000 }]);
+      expect([page.screen.hasPendingWrites(), page.seen.errors]).toEqual([false, ["Сервер не ответил за 20 секунд"]]);
+    });
   });
 
   test("a new row does not overwrite what a colleague made of it meanwhile", async () => {
