@@ -80,6 +80,8 @@ export interface DayChecksReadStatus {
   preview: boolean;
   /** A live refresh of a confirmed display: no loading label. */
   quietRefresh?: boolean;
+  /** The status is "error", but nothing failed: the read gave way, mostly to a save of the operator's own. */
+  overtaken?: boolean;
   /** The very object in `state._dayChecksData`, or nothing. */
   data?: DayChecksData | null;
   /** Set when the reply was a copy saved on the device. */

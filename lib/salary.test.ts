@@ -15,6 +15,10 @@ test.each([
   expect(shiftSalary(level, takings)).toBeCloseTo(salary, 6);
 });
 
+test("an exact half is not lost to binary fractions", () => {
+  expect(Math.round(shiftSalary("Ш", 5350))).toBe(1873);
+});
+
 test("a city's rates fall back level by level, but an empty list is a choice", () => {
   const rates = { tiers: { Н: [0.1, 0.2], ПРО: [] }, bounds: { Н: [100, 200] as const }, trainee: 0.15 };
   const salaries = ["Н", "Ш", "ПРО"].map((level) => shiftSalary(level, 1000, rates));

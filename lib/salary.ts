@@ -39,14 +39,19 @@ export function salaryRate(level: string, takings: number, rates = SALARY_RATES_
   return tiers[Math.min(bracket, tiers.length - 1)] ?? 0;
 }
 
+/** 5350 × 0.35 is 1872.4999… in binary, and would be paid as 1872 rather than 1873. */
+function partOf(takings: number, rate: number): number {
+  return Math.round(takings * rate * 1e6) / 1e6;
+}
+
 /** Not rounded: whoever stores or sums salaries rounds each shift's. */
 export function shiftSalary(level: string, takings: number, rates = SALARY_RATES_FALLBACK): number {
-  return takings > 0 ? takings * salaryRate(level, takings, rates) : 0;
+  return takings > 0 ? partOf(takings, salaryRate(level, takings, rates)) : 0;
 }
 
 /** Paid on every first-day shift, whether or not a trainer is named. Not rounded. */
 export function trainerShare(level: string, takings: number, rates = SALARY_RATES_FALLBACK): number {
-  return level === FIRST_DAY_LEVEL && takings > 0 ? takings * rates.trainee : 0;
+  return level === FIRST_DAY_LEVEL && takings > 0 ? partOf(takings, rates.trainee) : 0;
 }
 
 /** Whole units. Nobody earns a referral on their own shift. */
@@ -54,7 +59,7 @@ export function referralBonus(shift: ReferredShift, takings: number): number {
   const referrer = String(shift.referrer_employee_id ?? "").trim();
   const photographer = String(shift.employee_id ?? "").trim();
   const earned = shift.status === FIRST_DAY_LEVEL && shift.referral_enabled === true && referrer !== "";
-  return earned && referrer !== photographer && takings > 0 ? Math.round(takings * REFERRAL_SHARE) : 0;
+  return earned && referrer !== photographer && takings > 0 ? Math.round(partOf(takings, REFERRAL_SHARE)) : 0;
 }
 
 function minutesOf(time: string | null | undefined): number | undefined {

@@ -1,9 +1,15 @@
+import type { AppState } from "../contracts/state";
 import type { ShiftContent, WorkdayRow, WorkdayScope } from "../contracts/workday";
 
 export const FIRST_DAY_LEVEL = "П";
 
 export function workdayScope(city: string, date: string): WorkdayScope {
   return `${city}|${date}`;
+}
+
+/** The workday is open, and on one day's cards rather than on a period. */
+export function showsOneDay({ route, rangeMode }: Pick<AppState, "route" | "rangeMode">): boolean {
+  return route === "today" && !rangeMode;
 }
 
 export function blankRow(id: string, scope: WorkdayScope): WorkdayRow {

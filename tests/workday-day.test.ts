@@ -121,7 +121,7 @@ test.describe("closing the day", () => {
     endAllShifts(app);
     const page = await openWorkday(app, "observer");
     const toasts = await watchToasts(page);
-    await button(page, "Закрыть смену").click();
+    await page.locator("[data-close-shift]").first().dispatchEvent("click");
     await toasts.saw("Режим просмотра: изменения недоступны");
     await expect(page.locator("#checksMismatch")).toContainText("Марья Ёлкина");
     await expect(page.locator("[data-apply-rev]")).toHaveCount(0);

@@ -135,6 +135,45 @@ test("the preview counts the day as the server then does", async ({ app }) => {
   expect(await money.allInnerTexts()).toEqual(preview);
 });
 
+test("takings that are no number leave the day's figures at what the server holds", async ({ app }) => {
+  const page = await openDay(app);
+  const hero = page.locator(".figure-hero");
+  const takings = field(page, "Анна Ветрова", "revenue");
+  await takings.fill("12о00");
+  await takings.blur();
+  await expect(takings).toHaveAttribute("aria-invalid", "true");
+  await expect(hero).toHaveText("42 050 ₽");
+  await expect(card(page, "Анна Ветрова").locator("[data-rev-chip]")).toHaveCount(0);
+  await takings.fill("12400");
+  await expect(hero).toHaveText("43 050 ₽");
+});
+
+test("a read of the checks that gave way to the operator's own save is no failure", async ({ app }) => {
+  const page = await openDay(app);
+  const read = app.switches.holdReply({ method: "GET", path: "/api/checks" });
+  await read.hit;
+  const changes = await watchChanges(page.locator("#betaBoard"));
+  await field(page, "Вера Зимина", "revenue").fill("1000");
+  await expect(card(page, "Вера Зимина")).toHaveClass(/is-unsynced/);
+  await expect(card(page, "Вера Зимина")).not.toHaveClass(/is-unsynced/);
+  read.off();
+  app.switches.deliverCheck({ employee: "Софья Лунина", amount: 1000 });
+  await expect(page.locator(".beta-checks-summary")).toContainText("55 чеков", { timeout: 15_000 });
+  expect((await changes()).filter((change) => /Не удалось|—/.test(change))).toEqual([]);
+});
+
+test("an observer can open every card and is offered nothing to change", async ({ app }) => {
+  for (const phone of [false, true]) {
+    const page = await openDay(app, "observer", phone);
+    await card(page, "Марья Ёлкина").locator("[data-beta-toggle]").press("Enter");
+    await expect(page.locator(".beta-row.open")).toContainText("Съёмка");
+    await expect(page.locator(".workday-view-only")).toBeVisible();
+    const fields = page.locator("#betaBoard :is(input, select, textarea):enabled:not([readonly]):visible");
+    await expect(fields).toHaveCount(0);
+    await expect(page.getByRole("button", { name: /Добавить|Удалить|Закрыть смену|Внести|≠/ })).toHaveCount(0);
+  }
+});
+
 test("a long wait for the server and a failed read are said in words", async ({ app }) => {
   const page = await openDay(app);
   const status = page.locator("[data-workday-read-status]");

@@ -66,7 +66,8 @@ export function updateContextFab(bridge: RouterBridge, route: string): void {
   const button = document.getElementById("contextFab");
   if (!button) return;
   // On a wide screen the workday's toolbar has its own button for a new shift.
-  const shown = Object.hasOwn(bridge.FAB_ACTIONS, route) && (route !== "today" || isNarrowScreen());
+  const offered = Object.hasOwn(bridge.FAB_ACTIONS, route) && (route !== "today" || isNarrowScreen());
+  const shown = offered && !globalThis.TarkelObserverMode?.isReadOnly();
   button.hidden = !shown;
   document.body.classList.toggle("fab-visible", shown);
 }

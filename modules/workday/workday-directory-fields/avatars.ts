@@ -1,5 +1,6 @@
 import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { AppState } from "../../../contracts/state";
+import { showsOneDay } from "../../../lib/workday-row";
 import { employeeById, employeeByName } from "./identity";
 
 function photoAddress(employee: EmployeeRosterEntry | null): string {
@@ -20,7 +21,7 @@ function showPhoto(avatar: HTMLElement, address: string): boolean {
 
 /** Lays photos over the cards' initials in place: a repaint would interrupt typing. Answers how many are new. */
 export function hydrateAvatars(state: AppState): number {
-  if (state.route !== "today" || state.rangeMode || !state.todayBeta) return 0;
+  if (!showsOneDay(state) || !state.todayBeta) return 0;
   const rows = new Map(state.rows.map((row) => [row.id, row]));
   let newPhotos = 0;
   for (const card of document.querySelectorAll<HTMLElement>("#betaList .beta-row[data-row-id]")) {

@@ -1,11 +1,8 @@
 import type { DayChecksReadStatus } from "../../../contracts/checks";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { AppState } from "../../../contracts/state";
+import { showsOneDay } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
-
-export function showsOneDay({ route, rangeMode }: AppState): boolean {
-  return route === "today" && !rangeMode;
-}
 
 /** Whether the checks on screen may stay there while the next read runs. */
 function staysOnScreen(previous: DayChecksReadStatus, { _dayChecksData: shown }: AppState): boolean {

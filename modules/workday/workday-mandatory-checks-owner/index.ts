@@ -4,8 +4,9 @@ import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { ChecksReadOptions } from "../../../contracts/globals/workday";
 import { paintText } from "../../../lib/paint";
 import { publish } from "../../../lib/publish";
+import { showsOneDay } from "../../../lib/workday-row";
 import type { Timer, WorkdayContext } from "../workday-context";
-import { beginDisplay, showsOneDay } from "./display";
+import { beginDisplay } from "./display";
 import { hasCheckWithoutShift, parseChecksSnapshot, savedCopyTime } from "./snapshot";
 
 /** Bounds the request, a forced merge and the paint together, and so how long the live tick can be held. */
@@ -173,6 +174,7 @@ function create(context: WorkdayContext) {
     const { display } = read;
     if (latest !== read || state._workdayChecksReadStatus !== display || display.status !== "pending") return;
     display.status = "error";
+    display.overtaken = true;
     if (previous?.status === "ready") {
       state._workdayChecksReadStatus = previous;
       if (!previous.current()) state._workdayChecksReadStatus = display;

@@ -6,6 +6,7 @@ import { isMoneyText, parseMoney } from "../../../lib/money";
 import { paintText } from "../../../lib/paint";
 import { errorMessage } from "../../../lib/parse";
 import { publish } from "../../../lib/publish";
+import { showsOneDay } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import {
   type CheckForm,
@@ -44,10 +45,6 @@ function create(context: WorkdayContext) {
   let unconfirmed: CheckKey | undefined;
   let submission: { ownsForm: StillCurrent } | undefined;
   let listening: HTMLFormElement | undefined;
-
-  function showsOneDay(): boolean {
-    return context.state.route === "today" && !context.state.rangeMode;
-  }
 
   function isBusy(): boolean {
     return submission?.ownsForm() ?? false;
@@ -116,7 +113,7 @@ function create(context: WorkdayContext) {
     if (isBusy()) showHint(view, "loading");
     else if (!usable) showHint(view, state.dayClosedPersisted ? "locked" : "empty");
     else if (!showsOutcome(view)) showHint(view, "ready");
-    if (!usable || !showsOneDay()) closeManualCheck(view);
+    if (!usable || !showsOneDay(state)) closeManualCheck(view);
   }
 
   /** A late answer must not touch a form that now belongs to another day, city or person. */
@@ -126,7 +123,7 @@ function create(context: WorkdayContext) {
     return () =>
       routeRender.current() &&
       sameOwner() &&
-      showsOneDay() &&
+      showsOneDay(context.state) &&
       !context.state.dayClosedPersisted &&
       context.canWriteManualCheck();
   }

@@ -3,6 +3,7 @@ import type { Reply } from "../../../contracts/reply";
 import { withQuery } from "../../../lib/api";
 import { parseDeliveryItem, parseGuardEvent } from "../../../lib/check-delivery";
 import { asRecord, asRecords } from "../../../lib/parse";
+import { showsOneDay } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { acceptedReply, FRESH_READ, isDenial } from "./read-tools";
 import { FRESH_MS, isYounger } from "./shared-read";
@@ -93,11 +94,7 @@ export function createInboxRead(context: WorkdayContext) {
     const city = bridge.currentCity();
     const routeRender = bridge.captureWorkdayChecksReadContext(false);
     const sameOwner = () =>
-      routeRender.current() &&
-      !state.bootHalted &&
-      state.route === "today" &&
-      !state.rangeMode &&
-      bridge.currentCity() === city;
+      routeRender.current() && !state.bootHalted && showsOneDay(state) && bridge.currentCity() === city;
     if (!state.profile?.role || !city || !sameOwner()) return undefined;
 
     const previous = latest;

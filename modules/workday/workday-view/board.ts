@@ -2,7 +2,8 @@ import type { BoardPaintOptions, WorkdayStripData } from "../../../contracts/wor
 import { isMoneyText, parseMoney } from "../../../lib/money";
 import { paintText } from "../../../lib/paint";
 import { workdayFinanceDisplay } from "../../../lib/shift-figures";
-import { app, showsOneDay, state } from "./bridge";
+import { showsOneDay } from "../../../lib/workday-row";
+import { app, state } from "./bridge";
 import { paintCards } from "./card-list";
 import { paintChecksFeed } from "./checks-feed";
 import { paintDeletedShifts } from "./deleted-shifts";
@@ -59,6 +60,7 @@ function paintFrame(board: HTMLElement): void {
   board.classList.toggle("has-shifts", state.rows.length > 0);
   todayPage?.classList.toggle("is-range", state.rangeMode);
   todayPage?.classList.toggle("is-day-closed", state.dayClosedPersisted);
+  todayPage?.classList.toggle("is-view-only", !app.canWriteWorkday());
   paintText(workdayWeekday, WEEKDAYS[new Date(state.date).getUTCDay()] ?? "");
   if (state.route === "duels") return;
   for (const id of ["workdayDuelSelector", "workdayDuelsPage"]) {
@@ -75,7 +77,7 @@ export function renderBetaView({ summaryOnly, checksOnly }: BoardPaintOptions = 
   const full = !summaryOnly && !checksOnly;
   if (!board || (!full && keystrokeAwaitsFrame())) return;
   paintFrame(board);
-  if (!showsOneDay()) return;
+  if (!showsOneDay(state)) return;
   paintCards(full);
   paintDeletedShifts();
   paintChecksFeed();
@@ -83,7 +85,7 @@ export function renderBetaView({ summaryOnly, checksOnly }: BoardPaintOptions = 
 }
 
 export function refreshBoard(): void {
-  if (!showsOneDay()) return;
+  if (!showsOneDay(state)) return;
   renderBetaView({ summaryOnly: true });
   renderMetrics();
 }

@@ -4,6 +4,7 @@ import { requireBridge } from "../../../lib/publish";
 
 export type ViewBridge = Pick<Globals, "state" | "elements" | "betaStripRail"> &
   Bridge<
+    | "canWriteWorkday"
     | "currentCity"
     | "currentCityTitle"
     | "currentCityTz"
@@ -35,6 +36,7 @@ export function setBridge(bridge: ViewBridge): void {
   state = app.state;
 }
 
-export function showsOneDay(): boolean {
-  return state.route === "today" && !state.rangeMode;
+/** The day takes changes, and this person may make them. */
+export function mayEdit(): boolean {
+  return !state.dayClosedPersisted && app.canWriteWorkday();
 }

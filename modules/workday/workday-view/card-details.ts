@@ -5,7 +5,7 @@ import { icon } from "../../../lib/icon";
 import { STATUS_CODES, statusOptionLabel } from "../../../lib/levels";
 import { isMoneyText } from "../../../lib/money";
 import { maxHref, telHref } from "../../../lib/phone";
-import { app, state } from "./bridge";
+import { app, mayEdit } from "./bridge";
 import { shiftMoney, sumOf, wholeUnits } from "./figures";
 import { planColumnHtml } from "./plan-bars";
 import { DASH } from "./reads";
@@ -110,16 +110,17 @@ function footHtml(row: WorkdayRow): Html {
     ${trainer > 0 && statHtml("Стажировщику", "traineeSalary", trainer)}
     ${statHtml("Чистыми", "net", net + addonGross - addonSalary)}
     ${
-      !state.dayClosedPersisted &&
+      mayEdit() &&
       html`<button class="btn btn-quiet btn-sm beta-delete" type="button" data-delete-row="${row.id}">${icon("trash-2")}Удалить выход</button>`
     }
   </footer>`;
 }
 
+/** On a closed day the fields stay live: the first keystroke is taken back and answered with the reason. */
 export function cardDetailsHtml(row: WorkdayRow, checksShown: boolean): Html {
-  return html`<div class="beta-details">
+  return html`<fieldset class="beta-details" ${!app.canWriteWorkday() && "disabled"}>
     ${shootingHtml(row)}${contactsHtml(row)}
     <div class="beta-moneybox">${moneyHtml(row)}${checksHtml(row, checksShown)}</div>
     ${app.addonWorkdaySectionHtml(row)}${footHtml(row)}
-  </div>`;
+  </fieldset>`;
 }

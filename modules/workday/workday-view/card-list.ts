@@ -3,9 +3,10 @@ import type { WorkdayRow } from "../../../contracts/workday";
 import { closest } from "../../../lib/dom";
 import { type ListItem, patch, patchList } from "../../../lib/patch";
 import { readPrefs } from "../../../lib/prefs";
-import { app, showsOneDay, state } from "./bridge";
+import { showsOneDay } from "../../../lib/workday-row";
+import { app, state } from "./bridge";
 import { cardHtml } from "./card";
-import { minuteOf } from "./figures";
+import { isYetToStart, minuteOf } from "./figures";
 import { type Hands, watchHands } from "./hands";
 import { keystrokeAwaitsFrame } from "./keystroke";
 import { groupHeadingHtml, loadingHtml, noMatchesHtml, noShiftsHtml, toolsHtml } from "./list-chrome";
@@ -73,6 +74,7 @@ function forgetOutdatedCards(checksShown: boolean, full: boolean): void {
     state.empDir,
     state.dayStatus,
     state.dayClosedPersisted,
+    app.canWriteWorkday(),
     minuteOf(),
   ];
   if (full || inputs.some((input, index) => input !== sharedInputs[index])) madeCards = new Map();
@@ -109,7 +111,7 @@ function decorate(items: readonly ListItem[]): void {
 export function paintCards(full = false): void {
   paintIsDue = false;
   const host = app.elements.betaList;
-  if (!host || !showsOneDay()) return;
+  if (!host || !showsOneDay(state)) return;
   // The view that says why the day did not load stays until there is something better to show.
   if (!state.rows.length && !dayIsKnown() && !full && host.querySelector("[data-workday-load-error]")) return;
 
@@ -117,7 +119,7 @@ export function paintCards(full = false): void {
   const hands = handsOn(host);
   const grouped = readPrefs().workdayGroupedExits !== false;
   const { _betaSort: sort, _betaShiftFilter: filter, _betaClosedCollapsed: collapsed } = state;
-  const list = betaShiftListView(state.rows, sort, filter, grouped, collapsed);
+  const list = betaShiftListView(state.rows, sort, filter, grouped, collapsed, isYetToStart);
   const choice = [sort, filter, grouped, collapsed].join();
   if (!arrangement || !hands.busy() || !mayStay(arrangement, choice, full)) {
     arrangement = { choice, rowIds: new Set(state.rows.map((row) => row.id)), slots: slotsOf(list, grouped) };

@@ -11,9 +11,9 @@ import { avatarHue } from "../../../lib/people";
 import { BETA_STATUS_HUE, betaInitials, fallsShortOfChecks, revTierInfo, tierTint } from "../../../lib/shift-figures";
 import { formatDuration } from "../../../lib/text";
 import { hasConflict } from "../../../lib/workday-row";
-import { app, state } from "./bridge";
+import { app, mayEdit, state } from "./bridge";
 import { cardDetailsHtml } from "./card-details";
-import { displayHours, isBlank, runningHours } from "./figures";
+import { displayHours, isBlank, runningHours, takingsOf } from "./figures";
 import { planProgressHtml } from "./plan-bars";
 import { DASH } from "./reads";
 import { routeHeaderSummaryHtml } from "./route";
@@ -47,16 +47,17 @@ function checksLineHtml(row: WorkdayRow, checks: RowChecksInfo | null, short: bo
   const count = `${checks.count} ${pluralChecks(checks.count)}`;
   if (!short) return html`<span class="beta-sub-checks" title="Сбор сходится с чеками">${count}</span>`;
   const amount = app.formatMoney(checks.amount);
+  const text = html`<span class="dotted"><span>${count}</span> <span class="chk-diff-amount"><span class="dot-between">·</span> ≠&nbsp;${amount}</span></span>`;
+  if (!mayEdit()) return html`<span class="beta-sub-checks" title="Σ чеков ${amount}">${text}</span>`;
   return html`<button class="beta-sub-checks chk-diff" type="button" data-rev-chip="${row.id}" data-amount="${checks.amount}"
-    title="Σ чеков ${amount} — тап подставит в Сбор" ${state.dayClosedPersisted && "disabled"}
-    ><span>${count}</span> <span class="chk-diff-amount">· ≠&nbsp;${amount}</span></button>`;
+    title="Σ чеков ${amount} — тап подставит в Сбор">${text}</button>`;
 }
 
 /** The field holds the text as typed; the grouped sum lies over it while nobody is typing. */
 function takingsHtml(row: WorkdayRow, tier: TierInfo | null, short: boolean): Html {
   const valid = isMoneyText(row.revenue);
   return html`<label class="rev-cell ${tier?.cls}"><input class="input money-input${short && " rev-mismatch"}" type="text"
-    data-field="revenue" inputmode="decimal" autocomplete="off" value="${row.revenue}" aria-label="Сбор"
+    data-field="revenue" inputmode="decimal" autocomplete="off" value="${row.revenue}" aria-label="Сбор" ${!app.canWriteWorkday() && "disabled"}
     ${valid ? tintStyle(short ? null : tier, 0.19, 0.34) : html`aria-invalid="true"`}
     ><span class="rev-shown" aria-hidden="true">${valid ? app.formatMoney(parseMoney(row.revenue)) : row.revenue}</span></label>`;
 }
@@ -76,7 +77,7 @@ function saveNoteHtml(row: WorkdayRow): Html {
 /** Everything that a card shows. A folded card is one line: its fields and their option lists do not exist. */
 export function cardHtml(row: WorkdayRow, n: number, checksShown: boolean): Html {
   const open = state._betaOpen.has(row.id);
-  const tier = revTierInfo(parseMoney(row.revenue));
+  const tier = revTierInfo(takingsOf(row));
   const checks = checksShown ? app.dayChecksInfoForRow(row) : null;
   const short = checks !== null && fallsShortOfChecks(row, checks.amount, app.dayCheckItemsForRow(row));
   const times = timesHtml(row);
@@ -86,8 +87,8 @@ export function cardHtml(row: WorkdayRow, n: number, checksShown: boolean): Html
     ><span class="beta-ava avatar${isBlank(row) && " is-empty"}" style="--hue:${avatarHue(row.employee)}" aria-hidden="true"
       data-i18n-skip><b>${betaInitials(row.employee)}</b></span
     ><div class="beta-who" data-editing-slot><b class="beta-name">${typedOr(row.employee, "Новый сотрудник")}</b
-      ><span class="beta-point">${typedOr(row.location, "Точка не указана")}${routeHeaderSummaryHtml(row)}<span
-        class="beta-point-times">${times}</span></span></div
+      ><span class="beta-point">${typedOr(row.location, "Точка не указана")}<span
+        class="beta-point-times">${times}</span>${routeHeaderSummaryHtml(row)}</span></div
     ><span class="beta-badge level mobile-status ${BETA_STATUS_HUE[row.status]}" data-level="${row.status}"
       title="${statusOptionLabel(row.status)}">${row.status || DASH}</span
     ><div class="beta-times">${times}</div

@@ -5,7 +5,8 @@ import { closest } from "../../../lib/dom";
 import { html } from "../../../lib/html";
 import { icon } from "../../../lib/icon";
 import { type ListItem, patch, patchList } from "../../../lib/patch";
-import { app, showsOneDay, state } from "./bridge";
+import { showsOneDay } from "../../../lib/workday-row";
+import { app, state } from "./bridge";
 import {
   dayChecksTotals,
   mayShow,
@@ -82,7 +83,7 @@ function wireToggle(host: HTMLElement): void {
 
 export function paintChecksFeed(): void {
   const host = app.elements.betaChecks;
-  if (!host || !showsOneDay()) return;
+  if (!host || !showsOneDay(state)) return;
   wireToggle(host);
   const read = workdayChecksPresentation();
   const busy = String(read.state === "pending" && !read.quiet);

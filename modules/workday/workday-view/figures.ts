@@ -1,6 +1,6 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { BUSINESS_DAY_START_HOUR, cityWallClock } from "../../../lib/dates";
-import { parseMoney } from "../../../lib/money";
+import { isMoneyText, parseMoney } from "../../../lib/money";
 import { shiftHours } from "../../../lib/salary";
 import { rowIsEmpty } from "../../../lib/workday-row";
 import { app, state } from "./bridge";
@@ -27,9 +27,14 @@ export function isBlank(row: WorkdayRow): boolean {
   return rowIsEmpty({ ...row, category: "" });
 }
 
+/** A text that is no number is never sent, so the figures keep what the server holds: «5о00» is not 500. */
+export function takingsOf(row: WorkdayRow): number {
+  return parseMoney(isMoneyText(row.revenue) ? row.revenue : row._serverRevenue);
+}
+
 /** Each amount is rounded for its own shift, as the server does before it sums them. */
 export function shiftMoney(row: WorkdayRow) {
-  const takings = parseMoney(row.revenue);
+  const takings = takingsOf(row);
   const salary = Math.round(app.calculateSalary(row.status, takings));
   const trainer = Math.round(app.calculateTraineeSalary(row, takings));
   const referral = app.calculateReferralBonus(row, takings);
@@ -75,6 +80,11 @@ export function runningHours(row: WorkdayRow, now = new Date()): number | undefi
   const start = Date.parse(`${state.date}T${row.startedAt}Z`) + (afterMidnight ? 24 * HOUR_MS : 0);
   const hours = (cityNowMs(now) - start) / HOUR_MS;
   return Number.isFinite(hours) ? hours : undefined;
+}
+
+/** Entered ahead of its start. Somebody who came early and has sold is at work, whatever the plan says. */
+export function isYetToStart(row: WorkdayRow): boolean {
+  return (runningHours(row) ?? 0) < 0 && takingsOf(row) === 0;
 }
 
 export function displayHours(row: WorkdayRow, now = new Date()): number {

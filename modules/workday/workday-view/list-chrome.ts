@@ -1,7 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/html";
 import { icon } from "../../../lib/icon";
-import { state } from "./bridge";
+import { mayEdit, state } from "./bridge";
 import type { ShiftGroup, ShiftListView } from "./list-view";
 
 /** What stands around the cards: the tool row, the headings of the groups, and what a list without cards says. */
@@ -45,11 +45,15 @@ export function groupHeadingHtml(group: ShiftGroup, count: number, unfolded: boo
     aria-expanded="${String(unfolded)}">${title}${icon("chevron-down")}</button>`;
 }
 
+function noShiftsText(): string {
+  if (mayEdit()) return "Добавь выход сам или дождись первого чека: он откроет выход фотографа.";
+  return state.dayClosedPersisted ? "День закрыт без выходов." : "Первый чек откроет выход фотографа.";
+}
+
 export function noShiftsHtml(): Html {
-  const closed = state.dayClosedPersisted;
   return html`<div class="beta-empty">${icon("camera")}<h3>Выходов пока нет</h3>
-    <p>${closed ? "День закрыт без выходов." : "Добавь выход сам или дождись первого чека: он откроет выход фотографа."}</p>
-    ${!closed && html`<button class="btn" type="button" data-workday-add-row>${icon("plus")}Добавить выход</button>`}
+    <p>${noShiftsText()}</p>
+    ${mayEdit() && html`<button class="btn" type="button" data-workday-add-row>${icon("plus")}Добавить выход</button>`}
   </div>`;
 }
 

@@ -23,8 +23,11 @@ export interface ShiftListView {
   filter: "all" | "active" | "closed";
 }
 
-function groupOf(row: WorkdayRow): ShiftGroup {
-  return row.endedAt.trim() ? "closed" : row.startedAt.trim() ? "active" : "pending";
+type RowTest = (row: WorkdayRow) => boolean;
+
+function groupOf(row: WorkdayRow, isYetToStart: RowTest): ShiftGroup {
+  if (row.endedAt.trim()) return "closed";
+  return row.startedAt.trim() && !isYetToStart(row) ? "active" : "pending";
 }
 
 /** A start after midnight is late in the business day, not early. A missing start comes last. */
@@ -45,10 +48,11 @@ export function betaShiftListView(
   wantedFilter: string,
   grouped: boolean,
   closedCollapsed: boolean,
+  isYetToStart: RowTest = () => false,
 ): ShiftListView {
   const groupRank = (group: ShiftGroup) => (grouped ? GROUPS.indexOf(group) : Number(group === "closed"));
   const items = rows
-    .map((row, index) => ({ row, n: index + 1, group: groupOf(row) }))
+    .map((row, index) => ({ row, n: index + 1, group: groupOf(row, isYetToStart) }))
     .sort((a, b) => groupRank(a.group) - groupRank(b.group) || sortRank(a.row, sort) - sortRank(b.row, sort));
   const count = (group: ShiftGroup) => items.filter((item) => item.group === group).length;
   const filter = grouped && (wantedFilter === "active" || wantedFilter === "closed") ? wantedFilter : "all";

@@ -4,7 +4,7 @@ import { paintText } from "../../../lib/paint";
 import { shiftHours } from "../../../lib/salary";
 import { formatDuration, pluralize } from "../../../lib/text";
 import { app, state } from "./bridge";
-import { dayMoney, sumOf } from "./figures";
+import { dayMoney, sumOf, takingsOf } from "./figures";
 import { keystrokeAwaitsFrame } from "./keystroke";
 import { DASH, textOrDash, workdayConfirmedFinance, workdayReadPresentation } from "./reads";
 
@@ -34,7 +34,7 @@ export function renderMetrics(): void {
   const show = (element: Element | undefined, text: string) => paintText(element, textOrDash(text, read));
   show(elements.metricPlan, formatMoney(plan));
   show(elements.metricRevenue, formatMoney(day.takings));
-  show(elements.metricChecks, `${rows.filter((row) => parseMoney(row.revenue) > 0).length} со сбором`);
+  show(elements.metricChecks, `${rows.filter((row) => takingsOf(row) > 0).length} со сбором`);
   show(elements.metricExits, String(rows.length));
   if (show(elements.metricLevels, levels.join(" · "))) {
     elements.metricLevels?.setAttribute("title", textOrDash(levels.join(" · "), read));
@@ -50,7 +50,7 @@ export function renderMetrics(): void {
 
 export function updateLabels(): void {
   const count = state.rows.length;
-  const takings = sumOf(state.rows, (row) => parseMoney(row.revenue));
+  const takings = sumOf(state.rows, takingsOf);
   const added = `${count} ${pluralize(count, "добавленный выход", "добавленных выхода", "добавленных выходов")}`;
   paintText(app.elements.rowCountLabel, count ? added : "Нет добавленных выходов");
   paintText(app.elements.footerSummary, `${shiftCountText(count)} · ${app.formatMoney(takings)} сбор`);

@@ -5,11 +5,12 @@ import { html } from "../../../lib/html";
 import { isMoneyText, parseMoney } from "../../../lib/money";
 import { paintText } from "../../../lib/paint";
 import { planProgress } from "../../../lib/shift-figures";
-import { app, showsOneDay, state } from "./bridge";
-import { digits, sumOf } from "./figures";
+import { showsOneDay } from "../../../lib/workday-row";
+import { app, state } from "./bridge";
+import { digits, sumOf, takingsOf } from "./figures";
 
 function progressOf(row: WorkdayRow): PlanProgress & { takings: number; hint: string } {
-  const takings = Math.max(0, parseMoney(row.revenue));
+  const takings = Math.max(0, takingsOf(row));
   const progress = planProgress(takings, parseMoney(row.plan));
   const hint = `Сбор ${digits(takings)} из плана ${app.formatMoney(progress.plan)} (${progress.pct}%)`;
   return { ...progress, takings, hint };
@@ -55,10 +56,10 @@ export function planUnderRowHtml(row: WorkdayRow): Html {
 /** The day's takings against the sum of the shifts' own plans. */
 export function renderDayPlanBar(): void {
   const { dayPlanBar, dayPlanCur, dayPlanTarget, dayPlanPct, dayPlanFill } = app.elements;
-  const shown = state.rows.length > 0 && showsOneDay();
+  const shown = state.rows.length > 0 && showsOneDay(state);
   dayPlanBar?.toggleAttribute("hidden", !shown);
   if (!shown) return;
-  const takings = sumOf(state.rows, (row) => Math.max(0, parseMoney(row.revenue)));
+  const takings = sumOf(state.rows, (row) => Math.max(0, takingsOf(row)));
   const target = sumOf(state.rows, (row) => planProgress(0, parseMoney(row.plan)).plan);
   const { pct, width, tone } = planProgress(takings, target);
   paintText(dayPlanCur, app.formatMoney(takings));

@@ -18,7 +18,9 @@ export const DASH = "—";
  * Every saved row makes the day be read again. Dashes and "loading" lines for that moment would blink all evening,
  * so a day that is already on screen keeps its figures this long before it owns up to waiting.
  */
-const PATIENCE_MS = 2500;
+const DAY_PATIENCE_MS = 2500;
+/** The checks are read again only by the next live tick, which may be 8 s away. */
+const CHECKS_PATIENCE_MS = 12_000;
 
 let repaint = () => {};
 
@@ -27,7 +29,7 @@ export function onPatienceOver(listener: () => void): void {
 }
 
 /** How a read is shown while it waits: as a quiet refresh at first, and after a failure still as that failure. */
-function createPatience() {
+function createPatience(patienceMs: number) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let usedUp = false;
   let failed = false;
@@ -43,13 +45,13 @@ function createPatience() {
     timer ??= setTimeout(() => {
       usedUp = true;
       repaint();
-    }, PATIENCE_MS);
+    }, patienceMs);
     return usedUp ? read : { state: "pending", preview: true, quiet: true };
   };
 }
 
-const patientWithDay = createPatience();
-const patientWithChecks = createPatience();
+const patientWithDay = createPatience(DAY_PATIENCE_MS);
+const patientWithChecks = createPatience(CHECKS_PATIENCE_MS);
 
 export function dayIsKnown(): boolean {
   return state.dayId !== null && state._workdayDayScope === workdayScope(app.currentCity(), state.date);
@@ -108,7 +110,8 @@ function checksRead(): Presentation<ChecksReadState> {
   if (!read) return { state: "pending", preview: false };
   if (read.status === "ready" && read.current()) return { state: "", preview: true };
   const preview = read.previewCurrent() && (read.preview || read.data === state._dayChecksData);
-  if (read.status !== "pending") return { state: read.status === "error" ? "error" : "stale", preview };
+  if (read.status === "error" && !read.overtaken) return { state: "error", preview };
+  if (read.status !== "pending") return { state: "stale", preview };
   return { state: "pending", preview, quiet: preview && read.quietRefresh && read.current() };
 }
 

@@ -3,7 +3,7 @@ import type { RoutePoint, WorkdayRow } from "../../../contracts/workday";
 import { html } from "../../../lib/html";
 import { icon } from "../../../lib/icon";
 import { isRouteComplete } from "../../../lib/workday-row";
-import { state } from "./bridge";
+import { mayEdit } from "./bridge";
 
 /** A shift may move twice in a day. */
 const MAX_MOVES = 2;
@@ -22,7 +22,7 @@ export function routeHeaderSummaryHtml(row: WorkdayRow): Html {
 }
 
 function stopHtml(point: RoutePoint, index: number): Html {
-  const locked = state.dayClosedPersisted;
+  const locked = !mayEdit();
   return html`<li class="route-stop" data-key="stop-${index}">
     <input class="input route-time" type="text" data-key="time" data-route-field="time" data-route-index="${index}"
       data-time24 inputmode="numeric" maxlength="5" autocomplete="off" value="${point.starts_at}" placeholder="чч:мм"
@@ -52,7 +52,7 @@ export function routeTimelineHtml(row: WorkdayRow): Html {
     </ol>
     ${moves.length > 0 && html`<p class="note">Чек ровно во время смены относится новой точке</p>`}
     ${
-      !state.dayClosedPersisted &&
+      mayEdit() &&
       moves.length < MAX_MOVES &&
       html`<button class="btn btn-quiet btn-sm" type="button" data-route-add>${icon("plus")}Добавить смену точки</button>`
     }

@@ -3,7 +3,7 @@ import type { DayReadState, WorkdayStripData } from "../../../contracts/workday-
 import { parseMoney } from "../../../lib/money";
 import { planTone } from "../../../lib/shift-figures";
 import { app, state } from "./bridge";
-import { dayMoney, displayHours, isBlank, sumOf, wholeUnits } from "./figures";
+import { dayMoney, displayHours, isBlank, sumOf, takingsOf, wholeUnits } from "./figures";
 import { dayChecksTotals, type Presentation, workdayChecksPresentation, workdayConfirmedFinance } from "./reads";
 
 const percent = new Intl.NumberFormat("ru-RU", { maximumFractionDigits: 1 });
@@ -80,7 +80,7 @@ function checksFields() {
 
 export function buildStripData(read: Presentation<DayReadState>): WorkdayStripData {
   const shifts = state.rows.filter((row) => !isBlank(row));
-  const results = shifts.map((row) => ({ rev: parseMoney(row.revenue), name: row.employee }));
+  const results = shifts.map((row) => ({ rev: takingsOf(row), name: row.employee }));
   const takings = sumOf(results, ({ rev }) => rev);
   const plan = parseMoney(state.plan);
   const dayPct = plan > 0 ? Math.max(0, Math.round((takings / plan) * 100)) : 0;
