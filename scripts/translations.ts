@@ -1,8 +1,16 @@
-// Names the interface texts that a dictionary lacks, and fails while there are any.
+// Names the interface texts that a dictionary lacks, and fails while there are any. Also names the entries
+// that no source uses any more; those harm nobody and fail nothing.
 //   npm run translations                        how many, by language and folder
 //   npm run translations -- kk modules/workday  those of one language and folder, as entries to fill in
 // The format of an entry is described in modules/kit/i18n/phrases.ts.
-import { DICTIONARIES, interfacePhrases, interfaceSources, lacking, malformedEntries } from "./translations/check";
+import {
+  DICTIONARIES,
+  interfacePhrases,
+  interfaceSources,
+  lacking,
+  malformedEntries,
+  unusedEntries,
+} from "./translations/check";
 
 const [onlyLanguage, onlyFolder = ""] = process.argv.slice(2);
 const phrases = interfacePhrases(interfaceSources());
@@ -35,5 +43,6 @@ for (const { language, texts } of chosen) {
   if (onlyLanguage) printEntries(missing);
   else printCounts(language, missing);
   for (const problem of malformed) console.error(problem);
+  for (const phrase of unusedEntries(phrases, texts)) console.error(`${language}: "${phrase}" is no longer used`);
   if (missing.length || malformed.length) process.exitCode = 1;
 }

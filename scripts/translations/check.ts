@@ -1,5 +1,6 @@
 import { texts as be } from "../../modules/kit/i18n/dictionaries/be";
 import { texts as en } from "../../modules/kit/i18n/dictionaries/en";
+import { common } from "../../modules/kit/i18n/dictionaries/en/common";
 import { texts as kk } from "../../modules/kit/i18n/dictionaries/kk";
 import { type ForeignLanguage, LANGUAGES, PLURAL, type Texts, VALUE } from "../../modules/kit/i18n/phrases";
 import { isTestSource, readSources, type Source } from "../build/sources";
@@ -48,6 +49,11 @@ export function interfacePhrases(sources: readonly Source[]): Map<string, string
 
 export function lacking(phrases: ReadonlyMap<string, string>, texts: Texts): { phrase: string; path: string }[] {
   return [...phrases].filter(([phrase]) => !texts[phrase]).map(([phrase, path]) => ({ phrase, path }));
+}
+
+/** Entries whose text was reworded or removed. What no source spells out, such as a month, belongs in common.ts. */
+export function unusedEntries(phrases: ReadonlyMap<string, string>, texts: Texts): string[] {
+  return Object.keys(texts).filter((phrase) => !phrases.has(phrase) && !Object.hasOwn(common, phrase));
 }
 
 /** Entries that would lose a sum or a name, or show a stray brace. */

@@ -1,10 +1,7 @@
 import { expect, test } from "vitest";
 import { createTranslator } from "../../modules/kit/i18n/translator";
-import { DICTIONARIES, interfacePhrases, interfaceSources, lacking, malformedEntries } from "./check";
+import { DICTIONARIES, interfacePhrases, interfaceSources, lacking, malformedEntries, unusedEntries } from "./check";
 import { phrasesOf } from "./extract";
-
-/** The sources whose every text must be in every dictionary. */
-const TRANSLATED = /^(modules\/kit\/|app\/kit\/|page\/partials\/media-viewer)/;
 
 /** A template's source, with `#{…}` for its holes. */
 const script = (text: string) => phrasesOf({ path: "screen.ts", text: text.replaceAll("#{", "${") });
@@ -42,15 +39,16 @@ test("a key that the check prints is the one that the page looks up", () => {
   );
 });
 
-test("names what a dictionary lacks and what it has wrong", () => {
+test("names what a dictionary lacks, what it has wrong and what it no longer needs", () => {
   const phrases = interfacePhrases([{ path: "page/a.html", text: "<p>Да</p><p>Нет</p><!-- Заметка --><p>Ещё</p>" }]);
   expect(lacking(phrases, { Да: "Yes", Нет: "" }).map(({ phrase }) => phrase)).toEqual(["Нет", "Ещё"]);
+  expect(unusedEntries(phrases, { Да: "Yes", Заметка: "Note", июль: "July" })).toEqual(["Заметка"]);
   const wrong = { "Чек {0}": "Check", "{0} {чек|чека|чеков}": "{0} {a|b|c}", "Сбор {0}": "{0} {takings" };
   expect(malformedEntries("en", wrong)).toHaveLength(3);
 });
 
 test.each(DICTIONARIES)("the $language dictionary is sound and complete", ({ language, texts }) => {
-  const phrases = interfacePhrases(interfaceSources().filter(({ path }) => TRANSLATED.test(path)));
+  const phrases = interfacePhrases(interfaceSources());
   expect(malformedEntries(language, texts)).toEqual([]);
   expect(lacking(phrases, texts)).toEqual([]);
 });

@@ -27,7 +27,6 @@ afterEach(() => {
 describe("texts", () => {
   const translate = createTranslator({
     ...en,
-    "{0} из {1}": "{0} of {1}",
     "Не хватает: {0}": "Missing: {0}",
     "Удалить «{0}»?": "Delete “{0}”?",
   });
@@ -36,7 +35,7 @@ describe("texts", () => {
     ["1 чек · 21 чек · 1 001 чек · 500 ₽", "1 check · 21 checks · 1 001 checks · 500 ₽"],
     ["Не удалось загрузить перевод. Неизвестно что.", "Could not load the translation. Неизвестно что."],
     ["Не хватает: причина, дата", "Missing: reason, date"],
-    ["Удалить «Парк · Сосны»?", "Delete “Парк · Сосны”?"],
+    ["Удалить «Парк · Сосны»? Сбор 5 ₽.", "Delete “Парк · Сосны”? Takings 5 ₽."],
     ["3 из 5 чеков", "3 of 5 checks"],
     ["Фото пропало из базы", "Фото пропало из базы"],
     ["Выбери выход", "Выбери выход"],
@@ -77,6 +76,17 @@ describe("the page", () => {
     i18n.setLanguage("kk");
     i18n.setLanguage("xx");
     expect(page.innerHTML).toBe(`${russian}<p title="Да">Назад</p>`);
+  });
+
+  test("the tab's title follows the language and the screens", async () => {
+    document.title = "Задачи — Tarkel Operations";
+    i18n.setLanguage("en");
+    expect(document.title).toBe("Tasks — Tarkel Operations");
+    document.title = "Чаты — Tarkel Operations";
+    await settled();
+    expect(document.title).toBe("Chats — Tarkel Operations");
+    i18n.setLanguage("ru");
+    expect(document.title).toBe("Чаты — Tarkel Operations");
   });
 
   test("an option without a value goes on sending Russian, also after a screen rewrote it", async () => {

@@ -11,6 +11,7 @@ interface Rewrite {
 const SKIPPED = "[data-i18n-skip]";
 /** The text inside these is code or somebody's input; their attributes are still interface. */
 const VERBATIM = `${SKIPPED}, script, style, code, pre, textarea, [contenteditable]:not([contenteditable=false])`;
+const WATCHED = { subtree: true, childList: true, characterData: true, attributeFilter: TRANSLATED_ATTRIBUTES };
 
 const texts = new WeakMap<Text, Rewrite>();
 const attributes = new WeakMap<Element, Map<string, Rewrite>>();
@@ -98,17 +99,17 @@ function translateChanges(changes: MutationRecord[]): void {
   observer?.takeRecords();
 }
 
+/** The browser's tab shows the title. */
+function shownParts(): Element[] {
+  return [document.body, ...document.head.getElementsByTagName("title")];
+}
+
 /** Translates everything under `root` and, from then on, whatever the screens add or change. */
 export function translateTree(root: Node | null = document.body): void {
   // A page that has only ever been Russian with roubles is neither walked nor watched.
   if (!root || !(observer || translate || globalThis.TarkelCurrencyDisplay?.mode === "pix")) return;
   observer ??= new MutationObserver(translateChanges);
-  observer.observe(document.body, {
-    subtree: true,
-    childList: true,
-    characterData: true,
-    attributeFilter: TRANSLATED_ATTRIBUTES,
-  });
+  for (const part of shownParts()) observer.observe(part, WATCHED);
   translateChanges(observer.takeRecords());
   walk(root);
   observer.takeRecords();
@@ -117,5 +118,5 @@ export function translateTree(root: Node | null = document.body): void {
 /** Without a translator the page shows its Russian sources. */
 export function showPageThrough(translator: Translate | undefined): void {
   translate = translator;
-  translateTree();
+  for (const part of shownParts()) translateTree(part);
 }

@@ -41,7 +41,7 @@ export class Pattern {
   private expression: RegExp | undefined;
 
   constructor(
-    private readonly key: string,
+    readonly key: string,
     private readonly translation: string,
   ) {
     const words = key.replace(PLURAL, " ").match(/\p{L}+/gu) ?? [];

@@ -44,7 +44,10 @@ export function splitPhrases(text: string): { phrase: string; separator: string 
   const phrases = [];
   let start = 0;
   for (const { 0: found, 1: sentenceEnd = "", index } of text.matchAll(PHRASE_END)) {
-    phrases.push({ phrase: text.slice(start, index) + sentenceEnd, separator: found.slice(sentenceEnd.length) });
+    const phrase = text.slice(start, index) + sentenceEnd;
+    // A quoted name is never cut, whatever signs it holds.
+    if (/«[^»]*$/.test(phrase) && /^[^«\n]*»/.test(text.slice(index))) continue;
+    phrases.push({ phrase, separator: found.slice(sentenceEnd.length) });
     start = index + found.length;
   }
   return [...phrases, { phrase: text.slice(start), separator: "" }];

@@ -9,6 +9,7 @@ const REMEMBERED_TEXTS = 3000;
 const LONGEST_PHRASE = 400;
 /** A pattern as short as "{0} из {1}" would fit many a sentence that it was not written for. */
 const SURE_PATTERN_LETTERS = 6;
+const COUNT = /^\{0\} \{[^{}]*\|/;
 const LIST_SEPARATOR = /([,:;]\s+|\s+[—–→/]\s+|\s+(?=\d))/;
 
 function withFirstLetter(text: string, change: "toLowerCase" | "toUpperCase"): string {
@@ -21,7 +22,8 @@ export function createTranslator(texts: Texts): Translate {
   const patterns = entries
     .filter(([key]) => key.includes("{"))
     .map(([key, translation]) => new Pattern(key, translation))
-    .sort((left, right) => right.ownLetters - left.ownLetters);
+    .sort((left, right) => right.ownLetters - left.ownLetters || right.key.length - left.key.length);
+  const counts = patterns.filter(({ key }) => COUNT.test(key));
   // The workday paints the same texts every second.
   const remembered = new Map<string, string>();
 
@@ -43,9 +45,9 @@ export function createTranslator(texts: Texts): Translate {
     return lookUp(phrase) ?? lookUp(phrase.slice(0, -1))?.concat(".");
   }
 
-  function byPattern(phrase: string, outerCount?: number): string | undefined {
+  function byPattern(phrase: string, outerCount?: number, candidates = patterns): string | undefined {
     if (phrase.length > LONGEST_PHRASE) return undefined;
-    for (const pattern of patterns) {
+    for (const pattern of candidates) {
       const values = pattern.match(phrase);
       if (!values) continue;
       const known = values.map((value) => translatePhrase(value));
@@ -71,7 +73,9 @@ export function createTranslator(texts: Texts): Translate {
 
   function translatePhrase(phrase: string, outerCount?: number): string | undefined {
     if (!RUSSIAN_LETTER.test(phrase)) return phrase;
-    return lookUpSentence(phrase) ?? byPattern(phrase, outerCount) ?? asList(phrase);
+    // After "21" in an element of its own, "чек" is a form of the count, though it is also a word with an entry.
+    const counted = outerCount === undefined ? undefined : byPattern(phrase, outerCount, counts);
+    return counted ?? lookUpSentence(phrase) ?? byPattern(phrase, outerCount) ?? asList(phrase);
   }
 
   function translateText(text: string, outerCount?: number): string {

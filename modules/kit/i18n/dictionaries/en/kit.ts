@@ -23,7 +23,6 @@ export const kit: Texts = {
   "Повтори через секунду.": "Try again in a second.",
   "Ничего не найдено": "Nothing found",
   "По запросу «{0}» совпадений нет.": "No matches for “{0}”.",
-  "Очистить поиск": "Clear the search",
   "Не удалось загрузить перевод.": "Could not load the translation.",
   "Проверь соединение и повтори.": "Check the connection and try again.",
   Перетащи: "Drag",

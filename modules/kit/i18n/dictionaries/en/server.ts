@@ -162,4 +162,5 @@ export const server: Texts = {
   "У выхода есть деньги: отменить его как тестовый нельзя": "The shift holds money: it cannot be cancelled as a test",
   "Выход относится к другому рабочему дню.": "The shift belongs to another workday.",
   "Обнови страницу.": "Reload the page.",
+  "Запрос пришёл с чужой страницы": "The request came from another site",
 };
