@@ -13,6 +13,8 @@ export const common: Texts = {
     },
     "г.",
   ),
+  // Between two names, each in an element of its own.
+  и: "і",
   П: "П",
   СП: "СП",
   Н: "Н",

@@ -12,6 +12,8 @@ export const common: Texts = {
     },
     "",
   ),
+  // Between two names, each in an element of its own.
+  и: "and",
   П: "P",
   СП: "SP",
   Н: "N",

@@ -12,6 +12,8 @@ export const common: Texts = {
     },
     "ж.",
   ),
+  // Between two names, each in an element of its own.
+  и: "және",
   П: "П",
   СП: "СП",
   Н: "Н",
