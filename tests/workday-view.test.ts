@@ -146,6 +146,9 @@ test("takings that are no number leave the day's figures at what the server hold
   await expect(card(page, "Анна Ветрова").locator("[data-rev-chip]")).toHaveCount(0);
   await takings.fill("12400");
   await expect(hero).toHaveText("43 050 ₽");
+
+  await page.locator("#planInput").fill("52о00");
+  await expect(page.locator(".hero-line")).toContainText("план не задан");
 });
 
 test("a read of the checks that gave way to the operator's own save is no failure", async ({ app }) => {
@@ -226,6 +229,16 @@ test("the tiles are chosen once and stay chosen", async ({ app }) => {
     "Лучший выход",
   ]);
   await expect(page.locator('[data-rblock="top"]')).toContainText("11 400 ₽Анна Ветрова");
+});
+
+test("a shift entered ahead of its start waits until its hour", async ({ app }) => {
+  const page = await openDay(app);
+  const running = page.locator('[data-beta-shift-filter="active"] small');
+  await expect(running).toHaveText("6");
+  await expect(card(page, "Вера Зимина").locator(".beta-times")).toHaveText("19:00по плану");
+  await app.fastForward(20 * 60_000);
+  await expect(running).toHaveText("7");
+  await expect(card(page, "Вера Зимина").locator(".beta-times")).toContainText("19:000:0");
 });
 
 test("on a phone nothing sticks out, with every card unfolded", async ({ app }) => {

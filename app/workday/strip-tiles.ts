@@ -2,6 +2,7 @@ import type { Html } from "../../contracts/html";
 import type { RailBlock } from "../../contracts/layout";
 import type { WorkdayStripData } from "../../contracts/workday-view";
 import { pluralChecks } from "../../lib/checks";
+import { dotted } from "../../lib/dotted";
 import { expose, globals } from "../../lib/globals";
 import { type HtmlValue, html } from "../../lib/html";
 import { icon } from "../../lib/icon";
@@ -39,7 +40,7 @@ function optional(day: Day, amount: number | undefined): number | undefined {
 }
 
 function figure(value: string, note?: HtmlValue): Html {
-  return html`<b class="figure" data-motion-text>${value}</b><span class="note">${note}</span>`;
+  return html`<b class="figure" data-motion-text>${value}</b><span class="note">${typeof note === "string" ? dotted(note) : note}</span>`;
 }
 
 function salaries(day: Day): string {
@@ -60,7 +61,7 @@ function hero(day: Day): Html {
       : html`<span class="note">план не задан</span>`;
   return html`<div class="hero-line"><b class="figure-hero" data-motion-text>${finance(day, day.rev)}</b>${progress}</div>
     <span class="plan-track"><span class="plan-track-fill plan-tone-${day.dayTone}" style="width:${Math.min(100, day.dayPct)}%"></span></span>
-    <span class="note">${workdayFinanceDisplay(day, note)}</span>`;
+    <span class="note">${dotted(workdayFinanceDisplay(day, note))}</span>`;
 }
 
 function activity(day: Day): Html {

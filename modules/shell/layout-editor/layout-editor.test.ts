@@ -28,7 +28,7 @@ const shown = () => [...document.querySelectorAll<HTMLElement>("[data-rblock]")]
 function sweep(): void {
   const selectors = { railSel: "#rail", btnSel: "#edit", popSel: "#pop" };
   const rail = engine.makeBlockRail({ ...selectors, blocks: BLOCKS, persistKey: KEY, getData: () => 5 });
-  const widths = { cssVar: "--w", key: "tq:railw:test", min: 260, max: 560 };
+  const widths = { cssVar: "--w", key: "tq:railw:test", min: 260, max: 560, mediaMax: 1180 };
   const split = engine.makeSplitResizer({ handleSel: "#split", hostSel: "#board", ...widths });
   engine.registerTab("test", { getData: () => 5, rail, split });
   engine.layoutSweep("test");
@@ -110,6 +110,21 @@ describe("a divider", () => {
     find("#board").style.width = board;
     sweep();
     expect(find("#board").style.getPropertyValue("--w")).toBe(width);
+  });
+
+  test.each([
+    [1300, "395"],
+    [1000, null],
+  ])("dragged in a window of %i px stores %s, and lets go with the pointer", async (width, stored) => {
+    await page.viewport(width, 900);
+    find("#board").style.width = "900px";
+    find("#split").style.height = "20px";
+    sweep();
+    const target = { targetPosition: { x: 500, y: 5 }, force: true };
+    find("h1").style.width = "900px";
+    await userEvent.dragAndDrop(find("#split"), find("h1"), target);
+    await userEvent.hover(find("#split"));
+    expect(localStorage.getItem("tq:railw:test")).toBe(stored);
   });
 
   test("answers the arrow keys once, however often it was swept", async () => {

@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
 import type { TierInfo } from "../../../contracts/workday-view";
 import { pluralChecks } from "../../../lib/checks";
+import { dotted } from "../../../lib/dotted";
 import { html } from "../../../lib/html";
 import { icon } from "../../../lib/icon";
 import { statusOptionLabel } from "../../../lib/levels";
@@ -47,7 +48,7 @@ function checksLineHtml(row: WorkdayRow, checks: RowChecksInfo | null, short: bo
   const count = `${checks.count} ${pluralChecks(checks.count)}`;
   if (!short) return html`<span class="beta-sub-checks" title="Сбор сходится с чеками">${count}</span>`;
   const amount = app.formatMoney(checks.amount);
-  const text = html`<span class="dotted"><span>${count}</span> <span class="chk-diff-amount"><span class="dot-between">·</span> ≠&nbsp;${amount}</span></span>`;
+  const text = dotted([count, html`<span class="chk-diff-amount">≠&nbsp;${amount}</span>`]);
   if (!mayEdit()) return html`<span class="beta-sub-checks" title="Σ чеков ${amount}">${text}</span>`;
   return html`<button class="beta-sub-checks chk-diff" type="button" data-rev-chip="${row.id}" data-amount="${checks.amount}"
     title="Σ чеков ${amount} — тап подставит в Сбор">${text}</button>`;

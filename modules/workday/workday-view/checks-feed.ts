@@ -2,6 +2,7 @@ import type { Html } from "../../../contracts/html";
 import type { ChecksReadState } from "../../../contracts/workday-view";
 import { pluralChecks } from "../../../lib/checks";
 import { closest } from "../../../lib/dom";
+import { dotted } from "../../../lib/dotted";
 import { html } from "../../../lib/html";
 import { icon } from "../../../lib/icon";
 import { type ListItem, patch, patchList } from "../../../lib/patch";
@@ -41,7 +42,7 @@ function frameHtml(read: ChecksRead): Html {
   return html`<div class="beta-checks-head">
       <button class="beta-checks-toggle" type="button" data-beta-checks-toggle aria-controls="betaChecksContent"
         aria-expanded="${String(state._betaChecksOpen)}"><b>Чеки за день${icon("chevron-down")}</b
-        ><span class="beta-checks-summary">${textOrDash(summaryText(), read)}</span></button>
+        ><span class="beta-checks-summary">${dotted(textOrDash(summaryText(), read))}</span></button>
       <button class="btn btn-sm beta-checks-add" type="button" data-workday-manual-check-open title="${hint}"
         aria-label="${hint}" aria-disabled="${String(obstacle !== "")}">${icon("plus")}Внести чек</button>
       <small class="beta-checks-state" data-workday-checks-state role="status" ${!status && "hidden"}>${status}</small>

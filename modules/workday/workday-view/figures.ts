@@ -32,13 +32,18 @@ export function takingsOf(row: WorkdayRow): number {
   return parseMoney(isMoneyText(row.revenue) ? row.revenue : row._serverRevenue);
 }
 
+/** For a plan or a bonus, whose saved amount is not at hand: a text that is no number counts as nothing typed. */
+export function typedAmount(text: string): number {
+  return isMoneyText(text) ? parseMoney(text) : 0;
+}
+
 /** Each amount is rounded for its own shift, as the server does before it sums them. */
 export function shiftMoney(row: WorkdayRow) {
   const takings = takingsOf(row);
   const salary = Math.round(app.calculateSalary(row.status, takings));
   const trainer = Math.round(app.calculateTraineeSalary(row, takings));
   const referral = app.calculateReferralBonus(row, takings);
-  const net = takings - salary - trainer - referral - parseMoney(row.bonus);
+  const net = takings - salary - trainer - referral - typedAmount(row.bonus);
   return { takings, salary, trainer, referral, net };
 }
 

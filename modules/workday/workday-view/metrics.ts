@@ -1,10 +1,9 @@
 import { STATUS_CODES } from "../../../lib/levels";
-import { parseMoney } from "../../../lib/money";
 import { paintText } from "../../../lib/paint";
 import { shiftHours } from "../../../lib/salary";
 import { formatDuration, pluralize } from "../../../lib/text";
 import { app, state } from "./bridge";
-import { dayMoney, sumOf, takingsOf } from "./figures";
+import { dayMoney, sumOf, takingsOf, typedAmount } from "./figures";
 import { keystrokeAwaitsFrame } from "./keystroke";
 import { DASH, textOrDash, workdayConfirmedFinance, workdayReadPresentation } from "./reads";
 
@@ -23,7 +22,7 @@ export function renderMetrics(): void {
   const { elements, formatMoney } = app;
   const day = dayMoney();
   const hours = sumOf(rows, (row) => shiftHours(row.startedAt, row.endedAt));
-  const plan = parseMoney(state.plan);
+  const plan = typedAmount(state.plan);
   const finance = workdayConfirmedFinance();
   const payroll = finance
     ? [finance.photoSalary, finance.traineeSalary, finance.referralBonus]

@@ -2,16 +2,16 @@ import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
 import type { PlanProgress } from "../../../contracts/workday-view";
 import { html } from "../../../lib/html";
-import { isMoneyText, parseMoney } from "../../../lib/money";
+import { isMoneyText } from "../../../lib/money";
 import { paintText } from "../../../lib/paint";
 import { planProgress } from "../../../lib/shift-figures";
 import { showsOneDay } from "../../../lib/workday-row";
 import { app, state } from "./bridge";
-import { digits, sumOf, takingsOf } from "./figures";
+import { digits, sumOf, takingsOf, typedAmount } from "./figures";
 
 function progressOf(row: WorkdayRow): PlanProgress & { takings: number; hint: string } {
   const takings = Math.max(0, takingsOf(row));
-  const progress = planProgress(takings, parseMoney(row.plan));
+  const progress = planProgress(takings, typedAmount(row.plan));
   const hint = `Сбор ${digits(takings)} из плана ${app.formatMoney(progress.plan)} (${progress.pct}%)`;
   return { ...progress, takings, hint };
 }
@@ -60,7 +60,7 @@ export function renderDayPlanBar(): void {
   dayPlanBar?.toggleAttribute("hidden", !shown);
   if (!shown) return;
   const takings = sumOf(state.rows, (row) => Math.max(0, takingsOf(row)));
-  const target = sumOf(state.rows, (row) => planProgress(0, parseMoney(row.plan)).plan);
+  const target = sumOf(state.rows, (row) => planProgress(0, typedAmount(row.plan)).plan);
   const { pct, width, tone } = planProgress(takings, target);
   paintText(dayPlanCur, app.formatMoney(takings));
   paintText(dayPlanTarget, app.formatMoney(target));

@@ -1,9 +1,8 @@
 import type { DayFinance } from "../../../contracts/workday";
 import type { DayReadState, WorkdayStripData } from "../../../contracts/workday-view";
-import { parseMoney } from "../../../lib/money";
 import { planTone } from "../../../lib/shift-figures";
 import { app, state } from "./bridge";
-import { dayMoney, displayHours, isBlank, sumOf, takingsOf, wholeUnits } from "./figures";
+import { dayMoney, displayHours, isBlank, sumOf, takingsOf, typedAmount, wholeUnits } from "./figures";
 import { dayChecksTotals, type Presentation, workdayChecksPresentation, workdayConfirmedFinance } from "./reads";
 
 const percent = new Intl.NumberFormat("ru-RU", { maximumFractionDigits: 1 });
@@ -82,7 +81,7 @@ export function buildStripData(read: Presentation<DayReadState>): WorkdayStripDa
   const shifts = state.rows.filter((row) => !isBlank(row));
   const results = shifts.map((row) => ({ rev: takingsOf(row), name: row.employee }));
   const takings = sumOf(results, ({ rev }) => rev);
-  const plan = parseMoney(state.plan);
+  const plan = typedAmount(state.plan);
   const dayPct = plan > 0 ? Math.max(0, Math.round((takings / plan) * 100)) : 0;
   const addons = state.addonDay.totals;
   return {
@@ -93,7 +92,7 @@ export function buildStripData(read: Presentation<DayReadState>): WorkdayStripDa
     addonGross: wholeUnits(addons.gross_minor),
     addonSalary: wholeUnits(addons.commission_minor),
     addonCompany: wholeUnits(addons.company_minor),
-    planDay: state.plan,
+    planDay: plan,
     dayPct,
     dayTone: planTone(dayPct),
     exits: shifts.length,

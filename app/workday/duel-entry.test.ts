@@ -1,0 +1,34 @@
+import { expect, test, vi } from "vitest";
+import { globals } from "../../lib/globals";
+import "./duel-entry";
+
+/** Presses the entry and answers what the person is told. */
+async function press(attribute: string, screen: unknown): Promise<unknown[]> {
+  const showToast = vi.fn();
+  vi.stubGlobal("showToast", showToast);
+  vi.stubGlobal("loadWorkdayScreenModule", async () => screen);
+  document.body.innerHTML = `<button ${attribute}></button>`;
+  const entry = document.querySelector("button");
+  await new Promise((resolve) => {
+    entry?.addEventListener("click", (event) => resolve(globals.handleDuelEntryClick(event)));
+    entry?.click();
+  });
+  expect(entry).not.toHaveAttribute("aria-busy");
+  return showToast.mock.calls;
+}
+
+test.each([
+  ['data-duels-new="cities"', [["cities"]]],
+  ['data-duels-new="anything"', [[undefined]]],
+  ['data-duels-section="create"', [[undefined]]],
+  ['data-duels-section="league"', []],
+])("a press on %s opens the creator with %j", async (attribute, calls) => {
+  const openDuelCreation = vi.fn();
+  expect(await press(attribute, { openDuelCreation })).toEqual([]);
+  expect(openDuelCreation.mock.calls).toEqual(calls);
+});
+
+test("a screen that did not load is said in words", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  expect(await press("data-duels-new", undefined)).toEqual([["Не удалось открыть создание зарубы", "error"]]);
+});
