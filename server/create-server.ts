@@ -14,7 +14,7 @@ import { ownProfileRoutes } from "./own-profile";
 import { passkeyRoutes } from "./passkeys";
 import { presenceRoutes } from "./presence";
 import { profileRoutes } from "./profile";
-import { demandRightToWrite } from "./rights";
+import { demandOwnPage, demandRightToWrite } from "./rights";
 import { searchRoutes } from "./search";
 import { securityRoutes } from "./security";
 import { seedWorld, type WorldSize } from "./seed/world";
@@ -84,8 +84,11 @@ export function createServer({ demoPassword, size = "usual", now = Date.now, sit
     console.error(`server: ${call.req.method} ${call.req.path} failed`, error);
     return call.json({ ok: false, error: "Ошибка сервера. Повтори позже" }, 500);
   });
-  app.use(bodyLimit({ maxSize: MAX_BODY_BYTES, onError: refuseLargeBody }), (call, next) => {
+  app.use(bodyLimit({ maxSize: MAX_BODY_BYTES, onError: refuseLargeBody }), async (call, next) => {
     call.set("world", world);
+    demandOwnPage(call);
+    // Session and rights are judged once the whole request is here: a sender could hold it open until they are gone.
+    if (call.req.raw.body) await call.req.arrayBuffer();
     return next();
   });
   app.use("/api/*", (call, next) => {

@@ -13,8 +13,14 @@ export function findAccount(world: World, login: string): Account | undefined {
   return world.accounts.find((account) => account.login === login.trim().toLowerCase());
 }
 
+/** Comparing takes a while. A password that was replaced meanwhile opens nothing, or its thief would stay in. */
+export async function isPasswordOf(account: Account, password: unknown): Promise<boolean> {
+  const stored = account.password;
+  return (await passwordMatches(asText(password), stored)) && account.password === stored;
+}
+
 export async function confirmCurrentPassword(call: Call, password: unknown): Promise<void> {
-  if (await passwordMatches(asText(password), call.var.account.password)) return;
+  if (await isPasswordOf(call.var.account, password)) return;
   throw new Refusal(400, "Текущий пароль указан неверно", { code: "WRONG_PASSWORD" });
 }
 

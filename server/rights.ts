@@ -1,5 +1,6 @@
 // 403 means "this right is missing or was withdrawn" and nothing else: the client erases its saved reads on it.
 import { asText } from "../lib/parse";
+import { HOSTS } from "../lib/settings";
 import { type Call, Refusal } from "./http";
 import type { Account, City, World } from "./world";
 
@@ -40,12 +41,25 @@ export function managedCity(call: Call, code: unknown): City {
   return ownCity(call, code);
 }
 
+function isRead(call: Call): boolean {
+  return ["GET", "HEAD"].includes(call.req.method);
+}
+
+const OWN_ORIGINS = [HOSTS.primaryOrigin, `https://${HOSTS.gatewayHost}`];
+
+/** The cookie is also sent for a page on another port or subdomain, which could then write in the person's name. */
+export function demandOwnPage(call: Call): void {
+  const origin = call.req.header("Origin");
+  if (isRead(call) || !origin || call.req.header("Sec-Fetch-Site") === "same-origin") return;
+  demand([new URL(call.req.url).origin, ...OWN_ORIGINS].includes(origin), "Запрос пришёл с чужой страницы");
+}
+
 /** An observer's own sign-in and sessions are still theirs to change. */
 const PERSONAL_WRITES = /^\/api\/((me|my)\/(password|login)|security\/sessions\/[^/]+\/revoke)$/;
 
 /** Stands before every route, so that no new write can forget about observers. */
 export function demandRightToWrite(call: Call): void {
-  if (["GET", "HEAD"].includes(call.req.method) || PERSONAL_WRITES.test(call.req.path)) return;
+  if (isRead(call) || PERSONAL_WRITES.test(call.req.path)) return;
   const { rights } = call.var.account;
   demand(!rights.read_only_admin, "Режим наблюдателя: изменения недоступны");
   demand(!rights.mustChangePassword, "Сначала смени пароль");

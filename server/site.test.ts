@@ -1,10 +1,14 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout } from "node:timers/promises";
 import { brotliCompressSync } from "node:zlib";
 import { expect, onTestFinished, test } from "vitest";
+import { createServer } from "./create-server";
 import { listen } from "./node/listen";
 import { siteFiles } from "./node/site-files";
+import { hashPassword } from "./passwords";
+import { openSession } from "./sessions";
 import { withRemoteSwitches } from "./testing/remote-switches";
 import { createTestServer } from "./testing/test-server";
 
@@ -21,7 +25,8 @@ async function startSite({ immutableAssets = false } = {}) {
   };
   mkdirSync(join(folder, "dist"));
   for (const [name, content] of Object.entries(files)) writeFileSync(join(folder, name), content);
-  const server = withRemoteSwitches(createTestServer({ site: siteFiles(join(folder, "dist")) }));
+  const crm = createTestServer({ site: siteFiles(join(folder, "dist")) });
+  const server = withRemoteSwitches(crm);
   const { url, close } = await listen(server);
   onTestFinished(() => close().then(() => rmSync(folder, { recursive: true })));
 
@@ -40,7 +45,7 @@ async function startSite({ immutableAssets = false } = {}) {
       signedIn: async () => (await request("/api/me")).ok,
     };
   }
-  return { server, browser };
+  return { crm, server, browser };
 }
 
 test("the page needs a session, which signing in opens and signing out ends", async () => {
@@ -80,6 +85,56 @@ test("a new password keeps this device and the colleagues signed in, and nobody 
   expect((await phone.submit("/login", { login: "manager", password: "demo" })).status).toBe(400);
   expect((await phone.submit("/login", { login: "manager", password: form.newPassword })).status).toBe(303);
   expect((await browser().submit("/login", { login: "admin", password: "demo" })).status).toBe(303);
+});
+
+test("a sign-in with the old password does not slip through while the password changes", async () => {
+  const { crm, browser } = await startSite();
+  const [account, phone] = [crm.account("manager"), browser()];
+  const [oldHash, newHash] = [await account.password, hashPassword("длинный пароль")];
+  let release = (_hash: typeof oldHash) => {};
+  account.password = new Promise((resolve) => {
+    release = resolve;
+  });
+  const attempt = phone.submit("/login", { login: "manager", password: "demo" });
+  await expect.poll(() => crm.switches.requests({ path: "/login" })).toHaveLength(1);
+  await setTimeout(50);
+  account.password = newHash;
+  release(oldHash);
+  expect([(await attempt).status, await phone.signedIn()]).toEqual([400, false]);
+});
+
+test("a write whose session ends while its body arrives is refused", async () => {
+  const server = createServer({ demoPassword: "demo" });
+  const sessions = server.world.accounts.map((account) => openSession(server.world, account, "", ""));
+  const session = sessions.find(({ account }) => account.login === "photographer");
+  if (!session) throw new Error("the world has no photographer");
+  const bytes = new TextEncoder().encode(JSON.stringify({ password: "чужой пароль", password_repeat: "чужой пароль" }));
+  const line = new TransformStream<Uint8Array, Uint8Array>();
+  const init = {
+    method: "POST",
+    headers: { "Content-Length": `${bytes.length}` },
+    body: line.readable,
+    duplex: "half",
+  };
+  const reply = server.fetch(new Request("http://localhost/api/my/password", init), {
+    address: "",
+    cookieJar: { token: session.token },
+  });
+  await setTimeout(50);
+  session.revoked = true;
+  await new Blob([bytes]).stream().pipeTo(line.writable);
+  expect((await reply).status).toBe(401);
+});
+
+test.each([
+  [{ Origin: "http://127.0.0.1:1", "Sec-Fetch-Site": "same-site" }, 403],
+  [{ Origin: "null" }, 403],
+  [{ Origin: "https://behind-a-proxy.test", "Sec-Fetch-Site": "same-origin" }, 200],
+])("a write from a page with %j is answered %i", async (headers, status) => {
+  const laptop = (await startSite()).browser();
+  await laptop.submit("/login", { login: "manager", password: "demo" });
+  const reply = await laptop.request("/api/user-prefs", { method: "POST", headers, body: '{"prefs":{}}' });
+  expect(reply.status).toBe(status);
 });
 
 test("files come compressed, are validated by their tag and never from outside the build", async () => {

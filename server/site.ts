@@ -1,9 +1,8 @@
 import { Hono } from "hono";
 import { escapeHtml } from "../lib/html";
 import { asText } from "../lib/parse";
-import { confirmCurrentPassword, findAccount, setOwnPassword } from "./credentials";
+import { confirmCurrentPassword, findAccount, isPasswordOf, setOwnPassword } from "./credentials";
 import { type Call, Refusal, type Routes, type Scope } from "./http";
-import { passwordMatches } from "./passwords";
 import { admitSession, signIn, signOut } from "./sessions";
 
 /** The built client. */
@@ -33,7 +32,7 @@ export function siteRoutes(files: SiteFiles): Routes {
         const { world } = call.var;
         const form = await call.req.parseBody();
         const account = findAccount(world, asText(form.login));
-        if (!account || !(await passwordMatches(asText(form.password), account.password))) {
+        if (!account || !(await isPasswordOf(account, form.password))) {
           return formPage(call, "/login.html", { LOGIN: asText(form.login), MESSAGE: "Неверный логин или пароль" });
         }
         return call.redirect(signIn(call, account), 303);
