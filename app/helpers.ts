@@ -3,6 +3,7 @@ import { expose, globals } from "../lib/globals";
 import { escapeHtml } from "../lib/html";
 import { formatAmount } from "../lib/money";
 import { asNumber, asText } from "../lib/parse";
+import { callReadyModuleApi, ensureLateModuleBound } from "./blocks/module-calls";
 import { fetchRetry, fetchScoped, fetchWithTimeout, readJsonSafe } from "./network/requests";
 import { state } from "./state";
 import { showToast } from "./toast";
@@ -72,6 +73,8 @@ expose({
   cssAttrEscape,
   captureShipmentContext,
   frontendApiFunction,
+  callReadyModuleApi,
+  ensureLateModuleBound,
   installedAppVersion: () => asNumber(frontendApiFunction("TarkelNotifications", "installedAppv")?.()),
   runningInApk: () => Boolean(frontendApiFunction("TarkelNotifications", "isApkApp")?.()),
 });

@@ -1,6 +1,7 @@
 import { expose, exposeLive, globals } from "../../lib/globals";
 import { loadScript } from "../../lib/load-script";
 import { isBuilt } from "../../lib/module-files";
+import { callReadyModuleApi, operationOf } from "./module-calls";
 
 /** What a module is taken to be until it is built and declares its global with a type. */
 export type UntypedModule = Record<string, (...args: unknown[]) => void>;
@@ -56,11 +57,6 @@ export interface ModuleLink<Module> {
    * other operation once the module is there. It requests nothing by itself.
    */
   binder(name: keyof Module & string): (...args: unknown[]) => void;
-}
-
-function operationOf(module: unknown, name: string): ((...args: unknown[]) => unknown) | undefined {
-  const operation: unknown = module ? Reflect.get(module, name) : undefined;
-  return typeof operation === "function" ? operation.bind(module) : undefined;
 }
 
 function deferredModuleReady<Value>(load: () => Promise<Value>): Readonly<Record<string, unknown>> {
@@ -137,11 +133,8 @@ export function linkModule<const Name extends string>(
   }
 
   function call(operation: string, args: unknown[]): unknown {
-    const now = operationOf(bound(), operation);
-    if (now) return now(...args);
-    return load()
-      .then(() => operationOf(api, operation)?.(...args))
-      .catch((error) => console.warn(`[module] deferred call failed: ${file}.${operation}`, error));
+    const arrival = operationOf(bound(), operation) ? undefined : load();
+    return callReadyModuleApi(() => api, arrival, operation, args, `${file}.${operation}`);
   }
 
   function answer(operation: string, rule: unknown, args: unknown[]): unknown {

@@ -2,7 +2,9 @@
 import type { Bridge } from "../../contracts/bridge";
 import type { TeamAccessHost, TeamAccessIntent } from "../../contracts/team-access";
 import { administersAccess } from "../../lib/account-roles";
+import { warnOnFailure } from "../../lib/async";
 import { html } from "../../lib/html";
+import { asText } from "../../lib/parse";
 import { publish, requireBridge } from "../../lib/publish";
 import { exposeFacades, linkModule } from "./link";
 import { operationsOf, words } from "./untyped";
@@ -102,12 +104,16 @@ function linkAppUpdates(app: SettingsRuntimeBridge) {
     publishReady: true,
     bridge: pickWords(app, "getState escapeHtml installedAppVersion runningInApk pwaIosInstallHint showToast"),
   });
-  const names = { effects: "renderAboutPane aboutHistInit startBuildWatcher", texts: "apkUpdateHref" };
-  exposeFacades("app-updates", operationsOf(updates, names));
+  const facades = operationsOf(updates, { effects: "renderAboutPane aboutHistInit startBuildWatcher" });
+  const address = updates.answers({ apkUpdateHref: (path) => new URL(asText(path), location.origin).href });
+  facades.apkUpdateHref = address.apkUpdateHref;
+  exposeFacades("app-updates", facades);
   return updates;
 }
 
 function linkApkDeepLinks(app: SettingsRuntimeBridge) {
+  /** Only the last early call of each name counts: two taps on a widget must not open two dialogs. */
+  const earlyCalls = new Map<string, unknown[]>();
   const links = linkModule({
     name: "TarkelApkDeepLinks",
     file: "apk-deep-links",
@@ -126,10 +132,25 @@ function linkApkDeepLinks(app: SettingsRuntimeBridge) {
         return response.ok ? reply : { ok: false };
       },
     },
+    afterBind(module) {
+      setTimeout(() => {
+        for (const [name, args] of earlyCalls) {
+          warnOnFailure(`[module] deferred call failed: apk-deep-links.${name}`, () => module[name]?.(...args));
+        }
+      });
+    },
   });
-  const facades = operationsOf(links, {
-    effects: "apkWidgetAutoConnect bindExternalLinkBridge stripWidgetDeepLink handleWidgetDeepLink",
-  });
+
+  function call(name: string, args: unknown[]): unknown {
+    const module = links.bound();
+    earlyCalls.delete(name);
+    if (module) return module[name]?.(...args);
+    earlyCalls.set(name, args);
+    return void links.load();
+  }
+
+  const names = words("apkWidgetAutoConnect bindExternalLinkBridge stripWidgetDeepLink handleWidgetDeepLink");
+  const facades = Object.fromEntries(names.map((name) => [name, (...args: unknown[]) => call(name, args)]));
   facades._readWidgetDeepLink = (...args) => links.bound()?.readWidgetDeepLink?.(...args);
   exposeFacades("apk-deep-links", facades);
   return links;
@@ -153,7 +174,7 @@ function linkReminders(app: SettingsRuntimeBridge) {
 function exposeTeamAccess(app: SettingsRuntimeBridge, access: ReturnType<typeof linkAccessAdmin>): void {
   let queue: Promise<unknown> = Promise.resolve();
 
-  async function open(code: string, { personPrincipal }: TeamAccessIntent): Promise<boolean> {
+  async function open(code: string, intent: TeamAccessIntent): Promise<boolean> {
     const { profile, cities } = app.getState();
     const context = app.getTeamAccessContext?.();
     if (!administersAccess(profile) || !context?.permissionsFresh || !cities.some((city) => city.code === code)) {
@@ -167,7 +188,7 @@ function exposeTeamAccess(app: SettingsRuntimeBridge, access: ReturnType<typeof 
       () => app.selectTeamAccessCity?.(code),
       openTab,
       () => app.settleTeamAccessSettingsRoute?.(),
-      () => access.bound()?.showCity(code, personPrincipal),
+      () => access.bound()?.showCity(code, intent),
     ];
     for (const step of steps) {
       if ((await step()) !== true) return false;

@@ -1,6 +1,7 @@
 // The pane "Команда и доступы": who has which role and which cities. The server decides what each row allows.
 import type { GrantsRead } from "../../../contracts/globals/settings";
-import { administersAccess } from "../../../lib/account-roles";
+import type { TeamAccessIntent } from "../../../contracts/team-access";
+import { administersAccess, ROLE_LABELS } from "../../../lib/account-roles";
 import { accepted, isSavedCopy, readJson } from "../../../lib/api";
 import { closest } from "../../../lib/dom";
 import { html } from "../../../lib/html";
@@ -52,7 +53,9 @@ async function readRoster({ quiet = false, canContinue = () => true }: GrantsRea
   try {
     const [answer] = await Promise.all([
       readJson(transportOf(bridge), "/api/admin/staff-credentials", {}),
-      bridge.loadTeamAccessStyle?.(),
+      bridge.loadTeamAccessStyle?.().catch((cause) => {
+        throw new Error("Нет сети — проверь подключение и повтори", { cause });
+      }),
     ]);
     if (read !== newestRead || !canContinue()) return false;
     if (answer.response.status === 403) roster = undefined;
@@ -107,14 +110,17 @@ function releasePane(): boolean {
   return false;
 }
 
-/** Narrows the list to the city and puts the focus on the person, where one is named. */
-async function showCity(code: string, accountKey = ""): Promise<boolean> {
+/**
+ * Narrows the list to the city and puts the focus on the person, where one is named. The one list holds both
+ * appointments and access; the hiring section is its recruiters, unless that would hide the person.
+ */
+async function showCity(code: string, { section, personPrincipal = "" }: TeamAccessIntent = {}): Promise<boolean> {
   const { accessList, accessSearch, accessCityFilter } = bridge.getElements();
   if (!(await freshRoster()) || !accessSearch || !accessCityFilter) return false;
-  accessSearch.value = "";
+  accessSearch.value = section === "hiring" && !personPrincipal ? ROLE_LABELS.recruiter : "";
   accessCityFilter.value = code;
   render();
-  accessList?.querySelector<HTMLElement>(`[data-key="${CSS.escape(accountKey)}"]`)?.focus();
+  accessList?.querySelector<HTMLElement>(`[data-key="${CSS.escape(personPrincipal)}"]`)?.focus();
   return true;
 }
 
