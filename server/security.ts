@@ -51,7 +51,7 @@ export const securityRoutes = new Hono<Scope>()
         last_seen_at: timestamp(session.lastSeenAt),
       }),
     );
-    return call.json({ ok: true, sessions });
+    return call.json({ ok: true, sessions, ownCitiesOnly: !own.account.rights.can_manage_users });
   })
   // Also for a session that has ended already: the reply to the first request may have been lost.
   .post("/security/sessions/:id/revoke", (call) => {

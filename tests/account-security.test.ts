@@ -56,6 +56,17 @@ test("a lost phone is signed out from the laptop, and the history shows it", asy
   expect((await phone.request.get("/api/me")).status()).toBe(401);
 });
 
+test("the hint promises everybody's sessions only to those who get them", async ({ app }) => {
+  for (const [login, hint] of [
+    ["owner", "всех пользователей"],
+    ["admin", "команды твоих городов"],
+  ] as const) {
+    const page = await app.open(login);
+    await openSecurity(page);
+    await expect(page.locator("#securitySessionsHint")).toContainText(hint);
+  }
+});
+
 test("an observer ends their own other sessions; without a network the list says so and comes back", async ({
   app,
 }) => {

@@ -22,6 +22,8 @@ test("Ctrl+K runs commands: a screen, a city, the list of hotkeys", async ({ app
   await search(page, "горяч");
   await page.keyboard.press("Enter");
   await expect(page.locator("#hotkeysGrid")).toContainText("Командная палитра");
+  await page.keyboard.press("Tab");
+  await expect(page.locator("#hotkeysClose")).toBeFocused();
   for (const key of ["Escape", "g", "s"]) await page.keyboard.press(key);
   await expect(page.locator("#routeTitle")).toHaveText("Сводные");
 });

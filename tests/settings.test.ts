@@ -45,6 +45,17 @@ for (const [login, tabs] of [
   });
 }
 
+test("the menu's «Профиль и настройки» opens the profile, whichever tab was open last", async ({ app }) => {
+  const page = await app.open("manager", { route: "settings" });
+  for (const from of ["settings", "tasks"]) {
+    await tab(page, "Оформление").click();
+    await page.locator(`.nav-item[data-route=${from}]`).click();
+    await page.locator("#profileButton").click();
+    await page.locator("#openProfileSettings").click();
+    await expect(page.locator("#profileForm")).toBeVisible();
+  }
+});
+
 test("the phone bar keeps at least two sections", async ({ app }) => {
   const page = await app.open("manager", { route: "settings", phone: true });
   await tab(page, "Оформление").tap();
@@ -154,8 +165,9 @@ test("an administrator gives and takes a city, and the person's open app follows
   await expect(manager.locator("#citySwitcherLabel")).toHaveText("Приморск");
 });
 
-test("a recruiter's open app gets a new city too", async ({ app }) => {
+test("a recruiter's open app gets a new city too, without waiting for the live refresh", async ({ app }) => {
   const page = await app.open("recruiter");
+  await page.evaluate(() => Reflect.set(window, "liveSyncTick", () => {}));
   app.switches.grantCity("recruiter", "aksai");
   await app.fastForward(60_000);
   await expect(page.locator("#citySwitcherMenu")).toContainText("Аксай", { timeout: 20_000 });
@@ -213,16 +225,18 @@ test("the list recovers from a failed read, and Back under its dialog leaves a u
 });
 
 test("a link from another screen opens a city's people at the person it names", async ({ app }) => {
-  const open = (page: Page, personPrincipal: string) =>
-    page.evaluate((intent) => Reflect.get(window, "openTeamAccessCity")("zarechye", intent), { personPrincipal });
+  const open = (page: Page, intent = {}, city = "zarechye") =>
+    page.evaluate(([code, asked]) => Reflect.get(window, "openTeamAccessCity")(code, asked), [city, intent]);
   const page = await app.open("owner", { route: "today" });
-  expect(await open(page, `a:${app.account("regional").accountId}`)).toBe(true);
+  expect(await open(page, { personPrincipal: `a:${app.account("regional").accountId}` })).toBe(true);
   await expect(page.locator(".access-row strong")).toHaveText(["Виктор Астахов", "Роман Юрьев", "Павел Демидов"]);
   await expect(accountRow(page, "Роман Юрьев")).toBeFocused();
   await expect(page.locator("#citySwitcherLabel")).toHaveText("Заречье");
+  expect(await open(page, { section: "hiring" }, "primorsk")).toBe(true);
+  await expect(page.locator(".access-row strong")).toHaveText(["Лидия Нестерова"]);
 
   const regional = await app.open("regional");
-  expect(await open(regional, "")).toBe(false);
+  expect(await open(regional)).toBe(false);
   await expect(toast(regional)).toHaveText("Этот раздел недоступен в текущем режиме доступа");
 });
 

@@ -50,6 +50,7 @@ export function startCityShell(): void {
       fetch: (url, init) => globals.fetchScoped(url, init),
       recheckAccess() {
         globals.liveResumeAuthRequired = true;
+        void globals.resumeLiveSync();
       },
     },
   });

@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { rememberedViews } from "../../../lib/remembered-views";
+import { startInProcess } from "../../../server/in-process";
 import { answers, called, calls, click, enter, find, press, settled, show, state } from "./events.fixture";
 
 describe("summary", () => {
@@ -186,6 +187,17 @@ describe("team", () => {
     await expect.poll(looks).toEqual([false, "Фото"]);
     expect(calls).toContainEqual(["showToast", ...toast]);
     expect(called().includes("loadTeam")).toBe(reply.ok);
+  });
+
+  it("the photo sync asks the server for the current city and reports its counts", async () => {
+    const request = startInProcess().connect("manager");
+    show("teamPage", `<button id="syncTgAvatarsButton"><span>Фото</span></button>`);
+    answers.set("currentCity", () => "severogorsk");
+    answers.set("fetchScoped", (path, init) => request(String(path), Object(init)));
+    answers.set("readJsonSafe", (response) => response instanceof Response && response.json());
+    await click("main button");
+    await expect.poll(called).toContain("loadTeam");
+    expect(calls.at(-2)?.[1]).toMatch(/^Фото из Telegram: \+0 загружено · без фото\/приват [1-9]\d* · не в боте \d+$/);
   });
 });
 

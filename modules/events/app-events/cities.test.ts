@@ -1,4 +1,5 @@
 import { beforeEach, expect, it } from "vitest";
+import { startInProcess } from "../../../server/in-process";
 import { answers, called, calls, click, enter, find, show, state } from "./events.fixture";
 
 const FIELDS = {
@@ -89,4 +90,30 @@ it("a write that failed or waits on the device gets no confirmation", async () =
   await enter(inCity(FIELDS.admin), "40");
   await enter(inCity(FIELDS.regionalName), "anna");
   expect(called()).toEqual(["cityRequest", "cityRequest"]);
+});
+
+it("the server stores what the fields send, and its reply words the confirmation", async () => {
+  const server = startInProcess();
+  const [api, city] = [server.api("owner"), server.world.cities[1]];
+  server.signIn("regional");
+  show("settingsPage", cityRow(2).replaceAll('data-id="2"', `data-id="${city?.id}"`));
+  answers.set("askConfirm", async () => true);
+  answers.set("cityRequest", async (method, path, change) => {
+    return (await api.send(String(method), String(path), Object(change))).body;
+  });
+  for (const [field, typed, toast] of [
+    ["admin", "32,5", "Админ 32.5%"],
+    ["director", "7", "Рег дир 7%"],
+    ["regional", "", "Регионал выключен"],
+    ["regionalName", "@regional", "Регионал города: @regional ✓"],
+    ["directorName", "boris", "@boris сохранён, но ещё не входил в CRM"],
+  ] as const) {
+    await enter(FIELDS[field], typed);
+    await expect.poll(() => calls.at(-1)?.[1]).toBe(toast);
+  }
+  expect(city).toMatchObject({
+    shares: { admin: 0.325, regional: 0, regionalDirector: 0.07 },
+    regionalTelegram: "regional",
+    regionalDirectorTelegram: "boris",
+  });
 });

@@ -6,6 +6,7 @@ import { bindMobileMenuSwipes } from "./menu-swipe";
 export const SHELL_CALLS = [
   "getState",
   "applyRoute",
+  "openProfileDialog",
   "updateContextFab",
   "setCurrentCity",
   "renderCitySwitcher",
@@ -86,6 +87,12 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
     }
   }
 
+  /** The link alone would open the settings on the tab that was used last. */
+  function openProfile(): void {
+    leaveMenus();
+    bridge.openProfileDialog("profile");
+  }
+
   function followFragment(): void {
     // Until the first route is applied the start-up owns the fragment.
     if (!state.route || state.portalMode || state.bootHalted) return;
@@ -96,6 +103,7 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
   document.addEventListener("keydown", closeOnEscape);
   delegate("click", "body", [
     [".mobile-menu", () => setMobileMenu(!isMobileMenuOpen())],
+    ["#openProfileSettings", openProfile],
     ["#navScrim, .nav-item, .brand, .tabbar-item[data-route], .profile-menu-item", leaveMenus],
     ["#profileButton", () => showProfileMenu(!isShown("profileMenu"))],
     ["#sidebarCityButton", toggleSidebarCities],

@@ -40,6 +40,13 @@ function viewOfCaller(): View {
   return { isAdmin: app().getState().profile?.is_admin === true };
 }
 
+function hintFor({ isAdmin }: View, { ownCitiesOnly }: Reply): string {
+  if (!isAdmin) return "Устройства, на которых открыт твой аккаунт. «Выйти» завершит сессию.";
+  return ownCitiesOnly === true
+    ? "Твои сессии и сессии команды твоих городов. «Выйти» завершит выбранную сессию."
+    : "Активные сессии всех пользователей. «Выйти» завершит выбранную сессию.";
+}
+
 /** Shows the loading and a failure itself. Answers nothing when a newer read has taken the list over. */
 async function readList(
   list: "sessions" | "logins",
@@ -68,12 +75,7 @@ export async function loadSecuritySessions(): Promise<void> {
   if (reply === "failed") return;
 
   const view = viewOfCaller();
-  paintText(
-    securitySessionsHint,
-    view.isAdmin
-      ? "Активные сессии всех пользователей. «Выйти» завершит выбранную сессию."
-      : "Устройства, на которых открыт твой аккаунт. «Выйти» завершит сессию.",
-  );
+  paintText(securitySessionsHint, hintFor(view, reply));
   paint(
     host,
     rows.length ? html`${rows.map((row) => securitySessionCard(row, view))}` : noticeHtml("Нет активных сессий."),

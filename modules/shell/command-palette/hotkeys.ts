@@ -1,5 +1,5 @@
 import { isEntryField } from "../../../lib/dom";
-import { bridge } from "./bridge";
+import { bridge, byId } from "./bridge";
 import { navigateRoute, openNavItems } from "./navigation";
 
 export interface Overlays {
@@ -36,6 +36,8 @@ function hotkeyAction(event: KeyboardEvent, overlays: Overlays): (() => unknown)
   if (bridge.getDocument?.().querySelector("dialog[open]")) return undefined;
   if (withCommandKey && letter === "k") return overlays.togglePalette;
   if (overlays.paletteIsOpen()) return undefined;
+  // The help has one control. Tab would take the focus to the covered page, where Enter presses unseen buttons.
+  if (overlays.helpIsShown() && event.key === "Tab") return () => byId("hotkeysClose")?.focus();
   if (overlays.helpIsShown()) return event.key === "Escape" ? overlays.closeHelp : undefined;
   if (bridge.getState?.().portalMode || isTyping(event) || withCommandKey || event.altKey) return undefined;
   if (event.key === "?") return overlays.openHelp;

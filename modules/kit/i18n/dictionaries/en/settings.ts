@@ -104,6 +104,7 @@ export const settings: Texts = {
   "Ошибка удаления": "Deletion error",
   "Не удалось удалить": "Could not delete",
   "Устройство удалено": "Device deleted",
+  "Твои сессии и сессии команды твоих городов.": "Your sessions and those of your cities' team.",
   "Активные сессии всех пользователей.": "Active sessions of all users.",
   "«Выйти» завершит выбранную сессию.": "“Sign out” ends the selected session.",
   "Устройства, на которых открыт твой аккаунт.": "Devices on which your account is open.",
