@@ -1,0 +1,101 @@
+// Measures the built app on a slow device and prints one Markdown table.
+// `RUNS` sets the number of runs (default 5); `HOUR=0` leaves out the hour of ticks, which takes the longest.
+import { execFileSync } from "node:child_process";
+import { mkdtempSync, rmSync } from "node:fs";
+import { availableParallelism, loadavg, tmpdir } from "node:os";
+import { join } from "node:path";
+import { type Browser, chromium } from "playwright";
+import { CPU_SLOWDOWN, LATENCY_MS, MEGABITS, openDevice } from "./bench/device";
+import { hour, leave, median, ticks, typing, visit } from "./bench/measures";
+import { launchOptions } from "./chromium.mjs";
+
+type Run = Awaited<ReturnType<typeof measure>>;
+type Row = [title: string, aim: string, cell: (runs: Run[]) => string];
+
+const RUNS = Number(process.env.RUNS || 5);
+
+function middle(pick: (run: Run) => number, unit = "") {
+  return (runs: Run[]) => `${Math.round(median(runs.map(pick)))}${unit}`;
+}
+
+function overHour(figure: "megabytes" | "nodes" | "listeners", digits: number, unit = "") {
+  return (runs: Run[]) => {
+    const samples = runs.at(-1)?.hour?.map((sample) => sample[figure].toFixed(digits));
+    return samples ? samples.join(" → ") + unit : "–";
+  };
+}
+
+const ROWS: Row[] = [
+  ["First visit, until the day can be edited", "3000 ms", middle((run) => run.first.ms, " ms")],
+  ["– bytes until then", "", middle((run) => run.first.kilobytes, " kB")],
+  ["– requests until then", "", middle((run) => run.first.requests)],
+  ["Repeat visit, until the day can be edited", "1000 ms", middle((run) => run.repeat.ms, " ms")],
+  ["– bytes until then", "", middle((run) => run.repeat.kilobytes, " kB")],
+  ["– requests until then", "", middle((run) => run.repeat.requests)],
+  ["– until the server has confirmed the draft", "", middle((run) => run.repeat.confirmedMs, " ms")],
+  ["Key to paint, median", "50 ms", middle((run) => run.keys.median, " ms")],
+  ["Key to paint, worst of a run", "100 ms", middle((run) => run.keys.worst, " ms")],
+  ["Key to paint, worst of all runs", "100 ms", (runs) => `${Math.max(...runs.map((run) => run.keys.worst))} ms`],
+  ["Tick, nothing changed: main thread", "", middle((run) => run.unchanged.ms, " ms")],
+  ["– elements touched", "0", middle((run) => run.unchanged.touched)],
+  ["Tick, one row changed: main thread", "", middle((run) => run.changed.ms, " ms")],
+  ["– elements touched", "", middle((run) => run.changed.touched)],
+  ["Ticks of 0, 30 and 60 minutes: script heap", "", overHour("megabytes", 1, " MB")],
+  ["– DOM nodes", "", overHour("nodes", 0)],
+  ["– event listeners", "", overHour("listeners", 0)],
+];
+
+function build(dist: string, joinScripts: string): string {
+  const env = { ...process.env, DIST_DIR: dist, JOIN_SCRIPTS: joinScripts };
+  execFileSync(process.execPath, ["--import", "tsx", "scripts/build.ts"], {
+    env,
+    stdio: ["ignore", "ignore", "inherit"],
+  });
+  return dist;
+}
+
+async function measure(browser: Browser, dist: string, withHour: boolean) {
+  const device = await openDevice(browser, dist);
+  try {
+    const first = await visit(device, 90_001);
+    await leave(device, first.tab);
+    const repeat = await visit(device, 90_002);
+    const keys = await typing(device, repeat.tab);
+    const { unchanged, changed, live } = await ticks(device, repeat.tab);
+    return {
+      first,
+      repeat,
+      keys,
+      unchanged,
+      changed,
+      hour: withHour ? await hour(device, repeat.tab, live) : undefined,
+    };
+  } finally {
+    await device.close();
+  }
+}
+
+const folder = mkdtempSync(join(tmpdir(), "tarkel-bench-"));
+const loadAtStart = loadavg()[0]?.toFixed(1);
+const browser = await chromium.launch(launchOptions());
+try {
+  const builds = [build(join(folder, "joined"), "1"), build(join(folder, "separate"), "0")];
+  const results = builds.map((): Run[] => []);
+  // In turns, so that a change in the machine's load meets both builds alike.
+  for (let run = 1; run <= RUNS; run++) {
+    const withHour = run === RUNS && process.env.HOUR !== "0";
+    console.error(`Run ${run} of ${RUNS}${withHour ? ", with the hour of ticks" : ""}…`);
+    for (const [index, dist] of builds.entries()) {
+      results[index]?.push(await measure(browser, dist, withHour && index === 0));
+    }
+  }
+  console.log(
+    `\nChromium ${browser.version()}, CPU ÷${CPU_SLOWDOWN}, ${LATENCY_MS} ms, ${MEGABITS} Mbit/s, median of ${RUNS} runs.`,
+  );
+  console.log(`${availableParallelism()} cores, load ${loadAtStart} before and ${loadavg()[0]?.toFixed(1)} after.\n`);
+  console.log("| Measure | Aim | Scripts joined | Scripts separate |\n|---|--:|--:|--:|");
+  for (const [title, aim, cell] of ROWS) console.log(`| ${[title, aim, ...results.map(cell)].join(" | ")} |`);
+} finally {
+  await browser.close();
+  rmSync(folder, { recursive: true, force: true });
+}
