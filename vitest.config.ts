@@ -27,7 +27,8 @@ export default defineConfig({
           },
         },
       },
-      { test: { name: "node", include: ["{scripts,server}/**/*.test.ts"] } },
+      // Hashing passwords and reading every source take seconds while the browser tests fill the machine.
+      { test: { name: "node", include: ["{scripts,server}/**/*.test.ts"], testTimeout: 30_000 } },
     ],
   },
 });
