@@ -29,8 +29,10 @@ function partsHtml(...parts: (string | undefined)[]): Html {
 
 export function avatarHtml(person: PresenceEntry, size = "", title = person.name): Html {
   const { avatarColor, initials } = bridge();
-  const face = person.avatar ? html`<img src="${person.avatar}" alt="">` : initials(person.name);
-  return html`<span class="avatar presence-avatar ${size}" style="--seed:${avatarColor(person.uid || person.name)}" title="${title}" data-i18n-skip>${face}</span>`;
+  const face = person.avatar
+    ? html`<img src="${person.avatar}" alt="">`
+    : html`<span data-i18n-skip>${initials(person.name)}</span>`;
+  return html`<span class="avatar presence-avatar ${size}" style="--seed:${avatarColor(person.uid || person.name)}" title="${title}">${face}</span>`;
 }
 
 export function stackHtml(people: readonly PresenceEntry[], room: number): Html {

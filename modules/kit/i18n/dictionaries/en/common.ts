@@ -23,4 +23,5 @@ export const common: Texts = {
   ИФ: "IF",
   "{0} {чек|чека|чеков}": "{0} {check|checks}",
   "{0} {выход|выхода|выходов}": "{0} {shift|shifts}",
+  "{0} и ещё {1}": "{0} and {1} more",
 };
