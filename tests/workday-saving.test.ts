@@ -123,6 +123,24 @@ test("a row typed just before a reload is on the server within 10 s", async ({ a
   await stopwatch.expectWithin(10_000, () => storedTakings(app, VERA)[0] === 5000);
 });
 
+test("edits left unsent in the evening are named the next morning, and go out once their day is opened", async ({
+  app,
+}) => {
+  const page = await openWorkday(app, "manager");
+  const cut = app.switches.cut(SHIFT_SAVE);
+  await takingsOf(page, VERA).fill("5000");
+  await page.goto("about:blank");
+  await app.fastForward(15 * 60 * 60 * 1000);
+  await page.goBack();
+  await expect(page.getByRole("dialog")).toContainText("Северогорск · 16 июля 2026", SLOW);
+  // The browser must not restore the evening's date into the field of another day.
+  await expect(page.locator("#businessDate")).toHaveValue("2026-07-17");
+  cut.off();
+  await button(page, "Понятно").click();
+  await page.locator("#businessDate").fill(TEST_DATE);
+  await expect.poll(() => storedTakings(app, VERA), SLOW).toEqual([5000]);
+});
+
 test("typing over takings that changed under the caret names the sum that was not seen", async ({ app }) => {
   const page = await openWorkday(app, "manager");
   const toasts = await watchToasts(page);

@@ -156,6 +156,8 @@ export interface DraftPlanOwner {
   scheduleSave(): void;
   /** Answers whether the device took the copy. */
   keepRecoveryCopy(row: WorkdayRow): boolean;
+  /** Names, once each, the other cities and dates whose edits still wait on this device. */
+  tellOfUnsentDays(): void;
   cancelDebounces(): void;
 
   schedulePlanSave(): boolean;
@@ -178,6 +180,8 @@ export interface RowCommands {
   /** Sends the unconfirmed rows without waiting for their retry. */
   resumeRows(): void;
   deleteRow(rowId: string): Promise<boolean>;
+  /** Names the rows that were deleted in this page and that a read has brought back. */
+  tellOfReturnedRows(): void;
   recordStatusInteraction(row: WorkdayRow): void;
   cancelScheduledSave(rowId: string): void;
   cancelDebounces(): void;

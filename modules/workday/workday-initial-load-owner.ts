@@ -114,6 +114,7 @@ function create(context: WorkdayContext): InitialLoadOwner {
     context.render({ persistDraft: false });
     bridge.updateDayStatusBadge(state.dayStatus, state.rows.filter((row) => row.savedId !== null).length);
     if (state.route === "today") bridge.setRouteTitle(bridge.currentCityTitle() || bridge.currentCity());
+    owners.drafts.tellOfUnsentDays();
   }
 
   function readDayAndAsides(): Promise<boolean> {

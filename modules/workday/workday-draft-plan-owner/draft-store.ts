@@ -1,5 +1,6 @@
 import type { WorkdayRow, WorkdayScope } from "../../../contracts/workday";
 import { asNumber, asRecord, asRecords, parseJson } from "../../../lib/parse";
+import { workdayScope } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
 
 const PREFIX = "tarkel-operations";
@@ -56,11 +57,29 @@ export function createDraftStore(context: WorkdayContext) {
     }
   }
 
+  function storedKeys(): string[] {
+    try {
+      const storage = bridge.storage();
+      return Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? "");
+    } catch {
+      return [];
+    }
+  }
+
+  /** Every city and date that somebody has a draft of. */
+  function storedScopes(): WorkdayScope[] {
+    const scopes = storedKeys().flatMap((key) => {
+      const [, city, date] = DRAFT_KEY.exec(key)?.[1]?.split(":") ?? [];
+      return city && date ? workdayScope(city, date) : [];
+    });
+    return [...new Set(scopes)].sort();
+  }
+
   /** Old drafts that only repeat what the server holds. One beside a legacy draft stays, or that would come back. */
   function prune(): void {
     try {
       const storage = bridge.storage();
-      const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? "");
+      const keys = storedKeys();
       for (const key of keys) {
         const day = DRAFT_KEY.exec(key)?.[1];
         if (!day || keys.includes(PREFIX + day)) continue;
@@ -87,5 +106,5 @@ export function createDraftStore(context: WorkdayContext) {
     return isStored;
   }
 
-  return { read, writeDraft, tryWrite, prune };
+  return { read, writeDraft, tryWrite, storedScopes, prune };
 }

@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
+import type { WorkdayRow } from "../../../contracts/workday";
 import { TEST_DATE, TEST_NOW } from "../../../server/in-process";
-import { ANNA, createDevice, DARYA, KIRILL, startEvening, VERA } from "../workday.fixture";
+import { ANNA, createDevice, DARYA, KIRILL, type Page, startEvening, VERA } from "../workday.fixture";
 
 describe("after a reload", () => {
   test("unsent rows and the plan are on screen before any answer, and then go out", async () => {
@@ -89,6 +90,39 @@ describe("two tabs of one person", () => {
     expect(page.row(VERA)).toMatchObject({ revenue: "900", _serverConflict: { camera: "R6" } });
   });
 
+  test("that both leave an unsent edit of one row lose neither", async () => {
+    const { open, clock, shiftsOf } = startEvening();
+    const one = await open();
+    const two = await open({ device: one.device });
+    await one.type(VERA, "revenue", "900");
+    one.close();
+    for (const camera of ["R", "R6"]) await two.type(VERA, "camera", camera);
+    two.close();
+
+    const page = await open({ device: one.device });
+    await clock.pass(10_000);
+    expect(await shiftsOf(VERA)).toMatchObject([{ camera: "R6" }]);
+    expect(page.state.rows).toHaveLength(two.state.rows.length);
+    page.close();
+
+    const reloaded = await open({ device: one.device });
+    await clock.pass(10_000);
+    expect(reloaded.row(VERA)).toMatchObject({ revenue: "900", _serverConflict: { camera: "R6" } });
+    expect([page.seen.toasts, reloaded.seen.toasts]).toEqual([[expect.stringContaining(VERA)], []]);
+  });
+
+  test("that type in one row by turns leave only the last version of each", async () => {
+    const { open } = startEvening();
+    const one = await open();
+    const two = await open({ device: one.device });
+    for (const digits of ["1", "12", "123"]) {
+      await one.type(VERA, "revenue", digits);
+      await two.type(VERA, "revenue", `9${digits}`);
+    }
+    const { rows } = JSON.parse([...one.device.items.values()].join());
+    expect(rows.filter((row: WorkdayRow) => row._unsynced)).toMatchObject([{ revenue: "9123" }, { revenue: "123" }]);
+  });
+
   test("do not bring back a row that the other one has deleted", async () => {
     const { open, clock } = startEvening();
     const one = await open();
@@ -100,6 +134,34 @@ describe("two tabs of one person", () => {
     const reloaded = await open({ device: one.device });
     await clock.pass(10_000);
     expect(() => reloaded.row(KIRILL)).toThrow();
+  });
+});
+
+describe("the next morning", () => {
+  const MORNING = "2026-07-17";
+
+  test.each<[string, (page: Page) => unknown]>([
+    ["a shift", (page) => page.addShift(KIRILL, "5000")],
+    ["a plan", (page) => page.typePlan("60000")],
+  ])("the day with %s left unsent is named until it has been opened", async (_what, edit) => {
+    const { open, clock } = startEvening();
+    const evening = await open();
+    const { device } = evening;
+    evening.line.isOnline = false;
+    await edit(evening);
+    await clock.pass(10_000);
+    evening.close();
+
+    const page = await open({ device, date: MORNING });
+    await clock.until(page.screen.loadWorkDay());
+    expect(page.askConfirm.mock.calls).toMatchObject([
+      [expect.stringContaining("severogorsk · 16 июля 2026"), { notice: true }],
+    ]);
+    const colleague = await open({ device, date: MORNING, login: "admin" });
+    const thatDay = await open({ device });
+    await clock.pass(10_000);
+    const later = await open({ device, date: MORNING });
+    for (const { askConfirm } of [colleague, thatDay, later]) expect(askConfirm).not.toHaveBeenCalled();
   });
 });
 

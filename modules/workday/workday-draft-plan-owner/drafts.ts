@@ -3,7 +3,8 @@ import { asRecord, asRecords, asText, isRecord, parseJson } from "../../../lib/p
 import { rowIsEmpty } from "../../../lib/workday-row";
 import type { Timer, WorkdayContext } from "../workday-context";
 import { createDraftStore, draftKey, legacyDraftKey, serializeDraftRow } from "./draft-store";
-import { editKey, withEditsOfOtherTabs } from "./other-tabs";
+import { createOtherDaysNotice } from "./other-days";
+import { editKey, splitVersions, withEditsOfOtherTabs } from "./other-tabs";
 import { type PlanAutosave, readStoredPlan, type StoredPlan } from "./plan-autosave";
 
 const DRAFT_PAUSE_MS = 250;
@@ -73,12 +74,19 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     const storedPlan = readStoredPlan(draft);
     heldScope = scope;
     lastWrite = undefined;
-    state.rows = restoreRows(draft, scope);
+    const { shown, waiting } = splitVersions(restoreRows(draft, scope));
+    state.rows = shown;
     plan.restore(storedPlan, draft.legacyRecovery === true);
     noteOwnWork(state.rows, storedPlan);
     if (draft.legacyRecovery === true) {
       bridge.showToast(
         "Найден локальный черновик прошлой версии. Он сохранён отдельно и не перезапишет сервер без вашего изменения.",
+      );
+    }
+    for (const name of new Set(waiting.map((row) => row.employee || "Выход"))) {
+      bridge.showToast(
+        `В другой вкладке осталась ещё одна правка: ${name}. Когда выход сохранится, обнови страницу.`,
+        "warn",
       );
     }
     if (!hasPruned) store.prune();
@@ -111,9 +119,7 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
       savedAt: context.now(),
     });
     noteOwnWork(state.rows, myPlan);
-    // The draft has one place per row. Another tab's edit takes it back once this tab's own is confirmed.
-    const isOpen = (edit: WorkdayRow) => rows.some((row) => row.id === edit.id && row._unsynced);
-    lastWrite = { text, foreign: { rows: foreign.rows.filter(isOpen), plan: foreignPlan } };
+    lastWrite = { text, foreign: { rows: foreign.rows.filter((edit) => rows.includes(edit)), plan: foreignPlan } };
     return store.writeDraft(key, text);
   }
 
@@ -134,6 +140,15 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
   function hasMeaningfulDraft(scope = defaultScope()): boolean {
     const draft = parseDraft(store.read(storageKey(scope)));
     return asText(draft.plan).trim() !== "" || restoreRows(draft, scope).some((row) => !rowIsEmpty(row));
+  }
+
+  function holdsUnsentWork(scope: WorkdayScope): boolean {
+    const text = store.read(storageKey(scope));
+    // Weeks of confirmed drafts are not parsed at every change of the day.
+    if (!text || !/(_u|planU)nsynced":true/.test(text)) return false;
+    const draft = parseDraft(text);
+    const isUnsent = (row: WorkdayRow) => row._unsynced && (row.savedId !== null || !rowIsEmpty(row));
+    return readStoredPlan(draft).planUnsynced || restoreRows(draft, scope).some(isUnsent);
   }
 
   const copied = new WeakMap<WorkdayRow, string>();
@@ -160,5 +175,6 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     scheduleSave,
     cancelDraftSave,
     keepRecoveryCopy,
+    tellOfUnsentDays: createOtherDaysNotice(context, () => store.storedScopes().filter(holdsUnsentWork)),
   };
 }

@@ -53,4 +53,5 @@ export function admitDay(context: WorkdayContext, reply: Reply, scope: WorkdaySc
   state.addonDay = parseAddonDay(reply.addonDay);
   state.deletedShifts = asRecords(reply.deletedShifts);
   owners.drafts.persistDraft(scope);
+  owners.rowCommands.tellOfReturnedRows();
 }

@@ -1,5 +1,6 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { hasConflict } from "../../../lib/workday-row";
+import { holdAgainstLateSave, savesThatMayStillArrive } from "../workday-late-saves";
 import { hasLocalRouteDraft, isSameAmount, moneyClaims, serverHolds } from "../workday-row-codec/compare";
 import { BEFORE_ANY_REVISION } from "../workday-row-codec/payload";
 import { clearSaveTrouble, markSettled } from "../workday-writes";
@@ -30,8 +31,9 @@ function refreshConfirmedRow(row: WorkdayRow, server: WorkdayRow): void {
       _referralSelectionPending: true,
     }),
   };
+  const lateSaves = savesThatMayStillArrive(row, server);
   takeServerVersion(row, server);
-  Object.assign(row, unfinished);
+  Object.assign(row, unfinished, lateSaves && { _unansweredSaves: lateSaves });
 }
 
 function isHeldByServer(row: WorkdayRow, server: WorkdayRow | undefined): boolean {
@@ -61,8 +63,10 @@ function compareUnsyncedRow(row: WorkdayRow, server: WorkdayRow): void {
   Object.assign(row, { _serverRevenue, _checkCount, _checkTotal, _lastCheckTime });
   const isNewToRow = String(row.savedId) !== String(server.savedId);
   if (isOwnUnansweredSave(row, server) && (isNewToRow || server._revision !== row._revision)) {
+    const lateSaves = savesThatMayStillArrive(row, server);
     adoptShift(row, server);
     clearSaveTrouble(row);
+    if (lateSaves) row._unansweredSaves = lateSaves;
     for (const field of ["revenue", "bonus"] as const) if (!row._dirtyMoney?.[field]) row[field] = server[field];
     row._revision = server._revision;
     row._pendingSave = true;
@@ -104,6 +108,7 @@ export function reconcileRows(
       delete row._serverConflict;
       return row._unsynced || row.savedId === null;
     }
+    if (holdAgainstLateSave(row, shift)) return true;
     if (!row._unsynced || isHeldByServer(row, shift)) refreshConfirmedRow(row, shift);
     else compareUnsyncedRow(row, shift);
     return true;

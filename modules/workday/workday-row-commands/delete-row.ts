@@ -6,7 +6,7 @@ import { parseMoney } from "../../../lib/money";
 import { asNumber, asRecord } from "../../../lib/parse";
 import { TEST_IDENTITY } from "../../../lib/settings";
 import type { WorkdayContext } from "../workday-context";
-import { postTimed } from "../workday-writes";
+import { postTimed, typedMoney } from "../workday-writes";
 import type { SaveQueue } from "./save-queue";
 
 const LINKED_RECORDS = ["linked_addons", "linked_day_plan", "linked_plan", "linked_hiring"];
@@ -37,6 +37,7 @@ function isTestShift(row: WorkdayRow): boolean {
 export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
   const { bridge, state, owners } = context;
   const nameOf = (row: WorkdayRow) => row.employee || "без имени";
+  const deletedIds = new Set<string>();
 
   function ordinaryQuestion(row: WorkdayRow): DangerOptions {
     return {
@@ -66,6 +67,7 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
   function removeLocalRow(row: WorkdayRow): void {
     owners.editor.checkpoint();
     queue.cancelScheduledSave(row.id);
+    deletedIds.add(row.id);
     state.rows = state.rows.filter((other) => other !== row);
     owners.drafts.persistDraft();
     context.render({ persistDraft: false });
@@ -111,7 +113,20 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
     return true;
   }
 
-  return async function deleteRow(rowId: string): Promise<boolean> {
+  /**
+   * A save that was stuck in the network, or a colleague's, makes a deleted shift anew. It is not cancelled unasked:
+   * checks may hang on it by now, and they would be voided with it.
+   */
+  function tellOfReturnedRows(): void {
+    const returned = state.rows.filter((row) => deletedIds.delete(row.id));
+    if (returned.length === 0) return;
+    const shifts = returned.map((row) => `${row.employee || "Выход"} — ${typedMoney(bridge, row.revenue)}`);
+    const advice = "Правка дошла до сервера уже после удаления. Если выход не нужен, удали его ещё раз.";
+    const lines = ["Удалённый выход вернулся", ...shifts, "", advice];
+    void bridge.askConfirm(lines.join("\n"), { notice: true, okLabel: "Понятно" });
+  }
+
+  async function deleteRow(rowId: string): Promise<boolean> {
     context.writeRuntime("deleteRow");
     const row = state.rows.find((candidate) => candidate.id === rowId);
     if (!row) return false;
@@ -144,5 +159,7 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
       if (isCurrent()) throw error;
       return false;
     }
-  };
+  }
+
+  return { deleteRow, tellOfReturnedRows };
 }

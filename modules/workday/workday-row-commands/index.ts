@@ -6,7 +6,7 @@ import { createSaveQueue } from "./save-queue";
 /** The only writer of single rows: their saves and their deletion. */
 function create(context: WorkdayContext): RowCommands {
   const queue = createSaveQueue(context);
-  return Object.freeze({ ...queue, deleteRow: createRowDeletion(context, queue) });
+  return Object.freeze({ ...queue, ...createRowDeletion(context, queue) });
 }
 
 export const workdayRowCommands = publish("TarkelWorkdayRowCommands", { create });

@@ -4,6 +4,7 @@ import type { ConfirmedLevel, ShiftRevision, UnansweredSave, WorkdayRow } from "
 import { asNumber, errorMessage } from "../../../lib/parse";
 import { hasConflict, rowIsEmpty } from "../../../lib/workday-row";
 import type { JsonAnswer, WorkdayContext } from "../workday-context";
+import { ARRIVED_LATE, holdAgainstLateSave, savesThatMayStillArrive } from "../workday-late-saves";
 import { moneyClaims, referralFingerprint, rowFingerprint, rowIdentityFingerprint } from "../workday-row-codec/compare";
 import { rowToShiftPayload, type WorkShiftPayload } from "../workday-row-codec/payload";
 import { amountText, contentOf } from "../workday-row-codec/read-row";
@@ -141,7 +142,14 @@ export function createRowSaver(context: WorkdayContext) {
     sent: SentRow,
   ): SaveOutcome {
     const { row, owner } = attempt;
+    const server = owners.codec.dbShiftToRow(shift, row._workdayScope);
+    if (holdAgainstLateSave(row, server)) {
+      owners.merge.noteAcknowledgedWrite();
+      return fail(row, new Error(ARRIVED_LATE));
+    }
+    const lateSaves = savesThatMayStillArrive(row, server);
     const { identityChanged, levelCorrected } = applyAcknowledgement(row, shift, sent);
+    if (lateSaves) row._unansweredSaves = lateSaves;
     const employee = bridge.findEmployeeById(row.employee_id) ?? bridge.findEmployeeByIdentity(row.employee);
     if (employee && !identityChanged) owners.editor.autofillFromEmployee(null, row, employee, false);
     row._savedAt = context.now();

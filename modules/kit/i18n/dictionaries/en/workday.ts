@@ -109,6 +109,15 @@ export const workday: Texts = {
   "Смену закрыли, а эти правки не отправлены": "The day was closed, and these edits were not sent",
   Понятно: "Got it",
   "Выход уже есть на сервере и отличается от твоего.": "The shift is already on the server and differs from yours.",
+  "На сервере оказалась твоя отменённая правка.": "An edit that you took back has turned up on the server.",
+  "Удалённый выход вернулся": "A deleted shift has come back",
+  "Правка дошла до сервера уже после удаления.": "An edit reached the server after the deletion.",
+  "Если выход не нужен, удали его ещё раз.": "If the shift is not needed, delete it again.",
+  "В другой вкладке осталась ещё одна правка: {0}.": "Another tab left one more edit: {0}.",
+  "Когда выход сохранится, обнови страницу.": "Once the shift is saved, reload the page.",
+  "На устройстве остались неотправленные правки": "Unsent edits remain on this device",
+  "Выбери этот город и дату в рабочем дне, чтобы отправить правки.":
+    "Choose this city and date in the workday to send the edits.",
   "Сравни версии": "Compare the versions",
 
   "Не удалось загрузить выходы за период": "Could not load the period's shifts",
