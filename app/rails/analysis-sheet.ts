@@ -14,20 +14,23 @@ export interface AnalysisDay {
 export function _anStats(sheet: unknown) {
   const { headers, rows } = asRecord(sheet);
   const titles = Array.isArray(headers) ? headers.map(asText) : [];
-  const dayRows = asRecords(rows).filter((row) => row.date && !row.isTotal);
+  const dated = asRecords(rows).filter((row) => row.date && !row.isTotal);
   const titled = (pattern: RegExp) => titles.findIndex((title) => pattern.test(title));
   const column = (index: number, reader = "analysisNum") =>
-    dayRows.map(({ cells }) => (index >= 0 && Array.isArray(cells) ? asNumber(callGlobal(reader, cells[index])) : 0));
+    dated.map(({ cells }) => (index >= 0 && Array.isArray(cells) ? asNumber(callGlobal(reader, cells[index])) : 0));
   const positiveMean = (index: number) => mean(column(index).filter((value) => value > 0));
 
   const takings = column(titled(/сбор\s*всего/i));
   const exits = column(titled(/выход/i));
-  const days = dayRows.map(
+  const dayRows = dated.map(
     (row, index): AnalysisDay => ({ date: asText(row.date), takings: takings[index] ?? 0, exits: exits[index] ?? 0 }),
   );
+  const active = dayRows.filter((day) => day.takings > 0);
   return {
-    days,
-    active: days.filter((day) => day.takings > 0),
+    dayRows,
+    active,
+    days: dayRows.length,
+    activeDays: active.length,
     takings: sum(takings),
     exits: sum(exits),
     hours: sum(column(titled(/врем|час/i), "analysisHours")),

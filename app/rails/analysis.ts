@@ -23,12 +23,12 @@ function signedPercent(value: number): string {
 }
 
 function period(sheet: unknown) {
-  const { days, active, takings, exits, hours } = _anStats(sheet);
-  if (!days.length) return emptyBlock("Итоги периода");
+  const { days, activeDays, takings, exits, hours } = _anStats(sheet);
+  if (!days) return emptyBlock("Итоги периода");
   return listBlock("Итоги периода", money(takings), [
     ["Выходов", grouped(exits)],
     ["Часов", grouped(Math.round(hours))],
-    ["Активных дней", `${active.length} / ${days.length}`],
+    ["Активных дней", `${activeDays} / ${days}`],
   ]);
 }
 
@@ -79,7 +79,7 @@ function trend(sheet: unknown) {
 
 function idleDays(sheet: unknown) {
   const today = globals.cityDateIso();
-  const idle = _anStats(sheet).days.filter((day) => day.exits === 0 && day.date < today);
+  const idle = _anStats(sheet).dayRows.filter((day) => day.exits === 0 && day.date < today);
   if (!idle.length) return emptyBlock("Простой", "Простоя нет");
   const rows = idle.slice(0, 6).map((day): Row => [dayLabel(day), "0 вых"]);
   return listBlock("Дни простоя · без выходов", idle.length, rows);
@@ -116,13 +116,13 @@ function weekend(sheet: unknown) {
 }
 
 function forecast(sheet: unknown) {
-  const { days, active } = _anStats(sheet);
-  if (!days.length) return emptyBlock("Прогноз месяца");
+  const { dayRows, active } = _anStats(sheet);
+  if (!dayRows.length) return emptyBlock("Прогноз месяца");
   const thisMonth = globals.cityDateIso().slice(0, 7);
   const month = (active.find((day) => day.date.startsWith(thisMonth)) ?? active.at(-1))?.date.slice(0, 7);
   if (!month) return emptyBlock("Прогноз месяца", "Нет сбора в месяце");
   const earned = sum(takingsOf(active.filter((day) => day.date.startsWith(month))));
-  const passed = days.filter((day) => day.date.startsWith(month)).length;
+  const passed = dayRows.filter((day) => day.date.startsWith(month)).length;
   const daysInMonth = new Date(Number(month.slice(0, 4)), Number(month.slice(5)), 0).getDate();
   const remaining = Math.max(0, daysInMonth - passed);
   // Days without takings count too: the rest of the month will have its share of them.

@@ -9,6 +9,7 @@ export interface InventoryData {
   equipment?: readonly EquipmentUnit[];
   equipTotals?: Readonly<Record<string, number>>;
   inventory?: readonly StockItem[];
+  invTotals?: Readonly<Record<string, number>>;
 }
 
 function withStatus({ equipment = [] }: InventoryData, status: string): EquipmentUnit[] {

@@ -1,20 +1,23 @@
-import { asRecords, asText } from "../../lib/parse";
-import { LEAD_SOURCE_MAP, LEAD_STATUS_MAP, LEAD_STATUSES } from "../../lib/staff-tables";
+import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
+import { LEAD_SOURCES, LEAD_STATUS_MAP, LEAD_STATUSES } from "../../lib/staff-tables";
 import { fmtPct } from "../../lib/text";
 import { percent, ranking, sum } from "./figures";
 import { emptyBlock, listBlock, type NamedBlock, type Row, typed } from "./markup";
 
-export interface LeadsData {
+interface LeadsBoard {
   leads?: readonly unknown[];
-  counts?: Readonly<Record<string, number>>;
-  /** By lead id. */
-  stuck?: Readonly<Record<string, { days?: number }>>;
+  /** Leads per status. */
+  counts?: Readonly<Record<string, unknown>>;
+  /** By lead id, each with its `days`. */
+  stuck?: Readonly<Record<string, unknown>>;
 }
+
+export type LeadsData = LeadsBoard | null;
 
 type Lead = Record<"id" | "name" | "status" | "source" | "phone" | "telegram" | "comment", string>;
 
 function leadsOf(data: LeadsData): Lead[] {
-  return asRecords(data.leads).map((lead) => {
+  return asRecords(data?.leads).map((lead) => {
     const text = (field: keyof Lead) => asText(lead[field]).trim();
     const contacts = { phone: text("phone"), telegram: text("telegram"), comment: text("comment") };
     return { id: text("id"), name: text("name"), status: text("status"), source: text("source"), ...contacts };
@@ -22,7 +25,7 @@ function leadsOf(data: LeadsData): Lead[] {
 }
 
 function count(data: LeadsData, ...codes: string[]): number {
-  return sum(codes.map((code) => data.counts?.[code] ?? 0));
+  return sum(codes.map((code) => asNumber(data?.counts?.[code])));
 }
 
 function total(data: LeadsData): number {
@@ -58,12 +61,13 @@ function queue(data: LeadsData) {
 function sources(data: LeadsData) {
   const top = ranking(leadsOf(data).map((lead) => lead.source || "—")).slice(0, 7);
   if (!top.length) return emptyBlock("Источники");
-  const rows = top.map(([source, leads]): Row => [LEAD_SOURCE_MAP[source] ?? typed(source), leads]);
+  const label = (source: string) => LEAD_SOURCES.find(({ code }) => code === source)?.label ?? typed(source);
+  const rows = top.map(([source, leads]): Row => [label(source), leads]);
   return listBlock("Источники лидов", top.length, rows);
 }
 
 function stuck(data: LeadsData) {
-  const waiting = Object.entries(data.stuck ?? {}).map(([id, { days = 0 }]) => ({ id, days }));
+  const waiting = Object.entries(data?.stuck ?? {}).map(([id, lead]) => ({ id, days: asNumber(asRecord(lead).days) }));
   if (!waiting.length) return emptyBlock("Застрявшие", "Нет застрявших");
   const leads = leadsOf(data);
   const rows = waiting
@@ -81,7 +85,7 @@ function recent(data: LeadsData) {
 
 function attention(data: LeadsData) {
   return listBlock("Требуют внимания", undefined, [
-    ["Застряли", Object.keys(data.stuck ?? {}).length],
+    ["Застряли", Object.keys(data?.stuck ?? {}).length],
     ["Не ответили", count(data, "no_answer")],
     ["Перезвонить", count(data, "callback")],
   ]);

@@ -2,7 +2,7 @@
 import type { Html } from "../../contracts/html";
 import type { RailBlock, SplitPane } from "../../contracts/layout";
 import { globals } from "../../lib/globals";
-import { type HtmlValue, html } from "../../lib/html";
+import { type HtmlValue, html, raw } from "../../lib/html";
 import { readStored } from "../../lib/storage";
 
 export type Row = readonly [label: HtmlValue, value: HtmlValue];
@@ -12,8 +12,9 @@ export interface NamedBlock<Data> extends RailBlock<Data> {
   name: string;
 }
 
-export function _mrow(label: HtmlValue, value: HtmlValue): Html {
-  return html`<div class="msum-row"><span>${label}</span><b>${value}</b></div>`;
+/** Both sides go in as markup: a text has to pass through `html` first. */
+export function _mrow(label: Html | number, value: Html | number): Html {
+  return raw(`<div class="msum-row"><span>${label}</span><b>${value}</b></div>`);
 }
 
 /** A name or a text that somebody typed: never translated. */
@@ -27,7 +28,7 @@ function head(eyebrow: string, headline?: HtmlValue): Html {
 }
 
 export function listBlock(eyebrow: string, headline: HtmlValue, rows: readonly Row[], foot = ""): Html {
-  const list = html`<div class="msum-list">${rows.map((row) => _mrow(...row))}</div>`;
+  const list = html`<div class="msum-list">${rows.map(([label, value]) => _mrow(html`${label}`, html`${value}`))}</div>`;
   return html`${head(eyebrow, headline)}${list}${foot && html`<div class="dash-foot">${foot}</div>`}`;
 }
 
@@ -35,9 +36,14 @@ export function emptyBlock(eyebrow: string, text = "Нет данных"): Html 
   return html`${head(eyebrow)}<div class="dash-empty">${text}</div>`;
 }
 
-/** The rail engine stores what is typed under the key. */
+/**
+ * The rail engine stores what is typed under the key. A new key makes a new field: a focused one keeps its text, and
+ * would write one city's note over another's.
+ */
 export function noteBlock(key: string, placeholder: string): Html {
-  const note = html`<textarea class="input dash-note" data-note-key="${key}" placeholder="${placeholder}">${readStored(key)}</textarea>`;
+  // The parser swallows one line break after the opening tag; it must not be the note's own.
+  const note = html`<textarea class="input dash-note" data-key="${key}" data-note-key="${key}"
+    aria-label="Заметка" placeholder="${placeholder}">\n${readStored(key)}</textarea>`;
   return html`${head("Заметка")}${note}`;
 }
 

@@ -1,8 +1,9 @@
 import { beforeEach, expect, it, vi } from "vitest";
+import { patch } from "../../lib/patch";
 import { ANALYSIS_BLOCKS } from "./analysis";
 import { INVENTORY_BLOCKS } from "./inventory";
 import { LEADS_BLOCKS } from "./leads";
-import type { NamedBlock } from "./markup";
+import { type NamedBlock, noteBlock } from "./markup";
 import { SHIFTS_BLOCKS } from "./shifts";
 
 beforeEach(() => {
@@ -86,6 +87,49 @@ it("the equipment's value leaves out what is written off and what has no price",
 it("lead sources are grouped, named from the table and shown as text", () => {
   const leads = [{ source: "<img>" }, { source: " avito " }, { source: "avito" }, {}];
   expect(lines(LEADS_BLOCKS, "sources", { leads })).toEqual(["Источники лидов: 3", "Avito: 2", "<img>: 1", "—: 1"]);
+});
+
+it("lead counts add up as numbers, and a stuck lead outside the list keeps its days", () => {
+  const data = {
+    leads: [{ id: 7, name: "Аня" }],
+    counts: { new: "2", callback: 1, scheduled: 5, archived: 90 },
+    stuck: { 7: { days: 3 }, 8: { days: 9 }, 9: null },
+  };
+  expect(["queue", "conversion", "stuck"].map((key) => lines(LEADS_BLOCKS, key, data))).toEqual([
+    ["Очередь обзвона: 3", "Новые: 2", "Перезвонить: 1", "Не ответили: 0"],
+    ["Конверсия в запись: 63 %", "Всего лидов: 8", "Записаны: 5", "Отказы: 0"],
+    ["Застрявшие лиды: 3", "—: 9 дн", "Аня: 3 дн", "—: 0 дн"],
+  ]);
+});
+
+it("no text of a record becomes markup in any block", () => {
+  const text = "<img>";
+  const record = { id: 1, name: text, holder_name: text, category: text, source: text };
+  const stock = {
+    equipment: ["issued", "repair"].map((status) => ({ ...record, status })),
+    inventory: [{ ...record, status: "working", qty: 0 }],
+  };
+  const leads = { leads: [{ ...record, status: text }], stuck: { 1: {} } };
+  const drawn = [
+    ...INVENTORY_BLOCKS.map((block) => block.render(stock)),
+    ...LEADS_BLOCKS.map((block) => block.render(leads)),
+    ...SHIFTS_BLOCKS.map((block) => block.render({ [`${text}${text}${text}|${text}`]: [record] })),
+  ].join("");
+  expect([drawn.includes("&lt;img&gt;"), drawn.includes(text)]).toEqual([true, false]);
+});
+
+it("a focused note gives way to the next city's note, which is shown exactly as stored", ({ onTestFinished }) => {
+  const host = document.body.appendChild(document.createElement("div"));
+  onTestFinished(() => {
+    host.remove();
+    for (const city of ["a", "b"]) localStorage.removeItem(`tq:annote:${city}`);
+  });
+  localStorage.setItem("tq:annote:a", "первый город");
+  localStorage.setItem("tq:annote:b", "\n</textarea>второй");
+  patch(host, noteBlock("tq:annote:a", ""));
+  host.querySelector("textarea")?.focus();
+  patch(host, noteBlock("tq:annote:b", ""));
+  expect(host.querySelector("textarea")?.value).toBe("\n</textarea>второй");
 });
 
 it("the week's emptiest days come first, and a self-booking is no risk", () => {

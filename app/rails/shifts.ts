@@ -10,6 +10,7 @@ function cellsOf(slots: unknown) {
   return Object.entries(asRecord(slots)).map(([key, entries]) => {
     const [date = "", time = ""] = key.split("|");
     const booking = (entry: Record<string, unknown>) => ({
+      ...entry,
       date,
       time,
       name: asText(entry.name),

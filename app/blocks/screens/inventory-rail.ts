@@ -6,8 +6,8 @@ import { _mrow, _split, registerRail } from "../../rails/markup";
 import { exposeUntyped } from "../untyped";
 
 function _invData(): InventoryData {
-  const { equipment, equipTotals, inventory } = globals.state;
-  return { equipment, equipTotals, inventory: asRecords(inventory) };
+  const { equipment, equipTotals, inventory, invTotals } = globals.state;
+  return { equipment, equipTotals, inventory: asRecords(inventory), invTotals };
 }
 
 export function startInventoryRail(): void {
