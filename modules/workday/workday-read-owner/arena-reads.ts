@@ -51,9 +51,13 @@ export function createPilotRead({ context, arena, denied }: ReadTools) {
 
 /** The duels of the whole network on the business date. They are the same whichever city is open. */
 export function createNetworkRead({ context, arena, denied }: ReadTools) {
+  function repaintArena(): void {
+    if (context.state.route === "duels") arena.renderDuelWorkspace?.();
+  }
+
   function show(meta: typeof context.state.workdayArenaNetwork): void {
     context.state.workdayArenaNetwork = meta;
-    if (context.state.route === "duels") arena.renderDuelWorkspace?.();
+    repaintArena();
   }
 
   async function read({ current, retained }: ReadTurn): Promise<boolean> {
@@ -73,10 +77,11 @@ export function createNetworkRead({ context, arena, denied }: ReadTools) {
       const reply = acceptedReply(answer, NETWORK_FAILED);
       if (reply.scope !== "network") throw new Error(reply.error || NETWORK_FAILED);
       const duels = { photo: asRecords(reply.photo), city: asRecords(reply.city), totals: reply.totals };
+      const loaded = { key, loading: false, error: "", loadedAt: context.now(), startedAt: 0 };
+      context.state.workdayArenaNetwork = { ...duels, ...loaded, date: asText(reply.date) || date, scope: "network" };
       arena.observeDuelSignals?.(duels.photo, "photo");
       arena.observeDuelSignals?.(duels.city, "city");
-      const loaded = { key, loading: false, error: "", loadedAt: context.now(), startedAt: 0 };
-      show({ ...duels, ...loaded, date: asText(reply.date) || date, scope: "network" });
+      repaintArena();
       return true;
     } catch (error) {
       if (current()) show({ ...kept, loading: false, error: errorMessage(error, NETWORK_FAILED), startedAt: 0 });

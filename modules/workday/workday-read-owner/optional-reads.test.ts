@@ -2,6 +2,7 @@ import { describe, expect, test } from "vitest";
 import { startEvening } from "../workday.fixture";
 import type { Mishap } from "../workday-line.fixture";
 import { workdayReadOwner } from "./index";
+import type { ArenaListeners } from "./read-tools";
 
 const CITY_DUELS = "/api/work-day/city-duels";
 const RATINGS = "/api/ratings/employees";
@@ -10,14 +11,14 @@ const GUARD = "/api/check-guard/events";
 
 const ok = (body: object): Mishap => ({ status: 200, body: { ok: true, ...body } });
 
-async function openReads(route = "today") {
+async function openReads(route = "today", arena: ArenaListeners = {}) {
   const { open, clock } = startEvening();
   const { state, line, context } = await open({ login: "admin", unloaded: true });
   Object.assign(state, { route, summaryCity: "primorsk" });
   const answers = new Map<string, Mishap>();
   line.mishapOf = ({ path }) => answers.get(path);
   const asked = (path: string) => line.sent.filter((request) => request.path === path).length;
-  return { state, clock, answers, asked, reads: workdayReadOwner.create(context) };
+  return { state, clock, answers, asked, context, reads: workdayReadOwner.create(context, arena) };
 }
 
 test("a read is joined while it runs, trusted for 15 s, and repeated at once after a failure", async () => {
@@ -97,6 +98,66 @@ describe("the arena's workspace", () => {
     expect(await clock.until(reads.loadDuelsWorkspace())).toBe(false);
     expect(state.workdayDuelWorkspace).toMatchObject({ loading: false, error: "Сервер не ответил за 20 секунд" });
   });
+
+  test("a transport that ignores the abort is given up after 21 s, and its late answer still fills the page", async () => {
+    const { reads, clock, state, answers, context } = await openReads("duels");
+    const { requestJson } = context;
+    context.requestJson = (url) => requestJson(url);
+    answers.set("/api/work-day", { lateByMs: 25_000 });
+    const loading = reads.loadDuelsWorkspace();
+    await clock.pass(21_000);
+    expect(state.workdayDuelWorkspace).toMatchObject({ loading: false, error: expect.stringContaining("«Повторить»") });
+    expect([await clock.until(loading), state.workdayDuelWorkspace?.error]).toEqual([true, ""]);
+    expect(state.workdayDuelRows).not.toEqual([]);
+  });
+
+  test("a date switched while the editor's draft is restored drops the answer", async () => {
+    const { reads, clock, state } = await openReads("duels", {
+      async arenaRestoreEditorDraft() {
+        state.date = "2026-07-10";
+      },
+    });
+    expect([await clock.until(reads.loadDuelsWorkspace()), state.workdayDuelRows]).toEqual([false, []]);
+  });
+
+  test("a failed reload keeps the rows of the same day, never those of another city", async () => {
+    const { reads, clock, state, answers } = await openReads("duels");
+    await clock.until(reads.loadDuelsWorkspace());
+    const rows = state.workdayDuelRows;
+    answers.set("/api/work-day", { status: 500, body: {} });
+    expect(await clock.until(reads.loadDuelsWorkspace({ force: true }))).toBe(false);
+    expect([rows.length > 0, state.workdayDuelRows]).toEqual([true, rows]);
+    state.summaryCity = "severogorsk";
+    await clock.until(reads.loadDuelsWorkspace());
+    expect([state.workdayDuelRows, state.workdayDuelWorkspace?.error]).toEqual([[], "Арена временно недоступна"]);
+  });
+});
+
+test("the pilot's failed half keeps its old data beside the other half's new", async () => {
+  const { reads, clock, state, answers } = await openReads("duels");
+  const answer = (round: number) => {
+    for (const half of ["practice", "metrics"]) answers.set(`/api/work-day/arena-${half}`, ok({ round }));
+  };
+  answer(1);
+  await clock.until(reads.loadArenaPilot());
+  answer(2);
+  answers.set("/api/work-day/arena-metrics", { status: 500, body: {} });
+  expect(await clock.until(reads.loadArenaPilot({ force: true }))).toBe(false);
+  expect(state.workdayArenaPilot).toMatchObject({
+    practice: { round: 2 },
+    metrics: { round: 1 },
+    metricsError: "Не удалось загрузить данные",
+  });
+});
+
+test.each([
+  ["another city", { summaryCity: "severogorsk" }, true],
+  ["another date", { date: "2026-07-10" }, false],
+])("the network's duels, asked for before a switch to %s", async (_what, change, admitted) => {
+  const { reads, clock, state } = await openReads("duels");
+  const loading = reads.loadArenaNetwork();
+  Object.assign(state, change);
+  expect(await clock.until(loading)).toBe(admitted);
 });
 
 describe("the delivery inbox", () => {
