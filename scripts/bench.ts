@@ -4,10 +4,9 @@ import { execFileSync } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
 import { availableParallelism, loadavg, tmpdir } from "node:os";
 import { join } from "node:path";
-import { type Browser, chromium } from "playwright";
-import { CPU_SLOWDOWN, LATENCY_MS, MEGABITS, openDevice } from "./bench/device";
+import { CPU_SLOWDOWN, openDevice } from "./bench/device";
+import { MEGABITS, ROUND_TRIP_MS } from "./bench/line";
 import { hour, leave, median, ticks, typing, visit } from "./bench/measures";
-import { launchOptions } from "./chromium.mjs";
 
 type Run = Awaited<ReturnType<typeof measure>>;
 type Row = [title: string, aim: string, cell: (runs: Run[]) => string];
@@ -20,16 +19,16 @@ function middle(pick: (run: Run) => number, unit = "") {
 
 function overHour(figure: "megabytes" | "nodes" | "listeners", digits: number, unit = "") {
   return (runs: Run[]) => {
-    const samples = runs.at(-1)?.hour?.map((sample) => sample[figure].toFixed(digits));
+    const samples = runs.at(-1)?.memory?.map((sample) => sample[figure].toFixed(digits));
     return samples ? samples.join(" → ") + unit : "–";
   };
 }
 
 const ROWS: Row[] = [
-  ["First visit, until the day can be edited", "3000 ms", middle((run) => run.first.ms, " ms")],
+  ["First visit, until the day can be edited", "3000 ms", middle((run) => run.first.editableMs, " ms")],
   ["– bytes until then", "", middle((run) => run.first.kilobytes, " kB")],
   ["– requests until then", "", middle((run) => run.first.requests)],
-  ["Repeat visit, until the day can be edited", "1000 ms", middle((run) => run.repeat.ms, " ms")],
+  ["Repeat visit, until the day can be edited", "1000 ms", middle((run) => run.repeat.editableMs, " ms")],
   ["– bytes until then", "", middle((run) => run.repeat.kilobytes, " kB")],
   ["– requests until then", "", middle((run) => run.repeat.requests)],
   ["– until the server has confirmed the draft", "", middle((run) => run.repeat.confirmedMs, " ms")],
@@ -54,22 +53,16 @@ function build(dist: string, joinScripts: string): string {
   return dist;
 }
 
-async function measure(browser: Browser, dist: string, withHour: boolean) {
-  const device = await openDevice(browser, dist);
+async function measure(dist: string, withHour: boolean) {
+  const device = await openDevice(dist);
   try {
     const first = await visit(device, 90_001);
-    await leave(device, first.tab);
+    await leave(first.tab);
     const repeat = await visit(device, 90_002);
     const keys = await typing(device, repeat.tab);
-    const { unchanged, changed, live } = await ticks(device, repeat.tab);
-    return {
-      first,
-      repeat,
-      keys,
-      unchanged,
-      changed,
-      hour: withHour ? await hour(device, repeat.tab, live) : undefined,
-    };
+    const { unchanged, changed } = await ticks(device, repeat.tab);
+    const memory = withHour ? await hour(device, repeat.tab) : undefined;
+    return { browser: device.browserName, first, repeat, keys, unchanged, changed, memory };
   } finally {
     await device.close();
   }
@@ -77,7 +70,6 @@ async function measure(browser: Browser, dist: string, withHour: boolean) {
 
 const folder = mkdtempSync(join(tmpdir(), "tarkel-bench-"));
 const loadAtStart = loadavg()[0]?.toFixed(1);
-const browser = await chromium.launch(launchOptions());
 try {
   const builds = [build(join(folder, "joined"), "1"), build(join(folder, "separate"), "0")];
   const results = builds.map((): Run[] => []);
@@ -86,16 +78,15 @@ try {
     const withHour = run === RUNS && process.env.HOUR !== "0";
     console.error(`Run ${run} of ${RUNS}${withHour ? ", with the hour of ticks" : ""}…`);
     for (const [index, dist] of builds.entries()) {
-      results[index]?.push(await measure(browser, dist, withHour && index === 0));
+      results[index]?.push(await measure(dist, withHour && index === 0));
     }
   }
   console.log(
-    `\nChromium ${browser.version()}, CPU ÷${CPU_SLOWDOWN}, ${LATENCY_MS} ms, ${MEGABITS} Mbit/s, median of ${RUNS} runs.`,
+    `\n${results[0]?.[0]?.browser}, CPU ÷${CPU_SLOWDOWN}, ${ROUND_TRIP_MS} ms, ${MEGABITS} Mbit/s, median of ${RUNS} runs.`,
   );
   console.log(`${availableParallelism()} cores, load ${loadAtStart} before and ${loadavg()[0]?.toFixed(1)} after.\n`);
   console.log("| Measure | Aim | Scripts joined | Scripts separate |\n|---|--:|--:|--:|");
   for (const [title, aim, cell] of ROWS) console.log(`| ${[title, aim, ...results.map(cell)].join(" | ")} |`);
 } finally {
-  await browser.close();
   rmSync(folder, { recursive: true, force: true });
 }
