@@ -38,6 +38,7 @@ function screens(...names: string[]): void {
 }
 
 function startController(): void {
+  document.documentElement.toggleAttribute("data-scripts-ran", true);
   startDirectory();
   globalThis.fetch = createSessionGuard({
     state,

@@ -16,5 +16,8 @@ export function cityClock(timeZone: string | undefined, now = new Date()): { day
 /** Sticky headers sit under the top bar, whose height changes when it wraps. */
 export function publishTopbarHeight(): void {
   const height = Math.round(document.querySelector(".topbar")?.getBoundingClientRect().height ?? 0);
-  if (height > 0) document.documentElement.style.setProperty("--topbar-h", `${height}px`);
+  const root = document.documentElement;
+  // Setting it restyles the whole page, and the style sheet's own guess is usually right.
+  const isKnown = getComputedStyle(root).getPropertyValue("--topbar-h").trim() === `${height}px`;
+  if (height > 0 && !isKnown) root.style.setProperty("--topbar-h", `${height}px`);
 }

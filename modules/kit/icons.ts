@@ -26,15 +26,25 @@ function draw([tag, attributes]: Stroke): SVGElement {
   return element;
 }
 
-function replacePlaceholder(placeholder: Element): void {
+function drawIcon(placeholder: Element): SVGElement | undefined {
   const name = placeholder.getAttribute("data-icon") ?? "";
   const shape = SHAPES[iconKey(name)];
-  if (!shape) return;
+  if (!shape) return undefined;
   const own = Object.fromEntries([...placeholder.attributes].map((attribute) => [attribute.name, attribute.value]));
   const classes = new Set(["icon", `icon-${name}`, ...placeholder.classList]);
   const svg = draw(["svg", { ...FRAME, ...own, class: [...classes].join(" ") }]);
   svg.append(...shape.map(draw));
-  placeholder.replaceWith(svg);
+  return svg;
+}
+
+// Every card repeats the same few icons, and a copy costs far less than a drawing.
+const drawn = new Map<string, SVGElement | undefined>();
+
+function replacePlaceholder(placeholder: Element): void {
+  const markup = placeholder.outerHTML;
+  const svg = drawn.get(markup) ?? drawIcon(placeholder);
+  drawn.set(markup, svg);
+  if (svg) placeholder.replaceWith(svg.cloneNode(true));
 }
 
 /** Turns the placeholders under `root` into icons and touches nothing else. */

@@ -66,7 +66,8 @@ function create() {
     return () => {
       const isSameScreen = bridge.routeRenderEpoch === epoch && bridge.state.route === route;
       if (isSameScreen && actorOf(bridge) === actor && interactions === interactionsBefore) {
-        scrollTo({ top, behavior: "instant" });
+        // With both edges named, a scroll to the very top needs no layout of the half-painted screen.
+        scrollTo({ top, left: 0, behavior: "instant" });
       }
     };
   }
@@ -103,8 +104,12 @@ function create() {
     Promise.allSettled(loads).then(() => requestAnimationFrame(scroll));
   }
 
-  function applyRouteScroll(bridge: RouterBridge, route: string, restore: boolean, epoch: number): void {
+  /** Before the screen is painted: at a change of the history the browser lays out every field of the page. */
+  function markVisited(): void {
     history.replaceState({ ...asRecord(history.state), visited: true }, "");
+  }
+
+  function applyRouteScroll(bridge: RouterBridge, route: string, restore: boolean, epoch: number): void {
     const top = restore ? Math.max(asNumber(readSession(SCROLL_KEY + route)), 0) : 0;
     const scroll = fencedScroll(bridge, route, epoch, top);
     scroll();
@@ -125,6 +130,7 @@ function create() {
   return Object.freeze({
     restoreUiResume,
     restoreLoadedPosition,
+    markVisited,
     applyRouteScroll,
     rememberRouteScroll,
     consumeRestoreScroll,

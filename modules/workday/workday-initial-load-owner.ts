@@ -117,8 +117,10 @@ function create(context: WorkdayContext): InitialLoadOwner {
     owners.drafts.tellOfUnsentDays();
   }
 
-  function readDayAndAsides(): Promise<boolean> {
+  async function readDayAndAsides(): Promise<boolean> {
     const merged = owners.merge.mergeServerShifts(true);
+    // A forced read leaves a moment later. It must not queue behind the others for one of the browser's connections.
+    await undefined;
     startAside("workday directory", () => bridge.ensureDirectory());
     startAside("workday presence", () => bridge.presenceTouch());
     startAside("workday checks", () => owners.checks.loadCityChecks());

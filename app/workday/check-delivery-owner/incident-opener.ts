@@ -6,6 +6,8 @@ import { elements, state } from "../../state";
 import { openCheckDeliveryPreview } from "./review-dialog";
 
 function revealIncident({ id = "", checkId }: DeliveryIncident): void {
+  state._betaCheckSought = checkId;
+  globals.renderBetaChecks();
   const find = (selector: string) => elements.todayPage?.querySelector<HTMLElement>(selector);
   const target =
     (checkId && find(`#betaChecks [data-check-row="${CSS.escape(checkId)}"]`)) ||

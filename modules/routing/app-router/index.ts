@@ -89,6 +89,7 @@ async function changeRoute(bridge: RouterBridge): Promise<RouteResult> {
   }
 
   resume.rememberRouteScroll(bridge.state.route);
+  resume.markVisited();
   shownFragment = fragment;
   open(bridge, route, entry, timing);
   resume.applyRouteScroll(bridge, route, restoreScroll, bridge.routeRenderEpoch);

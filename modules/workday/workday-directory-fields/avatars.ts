@@ -13,7 +13,7 @@ function showPhoto(avatar: HTMLElement, address: string): boolean {
   avatar.dataset.photo = address;
   for (const old of avatar.querySelectorAll("img")) old.remove();
   if (!address) return false;
-  const photo = Object.assign(new Image(), { alt: "", decoding: "async", src: address });
+  const photo = Object.assign(new Image(), { alt: "", decoding: "async", loading: "lazy", src: address });
   photo.addEventListener("error", () => photo.remove(), { once: true });
   avatar.append(photo);
   return true;

@@ -31,7 +31,11 @@ let paintIsDue = false;
 // A keystroke repaints the list several times and changes one card. The others' markup is kept until something
 // that it was made from changes.
 let sharedInputs: unknown[] = [];
-let madeCards = new Map<string, { inputs: string; content: Html }>();
+let madeCards = new Map<string, { inputs: string; content: Html; outdated?: true }>();
+
+/** A check or a new minute concerns every card. Under the operator's fingers they take turns, so no key waits. */
+const CARDS_IN_TURN = 8;
+let nextTurn: ReturnType<typeof setTimeout> | undefined;
 
 function handsOn(list: HTMLElement): Hands {
   if (watched?.list !== list) {
@@ -63,13 +67,13 @@ function mayStay(held: Arrangement, choice: string, full: boolean): boolean {
   );
 }
 
-function forgetOutdatedCards(checksShown: boolean, full: boolean): void {
+function forgetOutdatedCards(checksShown: boolean, full: boolean, inTurns: boolean): void {
   const inputs = [
     checksShown,
     state._dayChecksData,
     // A check counts for one row only, so who stands in the other rows matters to each card.
     state.rows.map((row) => [row.savedId, row.employee_id, row.employee, row.startedAt]).join(),
-    state.addonDay,
+    JSON.stringify(state.addonDay),
     state.salaryRates,
     state.empDir,
     state.dayStatus,
@@ -77,15 +81,25 @@ function forgetOutdatedCards(checksShown: boolean, full: boolean): void {
     app.canWriteWorkday(),
     minuteOf(),
   ];
-  if (full || inputs.some((input, index) => input !== sharedInputs[index])) madeCards = new Map();
+  if (full) madeCards = new Map();
+  if (inputs.some((input, index) => input !== sharedInputs[index])) {
+    for (const made of madeCards.values()) made.outdated = true;
+  }
   sharedInputs = inputs;
+
+  // A card that is made anew goes to the end of the map, so the longest outdated come first.
+  const outdated = [...madeCards].filter(([, made]) => made.outdated);
+  const due = inTurns ? outdated.slice(0, CARDS_IN_TURN) : outdated;
+  for (const [rowId] of due) madeCards.delete(rowId);
+  clearTimeout(nextTurn);
+  if (due.length < outdated.length) nextTurn = setTimeout(paintCardsSoon);
 }
 
 function cardItem(row: WorkdayRow, n: number, checksShown: boolean): ListItem {
   const inputs = JSON.stringify([row, n, state._betaOpen.has(row.id)]);
   const made = madeCards.get(row.id);
   const content = made?.inputs === inputs ? made.content : cardHtml(row, n, checksShown);
-  madeCards.set(row.id, { inputs, content });
+  if (content !== made?.content) madeCards.set(row.id, { inputs, content });
   return { key: `row ${row.id}`, content };
 }
 
@@ -126,7 +140,7 @@ export function paintCards(full = false): void {
   }
 
   const checksShown = mayShow(workdayChecksPresentation());
-  forgetOutdatedCards(checksShown, full);
+  forgetOutdatedCards(checksShown, full, hands.busy());
   const places = new Map(state.rows.map((row, index) => [row.id, { row, n: index + 1 }]));
   const items = arrangement.slots.flatMap((slot) => {
     if (!("rowId" in slot)) return slot;

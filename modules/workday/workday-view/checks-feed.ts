@@ -19,7 +19,12 @@ import {
 
 type ChecksRead = Presentation<ChecksReadState>;
 
+/** A busy evening has five hundred checks, and each line on the page makes every frame dearer. */
+const LINES_IN_PIECE = 40;
+
 let listedData: unknown;
+let listedLines = LINES_IN_PIECE;
+let endWatch: IntersectionObserver | undefined;
 
 function summaryText(): string {
   const { count, total } = dayChecksTotals();
@@ -59,7 +64,7 @@ function emptyNote(read: ChecksRead): string {
 
 function feedItems(read: ChecksRead): ListItem[] {
   const data = mayShow(read) ? state._dayChecksData : undefined;
-  const lines = (data?.items ?? []).map((item) => ({
+  const lines = (data?.items ?? []).slice(0, listedLines).map((item) => ({
     key: `check ${item.id}`,
     content: app.betaCheckRowHtml(item, true),
   }));
@@ -70,6 +75,23 @@ function feedItems(read: ChecksRead): ListItem[] {
     ...lines,
     { key: "events", content: html`<div class="beta-checks-events"><h4>Мониторинг дня</h4>${events}</div>` },
   ];
+}
+
+/** The next piece comes before the reader has scrolled to the end of this one. */
+function extendNearEnd(list: Element | null): void {
+  endWatch?.disconnect();
+  const lastLine = list?.children[listedLines - 1];
+  if (!lastLine || listedLines >= (state._dayChecksData?.items.length ?? 0)) return;
+  endWatch = new IntersectionObserver(
+    (entries) => {
+      if (!entries.some((entry) => entry.isIntersecting)) return;
+      listedLines += LINES_IN_PIECE;
+      paintChecksFeed();
+    },
+    // The wide margin above catches a line that the scroll bar has jumped over.
+    { root: list, rootMargin: "100000px 0px 200px" },
+  );
+  endWatch.observe(lastLine);
 }
 
 function wireToggle(host: HTMLElement): void {
@@ -93,9 +115,19 @@ export function paintChecksFeed(): void {
 
   const list = host.querySelector(".beta-checks-list");
   const editingCheck = mayShow(read) && list?.querySelector("input:focus");
-  const signature = [state._betaChecksOpen, mayShow(read), emptyNote(read), state.dayClosedPersisted].join();
+  const checks = state._dayChecksData?.items ?? [];
+  const soughtLine = checks.findIndex(({ id }) => id === state._betaCheckSought) + 1;
+  listedLines = Math.max(checks.length ? listedLines : LINES_IN_PIECE, soughtLine);
+  const signature = [
+    state._betaChecksOpen,
+    mayShow(read),
+    emptyNote(read),
+    state.dayClosedPersisted,
+    listedLines,
+  ].join();
   if (editingCheck || (signature === state._betaChecksFeedSig && listedData === state._dayChecksData)) return;
   state._betaChecksFeedSig = signature;
   listedData = state._dayChecksData;
   patchList(list, state._betaChecksOpen ? feedItems(read) : []);
+  extendNearEnd(list);
 }
