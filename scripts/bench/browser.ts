@@ -14,6 +14,8 @@ export type Send = (method: string, params?: object) => Promise<Record<string, u
 const FLAGS = [
   ...["--headless", "--remote-debugging-pipe", "--no-sandbox", "--no-first-run", "--password-store=basic"],
   ...["--disable-extensions", "--disable-field-trial-config", "--disable-dev-shm-usage"],
+  // The whole page has to fit: a change outside the window is never presented, and its key would seem to hang.
+  "--window-size=1440,1100",
 ];
 const ANSWER_LIMIT_MS = 120_000;
 
