@@ -77,7 +77,9 @@ async function addScripts(define: Record<string, string>): Promise<PageScript[]>
   if (!manifest.JOIN_PAGE_SCRIPTS) return onPage.map(([name]) => ({ url: moduleUrl(name), modules: [name] }));
   // As with separate tags, a module that throws while it loads does not take the later ones with it.
   const contents = onPage.map(([, source]) => `try { require("./${source}") } catch (e) { reportError(e) }`).join("\n");
-  await bundle(moduleUrl("page"), { stdin: { contents, resolveDir: "." }, define });
+  // Asks the browser to compile the whole script on another thread while it arrives, not piece by piece as it runs.
+  const banner = { js: "//# allFunctionsCalledOnLoad" };
+  await bundle(moduleUrl("page"), { stdin: { contents, resolveDir: "." }, define, banner });
   return [{ url: moduleUrl("page"), modules: onPage.map(([name]) => name) }];
 }
 

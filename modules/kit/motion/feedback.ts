@@ -5,6 +5,7 @@ import { elementsUnder, type Stage } from "./stage";
 import { CELL, EMPTY, ERROR, HIDDEN, KPI, LIMITS, NOTIFICATION, ROW } from "./vocabulary";
 
 const FIELD = "input, select, textarea";
+const TYPING_PAUSE_MS = 500;
 
 /** The rules: which change of which element deserves which effect. */
 export class Feedback {
@@ -46,6 +47,8 @@ export class Feedback {
     const change = this.record(element, "value");
     if (!change?.previous || !/\d/.test(change.previous + change.value)) return;
     const { stage } = this;
+    // The totals follow every digit. Flashing them each time tells nothing and holds up the next key.
+    if (performance.now() - stage.typedAt < TYPING_PAUSE_MS) return;
     stage.pulse(element, EFFECTS.kpi, { route: stage.route, ...change }, () => stage.isEligible(element));
   }
 

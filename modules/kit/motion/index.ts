@@ -138,11 +138,16 @@ function create({ state, ROUTES }: MotionDependencies): MotionRuntime {
     if (control) showPress(control, event);
   }
 
+  function noteTyping(): void {
+    stage.typedAt = performance.now();
+  }
+
   function enable(): void {
     if (stage.enabled) return;
     stage.enabled = true;
     document.body.classList.add("motion-runtime-ready", "is-motion-ready");
     document.addEventListener("click", handleClick);
+    document.addEventListener("beforeinput", noteTyping);
     document.addEventListener(PORTAL_VIEW_CHANGE, handlePortalViewChange);
     watchChrome();
     if (state.portalMode && lastPortalView !== undefined) watchPage(activePortalView());
@@ -153,6 +158,7 @@ function create({ state, ROUTES }: MotionDependencies): MotionRuntime {
     if (!stage.enabled) return;
     stage.enabled = false;
     document.removeEventListener("click", handleClick);
+    document.removeEventListener("beforeinput", noteTyping);
     document.removeEventListener(PORTAL_VIEW_CHANGE, handlePortalViewChange);
     chrome.disconnect();
     watchPage(stage.page);

@@ -40,6 +40,7 @@ export class Stage {
   /** The last settled route; in the cabinet "portal:" and the view. */
   route = "";
   page: Element | undefined;
+  typedAt = Number.NEGATIVE_INFINITY;
   private readonly inFlight = new Map<Element, () => void>();
   private overlayOpen: boolean | undefined;
 

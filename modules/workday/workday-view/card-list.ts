@@ -1,6 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { closest } from "../../../lib/dom";
+import { html } from "../../../lib/html";
 import { type ListItem, patch, patchList } from "../../../lib/patch";
 import { readPrefs } from "../../../lib/prefs";
 import { showsOneDay } from "../../../lib/workday-row";
@@ -8,7 +9,7 @@ import { app, state } from "./bridge";
 import { cardHtml } from "./card";
 import { isYetToStart, minuteOf } from "./figures";
 import { type Hands, watchHands } from "./hands";
-import { keystrokeAwaitsFrame } from "./keystroke";
+import { afterNextFrame, keysAreComing, keystrokeAwaitsFrame } from "./keystroke";
 import { groupHeadingHtml, loadingHtml, noMatchesHtml, noShiftsHtml, toolsHtml } from "./list-chrome";
 import { betaShiftListView, GROUPS, type ShiftListView } from "./list-view";
 import { dayIsKnown, mayShow, workdayChecksPresentation } from "./reads";
@@ -34,8 +35,21 @@ let sharedInputs: unknown[] = [];
 let madeCards = new Map<string, { inputs: string; content: Html; outdated?: true }>();
 
 /** A check or a new minute concerns every card. Under the operator's fingers they take turns, so no key waits. */
-const CARDS_IN_TURN = 8;
-let nextTurn: ReturnType<typeof setTimeout> | undefined;
+const OUTDATED_IN_TURN = 8;
+/** A long day comes a screenful at a time; an empty place keeps the room of each card that is still to come. */
+const NEW_IN_TURN = 16;
+let shownRowIds = new Set<string>();
+let awaitsTurn = false;
+
+/** After the next frame, so that what this turn has made is seen first. */
+function askForNextTurn(): void {
+  if (awaitsTurn) return;
+  awaitsTurn = true;
+  afterNextFrame(() => {
+    awaitsTurn = false;
+    paintCardsSoon();
+  });
+}
 
 function handsOn(list: HTMLElement): Hands {
   if (watched?.list !== list) {
@@ -87,12 +101,12 @@ function forgetOutdatedCards(checksShown: boolean, full: boolean, inTurns: boole
   }
   sharedInputs = inputs;
 
+  if (keysAreComing() || (inTurns && awaitsTurn)) return;
   // A card that is made anew goes to the end of the map, so the longest outdated come first.
   const outdated = [...madeCards].filter(([, made]) => made.outdated);
-  const due = inTurns ? outdated.slice(0, CARDS_IN_TURN) : outdated;
+  const due = inTurns ? outdated.slice(0, OUTDATED_IN_TURN) : outdated;
   for (const [rowId] of due) madeCards.delete(rowId);
-  clearTimeout(nextTurn);
-  if (due.length < outdated.length) nextTurn = setTimeout(paintCardsSoon);
+  if (due.length < outdated.length) askForNextTurn();
 }
 
 function cardItem(row: WorkdayRow, n: number, checksShown: boolean): ListItem {
@@ -101,6 +115,26 @@ function cardItem(row: WorkdayRow, n: number, checksShown: boolean): ListItem {
   const content = made?.inputs === inputs ? made.content : cardHtml(row, n, checksShown);
   if (content !== made?.content) madeCards.set(row.id, { inputs, content });
   return { key: `row ${row.id}`, content };
+}
+
+function listItems(slots: readonly Slot[], checksShown: boolean): ListItem[] {
+  const places = new Map(state.rows.map((row, index) => [row.id, { row, n: index + 1 }]));
+  const shownBefore = shownRowIds;
+  shownRowIds = new Set();
+  let room = awaitsTurn ? 0 : NEW_IN_TURN;
+  return slots.flatMap((slot) => {
+    if (!("rowId" in slot)) return slot;
+    const { rowId } = slot;
+    const place = places.get(rowId);
+    if (!place) return [];
+    // An unfolded card never waits: the focus may be about to go there.
+    if (!shownBefore.has(rowId) && !state._betaOpen.has(rowId) && room-- <= 0) {
+      askForNextTurn();
+      return { key: `place ${rowId}`, content: html`<div class="beta-row-place"></div>` };
+    }
+    shownRowIds.add(rowId);
+    return cardItem(place.row, place.n, checksShown);
+  });
 }
 
 /** The name is typed in the details, and they stay open once it is there. */
@@ -141,12 +175,7 @@ export function paintCards(full = false): void {
 
   const checksShown = mayShow(workdayChecksPresentation());
   forgetOutdatedCards(checksShown, full, hands.busy());
-  const places = new Map(state.rows.map((row, index) => [row.id, { row, n: index + 1 }]));
-  const items = arrangement.slots.flatMap((slot) => {
-    if (!("rowId" in slot)) return slot;
-    const place = places.get(slot.rowId);
-    return place ? cardItem(place.row, place.n, checksShown) : [];
-  });
+  const items = listItems(arrangement.slots, checksShown);
 
   patch(app.elements.betaTools, toolsHtml(list, grouped));
   patchList(host, items);

@@ -8,6 +8,7 @@ import { icon } from "../../../lib/icon";
 import { type ListItem, patch, patchList } from "../../../lib/patch";
 import { showsOneDay } from "../../../lib/workday-row";
 import { app, state } from "./bridge";
+import { keysAreComing } from "./keystroke";
 import {
   dayChecksTotals,
   mayShow,
@@ -125,7 +126,8 @@ export function paintChecksFeed(): void {
     state.dayClosedPersisted,
     listedLines,
   ].join();
-  if (editingCheck || (signature === state._betaChecksFeedSig && listedData === state._dayChecksData)) return;
+  const mayStay = listedData === state._dayChecksData || keysAreComing();
+  if (editingCheck || (signature === state._betaChecksFeedSig && mayStay)) return;
   state._betaChecksFeedSig = signature;
   listedData = state._dayChecksData;
   patchList(list, state._betaChecksOpen ? feedItems(read) : []);

@@ -1,0 +1,11 @@
+// The browser reads its Russian tables at their first use, which takes a slow device a tenth of a second. While the
+// scripts are on their way it has nothing else to do.
+import { cityWallClock } from "../../lib/dates";
+import { formatAmount } from "../../lib/money";
+import { DEFAULT_CITY } from "../../lib/settings";
+
+setTimeout(() => {
+  cityWallClock(DEFAULT_CITY.timezone);
+  formatAmount(0, "RUB", "ru-RU");
+  "a".localeCompare("b", "ru");
+});
