@@ -1,5 +1,5 @@
 // Chromium with an empty profile on disk, driven over its bare debugging pipe. The test runner would watch the page's
-// requests and console, and on a slowed processor that watching alone adds about half a second to a visit.
+// requests and console, and on a slowed processor that watching alone adds hundreds of milliseconds to a visit.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
