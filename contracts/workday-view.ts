@@ -103,7 +103,7 @@ declare module "./state" {
     _betaChecksOpen: boolean;
     /** Emptying it makes the next paint draw the day's check feed anew. */
     _betaChecksFeedSig?: string;
-    /** The id of a check that the feed has to reach, however far down it stands. */
+    /** Set for one paint: the id of a check that the feed has to reach, however far down it stands. */
     _betaCheckSought?: string;
     _betaStripData?: WorkdayStripData;
   }

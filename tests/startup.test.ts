@@ -152,3 +152,21 @@ test("the map library comes from our own origin and passes its integrity check",
   ]);
   expect(loaded).toEqual([true, "function"]);
 });
+
+test("the preloaded profile serves a quick start, but not one whose scripts came after another sign-in", async ({
+  app,
+}) => {
+  const manager = await app.open("manager");
+  expect(app.switches.requests({ path: /^\/api\/me$/ })).toHaveLength(1);
+
+  const page = await app.device("owner");
+  await page.route("**/page.js*", async (script) => {
+    await expect.poll(() => app.switches.requests({ path: /^\/api\/me$/ })).toHaveLength(2);
+    await page.context().addCookies(await manager.context().cookies());
+    await app.fastForward(15_000);
+    await script.continue();
+  });
+  await page.goto("/", { waitUntil: "commit" });
+  await app.booted(page);
+  expect(await page.evaluate("state.profile.accountId")).toBe(await manager.evaluate("state.profile.accountId"));
+});

@@ -1,6 +1,6 @@
 // Sixty shifts and hundreds of checks are painted in pieces. No piece may be left out.
 import { expect, TEST_DATE, test } from "./support/app";
-import { openWorkday, storedDay } from "./support/business-day";
+import { openWorkday, storedDay, YESTERDAY } from "./support/business-day";
 
 test.use({ serverOptions: { size: "large" } });
 
@@ -40,4 +40,12 @@ test("a notice leads to its check, however far down the feed it stands", async (
   const notice = { focusOnly: true, city: "severogorsk", businessDate: TEST_DATE, checkId };
   await page.evaluate(`openCheckDeliveryIncident(${JSON.stringify(notice)})`);
   await expect(page.locator(`#betaChecks [data-check-row="${checkId}"]`)).toBeInViewport();
+
+  // The next visit of that day starts with a short feed again.
+  const lines = page.locator("#betaChecks .beta-check-row");
+  await page.locator(".beta-checks-list").evaluate((list) => list.scrollTo({ top: 0, behavior: "instant" }));
+  await page.evaluate(`openBusinessDate("${YESTERDAY}")`);
+  await page.evaluate(`openBusinessDate("${TEST_DATE}")`);
+  await expect(lines.first()).toHaveAttribute("data-check-row", new RegExp(TEST_DATE));
+  expect(await lines.count()).toBeLessThan(storedDay(app).checks.length);
 });

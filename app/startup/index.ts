@@ -4,7 +4,7 @@ import { globals } from "../../lib/globals";
 import { attempt, continueStartup } from "./branches";
 import { bindEmergencyShellNavigation } from "./emergency-navigation";
 import { finishBoot, haltBoot } from "./finish";
-import { loadMe, requestProfile } from "./profile-load";
+import { loadMe, requestEarlyProfile } from "./profile-load";
 import { createSavedStartupOpener } from "./saved-startup";
 
 export const STARTUP_MODULE_TIMEOUT_MS = 4000;
@@ -62,7 +62,7 @@ export async function startUp(registryReady: Promise<typeof TarkelDomElements>):
     registry.cache(elements, document);
     state.domReady = true;
 
-    const earlyProfile = requestProfile();
+    const earlyProfile = requestEarlyProfile();
     await passModuleBarrier();
     attempt("approvals-screen mount failed", () => globals.mountApprovalsScreen?.());
     attempt("expenses-screen mount failed", () => globals.mountExpensesScreen?.());

@@ -9,6 +9,7 @@ export const OFFLINE_ACCESS_OFF = "Офлайн-доступ выключен н
 
 const EARLY_LIMIT_MS = 2500;
 const SECOND_LIMIT_MS = 12_000;
+const PRELOAD_TRUSTED_MS = 10_000;
 
 let newestTicket = 0;
 
@@ -19,9 +20,17 @@ function settled(request: Promise<Response>): Promise<SettledRequest> {
   );
 }
 
-/** Never rejects, so it can run unattended while the start-up waits for its modules. */
-export function requestProfile(limitMs = EARLY_LIMIT_MS): Promise<SettledRequest> {
+function requestProfile(limitMs = EARLY_LIMIT_MS): Promise<SettledRequest> {
   return settled(globals.fetchWithTimeout("/api/me", { cache: "no-store" }, limitMs));
+}
+
+/**
+ * Never rejects, so it can run unattended while the start-up waits for its modules. The first request gets the answer
+ * that the page preloaded; when the scripts were long in coming, somebody else may have signed in since.
+ */
+export function requestEarlyProfile(): Promise<SettledRequest> {
+  const preloaded = requestProfile();
+  return performance.now() < PRELOAD_TRUSTED_MS ? preloaded : preloaded.then(() => requestProfile());
 }
 
 function isProfile(user: unknown): user is SignedInProfile {

@@ -8,6 +8,7 @@ import { openCheckDeliveryPreview } from "./review-dialog";
 function revealIncident({ id = "", checkId }: DeliveryIncident): void {
   state._betaCheckSought = checkId;
   globals.renderBetaChecks();
+  state._betaCheckSought = undefined;
   const find = (selector: string) => elements.todayPage?.querySelector<HTMLElement>(selector);
   const target =
     (checkId && find(`#betaChecks [data-check-row="${CSS.escape(checkId)}"]`)) ||
