@@ -41,6 +41,6 @@ export interface Period {
 export function payrollRange(month: string, decade: string): Period {
   if (decade === "1") return { from: `${month}-01`, to: `${month}-10` };
   if (decade === "2") return { from: `${month}-11`, to: `${month}-20` };
-  const nextMonth = addDaysIso(`${month}-28`, 4).slice(0, 7);
+  const nextMonth = addMonthsIso(month, 1);
   return { from: decade === "month" ? `${month}-01` : `${month}-21`, to: addDaysIso(`${nextMonth}-01`, -1) };
 }

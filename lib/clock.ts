@@ -1,13 +1,11 @@
+import { cityWallClock } from "./dates";
 import { DEFAULT_CITY } from "./settings";
 
 /** "14.07" and "09:05" in the given zone; a missing or refused zone counts as the default city's. */
 export function cityClock(timeZone: string | undefined, now = new Date()): { day: string; time: string } {
   try {
-    const zone = { timeZone: timeZone || DEFAULT_CITY.timezone };
-    return {
-      day: now.toLocaleDateString("ru-RU", { ...zone, day: "2-digit", month: "2-digit" }),
-      time: now.toLocaleTimeString("ru-RU", { ...zone, hour: "2-digit", minute: "2-digit", hourCycle: "h23" }),
-    };
+    const { date, time } = cityWallClock(timeZone || DEFAULT_CITY.timezone, now);
+    return { day: `${date.slice(8)}.${date.slice(5, 7)}`, time };
   } catch {
     return cityClock(DEFAULT_CITY.timezone, now);
   }

@@ -50,8 +50,8 @@ export function cityHour(zone?: string, moment = new Date()): number {
 
 /** The business date: the night until 08:00 still belongs to the day before. */
 export function cityOperationalDateIso(zone?: string, moment = new Date()): string {
-  const date = cityDateIso(zone, moment);
-  return cityHour(zone, moment) < BUSINESS_DAY_START_HOUR ? addDaysIso(date, -1) : date;
+  const { date, time } = cityWallClock(zone, moment);
+  return Number.parseInt(time, 10) < BUSINESS_DAY_START_HOUR ? addDaysIso(date, -1) : date;
 }
 
 /** Counts on the UTC calendar, which has no summer time. Throws for a text that is no date. */

@@ -183,8 +183,6 @@ export const ELEMENT_KINDS = {
   securitySessionsHint: "element",
   securityLoginsList: "element",
   revokeAllButton: "button",
-
-  // Other screens
 } as const satisfies Record<string, keyof ElementOfKind>;
 
 interface ElementOfKind extends HTMLElementTagNameMap {

@@ -130,7 +130,6 @@ type PlannedBoardCall =
   | "renderLeadsBeta"
   | "handleLeadAction"
   | "sendLeadStatus"
-  | "openEmployeeDialog"
   | "openEmployeeAnalytics"
   | "handleTeamAction"
   | "tmbCopyPhones"
@@ -153,10 +152,6 @@ declare global {
   interface Globals extends PlannedScreenCalls {
     // Summary, director and finance
     regionalSalaryControlFor?(date: string, city: string, amount: number): Html;
-
-    // Hiring, team and shifts
-
-    // Home, analysis and the other boards
 
     // Offline, notifications, chat and the device
     startBuildWatcher?(): void;
