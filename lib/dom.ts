@@ -22,6 +22,14 @@ export async function whileDisabled<Result>(
   }
 }
 
+/** A drop-down and the button that tells assistive technology whether it is open. */
+export function setMenuOpen(menuId: string, buttonId: string, open: boolean): void {
+  const menu = document.getElementById(menuId);
+  if (!menu) return;
+  menu.hidden = !open;
+  document.getElementById(buttonId)?.setAttribute("aria-expanded", String(open));
+}
+
 /** Something that a person types or chooses in. */
 export function isEntryField(target: EventTarget | null): target is HTMLElement {
   return target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea, select"));

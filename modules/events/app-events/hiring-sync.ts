@@ -1,11 +1,12 @@
 // Tells every open tab, this one included, that hiring data changed. Each hears one change exactly once.
 import type { HiringChange, HiringChangeSignal } from "../../../contracts/hiring-change";
 import { asRecord, asText, parseJson } from "../../../lib/parse";
-import { writeStoredJson } from "../../../lib/storage";
+import { readSession, writeSession, writeStoredJson } from "../../../lib/storage";
 
 const EVENT_NAME = "tarkel:hiring-data-changed";
 const KEY_PREFIX = "tarkel-operations:hiring-sync";
 const SIGNAL_KEY = `${KEY_PREFIX}:signal:v1`;
+const TAB_ID_KEY = `${KEY_PREFIX}:tab-id`;
 const REMEMBERED_IDS = 200;
 
 function newId(prefix: string): string {
@@ -13,14 +14,9 @@ function newId(prefix: string): string {
 }
 
 function ownTabId(): string {
-  const fresh = newId("tab");
-  try {
-    const id = sessionStorage.getItem(`${KEY_PREFIX}:tab-id`) ?? fresh;
-    sessionStorage.setItem(`${KEY_PREFIX}:tab-id`, id);
-    return id;
-  } catch {
-    return fresh;
-  }
+  const id = readSession(TAB_ID_KEY) ?? newId("tab");
+  writeSession(TAB_ID_KEY, id);
+  return id;
 }
 
 function openChannel(): BroadcastChannel | undefined {

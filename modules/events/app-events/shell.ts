@@ -1,4 +1,4 @@
-import { closest } from "../../../lib/dom";
+import { closest, setMenuOpen } from "../../../lib/dom";
 import { isMobileMenuOpen, setMobileMenu } from "../../../lib/mobile-menu";
 import { type BridgeOf, delegate } from "./delegate";
 import { bindMobileMenuSwipes } from "./menu-swipe";
@@ -21,13 +21,8 @@ function isShown(id: string): boolean {
   return document.getElementById(id)?.hidden === false;
 }
 
-function showMenu(menuId: string, buttonId: string, open: boolean): void {
-  document.getElementById(menuId)?.toggleAttribute("hidden", !open);
-  document.getElementById(buttonId)?.setAttribute("aria-expanded", String(open));
-}
-
 function showProfileMenu(open: boolean): void {
-  showMenu("profileMenu", "profileButton", open);
+  setMenuOpen("profileMenu", "profileButton", open);
 }
 
 function leaveMenus(): void {
@@ -41,7 +36,7 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
   function toggleSidebarCities(): void {
     if (state.cities.length < 2) return;
     bridge.renderCitySwitcher();
-    showMenu("sidebarCityMenu", "sidebarCityButton", !isShown("sidebarCityMenu"));
+    setMenuOpen("sidebarCityMenu", "sidebarCityButton", !isShown("sidebarCityMenu"));
   }
 
   function chooseInSidebar({ dataset }: HTMLElement): void {

@@ -1,5 +1,5 @@
 import { closest } from "../../../lib/dom";
-import { type BridgeOf, delegate, flip, isOnControl, type Rule } from "./delegate";
+import { type BridgeOf, delegate, field, flip, isOnControl, type Rule } from "./delegate";
 
 export const WORKDAY_CALLS = [
   "getState",
@@ -88,7 +88,5 @@ export function bindWorkdayEvents(bridge: BridgeOf<typeof WORKDAY_CALLS>): void 
     ["#betaList", (_list, event) => bridge.handleTableClick(event)],
   ]);
   delegate("click", "#betaTools", [filterRule, ["[data-beta-sort]", sortShifts], ["[data-beta-expand]", foldAllCards]]);
-  delegate("change", "#businessDate", [
-    ["input", (field) => field instanceof HTMLInputElement && bridge.openBusinessDate(field.value)],
-  ]);
+  delegate("change", "#businessDate", [field("input", ({ value }) => bridge.openBusinessDate(value))]);
 }

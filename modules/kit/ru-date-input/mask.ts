@@ -1,3 +1,5 @@
+import { isCalendarDate } from "../../../lib/dates";
+
 /** The eight digits of "дд.мм.гггг" as one text, with "_" for a digit that is missing. */
 export type Slots = string;
 
@@ -23,10 +25,7 @@ export function ruDateFormat(iso: unknown): string {
 export function ruDateToIso(text: unknown): string | null {
   const [, day, month, year] = /^(\d{2})\.(\d{2})\.(20\d{2}|2100)$/.exec(String(text).trim()) ?? [];
   const iso = `${year}-${month}-${day}`;
-  // The calendar rolls 31 February over into March, so a date that does not exist comes back changed.
-  return year && new Date(Date.UTC(Number(year), Number(month) - 1, Number(day))).toISOString().startsWith(iso)
-    ? iso
-    : null;
+  return isCalendarDate(iso) ? iso : null;
 }
 
 export function maskText(slots: Slots): string {

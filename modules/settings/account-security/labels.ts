@@ -1,3 +1,5 @@
+import { parseTimestamp } from "../../../lib/dates";
+
 // In both tables the order matters: Android also names Linux, an iPhone Mac OS X, Edge Chrome, and Chrome Safari.
 const SYSTEMS = [
   [/windows/i, "Windows"],
@@ -30,8 +32,8 @@ export function deviceLabel(userAgent?: string): string {
 /** In the device's zone, not a city's: a person compares it with their own day. A stamp without a zone is UTC. */
 export function securityWhen(stamp?: string): string {
   if (!stamp) return "—";
-  const moment = new Date(/z|[+-]\d\d:?\d\d$/i.test(stamp) ? stamp : `${stamp.replace(" ", "T")}Z`);
-  if (Number.isNaN(moment.getTime())) return stamp;
+  const moment = parseTimestamp(stamp);
+  if (!moment) return stamp;
   return moment.toLocaleString("ru-RU", { day: "2-digit", month: "short", hour: "2-digit", minute: "2-digit" });
 }
 

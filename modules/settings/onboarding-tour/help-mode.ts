@@ -1,5 +1,7 @@
 // Help mode lights up every ⓘ hint on screen.
+
 import type { Bridge } from "../../../contracts/bridge";
+import { isRendered } from "../../../lib/dom";
 import { readStored, writeStored } from "../../../lib/storage";
 
 const HELP_MODE_KEY = "tkr_help_mode";
@@ -18,7 +20,7 @@ export function toggleHelpMode({ showToast }: Bridge<"showToast">, force?: boole
   applyHelpMode(on);
   writeStored(HELP_MODE_KEY, on ? "1" : "0");
   if (!on) return false;
-  const hints = [...document.querySelectorAll(".ui-hint")].filter((hint) => hint.getClientRects().length).length;
+  const hints = [...document.querySelectorAll(".ui-hint")].filter(isRendered).length;
   showToast(
     hints
       ? `Подсказки подсвечены (${hints}) — нажми на ⓘ за пояснением`

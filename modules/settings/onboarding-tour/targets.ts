@@ -1,4 +1,5 @@
 import { sleep } from "../../../lib/async";
+import { isRendered } from "../../../lib/dom";
 import type { TourStep } from "./tracks";
 
 const TARGET_WAIT_MS = 1800;
@@ -6,7 +7,7 @@ const POLL_MS = 75;
 
 /** The phone's closed drawer is laid out, but not visible. */
 function isUsable(element: Element): boolean {
-  return element.getClientRects().length > 0 && getComputedStyle(element).visibility === "visible";
+  return isRendered(element) && getComputedStyle(element).visibility === "visible";
 }
 
 /** The selectors are tried in their own order, not in the page's. */

@@ -1,3 +1,4 @@
+import { setMenuOpen } from "../../../lib/dom";
 import { togglePassword } from "../../../lib/password-field";
 import { publish, requireBridge } from "../../../lib/publish";
 import { showProblem } from "../settings-form";
@@ -48,8 +49,7 @@ function showProfileForm(): void {
 }
 
 function openProfileDialog(tab = "profile"): void {
-  document.getElementById("profileMenu")?.toggleAttribute("hidden", true);
-  document.getElementById("profileButton")?.setAttribute("aria-expanded", "false");
+  setMenuOpen("profileMenu", "profileButton", false);
   showProfileForm();
   bridge.switchSettingsTab(tab);
 }

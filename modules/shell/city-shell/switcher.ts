@@ -1,6 +1,7 @@
 import type { CityRecord } from "../../../contracts/city";
 import type { Html } from "../../../contracts/html";
 import { cityDot, cityFacts } from "../../../lib/city";
+import { setMenuOpen } from "../../../lib/dom";
 import { isHiringOnly } from "../../../lib/hiring-only";
 import { html } from "../../../lib/html";
 import { icon } from "../../../lib/icon";
@@ -18,13 +19,6 @@ function option({ code, title }: CityRecord, isCurrent: boolean): Html {
   return html`<button type="button" role="option" class="city-switcher-option${isCurrent && " active"}"
     data-city="${code}" aria-selected="${String(isCurrent)}"${isCurrent && html` aria-current="true"`}
     >${cityName(code, title || code)}${isCurrent && icon("check")}</button>`;
-}
-
-function setMenuOpen(menuId: string, buttonId: string, open: boolean): void {
-  const menu = byId(menuId);
-  if (!menu) return;
-  menu.hidden = !open;
-  byId(buttonId)?.setAttribute("aria-expanded", String(open));
 }
 
 export function closeSidebarCity(): void {
