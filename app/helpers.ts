@@ -3,9 +3,9 @@ import { expose, globals } from "../lib/globals";
 import { escapeHtml } from "../lib/html";
 import { formatAmount } from "../lib/money";
 import { asNumber, asText } from "../lib/parse";
-import { callReadyModuleApi, ensureLateModuleBound } from "./blocks/module-calls";
+import { callReadyModuleApi, ensureLateModuleBound, operationOf } from "./blocks/module-calls";
 import { fetchRetry, fetchScoped, fetchWithTimeout, readJsonSafe } from "./network/requests";
-import { state } from "./state";
+import { accessFacts, state } from "./state";
 import { showToast } from "./toast";
 
 function formatMoney(
@@ -35,9 +35,8 @@ function cssAttrEscape(value: unknown): string {
 }
 
 function readContextKey(): string {
-  const { profile, cities, portalMode, portalAs, bootHalted, route, summaryCity, summaryMonth, dirMonth, date } = state;
-  const access = [profile, cities, portalMode, portalAs, bootHalted];
-  return JSON.stringify([access, globals.routeRenderEpoch, route, summaryCity, summaryMonth, dirMonth, date]);
+  const { route, summaryCity, summaryMonth, dirMonth, date } = state;
+  return JSON.stringify([accessFacts(), globals.routeRenderEpoch, route, summaryCity, summaryMonth, dirMonth, date]);
 }
 
 /** Taken before a read; the answer is shown only if the same person still looks at the same thing. */
@@ -54,10 +53,7 @@ function frontendApiFunction(
   name: string,
   legacyName = name,
 ): ((...args: unknown[]) => unknown) | null {
-  const module = Reflect.get(globalThis, namespace);
-  if (typeof module?.[name] === "function") return module[name].bind(module);
-  const legacy = Reflect.get(globalThis, legacyName);
-  return typeof legacy === "function" ? legacy.bind(globalThis) : null;
+  return operationOf(Reflect.get(globalThis, namespace), name) ?? operationOf(globalThis, legacyName) ?? null;
 }
 
 expose({

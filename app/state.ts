@@ -100,6 +100,11 @@ export const state: AppState = {
   workdayStale: false,
 };
 
+/** Who is looking, and with what reach. Part of every key that tells whether a late answer may still be shown. */
+export function accessFacts(): unknown[] {
+  return [state.profile, state.cities, state.portalMode, state.portalAs, state.bootHalted];
+}
+
 export const elements: PageElements = {};
 
 expose({ state, elements, routeRenderEpoch: 0, liveSyncQuiet: false, liveRouteSettlingUntil: 0 });

@@ -1,5 +1,5 @@
 import { expose, globals } from "../../lib/globals";
-import { state } from "../state";
+import { accessFacts, state } from "../state";
 
 /** What ties a quiet reload to the data on screen, and what lets it leave an unchanged screen alone. */
 
@@ -40,7 +40,6 @@ export function activeSettingsTab(): string {
 
 /** A route stays the same while its city, month or tab changes; an older answer must not paint the newer choice. */
 function liveRouteScopeKey(route: string, { cityScoped = true } = {}): string {
-  const access = [state.profile, state.cities, state.portalMode, state.portalAs, state.bootHalted];
   const selection = [
     cityScoped ? liveRouteCity(route) : "",
     state.date,
@@ -62,7 +61,7 @@ function liveRouteScopeKey(route: string, { cityScoped = true } = {}): string {
     route === "home" ? document.querySelector<HTMLInputElement>("#homeDate")?.value : "",
     route === "settings" ? activeSettingsTab() : "",
   ];
-  return JSON.stringify([route, ...access, ...selection.map((choice) => choice ?? "")]);
+  return JSON.stringify([route, ...accessFacts(), ...selection.map((choice) => choice ?? "")]);
 }
 
 expose({ _liveSig: signatures, liveSig, liveRenderGate, liveRouteCity, liveRouteScopeKey });

@@ -1,8 +1,9 @@
+import { withQuery } from "../../lib/api";
 import { cityDateIso } from "../../lib/dates";
 import { expose, globals } from "../../lib/globals";
 import { isHiringOnly } from "../../lib/hiring-only";
 import { isCount } from "../../lib/parse";
-import { state } from "../state";
+import { accessFacts, state } from "../state";
 
 /** New leads and today's interviews, on the menu's hiring entry. They are secondary: every failure is silent. */
 
@@ -38,7 +39,7 @@ async function readCounts(city: string, refresh: object): Promise<void> {
   // Taking the context may have cleared the roster, and with it this refresh.
   newestRefresh = refresh;
 
-  const response = await fetch(`/api/nav-counts?${new URLSearchParams({ city, date })}`, { cache: "no-store" });
+  const response = await fetch(withQuery("/api/nav-counts", { city, date }), { cache: "no-store" });
   if (!response.ok) return;
   const reply = await globals.readJsonSafe(response);
   if (newestRefresh !== refresh || !roster.isCurrent() || globals.currentCity() !== city) return;
@@ -57,12 +58,12 @@ async function readCounts(city: string, refresh: object): Promise<void> {
 }
 
 async function refreshNavBadges(): Promise<void> {
-  const { profile, cities, portalMode, portalAs, bootHalted } = state;
+  const { profile, portalMode, bootHalted } = state;
   if (isHiringOnly(profile)) return;
   const refresh = {};
   newestRefresh = refresh;
   const city = globals.currentCity();
-  const scope = JSON.stringify([profile, cities, portalMode, portalAs, bootHalted, city]);
+  const scope = JSON.stringify([...accessFacts(), city]);
   if (scope !== shownScope) showCounts(0, 0);
   shownScope = scope;
   if (!portalMode && !bootHalted && city) await readCounts(city, refresh).catch(() => {});

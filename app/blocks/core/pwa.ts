@@ -3,6 +3,7 @@ import { expose } from "../../../lib/globals";
 import { isBuilt } from "../../../lib/module-files";
 import { isRecord } from "../../../lib/parse";
 import { forwardUntyped } from "../bridge";
+import { operationOf } from "../module-calls";
 
 const BRIDGE_MEMBERS = [
   "getElements",
@@ -71,16 +72,12 @@ const PWA_FALLBACK = Object.freeze({
   ...INERT_OPERATIONS,
 });
 
-function hasOperation(module: object, name: string): boolean {
-  return typeof Reflect.get(module, name) === "function";
-}
-
 /** The choice is final: half an offline shell would take writes that nothing ever sends. */
 function chooseModule(candidate: OfflineShell | undefined, bridge: object): object {
   if (
     !candidate ||
     !isRecord(candidate.PWA) ||
-    !["bind", ...OPERATIONS].every((name) => hasOperation(candidate, name))
+    !["bind", ...OPERATIONS].every((name) => operationOf(candidate, name))
   ) {
     const wasExpected = candidate || isBuilt("pwa");
     if (wasExpected) console.warn("[startup] PWA module unavailable or incompatible; offline queue disabled");
@@ -99,7 +96,7 @@ export function startPwa(): void {
   const bridge = Object.freeze(forwardUntyped(BRIDGE_MEMBERS));
   const pwaCandidate = globalThis.TarkelPWA;
   const module = chooseModule(pwaCandidate, bridge);
-  const offered = OPTIONAL_OPERATIONS.filter((name) => hasOperation(module, name));
+  const offered = OPTIONAL_OPERATIONS.filter((name) => operationOf(module, name));
   const members = [...OPERATIONS, ...offered, "PWA", "PWA_INSTALL_DISMISS_KEY"];
   const blockNames = {
     TarkelPWABridge: bridge,

@@ -1,4 +1,5 @@
 import type { TeamAccessContext, TeamAccessHost } from "../../../contracts/team-access";
+import { isRendered } from "../../../lib/dom";
 import { hasExpenseInFlight } from "../../../lib/expense-writes";
 import { exposeLive, globals } from "../../../lib/globals";
 import { versioned } from "../../../lib/module-files";
@@ -16,7 +17,7 @@ function tryOpenWorkdayExit(): boolean {
   const { dayStatus, dayClosedPersisted } = globals.state;
   if (dayStatus === "closed" || dayClosedPersisted) return false;
   const button = ADD_ROW_BUTTONS.map((id) => document.getElementById(id)).find(
-    (one) => one?.getClientRects().length && !one.matches(":disabled") && getComputedStyle(one).visibility !== "hidden",
+    (one) => one && isRendered(one) && !one.matches(":disabled") && getComputedStyle(one).visibility !== "hidden",
   );
   button?.click();
   return Boolean(button);

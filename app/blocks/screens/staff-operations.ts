@@ -1,7 +1,8 @@
 import * as dates from "../../../lib/dates";
 import { expose, exposeLive, globals } from "../../../lib/globals";
 import { maxHref, phoneHref, telHref, validatePhone, waPhone } from "../../../lib/phone";
-import { callGlobal, forward, forwardUntyped } from "../bridge";
+import { forward } from "../bridge";
+import { forwardTo, forwardWords } from "../untyped";
 
 /** Bridge members that hand out a shared value as it is at the moment of the call. */
 function getter(name: string) {
@@ -30,45 +31,14 @@ const bridge = Object.freeze({
   setPendingEmployeeAvatar(dataUrl: string | undefined): void {
     globals.state.pendingEmpAvatar = dataUrl;
   },
-  fetch: (...args: unknown[]) => callGlobal("fetchScoped", ...args),
-  ...forwardUntyped([
-    "currentCity",
-    "currentCityTitle",
-    "currentCityTz",
-    "ensureCities",
-    "ensureDirectory",
-    "lbCityTitle",
-  ]),
-  ...forwardUntyped([
-    "cityDateIso",
-    "cityMonthIso",
-    "addDaysIso",
-    "shiftMonthIso",
-    "monthLabelRu",
-    "nextInterviewLabel",
-  ]),
-  ...forwardUntyped(["formatShortDate", "fmtLeadDate", "formatDayShort", "formatCityAutomationDateTime"]),
-  ...forwardUntyped(["formatHours", "formatMoney", "pluralize", "betaHue", "betaInitials", "initialsOf"]),
-  ...forwardUntyped([
-    "validatePhone",
-    "phoneHref",
-    "maxHref",
-    "readJsonSafe",
-    "fetchRetry",
-    "liveRenderGate",
-    "liveSig",
-  ]),
-  ...forwardUntyped([
-    "skeletonHtml",
-    "errorStateHtml",
-    "renderErrorState",
-    "showToast",
-    "askConfirm",
-    "askDangerAction",
-  ]),
-  ...forwardUntyped(["canSeeAnalytics", "canSeeGoals", "isAdminUser", "applyGoalsAccess", "tskCanCreate"]),
-  ...forwardUntyped(["layoutSweep", "makeBlockRail", "renderHireSeg", "listSearchEmpty", "openTaskDialogWith"]),
-  ...forwardUntyped(["openEmployeePortalPreview", "withPortalAs", "ensureLateModuleBound", "callReadyModuleApi"]),
+  fetch: forwardTo("fetchScoped"),
+  ...forwardWords(`currentCity currentCityTitle currentCityTz ensureCities ensureDirectory lbCityTitle cityDateIso
+    cityMonthIso addDaysIso shiftMonthIso monthLabelRu nextInterviewLabel formatShortDate fmtLeadDate formatDayShort
+    formatCityAutomationDateTime formatHours formatMoney pluralize betaHue betaInitials initialsOf validatePhone
+    phoneHref maxHref readJsonSafe fetchRetry liveRenderGate liveSig skeletonHtml errorStateHtml renderErrorState
+    showToast askConfirm askDangerAction canSeeAnalytics canSeeGoals isAdminUser applyGoalsAccess tskCanCreate
+    layoutSweep makeBlockRail renderHireSeg listSearchEmpty openTaskDialogWith openEmployeePortalPreview withPortalAs
+    ensureLateModuleBound callReadyModuleApi`),
 });
 
 function nextInterviewLabel(interviews: readonly { time?: string | null }[], today = false): string {
