@@ -3,6 +3,9 @@ import type { ShiftContent, WorkdayRow, WorkdayScope } from "../contracts/workda
 
 export const FIRST_DAY_LEVEL = "П";
 
+/** A shift may move twice in a day: its route holds these points besides the one at which it starts. */
+export const MAX_ROUTE_MOVES = 2;
+
 export function workdayScope(city: string, date: string): WorkdayScope {
   return `${city}|${date}`;
 }

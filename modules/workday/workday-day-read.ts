@@ -1,6 +1,6 @@
 import type { Reply } from "../../contracts/reply";
 import type { DayFinance, WorkdayScope } from "../../contracts/workday";
-import { asNumber, asRecord, isRecord } from "../../lib/parse";
+import { asNumber, asRecord, isCount, isRecord } from "../../lib/parse";
 import type { WorkdayContext } from "./workday-context";
 import { asServerId } from "./workday-row-codec/read-row";
 import { asTransient, isTransientReply, TransientError } from "./workday-writes";
@@ -10,9 +10,7 @@ const NOT_OPENED = "Не удалось открыть смену";
 /** The revision of the day that a reply names, if it names one. */
 export function readWorkdayRevision(reply: Reply): number | undefined {
   const revision = reply.revision ?? asRecord(reply.day).revision ?? undefined;
-  if (revision === undefined || (typeof revision === "number" && Number.isSafeInteger(revision) && revision >= 0)) {
-    return revision;
-  }
+  if (revision === undefined || isCount(revision)) return revision;
   throw new Error("Ревизия рабочего дня не подтверждена. Обнови рабочий день.");
 }
 

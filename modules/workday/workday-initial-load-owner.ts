@@ -5,7 +5,7 @@ import { html } from "../../lib/html";
 import { icon } from "../../lib/icon";
 import { paint } from "../../lib/paint";
 import { publish } from "../../lib/publish";
-import { rowIsEmpty } from "../../lib/workday-row";
+import { rowIsEmpty, showsOneDay } from "../../lib/workday-row";
 import type { InitialLoadOwner, Timer, WorkdayContext } from "./workday-context";
 import { lockPlanField } from "./workday-day-read";
 import { retainsOwner } from "./workday-merge-owner/read-display";
@@ -27,8 +27,7 @@ function create(context: WorkdayContext): InitialLoadOwner {
   let retries = 0;
   let retryScope = "";
 
-  const isOnScreen = (scope: WorkdayScope) =>
-    state.route === "today" && !state.rangeMode && context.currentWorkdayScope() === scope;
+  const isOnScreen = (scope: WorkdayScope) => showsOneDay(state) && context.currentWorkdayScope() === scope;
 
   function ensureWorkdayDate(): string {
     if (isIsoDate(state.date)) return state.date;

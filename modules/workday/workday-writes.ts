@@ -62,6 +62,15 @@ export function typedMoney(bridge: WorkdayBridge, text: string): string {
   return isMoneyText(text) ? bridge.formatMoney(parseMoney(text)) : `«${text}»`;
 }
 
+export function describeTakings(bridge: WorkdayBridge, row: WorkdayRow): string {
+  return `${row.employee || "Выход"} — ${typedMoney(bridge, row.revenue)}`;
+}
+
+/** For news about money that a toast could let slip by: it stays until the person has read it. */
+export function showNotice(bridge: WorkdayBridge, title: string, lines: readonly string[], advice: string): void {
+  void bridge.askConfirm([title, ...lines, "", advice].join("\n"), { notice: true, okLabel: "Понятно" });
+}
+
 /** The last attempt went wrong. A row that only waits for a connection or in the outbox has not failed. */
 export function hasFailed(row: WorkdayRow): boolean {
   if (!row._unsynced) return false;

@@ -1,3 +1,4 @@
+import { showsOneDay } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { hasFailed } from "../workday-writes";
 
@@ -19,7 +20,7 @@ export function render(context: WorkdayContext, { persistDraft = true } = {}): v
     bridge.renderBetaView();
     owners.manualChecks.renderManualCheck();
     const board = bridge.getDocument().getElementById("betaBoard");
-    if (board?.hidden && state.route === "today" && !state.rangeMode) board.hidden = false;
+    if (board?.hidden && showsOneDay(state)) board.hidden = false;
     paintChrome(context);
 
     const read = state._workdayReadStatus;

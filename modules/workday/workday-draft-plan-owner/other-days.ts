@@ -1,6 +1,7 @@
 import type { WorkdayScope } from "../../../contracts/workday";
 import { formatBusinessDate } from "../../../lib/dates";
 import type { WorkdayContext } from "../workday-context";
+import { showNotice } from "../workday-writes";
 
 /** Edits go out only while their own day is open, and the next morning the app opens another. */
 export function createOtherDaysNotice(context: WorkdayContext, daysWithUnsentWork: () => WorkdayScope[]) {
@@ -21,7 +22,6 @@ export function createOtherDaysNotice(context: WorkdayContext, daysWithUnsentWor
     const days = scopes.flatMap(describe);
     if (days.length === 0) return;
     const advice = "Выбери этот город и дату в рабочем дне, чтобы отправить правки.";
-    const lines = ["На устройстве остались неотправленные правки", ...days, "", advice];
-    void bridge.askConfirm(lines.join("\n"), { notice: true, okLabel: "Понятно" });
+    showNotice(bridge, "На устройстве остались неотправленные правки", days, advice);
   };
 }

@@ -1,5 +1,6 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { closest } from "../../../lib/dom";
+import { isControl } from "../../../lib/patch-fields";
 import { clampTime24, formatTime24Live } from "../workday-row-codec/time-text";
 
 export type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
@@ -11,10 +12,6 @@ export interface FieldEdit {
   control: Control;
   /** The person has finished with the field; false for a keystroke. */
   committed: boolean;
-}
-
-export function isControl(target: unknown): target is Control {
-  return [HTMLInputElement, HTMLSelectElement, HTMLTextAreaElement].some((kind) => target instanceof kind);
 }
 
 export function cardAndRow(event: Event, rows: readonly WorkdayRow[]): Pick<FieldEdit, "card" | "row"> | undefined {

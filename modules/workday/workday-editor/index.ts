@@ -1,10 +1,11 @@
 // Turns what the operator does in the shift cards into changes of the day's rows and the saves that follow.
 import { html } from "../../../lib/html";
 import { paint } from "../../../lib/paint";
+import { isControl } from "../../../lib/patch-fields";
 import { publish } from "../../../lib/publish";
 import type { WorkdayContext } from "../workday-context";
 import { clampTime24, formatTime24Live } from "../workday-row-codec/time-text";
-import { type Control, cardAndRow, type FieldEdit, isControl, putBack, setValue, tidyTime } from "./controls";
+import { type Control, cardAndRow, type FieldEdit, putBack, setValue, tidyTime } from "./controls";
 import { createEditSteps } from "./edit-steps";
 import { createHistory } from "./history";
 import { awaitsCommit, createPeopleEdits } from "./people";

@@ -1,10 +1,11 @@
 import type { ShiftContent } from "../../../contracts/workday";
 import { isMoneyText } from "../../../lib/money";
+import { isControl } from "../../../lib/patch-fields";
 import { FIRST_DAY_LEVEL } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { isSameAmount } from "../workday-row-codec/compare";
 import { typedMoney } from "../workday-writes";
-import { cardAndRow, type FieldEdit, isControl } from "./controls";
+import { cardAndRow, type FieldEdit } from "./controls";
 import type { EditSteps } from "./edit-steps";
 import { clearReferral } from "./referral";
 

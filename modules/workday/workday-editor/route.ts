@@ -1,12 +1,9 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { closest } from "../../../lib/dom";
-import { isRouteComplete } from "../../../lib/workday-row";
+import { isRouteComplete, MAX_ROUTE_MOVES } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { cardAndRow, type FieldEdit, tidyTime } from "./controls";
 import type { EditSteps } from "./edit-steps";
-
-/** Besides the point at which the shift starts. */
-const MAX_EXTRA_POINTS = 2;
 
 function blankPoint() {
   return { location_name: "", starts_at: "" };
@@ -27,7 +24,7 @@ export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
   function editRoutePoint(edit: FieldEdit): void {
     const { row, control } = edit;
     const index = Number(control.dataset.routeIndex);
-    if (!Number.isInteger(index) || index < 0 || index >= MAX_EXTRA_POINTS) return;
+    if (!Number.isInteger(index) || index < 0 || index >= MAX_ROUTE_MOVES) return;
     while (row.routePoints.length < index) row.routePoints.push(blankPoint());
     const point = row.routePoints[index] ?? blankPoint();
     row.routePoints[index] = point;
@@ -41,7 +38,7 @@ export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
 
   function addPoint(row: WorkdayRow): void {
     const index = row.routePoints.length;
-    if (index >= MAX_EXTRA_POINTS) {
+    if (index >= MAX_ROUTE_MOVES) {
       context.bridge.showToast("В одном выходе можно указать максимум три точки.", "info");
       return;
     }

@@ -2,6 +2,7 @@
 import type { DayChecksReadStatus, DayChecksSnapshot } from "../../../contracts/checks";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { ChecksReadOptions } from "../../../contracts/globals/workday";
+import { isIsoDate } from "../../../lib/dates";
 import { paintText } from "../../../lib/paint";
 import { publish } from "../../../lib/publish";
 import { showsOneDay } from "../../../lib/workday-row";
@@ -193,7 +194,7 @@ function create(context: WorkdayContext) {
     const callerContinues = () => !signal?.aborted && (canContinue?.() ?? true);
     if (state.bootHalted || !state.profile?.role || !callerContinues()) return false;
     hideClassicBoard();
-    if (!showsOneDay(state) || !bridge.currentCity() || !/^\d{4}-\d\d-\d\d$/.test(state.date)) {
+    if (!showsOneDay(state) || !bridge.currentCity() || !isIsoDate(state.date)) {
       invalidateChecksRequest();
       bridge.setTodayHasChecks(false);
       return false;

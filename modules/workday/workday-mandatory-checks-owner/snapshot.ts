@@ -2,7 +2,7 @@ import type { CheckItem, DayChecksEvent, DayChecksSnapshot, PhotographerChecksTo
 import type { Reply } from "../../../contracts/reply";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { nameKey } from "../../../lib/checks";
-import { asNumber, asText, isRecord } from "../../../lib/parse";
+import { asNumber, asText, isCount, isRecord } from "../../../lib/parse";
 
 type Fields = Record<string, unknown>;
 
@@ -15,7 +15,7 @@ function amount(value: unknown): number {
 }
 
 function count(value: unknown): number {
-  return typeof value === "number" && Number.isSafeInteger(value) && value >= 0 ? value : refuse("count");
+  return isCount(value) ? value : refuse("count");
 }
 
 function records(value: unknown): Fields[] {

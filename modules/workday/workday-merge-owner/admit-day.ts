@@ -6,21 +6,20 @@ import { asRecord, asRecords } from "../../../lib/parse";
 import { rowIsEmpty } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { isDayFinance, takeDayIdentity } from "../workday-day-read";
-import { typedMoney } from "../workday-writes";
+import { describeTakings, showNotice, typedMoney } from "../workday-writes";
 import { reconcileRows, rowsOfClosedDay } from "./reconcile";
 
 /** A colleague closed the day under the operator's hands: nothing can be sent any more, so say what is left. */
 function reportUnsent({ bridge, owners }: WorkdayContext, rows: readonly WorkdayRow[], plan: string | undefined): void {
   const allKept = rows.map((row) => owners.drafts.keepRecoveryCopy(row)).every(Boolean);
-  const unsent = rows.map((row) => `${row.employee || "Выход"} — ${typedMoney(bridge, row.revenue)}`);
+  const unsent = rows.map((row) => describeTakings(bridge, row));
   if (plan !== undefined) unsent.push(`План дня — ${typedMoney(bridge, plan)}`);
   if (unsent.length === 0) return;
   const advice =
     allKept && rows.length > 0
       ? "Копия осталась на этом устройстве. Чтобы внести правки, попроси открыть смену."
       : "Запиши эти суммы. Чтобы внести правки, попроси открыть смену.";
-  const lines = ["Смену закрыли, а эти правки не отправлены", ...unsent, "", advice];
-  void bridge.askConfirm(lines.join("\n"), { notice: true, okLabel: "Понятно" });
+  showNotice(bridge, "Смену закрыли, а эти правки не отправлены", unsent, advice);
 }
 
 /** Applies an accepted day read in one step, so that no edit can fall between its parts. */

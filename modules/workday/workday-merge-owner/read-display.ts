@@ -1,4 +1,5 @@
 import type { DayFinance, ReadContext, WorkdayReadStatus } from "../../../contracts/workday";
+import { showsOneDay } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { rowFingerprint } from "../workday-row-codec/compare";
 
@@ -29,11 +30,7 @@ export function createReadDisplay(context: WorkdayContext) {
     const reader = captureWorkdayReadContext(false);
     const route = bridge.captureWorkdayChecksReadContext(false);
     const generation = context.getWorkdayAckGeneration();
-    const isSameDay = () =>
-      context.getWorkdayAckGeneration() === generation &&
-      state.route === "today" &&
-      !state.rangeMode &&
-      reader.current();
+    const isSameDay = () => context.getWorkdayAckGeneration() === generation && showsOneDay(state) && reader.current();
     const entry: WorkdayReadStatus = {
       scope: context.currentWorkdayScope(),
       generation,

@@ -1,5 +1,6 @@
 import type { ArenaPilotMeta } from "../../../contracts/workday-reads";
 import { withQuery } from "../../../lib/api";
+import { isIsoDate } from "../../../lib/dates";
 import { asRecords, asText, errorMessage } from "../../../lib/parse";
 import { workdayScope } from "../../../lib/workday-row";
 import { acceptedReply, FRESH_READ, type ReadTools } from "./read-tools";
@@ -63,7 +64,7 @@ export function createNetworkRead({ context, arena, denied }: ReadTools) {
   async function read({ current, retained }: ReadTurn): Promise<boolean> {
     const previous = context.state.workdayArenaNetwork;
     const date = context.state.date.trim();
-    if (!/^\d{4}-\d\d-\d\d$/.test(date)) {
+    if (!isIsoDate(date)) {
       show({ loadedAt: 0, ...previous, key: "", loading: false, error: "Не выбрана дата Арены" });
       return false;
     }

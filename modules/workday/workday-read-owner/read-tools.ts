@@ -1,4 +1,5 @@
 import type { Duel } from "../../../contracts/workday-reads";
+import { accepted } from "../../../lib/api";
 import { asRecords, asText } from "../../../lib/parse";
 import type { JsonAnswer, WorkdayContext } from "../workday-context";
 
@@ -29,8 +30,7 @@ export function isDenial({ response }: JsonAnswer): boolean {
 }
 
 export function acceptedReply({ response, data }: JsonAnswer, fallback: string) {
-  if (!response.ok || data.ok !== true) throw new Error(data.error || fallback);
-  return data;
+  return accepted({ response, reply: data }, fallback);
 }
 
 export function liveDuels(duels: unknown): Duel[] {

@@ -1,7 +1,7 @@
 import type { RoutePoint, ServerId, ShiftRevision, WorkdayRow } from "../../../contracts/workday";
 import { LEVEL_TO_CODE } from "../../../lib/levels";
 import { isMoneyText, parseMoney } from "../../../lib/money";
-import { isRouteComplete, referralMembers } from "../../../lib/workday-row";
+import { isRouteComplete, MAX_ROUTE_MOVES, referralMembers } from "../../../lib/workday-row";
 import { clampTime24 } from "./time-text";
 
 /** Older than every revision of a shift: a save built on it goes through only where there is no such shift yet. */
@@ -46,7 +46,7 @@ function amountOf(row: WorkdayRow, field: keyof typeof NOT_A_NUMBER): number {
 }
 
 function routeOf(row: WorkdayRow): RoutePoint[] {
-  const points = row.routePoints.slice(0, 2);
+  const points = row.routePoints.slice(0, MAX_ROUTE_MOVES);
   if (!isRouteComplete(points)) throw new Error("Заполните новую точку и время её начала в маршруте");
   return points.map((point) => ({ location_name: point.location_name.trim(), starts_at: point.starts_at.trim() }));
 }

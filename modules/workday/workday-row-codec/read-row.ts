@@ -9,7 +9,7 @@ import type {
 } from "../../../contracts/workday";
 import { CODE_TO_LEVEL } from "../../../lib/levels";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
-import { FIRST_DAY_LEVEL } from "../../../lib/workday-row";
+import { FIRST_DAY_LEVEL, MAX_ROUTE_MOVES } from "../../../lib/workday-row";
 
 type Fields = Record<string, unknown>;
 
@@ -69,7 +69,7 @@ export function readReferral(source: Fields, level: string) {
 
 function readRoute(points: unknown): RoutePoint[] {
   return asRecords(points)
-    .slice(0, 2)
+    .slice(0, MAX_ROUTE_MOVES)
     .map((point) => ({ location_name: asText(point.location_name), starts_at: asText(point.starts_at) }));
 }
 

@@ -6,7 +6,7 @@ import { parseMoney } from "../../../lib/money";
 import { asNumber, asRecord } from "../../../lib/parse";
 import { TEST_IDENTITY } from "../../../lib/settings";
 import type { WorkdayContext } from "../workday-context";
-import { postTimed, typedMoney } from "../workday-writes";
+import { describeTakings, postTimed, showNotice } from "../workday-writes";
 import type { SaveQueue } from "./save-queue";
 
 const LINKED_RECORDS = ["linked_addons", "linked_day_plan", "linked_plan", "linked_hiring"];
@@ -120,10 +120,9 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
   function tellOfReturnedRows(): void {
     const returned = state.rows.filter((row) => deletedIds.delete(row.id));
     if (returned.length === 0) return;
-    const shifts = returned.map((row) => `${row.employee || "Выход"} — ${typedMoney(bridge, row.revenue)}`);
+    const shifts = returned.map((row) => describeTakings(bridge, row));
     const advice = "Правка дошла до сервера уже после удаления. Если выход не нужен, удали его ещё раз.";
-    const lines = ["Удалённый выход вернулся", ...shifts, "", advice];
-    void bridge.askConfirm(lines.join("\n"), { notice: true, okLabel: "Понятно" });
+    showNotice(bridge, "Удалённый выход вернулся", shifts, advice);
   }
 
   async function deleteRow(rowId: string): Promise<boolean> {

@@ -2,15 +2,12 @@ import type { Html } from "../../../contracts/html";
 import type { RoutePoint, WorkdayRow } from "../../../contracts/workday";
 import { html } from "../../../lib/html";
 import { icon } from "../../../lib/icon";
-import { isRouteComplete } from "../../../lib/workday-row";
+import { isRouteComplete, MAX_ROUTE_MOVES } from "../../../lib/workday-row";
 import { mayEdit } from "./bridge";
-
-/** A shift may move twice in a day. */
-const MAX_MOVES = 2;
 
 export function routeHeaderSummaryHtml(row: WorkdayRow): Html {
   const moves = row.routePoints
-    .slice(0, MAX_MOVES)
+    .slice(0, MAX_ROUTE_MOVES)
     .filter((point) => isRouteComplete([point]))
     .map((point) => ({ place: point.location_name.trim(), time: point.starts_at.trim() }));
   if (!moves.length) return html``;
@@ -39,7 +36,7 @@ function stopHtml(point: RoutePoint, index: number): Html {
 }
 
 export function routeTimelineHtml(row: WorkdayRow): Html {
-  const moves = row.routePoints.slice(0, MAX_MOVES);
+  const moves = row.routePoints.slice(0, MAX_ROUTE_MOVES);
   const place = row.location.trim();
   return html`<div class="route-editor" role="group" aria-label="Маршрут выхода">
     <h5>Маршрут · ${moves.length + 1}/3</h5>
@@ -53,7 +50,7 @@ export function routeTimelineHtml(row: WorkdayRow): Html {
     ${moves.length > 0 && html`<p class="note">Чек ровно во время смены относится новой точке</p>`}
     ${
       mayEdit() &&
-      moves.length < MAX_MOVES &&
+      moves.length < MAX_ROUTE_MOVES &&
       html`<button class="btn btn-quiet btn-sm" type="button" data-route-add>${icon("plus")}Добавить смену точки</button>`
     }
   </div>`;
