@@ -2,14 +2,14 @@
 // and only for the managers and recruiters who work in one of them. Nobody changes an owner or themselves.
 import { Hono } from "hono";
 import type { AccountAccess, AccountRole } from "../contracts/account-access";
-import { accountRoleOf, administersAccess, isAccountRole } from "../lib/account-roles";
+import { administersAccess, isAccountRole } from "../lib/account-roles";
 import { asText } from "../lib/parse";
 import { readRevision } from "./fields";
 import { type Body, type Call, Refusal, readBody, type Scope } from "./http";
 import { writeOnce } from "./idempotency";
 import { raiseCursor } from "./live-cursor";
-import { profileOf } from "./profile";
-import { demand, ownCity, seesCity, visibleCities } from "./rights";
+import { actorRefOf, profileOf } from "./profile";
+import { demand, ownCity, roleOf, seesCity, visibleCities } from "./rights";
 import { revokeSessions } from "./sessions";
 import type { Account, World } from "./world";
 
@@ -22,14 +22,6 @@ const GRANTABLE_ROLES: Partial<Record<AccountRole, Pick<Account, "role" | "right
 };
 
 const BELOW_AN_ADMINISTRATOR: readonly AccountRole[] = ["manager", "recruiter"];
-
-function roleOf({ role, rights }: Account): AccountRole {
-  return accountRoleOf({ role, ...rights });
-}
-
-function keyOf({ employeeId, accountId }: Account): string {
-  return employeeId ? `emp:${employeeId}` : `a:${accountId}`;
-}
 
 function sharedCities(world: World, actor: Account, account: Account): string[] {
   return visibleCities(world, account)
@@ -56,7 +48,7 @@ function revisionFor(actor: Account, account: Account): number {
 function describe(world: World, actor: Account, account: Account): AccountAccess {
   const cities = sharedCities(world, actor, account);
   return {
-    accountKey: keyOf(account),
+    accountKey: actorRefOf(account),
     full_name: account.fullName,
     login: account.login,
     role: roleOf(account),
@@ -124,7 +116,7 @@ export const accountAccessRoutes = new Hono<Scope>()
     }
     // The person is looked for inside: a repeat must get its reply also when the write took them out of sight.
     return writeOnce(call, body, () => {
-      const target = world.accounts.find((one) => keyOf(one) === body.targetRef && maySee(world, actor, one));
+      const target = world.accounts.find((one) => actorRefOf(one) === body.targetRef && maySee(world, actor, one));
       if (!target) throw new Refusal(404, "Аккаунт не найден");
       demand(mayChange(world, actor, target), "Этот аккаунт тебе менять нельзя");
       if (readRevision(body.expectedRevision) !== revisionFor(actor, target)) {

@@ -1,4 +1,5 @@
 import { Hono } from "hono";
+import { b64urlToBuf } from "../lib/base64url";
 import { asText } from "../lib/parse";
 import { randomHex } from "./bytes";
 import { readText } from "./fields";
@@ -34,8 +35,7 @@ function readAvatar(value: unknown, current: Account["avatar"]): Account["avatar
 export function pictureResponse(call: Call, account: Account): Response {
   const [, type, base64] = PICTURE.exec(account.avatar?.dataUrl ?? "") ?? [];
   if (!type || !base64) return call.body(null, 204);
-  const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));
-  return call.body(bytes, 200, { "Content-Type": type, "X-Content-Type-Options": "nosniff" });
+  return call.body(b64urlToBuf(base64), 200, { "Content-Type": type, "X-Content-Type-Options": "nosniff" });
 }
 
 export const ownProfileRoutes = new Hono<Scope>()

@@ -1,9 +1,9 @@
 import { Hono } from "hono";
 import type { PresenceEntry } from "../contracts/presence";
-import { accountRoleOf, ROLE_LABELS } from "../lib/account-roles";
+import { ROLE_LABELS } from "../lib/account-roles";
 import { asNumber, asText, isRecord } from "../lib/parse";
 import { type Body, readBody, type Scope } from "./http";
-import { demand, visibleCities } from "./rights";
+import { demand, roleOf, visibleCities } from "./rights";
 import { requestedDay } from "./workday/days";
 
 const LIFETIME_MS = 25_000;
@@ -44,7 +44,7 @@ export const presenceRoutes = new Hono<Scope>()
       return {
         uid: id,
         name: fullName,
-        roleLabel: ROLE_LABELS[accountRoleOf({ role: colleague.role, ...colleague.rights })],
+        roleLabel: ROLE_LABELS[roleOf(colleague)],
         ...place,
         lastSeen: Math.max(0, Math.round((now - at) / 1000)),
         av: avatar?.version ?? "",

@@ -20,6 +20,10 @@ const NO_RIGHTS = {
   mustChangePassword: false,
 };
 
+export function actorRefOf({ employeeId, accountId }: Account): string {
+  return employeeId ? `emp:${employeeId}` : `a:${accountId}`;
+}
+
 /** Nothing in it may change by itself: the client reloads the page when the rights differ from the last answer. */
 export function profileOf(world: World, account: Account): SignedInProfile {
   const cities = visibleCities(world, account);
@@ -28,7 +32,7 @@ export function profileOf(world: World, account: Account): SignedInProfile {
   return {
     id: account.id,
     accountId: account.accountId,
-    actorRef: account.employeeId ? `emp:${account.employeeId}` : `a:${account.accountId}`,
+    actorRef: actorRefOf(account),
     role: account.role,
     full_name: account.fullName,
     username: account.login,

@@ -1,4 +1,6 @@
 // 403 means "this right is missing or was withdrawn" and nothing else: the client erases its saved reads on it.
+import type { AccountRole } from "../contracts/account-access";
+import { accountRoleOf } from "../lib/account-roles";
 import { asText } from "../lib/parse";
 import { HOSTS } from "../lib/settings";
 import { type Call, Refusal } from "./http";
@@ -6,6 +8,10 @@ import type { Account, City, World } from "./world";
 
 export function demand(allowed: boolean | undefined, message = "Недостаточно прав"): void {
   if (!allowed) throw new Refusal(403, message, { code: "FORBIDDEN" });
+}
+
+export function roleOf({ role, rights }: Account): AccountRole {
+  return accountRoleOf({ role, ...rights });
 }
 
 export function seesCity(account: Account, city: City): boolean {

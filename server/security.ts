@@ -1,10 +1,10 @@
 import { Hono } from "hono";
 import type { SecurityLoginItem, SecuritySessionItem, SignInFacts } from "../contracts/account-security";
-import { accountRoleOf, administersAccess } from "../lib/account-roles";
+import { administersAccess } from "../lib/account-roles";
 import { readWhole } from "./fields";
 import { type Call, Refusal, type Scope } from "./http";
 import { pictureResponse } from "./own-profile";
-import { seesCity, visibleCities } from "./rights";
+import { roleOf, seesCity, visibleCities } from "./rights";
 import { isAlive, type Session } from "./sessions";
 import { type Account, timestamp } from "./world";
 
@@ -18,7 +18,7 @@ function oversees({ var: { world, account: caller } }: Call, account: Account): 
   if (account === caller) return true;
   if (!caller.rights.is_admin || !administersAccess({ role: caller.role, ...caller.rights })) return false;
   if (caller.rights.can_manage_users) return true;
-  const isBelow = BELOW_AN_ADMINISTRATOR.includes(accountRoleOf({ role: account.role, ...account.rights }));
+  const isBelow = BELOW_AN_ADMINISTRATOR.includes(roleOf(account));
   return isBelow && visibleCities(world, account).some((city) => seesCity(caller, city));
 }
 

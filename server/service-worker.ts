@@ -1,5 +1,6 @@
 // Keeps one whole build of the app, so that it starts without a network and repeat visits ask only for the page.
 // The server names its build in a header; kept files are never combined with a page of another build.
+import { sleep, waitAtMost } from "../lib/async";
 import { versioned } from "../lib/module-files";
 
 declare const __APP_SHELL__: { build: string; files: string[]; onDemand: string[] };
@@ -38,7 +39,7 @@ function kept(path: string): Promise<Response | undefined> {
 
 /** One file at a time and under the page's own address for it, so that what the page has loaded costs only a 304. */
 async function install(): Promise<void> {
-  await new Promise((resolve) => setTimeout(resolve, HEAD_START_MS));
+  await sleep(HEAD_START_MS);
   const cache = await caches.open(cacheName);
   for (const path of [...files, PAGE]) {
     if (onDemand.includes(path) || (await kept(path))) continue;
@@ -72,8 +73,7 @@ async function fetchFile(request: Request, path: string): Promise<Response> {
 /** The server decides (it may lead to the sign-in); the kept page stands in when the server is silent or sick. */
 async function openPage(request: Request): Promise<Response> {
   const asked = fetch(request);
-  const silence = new Promise<undefined>((resolve) => setTimeout(resolve, PAGE_PATIENCE_MS));
-  const early = await Promise.race([asked, silence]).catch(() => undefined);
+  const early = await waitAtMost(asked, PAGE_PATIENCE_MS).catch(() => undefined);
   const response = early && early.status < 500 ? early : ((await kept(PAGE)) ?? (await asked));
   // From here on this worker only passes requests through, until the new build's worker replaces it.
   if (response.ok && response.headers.has("X-Tarkel-Build") && !isOwnBuild(response)) await caches.delete(cacheName);
