@@ -2,14 +2,11 @@ import type { Page } from "@playwright/test";
 import type { DayChecksSnapshot } from "../contracts/checks";
 import type { WorkDayReply } from "../contracts/workday-api";
 import { type App, expect, TEST_DATE, test } from "./support/app";
+import { cardOf, takingsOf } from "./support/business-day";
 
 const DAY = `city=severogorsk&date=${TEST_DATE}`;
 const MANUAL_CHECK = { method: "POST", path: "/api/checks/manual" };
 const VERA = "Вера Зимина";
-
-const cardOf = (page: Page, name: string) =>
-  page.locator(".beta-row", { has: page.locator(".beta-name", { hasText: name }) });
-const takings = (page: Page, name: string) => cardOf(page, name).locator('[data-field="revenue"]');
 
 async function openDay(app: App, login = "manager"): Promise<Page> {
   const page = await app.open(login, { route: "today" });
@@ -62,14 +59,14 @@ test("a manual check whose reply was lost is submitted again and counts once; th
   await form.submit();
   await expect(form.dialog).toBeHidden();
   await expect(page.locator("#toast")).toHaveText(`Чек 1 500 ₽ добавлен: ${VERA}`);
-  await expect(takings(page, VERA)).toHaveValue("1500");
+  await expect(takingsOf(page, VERA)).toHaveValue("1500");
   await expect(page.locator("#betaChecks .beta-check-row").first()).toHaveText(/Вера Зимина\s+CRM\s+1\s500\s₽/);
   expect(await checksOf(app, VERA)).toEqual([1500]);
 
   await form.open();
   await expect(form.amount).toBeFocused();
   await page.keyboard.type("1500\n");
-  await expect(takings(page, VERA)).toHaveValue("3000");
+  await expect(takingsOf(page, VERA)).toHaveValue("3000");
   expect(await checksOf(app, VERA)).toEqual([1500, 1500]);
 });
 
@@ -93,7 +90,7 @@ test("the form names what is missing, and neither closes nor sends twice while a
   await form.amount.press("Enter");
   await page.keyboard.press("Escape");
   await page.mouse.click(5, 5);
-  await expect(takings(page, VERA)).toHaveValue("500", { timeout: 15_000 });
+  await expect(takingsOf(page, VERA)).toHaveValue("500", { timeout: 15_000 });
   await expect(form.hint).toHaveText("Сохраняю чек и проверяю запись…");
   held.off();
   await expect(form.dialog).toBeHidden();
@@ -133,7 +130,7 @@ test("a photographer's first check brings their card along", async ({ app }) => 
   await expect(cardOf(page, "Кирилл Беляев").locator(".beta-sub")).toHaveText(/1 чек\s*18:4\d · \d мин/, {
     timeout: 15_000,
   });
-  await expect(takings(page, "Кирилл Беляев")).toHaveValue("900");
+  await expect(takingsOf(page, "Кирилл Беляев")).toHaveValue("900");
 });
 
 test("a second shift, picked by Telegram handle, has its own checks and none of the first one's", async ({ app }) => {

@@ -2,7 +2,7 @@
 import type { Page } from "@playwright/test";
 import { liveShifts } from "../server/workday/records";
 import { type App, expect, test } from "./support/app";
-import { cardOf, openWorkday, storedDay, storedShift } from "./support/business-day";
+import { cardOf, fieldOf, openWorkday, storedDay, storedShift } from "./support/business-day";
 
 const EDITS_EACH = 100;
 const FIELDS = ["revenue", "camera", "bonus"] as const;
@@ -10,8 +10,6 @@ const WITH_CHECKS = "Анна Ветрова";
 
 /** What stands in each field, under "name: field". */
 type Sheet = Record<string, string>;
-
-const fieldOf = (page: Page, name: string, field: string) => cardOf(page, name).locator(`[data-field="${field}"]`);
 
 function spoilEverySecondWrite({ switches }: App, login: string) {
   const { cut, refuse, garble, hold, dropReply, garbleReply, holdReply } = switches;

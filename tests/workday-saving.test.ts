@@ -2,7 +2,7 @@
 import type { Page } from "@playwright/test";
 import { liveShifts } from "../server/workday/records";
 import { type App, expect, TEST_DATE, test } from "./support/app";
-import { cardOf, openWorkday, storedDay, storedShift, watchToasts } from "./support/business-day";
+import { button, cardOf, openWorkday, storedDay, storedShift, takingsOf, watchToasts } from "./support/business-day";
 import { startStopwatch } from "./support/stopwatch";
 
 const VERA = "Вера Зимина";
@@ -13,9 +13,7 @@ const DAY_READ = { method: "GET", path: /^\/api\/work-day\?/ };
 const SHIFT_SAVE = { method: "POST", path: "/api/work-day/shift" };
 const SLOW = { timeout: 20_000 };
 
-const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 const badge = (page: Page) => page.locator("#saveState");
-const takingsOf = (page: Page, name: string) => cardOf(page, name).locator('[data-field="revenue"]');
 const storedTakings = (app: App, name: string) =>
   liveShifts(storedDay(app))
     .filter(({ fields }) => fields.employee_name === name)

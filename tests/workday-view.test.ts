@@ -1,15 +1,8 @@
 import type { Locator, Page } from "@playwright/test";
 import { type App, expect, test } from "./support/app";
+import { cardOf, fieldOf } from "./support/business-day";
 
 const DAY_READ = { method: "GET", path: /^\/api\/work-day\?/ };
-
-function card(page: Page, name: string): Locator {
-  return page.locator(".beta-row", { has: page.locator(".beta-name", { hasText: name }) });
-}
-
-function field(page: Page, name: string, key: string): Locator {
-  return card(page, name).locator(`[data-field="${key}"]`);
-}
 
 async function openDay(app: App, login = "manager", phone = false): Promise<Page> {
   const page = await app.open(login, { route: "today", phone });
@@ -50,7 +43,7 @@ test("typing is never disturbed while a colleague saves and checks arrive", asyn
   const [page, colleague] = await Promise.all([openDay(app), openDay(app, "admin")]);
   await page.locator('[data-beta-sort="rev"]').click();
   const order = await page.locator(".beta-name").allTextContents();
-  const takings = field(page, "Данияр Касымов", "revenue");
+  const takings = fieldOf(page, "Данияр Касымов", "revenue");
   await takings.click();
   await page.keyboard.type("10");
   await page.keyboard.press("ArrowLeft");
@@ -58,11 +51,11 @@ test("typing is never disturbed while a colleague saves and checks arrive", asyn
   const changes = await watchChanges(page.locator("#betaBoard"));
 
   for (const [round, digit] of [..."234"].entries()) {
-    await field(colleague, "Вера Зимина", "revenue").fill(`${round + 7}000`);
+    await fieldOf(colleague, "Вера Зимина", "revenue").fill(`${round + 7}000`);
     app.switches.deliverCheck({ employee: "Софья Лунина", amount: 1000 });
     await page.keyboard.type(digit);
-    await expect(field(page, "Вера Зимина", "revenue")).toHaveValue(`${round + 7}000`, { timeout: 15_000 });
-    await expect(card(page, "Софья Лунина").locator(".beta-sub-checks")).toContainText(`${round + 4} чек`);
+    await expect(fieldOf(page, "Вера Зимина", "revenue")).toHaveValue(`${round + 7}000`, { timeout: 15_000 });
+    await expect(cardOf(page, "Софья Лунина").locator(".beta-sub-checks")).toContainText(`${round + 4} чек`);
     const typing = await input?.evaluate((own: HTMLInputElement) => [
       own === document.activeElement,
       own.value,
@@ -84,7 +77,7 @@ test("an unchanged tick touches no element", async ({ app }) => {
   // A new minute rightly moves the durations on, so the page's date stands still while its timers run.
   const page = await openDay(app);
   await page.clock.setFixedTime(app.world.now());
-  await card(page, "Анна Ветрова").locator("[data-beta-toggle]").press("Enter");
+  await cardOf(page, "Анна Ветрова").locator("[data-beta-toggle]").press("Enter");
   await expect(page.locator(".motion-ripple, .motion-value-change")).toHaveCount(0);
   await page.evaluate("mergeServerShifts(true).then(() => loadCityChecks())");
   const changes = await watchChanges(page.locator("#todayPage"));
@@ -97,14 +90,14 @@ test("an unchanged tick touches no element", async ({ app }) => {
 
 test("a check that raises the takings under the caret is not undone by leaving the field", async ({ app }) => {
   const page = await openDay(app);
-  const takings = field(page, "Данияр Касымов", "revenue");
+  const takings = fieldOf(page, "Данияр Касымов", "revenue");
   await takings.click();
   await page.keyboard.type("5000");
   await expect.poll(() => serverTakings(app, "Данияр Касымов")).toBe(5000);
-  await expect(card(page, "Данияр Касымов")).not.toHaveClass(/is-unsynced/);
+  await expect(cardOf(page, "Данияр Касымов")).not.toHaveClass(/is-unsynced/);
 
   app.switches.deliverCheck({ employee: "Данияр Касымов", amount: 600 });
-  await expect(card(page, "Данияр Касымов").locator(".rev-shown")).toHaveText("5 600 ₽", { timeout: 15_000 });
+  await expect(cardOf(page, "Данияр Касымов").locator(".rev-shown")).toHaveText("5 600 ₽", { timeout: 15_000 });
   await expect(takings).toHaveValue("5000");
   await takings.blur();
   await expect(takings).toHaveValue("5600");
@@ -113,7 +106,7 @@ test("a check that raises the takings under the caret is not undone by leaving t
 
 test("cancelling a reduction puts the takings back, although the caret is in the field", async ({ app }) => {
   const page = await openDay(app);
-  const takings = field(page, "Анна Ветрова", "revenue");
+  const takings = fieldOf(page, "Анна Ветрова", "revenue");
   await takings.fill("3000");
   await page.getByRole("dialog").getByRole("button", { name: "Отмена" }).click();
   await expect(takings).toBeFocused();
@@ -123,7 +116,7 @@ test("cancelling a reduction puts the takings back, although the caret is in the
 test("the preview counts the day as the server then does", async ({ app }) => {
   const page = await openDay(app);
   const save = app.switches.hold({ method: "POST", path: "/api/work-day/shift" });
-  await field(page, "Софья Лунина", "revenue").fill("6 001");
+  await fieldOf(page, "Софья Лунина", "revenue").fill("6 001");
   await save.hit;
   await expect(page.locator("[data-workday-read-status]")).toHaveText("Предпросмотр · есть неподтверждённые изменения");
   const money = page.locator('[data-rblock]:not([data-rblock="activity"])');
@@ -138,12 +131,12 @@ test("the preview counts the day as the server then does", async ({ app }) => {
 test("takings that are no number leave the day's figures at what the server holds", async ({ app }) => {
   const page = await openDay(app);
   const hero = page.locator(".figure-hero");
-  const takings = field(page, "Анна Ветрова", "revenue");
+  const takings = fieldOf(page, "Анна Ветрова", "revenue");
   await takings.fill("12о00");
   await takings.blur();
   await expect(takings).toHaveAttribute("aria-invalid", "true");
   await expect(hero).toHaveText("42 050 ₽");
-  await expect(card(page, "Анна Ветрова").locator("[data-rev-chip]")).toHaveCount(0);
+  await expect(cardOf(page, "Анна Ветрова").locator("[data-rev-chip]")).toHaveCount(0);
   await takings.fill("12400");
   await expect(hero).toHaveText("43 050 ₽");
 
@@ -156,9 +149,9 @@ test("a read of the checks that gave way to the operator's own save is no failur
   const read = app.switches.holdReply({ method: "GET", path: "/api/checks" });
   await read.hit;
   const changes = await watchChanges(page.locator("#betaBoard"));
-  await field(page, "Вера Зимина", "revenue").fill("1000");
-  await expect(card(page, "Вера Зимина")).toHaveClass(/is-unsynced/);
-  await expect(card(page, "Вера Зимина")).not.toHaveClass(/is-unsynced/);
+  await fieldOf(page, "Вера Зимина", "revenue").fill("1000");
+  await expect(cardOf(page, "Вера Зимина")).toHaveClass(/is-unsynced/);
+  await expect(cardOf(page, "Вера Зимина")).not.toHaveClass(/is-unsynced/);
   read.off();
   app.switches.deliverCheck({ employee: "Софья Лунина", amount: 1000 });
   await expect(page.locator(".beta-checks-summary")).toContainText("55 чеков", { timeout: 15_000 });
@@ -168,7 +161,7 @@ test("a read of the checks that gave way to the operator's own save is no failur
 test("an observer can open every card and is offered nothing to change", async ({ app }) => {
   for (const phone of [false, true]) {
     const page = await openDay(app, "observer", phone);
-    await card(page, "Марья Ёлкина").locator("[data-beta-toggle]").press("Enter");
+    await cardOf(page, "Марья Ёлкина").locator("[data-beta-toggle]").press("Enter");
     await expect(page.locator(".beta-row.open")).toContainText("Съёмка");
     await expect(page.locator(".workday-view-only")).toBeVisible();
     const fields = page.locator("#betaBoard :is(input, select, textarea):enabled:not([readonly]):visible");
@@ -181,7 +174,7 @@ test("a long wait for the server and a failed read are said in words", async ({ 
   const page = await openDay(app);
   const status = page.locator("[data-workday-read-status]");
   const read = app.switches.hold(DAY_READ);
-  await field(page, "Вера Зимина", "revenue").fill("1000");
+  await fieldOf(page, "Вера Зимина", "revenue").fill("1000");
   await expect(status).toContainText(/Обновляем рабочий день|Загружаем рабочий день|Финансы обновляются/, {
     timeout: 15_000,
   });
@@ -197,21 +190,21 @@ test("a long wait for the server and a failed read are said in words", async ({ 
 test("a new card is filled from the keyboard and stays put until the operator leaves it", async ({ app }) => {
   const page = await openDay(app);
   await page.locator("#addRowButton").click();
-  await expect(field(page, "Новый сотрудник", "employee")).toBeFocused();
+  await expect(fieldOf(page, "Новый сотрудник", "employee")).toBeFocused();
   await page.keyboard.type("Кирилл Беляев\n");
-  await expect(field(page, "Кирилл Беляев", "phone")).toBeFocused();
-  await expect(field(page, "Кирилл Беляев", "phone")).not.toHaveValue("");
+  await expect(fieldOf(page, "Кирилл Беляев", "phone")).toBeFocused();
+  await expect(fieldOf(page, "Кирилл Беляев", "phone")).not.toHaveValue("");
 
   const place = async () => (await page.locator(".beta-name").allTextContents()).indexOf("Кирилл Беляев");
   const before = await place();
-  await field(page, "Кирилл Беляев", "startedAt").click();
+  await fieldOf(page, "Кирилл Беляев", "startedAt").click();
   await page.keyboard.type("930\n1730\nПричал");
-  await expect(card(page, "Кирилл Беляев").locator(".beta-times")).toHaveText("09:30–17:308:00");
+  await expect(cardOf(page, "Кирилл Беляев").locator(".beta-times")).toHaveText("09:30–17:308:00");
   expect(await place()).toBe(before);
 
-  await field(page, "Кирилл Беляев", "location").blur();
+  await fieldOf(page, "Кирилл Беляев", "location").blur();
   await expect.poll(place).toBe(9);
-  await expect(card(page, "Кирилл Беляев").locator(".beta-point")).toContainText("Причал");
+  await expect(cardOf(page, "Кирилл Беляев").locator(".beta-point")).toContainText("Причал");
 });
 
 test("the tiles are chosen once and stay chosen", async ({ app }) => {
@@ -235,10 +228,10 @@ test("a shift entered ahead of its start waits until its hour", async ({ app }) 
   const page = await openDay(app);
   const running = page.locator('[data-beta-shift-filter="active"] small');
   await expect(running).toHaveText("6");
-  await expect(card(page, "Вера Зимина").locator(".beta-times")).toHaveText("19:00по плану");
+  await expect(cardOf(page, "Вера Зимина").locator(".beta-times")).toHaveText("19:00по плану");
   await app.fastForward(20 * 60_000);
   await expect(running).toHaveText("7");
-  await expect(card(page, "Вера Зимина").locator(".beta-times")).toContainText("19:000:0");
+  await expect(cardOf(page, "Вера Зимина").locator(".beta-times")).toContainText("19:000:0");
 });
 
 test("on a phone nothing sticks out, with every card unfolded", async ({ app }) => {

@@ -33,8 +33,12 @@ export function button(page: Page, name: string) {
   return page.getByRole("button", { name, exact: true });
 }
 
+export function fieldOf(page: Page, name: string, field: string) {
+  return cardOf(page, name).locator(`[data-field="${field}"]`);
+}
+
 export function takingsOf(page: Page, name: string) {
-  return cardOf(page, name).locator('[data-field="revenue"]');
+  return fieldOf(page, name, "revenue");
 }
 
 /** A message is on screen for two seconds and may be replaced sooner, so the page keeps a list of all it showed. */
