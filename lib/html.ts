@@ -34,3 +34,8 @@ function print(value: HtmlValue): string {
 export function html(parts: TemplateStringsArray, ...values: HtmlValue[]): Html {
   return raw(parts.reduce((markup, part, index) => markup + print(values[index - 1]) + part));
 }
+
+/** What a person typed, such as a name or a comment: it is never translated. */
+export function typed(text: string): Html {
+  return html`<span data-i18n-skip>${text}</span>`;
+}

@@ -45,3 +45,7 @@ const AMOUNT = /^(?:-?(?:\d+(?:[.,]\d{0,2})?|[.,]\d{1,2})(?:\p{Sc}|(?:р|руб|
 export function isMoneyText(value: unknown): boolean {
   return AMOUNT.test(String(value ?? "").replace(/\s/g, ""));
 }
+
+export function sumOf<Item>(items: readonly Item[], amountOf: (item: Item) => number): number {
+  return items.reduce((sum, item) => sum + amountOf(item), 0);
+}

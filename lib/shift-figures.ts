@@ -2,6 +2,7 @@ import type { CheckItem } from "../contracts/checks";
 import type { WorkdayRow } from "../contracts/workday";
 import type { PlanProgress, PlanTone, TierInfo, WorkdayStripData } from "../contracts/workday-view";
 import { isMoneyText, parseMoney } from "./money";
+import { pluralize } from "./text";
 
 export const DEFAULT_SHIFT_PLAN = 5000;
 
@@ -90,4 +91,8 @@ export function fallsShortOfChecks(row: WorkdayRow, checksTotal: number, checks:
   const booked = checks.filter((check) => !check.voided && check.shiftId === String(row.savedId));
   const onTheirWay = Math.max(0, booked.reduce((sum, check) => sum + check.amount, 0) - row._checkTotal);
   return checksTotal > 0 && isMoneyText(row.revenue) && parseMoney(row.revenue) + onTheirWay < checksTotal;
+}
+
+export function shiftsInWords(count: number): string {
+  return `${count} ${pluralize(count, "выход", "выхода", "выходов")}`;
 }

@@ -1,8 +1,9 @@
+import { typed } from "../../lib/html";
 import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
 import { LEAD_SOURCES, LEAD_STATUS_MAP, LEAD_STATUSES } from "../../lib/staff-tables";
 import { fmtPct } from "../../lib/text";
 import { percent, ranking, sum } from "./figures";
-import { emptyBlock, listBlock, type NamedBlock, type Row, typed } from "./markup";
+import { emptyBlock, listBlock, type NamedBlock, type Row } from "./markup";
 
 interface LeadsBoard {
   leads?: readonly unknown[];

@@ -17,11 +17,6 @@ export function _mrow(label: Html | number, value: Html | number): Html {
   return raw(`<div class="msum-row"><span>${label}</span><b>${value}</b></div>`);
 }
 
-/** A name or a text that somebody typed: never translated. */
-export function typed(text: string): Html {
-  return html`<span data-i18n-skip>${text}</span>`;
-}
-
 function head(eyebrow: string, headline?: HtmlValue): Html {
   const figure = headline !== undefined && html`<strong>${headline}</strong>`;
   return html`<div class="dash-head"><span class="dash-eyebrow">${eyebrow}</span>${figure}</div>`;

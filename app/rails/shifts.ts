@@ -1,9 +1,10 @@
 import { addDaysIso } from "../../lib/dates";
 import { globals } from "../../lib/globals";
+import { typed } from "../../lib/html";
 import { asRecord, asRecords, asText } from "../../lib/parse";
 import { SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/shift-board";
 import { ranking, tally } from "./figures";
-import { emptyBlock, listBlock, type NamedBlock, noteBlock, type Row, typed } from "./markup";
+import { emptyBlock, listBlock, type NamedBlock, noteBlock, type Row } from "./markup";
 
 /** The week's cells are keyed "<date>|<time>"; several people can be booked into one. */
 function cellsOf(slots: unknown) {

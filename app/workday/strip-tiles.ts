@@ -7,8 +7,14 @@ import { expose, globals } from "../../lib/globals";
 import { type HtmlValue, html } from "../../lib/html";
 import { icon } from "../../lib/icon";
 import { parseMoney } from "../../lib/money";
-import { BETA_STATUS_HUE, dayIsUnread, workdayChecksDisplay, workdayFinanceDisplay } from "../../lib/shift-figures";
-import { formatDuration, pluralize } from "../../lib/text";
+import {
+  BETA_STATUS_HUE,
+  dayIsUnread,
+  shiftsInWords,
+  workdayChecksDisplay,
+  workdayFinanceDisplay,
+} from "../../lib/shift-figures";
+import { formatDuration } from "../../lib/text";
 import { state } from "../state";
 
 type Day = WorkdayStripData;
@@ -65,7 +71,7 @@ function hero(day: Day): Html {
 }
 
 function activity(day: Day): Html {
-  const shifts = `${day.exits} ${pluralize(day.exits, "выход", "выхода", "выходов")}`;
+  const shifts = shiftsInWords(day.exits);
   const checks = day.chkCount ? `${checkCount(day)} · средний ${money(day.avg)}` : "чеков пока нет";
   const note = `${workdayChecksDisplay(day, checks)} · ${formatDuration(day.hoursSum)}`;
   return figure(workdayFinanceDisplay(day, shifts), workdayFinanceDisplay(day, note));

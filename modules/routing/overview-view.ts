@@ -3,7 +3,8 @@ import { formatBusinessDate } from "../../lib/dates";
 import { html } from "../../lib/html";
 import { icon } from "../../lib/icon";
 import { publish } from "../../lib/publish";
-import { formatDuration, pluralize } from "../../lib/text";
+import { shiftsInWords } from "../../lib/shift-figures";
+import { formatDuration } from "../../lib/text";
 import type { RouterBridge } from "./router-bridge";
 
 /** The page that the three analysis routes share. For any other route it sums up the open day's draft. */
@@ -28,17 +29,13 @@ const ANALYSIS_READS: Readonly<Record<string, (bridge: RouterBridge) => unknown>
   },
 };
 
-function countOfShifts(count: number): string {
-  return `${count} ${pluralize(count, "выход", "выхода", "выходов")}`;
-}
-
 function shiftsSummary(bridge: RouterBridge): Html {
   const { date, rows } = bridge.state;
   const savedDays = String(bridge.listSavedBusinessDates().length);
   return html`<div class="overview-grid">
     <article class="overview-card">
       <span>Открытый день</span><strong>${formatBusinessDate(date)}</strong>
-      <small>${`${countOfShifts(rows.length)} в текущем черновике`}</small>
+      <small>${`${shiftsInWords(rows.length)} в текущем черновике`}</small>
       <a class="btn" href="#today" data-overview-route="today">Открыть рабочий день</a>
     </article>
     ${bridge.overviewMetricCard("hard-drive", "Сохранено локально", savedDays, "рабочих дней в этом браузере")}
@@ -57,7 +54,7 @@ function dayMetrics(bridge: RouterBridge, route: string): Html {
   const { overviewMetricCard: card, formatMoney: money } = bridge;
   const payrollShare = revenue ? Math.round((payroll / revenue) * 100) : 0;
   return html`<div class="overview-grid">
-    ${card("banknote", route === "finance" ? "Сбор" : "Выручка", money(revenue), countOfShifts(exits))}
+    ${card("banknote", route === "finance" ? "Сбор" : "Выручка", money(revenue), shiftsInWords(exits))}
     ${card("clock-3", "Часы", formatDuration(hours), `${money(hourRate)} / час`)}
     ${card("badge-russian-ruble", "Зарплата", money(payroll), `${payrollShare}% от сбора`)}
     ${card("landmark", "Чистыми", money(net), "по текущему черновику")}

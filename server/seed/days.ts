@@ -1,4 +1,5 @@
 import { addDaysIso, BUSINESS_DAY_START_HOUR, cityWallClockToMs } from "../../lib/dates";
+import { sumOf } from "../../lib/money";
 import { DEFAULT_CITY } from "../../lib/settings";
 import { twoDigits } from "../../lib/text";
 import { effectiveShares } from "../cities";
@@ -12,7 +13,6 @@ import {
   nextId,
   type Shift,
   saleLine,
-  sumOf,
 } from "../workday/records";
 import type { City } from "../world";
 import { type Random, randomFor } from "./random";

@@ -1,12 +1,13 @@
 import { Hono } from "hono";
 import type { AddonDay, AddonSale, AddonSaleLine, AddonShift } from "../../contracts/addons";
+import { sumOf } from "../../lib/money";
 import { asRecords, asText } from "../../lib/parse";
 import { readReason, readWhole } from "../fields";
 import { type Body, type Call, Refusal, readBody, type Scope } from "../http";
 import { writeOnce } from "../idempotency";
 import { annulment, dayById, demandOpen, liveShift, money, nameOf, recordChange, requestedDay } from "./days";
 import { addonTotals, lineTotals } from "./finance";
-import { type Day, liveShifts, type Product, postedSales, type Sale, type Shift, saleLine, sumOf } from "./records";
+import { type Day, liveShifts, type Product, postedSales, type Sale, type Shift, saleLine } from "./records";
 
 const MAX_QUANTITY = 1000;
 const SALE_NOT_FOUND = "Продажа не найдена";

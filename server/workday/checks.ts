@@ -3,6 +3,7 @@ import type { CheckItem, PhotographerChecksTotal } from "../../contracts/checks"
 import type { DayChecksReply } from "../../contracts/workday-api";
 import { nameKey } from "../../lib/checks";
 import { addDaysIso } from "../../lib/dates";
+import { sumOf } from "../../lib/money";
 import { asText } from "../../lib/parse";
 import { readWhole } from "../fields";
 import { type Call, Refusal, readBody, type Scope } from "../http";
@@ -30,7 +31,6 @@ import {
   fieldsOfEmployee,
   liveShifts,
   type Shift,
-  sumOf,
 } from "./records";
 import { storeShiftFields } from "./shift-fields";
 

@@ -176,7 +176,3 @@ export function activeChecks(day: Day, shift?: Shift): Check[] {
 export function postedSales(shift: Shift): Sale[] {
   return shift.sales.filter((sale) => !sale.voided);
 }
-
-export function sumOf<Item>(items: readonly Item[], amountOf: (item: Item) => number): number {
-  return items.reduce((sum, item) => sum + amountOf(item), 0);
-}

@@ -1,9 +1,10 @@
 import { Hono } from "hono";
+import { sumOf } from "../../lib/money";
 import { readDate, readText, readWhole } from "../fields";
 import { type Call, Refusal, readBody, type Scope } from "../http";
 import { demand, managedCity } from "../rights";
 import { dayById, daysBetween, money, recordChange } from "./days";
-import { liveShifts, sumOf } from "./records";
+import { liveShifts } from "./records";
 
 function requestedPeriod(call: Call) {
   const city = managedCity(call, call.req.query("city"));

@@ -1,12 +1,13 @@
 import type { RoutePoint } from "../../contracts/workday";
 import type { WorkShift, WorkShiftFields } from "../../contracts/workday-api";
 import { CODE_TO_LEVEL } from "../../lib/levels";
+import { sumOf } from "../../lib/money";
 import { asRecords, asText } from "../../lib/parse";
 import { readText, readWhole } from "../fields";
 import { type Body, Refusal } from "../http";
 import type { City } from "../world";
 import { shiftPay } from "./finance";
-import { activeChecks, type Day, type Shift, sumOf } from "./records";
+import { activeChecks, type Day, type Shift } from "./records";
 
 const MAX_ROUTE_POINTS = 2;
 

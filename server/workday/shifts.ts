@@ -1,5 +1,6 @@
 import { Hono } from "hono";
 import type { WorkShiftSaveReply } from "../../contracts/workday-api";
+import { sumOf } from "../../lib/money";
 import { shiftHours } from "../../lib/salary";
 import { readReason, readRevision, readText } from "../fields";
 import { type Body, type Call, Refusal, readBody, type Scope } from "../http";
@@ -18,16 +19,7 @@ import {
   SHIFT_NOT_FOUND,
 } from "./days";
 import { addonTotals } from "./finance";
-import {
-  activeChecks,
-  addShift,
-  blankShiftFields,
-  type Day,
-  liveShifts,
-  postedSales,
-  type Shift,
-  sumOf,
-} from "./records";
+import { activeChecks, addShift, blankShiftFields, type Day, liveShifts, postedSales, type Shift } from "./records";
 import { readShiftFields, revisionOf, shiftRecord, storeShiftFields, typedDifferences } from "./shift-fields";
 
 /** An arriving check moves only the takings, so it stops nobody who changes something else. */

@@ -5,17 +5,13 @@ import type {
   SignInFacts,
 } from "../../../contracts/account-security";
 import type { Html } from "../../../contracts/html";
-import { type HtmlValue, html } from "../../../lib/html";
+import { type HtmlValue, html, typed } from "../../../lib/html";
 import { icon } from "../../../lib/icon";
 import { deviceLabel, roleLabelShort, securityWhen } from "./labels";
 
 /** An administrator's lists mix many people, so a row is named after its person; anybody else's after its device. */
 export interface View {
   isAdmin: boolean;
-}
-
-function typed(text: string): Html {
-  return html`<span data-i18n-skip>${text}</span>`;
 }
 
 function rowHtml(picture: Html, title: Html, details: readonly HtmlValue[], action?: Html): Html {

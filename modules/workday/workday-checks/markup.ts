@@ -1,7 +1,7 @@
 import type { CheckItem, DayChecksEvent, PhotographerChecksTotal } from "../../../contracts/checks";
 import type { Html } from "../../../contracts/html";
 import { checkSourceMeta, pluralChecks } from "../../../lib/checks";
-import { type HtmlValue, html } from "../../../lib/html";
+import { type HtmlValue, html, typed } from "../../../lib/html";
 import { icon } from "../../../lib/icon";
 
 type Money = (amount: number) => string;
@@ -9,10 +9,6 @@ type Money = (amount: number) => string;
 export interface CheckLook {
   money: Money;
   dayClosed: boolean;
-}
-
-function typed(text: string): Html {
-  return html`<span data-i18n-skip>${text}</span>`;
 }
 
 export function sourceBadge(source: string | null | undefined, sourceLabel?: string | null, extraClass = ""): Html {

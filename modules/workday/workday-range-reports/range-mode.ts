@@ -1,4 +1,5 @@
 // Every shift of a period instead of one day's cards. Read-only; the rest of the workday stands down meanwhile.
+
 import type { Html } from "../../../contracts/html";
 import { accepted, isSavedCopy, readJson } from "../../../lib/api";
 import { type Period, payrollRange } from "../../../lib/calendar";
@@ -7,9 +8,10 @@ import { html } from "../../../lib/html";
 import { icon } from "../../../lib/icon";
 import { paint, paintText } from "../../../lib/paint";
 import { errorMessage } from "../../../lib/parse";
+import { shiftsInWords } from "../../../lib/shift-figures";
 import { pluralize } from "../../../lib/text";
 import { bridge } from "./bridge";
-import { parseWorkRange, rangeTableHtml, shiftsInWords, type WorkRange } from "./range-table";
+import { parseWorkRange, rangeTableHtml, type WorkRange } from "./range-table";
 import { maySeeReportsSummary } from "./reports-summary";
 
 const LOAD_FAILED = "Не удалось загрузить выходы за период";

@@ -4,7 +4,8 @@ import { type HtmlValue, html } from "../../../lib/html";
 import { CODE_TO_LEVEL, statusOptionLabel } from "../../../lib/levels";
 import { asNumber, asRecords, asText } from "../../../lib/parse";
 import { shiftHours } from "../../../lib/salary";
-import { formatDuration, pluralize } from "../../../lib/text";
+import { shiftsInWords } from "../../../lib/shift-figures";
+import { formatDuration } from "../../../lib/text";
 import { bridge } from "./bridge";
 
 type WorkRangeShift = ReturnType<typeof parseShift>;
@@ -100,10 +101,6 @@ const COLUMNS: readonly Column[] = [
     cell: (shift) => moneyUnlessZero(bridge().calculateSalary(shift.level, shift.revenue)),
   },
 ];
-
-export function shiftsInWords(count: number): string {
-  return `${count} ${pluralize(count, "выход", "выхода", "выходов")}`;
-}
 
 function cellHtml({ label, kind }: Column, value: HtmlValue): Html {
   const content = kind === "name" && value ? html`<span data-i18n-skip>${value}</span>` : value || "—";

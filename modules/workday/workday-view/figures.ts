@@ -1,6 +1,6 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { BUSINESS_DAY_START_HOUR, cityWallClock } from "../../../lib/dates";
-import { isMoneyText, parseMoney } from "../../../lib/money";
+import { isMoneyText, parseMoney, sumOf } from "../../../lib/money";
 import { shiftHours } from "../../../lib/salary";
 import { rowIsEmpty } from "../../../lib/workday-row";
 import { app, state } from "./bridge";
@@ -16,10 +16,6 @@ export function digits(amount: number): string {
 
 export function wholeUnits(minor: number | undefined): number {
   return Math.round((minor ?? 0) / 100);
-}
-
-export function sumOf<Item>(items: readonly Item[], amountOf: (item: Item) => number): number {
-  return items.reduce((sum, item) => sum + amountOf(item), 0);
 }
 
 /** Every new row comes with its equipment filled in, which does not yet make it a shift. */

@@ -1,15 +1,13 @@
 import { STATUS_CODES } from "../../../lib/levels";
+import { sumOf } from "../../../lib/money";
 import { paintText } from "../../../lib/paint";
 import { shiftHours } from "../../../lib/salary";
+import { shiftsInWords } from "../../../lib/shift-figures";
 import { formatDuration, pluralize } from "../../../lib/text";
 import { app, state } from "./bridge";
-import { dayMoney, sumOf, takingsOf, typedAmount } from "./figures";
+import { dayMoney, takingsOf, typedAmount } from "./figures";
 import { keystrokeAwaitsFrame } from "./keystroke";
 import { DASH, textOrDash, workdayConfirmedFinance, workdayReadPresentation } from "./reads";
-
-function shiftCountText(count: number): string {
-  return `${count} ${pluralize(count, "выход", "выхода", "выходов")}`;
-}
 
 function payrollText(parts: readonly (number | undefined)[]): string {
   return `ЗП ${parts.includes(undefined) ? DASH : app.formatMoney(sumOf(parts, (part) => part ?? 0))}`;
@@ -43,7 +41,7 @@ export function renderMetrics(): void {
   show(elements.metricAverage, formatMoney(rows.length && day.takings / rows.length));
   show(elements.metricNet, formatMoney(finance?.net ?? day.net));
   show(elements.metricPayroll, payrollText(payroll));
-  show(elements.mobileActionSummary, `${shiftCountText(rows.length)} · ${formatMoney(day.takings)}`);
+  show(elements.mobileActionSummary, `${shiftsInWords(rows.length)} · ${formatMoney(day.takings)}`);
   show(elements.planProgress, plan > 0 ? `${Math.round((day.takings / plan) * 100)}% выполнено` : "не задан");
 }
 
@@ -52,7 +50,7 @@ export function updateLabels(): void {
   const takings = sumOf(state.rows, takingsOf);
   const added = `${count} ${pluralize(count, "добавленный выход", "добавленных выхода", "добавленных выходов")}`;
   paintText(app.elements.rowCountLabel, count ? added : "Нет добавленных выходов");
-  paintText(app.elements.footerSummary, `${shiftCountText(count)} · ${app.formatMoney(takings)} сбор`);
+  paintText(app.elements.footerSummary, `${shiftsInWords(count)} · ${app.formatMoney(takings)} сбор`);
 }
 
 export function updateHistoryButtons(): void {

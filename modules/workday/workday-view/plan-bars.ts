@@ -2,12 +2,12 @@ import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
 import type { PlanProgress } from "../../../contracts/workday-view";
 import { html } from "../../../lib/html";
-import { isMoneyText } from "../../../lib/money";
+import { isMoneyText, sumOf } from "../../../lib/money";
 import { paintText } from "../../../lib/paint";
 import { planProgress } from "../../../lib/shift-figures";
 import { showsOneDay } from "../../../lib/workday-row";
 import { app, state } from "./bridge";
-import { digits, sumOf, takingsOf, typedAmount } from "./figures";
+import { digits, takingsOf, typedAmount } from "./figures";
 
 function progressOf(row: WorkdayRow): PlanProgress & { takings: number; hint: string } {
   const takings = Math.max(0, takingsOf(row));

@@ -1,8 +1,9 @@
 import type { DayFinance } from "../../../contracts/workday";
 import type { DayReadState, WorkdayStripData } from "../../../contracts/workday-view";
+import { sumOf } from "../../../lib/money";
 import { planTone } from "../../../lib/shift-figures";
 import { app, state } from "./bridge";
-import { dayMoney, displayHours, isBlank, sumOf, takingsOf, typedAmount, wholeUnits } from "./figures";
+import { dayMoney, displayHours, isBlank, takingsOf, typedAmount, wholeUnits } from "./figures";
 import { dayChecksTotals, type Presentation, workdayChecksPresentation, workdayConfirmedFinance } from "./reads";
 
 const percent = new Intl.NumberFormat("ru-RU", { maximumFractionDigits: 1 });
