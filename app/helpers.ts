@@ -1,7 +1,7 @@
 import type { StillCurrent } from "../contracts/globals/shell";
+import { escapeHtml } from "../lib/dom/html";
+import { formatAmount } from "../lib/domain/money";
 import { expose, globals } from "../lib/globals";
-import { escapeHtml } from "../lib/html";
-import { formatAmount } from "../lib/money";
 import { asNumber, asText } from "../lib/parse";
 import { callReadyModuleApi, ensureLateModuleBound, operationOf } from "./blocks/module-calls";
 import { fetchRetry, fetchScoped, fetchWithTimeout, readJsonSafe } from "./network/requests";

@@ -1,11 +1,11 @@
 // Built code imports these from lib/. The screens' bridges reach them by global name.
-import { MONTHS_GENITIVE } from "../lib/calendar";
+import { MONTHS_GENITIVE } from "../lib/domain/calendar";
+import { statusOptionLabel } from "../lib/domain/levels";
+import { formatAmount, parseMoney } from "../lib/domain/money";
+import { SHIFT_DAYS, SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES, shiftColor } from "../lib/domain/shift-board";
+import { INTERVIEW_STATUSES } from "../lib/domain/staff-tables";
 import { expose, globals } from "../lib/globals";
-import { statusOptionLabel } from "../lib/levels";
-import { formatAmount, parseMoney } from "../lib/money";
 import { asNumber } from "../lib/parse";
-import { SHIFT_DAYS, SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES, shiftColor } from "../lib/shift-board";
-import { INTERVIEW_STATUSES } from "../lib/staff-tables";
 import { formatDuration, pluralize } from "../lib/text";
 import { exposeUntyped } from "./blocks/untyped";
 

@@ -1,6 +1,6 @@
 import type { AppState } from "../contracts/state";
 import { expose } from "../lib/globals";
-import { rememberedViews } from "../lib/remembered-views";
+import { rememberedViews } from "../lib/screen/remembered-views";
 
 export const state: AppState = {
   profile: null,

@@ -4,8 +4,8 @@ import { createHash } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { type BuildOptions, build } from "esbuild";
-import { ELEMENT_KINDS } from "../lib/element-ids";
-import { moduleUrl } from "../lib/module-files";
+import { ELEMENT_KINDS } from "../lib/dom/element-ids";
+import { moduleUrl } from "../lib/net/module-files";
 import { forbiddenImports, missingElements } from "./build/checks";
 import { unknownIcons, usedIconShapes } from "./build/icons";
 import { emit } from "./build/output";
@@ -125,7 +125,7 @@ const digest = createHash("sha256");
 for (const url of ["/index.html", ...shell]) digest.update(files.get(url) ?? "");
 const buildId = digest.digest("hex").slice(0, 16);
 await bundle("/sw.js", {
-  entryPoints: ["server/service-worker.ts"],
+  entryPoints: ["server/site/service-worker.ts"],
   define: { __APP_SHELL__: JSON.stringify({ build: buildId, files: shell, onDemand }) },
 });
 files.set("/build.json", JSON.stringify({ build: buildId, immutableAssets: manifest.RAISES_WEB_VERSION }));

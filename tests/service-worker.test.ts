@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { siteFiles } from "../server/node/site-files";
-import type { SiteFiles } from "../server/site";
+import type { SiteFiles } from "../server/site/pages";
 import { type App, test as base, expect } from "./support/app";
 
 /** The built site, which a test can replace by a next build whose scripts leave a mark. */

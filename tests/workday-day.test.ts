@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { formatAmount } from "../lib/money";
+import { formatAmount } from "../lib/domain/money";
 import { shiftPay } from "../server/workday/finance";
 import { type App, expect, TEST_DATE, test } from "./support/app";
 import {

@@ -14,7 +14,7 @@ import { nonFinancialScreensRuntime } from "./nonfinancial-screens-runtime";
 import { SCREEN_BLOCKS } from "./screens/screen-blocks.fixture";
 import { words } from "./untyped";
 
-vi.mock(import("../../lib/module-files"), async (original) => ({ ...(await original()), isBuilt: () => true }));
+vi.mock(import("../../lib/net/module-files"), async (original) => ({ ...(await original()), isBuilt: () => true }));
 
 const BLOCKS = [...CORE_BLOCKS, ...SCREEN_BLOCKS];
 const scripts: HTMLScriptElement[] = [];

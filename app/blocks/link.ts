@@ -1,6 +1,6 @@
 import { expose, exposeLive, globals } from "../../lib/globals";
-import { loadScript } from "../../lib/load-script";
-import { isBuilt } from "../../lib/module-files";
+import { loadScript } from "../../lib/net/load-script";
+import { isBuilt } from "../../lib/net/module-files";
 import { callReadyModuleApi, operationOf } from "./module-calls";
 
 /** What a module is taken to be until it is built and declares its global with a type. */

@@ -1,9 +1,9 @@
 // The composition root of the settings screen: it links the six modules and publishes their global names.
 import type { Bridge } from "../../contracts/bridge";
 import type { TeamAccessHost, TeamAccessIntent } from "../../contracts/team-access";
-import { administersAccess } from "../../lib/account-roles";
 import { warnOnFailure } from "../../lib/async";
-import { html } from "../../lib/html";
+import { html } from "../../lib/dom/html";
+import { administersAccess } from "../../lib/domain/account-roles";
 import { asText } from "../../lib/parse";
 import { publish, requireBridge } from "../../lib/publish";
 import { exposeFacades, linkModule } from "./link";

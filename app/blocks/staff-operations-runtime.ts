@@ -1,7 +1,7 @@
 // The composition root of the staff modules. Of them only the list search is built: the others are linked so that
 // their ready promises settle, and each brings its own bridge and global names when it comes.
 import type { Bridge } from "../../contracts/bridge";
-import { html } from "../../lib/html";
+import { html } from "../../lib/dom/html";
 import { publish, requireBridge } from "../../lib/publish";
 import { callGlobal, forward } from "./bridge";
 import { exposeFacades, linkModule } from "./link";

@@ -1,8 +1,8 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
-import { closest } from "../../lib/dom";
+import { closest } from "../../lib/dom/dom";
+import { html } from "../../lib/dom/html";
+import { paint } from "../../lib/dom/paint";
 import { globals } from "../../lib/globals";
-import { html } from "../../lib/html";
-import { paint } from "../../lib/paint";
 import { publish } from "../../lib/publish";
 import { state } from "../state";
 

@@ -1,5 +1,5 @@
-import { isIsoDate } from "../../lib/dates";
-import { closest } from "../../lib/dom";
+import { closest } from "../../lib/dom/dom";
+import { isIsoDate } from "../../lib/domain/dates";
 import { globals } from "../../lib/globals";
 import { asRecord, asText } from "../../lib/parse";
 import { isOpenDay } from "../routing/day-plan-bridge";

@@ -1,4 +1,4 @@
-import { isEntryField } from "../../lib/dom";
+import { isEntryField } from "../../lib/dom/dom";
 import { expose, globals } from "../../lib/globals";
 import { LIVE_CALLS, LIVE_FIELDS, type LiveDeps } from "../../modules/live/live-deps";
 import { globalView } from "../global-view";

@@ -1,5 +1,5 @@
 // The tabs of one device share the session cookie, so each has to know when another one is replacing it.
-import { newClientKey } from "../../lib/client-key";
+import { newClientKey } from "../../lib/net/client-key";
 import { asRecord, asText } from "../../lib/parse";
 
 export type CompleteWrite = (accepted: boolean) => void;

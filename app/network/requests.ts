@@ -1,7 +1,7 @@
 import type { Reply } from "../../contracts/reply";
 import { sleep } from "../../lib/async";
+import { describeRequest, isGatewayFailure, isReadMethod, withinLimit } from "../../lib/net/request";
 import { isRecord, parseJson } from "../../lib/parse";
-import { describeRequest, isGatewayFailure, isReadMethod, withinLimit } from "../../lib/request";
 
 function unconfirmed(error: string): Reply {
   return { ok: false, error, errorCode: "RESPONSE_UNCONFIRMED", receiptUnknown: true };

@@ -2,7 +2,7 @@
 // that left with the old one can come back 401 although its sender is still signed in.
 import type { AppState } from "../../contracts/state";
 import { waitAtMost } from "../../lib/async";
-import { describeRequest, isReadMethod } from "../../lib/request";
+import { describeRequest, isReadMethod } from "../../lib/net/request";
 import type { CompleteWrite, CredentialChannel } from "./credential-channel";
 
 const CREDENTIAL_PATHS = ["/api/me/password", "/api/me/login", "/api/my/password"];

@@ -1,6 +1,6 @@
-import { weekdayIndex } from "../../lib/calendar";
+import { weekdayIndex } from "../../lib/domain/calendar";
+import { SHIFT_DAYS } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
-import { SHIFT_DAYS } from "../../lib/shift-board";
 import { fmtPct } from "../../lib/text";
 import { _anStats, type AnalysisDay } from "./analysis-sheet";
 import { grouped, mean, money, percent, ratio, sum } from "./figures";

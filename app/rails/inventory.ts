@@ -1,7 +1,7 @@
 import type { EquipmentUnit, StockItem } from "../../contracts/rail-data";
-import { html, typed } from "../../lib/html";
+import { html, typed } from "../../lib/dom/html";
+import { EQUIP_KIND_MAP, EQUIP_KINDS, EQUIP_STATUSES, INV_CATEGORY_MAP, lowStock } from "../../lib/domain/stock-tables";
 import { asNumber } from "../../lib/parse";
-import { EQUIP_KIND_MAP, EQUIP_KINDS, EQUIP_STATUSES, INV_CATEGORY_MAP, lowStock } from "../../lib/stock-tables";
 import { grouped, money, ratio, sum } from "./figures";
 import { emptyBlock, listBlock, type NamedBlock, type Row } from "./markup";
 

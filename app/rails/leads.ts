@@ -1,6 +1,6 @@
-import { typed } from "../../lib/html";
+import { typed } from "../../lib/dom/html";
+import { LEAD_SOURCES, LEAD_STATUS_MAP, LEAD_STATUSES } from "../../lib/domain/staff-tables";
 import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
-import { LEAD_SOURCES, LEAD_STATUS_MAP, LEAD_STATUSES } from "../../lib/staff-tables";
 import { fmtPct } from "../../lib/text";
 import { percent, ranking, sum } from "./figures";
 import { emptyBlock, listBlock, type NamedBlock, type Row } from "./markup";

@@ -1,8 +1,8 @@
 // The one form of every side rail block: a head, then rows or an empty line, then perhaps a foot.
 import type { Html } from "../../contracts/html";
 import type { RailBlock, SplitPane } from "../../contracts/layout";
+import { type HtmlValue, html, raw } from "../../lib/dom/html";
 import { globals } from "../../lib/globals";
-import { type HtmlValue, html, raw } from "../../lib/html";
 import { readStored } from "../../lib/storage";
 
 export type Row = readonly [label: HtmlValue, value: HtmlValue];

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { patch } from "../../lib/patch";
+import { patch } from "../../lib/dom/patch";
 import { ANALYSIS_BLOCKS } from "./analysis";
 import { INVENTORY_BLOCKS } from "./inventory";
 import { LEADS_BLOCKS } from "./leads";

@@ -1,8 +1,8 @@
-import { addDaysIso } from "../../lib/dates";
+import { typed } from "../../lib/dom/html";
+import { addDaysIso } from "../../lib/domain/dates";
+import { SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
-import { typed } from "../../lib/html";
 import { asRecord, asRecords, asText } from "../../lib/parse";
-import { SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/shift-board";
 import { ranking, tally } from "./figures";
 import { emptyBlock, listBlock, type NamedBlock, noteBlock, type Row } from "./markup";
 

@@ -1,6 +1,6 @@
 import type { SignedInProfile } from "../../contracts/profile";
+import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { expose } from "../../lib/globals";
-import { isHiringOnly } from "../../lib/hiring-only";
 import { asNumber } from "../../lib/parse";
 import { readStored, writeStored } from "../../lib/storage";
 

@@ -1,5 +1,5 @@
+import { CODE_TO_LEVEL, statusOptionLabel } from "../../lib/domain/levels";
 import { globals } from "../../lib/globals";
-import { CODE_TO_LEVEL, statusOptionLabel } from "../../lib/levels";
 import { asRecord, asRecords, asText } from "../../lib/parse";
 import { publish } from "../../lib/publish";
 import { state } from "../state";

@@ -1,7 +1,7 @@
 import type { GalleriesScreen } from "../../contracts/planned-modules";
+import { html } from "../../lib/dom/html";
 import { expose } from "../../lib/globals";
-import { html } from "../../lib/html";
-import { isBuilt } from "../../lib/module-files";
+import { isBuilt } from "../../lib/net/module-files";
 import { forward } from "../blocks/bridge";
 import { state } from "../state";
 import { lateScript } from "./late-script";

@@ -1,5 +1,5 @@
-import { isEntryField } from "../../lib/dom";
-import { hasExpenseInFlight } from "../../lib/expense-writes";
+import { isEntryField } from "../../lib/dom/dom";
+import { hasExpenseInFlight } from "../../lib/domain/expense-writes";
 import { globals } from "../../lib/globals";
 import { state } from "../state";
 

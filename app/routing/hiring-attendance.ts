@@ -1,7 +1,7 @@
 import type { HiringAttendance, HiringAttendanceContext } from "../../contracts/planned-modules";
+import { html } from "../../lib/dom/html";
 import { expose, globals } from "../../lib/globals";
-import { html } from "../../lib/html";
-import { isBuilt, versioned } from "../../lib/module-files";
+import { isBuilt, versioned } from "../../lib/net/module-files";
 import { state } from "../state";
 import {
   attendanceHosts,

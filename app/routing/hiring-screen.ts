@@ -1,5 +1,5 @@
 import { expose, globals } from "../../lib/globals";
-import { versioned } from "../../lib/module-files";
+import { versioned } from "../../lib/net/module-files";
 import { state } from "../state";
 import { lateScript } from "./late-script";
 

@@ -7,7 +7,7 @@ import "./hiring-screen";
 import "./regional-screen";
 
 // These screens are not in the manifest yet; their loaders have to work on the day they are.
-vi.mock("../../lib/module-files", async (original) => ({ ...(await original<object>()), isBuilt: () => true }));
+vi.mock("../../lib/net/module-files", async (original) => ({ ...(await original<object>()), isBuilt: () => true }));
 
 let requested: HTMLScriptElement[] = [];
 

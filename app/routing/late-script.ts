@@ -1,5 +1,5 @@
-import { loadScript, type ScriptFailure, type ScriptRequest } from "../../lib/load-script";
-import { isBuilt } from "../../lib/module-files";
+import { loadScript, type ScriptFailure, type ScriptRequest } from "../../lib/net/load-script";
+import { isBuilt } from "../../lib/net/module-files";
 
 export interface LateScript<Module> extends Omit<ScriptRequest<Module>, "ordered" | "onFailure"> {
   failures: Readonly<Record<ScriptFailure, string>>;

@@ -1,7 +1,7 @@
-import { withQuery } from "../../lib/api";
-import { cityDateIso } from "../../lib/dates";
+import { cityDateIso } from "../../lib/domain/dates";
+import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { expose, globals } from "../../lib/globals";
-import { isHiringOnly } from "../../lib/hiring-only";
+import { withQuery } from "../../lib/net/api";
 import { isCount } from "../../lib/parse";
 import { accessFacts, state } from "../state";
 

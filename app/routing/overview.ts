@@ -1,7 +1,7 @@
 import type { Html } from "../../contracts/html";
+import { html } from "../../lib/dom/html";
+import { icon } from "../../lib/dom/icon";
 import { expose } from "../../lib/globals";
-import { html } from "../../lib/html";
-import { icon } from "../../lib/icon";
 import { STORAGE_PREFIX } from "../../lib/settings";
 
 function overviewMetricCard(iconName: string, label: string, value: string, note: string): Html {

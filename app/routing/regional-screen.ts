@@ -1,7 +1,7 @@
 import type { RegionalScreen } from "../../contracts/planned-modules";
-import { isIsoDate } from "../../lib/dates";
+import { isIsoDate } from "../../lib/domain/dates";
 import { expose, globals } from "../../lib/globals";
-import { isBuilt } from "../../lib/module-files";
+import { isBuilt } from "../../lib/net/module-files";
 import { forward } from "../blocks/bridge";
 import { lateScript } from "./late-script";
 

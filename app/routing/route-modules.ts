@@ -1,6 +1,6 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import { expose, globals } from "../../lib/globals";
-import { isBuilt } from "../../lib/module-files";
+import { isBuilt } from "../../lib/net/module-files";
 
 /** The modules that each route waits for, by their names in the manifest. One that is not built counts as ready. */
 const ROUTE_MODULES: Readonly<Record<string, readonly string[]>> = {

@@ -1,4 +1,4 @@
-import { formatBusinessDate } from "../../lib/dates";
+import { formatBusinessDate } from "../../lib/domain/dates";
 import { expose, globals } from "../../lib/globals";
 import { formatDuration } from "../../lib/text";
 import { FURTHER_DEPENDENCIES, REQUIRED_DEPENDENCIES, type RouterBridge } from "../../modules/routing/router-bridge";

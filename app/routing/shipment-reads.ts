@@ -1,6 +1,6 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
+import { icon } from "../../lib/dom/icon";
 import { expose, globals } from "../../lib/globals";
-import { icon } from "../../lib/icon";
 import { state } from "../state";
 
 const newestReads = new Map<string, object>();

@@ -1,7 +1,7 @@
 import type { ChatSurface, ChatSurfaceOperation, TeamChat } from "../../contracts/planned-modules";
+import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { expose, globals } from "../../lib/globals";
-import { isHiringOnly } from "../../lib/hiring-only";
-import { isBuilt } from "../../lib/module-files";
+import { isBuilt } from "../../lib/net/module-files";
 import { asText } from "../../lib/parse";
 import { publish } from "../../lib/publish";
 import { forward } from "../blocks/bridge";

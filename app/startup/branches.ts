@@ -1,8 +1,8 @@
 // The second half of the start-up: the profile is known, and each role continues on its own branch.
 import type { StillCurrent } from "../../contracts/globals/shell";
+import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
-import { isHiringOnly } from "../../lib/hiring-only";
-import { versioned } from "../../lib/module-files";
+import { versioned } from "../../lib/net/module-files";
 import { finishBoot } from "./finish";
 
 type Checkpoint = () => void;

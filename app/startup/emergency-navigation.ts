@@ -1,6 +1,6 @@
-import { closest } from "../../lib/dom";
+import { closest } from "../../lib/dom/dom";
+import { isMobileMenuOpen, setMobileMenu } from "../../lib/dom/mobile-menu";
 import { globals } from "../../lib/globals";
-import { isMobileMenuOpen, setMobileMenu } from "../../lib/mobile-menu";
 
 /** The menu and the fragment, and nothing else: enough to move about when the full event binding failed. */
 export function bindEmergencyShellNavigation(): void {

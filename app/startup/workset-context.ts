@@ -1,5 +1,5 @@
 import type { WorksetContext } from "../../contracts/offline";
-import { cityOperationalDateIso } from "../../lib/dates";
+import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { globals } from "../../lib/globals";
 
 /** A photographer works in the city of their own profile, everybody else in the one that is open. */

@@ -1,4 +1,4 @@
-import { cityOperationalDateIso, isIsoDate } from "../../lib/dates";
+import { cityOperationalDateIso, isIsoDate } from "../../lib/domain/dates";
 import { expose, globals } from "../../lib/globals";
 import { elements, state } from "../state";
 

@@ -1,8 +1,8 @@
-import { addDaysIso } from "../../lib/dates";
-import { closest } from "../../lib/dom";
+import { closest } from "../../lib/dom/dom";
+import { isControl, showDrawnValue } from "../../lib/dom/patch-fields";
+import { addDaysIso } from "../../lib/domain/dates";
 import { expose, globals } from "../../lib/globals";
 import { errorMessage } from "../../lib/parse";
-import { isControl, showDrawnValue } from "../../lib/patch-fields";
 import { state } from "../state";
 
 type Field = HTMLInputElement | HTMLSelectElement;

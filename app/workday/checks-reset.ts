@@ -1,6 +1,6 @@
+import { html } from "../../lib/dom/html";
+import { paint, paintText } from "../../lib/dom/paint";
 import { expose } from "../../lib/globals";
-import { html } from "../../lib/html";
-import { paint, paintText } from "../../lib/paint";
 import { elements, state } from "../state";
 
 function forgetChecks(): void {

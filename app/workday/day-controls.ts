@@ -1,7 +1,7 @@
 // Everything around the shift cards: the date, closing, receipts, bot checks, add-ons, periods and reports.
 import "./addons";
 import "./business-date";
-import { closest } from "../../lib/dom";
+import { closest } from "../../lib/dom/dom";
 import { expose, globals } from "../../lib/globals";
 import { elements, state } from "../state";
 import { wireAddonCorrection } from "./addons/addon-correction";

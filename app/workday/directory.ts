@@ -1,6 +1,7 @@
 // Joins the directory of employees, points and cameras to the controller.
+
+import { escapeHtml } from "../../lib/dom/html";
 import { expose, exposeLive, globals } from "../../lib/globals";
-import { escapeHtml } from "../../lib/html";
 import { asRecord } from "../../lib/parse";
 import { STORAGE_PREFIX } from "../../lib/settings";
 import { forward } from "../blocks/bridge";

@@ -1,4 +1,4 @@
-import { closest } from "../../lib/dom";
+import { closest } from "../../lib/dom/dom";
 import { expose, globals } from "../../lib/globals";
 import { asRecord } from "../../lib/parse";
 

@@ -1,12 +1,12 @@
 // A manager who goes out shooting records the checks of their own shift here, without the workday's cards.
 import type { Html } from "../../contracts/html";
-import { accepted, readJson, sendJson } from "../../lib/api";
-import { newClientKey } from "../../lib/client-key";
-import { whileDisabled } from "../../lib/dom";
+import { whileDisabled } from "../../lib/dom/dom";
+import { html } from "../../lib/dom/html";
+import { icon } from "../../lib/dom/icon";
+import { paint, paintText } from "../../lib/dom/paint";
 import { expose, globals } from "../../lib/globals";
-import { html } from "../../lib/html";
-import { icon } from "../../lib/icon";
-import { paint, paintText } from "../../lib/paint";
+import { accepted, readJson, sendJson } from "../../lib/net/api";
+import { newClientKey } from "../../lib/net/client-key";
 import { asNumber, asRecord, asRecords, asText, errorMessage } from "../../lib/parse";
 import { elements, state } from "../state";
 import { server } from "./server";

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { blankRow } from "../../lib/domain/workday-row";
 import { expose, globals } from "../../lib/globals";
-import { blankRow } from "../../lib/workday-row";
 import { state } from "../state";
 import "./salary-previews";
 

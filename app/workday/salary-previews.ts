@@ -1,8 +1,8 @@
 import type { DayMetrics, SalaryRates } from "../../contracts/salary";
+import { parseMoney } from "../../lib/domain/money";
+import { referralBonus, SALARY_RATES_FALLBACK, shiftHours, shiftSalary, trainerShare } from "../../lib/domain/salary";
 import { expose, globals } from "../../lib/globals";
-import { parseMoney } from "../../lib/money";
 import { asNumber, asRecord, isRecord } from "../../lib/parse";
-import { referralBonus, SALARY_RATES_FALLBACK, shiftHours, shiftSalary, trainerShare } from "../../lib/salary";
 import { state } from "../state";
 
 let newestRead = 0;

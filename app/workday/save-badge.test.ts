@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { WorkdaySaveStatus } from "../../contracts/workday-view";
+import { blankRow } from "../../lib/domain/workday-row";
 import { expose, globals } from "../../lib/globals";
-import { blankRow } from "../../lib/workday-row";
 import { elements, state } from "../state";
 import "./save-badge";
 

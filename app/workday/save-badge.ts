@@ -1,6 +1,6 @@
 import type { WorkdaySaveStatus } from "../../contracts/workday-view";
+import { paintText } from "../../lib/dom/paint";
 import { expose, globals } from "../../lib/globals";
-import { paintText } from "../../lib/paint";
 import { elements, state } from "../state";
 
 const TEXTS: Readonly<Record<WorkdaySaveStatus, string | undefined>> = {

@@ -1,4 +1,4 @@
-import type { Transport } from "../../lib/api";
+import type { Transport } from "../../lib/net/api";
 import { readJsonSafe } from "../network/requests";
 
 /** Straight down the request chain: nothing that is sent this way may wait in the outbox. */

@@ -1,19 +1,19 @@
 import type { Html } from "../../contracts/html";
 import type { RailBlock } from "../../contracts/layout";
 import type { WorkdayStripData } from "../../contracts/workday-view";
-import { pluralChecks } from "../../lib/checks";
-import { dotted } from "../../lib/dotted";
-import { expose, globals } from "../../lib/globals";
-import { type HtmlValue, html } from "../../lib/html";
-import { icon } from "../../lib/icon";
-import { parseMoney } from "../../lib/money";
+import { dotted } from "../../lib/dom/dotted";
+import { type HtmlValue, html } from "../../lib/dom/html";
+import { icon } from "../../lib/dom/icon";
+import { pluralChecks } from "../../lib/domain/checks";
+import { parseMoney } from "../../lib/domain/money";
 import {
   BETA_STATUS_HUE,
   dayIsUnread,
   shiftsInWords,
   workdayChecksDisplay,
   workdayFinanceDisplay,
-} from "../../lib/shift-figures";
+} from "../../lib/domain/shift-figures";
+import { expose, globals } from "../../lib/globals";
 import { formatDuration } from "../../lib/text";
 import { state } from "../state";
 

@@ -1,9 +1,9 @@
 import type { BlockRailPrefs } from "../../contracts/layout";
-import { blockListHtml, readBlockPrefs, sortByDragging, withBlockShown } from "../../lib/block-manager";
-import { closest } from "../../lib/dom";
+import { closest } from "../../lib/dom/dom";
+import { html } from "../../lib/dom/html";
+import { patch } from "../../lib/dom/patch";
 import { expose } from "../../lib/globals";
-import { html } from "../../lib/html";
-import { patch } from "../../lib/patch";
+import { blockListHtml, readBlockPrefs, sortByDragging, withBlockShown } from "../../lib/screen/block-manager";
 import { writeStoredJson } from "../../lib/storage";
 
 const STORAGE_KEY = "tq:band";

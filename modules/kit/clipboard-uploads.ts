@@ -1,5 +1,5 @@
-import { pastedPictures } from "../../lib/clipboard";
-import { isRendered } from "../../lib/dom";
+import { pastedPictures } from "../../lib/dom/clipboard";
+import { isRendered } from "../../lib/dom/dom";
 import { publish } from "../../lib/publish";
 
 /** The screens' own handlers for a file input, called where the browser does not let the input be fed. */

@@ -1,4 +1,4 @@
-import { html } from "../../lib/html";
+import { html } from "../../lib/dom/html";
 import { publish } from "../../lib/publish";
 import { readStored, writeStored } from "../../lib/storage";
 import { findUnits, unitName } from "./coin-words";

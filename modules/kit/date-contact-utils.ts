@@ -1,4 +1,5 @@
 import type { Html } from "../../contracts/html";
+import { html } from "../../lib/dom/html";
 import {
   addDaysIso,
   cityDateIso,
@@ -7,9 +8,8 @@ import {
   fmtLeadDate,
   formatBusinessDate,
   formatShortDate,
-} from "../../lib/dates";
-import { html } from "../../lib/html";
-import { maxHref, phoneHref, telHref, validatePhone } from "../../lib/phone";
+} from "../../lib/domain/dates";
+import { maxHref, phoneHref, telHref, validatePhone } from "../../lib/domain/phone";
 import { publish } from "../../lib/publish";
 
 /** How people write a channel's name in a lead's source. */

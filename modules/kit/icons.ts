@@ -1,4 +1,4 @@
-import { iconKey } from "../../lib/icon";
+import { iconKey } from "../../lib/dom/icon";
 import { publish } from "../../lib/publish";
 
 type Stroke = [tag: string, attributes: Record<string, string>];

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { state } from "../../app/state";
-import { escapeHtml } from "../../lib/html";
+import { escapeHtml } from "../../lib/dom/html";
 import { listSearch } from "./list-search";
 
 afterEach(() => vi.useRealTimers());

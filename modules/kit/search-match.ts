@@ -1,7 +1,7 @@
 import type { Html } from "../../contracts/html";
 import type { Searchable } from "../../contracts/list-search";
-import { html } from "../../lib/html";
-import { icon } from "../../lib/icon";
+import { html } from "../../lib/dom/html";
+import { icon } from "../../lib/dom/icon";
 
 export function searchNorm(value: unknown): string {
   return String(value ?? "").toLowerCase();

@@ -1,5 +1,5 @@
 import type { Html } from "../../contracts/html";
-import { html } from "../../lib/html";
+import { html } from "../../lib/dom/html";
 import { publish } from "../../lib/publish";
 
 /** An icon's address comes from this list and never from the caller's text. */

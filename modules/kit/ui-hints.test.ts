@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { html } from "../../lib/html";
+import { html } from "../../lib/dom/html";
 import { addStyles, find } from "../../page/page.fixture";
 import { uiHints } from "./ui-hints";
 

@@ -1,8 +1,8 @@
 import type { Bridge } from "../../contracts/bridge";
 import type { Html } from "../../contracts/html";
-import { closest } from "../../lib/dom";
-import { html } from "../../lib/html";
-import { icon } from "../../lib/icon";
+import { closest } from "../../lib/dom/dom";
+import { html } from "../../lib/dom/html";
+import { icon } from "../../lib/dom/icon";
 import { publish } from "../../lib/publish";
 
 const WIDEST = 280;

@@ -1,4 +1,4 @@
-import { isNarrowScreen } from "../../lib/dom";
+import { isNarrowScreen } from "../../lib/dom/dom";
 
 /** How often the live refresh looks, and how long a screen may go without a reload when nothing seems to change. */
 

@@ -1,5 +1,5 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
-import { isEntryField } from "../../lib/dom";
+import { isEntryField } from "../../lib/dom/dom";
 import type { LiveDeps } from "./live-deps";
 
 /** A quiet reload never repaints under somebody's hands. */

@@ -1,8 +1,8 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { LiveCursorReply, LiveReload, LiveReloadContext } from "../../contracts/live";
-import { HIRING_ROUTES, isHiringOnly } from "../../lib/hiring-only";
+import { HIRING_ROUTES, isHiringOnly } from "../../lib/domain/hiring-only";
+import { withinLimit } from "../../lib/net/request";
 import { isCount } from "../../lib/parse";
-import { withinLimit } from "../../lib/request";
 import {
   CURSOR_ROUTES,
   liveRouteFallbackMs,

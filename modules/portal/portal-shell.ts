@@ -1,10 +1,10 @@
 // The frame of the photographer's cabinet. Its tabs are modules of their own and are not built yet.
 import type { Bridge } from "../../contracts/bridge";
-import { cityOperationalDateIso, formatBusinessDate } from "../../lib/dates";
-import { html } from "../../lib/html";
-import { icon } from "../../lib/icon";
-import { paint } from "../../lib/paint";
-import { avatarHue, initialsOf } from "../../lib/people";
+import { html } from "../../lib/dom/html";
+import { icon } from "../../lib/dom/icon";
+import { paint } from "../../lib/dom/paint";
+import { cityOperationalDateIso, formatBusinessDate } from "../../lib/domain/dates";
+import { avatarHue, initialsOf } from "../../lib/domain/people";
 import { publish, requireBridge } from "../../lib/publish";
 import { DEFAULT_CITY } from "../../lib/settings";
 import { writeStored } from "../../lib/storage";

@@ -1,6 +1,6 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
+import { hasConflict } from "../../lib/domain/workday-row";
 import { errorMessage } from "../../lib/parse";
-import { hasConflict } from "../../lib/workday-row";
 import type { RouterBridge } from "./router-bridge";
 
 const REFUSAL = "Раздел не переключён: изменения рабочего дня ещё не подтверждены сервером.";

@@ -1,9 +1,9 @@
 import type { Html } from "../../contracts/html";
-import { formatBusinessDate } from "../../lib/dates";
-import { html } from "../../lib/html";
-import { icon } from "../../lib/icon";
+import { html } from "../../lib/dom/html";
+import { icon } from "../../lib/dom/icon";
+import { formatBusinessDate } from "../../lib/domain/dates";
+import { shiftsInWords } from "../../lib/domain/shift-figures";
 import { publish } from "../../lib/publish";
-import { shiftsInWords } from "../../lib/shift-figures";
 import { formatDuration } from "../../lib/text";
 import type { RouterBridge } from "./router-bridge";
 

@@ -1,6 +1,6 @@
 import type { CityRecord } from "../../contracts/city";
-import { cityFacts } from "../../lib/city";
-import { cityOperationalDateIso, isCalendarDate } from "../../lib/dates";
+import { cityFacts } from "../../lib/domain/city";
+import { cityOperationalDateIso, isCalendarDate } from "../../lib/domain/dates";
 import { asRecord, asText, parseJson } from "../../lib/parse";
 
 /** Where a person left the app. It holds no edits: those belong to the workday's drafts. */

@@ -1,5 +1,5 @@
-import { loadScript } from "../../lib/load-script";
-import { isBuilt, versioned } from "../../lib/module-files";
+import { loadScript } from "../../lib/net/load-script";
+import { isBuilt, versioned } from "../../lib/net/module-files";
 import { publish } from "../../lib/publish";
 
 /** The style sheets and small modules that the page does not carry. Whatever fails leaves nothing behind. */

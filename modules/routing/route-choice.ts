@@ -1,4 +1,4 @@
-import { HIRING_ROUTES, isHiringOnly } from "../../lib/hiring-only";
+import { HIRING_ROUTES, isHiringOnly } from "../../lib/domain/hiring-only";
 import { asText } from "../../lib/parse";
 import { readStored } from "../../lib/storage";
 import type { RouterBridge } from "./router-bridge";

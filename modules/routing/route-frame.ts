@@ -1,5 +1,5 @@
 import type { RouteEntry } from "../../contracts/route";
-import { isNarrowScreen } from "../../lib/dom";
+import { isNarrowScreen } from "../../lib/dom/dom";
 import type { RouterBridge } from "./router-bridge";
 
 /** What a route changes around its screen: the visible page, the menus and the top bar. */

@@ -1,6 +1,7 @@
 // What the settings' forms share: fields by name, one message line, and a button that is busy while it sends.
-import type { Answer } from "../../lib/api";
-import { paintText } from "../../lib/paint";
+
+import { paintText } from "../../lib/dom/paint";
+import type { Answer } from "../../lib/net/api";
 
 export function fieldOf(form: HTMLFormElement, name: string): HTMLInputElement {
   const field = form.elements.namedItem(name);

@@ -1,6 +1,6 @@
 import type { Bridge } from "../../contracts/bridge";
 import { warnOnFailure } from "../../lib/async";
-import { closest } from "../../lib/dom";
+import { closest } from "../../lib/dom/dom";
 import { publish, requireBridge } from "../../lib/publish";
 import { readStored, writeStored } from "../../lib/storage";
 

@@ -1,4 +1,4 @@
-import { ELEMENT_KINDS } from "../../lib/element-ids";
+import { ELEMENT_KINDS } from "../../lib/dom/element-ids";
 import { publish } from "../../lib/publish";
 
 /** Fills the map in place: modules hold it by reference from before the page was parsed. */

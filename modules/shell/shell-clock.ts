@@ -1,6 +1,6 @@
 import type { Bridge } from "../../contracts/bridge";
-import { cityClock, publishTopbarHeight } from "../../lib/clock";
-import { paintText } from "../../lib/paint";
+import { cityClock, publishTopbarHeight } from "../../lib/dom/clock";
+import { paintText } from "../../lib/dom/paint";
 import { publish, requireBridge } from "../../lib/publish";
 
 type ClockBridge = Bridge<"getState" | "getElements" | "currentCity">;

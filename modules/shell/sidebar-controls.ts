@@ -1,7 +1,7 @@
 // The sidebar's width: a stored choice on laptops, a passing overlay on tablets.
-import { closest } from "../../lib/dom";
-import { icon } from "../../lib/icon";
-import { paint } from "../../lib/paint";
+import { closest } from "../../lib/dom/dom";
+import { icon } from "../../lib/dom/icon";
+import { paint } from "../../lib/dom/paint";
 import { asRecord } from "../../lib/parse";
 import { readStoredJson, writeStoredJson } from "../../lib/storage";
 

@@ -1,11 +1,11 @@
 import type { WorkdayScope } from "../../contracts/workday";
-import { parseAddonDay } from "../../lib/addons";
-import { isIsoDate } from "../../lib/dates";
-import { html } from "../../lib/html";
-import { icon } from "../../lib/icon";
-import { paint } from "../../lib/paint";
+import { html } from "../../lib/dom/html";
+import { icon } from "../../lib/dom/icon";
+import { paint } from "../../lib/dom/paint";
+import { parseAddonDay } from "../../lib/domain/addons";
+import { isIsoDate } from "../../lib/domain/dates";
+import { rowIsEmpty, showsOneDay } from "../../lib/domain/workday-row";
 import { publish } from "../../lib/publish";
-import { rowIsEmpty, showsOneDay } from "../../lib/workday-row";
 import type { InitialLoadOwner, Timer, WorkdayContext } from "./workday-context";
 import { lockPlanField } from "./workday-day-read";
 import { retainsOwner } from "./workday-merge-owner/read-display";

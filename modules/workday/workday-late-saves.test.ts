@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { hasConflict } from "../../lib/workday-row";
+import { hasConflict } from "../../lib/domain/workday-row";
 import { ANNA, KIRILL, startEvening, VERA } from "./workday.fixture";
 import type { Mishap } from "./workday-line.fixture";
 

@@ -1,7 +1,7 @@
 // A save that the page gave up on can still reach the server. Typing the old text back changes nothing there, so
 // no revision stands in its way: the row has to remember that save and know it when it turns up.
 import type { UnansweredSave, WorkdayRow } from "../../contracts/workday";
-import { parseMoney } from "../../lib/money";
+import { parseMoney } from "../../lib/domain/money";
 import { isSameAmount, moneyClaims, serverHolds } from "./workday-row-codec/compare";
 
 export const ARRIVED_LATE = "На сервере оказалась твоя отменённая правка. Сравни версии";

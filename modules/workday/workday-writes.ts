@@ -1,9 +1,9 @@
 import type { Reply } from "../../contracts/reply";
 import type { WorkdayRow } from "../../contracts/workday";
-import { UPLOAD_LIMIT_MS } from "../../lib/api";
-import { isMoneyText, parseMoney } from "../../lib/money";
+import { isMoneyText, parseMoney } from "../../lib/domain/money";
+import { hasConflict } from "../../lib/domain/workday-row";
+import { UPLOAD_LIMIT_MS } from "../../lib/net/api";
 import { errorMessage } from "../../lib/parse";
-import { hasConflict } from "../../lib/workday-row";
 import type { JsonAnswer, WorkdayBridge, WorkdayContext } from "./workday-context";
 
 /** What the saves of rows and of the plan have in common. */

@@ -1,4 +1,4 @@
-import { html } from "../../lib/html";
+import { html } from "../../lib/dom/html";
 
 const STAGE_LABELS = {
   modules: "Загрузка интерфейса",

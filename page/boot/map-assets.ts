@@ -1,5 +1,5 @@
 // Only the points map needs the map library, so nothing is fetched until it asks.
-import { versioned } from "../../lib/module-files";
+import { versioned } from "../../lib/net/module-files";
 
 interface Asset {
   url: string;

@@ -1,8 +1,8 @@
-import { b64urlToBuf, bufToB64url } from "../../lib/base64url";
-import { whileDisabled } from "../../lib/dom";
+import { whileDisabled } from "../../lib/dom/dom";
+import { b64urlToBuf, bufToB64url } from "../../lib/net/base64url";
+import { hostTakesPasskeys } from "../../lib/net/passkey-host";
+import { withinLimit } from "../../lib/net/request";
 import { asRecord, asText } from "../../lib/parse";
-import { hostTakesPasskeys } from "../../lib/passkey-host";
-import { withinLimit } from "../../lib/request";
 
 const REQUEST_LIMIT_MS = 20_000;
 

@@ -1,3 +1,3 @@
-import { togglePassword } from "../../lib/password-field";
+import { togglePassword } from "../../lib/dom/password-field";
 
 document.addEventListener("click", togglePassword);

@@ -1,7 +1,7 @@
 // The browser reads its Russian tables at their first use, which takes a slow device a tenth of a second. While the
 // scripts are on their way it has nothing else to do.
-import { cityWallClock } from "../../lib/dates";
-import { formatAmount } from "../../lib/money";
+import { cityWallClock } from "../../lib/domain/dates";
+import { formatAmount } from "../../lib/domain/money";
 import { DEFAULT_CITY } from "../../lib/settings";
 
 setTimeout(() => {

@@ -1,11 +1,11 @@
 // A slow laptop on a phone line, with a server of its own.
 import { buildSync } from "esbuild";
-import { cityWallClock } from "../../lib/dates";
+import { cityWallClock } from "../../lib/domain/dates";
 import { asRecord, asText } from "../../lib/parse";
+import { SESSION_COOKIE } from "../../server/ground/sessions";
 import { startInProcess } from "../../server/in-process";
 import { listen } from "../../server/node/listen";
 import { siteFiles } from "../../server/node/site-files";
-import { SESSION_COOKIE } from "../../server/sessions";
 import { runningDay } from "../../server/workday/days";
 import { launchBrowser } from "./browser";
 import { openLine } from "./line";

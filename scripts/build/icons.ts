@@ -1,5 +1,5 @@
 import { icons } from "lucide";
-import { iconKey } from "../../lib/icon";
+import { iconKey } from "../../lib/dom/icon";
 import { captures, type Source } from "./sources";
 
 const SHAPES = new Map<string, unknown>(Object.entries(icons));

@@ -18,17 +18,20 @@ const NOT_INTERFACE = [
   // Names of cities, people, points and goods, words to search by, the coin's own words.
   "lib/settings.ts",
   "server/seed/",
+  "server/workday/seed/",
+  "server/tasks/seed.ts",
+  "server/gamification/seed.ts",
   "modules/kit/date-contact-utils.ts",
   "modules/kit/coin-words.ts",
   "modules/kit/currency-display.ts",
   // Drawn on a canvas.
-  "lib/qr-placeholder.ts",
+  "lib/dom/qr-placeholder.ts",
   "modules/kit/image-utils/",
   // Pages that load no dictionary, and what only they or the tests are told.
   "page/login.html",
   "page/password.html",
   "page/boot/passkey-sign-in.ts",
-  "server/site.ts",
+  "server/site/pages.ts",
   "server/testing/",
 ];
 

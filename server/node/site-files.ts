@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { extname, join, resolve, sep } from "node:path";
 import { asRecord, asText, parseJson } from "../../lib/parse";
-import type { SiteFiles } from "../site";
+import type { SiteFiles } from "../site/pages";
 
 const CONTENT_TYPES: Readonly<Record<string, string>> = {
   ".html": "text/html; charset=utf-8",

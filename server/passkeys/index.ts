@@ -1,14 +1,14 @@
 import { Hono, type Next } from "hono";
 import type { PasskeyItem } from "../../contracts/account-security";
-import { bufToB64url } from "../../lib/base64url";
+import { bufToB64url } from "../../lib/net/base64url";
+import { hostTakesPasskeys } from "../../lib/net/passkey-host";
 import { asRecord, asText } from "../../lib/parse";
-import { hostTakesPasskeys } from "../../lib/passkey-host";
-import { randomHex } from "../bytes";
-import { readText } from "../fields";
-import { type Call, Refusal, type Routes, readBody, type Scope } from "../http";
-import { demand } from "../rights";
-import { demandSession, signIn } from "../sessions";
-import { type Account, timestamp } from "../world";
+import { randomHex } from "../ground/bytes";
+import { readText } from "../ground/fields";
+import { type Call, Refusal, type Routes, readBody, type Scope } from "../ground/http";
+import { demand } from "../ground/rights";
+import { demandSession, signIn } from "../ground/sessions";
+import { type Account, timestamp } from "../ground/world";
 import { ES256, RS256 } from "./public-key";
 import { type Credential, type Expectation, verifyAssertion, verifyRegistration } from "./verify";
 

@@ -1,4 +1,4 @@
-import { bufToB64url } from "../../lib/base64url";
+import { bufToB64url } from "../../lib/net/base64url";
 
 type Bytes = Uint8Array<ArrayBuffer>;
 

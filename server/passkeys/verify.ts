@@ -1,5 +1,5 @@
 // The checks of the Web Authentication standard. Each function throws on whatever is wrong or unreadable.
-import { b64urlToBuf, bufToB64url } from "../../lib/base64url";
+import { b64urlToBuf, bufToB64url } from "../../lib/net/base64url";
 import { asRecord, asText, parseJson } from "../../lib/parse";
 import { decodeCbor } from "./cbor";
 import { importCoseKey, isSignedBy } from "./public-key";

@@ -1,5 +1,5 @@
-import { hashPassword } from "../passwords";
-import type { Account, City, Employee } from "../world";
+import { hashPassword } from "../ground/passwords";
+import type { Account, City, Employee } from "../ground/world";
 import { type Random, randomFor } from "./random";
 
 /** Name, level, Telegram handle. The first nine work today; the rest are free. */

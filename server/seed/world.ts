@@ -1,14 +1,14 @@
 import type { SalaryRates } from "../../contracts/salary";
-import { addDaysIso, cityOperationalDateIso, cityWallClock } from "../../lib/dates";
-import { SALARY_RATES_FALLBACK } from "../../lib/salary";
+import { addDaysIso, cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
+import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
 import { KNOWN_CITIES } from "../../lib/settings";
+import { seedGamification } from "../gamification/seed";
+import type { City, World } from "../ground/world";
+import { seedTasks } from "../tasks/seed";
 import type { Product } from "../workday/records";
-import type { City, World } from "../world";
-import { seedGamification } from "./gamification";
-import { seedIncidents } from "./incidents";
+import { seedIncidents } from "../workday/seed/incidents";
 import { seedAccounts, seedEmployees } from "./people";
 import { randomFor } from "./random";
-import { seedTasks } from "./tasks";
 
 export type WorldSize = "usual" | "large";
 

@@ -3,7 +3,7 @@
 import { Hono } from "hono";
 import { asNumber, asRecord, asText, errorMessage } from "../../lib/parse";
 import type { CrmServer } from "../create-server";
-import type { Body } from "../http";
+import type { Body } from "../ground/http";
 import type { FaultPattern } from "./faults";
 import type { Switches, TestServer } from "./test-server";
 

@@ -1,11 +1,11 @@
 import { parse as parseCookies } from "hono/utils/cookie";
 import { DEFAULT_CITY } from "../../lib/settings";
+import { findAccount } from "../account/credentials";
 import { type CrmServer, createServer, type ServerOptions } from "../create-server";
-import { findAccount } from "../credentials";
-import { openSession, revokeSessions, SESSION_COOKIE } from "../sessions";
+import { openSession, revokeSessions, SESSION_COOKIE } from "../ground/sessions";
+import type { Account, Rights } from "../ground/world";
 import { recordCheck } from "../workday/checks";
 import { runningDay } from "../workday/days";
-import type { Account, Rights } from "../world";
 import { createFaults } from "./faults";
 
 /** Where tests stand unless they say otherwise: a Thursday, 18:42 in the default city, with the day in full swing. */

@@ -1,10 +1,10 @@
 import { Hono } from "hono";
 import type { AddonDay, AddonSale, AddonSaleLine, AddonShift } from "../../contracts/addons";
-import { sumOf } from "../../lib/money";
+import { sumOf } from "../../lib/domain/money";
 import { asRecords, asText } from "../../lib/parse";
-import { readReason, readWhole } from "../fields";
-import { type Body, type Call, Refusal, readBody, type Scope } from "../http";
-import { writeOnce } from "../idempotency";
+import { readReason, readWhole } from "../ground/fields";
+import { type Body, type Call, Refusal, readBody, type Scope } from "../ground/http";
+import { writeOnce } from "../ground/idempotency";
 import { annulment, dayById, demandOpen, liveShift, money, nameOf, recordChange, requestedDay } from "./days";
 import { addonTotals, lineTotals } from "./finance";
 import { type Day, liveShifts, type Product, postedSales, type Sale, type Shift, saleLine } from "./records";

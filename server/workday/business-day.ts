@@ -1,16 +1,16 @@
 // The day as a whole: its read, its plan, closing and reopening.
 import { Hono } from "hono";
 import type { BusinessDayRecord, DeletedWorkShift, WorkDayReply } from "../../contracts/workday-api";
-import { addDaysIso } from "../../lib/dates";
+import { addDaysIso } from "../../lib/domain/dates";
 import { asRecords } from "../../lib/parse";
-import { effectiveShares } from "../cities";
-import { readReason, readRevision, readWhole } from "../fields";
-import { type Body, Refusal, readBody, type Scope } from "../http";
-import { writeOnce } from "../idempotency";
-import { demand, managedCity, visibleCities } from "../rights";
-import { timestamp } from "../world";
+import { NO_CITY_DUELS } from "../arena/routes";
+import { effectiveShares } from "../cities/routes";
+import { readReason, readRevision, readWhole } from "../ground/fields";
+import { type Body, Refusal, readBody, type Scope } from "../ground/http";
+import { writeOnce } from "../ground/idempotency";
+import { demand, managedCity, visibleCities } from "../ground/rights";
+import { timestamp } from "../ground/world";
 import { addonDayOf } from "./addons";
-import { NO_CITY_DUELS } from "./arena";
 import {
   type Author,
   dayById,

@@ -2,11 +2,11 @@
 import { Hono } from "hono";
 import type { CheckGuardEvent } from "../../contracts/check-delivery";
 import { asText } from "../../lib/parse";
-import { readReason, readWhole } from "../fields";
-import { type Call, Refusal, readBody, type Scope } from "../http";
-import { raiseCursor } from "../live-cursor";
-import { managedCity } from "../rights";
-import { type City, timestamp } from "../world";
+import { readReason, readWhole } from "../ground/fields";
+import { type Call, Refusal, readBody, type Scope } from "../ground/http";
+import { raiseCursor } from "../ground/live-cursor";
+import { managedCity } from "../ground/rights";
+import { type City, timestamp } from "../ground/world";
 import { recordCheck } from "./checks";
 import { dayOf } from "./days";
 

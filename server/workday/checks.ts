@@ -1,14 +1,14 @@
 import { Hono } from "hono";
 import type { CheckItem, PhotographerChecksTotal } from "../../contracts/checks";
 import type { DayChecksReply } from "../../contracts/workday-api";
-import { nameKey } from "../../lib/checks";
-import { addDaysIso } from "../../lib/dates";
-import { sumOf } from "../../lib/money";
+import { nameKey } from "../../lib/domain/checks";
+import { addDaysIso } from "../../lib/domain/dates";
+import { sumOf } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
-import { readWhole } from "../fields";
-import { type Call, Refusal, readBody, type Scope } from "../http";
-import { writeOnce } from "../idempotency";
-import { demand, ownCity } from "../rights";
+import { readWhole } from "../ground/fields";
+import { type Call, Refusal, readBody, type Scope } from "../ground/http";
+import { writeOnce } from "../ground/idempotency";
+import { demand, ownCity } from "../ground/rights";
 import {
   type Author,
   cityTime,

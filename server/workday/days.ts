@@ -1,15 +1,15 @@
 // Finding a day, and the one way in which a change of it is recorded.
 import type { DayChecksEvent } from "../../contracts/checks";
-import { addDaysIso, cityOperationalDateIso, cityWallClock } from "../../lib/dates";
-import { formatAmount } from "../../lib/money";
+import { addDaysIso, cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
+import { formatAmount } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
-import { readDate } from "../fields";
-import { type Body, type Call, Refusal } from "../http";
-import { raiseCursor } from "../live-cursor";
-import { managedCity } from "../rights";
-import { seedDay } from "../seed/days";
-import type { City, World } from "../world";
+import { readDate } from "../ground/fields";
+import { type Body, type Call, Refusal } from "../ground/http";
+import { raiseCursor } from "../ground/live-cursor";
+import { managedCity } from "../ground/rights";
+import type { City, World } from "../ground/world";
 import { type Annulment, type Day, liveShifts, type Shift } from "./records";
+import { seedDay } from "./seed/days";
 
 /** Who changes something. A call's variables are one. */
 export interface Author {

@@ -2,11 +2,11 @@
 import { Hono } from "hono";
 import type { CheckDeliveryItem } from "../../contracts/check-delivery";
 import { asNumber } from "../../lib/parse";
-import { readReason, readRevision } from "../fields";
-import { type Body, type Call, Refusal, readBody, type Scope } from "../http";
-import { raiseCursor } from "../live-cursor";
-import { managedCity } from "../rights";
-import { type City, timestamp } from "../world";
+import { readReason, readRevision } from "../ground/fields";
+import { type Body, type Call, Refusal, readBody, type Scope } from "../ground/http";
+import { raiseCursor } from "../ground/live-cursor";
+import { managedCity } from "../ground/rights";
+import { type City, timestamp } from "../ground/world";
 import { recordCheck } from "./checks";
 import { dayOf, runningDay } from "./days";
 import type { Day } from "./records";

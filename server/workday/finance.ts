@@ -1,10 +1,10 @@
 import type { AddonSaleLine, AddonTotals } from "../../contracts/addons";
 import type { WorkDayFinance } from "../../contracts/workday-api";
-import { CODE_TO_LEVEL } from "../../lib/levels";
-import { sumOf } from "../../lib/money";
-import { referralBonus, shiftSalary, trainerShare } from "../../lib/salary";
-import { effectiveShares } from "../cities";
-import type { City } from "../world";
+import { CODE_TO_LEVEL } from "../../lib/domain/levels";
+import { sumOf } from "../../lib/domain/money";
+import { referralBonus, shiftSalary, trainerShare } from "../../lib/domain/salary";
+import { effectiveShares } from "../cities/routes";
+import type { City } from "../ground/world";
 import { type Day, liveShifts, postedSales, type Shift } from "./records";
 
 /** Each payment is rounded by itself: it goes to one person in whole units. */

@@ -1,12 +1,12 @@
 // A day's money leaves as the transfer to the company and as payouts; each is marked as made and proven by receipts.
 import { Hono } from "hono";
 import { asText } from "../../lib/parse";
-import { fromBase64, toHex } from "../bytes";
-import { readMonth, readText } from "../fields";
-import { type Body, type Call, Refusal, type Routes, readBody, type Scope } from "../http";
-import { writeOnce } from "../idempotency";
-import { demand, managedCity, seesCity } from "../rights";
-import type { City } from "../world";
+import { fromBase64, toHex } from "../ground/bytes";
+import { readMonth, readText } from "../ground/fields";
+import { type Body, type Call, Refusal, type Routes, readBody, type Scope } from "../ground/http";
+import { writeOnce } from "../ground/idempotency";
+import { demand, managedCity, seesCity } from "../ground/rights";
+import type { City } from "../ground/world";
 import { daysBetween, recordChange, requestedDay } from "./days";
 import { financeOf } from "./finance";
 import { type Day, nextId, type Payment, type StoredFile } from "./records";

@@ -1,7 +1,7 @@
 import type { AddonProduct, AddonSaleLine } from "../../contracts/addons";
 import type { DayChecksEvent } from "../../contracts/checks";
 import type { WorkdayChange, WorkShiftFields } from "../../contracts/workday-api";
-import type { City, Employee } from "../world";
+import type { City, Employee } from "../ground/world";
 
 const USUAL_SHIFT_PLAN = 5000;
 

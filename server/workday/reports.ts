@@ -1,8 +1,8 @@
 import { Hono } from "hono";
-import { sumOf } from "../../lib/money";
-import { readDate, readText, readWhole } from "../fields";
-import { type Call, Refusal, readBody, type Scope } from "../http";
-import { demand, managedCity } from "../rights";
+import { sumOf } from "../../lib/domain/money";
+import { readDate, readText, readWhole } from "../ground/fields";
+import { type Call, Refusal, readBody, type Scope } from "../ground/http";
+import { demand, managedCity } from "../ground/rights";
 import { dayById, daysBetween, money, recordChange } from "./days";
 import { liveShifts } from "./records";
 

@@ -1,11 +1,11 @@
 import type { RoutePoint } from "../../contracts/workday";
 import type { WorkShift, WorkShiftFields } from "../../contracts/workday-api";
-import { CODE_TO_LEVEL } from "../../lib/levels";
-import { sumOf } from "../../lib/money";
+import { CODE_TO_LEVEL } from "../../lib/domain/levels";
+import { sumOf } from "../../lib/domain/money";
 import { asRecords, asText } from "../../lib/parse";
-import { readText, readWhole } from "../fields";
-import { type Body, Refusal } from "../http";
-import type { City } from "../world";
+import { readText, readWhole } from "../ground/fields";
+import { type Body, Refusal } from "../ground/http";
+import type { City } from "../ground/world";
 import { shiftPay } from "./finance";
 import { activeChecks, type Day, type Shift } from "./records";
 

@@ -1,10 +1,10 @@
 import { Hono } from "hono";
 import type { WorkShiftSaveReply } from "../../contracts/workday-api";
-import { sumOf } from "../../lib/money";
-import { shiftHours } from "../../lib/salary";
-import { readReason, readRevision, readText } from "../fields";
-import { type Body, type Call, Refusal, readBody, type Scope } from "../http";
-import { demand } from "../rights";
+import { sumOf } from "../../lib/domain/money";
+import { shiftHours } from "../../lib/domain/salary";
+import { readReason, readRevision, readText } from "../ground/fields";
+import { type Body, type Call, Refusal, readBody, type Scope } from "../ground/http";
+import { demand } from "../ground/rights";
 import {
   type Author,
   annulment,

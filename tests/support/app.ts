@@ -1,9 +1,9 @@
 // Every test gets a server of its own and fails on any page error or console error that it did not expect.
 import { type BrowserContext, test as base, type ConsoleMessage, expect, type Page } from "@playwright/test";
+import { SESSION_COOKIE } from "../../server/ground/sessions";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { listen } from "../../server/node/listen";
 import { siteFiles } from "../../server/node/site-files";
-import { SESSION_COOKIE } from "../../server/sessions";
 import type { Moment, TestServerOptions } from "../../server/testing/test-server";
 
 export { TEST_DATE, TEST_NOW } from "../../server/in-process";

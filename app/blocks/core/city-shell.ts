@@ -1,7 +1,7 @@
 import type { CurrencyBucket } from "../../../contracts/globals/city";
-import { cityFacts, colorDot } from "../../../lib/city";
+import { cityFacts, colorDot } from "../../../lib/domain/city";
+import { currencyFormatter, formatAmount } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
-import { currencyFormatter, formatAmount } from "../../../lib/money";
 import { DEFAULT_CITY } from "../../../lib/settings";
 import { CITY_SHELL_CALLS } from "../../../modules/shell/city-shell/bridge";
 import { forward } from "../bridge";

@@ -1,5 +1,5 @@
+import { EMP_LEVEL_MAP } from "../../../lib/domain/staff-tables";
 import { exposeLive, globals } from "../../../lib/globals";
-import { EMP_LEVEL_MAP } from "../../../lib/staff-tables";
 import { exposeFacades, linkModule } from "../link";
 import { exposeUntyped, forwardWords, operationsOf } from "../untyped";
 

@@ -1,4 +1,4 @@
-import { EMP_LEVEL_MAP } from "../../../lib/staff-tables";
+import { EMP_LEVEL_MAP } from "../../../lib/domain/staff-tables";
 import { linkModule } from "../link";
 import { exposeUntyped, forwardTo, forwardWords, operationsOf } from "../untyped";
 

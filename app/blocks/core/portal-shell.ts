@@ -1,4 +1,4 @@
-import { MONTHS_GENITIVE } from "../../../lib/calendar";
+import { MONTHS_GENITIVE } from "../../../lib/domain/calendar";
 import { expose, globals } from "../../../lib/globals";
 import { createIcons, forward } from "../bridge";
 import { linkModule } from "../link";

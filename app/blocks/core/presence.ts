@@ -1,6 +1,6 @@
+import { initialsOf } from "../../../lib/domain/people";
 import { globals } from "../../../lib/globals";
 import { asText } from "../../../lib/parse";
-import { initialsOf } from "../../../lib/people";
 import { forward, forwardUntyped } from "../bridge";
 import { exposeFacades, linkModule } from "../link";
 

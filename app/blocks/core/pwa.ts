@@ -1,6 +1,6 @@
 import type { OfflineShell } from "../../../contracts/offline";
 import { expose } from "../../../lib/globals";
-import { isBuilt } from "../../../lib/module-files";
+import { isBuilt } from "../../../lib/net/module-files";
 import { isRecord } from "../../../lib/parse";
 import { forwardUntyped } from "../bridge";
 import { operationOf } from "../module-calls";

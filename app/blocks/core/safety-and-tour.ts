@@ -1,7 +1,7 @@
 import type { Html } from "../../../contracts/html";
+import { html } from "../../../lib/dom/html";
+import { paint } from "../../../lib/dom/paint";
 import { expose, globals } from "../../../lib/globals";
-import { html } from "../../../lib/html";
-import { paint } from "../../../lib/paint";
 import { forward } from "../bridge";
 import { exposeFacades, linkModule } from "../link";
 import { exposeUntyped } from "../untyped";

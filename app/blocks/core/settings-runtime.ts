@@ -1,8 +1,8 @@
 import type { TeamAccessContext, TeamAccessHost } from "../../../contracts/team-access";
-import { isRendered } from "../../../lib/dom";
-import { hasExpenseInFlight } from "../../../lib/expense-writes";
+import { isRendered } from "../../../lib/dom/dom";
+import { hasExpenseInFlight } from "../../../lib/domain/expense-writes";
 import { exposeLive, globals } from "../../../lib/globals";
-import { versioned } from "../../../lib/module-files";
+import { versioned } from "../../../lib/net/module-files";
 import { pluralize } from "../../../lib/text";
 import { forward } from "../bridge";
 import { exposeUntyped, forwardWords, words } from "../untyped";

@@ -1,6 +1,6 @@
-import { cityClock, publishTopbarHeight } from "../../../lib/clock";
+import { cityClock, publishTopbarHeight } from "../../../lib/dom/clock";
+import { paintText } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
-import { paintText } from "../../../lib/paint";
 import { forward } from "../bridge";
 import { exposeFacades, linkModule } from "../link";
 

@@ -1,6 +1,6 @@
-import { checkSourceMeta, nameTokens, pluralChecks } from "../../../lib/checks";
+import { html } from "../../../lib/dom/html";
+import { checkSourceMeta, nameTokens, pluralChecks } from "../../../lib/domain/checks";
 import { globals } from "../../../lib/globals";
-import { html } from "../../../lib/html";
 import { forward, forwardUntyped } from "../bridge";
 import { exposeFacades, linkModule } from "../link";
 

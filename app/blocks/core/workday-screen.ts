@@ -1,10 +1,10 @@
 import type { DayChecksSnapshot } from "../../../contracts/checks";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { ReadContext } from "../../../contracts/workday";
-import { latestCheckTimeIndex } from "../../../lib/checks";
-import { newClientKey } from "../../../lib/client-key";
+import { latestCheckTimeIndex } from "../../../lib/domain/checks";
+import { blankRow, rowIsEmpty } from "../../../lib/domain/workday-row";
 import { expose, globals } from "../../../lib/globals";
-import { blankRow, rowIsEmpty } from "../../../lib/workday-row";
+import { newClientKey } from "../../../lib/net/client-key";
 import { callGlobal, forward, forwardUntyped } from "../bridge";
 import { exposeFacades, linkModule } from "../link";
 

@@ -1,7 +1,6 @@
-import { globals } from "../../../lib/globals";
-import { html } from "../../../lib/html";
-import { STATUS_CODES } from "../../../lib/levels";
-import { avatarHue } from "../../../lib/people";
+import { html } from "../../../lib/dom/html";
+import { STATUS_CODES } from "../../../lib/domain/levels";
+import { avatarHue } from "../../../lib/domain/people";
 import {
   BETA_STATUS_HUE,
   betaInitials,
@@ -9,7 +8,8 @@ import {
   revenueTierClass,
   revTierInfo,
   tintTile,
-} from "../../../lib/shift-figures";
+} from "../../../lib/domain/shift-figures";
+import { globals } from "../../../lib/globals";
 import { forward, forwardUntyped } from "../bridge";
 import { exposeFacades, linkModule } from "../link";
 

@@ -1,7 +1,7 @@
-import { cityFacts } from "../../../lib/city";
+import { drawQrPlaceholder } from "../../../lib/dom/qr-placeholder";
+import { cityFacts } from "../../../lib/domain/city";
+import { initialsOf, roleLabelTone, shortFio } from "../../../lib/domain/people";
 import { expose, globals } from "../../../lib/globals";
-import { initialsOf, roleLabelTone, shortFio } from "../../../lib/people";
-import { drawQrPlaceholder } from "../../../lib/qr-placeholder";
 import { callGlobal, forward } from "../bridge";
 import { linkModule } from "../link";
 

@@ -1,5 +1,5 @@
-import { LEAD_SOURCE_MAP, LEAD_SOURCES, LEAD_STATUS_MAP, LEAD_STATUSES } from "../../../lib/staff-tables";
-import { EQUIP_KIND_MAP, EQUIP_KINDS, EQUIP_STATUS_MAP, EQUIP_STATUSES } from "../../../lib/stock-tables";
+import { LEAD_SOURCE_MAP, LEAD_SOURCES, LEAD_STATUS_MAP, LEAD_STATUSES } from "../../../lib/domain/staff-tables";
+import { EQUIP_KIND_MAP, EQUIP_KINDS, EQUIP_STATUS_MAP, EQUIP_STATUSES } from "../../../lib/domain/stock-tables";
 import { exposeUntyped } from "../untyped";
 
 export function startHiringEquipmentConfig(): void {

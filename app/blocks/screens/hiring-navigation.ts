@@ -1,10 +1,10 @@
 // Interviews and leads are one section with one menu entry. Switching between them happens in place, without the
 // router, so the block itself writes the route that live reloads, the context button and the rails follow.
 import { warnOnFailure } from "../../../lib/async";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { paint, paintText } from "../../../lib/dom/paint";
 import { expose, globals } from "../../../lib/globals";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
-import { paint, paintText } from "../../../lib/paint";
 import { writeStored } from "../../../lib/storage";
 import { showRouteFrame } from "../../../modules/routing/route-frame";
 

@@ -1,5 +1,5 @@
-import { EMP_LEVEL_MAP, EMP_LEVELS, EMP_STATUS_MAP, EMP_STATUSES } from "../../../lib/staff-tables";
-import * as stock from "../../../lib/stock-tables";
+import { EMP_LEVEL_MAP, EMP_LEVELS, EMP_STATUS_MAP, EMP_STATUSES } from "../../../lib/domain/staff-tables";
+import * as stock from "../../../lib/domain/stock-tables";
 import { exposeUntyped } from "../untyped";
 
 export function startInventoryEmployeeConfig(): void {

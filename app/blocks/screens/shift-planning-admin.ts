@@ -1,6 +1,6 @@
-import { mondayOf } from "../../../lib/calendar";
+import { mondayOf } from "../../../lib/domain/calendar";
+import { SHIFT_DAYS, SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES, shiftColor } from "../../../lib/domain/shift-board";
 import { globals } from "../../../lib/globals";
-import { SHIFT_DAYS, SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES, shiftColor } from "../../../lib/shift-board";
 import { createIcons } from "../bridge";
 import { linkModule } from "../link";
 import { exposeUntyped, forwardTo, forwardWords, operationsOf } from "../untyped";

@@ -1,4 +1,4 @@
-import { SHIFT_DAYS } from "../../../lib/shift-board";
+import { SHIFT_DAYS } from "../../../lib/domain/shift-board";
 import { linkModule } from "../link";
 import { exposeUntyped, forwardWords, operationsOf } from "../untyped";
 

@@ -1,6 +1,6 @@
-import * as dates from "../../../lib/dates";
+import * as dates from "../../../lib/domain/dates";
+import { maxHref, phoneHref, telHref, validatePhone, waPhone } from "../../../lib/domain/phone";
 import { expose, exposeLive, globals } from "../../../lib/globals";
-import { maxHref, phoneHref, telHref, validatePhone, waPhone } from "../../../lib/phone";
 import { forward } from "../bridge";
 import { forwardTo, forwardWords } from "../untyped";
 

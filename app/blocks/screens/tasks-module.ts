@@ -1,4 +1,4 @@
-import { MONTHS_GENITIVE } from "../../../lib/calendar";
+import { MONTHS_GENITIVE } from "../../../lib/domain/calendar";
 import { globals } from "../../../lib/globals";
 import { asRecord } from "../../../lib/parse";
 import { callGlobal } from "../bridge";

@@ -1,11 +1,11 @@
 import type { AddonCorrectionItem, AddonSale } from "../../../contracts/addons";
 import type { Html } from "../../../contracts/html";
-import { accepted, sendJson } from "../../../lib/api";
-import { newClientKey } from "../../../lib/client-key";
-import { whileDisabled } from "../../../lib/dom";
+import { whileDisabled } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { paint, paintText } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
-import { html } from "../../../lib/html";
-import { paint, paintText } from "../../../lib/paint";
+import { accepted, sendJson } from "../../../lib/net/api";
+import { newClientKey } from "../../../lib/net/client-key";
 import { asNumber, errorMessage } from "../../../lib/parse";
 import { elements, state } from "../../state";
 import { server } from "../server";

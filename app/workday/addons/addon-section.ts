@@ -1,9 +1,9 @@
 import type { AddonIssueStock, AddonProduct, AddonSale, AddonShift } from "../../../contracts/addons";
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
 import { globals } from "../../../lib/globals";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
 import { state } from "../../state";
 
 /** Add-ons are sold in the city's own currency, like everything else on its day. */

@@ -1,7 +1,7 @@
 import type { WorkdayRow } from "../../../contracts/workday";
-import { parseAddonDay } from "../../../lib/addons";
-import { accepted, sendJson } from "../../../lib/api";
+import { parseAddonDay } from "../../../lib/domain/addons";
 import { expose, globals } from "../../../lib/globals";
+import { accepted, sendJson } from "../../../lib/net/api";
 import { asNumber, errorMessage } from "../../../lib/parse";
 import { state } from "../../state";
 import { captureDay, isStillChosen } from "../closing/open-day";

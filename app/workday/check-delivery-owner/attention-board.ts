@@ -1,10 +1,10 @@
 // The bot checks that are not in the money yet, and why.
 import type { CheckDeliveryItem, CheckGuardEvent, IncidentGroup } from "../../../contracts/check-delivery";
 import type { Html } from "../../../contracts/html";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
-import { patch } from "../../../lib/patch";
 import { elements, state } from "../../state";
 import {
   checkDeliveryFacts,

@@ -1,6 +1,6 @@
-import { accepted, sendJson } from "../../../lib/api";
-import { whileDisabled } from "../../../lib/dom";
+import { whileDisabled } from "../../../lib/dom/dom";
 import { globals } from "../../../lib/globals";
+import { accepted, sendJson } from "../../../lib/net/api";
 import { asRecord, asText, errorMessage, parseJson } from "../../../lib/parse";
 import { state } from "../../state";
 import { server } from "../server";

@@ -1,8 +1,8 @@
 import type { CheckDeliveryItem } from "../../../contracts/check-delivery";
 import type { Html } from "../../../contracts/html";
+import { type HtmlValue, html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
 import { globals } from "../../../lib/globals";
-import { type HtmlValue, html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
 import { state } from "../../state";
 import { checkDeliveryTime, isFromTelegram, sourceMessageLink } from "./incident-rules";
 

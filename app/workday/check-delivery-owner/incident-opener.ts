@@ -1,5 +1,5 @@
 import type { DeliveryIncident } from "../../../contracts/check-delivery";
-import { isIsoDate } from "../../../lib/dates";
+import { isIsoDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
 import { errorMessage } from "../../../lib/parse";
 import { elements, state } from "../../state";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { parseDeliveryItem, parseGuardEvent } from "../../../lib/check-delivery";
+import { parseDeliveryItem, parseGuardEvent } from "../../../lib/domain/check-delivery";
 import {
   checkDeliveryTime,
   checkGuardGroupCandidates,

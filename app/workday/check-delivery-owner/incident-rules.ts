@@ -5,7 +5,7 @@ import type {
   SenderIdentity,
 } from "../../../contracts/check-delivery";
 import type { Reply } from "../../../contracts/reply";
-import { isIsoDate, parseTimestamp } from "../../../lib/dates";
+import { isIsoDate, parseTimestamp } from "../../../lib/domain/dates";
 import { asNumber, asRecord, asText, isRecord } from "../../../lib/parse";
 
 const GROUP_APPROVAL_LIMIT = 5;

@@ -1,6 +1,6 @@
 // What stands between the photographers' checks and the day's money: bot checks that wait for a decision, and
 // takings that fall short of the checks.
-import { closest } from "../../../lib/dom";
+import { closest } from "../../../lib/dom/dom";
 import { expose, globals } from "../../../lib/globals";
 import { elements } from "../../state";
 import { renderCheckDeliveryAttention, showIncidentGroup } from "./attention-board";

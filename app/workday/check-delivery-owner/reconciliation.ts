@@ -1,12 +1,12 @@
 // Takings below a shift's checks are an alarm. Takings above them are normal: not every sale goes through a bot.
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { nameKey } from "../../../lib/checks";
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { nameKey } from "../../../lib/domain/checks";
+import { parseMoney } from "../../../lib/domain/money";
+import { fallsShortOfChecks } from "../../../lib/domain/shift-figures";
 import { globals } from "../../../lib/globals";
-import { html } from "../../../lib/html";
-import { parseMoney } from "../../../lib/money";
-import { patch } from "../../../lib/patch";
-import { fallsShortOfChecks } from "../../../lib/shift-figures";
 import { elements, state } from "../../state";
 import { mayChangeDay } from "../write-right";
 

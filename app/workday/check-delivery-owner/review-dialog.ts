@@ -1,9 +1,9 @@
-import { accepted, readJson, sendJson } from "../../../lib/api";
-import { parseDeliveryItem } from "../../../lib/check-delivery";
-import { closest } from "../../../lib/dom";
+import { closest } from "../../../lib/dom/dom";
+import { patch } from "../../../lib/dom/patch";
+import { parseDeliveryItem } from "../../../lib/domain/check-delivery";
 import { globals } from "../../../lib/globals";
+import { accepted, readJson, sendJson } from "../../../lib/net/api";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
-import { patch } from "../../../lib/patch";
 import { elements } from "../../state";
 import { server } from "../server";
 import { mayChangeDay } from "../write-right";

@@ -1,8 +1,8 @@
 import type { CheckDeliveryItem } from "../../../contracts/check-delivery";
 import type { Html } from "../../../contracts/html";
-import { isIsoDate } from "../../../lib/dates";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { isIsoDate } from "../../../lib/domain/dates";
 import {
   checkDeliveryFacts,
   checkDeliveryMoney,

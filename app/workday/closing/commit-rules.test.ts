@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { blankRow } from "../../../lib/workday-row";
+import { blankRow } from "../../../lib/domain/workday-row";
 import { buildShiftsPayload, findIncompleteShiftRows, incompleteRowsMessage } from "./commit-rules";
 
 const FILLED = { employee: "Анна", location: "Причал", camera: "A65", startedAt: "10:00", endedAt: "18:00" };

@@ -1,7 +1,7 @@
 import type { WorkdayRow } from "../../../contracts/workday";
-import { LEVEL_TO_CODE } from "../../../lib/levels";
-import { parseMoney } from "../../../lib/money";
-import { referralMembers, rowIsEmpty } from "../../../lib/workday-row";
+import { LEVEL_TO_CODE } from "../../../lib/domain/levels";
+import { parseMoney } from "../../../lib/domain/money";
+import { referralMembers, rowIsEmpty } from "../../../lib/domain/workday-row";
 
 /** Takings are not among them: a shift can end without a sale. */
 export const REQUIRED_SHIFT_FIELDS = [

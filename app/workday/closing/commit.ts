@@ -1,9 +1,9 @@
 import type { Reply } from "../../../contracts/reply";
-import { accepted, sendJson } from "../../../lib/api";
+import { parseMoney } from "../../../lib/domain/money";
+import { isReferrerPickPending } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
-import { parseMoney } from "../../../lib/money";
+import { accepted, sendJson } from "../../../lib/net/api";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
-import { isReferrerPickPending } from "../../../lib/workday-row";
 import { state } from "../../state";
 import { server } from "../server";
 import { buildShiftsPayload } from "./commit-rules";

@@ -1,7 +1,7 @@
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { paint, paintText } from "../../../lib/dom/paint";
 import { expose, globals } from "../../../lib/globals";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
-import { paint, paintText } from "../../../lib/paint";
 import { elements, state } from "../../state";
 
 const CLOSED_NOTICE_PAUSE_MS = 4000;

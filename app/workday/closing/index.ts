@@ -1,10 +1,10 @@
 import type { DayPlanTarget } from "../../../contracts/planned-modules";
 import type { Reply } from "../../../contracts/reply";
-import { accepted, sendJson, UPLOAD_LIMIT_MS } from "../../../lib/api";
-import { addDaysIso } from "../../../lib/dates";
-import { whileDisabled } from "../../../lib/dom";
+import { whileDisabled } from "../../../lib/dom/dom";
+import { addDaysIso } from "../../../lib/domain/dates";
+import { parseMoney } from "../../../lib/domain/money";
 import { expose, globals } from "../../../lib/globals";
-import { parseMoney } from "../../../lib/money";
+import { accepted, sendJson, UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
 import { elements, state } from "../../state";
 import { server } from "../server";

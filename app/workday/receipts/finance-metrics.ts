@@ -1,6 +1,6 @@
+import { html } from "../../../lib/dom/html";
+import { paint, paintText } from "../../../lib/dom/paint";
 import { expose, globals } from "../../../lib/globals";
-import { html } from "../../../lib/html";
-import { paint, paintText } from "../../../lib/paint";
 import { asNumber } from "../../../lib/parse";
 import { elements, state } from "../../state";
 import { loadRegionalSalaryMarks, payoutLoadOf } from "./receipt-reads";

@@ -1,11 +1,11 @@
 // A closed day has two payments to prove: the transfer to the company and the regional manager's salary.
 import "./finance-metrics";
 import type { ReceiptKind } from "../../../contracts/receipts";
-import { isIsoDate } from "../../../lib/dates";
-import { closest } from "../../../lib/dom";
+import { closest } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { isIsoDate } from "../../../lib/domain/dates";
 import { expose, globals } from "../../../lib/globals";
-import { html } from "../../../lib/html";
-import { patch } from "../../../lib/patch";
 import { elements, state } from "../../state";
 import { isDayClosed } from "../closing/open-day";
 import { type ReceiptSide, workdayReceiptCard } from "./receipt-cards";

@@ -1,7 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import type { ReceiptCollection, ReceiptKind, ReceiptReadStatus } from "../../../contracts/receipts";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
 import { dottedDate } from "./receipt-records";
 
 /** All that one card shows. */

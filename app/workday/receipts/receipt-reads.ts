@@ -1,7 +1,7 @@
 import type { ReceiptCollection, RegionalSalaryLoad, WorkdayReceiptLoad } from "../../../contracts/receipts";
-import { type Answer, isSavedCopy, readJson } from "../../../lib/api";
-import { isIsoDate } from "../../../lib/dates";
+import { isIsoDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
+import { type Answer, isSavedCopy, readJson } from "../../../lib/net/api";
 import { asNumber, asText } from "../../../lib/parse";
 import { state } from "../../state";
 import { server } from "../server";

@@ -1,14 +1,14 @@
 // The files that prove one payment: list, add, delete. One dialog of the page, opened for one payment at a time.
 import type { Html } from "../../../contracts/html";
 import type { ReceiptCollection, ReceiptFile } from "../../../contracts/receipts";
-import { accepted, readJson, sendJson, UPLOAD_LIMIT_MS, withQuery } from "../../../lib/api";
-import { newClientKey } from "../../../lib/client-key";
-import { closest } from "../../../lib/dom";
+import { closest } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
+import { accepted, readJson, sendJson, UPLOAD_LIMIT_MS, withQuery } from "../../../lib/net/api";
+import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
-import { patch } from "../../../lib/patch";
 import { elements, state } from "../../state";
 import { server } from "../server";
 import { storeReceipts } from "./receipt-reads";

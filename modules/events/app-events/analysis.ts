@@ -1,4 +1,4 @@
-import { closest } from "../../../lib/dom";
+import { closest } from "../../../lib/dom/dom";
 import { type BridgeOf, choice, delegate, field, marked, repainting } from "./delegate";
 import { scrubDays } from "./scrub";
 

@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { rememberedViews } from "../../../lib/remembered-views";
+import { rememberedViews } from "../../../lib/screen/remembered-views";
 import { startInProcess } from "../../../server/in-process";
 import { answers, called, calls, click, enter, find, press, settled, show, state } from "./events.fixture";
 

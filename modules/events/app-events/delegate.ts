@@ -1,5 +1,5 @@
 import type { Bridge, BridgeMember } from "../../../contracts/bridge";
-import { closest } from "../../../lib/dom";
+import { closest } from "../../../lib/dom/dom";
 
 /** Each screen lists the controller's functions that it calls; the controller builds the bridge from those lists. */
 export type BridgeOf<Calls extends readonly BridgeMember[]> = Bridge<Calls[number]>;

@@ -1,6 +1,6 @@
-import { addMonthsIso } from "../../../lib/calendar";
+import { addMonthsIso } from "../../../lib/domain/calendar";
 import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
-import { chooseComparison, chooseView } from "../../../lib/remembered-views";
+import { chooseComparison, chooseView } from "../../../lib/screen/remembered-views";
 import { type BridgeOf, delegate, field, flip, isActivationKey, isOnControl, marked, repainting } from "./delegate";
 import { openCityDay } from "./open-day";
 import { bindOwnersSplit, OWNERS_SPLIT_CALLS } from "./owners-split";

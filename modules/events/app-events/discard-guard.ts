@@ -1,5 +1,5 @@
 import type { Bridge } from "../../../contracts/bridge";
-import { closest } from "../../../lib/dom";
+import { closest } from "../../../lib/dom/dom";
 
 /** Escape and the dialog's own close buttons ask before they throw typed input away. */
 export function installInterviewDiscardGuard(bridge: Bridge<"askConfirm" | "closeInterviewDialog">): void {

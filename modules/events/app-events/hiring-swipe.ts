@@ -1,4 +1,4 @@
-import { closest } from "../../../lib/dom";
+import { closest } from "../../../lib/dom/dom";
 import { HORIZONTAL_DOMINANCE, LOCK_AFTER_PX, LONGEST_MS, SHORTEST_PX } from "./swipe";
 
 /** Rows that scroll sideways, and whatever is typed in. */

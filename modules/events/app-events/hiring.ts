@@ -1,4 +1,4 @@
-import { isEntryField } from "../../../lib/dom";
+import { isEntryField } from "../../../lib/dom/dom";
 import { asText } from "../../../lib/parse";
 import { type BridgeOf, choice, delegate, flip, isOnControl, marked, repainting } from "./delegate";
 import { installInterviewDiscardGuard } from "./discard-guard";

@@ -1,4 +1,4 @@
-import { closest } from "../../../lib/dom";
+import { closest } from "../../../lib/dom/dom";
 import { asRecord, asRecords } from "../../../lib/parse";
 import { type BridgeOf, delegate, marked } from "./delegate";
 import { openCityDay } from "./open-day";

@@ -1,6 +1,6 @@
 // The draft of the owners' shares on the director's board. Saving it is the board's own work.
 import type { PartnerDraft } from "../../../contracts/boards";
-import { paintText } from "../../../lib/paint";
+import { paintText } from "../../../lib/dom/paint";
 import { asNumber, asRecords, asText } from "../../../lib/parse";
 import { type BridgeOf, delegate, field, marked, type Rule, repainting } from "./delegate";
 

@@ -1,5 +1,5 @@
-import { closest, setMenuOpen } from "../../../lib/dom";
-import { isMobileMenuOpen, setMobileMenu } from "../../../lib/mobile-menu";
+import { closest, setMenuOpen } from "../../../lib/dom/dom";
+import { isMobileMenuOpen, setMobileMenu } from "../../../lib/dom/mobile-menu";
 import { type BridgeOf, delegate } from "./delegate";
 import { bindMobileMenuSwipes } from "./menu-swipe";
 

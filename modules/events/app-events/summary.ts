@@ -1,5 +1,5 @@
-import { addMonthsIso } from "../../../lib/calendar";
-import { closest } from "../../../lib/dom";
+import { closest } from "../../../lib/dom/dom";
+import { addMonthsIso } from "../../../lib/domain/calendar";
 import { asText } from "../../../lib/parse";
 import { type BridgeOf, choice, delegate, isOnControl, marked, repainting } from "./delegate";
 import { openCityDay } from "./open-day";

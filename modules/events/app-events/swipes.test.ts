@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { page } from "vitest/browser";
-import { isMobileMenuOpen, setMobileMenu } from "../../../lib/mobile-menu";
+import { isMobileMenuOpen, setMobileMenu } from "../../../lib/dom/mobile-menu";
 import { calls, click, find, settled, show, state } from "./events.fixture";
 
 type Point = readonly [x: number, y: number];

@@ -1,7 +1,7 @@
-import { accepted, sendJson, UPLOAD_LIMIT_MS } from "../../../lib/api";
-import { closest, whileDisabled } from "../../../lib/dom";
+import { closest, whileDisabled } from "../../../lib/dom/dom";
+import { accepted, sendJson, UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { asNumber, errorMessage } from "../../../lib/parse";
-import { chooseView } from "../../../lib/remembered-views";
+import { chooseView } from "../../../lib/screen/remembered-views";
 import { type BridgeOf, delegate, field, isActivationKey, isOnControl, marked, repainting } from "./delegate";
 
 export const TEAM_CALLS = [

@@ -1,4 +1,4 @@
-import { closest } from "../../../lib/dom";
+import { closest } from "../../../lib/dom/dom";
 import { type BridgeOf, delegate, field, flip, isOnControl, type Rule } from "./delegate";
 
 export const WORKDAY_CALLS = [

@@ -1,4 +1,4 @@
-import { isNarrowScreen, isRendered } from "../../../lib/dom";
+import { isNarrowScreen, isRendered } from "../../../lib/dom/dom";
 import { freeArea, GAP, isOnScreen, nearestFreeSpot, overlap, place, placeByStyleSheet } from "./geometry";
 import type { Launcher } from "./launcher";
 import type { PlacementMenu } from "./placement-menu";

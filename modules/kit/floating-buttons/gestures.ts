@@ -1,4 +1,4 @@
-import { isNarrowScreen } from "../../../lib/dom";
+import { isNarrowScreen } from "../../../lib/dom/dom";
 import { type Point, place } from "./geometry";
 import type { Launcher } from "./launcher";
 import type { PlacementMenu } from "./placement-menu";

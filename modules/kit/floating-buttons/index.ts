@@ -1,4 +1,4 @@
-import { closest, NARROW_SCREEN } from "../../../lib/dom";
+import { closest, NARROW_SCREEN } from "../../../lib/dom/dom";
 import { publish } from "../../../lib/publish";
 import { anchorQuickMenu, avoid, checkActions } from "./avoidance";
 import { startGestures } from "./gestures";

@@ -1,4 +1,4 @@
-import { isNarrowScreen, isRendered } from "../../../lib/dom";
+import { isNarrowScreen, isRendered } from "../../../lib/dom/dom";
 import { asRecord } from "../../../lib/parse";
 import { readStoredJson, writeStored, writeStoredJson } from "../../../lib/storage";
 import { type Box, clamp, EDGES, freeArea, type Point, place, placeByStyleSheet } from "./geometry";

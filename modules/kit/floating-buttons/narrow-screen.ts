@@ -1,4 +1,4 @@
-import { isNarrowScreen } from "../../../lib/dom";
+import { isNarrowScreen } from "../../../lib/dom/dom";
 import { isOnScreen } from "./geometry";
 
 const SCROLLING = "tarkel-mobile-actions-scrolling";

@@ -1,6 +1,6 @@
-import { closest } from "../../../lib/dom";
-import { html } from "../../../lib/html";
-import { paint } from "../../../lib/paint";
+import { closest } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { paint } from "../../../lib/dom/paint";
 import { GAP, place } from "./geometry";
 
 /** The small menu that puts one launcher, or both, back. */

@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
-import { html } from "../../../lib/html";
-import { patch } from "../../../lib/patch";
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
 import { readPrefs, writePrefs } from "../../../lib/prefs";
 import { currencyDisplay } from "../currency-display";
 import { i18n } from ".";

@@ -1,6 +1,6 @@
+import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
 import { globals } from "../../../lib/globals";
-import { CODE_TO_LEVEL } from "../../../lib/levels";
-import { loadScript } from "../../../lib/load-script";
+import { loadScript } from "../../../lib/net/load-script";
 import { changePrefs, readPrefs } from "../../../lib/prefs";
 import { publish } from "../../../lib/publish";
 import { showPageThrough, sourceText, translateTree } from "./page-translation";

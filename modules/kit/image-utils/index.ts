@@ -1,5 +1,5 @@
+import { drawQrPlaceholder } from "../../../lib/dom/qr-placeholder";
 import { publish } from "../../../lib/publish";
-import { drawQrPlaceholder } from "../../../lib/qr-placeholder";
 import { buildQrMatrix } from "./qr-matrix";
 
 const JPEG_QUALITY = 0.85;

@@ -1,4 +1,4 @@
-import { isNarrowScreen } from "../../../lib/dom";
+import { isNarrowScreen } from "../../../lib/dom/dom";
 import { EFFECTS } from "./effects";
 import { announce, isVisible, type Stage } from "./stage";
 import { BADGE, HIDDEN, LIMITS, MODAL, MODAL_HOST } from "./vocabulary";

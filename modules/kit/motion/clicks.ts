@@ -1,4 +1,4 @@
-import { closest } from "../../../lib/dom";
+import { closest } from "../../../lib/dom/dom";
 import { OVERLAY } from "./vocabulary";
 
 const INTERACTIVE =

@@ -1,4 +1,4 @@
-import { isRendered } from "../../../lib/dom";
+import { isRendered } from "../../../lib/dom/dom";
 import { EFFECTS } from "./effects";
 import { BoundedMemory, type KeyKind, normalizedText, semanticKey } from "./keys";
 import { elementsUnder, type Stage } from "./stage";

@@ -1,6 +1,6 @@
 import type { MotionRuntime } from "../../../contracts/motion";
 import type { AppState } from "../../../contracts/state";
-import { isRendered } from "../../../lib/dom";
+import { isRendered } from "../../../lib/dom/dom";
 import { asRecord, asText } from "../../../lib/parse";
 import { publish } from "../../../lib/publish";
 import { handleChanges } from "./changes";

@@ -1,4 +1,4 @@
-import { isRendered } from "../../../lib/dom";
+import { isRendered } from "../../../lib/dom/dom";
 import { EXCLUDED, HIDDEN, OVERLAY } from "./vocabulary";
 
 export interface Effect {

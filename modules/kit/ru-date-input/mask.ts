@@ -1,4 +1,4 @@
-import { isCalendarDate } from "../../../lib/dates";
+import { isCalendarDate } from "../../../lib/domain/dates";
 
 /** The eight digits of "дд.мм.гггг" as one text, with "_" for a digit that is missing. */
 export type Slots = string;

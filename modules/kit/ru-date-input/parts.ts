@@ -1,4 +1,4 @@
-import { html } from "../../../lib/html";
+import { html } from "../../../lib/dom/html";
 
 export interface DateFieldParts {
   /** Keeps the ISO value that forms and screens read. */

@@ -1,8 +1,8 @@
 import type { ConfirmOptions, ConflictVersion } from "../../../contracts/dialogs";
 import type { Html } from "../../../contracts/html";
-import { onBackdropClick } from "../../../lib/dom";
-import { html } from "../../../lib/html";
-import { paint } from "../../../lib/paint";
+import { onBackdropClick } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { paint } from "../../../lib/dom/paint";
 import { onClosed } from "./modal";
 
 let pending: ((answer: boolean) => void) | undefined;

@@ -1,8 +1,8 @@
 import type { DangerDecision, DangerOptions, DangerProof } from "../../../contracts/dialogs";
 import type { Html } from "../../../contracts/html";
-import { pastedPictures } from "../../../lib/clipboard";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
+import { pastedPictures } from "../../../lib/dom/clipboard";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
 import { fieldOf, openForm, typedText } from "./form-dialog";
 import { ownDialog } from "./modal";
 

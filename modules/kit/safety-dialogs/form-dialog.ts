@@ -1,5 +1,5 @@
 import type { Html } from "../../../contracts/html";
-import { closest } from "../../../lib/dom";
+import { closest } from "../../../lib/dom/dom";
 import { onClosed } from "./modal";
 
 export interface FormQuestion<Answer> {

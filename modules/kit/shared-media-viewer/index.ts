@@ -1,6 +1,6 @@
 import type { Bridge } from "../../../contracts/bridge";
 import type { ShipGallery } from "../../../contracts/media";
-import { closest } from "../../../lib/dom";
+import { closest } from "../../../lib/dom/dom";
 import { publish } from "../../../lib/publish";
 import {
   controlsOf,

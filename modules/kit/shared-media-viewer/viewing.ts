@@ -1,5 +1,5 @@
 import type { ShipGallery } from "../../../contracts/media";
-import { isRendered } from "../../../lib/dom";
+import { isRendered } from "../../../lib/dom/dom";
 
 /** One showing of the viewer. */
 export interface Viewing {

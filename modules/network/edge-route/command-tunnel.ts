@@ -1,7 +1,7 @@
 // The media CDN passes only GET requests, so a JSON write travels there in numbered parts inside a header.
-import { b64urlToBuf, bufToB64url } from "../../../lib/base64url";
+import { b64urlToBuf, bufToB64url } from "../../../lib/net/base64url";
+import { describeRequest } from "../../../lib/net/request";
 import { asNumber, asRecord, asText, isRecord } from "../../../lib/parse";
-import { describeRequest } from "../../../lib/request";
 
 const PART_BYTES = 2048;
 const MAX_BODY_BYTES = 32_768;

@@ -1,5 +1,5 @@
 import { sleep } from "../../../lib/async";
-import { describeRequest, isGatewayFailure, isReadMethod, withinLimit } from "../../../lib/request";
+import { describeRequest, isGatewayFailure, isReadMethod, withinLimit } from "../../../lib/net/request";
 import { isAllowedWrite, isRefused, isWrite, type Route } from "./allowed-writes";
 import { createCommandTunnel } from "./command-tunnel";
 

@@ -1,4 +1,4 @@
-import { html } from "../../../lib/html";
+import { html } from "../../../lib/dom/html";
 import { HOSTS } from "../../../lib/settings";
 import { readStored } from "../../../lib/storage";
 

@@ -1,4 +1,4 @@
-import { ownUrl } from "../../../lib/request";
+import { ownUrl } from "../../../lib/net/request";
 import { isRefused, type Route } from "./allowed-writes";
 
 /** What `fetch` would refuse on a reserve host must not leave as a scripted request, a beacon or a form either. */

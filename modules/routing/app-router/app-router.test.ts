@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { blankRow } from "../../../lib/workday-row";
+import { blankRow } from "../../../lib/domain/workday-row";
 import { fakeRouterBridge, setAddress } from "../router.fixture";
 import type { RouterBridge } from "../router-bridge";
 import { appRouter } from ".";

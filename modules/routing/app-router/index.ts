@@ -1,6 +1,6 @@
 import "../route-assets";
 import type { RouteEntry, RouteResult } from "../../../contracts/route";
-import { isHiringOnly } from "../../../lib/hiring-only";
+import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { publish } from "../../../lib/publish";
 import { writeStored } from "../../../lib/storage";
 import { mayLeaveWorkday } from "../leave-workday";

@@ -1,11 +1,11 @@
 // One person's role and cities.
 import type { AccessChange, AccountAccess } from "../../../contracts/account-access";
-import { isAccountRole, ROLE_LABELS } from "../../../lib/account-roles";
-import { sendJson } from "../../../lib/api";
-import { newClientKey } from "../../../lib/client-key";
-import { closest, onBackdropClick } from "../../../lib/dom";
-import { html } from "../../../lib/html";
-import { paint } from "../../../lib/paint";
+import { closest, onBackdropClick } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { paint } from "../../../lib/dom/paint";
+import { isAccountRole, ROLE_LABELS } from "../../../lib/domain/account-roles";
+import { sendJson } from "../../../lib/net/api";
+import { newClientKey } from "../../../lib/net/client-key";
 import { asText } from "../../../lib/parse";
 import { isAccepted, isSending, sendForm, showProblem } from "../settings-form";
 import type { Roster } from "./accounts";

@@ -1,6 +1,6 @@
 import type { AccountAccess, AccountRole } from "../../../contracts/account-access";
 import type { Reply } from "../../../contracts/reply";
-import { isAccountRole, ROLE_LABELS } from "../../../lib/account-roles";
+import { isAccountRole, ROLE_LABELS } from "../../../lib/domain/account-roles";
 import { asNumber, asRecords, asText } from "../../../lib/parse";
 
 export interface Roster {

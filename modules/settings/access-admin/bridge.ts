@@ -1,6 +1,6 @@
 import type { Bridge } from "../../../contracts/bridge";
 import type { TeamAccessHost } from "../../../contracts/team-access";
-import type { Transport } from "../../../lib/api";
+import type { Transport } from "../../../lib/net/api";
 
 export type AccessBridge = Bridge<
   "getState" | "getElements" | "fetchRetry" | "readJsonSafe" | "showToast" | "skeletonHtml" | "errorStateHtml"

@@ -1,13 +1,13 @@
 // The pane "Команда и доступы": who has which role and which cities. The server decides what each row allows.
 import type { GrantsRead } from "../../../contracts/globals/settings";
 import type { TeamAccessIntent } from "../../../contracts/team-access";
-import { administersAccess, ROLE_LABELS } from "../../../lib/account-roles";
-import { accepted, isSavedCopy, readJson } from "../../../lib/api";
-import { closest } from "../../../lib/dom";
-import { html } from "../../../lib/html";
-import { paint, paintText } from "../../../lib/paint";
+import { closest } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { paint, paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
+import { administersAccess, ROLE_LABELS } from "../../../lib/domain/account-roles";
+import { accepted, isSavedCopy, readJson } from "../../../lib/net/api";
 import { errorMessage } from "../../../lib/parse";
-import { patch } from "../../../lib/patch";
 import { publish, requireBridge } from "../../../lib/publish";
 import { createAccessDialog } from "./access-dialog";
 import { parseRoster, passes, type Roster } from "./accounts";

@@ -1,11 +1,11 @@
 import type { AccountAccess } from "../../../contracts/account-access";
 import type { CityRecord } from "../../../contracts/city";
 import type { Html } from "../../../contracts/html";
-import { ROLE_LABELS } from "../../../lib/account-roles";
-import { cityDot } from "../../../lib/city";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
-import { avatarHue, initialsOf, roleLabelTone } from "../../../lib/people";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { ROLE_LABELS } from "../../../lib/domain/account-roles";
+import { cityDot } from "../../../lib/domain/city";
+import { avatarHue, initialsOf, roleLabelTone } from "../../../lib/domain/people";
 
 export function cityTitle(cities: readonly CityRecord[], code: string): string {
   return cities.find((city) => city.code === code)?.title || code;

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { readJsonSafe } from "../../../app/network/requests";
 import { state } from "../../../app/state";
-import { escapeHtml } from "../../../lib/html";
+import { escapeHtml } from "../../../lib/dom/html";
 import { find, showPartials } from "../../../page/page.fixture";
 import { startInProcess } from "../../../server/in-process";
 import { skeletonHtml } from "../../kit/safety-dialogs/placeholders";

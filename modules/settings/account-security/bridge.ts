@@ -1,5 +1,5 @@
 import type { Bridge } from "../../../contracts/bridge";
-import { type Answer, exchange } from "../../../lib/api";
+import { type Answer, exchange } from "../../../lib/net/api";
 import { requireBridge } from "../../../lib/publish";
 
 const REQUIRED_BRIDGE_METHODS = [

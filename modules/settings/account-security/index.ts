@@ -1,4 +1,4 @@
-import { closest } from "../../../lib/dom";
+import { closest } from "../../../lib/dom/dom";
 import { publish } from "../../../lib/publish";
 import { app, type SecurityBridge, useBridge } from "./bridge";
 import { deviceLabel, roleLabelShort, securityWhen } from "./labels";

@@ -1,4 +1,4 @@
-import { parseTimestamp } from "../../../lib/dates";
+import { parseTimestamp } from "../../../lib/domain/dates";
 
 // In both tables the order matters: Android also names Linux, an iPhone Mac OS X, Edge Chrome, and Chrome Safari.
 const SYSTEMS = [

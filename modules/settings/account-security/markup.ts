@@ -5,8 +5,8 @@ import type {
   SignInFacts,
 } from "../../../contracts/account-security";
 import type { Html } from "../../../contracts/html";
-import { type HtmlValue, html, typed } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
+import { type HtmlValue, html, typed } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
 import { deviceLabel, roleLabelShort, securityWhen } from "./labels";
 
 /** An administrator's lists mix many people, so a row is named after its person; anybody else's after its device. */

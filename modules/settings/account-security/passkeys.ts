@@ -1,9 +1,9 @@
 import type { PasskeyItem } from "../../../contracts/account-security";
 import type { Html } from "../../../contracts/html";
-import { b64urlToBuf, bufToB64url } from "../../../lib/base64url";
-import { whileDisabled } from "../../../lib/dom";
-import { html } from "../../../lib/html";
-import { paint } from "../../../lib/paint";
+import { whileDisabled } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { paint } from "../../../lib/dom/paint";
+import { b64urlToBuf, bufToB64url } from "../../../lib/net/base64url";
 import { asRecord, asRecords, asText } from "../../../lib/parse";
 import { app, ask } from "./bridge";
 import { deviceLabel } from "./labels";

@@ -1,9 +1,9 @@
 import type { SecurityLoginItem, SecuritySessionItem, SignInFacts } from "../../../contracts/account-security";
 import type { Reply } from "../../../contracts/reply";
-import { accepted } from "../../../lib/api";
-import { whileDisabled } from "../../../lib/dom";
-import { html } from "../../../lib/html";
-import { paint, paintText } from "../../../lib/paint";
+import { whileDisabled } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { paint, paintText } from "../../../lib/dom/paint";
+import { accepted } from "../../../lib/net/api";
 import { asRecords, asText, errorMessage } from "../../../lib/parse";
 import { app, ask } from "./bridge";
 import { failureHtml, loginRow, noticeHtml, securitySessionCard, type View } from "./markup";

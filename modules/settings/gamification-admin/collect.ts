@@ -1,6 +1,6 @@
 import type { Achievement, Egg, GamifConfig, Level, Rank } from "../../../contracts/gamif-config";
-import { eggCountsRoubles, GAMIF_EMO_EVENTS } from "../../../lib/gamif-config";
-import { memeSlots } from "../../../lib/leaderboard-memes";
+import { eggCountsRoubles, GAMIF_EMO_EVENTS } from "../../../lib/domain/gamif-config";
+import { memeSlots } from "../../../lib/domain/leaderboard-memes";
 import { asNumber } from "../../../lib/parse";
 import type { RowKind } from "./rows";
 

@@ -1,11 +1,11 @@
 import type { GamifConfig } from "../../../contracts/gamif-config";
 import type { Html } from "../../../contracts/html";
-import { type Answer, exchange, sendJson, type Transport } from "../../../lib/api";
-import { closest } from "../../../lib/dom";
-import { parseGamifConfig } from "../../../lib/gamif-config";
+import { closest } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { paint, paintText } from "../../../lib/dom/paint";
+import { parseGamifConfig } from "../../../lib/domain/gamif-config";
 import { globals } from "../../../lib/globals";
-import { html } from "../../../lib/html";
-import { paint, paintText } from "../../../lib/paint";
+import { type Answer, exchange, sendJson, type Transport } from "../../../lib/net/api";
 import { errorMessage } from "../../../lib/parse";
 import { publish } from "../../../lib/publish";
 import { collectGamif } from "./collect";

@@ -1,9 +1,9 @@
 import type { GamifConfig, MemePeriod, MemePlace, RoleScope } from "../../../contracts/gamif-config";
 import type { Html } from "../../../contracts/html";
-import { GAMIF_EMO_EVENTS } from "../../../lib/gamif-config";
-import { type HtmlValue, html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
-import { MEME_CATALOG } from "../../../lib/leaderboard-memes";
+import { type HtmlValue, html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { GAMIF_EMO_EVENTS } from "../../../lib/domain/gamif-config";
+import { MEME_CATALOG } from "../../../lib/domain/leaderboard-memes";
 import { pluralize } from "../../../lib/text";
 import {
   achievementRow,

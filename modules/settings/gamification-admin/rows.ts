@@ -1,6 +1,8 @@
 // The editor's rows. A row says its kind in `data-gamif-row` and its fields in `data-gamif-field`: `collect.ts` reads them.
 import type { Achievement, Egg, Level, Rank, RoleScope } from "../../../contracts/gamif-config";
 import type { Html } from "../../../contracts/html";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
 import {
   type Choices,
   GAMIF_ACH_TYPES,
@@ -8,9 +10,7 @@ import {
   GAMIF_EGG_TRIGGERS,
   GAMIF_LENGTHS,
   GAMIF_ROLE_ACH_TYPES,
-} from "../../../lib/gamif-config";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
+} from "../../../lib/domain/gamif-config";
 
 export type RowKind = "rank" | "level" | "streak" | "achievement" | RoleScope | "egg";
 

@@ -1,7 +1,7 @@
 // The tour on screen: a ring around the step's target and a card beside it. Neither takes a click from the page.
 import type { Html } from "../../../contracts/html";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
 import type { TourStep } from "./tracks";
 
 const GAP = 12;

@@ -1,7 +1,7 @@
 // Help mode lights up every ⓘ hint on screen.
 
 import type { Bridge } from "../../../contracts/bridge";
-import { isRendered } from "../../../lib/dom";
+import { isRendered } from "../../../lib/dom/dom";
 import { readStored, writeStored } from "../../../lib/storage";
 
 const HELP_MODE_KEY = "tkr_help_mode";

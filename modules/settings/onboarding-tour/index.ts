@@ -1,7 +1,7 @@
 import type { Bridge } from "../../../contracts/bridge";
-import { closest, isEntryField } from "../../../lib/dom";
-import { setMobileMenu } from "../../../lib/mobile-menu";
-import { paint } from "../../../lib/paint";
+import { closest, isEntryField } from "../../../lib/dom/dom";
+import { setMobileMenu } from "../../../lib/dom/mobile-menu";
+import { paint } from "../../../lib/dom/paint";
 import { publish, requireBridge } from "../../../lib/publish";
 import { readStored, writeStored } from "../../../lib/storage";
 import { cardHtml, position } from "./card";

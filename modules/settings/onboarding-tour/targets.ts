@@ -1,5 +1,5 @@
 import { sleep } from "../../../lib/async";
-import { isRendered } from "../../../lib/dom";
+import { isRendered } from "../../../lib/dom/dom";
 import type { TourStep } from "./tracks";
 
 const TARGET_WAIT_MS = 1800;

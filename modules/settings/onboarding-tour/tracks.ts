@@ -1,6 +1,6 @@
 import type { AppState } from "../../../contracts/state";
-import { administersAccess } from "../../../lib/account-roles";
-import { isHiringOnly } from "../../../lib/hiring-only";
+import { administersAccess } from "../../../lib/domain/account-roles";
+import { isHiringOnly } from "../../../lib/domain/hiring-only";
 
 export interface TourStep {
   title: string;

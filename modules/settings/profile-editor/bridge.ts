@@ -1,6 +1,6 @@
 import type { Bridge } from "../../../contracts/bridge";
 import type { SignedInProfile } from "../../../contracts/profile";
-import { type Answer, sendJson } from "../../../lib/api";
+import { type Answer, sendJson } from "../../../lib/net/api";
 
 export type ProfileBridge = Bridge<
   | "getElements"

@@ -1,11 +1,11 @@
 // Where the signed-in person is shown: the sidebar's footer and the head of the profile form.
 import type { SignedInProfile } from "../../../contracts/profile";
-import { accountRoleOf, ROLE_LABELS } from "../../../lib/account-roles";
-import { withQuery } from "../../../lib/api";
-import { cityDot } from "../../../lib/city";
-import { html } from "../../../lib/html";
-import { paint, paintText } from "../../../lib/paint";
-import { avatarHue } from "../../../lib/people";
+import { html } from "../../../lib/dom/html";
+import { paint, paintText } from "../../../lib/dom/paint";
+import { accountRoleOf, ROLE_LABELS } from "../../../lib/domain/account-roles";
+import { cityDot } from "../../../lib/domain/city";
+import { avatarHue } from "../../../lib/domain/people";
+import { withQuery } from "../../../lib/net/api";
 import { DEFAULT_CITY } from "../../../lib/settings";
 import type { ProfileBridge } from "./bridge";
 

@@ -1,5 +1,5 @@
-import { setMenuOpen } from "../../../lib/dom";
-import { togglePassword } from "../../../lib/password-field";
+import { setMenuOpen } from "../../../lib/dom/dom";
+import { togglePassword } from "../../../lib/dom/password-field";
 import { publish, requireBridge } from "../../../lib/publish";
 import { showProblem } from "../settings-form";
 import type { ProfileBridge } from "./bridge";

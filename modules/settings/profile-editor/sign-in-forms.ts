@@ -1,7 +1,7 @@
 // The own login and password. Both ask for the current password, and both replace this device's session cookie.
 import type { Reply } from "../../../contracts/reply";
+import { concealPasswords } from "../../../lib/dom/password-field";
 import { asText } from "../../../lib/parse";
-import { concealPasswords } from "../../../lib/password-field";
 import { fieldOf, isAccepted, isSending, sendForm, showProblem } from "../settings-form";
 import { amendProfile, type ProfileBridge, post } from "./bridge";
 

@@ -1,8 +1,8 @@
 // Shows the record in the controls of the settings page. Any of them may be missing.
 import type { CityRecord } from "../../../contracts/city";
 import type { RouteTable } from "../../../contracts/route";
-import { html } from "../../../lib/html";
-import { paint } from "../../../lib/paint";
+import { html } from "../../../lib/dom/html";
+import { paint } from "../../../lib/dom/paint";
 import { asText } from "../../../lib/parse";
 import { type ChoiceField, chosen, exitsAreGrouped, loadPrefs } from "./record";
 

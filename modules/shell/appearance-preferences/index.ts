@@ -1,7 +1,7 @@
 import type { AppearancePrefs } from "../../../contracts/appearance";
 import type { Bridge } from "../../../contracts/bridge";
 import type { RouteTable } from "../../../contracts/route";
-import { closest } from "../../../lib/dom";
+import { closest } from "../../../lib/dom/dom";
 import { publish, requireBridge } from "../../../lib/publish";
 import { writeStored } from "../../../lib/storage";
 import { CHOICE_BUTTONS, markControls, showPersonalChoices, showStartRoute } from "./controls";

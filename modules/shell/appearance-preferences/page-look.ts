@@ -1,5 +1,5 @@
-import { icon } from "../../../lib/icon";
-import { paint } from "../../../lib/paint";
+import { icon } from "../../../lib/dom/icon";
+import { paint } from "../../../lib/dom/paint";
 import { chosen, exitsAreGrouped, loadPrefs } from "./record";
 
 const MONOCHROME_ROUTES = ["today", "interviews", "leads"];

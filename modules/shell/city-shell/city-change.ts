@@ -1,5 +1,5 @@
 import { waitAtMost, warnOnFailure } from "../../../lib/async";
-import { isHiringOnly } from "../../../lib/hiring-only";
+import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { writeStored } from "../../../lib/storage";
 import type { CityShellBridge } from "./bridge";
 import { reloadCityScopedScreen, resetCityScopedCaches } from "./city-screens";

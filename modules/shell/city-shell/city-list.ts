@@ -1,7 +1,7 @@
 import type { CityRecord } from "../../../contracts/city";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { StartupCitiesRead } from "../../../contracts/state";
-import { isHiringOnly } from "../../../lib/hiring-only";
+import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { asRecords, asText } from "../../../lib/parse";
 import { DEFAULT_CITY } from "../../../lib/settings";
 import { readStored } from "../../../lib/storage";

@@ -1,8 +1,8 @@
 import type { CityScopedCaches } from "../../../contracts/boards";
 import type { AppState } from "../../../contracts/state";
 import { warnOnFailure } from "../../../lib/async";
-import { cityFacts } from "../../../lib/city";
-import { isHiringOnly } from "../../../lib/hiring-only";
+import { cityFacts } from "../../../lib/domain/city";
+import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import type { CityShellBridge } from "./bridge";
 import { currentCity } from "./current-city";
 

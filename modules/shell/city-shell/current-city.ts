@@ -1,6 +1,6 @@
 import type { CityRecord } from "../../../contracts/city";
 import type { AppState } from "../../../contracts/state";
-import { isHiringOnly } from "../../../lib/hiring-only";
+import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { DEFAULT_CITY } from "../../../lib/settings";
 
 export const REMEMBERED_CITY_KEY = "tkr_city";

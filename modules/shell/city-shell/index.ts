@@ -1,4 +1,4 @@
-import { cityColor, cityDot, cityFacts } from "../../../lib/city";
+import { cityColor, cityDot, cityFacts } from "../../../lib/domain/city";
 import { publish } from "../../../lib/publish";
 import type { CityShellBridge } from "./bridge";
 import { createCityChange } from "./city-change";

@@ -1,11 +1,11 @@
 import type { CityRecord } from "../../../contracts/city";
 import type { Html } from "../../../contracts/html";
-import { cityDot, cityFacts } from "../../../lib/city";
-import { setMenuOpen } from "../../../lib/dom";
-import { isHiringOnly } from "../../../lib/hiring-only";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
-import { paint, paintText } from "../../../lib/paint";
+import { setMenuOpen } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { paint, paintText } from "../../../lib/dom/paint";
+import { cityDot, cityFacts } from "../../../lib/domain/city";
+import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import type { CityShellBridge } from "./bridge";
 import { currentCity } from "./current-city";
 

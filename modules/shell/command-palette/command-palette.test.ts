@@ -5,7 +5,7 @@ import { find, showPartials } from "../../../page/page.fixture";
 import type { PaletteBridge } from "./bridge";
 import { commandPalette as palette } from "./index";
 
-vi.mock("../../../lib/module-files", () => ({ isBuilt: (file: string) => file === "team" }));
+vi.mock("../../../lib/net/module-files", () => ({ isBuilt: (file: string) => file === "team" }));
 
 const ANNA: SearchResult = { type: "employee", label: "Анна <b>", city: "primorsk", target: { kind: "employee" } };
 

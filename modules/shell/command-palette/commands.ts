@@ -1,5 +1,5 @@
 import type { SearchResult } from "../../../contracts/search";
-import { isBuilt } from "../../../lib/module-files";
+import { isBuilt } from "../../../lib/net/module-files";
 import { asText } from "../../../lib/parse";
 import { bridge } from "./bridge";
 import { transliterateRu } from "./fuzzy";

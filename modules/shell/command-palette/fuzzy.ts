@@ -1,5 +1,5 @@
 import type { Html } from "../../../contracts/html";
-import { html } from "../../../lib/html";
+import { html } from "../../../lib/dom/html";
 
 export interface Match {
   score: number;

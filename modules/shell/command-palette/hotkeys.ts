@@ -1,4 +1,4 @@
-import { isEntryField } from "../../../lib/dom";
+import { isEntryField } from "../../../lib/dom/dom";
 import { bridge, byId } from "./bridge";
 import { navigateRoute, openNavItems } from "./navigation";
 

@@ -1,5 +1,5 @@
-import { closest } from "../../../lib/dom";
-import { paint } from "../../../lib/paint";
+import { closest } from "../../../lib/dom/dom";
+import { paint } from "../../../lib/dom/paint";
 import { publish } from "../../../lib/publish";
 import { borrowFocus, bridge, byId, nextFrame, type PaletteBridge, useBridge } from "./bridge";
 import { buildCommands } from "./commands";

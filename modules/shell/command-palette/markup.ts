@@ -1,6 +1,6 @@
 import type { Html } from "../../../contracts/html";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
 import type { PaletteItem } from "./commands";
 import { highlightLabel } from "./fuzzy";
 import type { NavItem } from "./navigation";

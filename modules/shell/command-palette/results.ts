@@ -1,5 +1,5 @@
-import { html } from "../../../lib/html";
-import { paint } from "../../../lib/paint";
+import { html } from "../../../lib/dom/html";
+import { paint } from "../../../lib/dom/paint";
 import { byId } from "./bridge";
 import { type Command, contentToItem } from "./commands";
 import type { ContentView } from "./content-search";

@@ -1,9 +1,15 @@
 import type { Html } from "../../../contracts/html";
 import type { BlockRail, BlockRailConfig, BlockRailPrefs, RailBlock } from "../../../contracts/layout";
-import { blockListHtml, DRAGGED, readBlockPrefs, sortByDragging, withBlockShown } from "../../../lib/block-manager";
-import { closest } from "../../../lib/dom";
-import { html } from "../../../lib/html";
-import { patch } from "../../../lib/patch";
+import { closest } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import {
+  blockListHtml,
+  DRAGGED,
+  readBlockPrefs,
+  sortByDragging,
+  withBlockShown,
+} from "../../../lib/screen/block-manager";
 import { writeStored, writeStoredJson } from "../../../lib/storage";
 
 function inOrder<Data>(blocks: readonly RailBlock<Data>[], order: readonly string[]): RailBlock<Data>[] {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { RailBlock } from "../../../contracts/layout";
-import { html } from "../../../lib/html";
+import { html } from "../../../lib/dom/html";
 import { readStoredJson } from "../../../lib/storage";
 import { layoutEditor } from "./index";
 

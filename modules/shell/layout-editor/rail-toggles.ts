@@ -1,6 +1,6 @@
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
-import { paint } from "../../../lib/paint";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { paint } from "../../../lib/dom/paint";
 import { readStored, writeStored } from "../../../lib/storage";
 
 const NARROW = "(max-width: 1180px)";

@@ -1,7 +1,7 @@
-import { HIRING_ROUTES } from "../../../lib/hiring-only";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
-import { paint } from "../../../lib/paint";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { paint } from "../../../lib/dom/paint";
+import { HIRING_ROUTES } from "../../../lib/domain/hiring-only";
 import type { Rights } from "./rights";
 
 /** What a person who works in hiring alone has no use for, wherever it stands. */

@@ -1,5 +1,5 @@
 import type { SignedInProfile } from "../../../contracts/profile";
-import { isHiringOnly } from "../../../lib/hiring-only";
+import { isHiringOnly } from "../../../lib/domain/hiring-only";
 
 const WITHDRAWN = ["denied", "disabled", "revoked"];
 

@@ -1,6 +1,6 @@
 import type { Html } from "../../../contracts/html";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
 import type { Rights } from "./rights";
 import { barMode, classicRoutes, MOBILE_NAV_CATALOG, pinnedRoutes, type TabRoute } from "./tab-choice";
 

@@ -1,5 +1,5 @@
 // Which sections the phone's tab bar holds. The choice is kept per mobile role in the appearance record.
-import { HIRING_ROUTES } from "../../../lib/hiring-only";
+import { HIRING_ROUTES } from "../../../lib/domain/hiring-only";
 import { asRecord } from "../../../lib/parse";
 import { changePrefs, readPrefs } from "../../../lib/prefs";
 import type { MobileRole, Rights } from "./rights";

@@ -1,8 +1,8 @@
 // The card "Нижняя панель телефона" of the settings.
 import type { Html } from "../../../contracts/html";
-import { closest } from "../../../lib/dom";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
+import { closest } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
 import { setShown } from "./hiring-lockdown";
 import type { Rights } from "./rights";
 import {

@@ -1,6 +1,6 @@
 import type { Bridge } from "../../../contracts/bridge";
 import type { RouteTable } from "../../../contracts/route";
-import type { Transport } from "../../../lib/api";
+import type { Transport } from "../../../lib/net/api";
 
 type Forwarded = "getState" | "getElements" | "currentCity" | "selectCity" | "showToast";
 

@@ -1,5 +1,5 @@
 // Names who changed the open day. A change counts as seen only once a merge has brought it to the screen.
-import { accepted, readJson } from "../../../lib/api";
+import { accepted, readJson } from "../../../lib/net/api";
 import { asNumber, asRecords, asText } from "../../../lib/parse";
 import { bridge } from "./bridge";
 import { plainName } from "./roster";

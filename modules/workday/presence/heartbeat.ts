@@ -1,5 +1,5 @@
 import type { EditingMark, PresenceEntry } from "../../../contracts/presence";
-import { sendJson } from "../../../lib/api";
+import { sendJson } from "../../../lib/net/api";
 import { bridge, routeLabel } from "./bridge";
 import { presenceContext } from "./change-feed";
 import { createRosterReader, rosterKey } from "./roster";

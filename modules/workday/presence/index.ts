@@ -1,5 +1,5 @@
 // Who else is working right now and where, and what they have just changed in the open day. Managers only.
-import { closest } from "../../../lib/dom";
+import { closest } from "../../../lib/dom/dom";
 import { publish, requireBridge } from "../../../lib/publish";
 import { bridge, keepBridge, type PresenceBridge } from "./bridge";
 import { pollPresenceChanges, presenceContext } from "./change-feed";

@@ -1,9 +1,9 @@
 import type { Html } from "../../../contracts/html";
 import type { PresenceEntry } from "../../../contracts/presence";
-import { MONTHS_GENITIVE } from "../../../lib/calendar";
-import { isIsoDate } from "../../../lib/dates";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { MONTHS_GENITIVE } from "../../../lib/domain/calendar";
+import { isIsoDate } from "../../../lib/domain/dates";
 import { bridge, routeLabel } from "./bridge";
 
 const MANAGER = "Руководитель";

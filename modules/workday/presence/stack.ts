@@ -1,7 +1,7 @@
 // The faces in the top bar, and the popover that lists the people and shows where one of them is.
-import { closest, isNarrowScreen } from "../../../lib/dom";
-import { paint } from "../../../lib/paint";
-import { patch } from "../../../lib/patch";
+import { closest, isNarrowScreen } from "../../../lib/dom/dom";
+import { paint } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
 import { bridge } from "./bridge";
 import { listHtml, profileHtml, stackHtml } from "./people-markup";
 

@@ -1,9 +1,9 @@
 // Who else has the same city and day open, and which cards they are typing in.
 import type { Html } from "../../../contracts/html";
 import type { PresenceEntry } from "../../../contracts/presence";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
-import { paint, paintText } from "../../../lib/paint";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { paint, paintText } from "../../../lib/dom/paint";
 import { pluralize } from "../../../lib/text";
 import { bridge } from "./bridge";
 import { avatarHtml } from "./people-markup";

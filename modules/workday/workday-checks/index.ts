@@ -2,9 +2,9 @@
 import type { Bridge } from "../../../contracts/bridge";
 import type { CheckItem, DayChecksEvent, DayChecksSnapshot } from "../../../contracts/checks";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { checkSourceMeta, nameTokens, pluralChecks } from "../../../lib/checks";
-import { html } from "../../../lib/html";
-import { paint, paintText } from "../../../lib/paint";
+import { html } from "../../../lib/dom/html";
+import { paint, paintText } from "../../../lib/dom/paint";
+import { checkSourceMeta, nameTokens, pluralChecks } from "../../../lib/domain/checks";
 import { publish, requireBridge } from "../../../lib/publish";
 import { indexChecks } from "./indexes";
 import { type CheckLook, checkLine, checksTable, eventRow, photographerChip, sourceBadge, summaryText } from "./markup";

@@ -1,5 +1,5 @@
 import type { CheckItem, DayChecksSnapshot, PhotographerChecksTotal, RowChecksInfo } from "../../../contracts/checks";
-import { latestCheckTimeIndex, nameKey } from "../../../lib/checks";
+import { latestCheckTimeIndex, nameKey } from "../../../lib/domain/checks";
 
 export function entryInfo({ amount, count, lastAt = null }: PhotographerChecksTotal): RowChecksInfo {
   return { amount: Math.round(amount), count, lastAt };

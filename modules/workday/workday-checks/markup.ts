@@ -1,8 +1,8 @@
 import type { CheckItem, DayChecksEvent, PhotographerChecksTotal } from "../../../contracts/checks";
 import type { Html } from "../../../contracts/html";
-import { checkSourceMeta, pluralChecks } from "../../../lib/checks";
-import { type HtmlValue, html, typed } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
+import { type HtmlValue, html, typed } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { checkSourceMeta, pluralChecks } from "../../../lib/domain/checks";
 
 type Money = (amount: number) => string;
 

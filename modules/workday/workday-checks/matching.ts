@@ -1,7 +1,7 @@
 import type { CheckItem, PhotographerChecksTotal, RowChecksInfo } from "../../../contracts/checks";
 import type { AppState } from "../../../contracts/state";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { checkClock, nameKey, nameTokens } from "../../../lib/checks";
+import { checkClock, nameKey, nameTokens } from "../../../lib/domain/checks";
 import { entryInfo } from "./indexes";
 
 /**

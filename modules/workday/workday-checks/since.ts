@@ -1,8 +1,8 @@
 import type { Html } from "../../../contracts/html";
-import { checkClock } from "../../../lib/checks";
-import { addDaysIso, BUSINESS_DAY_START_HOUR, cityWallClockToMs } from "../../../lib/dates";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { checkClock } from "../../../lib/domain/checks";
+import { addDaysIso, BUSINESS_DAY_START_HOUR, cityWallClockToMs } from "../../../lib/domain/dates";
 
 /** Clocks of phones and bots differ a little; further ahead, or older than a shift can be, the age says nothing. */
 const EARLIEST_MINUTES = -5;

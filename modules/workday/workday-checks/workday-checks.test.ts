@@ -2,7 +2,7 @@ import { describe, expect, test } from "vitest";
 import type { CheckItem, DayChecksEvent, PhotographerChecksTotal } from "../../../contracts/checks";
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { blankRow } from "../../../lib/workday-row";
+import { blankRow } from "../../../lib/domain/workday-row";
 import { indexChecks } from "./indexes";
 import { checkLine, eventRow, summaryText } from "./markup";
 import { matchRow } from "./matching";

@@ -1,7 +1,7 @@
 // Nothing typed may be lost, whatever the line and the device do.
 import { describe, expect, test } from "vitest";
-import { parseMoney } from "../../../lib/money";
-import { hasConflict } from "../../../lib/workday-row";
+import { parseMoney } from "../../../lib/domain/money";
+import { hasConflict } from "../../../lib/domain/workday-row";
 import { ANNA, DARYA, type Evening, KIRILL, type Page, startEvening, VERA } from "../workday.fixture";
 import { MISHAPS } from "../workday-line.fixture";
 

@@ -1,5 +1,5 @@
 import type { WorkdayScope, WorkdayWrite } from "../../../contracts/workday";
-import { workdayScope } from "../../../lib/workday-row";
+import { workdayScope } from "../../../lib/domain/workday-row";
 import type { WorkdayBridge, WorkdayContext, WorkdayOwners } from "../workday-context";
 import { workdayDraftPlanOwner } from "../workday-draft-plan-owner";
 import { workdayEditor } from "../workday-editor";

@@ -1,5 +1,5 @@
-import { closest } from "../../../lib/dom";
-import { isMoneyText } from "../../../lib/money";
+import { closest } from "../../../lib/dom/dom";
+import { isMoneyText } from "../../../lib/domain/money";
 import { errorMessage } from "../../../lib/parse";
 import type { WorkdayContext } from "../workday-context";
 import { warnOfUnseenTakings } from "../workday-editor/plain-fields";

@@ -1,4 +1,4 @@
-import { parseMoney } from "../../../lib/money";
+import { parseMoney } from "../../../lib/domain/money";
 import { asRecord, asText } from "../../../lib/parse";
 import type { WorkdayContext } from "../workday-context";
 import { rowFingerprint } from "../workday-row-codec/compare";

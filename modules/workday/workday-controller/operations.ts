@@ -1,5 +1,5 @@
-import { latestCheckTimeIndex } from "../../../lib/checks";
-import { rowIsEmpty } from "../../../lib/workday-row";
+import { latestCheckTimeIndex } from "../../../lib/domain/checks";
+import { rowIsEmpty } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../workday-context";
 
 export type WorkdayOperations = ReturnType<typeof operationsOf>;

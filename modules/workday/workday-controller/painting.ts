@@ -1,4 +1,4 @@
-import { showsOneDay } from "../../../lib/workday-row";
+import { showsOneDay } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { hasFailed } from "../workday-writes";
 

@@ -1,6 +1,6 @@
 import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { AppState } from "../../../contracts/state";
-import { showsOneDay } from "../../../lib/workday-row";
+import { showsOneDay } from "../../../lib/domain/workday-row";
 import { employeeById, employeeByName } from "./identity";
 
 function photoAddress(employee: EmployeeRosterEntry | null): string {

@@ -1,8 +1,8 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { state as startingState } from "../../../app/state";
 import type { AppState } from "../../../contracts/state";
-import { escapeHtml } from "../../../lib/html";
-import { blankRow } from "../../../lib/workday-row";
+import { escapeHtml } from "../../../lib/dom/html";
+import { blankRow } from "../../../lib/domain/workday-row";
 import { workdayDirectoryFields as directory } from "./index";
 
 const STAFF = [

@@ -1,5 +1,5 @@
 import type { EmployeeRosterEntry } from "../../../contracts/directory";
-import { nameKey } from "../../../lib/checks";
+import { nameKey } from "../../../lib/domain/checks";
 import { asNumber, asText } from "../../../lib/parse";
 
 type Roster = readonly EmployeeRosterEntry[];

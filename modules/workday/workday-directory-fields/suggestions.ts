@@ -1,6 +1,6 @@
-import { nameKey } from "../../../lib/checks";
-import { html } from "../../../lib/html";
-import { paint } from "../../../lib/paint";
+import { html } from "../../../lib/dom/html";
+import { paint } from "../../../lib/dom/paint";
+import { nameKey } from "../../../lib/domain/checks";
 import type { DirectoryBridge } from "./bridge";
 import { isWorking } from "./identity";
 

@@ -1,6 +1,6 @@
 import type { WorkdayRow, WorkdayScope } from "../../../contracts/workday";
+import { workdayScope } from "../../../lib/domain/workday-row";
 import { asNumber, asRecord, asRecords, parseJson } from "../../../lib/parse";
-import { workdayScope } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
 
 const PREFIX = "tarkel-operations";

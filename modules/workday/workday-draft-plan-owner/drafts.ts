@@ -1,6 +1,6 @@
 import type { WorkdayRow, WorkdayScope } from "../../../contracts/workday";
+import { rowIsEmpty } from "../../../lib/domain/workday-row";
 import { asRecord, asRecords, asText, isRecord, parseJson } from "../../../lib/parse";
-import { rowIsEmpty } from "../../../lib/workday-row";
 import type { Timer, WorkdayContext } from "../workday-context";
 import { createDraftStore, draftKey, legacyDraftKey, serializeDraftRow } from "./draft-store";
 import { createOtherDaysNotice } from "./other-days";

@@ -1,5 +1,5 @@
 import type { WorkdayScope } from "../../../contracts/workday";
-import { formatBusinessDate } from "../../../lib/dates";
+import { formatBusinessDate } from "../../../lib/domain/dates";
 import type { WorkdayContext } from "../workday-context";
 import { showNotice } from "../workday-writes";
 

@@ -1,5 +1,5 @@
 import type { WorkdayRow } from "../../../contracts/workday";
-import { rowIsEmpty } from "../../../lib/workday-row";
+import { rowIsEmpty } from "../../../lib/domain/workday-row";
 import { moneyClaims, rowFingerprint, serverHolds } from "../workday-row-codec/compare";
 
 /** Names one version of one row. */

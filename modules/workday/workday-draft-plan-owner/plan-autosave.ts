@@ -1,5 +1,5 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
-import { isMoneyText, parseMoney } from "../../../lib/money";
+import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { asText, errorMessage } from "../../../lib/parse";
 import type { JsonAnswer, Timer, WorkdayContext } from "../workday-context";
 import { isSameAmount } from "../workday-row-codec/compare";

@@ -1,6 +1,6 @@
 import type { WorkdayRow } from "../../../contracts/workday";
-import { closest } from "../../../lib/dom";
-import { isControl } from "../../../lib/patch-fields";
+import { closest } from "../../../lib/dom/dom";
+import { isControl } from "../../../lib/dom/patch-fields";
 import { clampTime24, formatTime24Live } from "../workday-row-codec/time-text";
 
 export type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;

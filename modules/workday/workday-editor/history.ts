@@ -1,6 +1,6 @@
 import type { ServerId } from "../../../contracts/workday";
+import { rowIsEmpty } from "../../../lib/domain/workday-row";
 import { asRecords, errorMessage, parseJson } from "../../../lib/parse";
-import { rowIsEmpty } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { postTimed } from "../workday-writes";
 import type { EditSteps } from "./edit-steps";

@@ -1,7 +1,7 @@
 // Turns what the operator does in the shift cards into changes of the day's rows and the saves that follow.
-import { html } from "../../../lib/html";
-import { paint } from "../../../lib/paint";
-import { isControl } from "../../../lib/patch-fields";
+import { html } from "../../../lib/dom/html";
+import { paint } from "../../../lib/dom/paint";
+import { isControl } from "../../../lib/dom/patch-fields";
 import { publish } from "../../../lib/publish";
 import type { WorkdayContext } from "../workday-context";
 import { clampTime24, formatTime24Live } from "../workday-row-codec/time-text";

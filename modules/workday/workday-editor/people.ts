@@ -1,7 +1,7 @@
 import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { CODE_TO_LEVEL } from "../../../lib/levels";
-import { FIRST_DAY_LEVEL } from "../../../lib/workday-row";
+import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
+import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { type FieldEdit, setValue, showInCard } from "./controls";
 import type { EditSteps } from "./edit-steps";

@@ -1,7 +1,7 @@
 import type { ShiftContent } from "../../../contracts/workday";
-import { isMoneyText } from "../../../lib/money";
-import { isControl } from "../../../lib/patch-fields";
-import { FIRST_DAY_LEVEL } from "../../../lib/workday-row";
+import { isControl } from "../../../lib/dom/patch-fields";
+import { isMoneyText } from "../../../lib/domain/money";
+import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { isSameAmount } from "../workday-row-codec/compare";
 import { typedMoney } from "../workday-writes";

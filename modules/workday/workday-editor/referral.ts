@@ -1,5 +1,5 @@
 import type { WorkdayRow } from "../../../contracts/workday";
-import { FIRST_DAY_LEVEL } from "../../../lib/workday-row";
+import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import type { FieldEdit } from "./controls";
 import type { EditSteps } from "./edit-steps";

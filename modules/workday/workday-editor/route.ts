@@ -1,6 +1,6 @@
 import type { WorkdayRow } from "../../../contracts/workday";
-import { closest } from "../../../lib/dom";
-import { isRouteComplete, MAX_ROUTE_MOVES } from "../../../lib/workday-row";
+import { closest } from "../../../lib/dom/dom";
+import { isRouteComplete, MAX_ROUTE_MOVES } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { cardAndRow, type FieldEdit, tidyTime } from "./controls";
 import type { EditSteps } from "./edit-steps";

@@ -1,7 +1,7 @@
 import type { DayChecksReadStatus } from "../../../contracts/checks";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { AppState } from "../../../contracts/state";
-import { showsOneDay } from "../../../lib/workday-row";
+import { showsOneDay } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../workday-context";
 
 /** Whether the checks on screen may stay there while the next read runs. */

@@ -2,10 +2,10 @@
 import type { DayChecksReadStatus, DayChecksSnapshot } from "../../../contracts/checks";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { ChecksReadOptions } from "../../../contracts/globals/workday";
-import { isIsoDate } from "../../../lib/dates";
-import { paintText } from "../../../lib/paint";
+import { paintText } from "../../../lib/dom/paint";
+import { isIsoDate } from "../../../lib/domain/dates";
+import { showsOneDay } from "../../../lib/domain/workday-row";
 import { publish } from "../../../lib/publish";
-import { showsOneDay } from "../../../lib/workday-row";
 import type { Timer, WorkdayContext } from "../workday-context";
 import { beginDisplay } from "./display";
 import { hasCheckWithoutShift, parseChecksSnapshot, savedCopyTime } from "./snapshot";

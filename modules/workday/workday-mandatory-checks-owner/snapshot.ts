@@ -1,7 +1,7 @@
 import type { CheckItem, DayChecksEvent, DayChecksSnapshot, PhotographerChecksTotal } from "../../../contracts/checks";
 import type { Reply } from "../../../contracts/reply";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { nameKey } from "../../../lib/checks";
+import { nameKey } from "../../../lib/domain/checks";
 import { asNumber, asText, isCount, isRecord } from "../../../lib/parse";
 
 type Fields = Record<string, unknown>;

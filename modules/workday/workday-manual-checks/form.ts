@@ -1,6 +1,6 @@
 import type { WorkdayRow } from "../../../contracts/workday";
-import { html } from "../../../lib/html";
-import { paint, paintText } from "../../../lib/paint";
+import { html } from "../../../lib/dom/html";
+import { paint, paintText } from "../../../lib/dom/paint";
 
 export interface CheckForm {
   dialog: HTMLDialogElement;

@@ -1,12 +1,12 @@
 // The dialog in which an administrator enters a check for a photographer. It needs the server's answer: no queue.
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { closest, onBackdropClick } from "../../../lib/dom";
-import { isMoneyText, parseMoney } from "../../../lib/money";
-import { paintText } from "../../../lib/paint";
+import { closest, onBackdropClick } from "../../../lib/dom/dom";
+import { paintText } from "../../../lib/dom/paint";
+import { isMoneyText, parseMoney } from "../../../lib/domain/money";
+import { showsOneDay } from "../../../lib/domain/workday-row";
 import { errorMessage } from "../../../lib/parse";
 import { publish } from "../../../lib/publish";
-import { showsOneDay } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import {
   type CheckForm,

@@ -1,9 +1,9 @@
 import type { Reply } from "../../../contracts/reply";
 import type { WorkdayRow, WorkdayScope } from "../../../contracts/workday";
-import { parseAddonDay } from "../../../lib/addons";
-import { parseMoney } from "../../../lib/money";
+import { parseAddonDay } from "../../../lib/domain/addons";
+import { parseMoney } from "../../../lib/domain/money";
+import { rowIsEmpty } from "../../../lib/domain/workday-row";
 import { asRecord, asRecords } from "../../../lib/parse";
-import { rowIsEmpty } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { isDayFinance, takeDayIdentity } from "../workday-day-read";
 import { describeTakings, showNotice, typedMoney } from "../workday-writes";

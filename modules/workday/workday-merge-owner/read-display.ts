@@ -1,5 +1,5 @@
 import type { DayFinance, ReadContext, WorkdayReadStatus } from "../../../contracts/workday";
-import { showsOneDay } from "../../../lib/workday-row";
+import { showsOneDay } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { rowFingerprint } from "../workday-row-codec/compare";
 

@@ -1,5 +1,5 @@
 import type { WorkdayRow } from "../../../contracts/workday";
-import { hasConflict } from "../../../lib/workday-row";
+import { hasConflict } from "../../../lib/domain/workday-row";
 import { holdAgainstLateSave, savesThatMayStillArrive } from "../workday-late-saves";
 import { hasLocalRouteDraft, isSameAmount, moneyClaims, serverHolds } from "../workday-row-codec/compare";
 import { BEFORE_ANY_REVISION } from "../workday-row-codec/payload";

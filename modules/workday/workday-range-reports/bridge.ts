@@ -1,5 +1,5 @@
 import type { Bridge } from "../../../contracts/bridge";
-import type { Transport } from "../../../lib/api";
+import type { Transport } from "../../../lib/net/api";
 
 type Shell = "getState" | "getElements" | "currentCity" | "currentCityTz" | "showToast";
 type Texts = "formatMoney" | "formatDayShort" | "skeletonHtml";

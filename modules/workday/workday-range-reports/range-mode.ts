@@ -1,14 +1,14 @@
 // Every shift of a period instead of one day's cards. Read-only; the rest of the workday stands down meanwhile.
 
 import type { Html } from "../../../contracts/html";
-import { accepted, isSavedCopy, readJson } from "../../../lib/api";
-import { type Period, payrollRange } from "../../../lib/calendar";
-import { cityDateIso } from "../../../lib/dates";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
-import { paint, paintText } from "../../../lib/paint";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { paint, paintText } from "../../../lib/dom/paint";
+import { type Period, payrollRange } from "../../../lib/domain/calendar";
+import { cityDateIso } from "../../../lib/domain/dates";
+import { shiftsInWords } from "../../../lib/domain/shift-figures";
+import { accepted, isSavedCopy, readJson } from "../../../lib/net/api";
 import { errorMessage } from "../../../lib/parse";
-import { shiftsInWords } from "../../../lib/shift-figures";
 import { pluralize } from "../../../lib/text";
 import { bridge } from "./bridge";
 import { parseWorkRange, rangeTableHtml, type WorkRange } from "./range-table";

@@ -1,10 +1,10 @@
 import type { Html } from "../../../contracts/html";
 import type { Reply } from "../../../contracts/reply";
-import { type HtmlValue, html } from "../../../lib/html";
-import { CODE_TO_LEVEL, statusOptionLabel } from "../../../lib/levels";
+import { type HtmlValue, html } from "../../../lib/dom/html";
+import { CODE_TO_LEVEL, statusOptionLabel } from "../../../lib/domain/levels";
+import { shiftHours } from "../../../lib/domain/salary";
+import { shiftsInWords } from "../../../lib/domain/shift-figures";
 import { asNumber, asRecords, asText } from "../../../lib/parse";
-import { shiftHours } from "../../../lib/salary";
-import { shiftsInWords } from "../../../lib/shift-figures";
 import { formatDuration } from "../../../lib/text";
 import { bridge } from "./bridge";
 

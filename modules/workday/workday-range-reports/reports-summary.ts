@@ -1,9 +1,9 @@
 import type { Html } from "../../../contracts/html";
-import { type Answer, accepted, isSavedCopy, readJson } from "../../../lib/api";
-import { cityDateIso } from "../../../lib/dates";
-import { whileDisabled } from "../../../lib/dom";
-import { html } from "../../../lib/html";
-import { paint } from "../../../lib/paint";
+import { whileDisabled } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { paint } from "../../../lib/dom/paint";
+import { cityDateIso } from "../../../lib/domain/dates";
+import { type Answer, accepted, isSavedCopy, readJson } from "../../../lib/net/api";
 import { asNumber, asRecord, asRecords, asText, errorMessage } from "../../../lib/parse";
 import { bridge } from "./bridge";
 

@@ -1,11 +1,11 @@
 // The short report that a business day carries. Saving replaces the stored one whole.
 import type { ServerId } from "../../../contracts/workday";
-import { accepted, isSavedCopy, readJson, sendJson } from "../../../lib/api";
-import { whileDisabled } from "../../../lib/dom";
-import { isMoneyText, parseMoney } from "../../../lib/money";
-import { paintText } from "../../../lib/paint";
+import { whileDisabled } from "../../../lib/dom/dom";
+import { paintText } from "../../../lib/dom/paint";
+import { isMoneyText, parseMoney } from "../../../lib/domain/money";
+import { workdayScope } from "../../../lib/domain/workday-row";
+import { accepted, isSavedCopy, readJson, sendJson } from "../../../lib/net/api";
 import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
-import { workdayScope } from "../../../lib/workday-row";
 import { bridge } from "./bridge";
 
 const REPORT = "/api/work-day/report";

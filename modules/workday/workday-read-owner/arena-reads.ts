@@ -1,8 +1,8 @@
 import type { ArenaPilotMeta } from "../../../contracts/workday-reads";
-import { withQuery } from "../../../lib/api";
-import { isIsoDate } from "../../../lib/dates";
+import { isIsoDate } from "../../../lib/domain/dates";
+import { workdayScope } from "../../../lib/domain/workday-row";
+import { withQuery } from "../../../lib/net/api";
 import { asRecords, asText, errorMessage } from "../../../lib/parse";
-import { workdayScope } from "../../../lib/workday-row";
 import { acceptedReply, FRESH_READ, type ReadTools } from "./read-tools";
 import { createSharedRead, keptMeta, type ReadTurn } from "./shared-read";
 

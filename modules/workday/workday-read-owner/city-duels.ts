@@ -1,7 +1,7 @@
 import type { WorkdayScope } from "../../../contracts/workday";
-import { withQuery } from "../../../lib/api";
+import { workdayScope } from "../../../lib/domain/workday-row";
+import { withQuery } from "../../../lib/net/api";
 import { asRecord, asRecords, errorMessage, isRecord } from "../../../lib/parse";
-import { workdayScope } from "../../../lib/workday-row";
 import { acceptedReply, FRESH_READ, type ReadTools } from "./read-tools";
 import { createSharedRead, keptMeta, type ReadTurn } from "./shared-read";
 

@@ -1,9 +1,9 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { Reply } from "../../../contracts/reply";
-import { withQuery } from "../../../lib/api";
-import { parseDeliveryItem, parseGuardEvent } from "../../../lib/check-delivery";
+import { parseDeliveryItem, parseGuardEvent } from "../../../lib/domain/check-delivery";
+import { showsOneDay } from "../../../lib/domain/workday-row";
+import { withQuery } from "../../../lib/net/api";
 import { asRecord, asRecords } from "../../../lib/parse";
-import { showsOneDay } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { acceptedReply, FRESH_READ, isDenial } from "./read-tools";
 import { FRESH_MS, isYounger } from "./shared-read";

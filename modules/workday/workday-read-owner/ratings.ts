@@ -1,5 +1,5 @@
 import type { EmployeeRating } from "../../../contracts/workday-reads";
-import { withQuery } from "../../../lib/api";
+import { withQuery } from "../../../lib/net/api";
 import { asRecords, asText, errorMessage } from "../../../lib/parse";
 import { acceptedReply, FRESH_READ, type ReadTools } from "./read-tools";
 import { createSharedRead, type ReadTurn } from "./shared-read";

@@ -1,5 +1,5 @@
 import type { Duel } from "../../../contracts/workday-reads";
-import { accepted } from "../../../lib/api";
+import { accepted } from "../../../lib/net/api";
 import { asRecords, asText } from "../../../lib/parse";
 import type { JsonAnswer, WorkdayContext } from "../workday-context";
 

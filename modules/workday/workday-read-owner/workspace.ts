@@ -1,9 +1,9 @@
 import type { OptionalReadOptions } from "../../../contracts/globals/workday";
 import type { Reply } from "../../../contracts/reply";
 import type { AppState } from "../../../contracts/state";
-import { withQuery } from "../../../lib/api";
+import { workdayScope } from "../../../lib/domain/workday-row";
+import { withQuery } from "../../../lib/net/api";
 import { asRecord, asRecords, errorMessage } from "../../../lib/parse";
-import { workdayScope } from "../../../lib/workday-row";
 import { acceptedReply, FRESH_READ, liveDuels, type ReadTools } from "./read-tools";
 import { captureRequestScope, createSharedRead, keptMeta, type ReadTurn } from "./shared-read";
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { blankRow, rowIsEmpty } from "../../../lib/workday-row";
+import { blankRow, rowIsEmpty } from "../../../lib/domain/workday-row";
 import { serializeDraftRow } from "../workday-draft-plan-owner/draft-store";
 import { rowToShiftPayload } from "./payload";
 import { contentOf, rowFromDraft, rowFromShift } from "./read-row";

@@ -1,6 +1,6 @@
 import type { MoneyClaims, ShiftContent, WorkdayRow } from "../../../contracts/workday";
-import { isMoneyText, parseMoney } from "../../../lib/money";
-import { FIRST_DAY_LEVEL, isRouteComplete } from "../../../lib/workday-row";
+import { isMoneyText, parseMoney } from "../../../lib/domain/money";
+import { FIRST_DAY_LEVEL, isRouteComplete } from "../../../lib/domain/workday-row";
 import { clampTime24 } from "./time-text";
 
 const APART = "\u0001";

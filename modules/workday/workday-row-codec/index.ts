@@ -1,6 +1,6 @@
 import type { WorkdayRow } from "../../../contracts/workday";
+import { blankRow, rowIsEmpty } from "../../../lib/domain/workday-row";
 import { publish } from "../../../lib/publish";
-import { blankRow, rowIsEmpty } from "../../../lib/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { hasLocalRouteDraft, referralFingerprint, rowFingerprint, rowIdentityFingerprint } from "./compare";
 import { rowToShiftPayload } from "./payload";

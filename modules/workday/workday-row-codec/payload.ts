@@ -1,7 +1,7 @@
 import type { RoutePoint, ServerId, ShiftRevision, WorkdayRow } from "../../../contracts/workday";
-import { LEVEL_TO_CODE } from "../../../lib/levels";
-import { isMoneyText, parseMoney } from "../../../lib/money";
-import { isRouteComplete, MAX_ROUTE_MOVES, referralMembers } from "../../../lib/workday-row";
+import { LEVEL_TO_CODE } from "../../../lib/domain/levels";
+import { isMoneyText, parseMoney } from "../../../lib/domain/money";
+import { isRouteComplete, MAX_ROUTE_MOVES, referralMembers } from "../../../lib/domain/workday-row";
 import { clampTime24 } from "./time-text";
 
 /** Older than every revision of a shift: a save built on it goes through only where there is no such shift yet. */

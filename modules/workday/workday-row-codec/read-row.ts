@@ -7,9 +7,9 @@ import type {
   UnansweredSave,
   WorkdayRow,
 } from "../../../contracts/workday";
-import { CODE_TO_LEVEL } from "../../../lib/levels";
+import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
+import { FIRST_DAY_LEVEL, MAX_ROUTE_MOVES } from "../../../lib/domain/workday-row";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
-import { FIRST_DAY_LEVEL, MAX_ROUTE_MOVES } from "../../../lib/workday-row";
 
 type Fields = Record<string, unknown>;
 

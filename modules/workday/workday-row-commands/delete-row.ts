@@ -2,7 +2,7 @@ import type { DangerOptions } from "../../../contracts/dialogs";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { Reply } from "../../../contracts/reply";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { parseMoney } from "../../../lib/money";
+import { parseMoney } from "../../../lib/domain/money";
 import { asNumber, asRecord } from "../../../lib/parse";
 import { TEST_IDENTITY } from "../../../lib/settings";
 import type { WorkdayContext } from "../workday-context";

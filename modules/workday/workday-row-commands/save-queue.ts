@@ -1,6 +1,6 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { hasConflict } from "../../../lib/workday-row";
+import { hasConflict } from "../../../lib/domain/workday-row";
 import type { Timer, WorkdayContext } from "../workday-context";
 import { retryPauseMs, SAVE_PAUSE_MS } from "../workday-writes";
 import { createRowSaver, type SaveOutcome } from "./save-row";

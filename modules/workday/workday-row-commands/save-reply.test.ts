@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Reply } from "../../../contracts/reply";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { blankRow } from "../../../lib/workday-row";
+import { blankRow } from "../../../lib/domain/workday-row";
 import { referralFingerprint } from "../workday-row-codec/compare";
 import { contentOf } from "../workday-row-codec/read-row";
 import { applyAcknowledgement, judgeSaveReply, type SaveVerdict } from "./save-reply";

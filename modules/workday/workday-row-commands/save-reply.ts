@@ -1,6 +1,6 @@
 import type { Reply } from "../../../contracts/reply";
 import type { MoneyClaims, ShiftContent, ShiftRevision, WorkdayRow } from "../../../contracts/workday";
-import { parseMoney } from "../../../lib/money";
+import { parseMoney } from "../../../lib/domain/money";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
 import {
   isSameAmount,

@@ -1,8 +1,8 @@
 import type { DangerDecision } from "../../../contracts/dialogs";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { ConfirmedLevel, ShiftRevision, UnansweredSave, WorkdayRow } from "../../../contracts/workday";
+import { hasConflict, rowIsEmpty } from "../../../lib/domain/workday-row";
 import { asNumber, errorMessage } from "../../../lib/parse";
-import { hasConflict, rowIsEmpty } from "../../../lib/workday-row";
 import type { JsonAnswer, WorkdayContext } from "../workday-context";
 import { ARRIVED_LATE, holdAgainstLateSave, savesThatMayStillArrive } from "../workday-late-saves";
 import { moneyClaims, referralFingerprint, rowFingerprint, rowIdentityFingerprint } from "../workday-row-codec/compare";

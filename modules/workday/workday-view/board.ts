@@ -1,8 +1,8 @@
 import type { BoardPaintOptions, WorkdayStripData } from "../../../contracts/workday-view";
-import { isMoneyText, parseMoney } from "../../../lib/money";
-import { paintText } from "../../../lib/paint";
-import { workdayFinanceDisplay } from "../../../lib/shift-figures";
-import { showsOneDay } from "../../../lib/workday-row";
+import { paintText } from "../../../lib/dom/paint";
+import { isMoneyText, parseMoney } from "../../../lib/domain/money";
+import { workdayFinanceDisplay } from "../../../lib/domain/shift-figures";
+import { showsOneDay } from "../../../lib/domain/workday-row";
 import { app, state } from "./bridge";
 import { paintCards } from "./card-list";
 import { paintChecksFeed } from "./checks-feed";

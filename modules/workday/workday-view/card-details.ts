@@ -1,10 +1,10 @@
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
-import { STATUS_CODES, statusOptionLabel } from "../../../lib/levels";
-import { isMoneyText, sumOf } from "../../../lib/money";
-import { maxHref, telHref } from "../../../lib/phone";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { STATUS_CODES, statusOptionLabel } from "../../../lib/domain/levels";
+import { isMoneyText, sumOf } from "../../../lib/domain/money";
+import { maxHref, telHref } from "../../../lib/domain/phone";
 import { app, mayEdit } from "./bridge";
 import { shiftMoney, wholeUnits } from "./figures";
 import { planColumnHtml } from "./plan-bars";

@@ -1,10 +1,10 @@
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { closest } from "../../../lib/dom";
-import { html } from "../../../lib/html";
-import { type ListItem, patch, patchList } from "../../../lib/patch";
+import { closest } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
+import { showsOneDay } from "../../../lib/domain/workday-row";
 import { readPrefs } from "../../../lib/prefs";
-import { showsOneDay } from "../../../lib/workday-row";
 import { app, state } from "./bridge";
 import { cardHtml } from "./card";
 import { isYetToStart, minuteOf } from "./figures";

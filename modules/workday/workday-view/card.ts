@@ -2,16 +2,22 @@ import type { RowChecksInfo } from "../../../contracts/checks";
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
 import type { TierInfo } from "../../../contracts/workday-view";
-import { pluralChecks } from "../../../lib/checks";
-import { dotted } from "../../../lib/dotted";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
-import { statusOptionLabel } from "../../../lib/levels";
-import { isMoneyText, parseMoney } from "../../../lib/money";
-import { avatarHue } from "../../../lib/people";
-import { BETA_STATUS_HUE, betaInitials, fallsShortOfChecks, revTierInfo, tierTint } from "../../../lib/shift-figures";
+import { dotted } from "../../../lib/dom/dotted";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { pluralChecks } from "../../../lib/domain/checks";
+import { statusOptionLabel } from "../../../lib/domain/levels";
+import { isMoneyText, parseMoney } from "../../../lib/domain/money";
+import { avatarHue } from "../../../lib/domain/people";
+import {
+  BETA_STATUS_HUE,
+  betaInitials,
+  fallsShortOfChecks,
+  revTierInfo,
+  tierTint,
+} from "../../../lib/domain/shift-figures";
+import { hasConflict } from "../../../lib/domain/workday-row";
 import { formatDuration } from "../../../lib/text";
-import { hasConflict } from "../../../lib/workday-row";
 import { app, mayEdit, state } from "./bridge";
 import { cardDetailsHtml } from "./card-details";
 import { displayHours, isBlank, runningHours, takingsOf } from "./figures";

@@ -1,12 +1,12 @@
 import type { Html } from "../../../contracts/html";
 import type { ChecksReadState } from "../../../contracts/workday-view";
-import { pluralChecks } from "../../../lib/checks";
-import { closest } from "../../../lib/dom";
-import { dotted } from "../../../lib/dotted";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
-import { type ListItem, patch, patchList } from "../../../lib/patch";
-import { showsOneDay } from "../../../lib/workday-row";
+import { closest } from "../../../lib/dom/dom";
+import { dotted } from "../../../lib/dom/dotted";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
+import { pluralChecks } from "../../../lib/domain/checks";
+import { showsOneDay } from "../../../lib/domain/workday-row";
 import { app, state } from "./bridge";
 import { keysAreComing } from "./keystroke";
 import {

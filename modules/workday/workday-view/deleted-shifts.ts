@@ -1,9 +1,9 @@
 import type { Html } from "../../../contracts/html";
-import { parseTimestamp } from "../../../lib/dates";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { patch } from "../../../lib/dom/patch";
+import { parseTimestamp } from "../../../lib/domain/dates";
 import { asNumber, asText } from "../../../lib/parse";
-import { patch } from "../../../lib/patch";
 import { app, state } from "./bridge";
 
 const dayAndTime = new Intl.DateTimeFormat("ru-RU", {

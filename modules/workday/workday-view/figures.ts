@@ -1,8 +1,8 @@
 import type { WorkdayRow } from "../../../contracts/workday";
-import { BUSINESS_DAY_START_HOUR, cityWallClock } from "../../../lib/dates";
-import { isMoneyText, parseMoney, sumOf } from "../../../lib/money";
-import { shiftHours } from "../../../lib/salary";
-import { rowIsEmpty } from "../../../lib/workday-row";
+import { BUSINESS_DAY_START_HOUR, cityWallClock } from "../../../lib/domain/dates";
+import { isMoneyText, parseMoney, sumOf } from "../../../lib/domain/money";
+import { shiftHours } from "../../../lib/domain/salary";
+import { rowIsEmpty } from "../../../lib/domain/workday-row";
 import { app, state } from "./bridge";
 
 const MINUTE_MS = 60_000;

@@ -1,5 +1,5 @@
-import { closest } from "../../../lib/dom";
-import { hasWaitingValue, isControl, showDrawnValue } from "../../../lib/patch-fields";
+import { closest } from "../../../lib/dom/dom";
+import { hasWaitingValue, isControl, showDrawnValue } from "../../../lib/dom/patch-fields";
 
 /** Knows when the operator's hands are on the card list, so that no card slides away from under them. */
 export interface Hands {

@@ -1,6 +1,6 @@
-import { avatarHue } from "../../../lib/people";
+import { avatarHue } from "../../../lib/domain/people";
+import { betaInitials, planProgress, revenueTierClass, revTierInfo, tintTile } from "../../../lib/domain/shift-figures";
 import { publish } from "../../../lib/publish";
-import { betaInitials, planProgress, revenueTierClass, revTierInfo, tintTile } from "../../../lib/shift-figures";
 import { refreshBoard, renderBetaView } from "./board";
 import { setBridge, state, type ViewBridge } from "./bridge";
 import { hydrateEmployeeAvatars, paintCardsSoon } from "./card-list";

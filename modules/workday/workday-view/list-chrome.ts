@@ -1,6 +1,6 @@
 import type { Html } from "../../../contracts/html";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
 import { mayEdit, state } from "./bridge";
 import type { ShiftGroup, ShiftListView } from "./list-view";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { blankRow } from "../../../lib/workday-row";
+import { blankRow } from "../../../lib/domain/workday-row";
 import { betaShiftListView } from "./list-view";
 
 const ROWS = [

@@ -1,7 +1,7 @@
 import type { WorkdayRow } from "../../../contracts/workday";
-import { BUSINESS_DAY_START_HOUR } from "../../../lib/dates";
-import { parseMoney } from "../../../lib/money";
-import { rowIsEmpty } from "../../../lib/workday-row";
+import { BUSINESS_DAY_START_HOUR } from "../../../lib/domain/dates";
+import { parseMoney } from "../../../lib/domain/money";
+import { rowIsEmpty } from "../../../lib/domain/workday-row";
 
 export const GROUPS = ["active", "pending", "closed"] as const;
 

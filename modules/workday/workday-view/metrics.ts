@@ -1,8 +1,8 @@
-import { STATUS_CODES } from "../../../lib/levels";
-import { sumOf } from "../../../lib/money";
-import { paintText } from "../../../lib/paint";
-import { shiftHours } from "../../../lib/salary";
-import { shiftsInWords } from "../../../lib/shift-figures";
+import { paintText } from "../../../lib/dom/paint";
+import { STATUS_CODES } from "../../../lib/domain/levels";
+import { sumOf } from "../../../lib/domain/money";
+import { shiftHours } from "../../../lib/domain/salary";
+import { shiftsInWords } from "../../../lib/domain/shift-figures";
 import { formatDuration, pluralize } from "../../../lib/text";
 import { app, state } from "./bridge";
 import { dayMoney, takingsOf, typedAmount } from "./figures";

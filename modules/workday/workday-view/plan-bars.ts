@@ -1,11 +1,11 @@
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
 import type { PlanProgress } from "../../../contracts/workday-view";
-import { html } from "../../../lib/html";
-import { isMoneyText, sumOf } from "../../../lib/money";
-import { paintText } from "../../../lib/paint";
-import { planProgress } from "../../../lib/shift-figures";
-import { showsOneDay } from "../../../lib/workday-row";
+import { html } from "../../../lib/dom/html";
+import { paintText } from "../../../lib/dom/paint";
+import { isMoneyText, sumOf } from "../../../lib/domain/money";
+import { planProgress } from "../../../lib/domain/shift-figures";
+import { showsOneDay } from "../../../lib/domain/workday-row";
 import { app, state } from "./bridge";
 import { digits, takingsOf, typedAmount } from "./figures";
 

@@ -1,6 +1,6 @@
 import type { DayFinance } from "../../../contracts/workday";
 import type { ChecksReadState, DayReadState } from "../../../contracts/workday-view";
-import { rowIsEmpty, workdayScope } from "../../../lib/workday-row";
+import { rowIsEmpty, workdayScope } from "../../../lib/domain/workday-row";
 import { app, state } from "./bridge";
 
 /** What the screen may show while the read of the day or of its checks is pending or has failed. */

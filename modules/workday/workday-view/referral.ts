@@ -1,8 +1,8 @@
 import type { EmployeeRosterEntry } from "../../../contracts/directory";
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { html } from "../../../lib/html";
-import { FIRST_DAY_LEVEL } from "../../../lib/workday-row";
+import { html } from "../../../lib/dom/html";
+import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
 import { app, state } from "./bridge";
 
 const byName = new Intl.Collator("ru", { sensitivity: "base" });

@@ -1,8 +1,8 @@
 import type { Html } from "../../../contracts/html";
 import type { RoutePoint, WorkdayRow } from "../../../contracts/workday";
-import { html } from "../../../lib/html";
-import { icon } from "../../../lib/icon";
-import { isRouteComplete, MAX_ROUTE_MOVES } from "../../../lib/workday-row";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { isRouteComplete, MAX_ROUTE_MOVES } from "../../../lib/domain/workday-row";
 import { mayEdit } from "./bridge";
 
 export function routeHeaderSummaryHtml(row: WorkdayRow): Html {

@@ -1,7 +1,7 @@
 import type { DayFinance } from "../../../contracts/workday";
 import type { DayReadState, WorkdayStripData } from "../../../contracts/workday-view";
-import { sumOf } from "../../../lib/money";
-import { planTone } from "../../../lib/shift-figures";
+import { sumOf } from "../../../lib/domain/money";
+import { planTone } from "../../../lib/domain/shift-figures";
 import { app, state } from "./bridge";
 import { dayMoney, displayHours, isBlank, takingsOf, typedAmount, wholeUnits } from "./figures";
 import { dayChecksTotals, type Presentation, workdayChecksPresentation, workdayConfirmedFinance } from "./reads";

@@ -1,7 +1,7 @@
 import type { WorkdayRow } from "../../../contracts/workday";
-import { formatBusinessDate } from "../../../lib/dates";
-import { parseMoney } from "../../../lib/money";
-import { hasConflict } from "../../../lib/workday-row";
+import { formatBusinessDate } from "../../../lib/domain/dates";
+import { parseMoney } from "../../../lib/domain/money";
+import { hasConflict } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../workday-context";
 import { takeServerVersion } from "../workday-merge-owner/reconcile";
 import { rowFingerprint } from "../workday-row-codec/compare";

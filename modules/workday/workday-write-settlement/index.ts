@@ -1,8 +1,8 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { ServerId } from "../../../contracts/workday";
+import { hasConflict } from "../../../lib/domain/workday-row";
 import { errorMessage } from "../../../lib/parse";
 import { publish } from "../../../lib/publish";
-import { hasConflict } from "../../../lib/workday-row";
 import type { Timer, WorkdayContext, WriteSettlement } from "../workday-context";
 import { readDay, takeDayIdentity } from "../workday-day-read";
 import { TransientError } from "../workday-writes";

@@ -1,0 +1,25 @@
+import type { Html } from "../../contracts/html";
+
+// Kept on the element, so that two scripts painting one element agree on what it shows.
+export const PAINTED = Symbol.for("tarkel.painted");
+
+/**
+ * Shows the markup in the element and answers whether anything changed. It compares with the markup produced
+ * last time, not with the page, which icons and translation rewrite.
+ */
+export function paint(element: Element | null | undefined, content: Html): boolean {
+  if (!element || Reflect.get(element, PAINTED) === content.markup) return false;
+  Reflect.set(element, PAINTED, content.markup);
+  element.innerHTML = content.markup;
+  globalThis.TarkelIcons?.hydrate(element);
+  return true;
+}
+
+/** The same for plain text. An element is painted with one of the two or written by hand, never both. */
+export function paintText(element: Element | null | undefined, text: string): boolean {
+  const mark = `text:${text}`;
+  if (!element || Reflect.get(element, PAINTED) === mark) return false;
+  Reflect.set(element, PAINTED, mark);
+  element.textContent = text;
+  return true;
+}

@@ -1,0 +1,55 @@
+import type { Html } from "../../contracts/html";
+
+/** One node of the markup as it was produced, and the node of the page that shows it. */
+export interface Drawn {
+  /** Siblings with equal keys are the same thing before and after a repaint. */
+  key: string;
+  /** Empty for an element. */
+  text: string;
+  attributes: ReadonlyMap<string, string>;
+  children: readonly Drawn[];
+  node: ChildNode;
+}
+
+const NO_ATTRIBUTES: Drawn["attributes"] = new Map();
+
+function describe(node: ChildNode): Drawn {
+  if (!(node instanceof Element)) {
+    return { key: node.nodeName, text: node.nodeValue ?? "", attributes: NO_ATTRIBUTES, children: [], node };
+  }
+  const attributes = new Map(node.getAttributeNames().map((name) => [name, node.getAttribute(name) ?? ""]));
+  const identity =
+    attributes.get("data-key") ??
+    attributes.get("data-icon") ??
+    attributes.get("data-field") ??
+    attributes.get("class")?.split(" ", 1)[0];
+  const children: Drawn[] = [];
+  for (let child = node.firstChild; child; child = child.nextSibling) children.push(describe(child));
+  return { key: `${node.nodeName} ${identity ?? ""}`, text: "", attributes, children, node };
+}
+
+function parse(content: Html): DocumentFragment {
+  const template = document.createElement("template");
+  template.innerHTML = content.markup;
+  return template.content;
+}
+
+/** Only for nodes that go on the page: most of a repaint's nodes are merely compared and thrown away. */
+export function drawIcons(drawn: Drawn): void {
+  const { node } = drawn;
+  const { parentNode, previousSibling } = node;
+  if (!(node instanceof Element && drawn.attributes.has("data-icon"))) {
+    drawn.children.forEach(drawIcons);
+    return;
+  }
+  globalThis.TarkelIcons?.hydrate(node);
+  drawn.node = (previousSibling ? previousSibling.nextSibling : parentNode?.firstChild) ?? node;
+}
+
+export function drawnChildren(content: Html): Drawn[] {
+  return Array.from(parse(content).childNodes, describe);
+}
+
+export function draw(content: Html): Drawn {
+  return describe(parse(content).firstElementChild ?? document.createTextNode(""));
+}

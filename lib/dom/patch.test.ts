@@ -1,0 +1,140 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { html } from "./html";
+import { icon } from "./icon";
+import { paint } from "./paint";
+import { patch, patchList } from "./patch";
+
+vi.stubGlobal("__ICON_SHAPES__", JSON.stringify({ Clock: [["circle", { r: "10" }]] }));
+await import("../../modules/kit/icons");
+
+let host: HTMLElement;
+
+beforeEach(() => {
+  host = document.body.appendChild(document.createElement("div"));
+});
+afterEach(() => host.remove());
+
+function find<Found extends Element>(selector: string): Found {
+  const found = host.querySelector<Found>(selector);
+  if (!found) throw new Error(`no ${selector} in ${host.innerHTML}`);
+  return found;
+}
+
+function changesDuring(work: () => void): string[] {
+  const observer = new MutationObserver(() => {});
+  observer.observe(host, { subtree: true, childList: true, attributes: true, characterData: true });
+  work();
+  return observer.takeRecords().map((record) => record.type);
+}
+
+describe("what others did to the page stays", () => {
+  const line = (sum: string, kind = "low") =>
+    html`<p class="line ${kind}">${icon("clock")}<span class="label">Сбор</span><b>${sum}</b></p>`;
+
+  test("only the changed text is written, over translations, icons and foreign marks", () => {
+    patch(host, line("100"));
+    find("span").childNodes.item(0).nodeValue = "Takings";
+    find("p").classList.add("peer");
+    find("p").append(document.createElement("mark"));
+
+    expect(changesDuring(() => patch(host, line("100")))).toEqual([]);
+    expect(changesDuring(() => patch(host, line("200")))).toEqual(["characterData"]);
+    patch(host, line("200", "high"));
+    expect(find("p").className).toBe("line peer high");
+    expect([...find("p").children].map((child) => child.localName + child.textContent)).toEqual([
+      "svg",
+      "spanTakings",
+      "b200",
+      "mark",
+    ]);
+  });
+
+  test("a text that the coin display has split is left alone until it changes, then written once", () => {
+    patch(host, line("100 ₽"));
+    const coin = Object.assign(document.createElement("span"), { textContent: "₽" });
+    find("b").replaceChildren("100 ", coin);
+
+    patch(host, line("100 ₽", "high"));
+    expect(coin.isConnected).toBe(true);
+    patch(host, line("200 ₽", "high"));
+    expect(find("b").innerHTML).toBe("200 ₽");
+  });
+
+  test("a host that was painted over is drawn anew, and can be painted over again", () => {
+    const items = [{ key: "a", content: line("100") }];
+    for (const _round of [1, 2]) {
+      patchList(host, items);
+      expect(host.textContent).toBe("Сбор100");
+      paint(host, html`Ошибка`);
+      expect(host.textContent).toBe("Ошибка");
+    }
+  });
+});
+
+describe("fields", () => {
+  const field = (value: string) => html`<input data-field="sum" value="${value}"><button>Дальше</button>`;
+
+  test("one without the focus follows the markup, also after it was typed in", async () => {
+    patch(host, field("1"));
+    await userEvent.fill(find("input"), "typed");
+    await userEvent.tab();
+    patch(host, field("2"));
+    expect(find<HTMLInputElement>("input").value).toBe("2");
+  });
+
+  test("a focused one keeps text and caret; the new value is there before anybody hears `change`", async () => {
+    patch(host, field(""));
+    const input = find<HTMLInputElement>("input");
+    const heard: string[] = [];
+    host.addEventListener("change", () => heard.push(input.value));
+    await userEvent.type(input, "5000{ArrowLeft}");
+    patch(host, field("5000"));
+
+    patch(host, field("5600"));
+    expect([input.value, input.selectionStart]).toEqual(["5000", 3]);
+    await userEvent.tab();
+    expect(input.value).toBe("5600");
+    expect(heard).not.toContain("5000");
+  });
+
+  test("what is typed after a value began to wait wins", async () => {
+    patch(host, field("1"));
+    const input = find<HTMLInputElement>("input");
+    await userEvent.click(input);
+    patch(host, field("2"));
+    await userEvent.keyboard("{End}7{Tab}");
+    expect(input.value).toBe("17");
+  });
+
+  test.each([
+    { chosen: undefined, ends: "Н" },
+    { chosen: "Ш", ends: "Ш" },
+  ])("a focused select gets two confirmed levels on leaving, unless $chosen was chosen", async ({ chosen, ends }) => {
+    const levels = (level: string) =>
+      html`<select>${["П", "СП", "Н", "Ш"].map((one) => html`<option ${one === level && "selected"}>${one}</option>`)}</select>`;
+    patch(host, levels("П"));
+    const select = find<HTMLSelectElement>("select");
+    select.focus();
+    patch(host, levels("СП"));
+    patch(host, levels("Н"));
+    expect(select.value).toBe("П");
+    if (chosen) await userEvent.selectOptions(select, chosen);
+    select.blur();
+    expect(select.value).toBe(ends);
+  });
+});
+
+test.each(["cba", "bca", "xbya", "acb", "b"])(
+  "a list becomes %s without moving the item that has the focus",
+  (order) => {
+    const items = (keys: string) => [...keys].map((key) => ({ key, content: html`<p><input name="${key}"></p>` }));
+    patchList(host, items("abc"));
+    const focused = find<HTMLInputElement>("[name=b]");
+    focused.focus();
+
+    patchList(host, items(order));
+    expect([...host.querySelectorAll("input")].map((input) => input.name).join("")).toBe(order);
+    expect(document.activeElement).toBe(focused);
+  },
+);

@@ -1,0 +1,134 @@
+import type { Html } from "../../contracts/html";
+import { PAINTED } from "./paint";
+import { type Drawn, draw, drawIcons, drawnChildren } from "./patch-drawn";
+import { holdValue, isControl } from "./patch-fields";
+
+/**
+ * Painting for hosts that are repainted while somebody works in them. The new markup is compared with the markup
+ * given last time, never with the page, and only that difference is applied. Icons, translated texts, and classes
+ * or badges that other code added therefore stay, and so do the focus, the caret and scroll offsets.
+ *
+ * Siblings are matched by `data-key`, else by tag, field and first class, in order.
+ */
+
+interface Memory {
+  markup?: string;
+  children: Drawn[];
+}
+
+export interface ListItem {
+  key: string;
+  /** One root element. */
+  content: Html;
+}
+
+interface DrawnItem {
+  markup: string;
+  root: Drawn;
+}
+
+// Kept on the element, so that two scripts painting one host agree on what it shows.
+const PATCHED = Symbol.for("tarkel.patched");
+const LISTED = Symbol.for("tarkel.listed");
+
+function patchClasses(element: Element, before = "", after = ""): void {
+  const [old, next] = [before.split(/\s+/), after.split(/\s+/)];
+  element.classList.remove(...old.filter((name) => name && !next.includes(name)));
+  element.classList.add(...next.filter((name) => name && !old.includes(name)));
+}
+
+function patchAttributes(element: Element, before: Drawn["attributes"], after: Drawn["attributes"]): void {
+  if (before.get("class") !== after.get("class")) patchClasses(element, before.get("class"), after.get("class"));
+  for (const name of before.keys()) if (name !== "class" && !after.has(name)) element.removeAttribute(name);
+  for (const [name, value] of after)
+    if (name !== "class" && value !== before.get(name)) element.setAttribute(name, value);
+}
+
+/** Makes `old`'s node show `next`, which takes the node over. */
+function adopt(old: Drawn, next: Drawn): void {
+  const { node } = old;
+  next.node = node;
+  if (!(node instanceof Element)) {
+    if (next.text !== old.text) node.nodeValue = next.text;
+    return;
+  }
+  const release = isControl(node) ? holdValue(node) : undefined;
+  patchAttributes(node, old.attributes, next.attributes);
+  patchChildren(node, old.children, next.children);
+  release?.();
+}
+
+/** Puts the nodes in order. The one that holds the focus never moves, for moving it would drop the focus. */
+function arrange(parent: Element, nodes: readonly ChildNode[]): void {
+  const own = new Set(nodes);
+  const { activeElement } = document;
+  const focused = nodes.find((node) => node.parentNode === parent && node.contains(activeElement));
+  let cursor = parent.firstChild;
+  for (const node of nodes) {
+    while (cursor && !own.has(cursor)) cursor = cursor.nextSibling;
+    if (node === cursor || node === focused) cursor = node.nextSibling;
+    else parent.insertBefore(node, cursor);
+  }
+}
+
+function patchChildren(parent: Element, before: readonly Drawn[], after: readonly Drawn[]): void {
+  // The coin display splits a text into nodes of its own. They are left alone until a text here really changes.
+  const stillFits = (old: Drawn, next?: Drawn) =>
+    old.key === next?.key && (old.node.parentNode === parent || (old.text !== "" && old.text === next.text));
+  if (before.length === after.length && before.every((old, index) => stillFits(old, after[index]))) {
+    for (const [index, old] of before.entries()) adopt(old, after[index] ?? old);
+    return;
+  }
+  if (before.some((child) => child.text && child.node.parentNode !== parent)) {
+    const own = new Set(before.map((child) => child.node));
+    for (const node of [...parent.childNodes]) if (!own.has(node)) node.remove();
+  }
+
+  const unmatched = before.filter((child) => child.node.parentNode === parent);
+  for (const next of after) {
+    const index = unmatched.findIndex((old) => old.key === next.key);
+    const [old] = index < 0 ? [] : unmatched.splice(index, 1);
+    if (old) adopt(old, next);
+    else drawIcons(next);
+  }
+  for (const gone of unmatched) gone.node.remove();
+  arrange(
+    parent,
+    after.map((child) => child.node),
+  );
+}
+
+/** Shows the markup in the host and answers whether anything changed. */
+export function patch(host: Element | null | undefined, content: Html): boolean {
+  if (!host) return false;
+  const memory: Memory | undefined = Reflect.get(host, PATCHED);
+  const intact = memory?.children.every((child) => child.text || child.node.parentNode === host) ? memory : undefined;
+  if (intact?.markup === content.markup) return false;
+  if (!intact) host.replaceChildren();
+  const children = drawnChildren(content);
+  patchChildren(host, intact?.children ?? [], children);
+  Reflect.set(host, PATCHED, { markup: content.markup, children });
+  Reflect.deleteProperty(host, PAINTED);
+  return true;
+}
+
+function redrawn(item: DrawnItem | undefined, content: Html): DrawnItem {
+  if (item?.markup === content.markup) return item;
+  const root = draw(content);
+  if (item?.root.node.nodeName === root.node.nodeName) adopt(item.root, root);
+  else drawIcons(root);
+  return { markup: content.markup, root };
+}
+
+/** For long lists: only an item whose own markup changed is parsed and compared. The host holds nothing else. */
+export function patchList(host: Element | null | undefined, items: readonly ListItem[]): void {
+  if (!host) return;
+  const before: Map<string, DrawnItem> = Reflect.get(host, LISTED) ?? new Map();
+  const after = new Map(items.map(({ key, content }) => [key, redrawn(before.get(key), content)]));
+  const nodes = [...after.values()].map((item) => item.root.node);
+  const kept = new Set(nodes);
+  for (const node of [...host.childNodes]) if (!kept.has(node)) node.remove();
+  arrange(host, nodes);
+  Reflect.set(host, LISTED, after);
+  Reflect.deleteProperty(host, PAINTED);
+}

@@ -1,0 +1,48 @@
+import type { CheckDeliveryItem, CheckGuardEvent } from "../../contracts/check-delivery";
+import { asNumber, asRecord, asText } from "../parse";
+
+function asTexts(value: unknown): string[] {
+  return Array.isArray(value) ? value.map(asText).filter(Boolean) : [];
+}
+
+export function parseDeliveryItem(item: Record<string, unknown>): CheckDeliveryItem {
+  return {
+    id: asNumber(item.id),
+    city: asText(item.city),
+    employee: asText(item.employee),
+    amount: asNumber(item.amount),
+    status: asText(item.status),
+    source: asText(item.source),
+    eventAt: asText(item.eventAt),
+    businessDate: asText(item.businessDate),
+    chatId: asText(item.chatId),
+    messageId: asText(item.messageId),
+    attempts: asNumber(item.attempts),
+    lastAttemptAt: asText(item.lastAttemptAt),
+    nextAttemptAt: asText(item.nextAttemptAt),
+    checkId: asText(item.checkId),
+    lastError: asText(item.lastError),
+    retryBlockedReason: asText(item.retryBlockedReason),
+    revision: item.revision,
+  };
+}
+
+export function parseGuardEvent(event: Record<string, unknown>): CheckGuardEvent {
+  const identity = asRecord(event.identity);
+  return {
+    eventKey: asText(event.eventKey),
+    city: asText(event.city),
+    employeeName: asText(event.employeeName),
+    identityDisplay: asText(event.identityDisplay),
+    identity: { kind: asText(identity.kind), value: asText(identity.value) },
+    amount: asNumber(event.amountRub ?? event.amount),
+    reasons: asTexts(event.reasons),
+    channel: asText(event.channel),
+    canAct: event.canAct === true,
+    availableActions: asTexts(event.availableActions),
+    canonicalCheckId: asText(event.canonicalCheckId),
+    blockedUntil: asText(event.blockedUntil),
+    businessDate: asText(event.businessDate),
+    sourceEventAt: asText(event.sourceEventAt) || asText(event.receivedAt),
+  };
+}

@@ -1,0 +1,33 @@
+import type { CityRecord } from "../../contracts/city";
+import type { Html } from "../../contracts/html";
+import { html } from "../dom/html";
+import { DEFAULT_CITY, KNOWN_CITIES } from "../settings";
+
+/** What the app goes by for a city, also for one that the list does not hold. */
+export function cityFacts(cities: readonly CityRecord[], code: string) {
+  const city = cities.find((candidate) => candidate.code === code);
+  return {
+    title: city?.title || "Город",
+    timezone: city?.timezone || DEFAULT_CITY.timezone,
+    locale: city?.locale || "ru-RU",
+    currency: city?.currency_code || city?.currencyCode || "RUB",
+  };
+}
+
+export function colorDot(color: string): Html {
+  return html`<span class="city-dot" style="--city:${color}" aria-hidden="true"></span>`;
+}
+
+export function cityColor(code: string): string {
+  const key = String(code ?? "")
+    .trim()
+    .toLowerCase();
+  const known = KNOWN_CITIES.find((city) => city.code === key);
+  if (known) return known.color;
+  const hue = key.split("").reduce((sum, unit) => (sum * 31 + unit.charCodeAt(0)) % 360, 0);
+  return `hsl(${hue} 58% 58%)`;
+}
+
+export function cityDot(code: string): Html {
+  return colorDot(cityColor(code));
+}

@@ -1,0 +1,34 @@
+import { twoDigits } from "../text";
+
+export const SHIFT_DAYS = ["Пн", "Вт", "Ср", "Чт", "Пт", "Сб", "Вс"] as const;
+
+/** Every half hour from 11:00 to 20:00. The first is the default of a new slot. */
+export const SHIFT_TIMES = Array.from({ length: 19 }, (_, step) => `${11 + (step >> 1)}:${twoDigits((step % 2) * 30)}`);
+
+/** How the call to a booked photographer ended. */
+export const SHIFT_STATUSES = (
+  [
+    ["confirmed", "Подтвердил по телефону", "#34c783"],
+    ["no_answer1", "Не ответил на первый звонок", "#e2914f"],
+    ["no_answer", "Не берёт трубку (>2ч)", "#db493f"],
+    ["callback", "Перезвонить, не может говорить", "#d8c24a"],
+    ["early", "Готов подойти пораньше", "#d96fb0"],
+    ["prearrange", "Предварительно согласовать", "#4fb6c9"],
+    ["no_show", "Не пришёл / не берёт трубку", "#8e2f2a"],
+    ["rescheduled", "Перезаписался на другую дату", "#64a8e8"],
+    ["quit", "Уволился", "#6f7882"],
+    ["promo", "Вышел промить", "#8f7fd8"],
+  ] as const
+).map(([code, label, color]) => ({ code, label, cls: `st-${code}`, color }));
+
+export const SHIFT_STATUS_MAP = Object.fromEntries(SHIFT_STATUSES.map((status) => [status.code, status]));
+
+export const SHIFT_COLORS = "#34c783 #4f9ee2 #b07de2 #e2914f #e2c84f #4fd9c4 #e24f9e #86d24f #5f6fe2 #e2724f".split(
+  " ",
+);
+
+/** One name has one colour everywhere. */
+export function shiftColor(name: string | null | undefined): string {
+  const hash = (name ?? "").split("").reduce((sum, unit) => (sum * 31 + unit.charCodeAt(0)) >>> 0, 0);
+  return SHIFT_COLORS[hash % SHIFT_COLORS.length] ?? "";
+}

@@ -1,0 +1,91 @@
+import type { AppState } from "../../contracts/state";
+import type { ShiftContent, WorkdayRow, WorkdayScope } from "../../contracts/workday";
+
+export const FIRST_DAY_LEVEL = "П";
+
+/** A shift may move twice in a day: its route holds these points besides the one at which it starts. */
+export const MAX_ROUTE_MOVES = 2;
+
+export function workdayScope(city: string, date: string): WorkdayScope {
+  return `${city}|${date}`;
+}
+
+/** The workday is open, and on one day's cards rather than on a period. */
+export function showsOneDay({ route, rangeMode }: Pick<AppState, "route" | "rangeMode">): boolean {
+  return route === "today" && !rangeMode;
+}
+
+export function blankRow(id: string, scope: WorkdayScope): WorkdayRow {
+  return {
+    id,
+    _workdayScope: scope,
+    savedId: null,
+    employee: "",
+    employee_id: "",
+    camera: "",
+    category: "переходник",
+    location: "",
+    trainee: "",
+    trainee_employee_id: "",
+    _traineeLinkKnown: true,
+    referral_enabled: false,
+    referrer_employee_id: "",
+    referrer_name: "",
+    referral_bonus_minor: 0,
+    startedAt: "",
+    status: FIRST_DAY_LEVEL,
+    phone: "",
+    telegram: "",
+    endedAt: "",
+    revenue: "",
+    bonus: "",
+    plan: "5000",
+    routePoints: [],
+    _checkCount: 0,
+    _checkTotal: 0,
+    _lastCheckTime: "",
+  };
+}
+
+const ENTERED_FIELDS = [
+  "employee",
+  "revenue",
+  "camera",
+  "location",
+  "category",
+  "trainee",
+  "startedAt",
+  "endedAt",
+  "phone",
+  "telegram",
+  "bonus",
+] as const;
+
+/** The level and the plan do not count: every row has them. */
+export function rowIsEmpty(row: Partial<ShiftContent> | null | undefined): boolean {
+  return !ENTERED_FIELDS.some((field) => row?.[field]?.trim());
+}
+
+/** A colleague changed the shift first, and the operator has yet to choose a version. */
+export function hasConflict(row: WorkdayRow): boolean {
+  return (row._conflictRevision ?? "") !== "";
+}
+
+export function isRouteComplete(points: ShiftContent["routePoints"]): boolean {
+  return points.every((point) => point.location_name.trim() && /^\d\d:\d\d$/.test(point.starts_at.trim()));
+}
+
+function claimsReferral(row: WorkdayRow): boolean {
+  return row.status.trim() === FIRST_DAY_LEVEL && row.referral_enabled;
+}
+
+export function isReferrerPickPending(row: WorkdayRow): boolean {
+  return claimsReferral(row) && row._referralSelectionPending === true && !row.referrer_employee_id.trim();
+}
+
+/** While the box is ticked and nobody is chosen yet, a "no" would drop the referral that the server holds. */
+export function referralMembers(row: WorkdayRow): { referral_enabled?: boolean; referrer_employee_id?: string | null } {
+  if (isReferrerPickPending(row)) return {};
+  const referrer = claimsReferral(row) ? row.referrer_employee_id.trim() : "";
+  return { referral_enabled: referrer !== "", referrer_employee_id: referrer || null };
+}

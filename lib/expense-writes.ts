@@ -1,8 +1,0 @@
-import { globals } from "./globals";
-
-const CARD_IN_FLIGHT = '.expense-card[data-id]:is([data-saving="1"], [data-pending="1"])';
-
-/** An expense that the server has not confirmed yet. */
-export function hasExpenseInFlight(): boolean {
-  return Boolean(globals.expenseWritesInFlight?.() || document.querySelector(CARD_IN_FLIGHT));
-}

@@ -1,0 +1,60 @@
+import type { Reply } from "../../contracts/reply";
+import { withinLimit } from "./request";
+
+export interface Transport {
+  request(input: RequestInfo | URL, init?: RequestInit): Promise<Response>;
+  readJsonSafe(response: Response): Promise<Reply>;
+}
+
+export interface Answer {
+  response: Response;
+  reply: Reply;
+}
+
+/** Without a limit a silent line would leave a button disabled for good. */
+const USUAL_LIMIT_MS = 20_000;
+
+/** For a body that carries a picture or a PDF over a phone's line. */
+export const UPLOAD_LIMIT_MS = 180_000;
+
+export function withQuery(path: string, query: Record<string, string>): string {
+  return `${path}?${new URLSearchParams(query)}`;
+}
+
+/** The reply of an accepted request. Anything else throws with the server's own words, else with the fallback. */
+export function accepted({ response, reply }: Answer, fallback: string): Reply {
+  if (!response.ok || reply.ok !== true) throw new Error(reply.error || fallback);
+  return reply;
+}
+
+/** The network failed, and the answer is what the device kept of an earlier one. */
+export function isSavedCopy({ response, reply }: Answer): boolean {
+  return response.headers.has("X-Tarkel-Offline") || reply.offlineSavedAt !== undefined;
+}
+
+export function exchange(
+  transport: Transport,
+  url: string,
+  init: RequestInit,
+  limitMs = USUAL_LIMIT_MS,
+): Promise<Answer> {
+  return withinLimit(limitMs, undefined, async (signal) => {
+    const response = await transport.request(url, { ...init, signal });
+    return { response, reply: await transport.readJsonSafe(response) };
+  });
+}
+
+export function readJson(transport: Transport, path: string, query: Record<string, string>): Promise<Answer> {
+  return exchange(transport, withQuery(path, query), { cache: "no-store" });
+}
+
+export function sendJson(
+  transport: Transport,
+  method: "POST" | "PATCH" | "DELETE",
+  path: string,
+  body: object,
+  limitMs = USUAL_LIMIT_MS,
+): Promise<Answer> {
+  const init = { method, headers: { "Content-Type": "application/json" }, body: JSON.stringify(body) };
+  return exchange(transport, path, init, limitMs);
+}

@@ -1,0 +1,84 @@
+import type { Html } from "../../contracts/html";
+import type { BlockRailPrefs } from "../../contracts/layout";
+import { closest } from "../dom/dom";
+import { html } from "../dom/html";
+import { asRecord, parseJson } from "../parse";
+import { readStored } from "../storage";
+
+/** What the editors of block rails and of the workday's summary band have in common. */
+
+interface NamedBlock {
+  key: string;
+  title: string;
+  off?: boolean;
+}
+
+export const DRAGGED = "block-dragging";
+
+function keysIn(list: unknown): string[] {
+  return Array.isArray(list) ? list.filter((key) => typeof key === "string") : [];
+}
+
+/** Read at every use, so a choice made in another tab or on another device shows at the next render. */
+export function readBlockPrefs(storageKey: string, blocks: readonly NamedBlock[]): BlockRailPrefs {
+  const text = readStored(storageKey);
+  const stored = text === "" ? {} : parseJson(text);
+  if (stored === null) return { hidden: blocks.filter((block) => block.off).map((block) => block.key), order: [] };
+  const { hidden, order } = asRecord(stored);
+  return { hidden: keysIn(hidden), order: keysIn(order) };
+}
+
+export function withBlockShown(prefs: BlockRailPrefs, key: string, shown: boolean): BlockRailPrefs {
+  const others = prefs.hidden.filter((hidden) => hidden !== key);
+  return { ...prefs, hidden: shown ? others : [...others, key] };
+}
+
+export function blockListHtml(blocks: readonly NamedBlock[], hidden: readonly string[]): Html {
+  const items = blocks.map(
+    ({ key, title }) => html`<li class="blocks-item" draggable="true" data-bk="${key}" data-key="${key}">
+      <span class="blocks-grip" aria-hidden="true">⋮⋮</span>
+      <label class="choice">
+        <input class="check" type="checkbox" data-rblock-key="${key}" ${!hidden.includes(key) && "checked"}>
+        <b>${title}</b>
+      </label>
+    </li>`,
+  );
+  return html`<p class="note">Галочка — показать/скрыть; тяни ⋮⋮ — порядок.</p><ul class="blocks-list">${items}</ul>`;
+}
+
+function pointsPast(event: DragEvent, target: Element, dragged: Element): boolean {
+  const box = target.getBoundingClientRect();
+  const sideBySide = Math.abs(dragged.getBoundingClientRect().top - box.top) < 1;
+  return sideBySide ? event.clientX > box.left + box.width / 2 : event.clientY > box.top + box.height / 2;
+}
+
+/** Lets the draggable items that carry `attribute` change places, and reports that attribute's values in the new order. */
+export function sortByDragging(host: HTMLElement, attribute: string, onOrder: (keys: string[]) => void): void {
+  const selector = `[${attribute}][draggable="true"]`;
+  let dragged: HTMLElement | null = null;
+
+  function finish(event: DragEvent): void {
+    if (!dragged) return;
+    event.preventDefault();
+    dragged.classList.remove(DRAGGED);
+    dragged = null;
+    onOrder([...host.querySelectorAll(selector)].map((item) => item.getAttribute(attribute) ?? ""));
+  }
+
+  host.addEventListener("dragstart", (event) => {
+    dragged = closest(event, selector);
+    dragged?.classList.add(DRAGGED);
+    if (dragged && event.dataTransfer) event.dataTransfer.effectAllowed = "move";
+  });
+  host.addEventListener("dragover", (event) => {
+    if (!dragged) return;
+    event.preventDefault();
+    const target = closest(event, selector);
+    if (!target || target === dragged) return;
+    if (pointsPast(event, target, dragged)) target.after(dragged);
+    else target.before(dragged);
+  });
+  host.addEventListener("drop", finish);
+  // An item let go outside the list has moved all the same: what is stored is what is seen.
+  host.addEventListener("dragend", finish);
+}

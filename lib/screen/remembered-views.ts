@@ -1,0 +1,32 @@
+import type { RememberedViews } from "../../contracts/boards";
+import { readStored, writeStored } from "../storage";
+
+// Keys that begin with "tq:" follow the account to its other devices.
+const KEYS = {
+  teamViewMode: "tq:tmb:mode",
+  teamRankMetric: "tq:tmb:rankmetric",
+  _dirbDrillMetric: "tq:dirb:drillmetric",
+  dirDensity: "tq:dir:density",
+  dirGroup: "tq:dir:group",
+};
+const COMPARISON_KEY = "tq:dir:compare";
+
+export type NamedView = keyof typeof KEYS;
+
+export function rememberedViews(): RememberedViews {
+  const named = Object.entries(KEYS).map(([view, key]) => [view, readStored(key) ?? undefined]);
+  return { ...Object.fromEntries(named), dirCompare: readStored(COMPARISON_KEY) === "1" };
+}
+
+/** Answers whether anything changed. A choice that the device cannot store still holds for this page. */
+export function chooseView(views: RememberedViews, view: NamedView, choice: string): boolean {
+  if (!choice || views[view] === choice) return false;
+  views[view] = choice;
+  writeStored(KEYS[view], choice);
+  return true;
+}
+
+export function chooseComparison(views: RememberedViews, isOn: boolean): void {
+  views.dirCompare = isOn;
+  writeStored(COMPARISON_KEY, isOn ? "1" : "0");
+}

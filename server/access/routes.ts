@@ -1,0 +1,130 @@
+// Who manages users sets anybody's role and cities. A city's administrator only gives and takes their own cities,
+// and only for the managers and recruiters who work in one of them. Nobody changes an owner or themselves.
+import { Hono } from "hono";
+import type { AccountAccess, AccountRole } from "../../contracts/account-access";
+import { administersAccess, isAccountRole } from "../../lib/domain/account-roles";
+import { asText } from "../../lib/parse";
+import { actorRefOf, profileOf } from "../account/profile";
+import { readRevision } from "../ground/fields";
+import { type Body, type Call, Refusal, readBody, type Scope } from "../ground/http";
+import { writeOnce } from "../ground/idempotency";
+import { raiseCursor } from "../ground/live-cursor";
+import { demand, ownCity, roleOf, seesCity, visibleCities } from "../ground/rights";
+import { revokeSessions } from "../ground/sessions";
+import type { Account, World } from "../ground/world";
+
+const GRANTABLE_ROLES: Partial<Record<AccountRole, Pick<Account, "role" | "rights">>> = {
+  regional: { role: "manager", rights: { access_role: "regional", can_view_regional: true } },
+  admin: { role: "admin", rights: { is_admin: true } },
+  manager: { role: "manager", rights: {} },
+  recruiter: { role: "manager", rights: { access_role: "recruiter", hiring_only: true } },
+  observer: { role: "manager", rights: { read_only_admin: true, can_view_all: true } },
+};
+
+const BELOW_AN_ADMINISTRATOR: readonly AccountRole[] = ["manager", "recruiter"];
+
+function sharedCities(world: World, actor: Account, account: Account): string[] {
+  return visibleCities(world, account)
+    .filter((city) => seesCity(actor, city))
+    .map(({ code }) => code);
+}
+
+function maySee(world: World, actor: Account, account: Account): boolean {
+  return actor.rights.can_manage_users === true || sharedCities(world, actor, account).length > 0;
+}
+
+/** A photographer's city is that of their record in the team. */
+function mayChange(world: World, actor: Account, account: Account): boolean {
+  const role = roleOf(account);
+  if (account === actor || !GRANTABLE_ROLES[role] || !maySee(world, actor, account)) return false;
+  return actor.rights.can_manage_users || (BELOW_AN_ADMINISTRATOR.includes(role) && !account.rights.can_manage_users);
+}
+
+/** The caller's own changes count too: a form filled before they got a city would take that city from the person. */
+function revisionFor(actor: Account, account: Account): number {
+  return (account.accessRevision ?? 0) + (actor.accessRevision ?? 0);
+}
+
+function describe(world: World, actor: Account, account: Account): AccountAccess {
+  const cities = sharedCities(world, actor, account);
+  return {
+    accountKey: actorRefOf(account),
+    full_name: account.fullName,
+    login: account.login,
+    role: roleOf(account),
+    cities,
+    otherCities: visibleCities(world, account).length - cities.length,
+    allCities: account.rights.can_view_all === true,
+    protected: !mayChange(world, actor, account),
+    accessRevision: revisionFor(actor, account),
+  };
+}
+
+function demandAdministrator(call: Call): void {
+  demand(administersAccess(profileOf(call.var.world, call.var.account)));
+}
+
+/** The caller's own cities as asked, and the person's other cities as they are. */
+function readCities(call: Call, body: Body, target: Account): string[] {
+  const { world, account: actor } = call.var;
+  if (!Array.isArray(body.cities)) throw new Refusal(400, "Не указаны города");
+  const wanted = body.cities.map((code) => ownCity(call, code));
+  return world.cities
+    .filter((city) => (seesCity(actor, city) ? wanted.includes(city) : seesCity(target, city)))
+    .map(({ code }) => code);
+}
+
+function saveAccess(call: Call, body: Body, target: Account): void {
+  const { world, account: actor } = call.var;
+  const role = body.role ?? roleOf(target);
+  const grant = isAccountRole(role) && GRANTABLE_ROLES[role];
+  if (!grant) throw new Refusal(400, "Такую роль назначить нельзя");
+  const changesRole = role !== roleOf(target);
+  demand(!changesRole || actor.rights.can_manage_users, "Роль меняет только главный администратор");
+  const cities = readCities(call, body, target);
+  if (!cities.length && !grant.rights.can_view_all) throw new Refusal(400, "Оставь хотя бы один город");
+
+  const citiesBefore = visibleCities(world, target);
+  target.cities = grant.rights.can_view_all ? [] : cities;
+  target.accessRevision = (target.accessRevision ?? 0) + 1;
+  if (changesRole) {
+    target.role = grant.role;
+    target.rights = { ...grant.rights, mustChangePassword: target.rights.mustChangePassword === true };
+    // An open app was built for the old role; the next sign-in opens the right one.
+    revokeSessions(world, target);
+  }
+  for (const city of new Set([...citiesBefore, ...visibleCities(world, target)])) raiseCursor(world, city);
+}
+
+export const accountAccessRoutes = new Hono<Scope>()
+  .get("/admin/staff-credentials", (call) => {
+    demandAdministrator(call);
+    const { world, account: actor } = call.var;
+    return call.json({
+      ok: true,
+      items: world.accounts.filter((one) => maySee(world, actor, one)).map((one) => describe(world, actor, one)),
+      grantableRoles: actor.rights.can_manage_users ? Object.keys(GRANTABLE_ROLES) : [],
+    });
+  })
+  .post("/admin/account-access", async (call) => {
+    demandAdministrator(call);
+    const { world, account: actor } = call.var;
+    const body = await readBody(call);
+    if (body.action !== "save") throw new Refusal(400, "Неизвестное действие");
+    if (asText(body.expectedActorId) !== String(actor.id)) {
+      throw new Refusal(409, "На этом устройстве вошёл другой человек. Обнови страницу");
+    }
+    // The person is looked for inside: a repeat must get its reply also when the write took them out of sight.
+    return writeOnce(call, body, () => {
+      const target = world.accounts.find((one) => actorRefOf(one) === body.targetRef && maySee(world, actor, one));
+      if (!target) throw new Refusal(404, "Аккаунт не найден");
+      demand(mayChange(world, actor, target), "Этот аккаунт тебе менять нельзя");
+      if (readRevision(body.expectedRevision) !== revisionFor(actor, target)) {
+        throw new Refusal(409, "Доступ уже изменил кто-то другой. Проверь и сохрани ещё раз", {
+          code: "ACCESS_CONFLICT",
+        });
+      }
+      saveAccess(call, body, target);
+      return { ok: true };
+    });
+  });

@@ -1,0 +1,50 @@
+import { Hono } from "hono";
+import { b64urlToBuf } from "../../lib/net/base64url";
+import { asText } from "../../lib/parse";
+import { randomHex } from "../ground/bytes";
+import { readText } from "../ground/fields";
+import { type Call, Refusal, readBody, type Scope } from "../ground/http";
+import { demand } from "../ground/rights";
+import type { Account } from "../ground/world";
+import { profileOf } from "./profile";
+
+/** Never SVG: it can carry a script. */
+const PICTURE =
+  /^data:(image\/(?:jpeg|png|webp));base64,((?:[A-Za-z0-9+/]{4})+(?:[A-Za-z0-9+/]{2}==|[A-Za-z0-9+/]{3}=)?)$/;
+
+/** The photo travels inside the colleagues' presence replies. */
+const MAX_PICTURE_LENGTH = 300 * 1024;
+
+function readName(value: unknown): string {
+  const name = readText(value, "Имя", 80).trim().replace(/\s+/g, " ");
+  if (name.length < 2) throw new Refusal(400, "Укажи имя и фамилию");
+  return name;
+}
+
+/** Left out, the photo stays; null removes it. */
+function readAvatar(value: unknown, current: Account["avatar"]): Account["avatar"] {
+  if (value === undefined) return current;
+  if (value === null) return undefined;
+  const dataUrl = asText(value);
+  if (dataUrl.length > MAX_PICTURE_LENGTH) throw new Refusal(413, "Фото слишком большое");
+  if (!PICTURE.test(dataUrl)) throw new Refusal(400, "Нужно фото в формате JPEG, PNG или WebP");
+  return { dataUrl, version: randomHex(6) };
+}
+
+/** "No content" for an account without a photo: a page that still asks for it gets no error. */
+export function pictureResponse(call: Call, account: Account): Response {
+  const [, type, base64] = PICTURE.exec(account.avatar?.dataUrl ?? "") ?? [];
+  if (!type || !base64) return call.body(null, 204);
+  return call.body(b64urlToBuf(base64), 200, { "Content-Type": type, "X-Content-Type-Options": "nosniff" });
+}
+
+export const ownProfileRoutes = new Hono<Scope>()
+  // A photographer's name is the one in the city's team, by which checks find their shift.
+  .post("/profile", async (call) => {
+    const { world, account } = call.var;
+    demand(account.role !== "employee");
+    const body = await readBody(call);
+    Object.assign(account, { fullName: readName(body.full_name), avatar: readAvatar(body.avatar, account.avatar) });
+    return call.json({ ok: true, user: profileOf(world, account) });
+  })
+  .get("/profile/avatar", (call) => pictureResponse(call, call.var.account));

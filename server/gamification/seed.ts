@@ -1,0 +1,59 @@
+import type { Achievement, GamifConfig } from "../../contracts/gamif-config";
+import { DEFAULT_MEMES } from "../../lib/domain/leaderboard-memes";
+
+function achievement(emoji: string, label: string, desc: string, type: string, value: number): Achievement {
+  return { code: `${type}_${value}`, label, emoji, desc, rule: { type, value } };
+}
+
+export function seedGamification(): GamifConfig {
+  return {
+    ranks: [
+      [0, "старт", "Старт", "🌱"],
+      [300_000, "бронза", "Бронза", "🥉"],
+      [500_000, "серебро", "Серебро", "🥈"],
+      [1_000_000, "золото", "Золото", "🥇"],
+    ],
+    milestones: [3000, 5000, 8000, 12_000],
+    emotions: {
+      check: ["Есть чек на {amount}!", "Так держать!"],
+      check_low: ["Начало положено"],
+      check_mid: ["Хороший кадр: {amount}"],
+      check_high: ["Крупный чек: {amount}"],
+      check_epic: ["Вот это съёмка: {amount}!"],
+      rank: ["Новый ранг: {rank}"],
+      milestone: ["Рубеж {milestone} взят"],
+      streak: ["Серия: {streak}"],
+      record: ["Личный рекорд: {amount}"],
+    },
+    xp: { perCheck: 10, perRub: 0.05, milestoneBonus: 50, rankUpBonus: 100, recordBonus: 200 },
+    levels: [
+      [0, "Стажёр", "📷"],
+      [1000, "Фотограф", "📸"],
+      [5000, "Мастер", "🎯"],
+      [20_000, "Легенда", "👑"],
+    ],
+    achievements: [
+      achievement("🔥", "Неделя в строю", "Выйди на смену семь дней подряд", "streak", 7),
+      achievement("💰", "Десятка", "Собери 10 000 ₽ за одну смену", "shift", 10_000),
+      achievement("🧾", "Сотня чеков", "Пробей сто чеков", "checks_count", 100),
+      achievement("🌅", "Ранняя пташка", "Пробей чек раньше 10 утра", "early_check", 10),
+    ],
+    roleAchievements: {
+      cityLead: [
+        achievement("📅", "Месяц у руля", "Закрой тридцать дней", "closed_days", 30),
+        achievement("🎯", "Пять из пяти", "Выполни план пять дней подряд", "plan_streak", 5),
+      ],
+      regional: [
+        achievement("🗺️", "Весь регион", "Все города выполнили план в один день", "all_cities_plan", 1),
+        achievement("📈", "Декада в плане", "Регион выполнил план десять раз", "plan_days", 10),
+      ],
+    },
+    streakRewards: { daysXp: { 3: 30, 7: 100, 14: 250 }, freezeAllowed: 1 },
+    eggs: [
+      { trigger: "repdigit", text: "Красивое число", emoji: "✨", tone: "sparkle", min_len: 4 },
+      { trigger: "palindrome", text: "Зеркальная сумма", emoji: "🪞", tone: "neon", min_len: 4 },
+      { trigger: "round", text: "Ровный счёт", emoji: "🎯", tone: "gold", value: 5000 },
+    ],
+    leaderboardMemes: structuredClone(DEFAULT_MEMES),
+  };
+}

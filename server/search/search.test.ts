@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import type { SearchResult } from "../../contracts/search";
+import { startInProcess, TEST_DATE } from "../in-process";
+
+async function find(login: string, query: string): Promise<SearchResult[]> {
+  const path = `/api/search?q=${encodeURIComponent(query)}`;
+  return (await startInProcess().api(login).get<{ results: SearchResult[] }>(path)).body.results;
+}
+
+test("a person is found by words in any order, with the shift that they work today", async () => {
+  expect(await find("manager", "елкина МАРЬЯ")).toMatchObject([
+    { type: "employee", label: "Марья Ёлкина", city: "severogorsk", target: { kind: "employee" } },
+    { type: "shift", label: "Марья Ёлкина", target: { kind: "work-day", date: TEST_DATE } },
+    { type: "task", route: "tasks" },
+  ]);
+});
+
+test.each([
+  ["manager", ["severogorsk"]],
+  ["regional", ["severogorsk", "zarechye"]],
+  ["owner", ["severogorsk", "zarechye", "aksai"]],
+])("%s finds tasks only in %j", async (login, cities) => {
+  expect((await find(login, "фотобумаг")).map(({ city }) => city)).toEqual(cities);
+});
+
+test("a foreign city's phone number finds nobody", async () => {
+  expect([(await find("admin", "5550201")).length, (await find("manager", "5550201")).length]).toEqual([1, 0]);
+});
+
+test.each(["recruiter", "photographer"])("%s may not search", async (login) => {
+  expect((await startInProcess().api(login).get("/api/search?q=an")).status).toBe(403);
+});

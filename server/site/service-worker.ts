@@ -1,0 +1,98 @@
+// Keeps one whole build of the app, so that it starts without a network and repeat visits ask only for the page.
+// The server names its build in a header; kept files are never combined with a page of another build.
+import { sleep, waitAtMost } from "../../lib/async";
+import { versioned } from "../../lib/net/module-files";
+
+declare const __APP_SHELL__: { build: string; files: string[]; onDemand: string[] };
+
+interface LifecycleEvent {
+  waitUntil(work: Promise<unknown>): void;
+}
+
+interface FetchEvent {
+  request: Request;
+  respondWith(response: Promise<Response>): void;
+}
+
+declare const self: {
+  addEventListener(type: "install" | "activate", listener: (event: LifecycleEvent) => void): void;
+  addEventListener(type: "fetch", listener: (event: FetchEvent) => void): void;
+  skipWaiting(): Promise<void>;
+  clients: { claim(): Promise<void> };
+};
+
+const { build, files, onDemand } = __APP_SHELL__;
+const CACHE_PREFIX = "tarkel-shell-";
+const cacheName = CACHE_PREFIX + build;
+const PAGE = "/";
+/** The first screen is still loading when the page registers the worker. */
+const HEAD_START_MS = 3000;
+const PAGE_PATIENCE_MS = 4000;
+
+function isOwnBuild(response: Response): boolean {
+  return response.headers.get("X-Tarkel-Build") === build;
+}
+
+function kept(path: string): Promise<Response | undefined> {
+  return caches.match(path, { cacheName, ignoreVary: true }).catch(() => undefined);
+}
+
+/** One file at a time and under the page's own address for it, so that what the page has loaded costs only a 304. */
+async function install(): Promise<void> {
+  await sleep(HEAD_START_MS);
+  const cache = await caches.open(cacheName);
+  for (const path of [...files, PAGE]) {
+    if (onDemand.includes(path) || (await kept(path))) continue;
+    const url = path === PAGE || path.endsWith(".woff2") ? path : versioned(path);
+    const response = await fetch(url, { cache: "no-cache", redirect: "error", priority: "low" });
+    if (!response.ok || !isOwnBuild(response)) throw new Error(`service worker: ${path} is not of build ${build}`);
+    await cache.put(path, response);
+  }
+  await self.skipWaiting();
+}
+
+async function activate(): Promise<void> {
+  const outdated = (await caches.keys()).filter((name) => name.startsWith(CACHE_PREFIX) && name !== cacheName);
+  await Promise.all(outdated.map((name) => caches.delete(name)));
+  await self.clients.claim();
+}
+
+/** A file that few people need is kept only once this device has asked for it. */
+async function fetchFile(request: Request, path: string): Promise<Response> {
+  const response = await fetch(request);
+  if (onDemand.includes(path) && response.ok && isOwnBuild(response)) {
+    const copy = response.clone();
+    await caches
+      .open(cacheName)
+      .then((cache) => cache.put(path, copy))
+      .catch(() => undefined);
+  }
+  return response;
+}
+
+/** The server decides (it may lead to the sign-in); the kept page stands in when the server is silent or sick. */
+async function openPage(request: Request): Promise<Response> {
+  const asked = fetch(request);
+  const early = await waitAtMost(asked, PAGE_PATIENCE_MS).catch(() => undefined);
+  const response = early && early.status < 500 ? early : ((await kept(PAGE)) ?? (await asked));
+  // From here on this worker only passes requests through, until the new build's worker replaces it.
+  if (response.ok && response.headers.has("X-Tarkel-Build") && !isOwnBuild(response)) await caches.delete(cacheName);
+  return response;
+}
+
+self.addEventListener("install", (event) => event.waitUntil(install()));
+self.addEventListener("activate", (event) => event.waitUntil(activate()));
+self.addEventListener("fetch", (event) => {
+  const { request } = event;
+  const { origin, pathname } = new URL(request.url);
+  if (request.method !== "GET" || origin !== location.origin) return;
+  const forSignInPage = /^\/(login|account\/)/.test(request.referrer.slice(origin.length));
+
+  if (request.mode === "navigate" && pathname === PAGE) {
+    event.respondWith(openPage(request));
+  } else if (files.includes(pathname) && !forSignInPage) {
+    event.respondWith(kept(pathname).then((file) => file ?? fetchFile(request, pathname)));
+  } else if (pathname === "/native-shell.js") {
+    event.respondWith(Promise.resolve(new Response("", { headers: { "Content-Type": "text/javascript" } })));
+  }
+});

@@ -1,0 +1,168 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout } from "node:timers/promises";
+import { brotliCompressSync } from "node:zlib";
+import { expect, onTestFinished, test } from "vitest";
+import { createServer } from "../create-server";
+import { hashPassword } from "../ground/passwords";
+import { openSession } from "../ground/sessions";
+import { listen } from "../node/listen";
+import { siteFiles } from "../node/site-files";
+import { withRemoteSwitches } from "../testing/remote-switches";
+import { createTestServer } from "../testing/test-server";
+
+async function startSite({ immutableAssets = false } = {}) {
+  const folder = mkdtempSync(join(tmpdir(), "tarkel-site-"));
+  const files = {
+    "secret.js": "outside",
+    "dist/index.html": "the app",
+    "dist/login.html": "{{MESSAGE}}|{{LOGIN}}",
+    "dist/password.html": "{{MESSAGE}}",
+    "dist/app.js": "start()",
+    "dist/app.js.br": brotliCompressSync("start()"),
+    "dist/build.json": JSON.stringify({ immutableAssets }),
+  };
+  mkdirSync(join(folder, "dist"));
+  for (const [name, content] of Object.entries(files)) writeFileSync(join(folder, name), content);
+  const crm = createTestServer({ site: siteFiles(join(folder, "dist")) });
+  const server = withRemoteSwitches(crm);
+  const { url, close } = await listen(server);
+  onTestFinished(() => close().then(() => rmSync(folder, { recursive: true })));
+
+  function browser(cookie = "") {
+    async function request(path: string, init: RequestInit = {}) {
+      const response = await fetch(url + path, { ...init, redirect: "manual", headers: { ...init.headers, cookie } });
+      cookie = response.headers.getSetCookie().at(-1)?.split(";")[0] ?? cookie;
+      return response;
+    }
+    return {
+      request,
+      cookie: () => cookie,
+      submit: (path: string, form: Record<string, string>) =>
+        request(path, { method: "POST", body: new URLSearchParams(form) }),
+      post: (path: string, body: object) => request(path, { method: "POST", body: JSON.stringify(body) }),
+      signedIn: async () => (await request("/api/me")).ok,
+    };
+  }
+  return { crm, server, browser };
+}
+
+test("the page needs a session, which signing in opens and signing out ends", async () => {
+  const { browser } = await startSite();
+  const laptop = browser();
+  expect((await laptop.request("/")).headers.get("Location")).toBe("/login");
+  expect((await laptop.request("/index.html")).status).toBe(302);
+
+  const refused = await laptop.submit("/login", { login: '"><b>{{MESSAGE}}', password: "demo" });
+  expect(await refused.text()).toBe("Неверный логин или пароль|&quot;&gt;&lt;b&gt;{{MESSAGE}}");
+  expect((await laptop.submit("/login", { login: "manager", password: "wrong" })).status).toBe(400);
+
+  const accepted = await laptop.submit("/login", { login: " Manager ", password: "demo" });
+  expect(accepted.headers.getSetCookie().at(-1)).toMatch(/HttpOnly.*SameSite=Lax/);
+  expect(await (await laptop.request("/")).text()).toBe("the app");
+
+  const copy = browser(laptop.cookie());
+  await laptop.request("/logout");
+  expect(await copy.signedIn()).toBe(false);
+});
+
+test("a new password keeps this device and the colleagues signed in, and nobody else", async () => {
+  const { browser } = await startSite();
+  const [laptop, phone, colleague] = [browser(), browser(), browser()];
+  await laptop.submit("/login", { login: "manager", password: "demo" });
+  await phone.submit("/login", { login: "manager", password: "demo" });
+  await colleague.submit("/login", { login: "admin", password: "demo" });
+  const oldCookie = browser(laptop.cookie());
+
+  const form = { currentPassword: "wrong", newPassword: "длинный пароль", repeatPassword: "длинный пароль" };
+  const refused = await laptop.submit("/account/password", form);
+  expect([refused.status, await refused.text()]).toEqual([400, "Текущий пароль указан неверно"]);
+  await laptop.submit("/account/password", { ...form, currentPassword: "demo" });
+
+  const devices = [laptop, colleague, phone, oldCookie];
+  expect(await Promise.all(devices.map((device) => device.signedIn()))).toEqual([true, true, false, false]);
+  expect((await phone.submit("/login", { login: "manager", password: "demo" })).status).toBe(400);
+  expect((await phone.submit("/login", { login: "manager", password: form.newPassword })).status).toBe(303);
+  expect((await browser().submit("/login", { login: "admin", password: "demo" })).status).toBe(303);
+});
+
+test("a sign-in with the old password does not slip through while the password changes", async () => {
+  const { crm, browser } = await startSite();
+  const [account, phone] = [crm.account("manager"), browser()];
+  const [oldHash, newHash] = [await account.password, hashPassword("длинный пароль")];
+  let release = (_hash: typeof oldHash) => {};
+  account.password = new Promise((resolve) => {
+    release = resolve;
+  });
+  const attempt = phone.submit("/login", { login: "manager", password: "demo" });
+  await expect.poll(() => crm.switches.requests({ path: "/login" })).toHaveLength(1);
+  await setTimeout(50);
+  account.password = newHash;
+  release(oldHash);
+  expect([(await attempt).status, await phone.signedIn()]).toEqual([400, false]);
+});
+
+test("a write whose session ends while its body arrives is refused", async () => {
+  const server = createServer({ demoPassword: "demo" });
+  const sessions = server.world.accounts.map((account) => openSession(server.world, account, "", ""));
+  const session = sessions.find(({ account }) => account.login === "photographer");
+  if (!session) throw new Error("the world has no photographer");
+  const bytes = new TextEncoder().encode(JSON.stringify({ password: "чужой пароль", password_repeat: "чужой пароль" }));
+  const line = new TransformStream<Uint8Array, Uint8Array>();
+  const init = {
+    method: "POST",
+    headers: { "Content-Length": `${bytes.length}` },
+    body: line.readable,
+    duplex: "half",
+  };
+  const reply = server.fetch(new Request("http://localhost/api/my/password", init), {
+    address: "",
+    cookieJar: { token: session.token },
+  });
+  await setTimeout(50);
+  session.revoked = true;
+  await new Blob([bytes]).stream().pipeTo(line.writable);
+  expect((await reply).status).toBe(401);
+});
+
+test.each([
+  [{ Origin: "http://127.0.0.1:1", "Sec-Fetch-Site": "same-site" }, 403],
+  [{ Origin: "null" }, 403],
+  [{ Origin: "https://behind-a-proxy.test", "Sec-Fetch-Site": "same-origin" }, 200],
+])("a write from a page with %j is answered %i", async (headers, status) => {
+  const laptop = (await startSite()).browser();
+  await laptop.submit("/login", { login: "manager", password: "demo" });
+  const reply = await laptop.request("/api/user-prefs", { method: "POST", headers, body: '{"prefs":{}}' });
+  expect(reply.status).toBe(status);
+});
+
+test("files come compressed, are validated by their tag and never from outside the build", async () => {
+  const { request } = (await startSite()).browser();
+  const script = await request("/app.js?v=1", { headers: { "Accept-Encoding": "br" } });
+  expect([await script.text(), script.headers.get("Content-Encoding")]).toEqual(["start()", "br"]);
+  const headers = { "Accept-Encoding": "br", "If-None-Match": script.headers.get("ETag") ?? "" };
+  expect((await request("/app.js?v=1", { headers })).status).toBe(304);
+  for (const path of ["/..%2fsecret.js", "/..%5csecret.js"]) expect((await request(path)).status).toBe(404);
+});
+
+test.each([
+  [false, "/app.js?v=1", "no-cache"],
+  [true, "/app.js", "no-cache"],
+  [true, "/app.js?v=1", "public, max-age=31536000, immutable"],
+])("with immutable assets %s, %s is cached as %s", async (immutableAssets, path, rule) => {
+  const { request } = (await startSite({ immutableAssets })).browser();
+  expect((await request(path)).headers.get("Cache-Control")).toBe(rule);
+});
+
+test("the switches answer on loopback only, and a dropped reply leaves its write applied", async () => {
+  const { server, browser } = await startSite();
+  const fromOutside = new Request("http://crm.test/__test/heal", { method: "POST" });
+  expect((await server.fetch(fromOutside, { address: "192.0.2.7" })).status).toBe(404);
+
+  const laptop = browser();
+  await laptop.submit("/login", { login: "manager", password: "demo" });
+  await laptop.post("/__test/drop-reply", { path: "user-prefs", times: 1 });
+  await expect(laptop.post("/api/user-prefs", { prefs: { "tk:prefs": "{}" } })).rejects.toThrow(TypeError);
+  expect(await (await laptop.request("/api/user-prefs")).json()).toEqual({ ok: true, prefs: { "tk:prefs": "{}" } });
+});

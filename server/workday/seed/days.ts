@@ -1,0 +1,134 @@
+import { addDaysIso, BUSINESS_DAY_START_HOUR, cityWallClockToMs } from "../../../lib/domain/dates";
+import { sumOf } from "../../../lib/domain/money";
+import { DEFAULT_CITY } from "../../../lib/settings";
+import { twoDigits } from "../../../lib/text";
+import { effectiveShares } from "../../cities/routes";
+import type { City } from "../../ground/world";
+import { type Random, randomFor } from "../../seed/random";
+import { financeOf } from "../finance";
+import { addCheck, addShift, type Day, emptyDay, fieldsOfEmployee, nextId, type Shift, saleLine } from "../records";
+import { at, homeEvening, randomShift, SCRIPTED_NOW, type ShiftScript } from "./scripts";
+
+const DAY_MINUTES = 24 * 60;
+const DAY_START = BUSINESS_DAY_START_HOUR * 60;
+const FIRST_SCRIPTED_START = at("10:00");
+/** The default city's people up to this place are left as its script has them, with or without a shift. */
+const SCRIPTED_TEAM = 14;
+const SOURCES = ["telegram", "telegram", "telegram", "telegram", "telegram", "vk", "vk", "manual"];
+const ISSUES = ["", "", "", "", "Дождь после обеда, мало людей", "На точке закончилась бумага для печати"];
+
+/** Moves a script to the real hour. In the morning it is squeezed, and only that part of its money is taken yet. */
+interface Timeline {
+  part: number;
+  minute(scripted: number): number;
+}
+
+const AS_SCRIPTED: Timeline = { part: 1, minute: (scripted) => scripted };
+
+function timelineAt(time: string): Timeline {
+  const now = at(time) + (at(time) < DAY_START ? DAY_MINUTES : 0);
+  const part = Math.min(1, (now - DAY_START) / (SCRIPTED_NOW - FIRST_SCRIPTED_START));
+  const minute = (scripted: number) =>
+    now + Math.floor((scripted - SCRIPTED_NOW) * (scripted > SCRIPTED_NOW ? 1 : part));
+  return { part, minute: (scripted) => Math.min(Math.max(minute(scripted), DAY_START), DAY_START + DAY_MINUTES - 1) };
+}
+
+function clock(minute: number): string {
+  return `${twoDigits(Math.floor(minute / 60) % 24)}:${twoDigits(minute % 60)}`;
+}
+
+/** Uneven amounts in steps of 50 that add up to the total. */
+function splitAmount(random: Random, total: number, count: number): number[] {
+  let left = total;
+  return Array.from({ length: count }, (_unused, index) => {
+    const even = left / (count - index);
+    const amount = index === count - 1 ? left : Math.round((even * random.between(65, 135)) / 100 / 50) * 50;
+    left -= amount;
+    return amount;
+  });
+}
+
+function playAddons(day: Day, shift: Shift, script: ShiftScript, { part }: Timeline): void {
+  for (const [place, issued, scriptedSold] of script.addons ?? []) {
+    const product = day.city.products[place];
+    if (!product) continue;
+    shift.issued.set(product.id, issued);
+    const sold = Math.round(scriptedSold * part);
+    const lines = [saleLine(product, sold, product.recommended_price_minor * sold)];
+    if (sold) shift.sales.push({ id: nextId(day), lines, corrections: [] });
+  }
+}
+
+/** Adds the shift, and answers its checks: they are added later, in the order of their times. */
+function playShift(random: Random, day: Day, script: ShiftScript, timeline: Timeline) {
+  const { moneyScale } = day.city.seed;
+  const { start, lastCheck, checkCount, shortfall = 0, movesTo, doubleCheck } = script;
+  const roundTime = (scripted: number) => clock(Math.floor(timeline.minute(scripted) / 5) * 5);
+  const amounts = splitAmount(random, script.takings + shortfall, checkCount);
+  const taken = amounts.slice(0, Math.round(checkCount * timeline.part));
+  const gap = (lastCheck - start) / taken.length;
+  const shift = addShift(day, {
+    ...fieldsOfEmployee(script.employee),
+    location_name: script.point,
+    start_time: roundTime(start),
+    end_time: script.end ? clock(timeline.minute(script.end)) : "",
+    plan: script.plan * moneyScale,
+    revenue: Math.max(0, sumOf(taken, (amount) => amount) - shortfall) * moneyScale,
+    route_points: movesTo ? [{ location_name: movesTo.point, starts_at: roundTime(movesTo.at) }] : [],
+  });
+  playAddons(day, shift, script, timeline);
+  const checks = taken.map((amount, later) => {
+    const earlier = later && gap * (later + random.between(-40, 40) / 100);
+    return { amount, at: Math.round(lastCheck - earlier), isDouble: false };
+  });
+  if (doubleCheck && taken.length) checks.push({ ...doubleCheck, isDouble: true });
+  return checks.map((check) => ({ ...check, shift, amount: check.amount * moneyScale, at: timeline.minute(check.at) }));
+}
+
+function scriptsFor(random: Random, city: City, date: string): ShiftScript[] {
+  const { today, shiftsPerDay } = city.seed;
+  const isHomeEvening = city.code === DEFAULT_CITY.code && date === today;
+  const scripted = isHomeEvening ? homeEvening(city) : [];
+  const free = city.employees.slice(isHomeEvening ? SCRIPTED_TEAM : 0).filter(({ status }) => status === "active");
+  const working = random.shuffled(free).slice(0, Math.max(0, random.between(...shiftsPerDay) - scripted.length));
+  return [...scripted, ...working.map((employee) => randomShift(random, city, employee, date))];
+}
+
+function close(random: Random, day: Day): void {
+  day.closedWith = effectiveShares(day.city);
+  const { oborot, transfer, regionalShare } = financeOf(day);
+  const shots_count = day.checks.length + random.between(5, 30);
+  day.report = {
+    cash: oborot,
+    shots_count,
+    photos_count: shots_count * random.between(4, 7),
+    issues: random.pick(ISSUES),
+  };
+  if (day.date >= addDaysIso(day.city.seed.today, -2)) return;
+  day.payments.shipment.markedAmount = transfer;
+  if (regionalShare) day.payments.regional.markedAmount = regionalShare;
+}
+
+/** History is closed, the day on which the server started is running, and every other day is empty. */
+export function seedDay(city: City, date: string): Day {
+  const day = emptyDay(city, date);
+  const { today, time, historyDays, moneyScale } = city.seed;
+  if (date > today || date < addDaysIso(today, -historyDays)) return day;
+
+  const random = randomFor(`${city.code} ${date}`);
+  const timeline = date === today ? timelineAt(time) : AS_SCRIPTED;
+  const scripts = scriptsFor(random, city, date);
+  day.revision = 1;
+  day.plan = Math.round((sumOf(scripts, ({ plan }) => plan) * 0.95) / 1000) * 1000 * moneyScale;
+  const checks = scripts.flatMap((script) => playShift(random, day, script, timeline));
+  for (const { shift, amount, at: minute, isDouble } of checks.sort((a, b) => a.at - b.at)) {
+    const check = addCheck(day, shift, { amount, time: clock(minute), source: random.pick(SOURCES) });
+    if (!isDouble) continue;
+    const actor = "Ольга Громова";
+    check.voided = { by: actor, reason: "двойной чек", at: cityWallClockToMs(date, check.time, city.timezone) };
+    const employee = check.employeeName;
+    day.events.push({ kind: "check_deleted", actor, employee, amount: 0, prev: amount, time: check.time });
+  }
+  if (date < today) close(random, day);
+  return day;
+}

@@ -1,0 +1,91 @@
+// One city has trouble with its bots, so that the attention board can be tried.
+import { addDaysIso } from "../../../lib/domain/dates";
+import { type City, timestamp } from "../../ground/world";
+import type { GuardedCheck } from "../check-guard";
+import { dayOf } from "../days";
+import type { Delivery } from "../delivery-inbox";
+
+export function seedIncidents(city: City, now: number): void {
+  const { today } = city.seed;
+  const minutesAgo = (minutes: number) => timestamp(now - minutes * 60_000);
+  const [first, second] = city.employees;
+  const recorded = dayOf(city, today).checks.at(-1);
+
+  const deliveries: Partial<Delivery>[] = [
+    {
+      employee: first?.fullName,
+      employeeId: first?.id,
+      amount: 900,
+      status: "conflict",
+      businessDate: addDaysIso(today, -1),
+      eventAt: minutesAgo(24 * 60),
+      lastError: "Чек пришёл после закрытия дня",
+    },
+    {
+      employee: second?.fullName,
+      employeeId: second?.id,
+      amount: 650,
+      status: "paused",
+      lastError: "CRM не ответила вовремя",
+    },
+    { amount: 1200, status: "quarantine", source: "vk", chatId: "", lastError: "Отправитель не распознан" },
+    { employee: second?.fullName, employeeId: second?.id, amount: 500, status: "retry", nextAttemptAt: minutesAgo(-5) },
+  ];
+  city.deliveries = deliveries.map((delivery, index) => ({
+    id: index + 1,
+    city: city.code,
+    employee: "",
+    employeeId: "",
+    amount: 0,
+    status: "pending",
+    source: "telegram",
+    eventAt: minutesAgo(30 - index * 5),
+    businessDate: today,
+    chatId: "-1005550001",
+    messageId: String(4100 + index),
+    attempts: 3,
+    lastAttemptAt: minutesAgo(2),
+    nextAttemptAt: "",
+    checkId: "",
+    recordedDate: "",
+    lastError: "",
+    note: "",
+    revision: 1,
+    ...delivery,
+  }));
+
+  const hasty = { employeeName: first?.fullName, employeeId: first?.id, reasons: ["more_than_5_checks_in_60s"] };
+  const guarded: Partial<GuardedCheck>[] = [
+    { ...hasty, amount: 700 },
+    { ...hasty, amount: 450 },
+    { identityDisplay: "Гость 4417", identity: { kind: "vk_id", value: "4417" }, channel: "vk", amount: 1500 },
+  ];
+  if (recorded) {
+    const { id: canonicalCheckId, employeeId, employeeName, amount } = recorded;
+    const identity = { kind: "telegram_username", value: employeeId };
+    guarded.push({
+      canonicalCheckId,
+      employeeId,
+      employeeName,
+      amount,
+      identity,
+      reasons: ["missing_numeric_identity"],
+    });
+  }
+  city.guardedChecks = guarded.map((event, index) => ({
+    eventKey: `${city.code}:guard:${index + 1}`,
+    city: city.code,
+    employeeId: "",
+    employeeName: "",
+    identityDisplay: "",
+    identity: { kind: "telegram_id", value: "5550001" },
+    amount: 0,
+    reasons: ["identity_unknown"],
+    channel: "telegram",
+    canonicalCheckId: "",
+    blockedUntil: "",
+    businessDate: today,
+    sourceEventAt: minutesAgo(12 - index),
+    ...event,
+  }));
+}
