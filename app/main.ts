@@ -17,15 +17,18 @@ import { createTeamChatSurface, installTeamChat } from "./routing/team-chat";
 import { startFloatingButtons, startKitRuntimes } from "./kit";
 
 // Workday
-import "./workday/day-controls";
-import "./workday/salary-previews";
-import "./workday/save-badge";
-import "./workday/checks-reset";
-import "./workday/summary-band";
-import "./workday/duel-entry";
-import { wireWorkdayControls } from "./workday/card-fields";
-import { startStripTiles } from "./workday/strip-tiles";
-import { startDirectory } from "./workday/directory";
+import "./business-date";
+import "../modules/photographer-mode/dialog";
+import "../modules/receipts/dialog";
+import "../modules/workday/day-controls";
+import "./salary-previews";
+import "./save-badge";
+import "../modules/workday/checks/reset";
+import "../modules/workday/summary-band";
+import "../modules/workday/duel-entry";
+import { wireWorkdayControls } from "../modules/workday/card-fields";
+import { startStripTiles } from "../modules/workday/strip-tiles";
+import { startDirectory } from "./directory";
 
 function core(...names: string[]): void {
   if (!TarkelCoreBridgesRuntime) throw new Error("The core bridge runtime did not load");

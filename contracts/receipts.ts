@@ -16,6 +16,31 @@ export interface ReceiptCollection {
   missing: number;
 }
 
+/** One payment of one city's day, as one person sees it. */
+export interface ReceiptTarget {
+  actor: string;
+  city: string;
+  date: string;
+  kind: ReceiptKind;
+}
+
+/** What a screen tells the receipts dialog, and how it hears back. */
+export interface ReceiptsRequest extends ReceiptTarget {
+  canAttach: boolean;
+  canDelete: boolean;
+  /** The server has just listed the payment's files. */
+  onListed(collection: ReceiptCollection): void;
+  /** An upload began, ended or failed: `state.receiptUploadByKey` says which. */
+  onChange(): void;
+}
+
+declare global {
+  interface Globals {
+    openReceiptsDialog(request: ReceiptsRequest, intent: "see" | "attach" | "delete"): Promise<void>;
+    wireReceiptsDialog(): void;
+  }
+}
+
 export type ByDate<Value> = Record<string, Value>;
 
 export type ReceiptReadStatus = "loading" | "ready" | "saved" | "error" | "unavailable";

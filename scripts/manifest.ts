@@ -22,7 +22,7 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "screen-performance": "modules/routing/screen-performance.ts",
   "edge-route": "modules/network/edge-route/index.ts",
   "ru-date-input": "modules/kit/ru-date-input/index.ts",
-  "workday-checks": "modules/workday/workday-checks/index.ts",
+  "workday-checks": "modules/workday/checks/index.ts",
   "settings-tabs": "modules/settings/settings-tabs.ts",
   "access-admin": "modules/settings/access-admin/index.ts",
   "account-security": "modules/settings/account-security/index.ts",
@@ -33,10 +33,10 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "screen-access": "modules/shell/screen-access/index.ts",
   "dom-elements": "modules/shell/dom-elements.ts",
   "city-shell": "modules/shell/city-shell/index.ts",
-  "workday-directory-fields": "modules/workday/workday-directory-fields/index.ts",
-  "workday-view": "modules/workday/workday-view/index.ts",
-  "workday-screen": "modules/workday/workday-controller/index.ts",
-  "workday-range-reports": "modules/workday/workday-range-reports/index.ts",
+  "workday-directory-fields": "modules/directory/index.ts",
+  "workday-view": "modules/workday/view/index.ts",
+  "workday-screen": "modules/workday/controller/index.ts",
+  "workday-range-reports": "modules/workday/range-reports/index.ts",
   "shared-media-viewer": "modules/kit/shared-media-viewer/index.ts",
   "profile-editor": "modules/settings/profile-editor/index.ts",
   "appearance-preferences": "modules/shell/appearance-preferences/index.ts",
@@ -69,7 +69,7 @@ export const DICTIONARY_SCRIPTS: Readonly<Record<string, string>> = {
 /** Modules that their block or the router requests on first use. */
 export const LATE_SCRIPTS: Readonly<Record<string, string>> = {
   ...DICTIONARY_SCRIPTS,
-  presence: "modules/workday/presence/index.ts",
+  presence: "modules/presence/index.ts",
   "portal-shell": "modules/portal/portal-shell.ts",
   "gamification-admin": "modules/settings/gamification-admin/index.ts",
 };

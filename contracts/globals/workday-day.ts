@@ -63,6 +63,7 @@ declare global {
     renderAddonDialogTotal(containerId: string, targetId: string): void;
 
     // A manager's own shift as a photographer
+    wirePhotographerDialog(): void;
     openPhotographerDialog(): void;
     loadPhotographerShift(city: string): Promise<void>;
     punchPhotographerCheck(): Promise<void>;

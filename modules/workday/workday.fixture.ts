@@ -1,18 +1,18 @@
 // Whole workday engines on the in-process server: every person with a device, a line and a page of their own.
 import { onTestFinished, vi } from "vitest";
 import { readJsonSafe } from "../../app/network/requests";
-import { state as startingState } from "../../app/state";
 import type { DangerDecision } from "../../contracts/dialogs";
 import type { EmployeeRosterEntry } from "../../contracts/directory";
 import type { SignedInProfile } from "../../contracts/profile";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { DEFAULT_CITY } from "../../lib/settings";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
-import { createTestClock } from "./workday-clock.fixture";
-import type { WorkdayBridge } from "./workday-context";
-import { createEngine } from "./workday-controller/engine";
-import { operationsOf } from "./workday-controller/operations";
-import { createLine } from "./workday-line.fixture";
+import { createTestClock } from "./clock.fixture";
+import type { WorkdayBridge } from "./context";
+import { createEngine } from "./controller/engine";
+import { operationsOf } from "./controller/operations";
+import { createLine } from "./line.fixture";
+import { state as startingState } from "./page";
 
 // People of the seeded day: two with a shift, two without.
 export const ANNA = "Анна Ветрова";

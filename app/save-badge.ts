@@ -1,0 +1,74 @@
+import type { WorkdaySaveStatus } from "../contracts/workday-view";
+import { paintText } from "../lib/dom/paint";
+import { expose, globals } from "../lib/globals";
+import { elements, state } from "./state";
+
+const TEXTS: Readonly<Record<WorkdaySaveStatus, string | undefined>> = {
+  loading: "Загрузка рабочего дня…",
+  "read-error": "Не удалось загрузить рабочий день",
+  "read-loaded": "Загружено из базы",
+  saving: "Сохраняю…",
+  pending: undefined,
+  error: "⚠ НЕ сохранено в базу",
+  stale: "Нет связи — данные могли устареть",
+  "draft-saved": "Черновик сохранён",
+  saved: "Сохранено · видно всем",
+  loaded: "Загружено из базы",
+  reloaded: "Перезагружено из базы",
+  "server-newer": "В базе есть свежие данные",
+};
+
+const READ_STATES: readonly WorkdaySaveStatus[] = ["loading", "read-error", "read-loaded"];
+
+/** Every save is followed by a read at once, whose news would otherwise wipe the confirmation unseen. */
+const SAVED_STAYS_MS = 2000;
+const WAITS_FOR_SAVED: readonly WorkdaySaveStatus[] = ["loading", "read-loaded", "loaded"];
+
+let savedStays: ReturnType<typeof setTimeout> | undefined;
+let postponed: WorkdaySaveStatus | undefined;
+
+function showText(badge: HTMLElement, status: WorkdaySaveStatus): void {
+  const text = TEXTS[status];
+  if (!text) return;
+  paintText(badge.querySelector("span"), text);
+  paintText(elements.workdaySaveNote, text);
+}
+
+/** A read never hides a write that is still open. */
+function showReadState(badge: HTMLElement, status: WorkdaySaveStatus): void {
+  if (badge.dataset.workdayReadState !== status) badge.dataset.workdayReadState = status;
+  if (badge.matches(".dirty, .save-error") || state.rows.some((row) => row._unsynced || row._pendingSave)) return;
+  badge.classList.toggle("on-device", false);
+  showText(badge, status);
+}
+
+function showWriteState(badge: HTMLElement, status: WorkdaySaveStatus): void {
+  const trouble = status === "error" || status === "stale";
+  if (!trouble) badge.classList.toggle("dirty", status === "saving");
+  badge.classList.toggle("save-error", status === "error");
+  elements.workdaySaveNote?.classList.toggle("is-trouble", trouble);
+  badge.classList.toggle("stale", status === "stale");
+  badge.classList.toggle("on-device", status === "draft-saved" || status === "pending");
+  showText(badge, status);
+  if (status === "saved" || status === "draft-saved") {
+    globals.safelyRunTarkelMotion((motion) => motion.acknowledgeSuccess(badge));
+  }
+}
+
+function endSavedStay(): void {
+  savedStays = undefined;
+  if (postponed) setWorkdaySaveState(postponed);
+}
+
+function setWorkdaySaveState(status: WorkdaySaveStatus): void {
+  const badge = elements.saveState;
+  if (!badge) return;
+  postponed = savedStays !== undefined && WAITS_FOR_SAVED.includes(status) ? status : undefined;
+  if (postponed) return;
+  clearTimeout(savedStays);
+  savedStays = status === "saved" ? setTimeout(endSavedStay, SAVED_STAYS_MS) : undefined;
+  if (READ_STATES.includes(status)) showReadState(badge, status);
+  else showWriteState(badge, status);
+}
+
+expose({ setWorkdaySaveState });

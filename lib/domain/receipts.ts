@@ -1,0 +1,35 @@
+import type { ByDate, ReceiptCollection, ReceiptReadStatus, ReceiptTarget } from "../../contracts/receipts";
+import { asNumber, asRecord, asRecords, asText } from "../parse";
+
+export function uploadKey({ actor, city, date, kind }: ReceiptTarget): string {
+  return JSON.stringify([actor, city, date, kind]);
+}
+
+export function dottedDate(date: string): string {
+  return date.split("-").reverse().join(".");
+}
+
+export function failedReadStatus(response: Response): ReceiptReadStatus {
+  return response.status === 401 || response.status === 403 ? "unavailable" : "error";
+}
+
+/** An old record is a single file and names neither a count nor items. */
+export function parseCollection(value: unknown): ReceiptCollection {
+  const collection = asRecord(value);
+  const items = asRecords(collection.items).map((file) => ({
+    id: asText(file.id),
+    name: asText(file.name),
+    isImage: file.isImage === true,
+    missing: file.missing === true,
+  }));
+  const listed = Array.isArray(collection.items) ? items.length : 1;
+  return { items, count: asNumber(collection.count, listed), missing: asNumber(collection.missing) };
+}
+
+export function parseByDate<Value>(value: unknown, parse: (entry: unknown) => Value): ByDate<Value> {
+  return Object.fromEntries(Object.entries(asRecord(value)).map(([date, entry]) => [date, parse(entry)]));
+}
+
+export function parseMarks(value: unknown): ByDate<boolean> {
+  return parseByDate(value, (mark) => mark === true);
+}

@@ -1,0 +1,35 @@
+import type { EmployeeRosterEntry } from "../../contracts/directory";
+import type { AppState } from "../../contracts/state";
+import { showsOneDay } from "../../lib/domain/workday-row";
+import { employeeById, employeeByName } from "./identity";
+
+function photoAddress(employee: EmployeeRosterEntry | null): string {
+  return employee?.id ? `/api/employees/${encodeURIComponent(employee.id)}/avatar?v=${employee.avatar_version}` : "";
+}
+
+/** Answers whether a new photo was set. The address is noted, so one that failed is not asked for at every paint. */
+function showPhoto(avatar: HTMLElement, address: string): boolean {
+  if ((avatar.dataset.photo ?? "") === address) return false;
+  avatar.dataset.photo = address;
+  for (const old of avatar.querySelectorAll("img")) old.remove();
+  if (!address) return false;
+  const photo = Object.assign(new Image(), { alt: "", decoding: "async", loading: "lazy", src: address });
+  photo.addEventListener("error", () => photo.remove(), { once: true });
+  avatar.append(photo);
+  return true;
+}
+
+/** Lays photos over the cards' initials in place: a repaint would interrupt typing. Answers how many are new. */
+export function hydrateAvatars(state: AppState): number {
+  if (!showsOneDay(state) || !state.todayBeta) return 0;
+  const rows = new Map(state.rows.map((row) => [row.id, row]));
+  let newPhotos = 0;
+  for (const card of document.querySelectorAll<HTMLElement>("#betaList .beta-row[data-row-id]")) {
+    const row = rows.get(card.dataset.rowId ?? "");
+    const avatar = card.querySelector<HTMLElement>(".beta-ava");
+    if (!row || !avatar) continue;
+    const employee = employeeById(state.empDir, row.employee_id) ?? employeeByName(state.empDir, row.employee);
+    if (showPhoto(avatar, photoAddress(employee))) newPhotos++;
+  }
+  return newPhotos;
+}

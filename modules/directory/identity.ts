@@ -1,0 +1,58 @@
+import type { EmployeeRosterEntry } from "../../contracts/directory";
+import { nameKey } from "../../lib/domain/checks";
+import { asNumber, asText } from "../../lib/parse";
+
+type Roster = readonly EmployeeRosterEntry[];
+
+export function parseEmployee(employee: Record<string, unknown>): EmployeeRosterEntry {
+  const text = (field: string) => asText(employee[field]).trim();
+  return {
+    ...employee,
+    id: text("id"),
+    full_name: text("full_name"),
+    phone: text("phone"),
+    telegram: text("telegram"),
+    status: text("status"),
+    level_code: text("level_code"),
+    avatar_version: asNumber(employee.avatar_version),
+  };
+}
+
+export function isWorking(employee: EmployeeRosterEntry): boolean {
+  return employee.status !== "fired";
+}
+
+/** The last ten digits, so that +7 and 8 agree; a shorter number is no phone. */
+function phoneKey(text: string): string {
+  const digits = text.replace(/\D/g, "");
+  return digits.length < 10 ? "" : digits.slice(-10);
+}
+
+function telegramKey(text: string): string {
+  return nameKey(text).replace(/^@+/, "");
+}
+
+/** An ambiguous text resolves to nobody: a shift bound to a namesake would pay the wrong person. */
+export function employeeByIdentity(roster: Roster, typed: string | null | undefined): EmployeeRosterEntry | null {
+  const name = nameKey(typed);
+  if (!name) return null;
+  const phone = phoneKey(name);
+  const handle = telegramKey(name);
+  const matches = (employee: EmployeeRosterEntry) =>
+    phone
+      ? phoneKey(employee.phone) === phone
+      : nameKey(employee.full_name) === name || (handle !== "" && telegramKey(employee.telegram) === handle);
+  const found = roster.filter((employee) => isWorking(employee) && matches(employee));
+  return new Set(found.map((employee) => employee.id)).size === 1 ? (found.at(-1) ?? null) : null;
+}
+
+/** Finds fired employees too: old shifts still name them. */
+export function employeeById(roster: Roster, id: string | number | null | undefined): EmployeeRosterEntry | null {
+  const wanted = asText(id).trim();
+  return (wanted && roster.find((employee) => employee.id === wanted)) || null;
+}
+
+export function employeeByName(roster: Roster, name: string | null | undefined): EmployeeRosterEntry | null {
+  const wanted = nameKey(name);
+  return (wanted && roster.find((employee) => nameKey(employee.full_name) === wanted)) || null;
+}

@@ -1,0 +1,41 @@
+import type { Reply } from "../../contracts/reply";
+import { asNumber, asRecord, errorMessage } from "../../lib/parse";
+import type { DirectoryBridge } from "./bridge";
+
+export class RosterError extends Error {
+  /** Only on a denial: it may be shown while this holds. */
+  rosterIsCurrent?: () => boolean;
+
+  constructor(
+    message: string,
+    readonly status: number,
+    readonly kind: "http" | "invalid" | "aborted" | "transport",
+  ) {
+    super(message || "Ошибка загрузки команды");
+  }
+}
+
+function transportError(failure: unknown): RosterError {
+  const { status, name } = asRecord(failure);
+  const code = Number.isInteger(status) ? asNumber(status) : 0;
+  if (code) return new RosterError(errorMessage(failure), code, "http");
+  return new RosterError(errorMessage(failure), 0, name === "AbortError" ? "aborted" : "transport");
+}
+
+/** A usable reply, or a `RosterError`. */
+export async function requestRoster(
+  { request, readJsonSafe }: Pick<DirectoryBridge, "request" | "readJsonSafe">,
+  city: string,
+  directoryOnly: boolean,
+): Promise<Reply> {
+  const url = `/api/employees?city=${encodeURIComponent(city)}${directoryOnly ? "&projection=directory" : ""}`;
+  let response: Response;
+  try {
+    response = await request(url, { cache: "no-store" });
+  } catch (failure) {
+    throw transportError(failure);
+  }
+  const reply = await readJsonSafe(response);
+  if (response.ok && reply.ok === true) return reply;
+  throw new RosterError(reply.error || "Ошибка", response.status, response.ok ? "invalid" : "http");
+}

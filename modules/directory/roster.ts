@@ -1,0 +1,172 @@
+import type { DirectoryRequest, RosterContext, RosterReadOptions, RosterReadResult } from "../../contracts/directory";
+import type { SignedInProfile } from "../../contracts/profile";
+import type { Reply } from "../../contracts/reply";
+import { asRecords } from "../../lib/parse";
+import type { DirectoryBridge } from "./bridge";
+import { parseEmployee } from "./identity";
+import { createPoints } from "./points";
+import { RosterError, requestRoster } from "./roster-request";
+import { captureList, paintEmployeeSuggestions, paintPointSuggestions } from "./suggestions";
+
+type Projection = "full" | "directory";
+
+interface RosterAnswer {
+  data: Reply;
+  serial: number;
+  city: string;
+  isCurrent(): boolean;
+}
+
+const always = () => true;
+
+function isSavedCopy(reply: Reply): boolean {
+  return "offlineSavedAt" in reply;
+}
+
+/** A painter or a listener that fails must not fail the read. */
+function attempt(warning: string, step: () => void): void {
+  try {
+    step();
+  } catch (error) {
+    console.warn(`[directory] ${warning}`, error);
+  }
+}
+
+/** Keeps the current city's employees and points in the app state, and nobody else's. */
+export function createRoster(bridge: DirectoryBridge) {
+  const { state } = bridge;
+  const points = createPoints(bridge);
+  const inFlight = new Map<Projection, Promise<RosterAnswer>>();
+  let scope: { key: string; profile: SignedInProfile | null } | undefined;
+  let generation = 0;
+  let lastSerial = 0;
+  let admittedSerial = 0;
+  let holdsSavedCopy = false;
+
+  /** Disowns the running reads. Unless it is cleared, the old roster serves lookups until a new one arrives. */
+  function invalidateEmployeeRoster({ clear = false } = {}): void {
+    generation++;
+    inFlight.clear();
+    state.empDirCity = "";
+    if (!clear) return;
+    holdsSavedCopy = false;
+    Object.assign(state, { empDir: [], employees: [], empCounts: {}, pointDir: [], pointDirCity: "" });
+    attempt("scope render failed", () => {
+      paintEmployeeSuggestions(bridge);
+      paintPointSuggestions(bridge);
+    });
+    attempt("scope clear failed", () => bridge.onEmployeeRosterInvalidated?.());
+  }
+
+  /** Capturing it is also what notices another city, person or right, and clears the roster then. */
+  function employeeRosterContext(): RosterContext {
+    const { profile, cities, portalMode, portalAs, bootHalted } = state;
+    const city = bridge.currentCity();
+    const allowed =
+      profile?.hiring_only !== true &&
+      profile?.access_role !== "recruiter" &&
+      bridge.employeeRosterAllowed?.() !== false;
+    const offline = [globalThis.TarkelOfflineReads?.accessGeneration(), globalThis.TarkelOfflineAccess?.generation?.()];
+    const key = JSON.stringify([city, profile, cities, portalMode, portalAs, bootHalted, allowed, offline]);
+    if (scope?.key !== key || scope.profile !== profile) {
+      // Remembered first: a listener of the clearing may capture a context itself.
+      scope = { key, profile };
+      invalidateEmployeeRoster({ clear: true });
+    }
+    const captured = generation;
+    const isCurrent = () =>
+      employeeRosterContext().generation === captured && bridge.employeeRosterAllowed?.() !== false;
+    return { city, generation, allowed, isCurrent };
+  }
+
+  async function ask(context: RosterContext, projection: Projection, request = bridge.request): Promise<RosterAnswer> {
+    const serial = ++lastSerial;
+    const offlineAccessStays = globalThis.TarkelOfflineAccess?.capture() ?? always;
+    try {
+      const data = await requestRoster(
+        { request, readJsonSafe: bridge.readJsonSafe },
+        context.city,
+        projection === "directory",
+      );
+      const isCurrent = () => context.isCurrent() && (!isSavedCopy(data) || offlineAccessStays());
+      return { data, serial, city: context.city, isCurrent };
+    } catch (error) {
+      if (error instanceof RosterError && [401, 403].includes(error.status) && context.isCurrent()) {
+        invalidateEmployeeRoster({ clear: true });
+        error.rosterIsCurrent = employeeRosterContext().isCurrent;
+      }
+      throw error;
+    }
+  }
+
+  /** A full read serves everybody; a directory read only those who need no more. */
+  function joinOrAsk(context: RosterContext, projection: Projection, request?: RosterReadOptions["request"]) {
+    const running = inFlight.get("full") ?? inFlight.get(projection);
+    if (running) return running;
+    // The slot is free before any caller goes on, so a read begun from a continuation is a fresh one.
+    const answer: Promise<RosterAnswer> = ask(context, projection, request).finally(() => {
+      if (inFlight.get(projection) === answer) inFlight.delete(projection);
+    });
+    inFlight.set(projection, answer);
+    return answer;
+  }
+
+  function admit({ data, serial, city }: RosterAnswer): void {
+    admittedSerial = serial;
+    holdsSavedCopy = isSavedCopy(data);
+    state.empDir = asRecords(data.employees).map(parseEmployee);
+    state.empDirCity = city;
+    attempt("employee render failed", () => {
+      paintEmployeeSuggestions(bridge);
+      bridge.onEmployeeDirectoryLoaded?.({ city, employees: state.empDir });
+    });
+  }
+
+  async function readEmployeeRoster(options: RosterReadOptions = {}): Promise<RosterReadResult> {
+    const { force = false, directoryOnly = false, request, canContinue = always } = options;
+    if (!canContinue()) return { data: null, isCurrent: () => false };
+    const lists = [
+      captureList(() => bridge.elements.employeeNamesList),
+      captureList(() => bridge.elements.traineeNamesList),
+    ];
+    const listsStay = () => lists.every((stays) => stays());
+    const { profile } = state;
+    const actor = profile?.uid ?? profile?.id ?? profile?.telegram_user_id ?? profile?.telegramUserId;
+    // Without an actor nobody can tell whose read is in flight, so none is shared.
+    if (force || !actor) invalidateEmployeeRoster();
+    const context = employeeRosterContext();
+    if (!context.allowed) throw new Error("Профиль не подтверждён");
+
+    const answer = await joinOrAsk(context, directoryOnly ? "directory" : "full", request);
+    const isCurrent = () => canContinue() && answer.isCurrent() && (!directoryOnly || listsStay());
+    if (isCurrent() && listsStay() && answer.serial > admittedSerial) admit(answer);
+    return { data: answer.data, isCurrent };
+  }
+
+  async function refreshRoster(context: RosterContext, canContinue: () => boolean): Promise<void> {
+    try {
+      await readEmployeeRoster({ directoryOnly: state.route !== "team", canContinue });
+    } catch {
+      // A saved copy is not shown again once the server has failed to confirm it.
+      if (holdsSavedCopy && context.isCurrent()) invalidateEmployeeRoster({ clear: true });
+    }
+  }
+
+  async function ensureDirectory(request: DirectoryRequest = false): Promise<boolean | undefined> {
+    const options = typeof request === "object" ? request : { points: request };
+    const { canContinue = always } = options;
+    if (!canContinue()) return false;
+    if (request === true) invalidateEmployeeRoster();
+    const context = employeeRosterContext();
+    if (!context.allowed) return undefined;
+    const forcePoints = Boolean(options.points);
+    await Promise.all([
+      (holdsSavedCopy || state.empDirCity !== context.city) && refreshRoster(context, canContinue),
+      (forcePoints || state.pointDirCity !== context.city) &&
+        points.read(employeeRosterContext(), forcePoints, canContinue),
+    ]);
+    return options.canContinue && canContinue() && context.isCurrent();
+  }
+
+  return { invalidateEmployeeRoster, employeeRosterContext, readEmployeeRoster, ensureDirectory };
+}

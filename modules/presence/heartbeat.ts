@@ -1,0 +1,82 @@
+import type { EditingMark, PresenceEntry } from "../../contracts/presence";
+import { sendJson } from "../../lib/net/api";
+import { bridge, routeLabel } from "./bridge";
+import { presenceContext } from "./change-feed";
+import { createRosterReader, rosterKey } from "./roster";
+import { renderPresenceStack } from "./stack";
+import { renderEditingLocks, renderWorkdayPresence } from "./workday-peers";
+
+const PING_LIMIT_MS = 8000;
+/** Without answers nobody is known to be there, and a pencil on a card would be a lie. */
+const ROSTER_LIFE_MS = 30_000;
+/** Going from one field to the next must not flash the mark off and on for colleagues. */
+const EDITING_CLEAR_MS = 1500;
+
+const roster = createRosterReader();
+let isPinging = false;
+let expiryTimer: number | undefined;
+let editingTimer: number | undefined;
+
+export function renderPresence(): void {
+  renderPresenceStack();
+  renderWorkdayPresence();
+  renderEditingLocks();
+}
+
+function applyPresenceActive(people: PresenceEntry[]): void {
+  const state = bridge().getState();
+  const looksDifferent = rosterKey(people) !== rosterKey(state.presenceActive);
+  state.presenceActive = people;
+  if (looksDifferent) renderPresence();
+}
+
+function whereabouts() {
+  const { route, date, presenceEditing } = bridge().getState();
+  const onWorkday = route === "today";
+  return {
+    route,
+    routeLabel: routeLabel(route),
+    city: bridge().currentCity(),
+    day: onWorkday ? date : "",
+    editing: onWorkday ? presenceEditing : null,
+  };
+}
+
+/** Every failure is silent: the next heartbeat tries again. */
+export async function sendPresencePing(): Promise<void> {
+  presenceContext();
+  const { portalMode, bootHalted } = bridge().getState();
+  if (isPinging || portalMode || bootHalted || document.hidden || globalThis.TarkelObserverMode?.isReadOnly()) return;
+  isPinging = true;
+  const reported = whereabouts();
+  const ping = { ...reported, needAvatars: roster.neededAvatars() };
+  const answer = await sendJson(bridge(), "POST", "/api/presence/ping", ping, PING_LIMIT_MS).catch(() => undefined);
+  isPinging = false;
+  if (answer?.reply.ok !== true || !Array.isArray(answer.reply.active)) return;
+
+  applyPresenceActive(roster.read(answer.reply.active));
+  bridge().clearTimer(expiryTimer);
+  expiryTimer = bridge().setTimer(() => applyPresenceActive([]), ROSTER_LIFE_MS);
+  // A move made while this heartbeat was under way should not wait for the next tick.
+  if (JSON.stringify(whereabouts()) !== JSON.stringify(reported)) sendPresencePing();
+}
+
+function reportEditing(mark: EditingMark | null): void {
+  const state = bridge().getState();
+  if (state.presenceEditing?.slotId === mark?.slotId && state.presenceEditing?.field === mark?.field) return;
+  state.presenceEditing = mark;
+  sendPresencePing();
+}
+
+export function setEditing(target: EventTarget | null): void {
+  if (bridge().getState().route !== "today" || !(target instanceof HTMLElement)) return;
+  const slotId = target.closest<HTMLElement>("[data-row-id]")?.dataset.rowId;
+  if (!slotId) return;
+  bridge().clearTimer(editingTimer);
+  reportEditing({ slotId, field: target.dataset.field ?? "" });
+}
+
+export function clearEditingSoon(): void {
+  bridge().clearTimer(editingTimer);
+  editingTimer = bridge().setTimer(() => reportEditing(null), EDITING_CLEAR_MS);
+}

@@ -1,0 +1,66 @@
+// Who else is working right now and where, and what they have just changed in the open day. Managers only.
+import { closest } from "../../lib/dom/dom";
+import { publish, requireBridge } from "../../lib/publish";
+import { bridge, keepBridge, type PresenceBridge } from "./bridge";
+import { pollPresenceChanges, presenceContext } from "./change-feed";
+import { clearEditingSoon, renderPresence, sendPresencePing, setEditing } from "./heartbeat";
+import { wireStack } from "./stack";
+import { refreshStaleDay, renderEditingLocks } from "./workday-peers";
+
+const PRESENCE_PING_MS = 9000;
+const PRESENCE_CHANGES_MS = 6000;
+
+let isSetUp = false;
+let isStarted = false;
+
+function bind(next: PresenceBridge): void {
+  keepBridge(requireBridge("TarkelPresence", next));
+}
+
+function setup(): boolean {
+  const { workdayPresence, betaList } = bridge().getElements();
+  if (isSetUp) return true;
+  isSetUp = true;
+  wireStack(sendPresencePing);
+  workdayPresence?.addEventListener("click", (event) => closest(event, "[data-presence-refresh]") && refreshStaleDay());
+  betaList?.addEventListener("focusin", (event) => setEditing(closest(event, "input, select, textarea")));
+  betaList?.addEventListener("focusout", clearEditingSoon);
+  return true;
+}
+
+function start(): boolean {
+  if (bridge().getState().portalMode) return false;
+  setup();
+  sendPresencePing();
+  if (isStarted) return true;
+  isStarted = true;
+  bridge().setInterval(sendPresencePing, PRESENCE_PING_MS);
+  bridge().setInterval(pollPresenceChanges, PRESENCE_CHANGES_MS);
+  document.addEventListener("visibilitychange", () => {
+    sendPresencePing();
+    pollPresenceChanges();
+  });
+  return true;
+}
+
+/** After a navigation or a load of the day. */
+function touch(): void {
+  presenceContext();
+  if (bridge().getState().portalMode) return;
+  renderPresence();
+  sendPresencePing();
+}
+
+export const presence = publish("TarkelPresence", {
+  bind,
+  setup,
+  start,
+  touch,
+  setEditing,
+  clearEditingSoon,
+  renderEditingLocks,
+});
+
+declare global {
+  var TarkelPresence: typeof presence | undefined;
+}

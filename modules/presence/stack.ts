@@ -1,0 +1,141 @@
+// The faces in the top bar, and the popover that lists the people and shows where one of them is.
+import { closest, isNarrowScreen } from "../../lib/dom/dom";
+import { paint } from "../../lib/dom/paint";
+import { patch } from "../../lib/dom/patch";
+import { bridge } from "./bridge";
+import { listHtml, profileHtml, stackHtml } from "./people-markup";
+
+const ROW = "[data-presence-uid]";
+
+/** Empty while the list is shown. */
+let profileUid = "";
+
+function popover(): HTMLElement | undefined {
+  return bridge().getElements().presencePopover;
+}
+
+function isOpen(): boolean {
+  return popover()?.hidden === false;
+}
+
+function focusInPopover(selector: string): void {
+  popover()?.querySelector<HTMLElement>(selector)?.focus();
+}
+
+function setOpen(open: boolean): void {
+  profileUid = "";
+  popover()?.toggleAttribute("hidden", !open);
+  bridge().getElements().presenceStack?.setAttribute("aria-expanded", String(open));
+}
+
+function closeToStack(): void {
+  setOpen(false);
+  bridge().getElements().presenceStack?.focus();
+}
+
+function renderPresencePopover(): void {
+  const people = bridge().getState().presenceActive;
+  const person = people.find(({ uid }) => profileUid && uid === profileUid);
+  if (!person) profileUid = "";
+  patch(popover(), person ? profileHtml(person) : listHtml(people));
+}
+
+export function renderPresenceStack(): void {
+  const stack = bridge().getElements().presenceStack;
+  const people = bridge().getState().presenceActive;
+  if (!stack) return;
+  stack.toggleAttribute("hidden", !people.length);
+  paint(stack, stackHtml(people, isNarrowScreen() ? 2 : 5));
+  stack.setAttribute("aria-label", `Сейчас в сети: ${people.map(({ name }) => name).join(", ")}`);
+  if (!people.length) setOpen(false);
+  else if (isOpen()) renderPresencePopover();
+}
+
+async function goToPresence(city: string | undefined, route: string): Promise<void> {
+  const { currentCity, selectCity, setRouteHash, showToast } = bridge();
+  setOpen(false);
+  try {
+    // A switch that is refused has told the person why.
+    if (city && city !== currentCity() && (await selectCity(city)) === false) return;
+    setRouteHash(route);
+  } catch {
+    showToast("Не удалось перейти к экрану сотрудника", "error");
+  }
+}
+
+function showView(uid: string, focus: string): void {
+  profileUid = uid;
+  renderPresencePopover();
+  focusInPopover(focus);
+}
+
+function handlePopoverClick(event: Event): void {
+  // The clicked element is about to be replaced; the page would then take the click for one outside.
+  event.stopPropagation();
+  const marks = closest(event, "button")?.dataset ?? {};
+  if ("presenceClose" in marks) closeToStack();
+  else if ("presenceBack" in marks) showView("", `[data-presence-uid="${CSS.escape(profileUid)}"]`);
+  else if (marks.presenceRoute) goToPresence(marks.presenceCity, marks.presenceRoute);
+  else if (marks.presenceUid) showView(marks.presenceUid, "[data-presence-back]");
+}
+
+function moveBetweenRows(event: KeyboardEvent): void {
+  const rows = [...(popover()?.querySelectorAll<HTMLElement>(ROW) ?? [])];
+  const at = rows.findIndex((row) => row.matches(":focus"));
+  const last = rows.length - 1;
+  const targets: Record<string, number> = {
+    Home: 0,
+    End: last,
+    ArrowDown: at === last ? 0 : at + 1,
+    ArrowUp: at > 0 ? at - 1 : last,
+  };
+  const next = rows[targets[event.key] ?? -1];
+  if (!next) return;
+  event.preventDefault();
+  next.focus();
+}
+
+/** A phone's top bar has no room for the faces: there they float over the page. */
+function followScreenWidth(wrap: Element): void {
+  const home = document.createComment("presence");
+  wrap.before(home);
+  function syncPresenceMount(): void {
+    const floats = wrap.parentNode === document.body;
+    if (floats === isNarrowScreen()) return;
+    if (floats) home.after(wrap);
+    else document.body.append(wrap);
+    renderPresenceStack();
+  }
+  syncPresenceMount();
+  addEventListener("resize", syncPresenceMount, { passive: true });
+}
+
+export function wireStack(onOpen: () => void): void {
+  const stack = bridge().getElements().presenceStack;
+  if (!stack) return;
+
+  function toggle(): void {
+    setOpen(!isOpen() && bridge().getState().presenceActive.length > 0);
+    if (!isOpen()) return;
+    renderPresencePopover();
+    onOpen();
+  }
+
+  stack.setAttribute("aria-haspopup", "dialog");
+  stack.setAttribute("aria-controls", "presencePopover");
+  popover()?.setAttribute("aria-labelledby", "presenceHeading");
+  setOpen(false);
+  stack.addEventListener("click", toggle);
+  stack.addEventListener("keydown", (event) => {
+    if (event.key !== "Enter" && event.key !== " ") return;
+    event.preventDefault();
+    toggle();
+    focusInPopover(ROW);
+  });
+  popover()?.addEventListener("click", handlePopoverClick);
+  popover()?.addEventListener("keydown", moveBetweenRows);
+  document.addEventListener("click", (event) => isOpen() && !closest(event, ".presence-wrap") && setOpen(false));
+  document.addEventListener("keydown", (event) => event.key === "Escape" && isOpen() && closeToStack());
+  const wrap = stack.closest(".presence-wrap");
+  if (wrap) followScreenWidth(wrap);
+}

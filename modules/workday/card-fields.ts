@@ -1,0 +1,138 @@
+import { closest } from "../../lib/dom/dom";
+import { isControl, showDrawnValue } from "../../lib/dom/patch-fields";
+import { addDaysIso } from "../../lib/domain/dates";
+import { expose, globals } from "../../lib/globals";
+import { errorMessage } from "../../lib/parse";
+import { state } from "./page";
+
+type Field = HTMLInputElement | HTMLSelectElement;
+
+function asField(target: unknown): Field | undefined {
+  return target instanceof HTMLInputElement || target instanceof HTMLSelectElement ? target : undefined;
+}
+
+function rowIdOf(element: Element): string | undefined {
+  return element.closest<HTMLElement>("[data-row-id]")?.dataset.rowId;
+}
+
+function cardSelector(rowId: string): string {
+  return `#betaList [data-row-id="${CSS.escape(rowId)}"]`;
+}
+
+/** The fields that Enter walks through, in the order of the page. */
+function fieldsOfList(): Field[] {
+  const fields = document.querySelectorAll<Field>(
+    "#betaList :is(input, select):enabled:not([readonly], [type=hidden])",
+  );
+  return [...fields].filter((field) => !field.closest("[hidden]"));
+}
+
+function handleTableKeydown(event: KeyboardEvent): void {
+  const field = asField(event.target);
+  if (!field || event.key !== "Enter" || event.defaultPrevented || event.shiftKey || event.isComposing) return;
+  event.preventDefault();
+  const fields = fieldsOfList();
+  fields[fields.indexOf(field) + 1]?.focus();
+}
+
+/** Phones place the caret after the focus event and would undo a selection made at once. */
+function selectOnNextFrame(field: HTMLInputElement): void {
+  const text = field.value;
+  requestAnimationFrame(() => {
+    // On a slow device the first digit can come before the frame; selecting it would have the second erase it.
+    if (field === document.activeElement && field.value === text) field.select();
+  });
+}
+
+function handleFieldFocus(event: Event): void {
+  const field = asField(event.target);
+  if (!field) return;
+  if (field instanceof HTMLInputElement && field.matches('.money-input, [inputmode="decimal"]'))
+    selectOnNextFrame(field);
+  const hint = fieldsOfList().at(-1) === field ? "done" : "next";
+  if (field.enterKeyHint !== hint) field.enterKeyHint = hint;
+}
+
+async function handleTableClick(event: Event): Promise<void> {
+  const rowId = closest(event, "[data-delete-row]")?.dataset.deleteRow;
+  if (!rowId) return;
+  try {
+    await globals.deleteRow(rowId);
+  } catch (error) {
+    globals.showToast(errorMessage(error, "Не удалось удалить выход"), "error");
+  }
+}
+
+/** The editor has put the text into the row by now; a card takes its colours and bars from there. */
+function retierRow(input: HTMLInputElement): void {
+  const rowId = rowIdOf(input);
+  if (!rowId) return;
+  globals.paintRevTiles(rowId);
+  globals.renderDayPlanBar();
+}
+
+/** The board keeps its fields through a repaint; this is for the day when one has been replaced after all. */
+function preserveWorkdayFocus<Result>(repaint: () => Result): Result {
+  const field = asField(document.activeElement);
+  const rowId = field && rowIdOf(field);
+  const name = field?.dataset.field;
+  const [start, end] = field instanceof HTMLInputElement ? [field.selectionStart, field.selectionEnd] : [null, null];
+  const result = repaint();
+  if (!rowId || !name || field.isConnected) return result;
+  const successor = asField(document.querySelector(`${cardSelector(rowId)} [data-field="${CSS.escape(name)}"]`));
+  successor?.focus({ preventScroll: true });
+  if (successor instanceof HTMLInputElement && start !== null) successor.setSelectionRange(start, end);
+  return result;
+}
+
+/** The newest row's card is not the last on the page: ended shifts stand below it. */
+function focusLastWorkdayRow(): void {
+  const row = state.rows.at(-1);
+  if (!row) return;
+  const focusName = () => {
+    const name = document.querySelector<HTMLElement>(`${cardSelector(row.id)} [data-field="employee"]`);
+    name?.focus({ preventScroll: true });
+    name?.scrollIntoView({ block: "center" });
+    return name;
+  };
+  // At once where possible: a phone opens its keyboard only for a focus that follows the tap directly.
+  if (!focusName()) requestAnimationFrame(focusName);
+}
+
+async function editRow(event: Event): Promise<void> {
+  try {
+    await globals.handleTableInput(event);
+  } catch (error) {
+    if (isControl(event.target)) showDrawnValue(event.target);
+    globals.showToast(errorMessage(error, "Не удалось изменить выход"), "error");
+  }
+}
+
+function addRow(): void {
+  try {
+    globals.addRow();
+  } catch (error) {
+    globals.showToast(errorMessage(error, "Не удалось добавить выход"), "error");
+  }
+}
+
+export function wireWorkdayControls(): void {
+  const list = document.getElementById("betaList");
+  for (const type of ["input", "change", "focusout"]) list?.addEventListener(type, editRow);
+  list?.addEventListener("keydown", handleTableKeydown);
+  list?.addEventListener("focusin", handleFieldFocus);
+  document.getElementById("todayPage")?.addEventListener("click", (event) => {
+    const step = closest(event, "[data-date-step]")?.dataset.dateStep;
+    if (step) void globals.openBusinessDate(addDaysIso(state.date, Number(step)));
+    if (closest(event, "[data-workday-add-row]")) addRow();
+  });
+}
+
+expose({
+  handleTableKeydown,
+  handleFieldFocus,
+  handleTableClick,
+  retierRow,
+  preserveWorkdayFocus,
+  focusLastWorkdayRow,
+});

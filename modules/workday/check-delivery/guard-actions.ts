@@ -1,0 +1,110 @@
+import { whileDisabled } from "../../../lib/dom/dom";
+import { globals } from "../../../lib/globals";
+import { accepted, sendJson } from "../../../lib/net/api";
+import { server } from "../../../lib/net/direct";
+import { asRecord, asText, errorMessage, parseJson } from "../../../lib/parse";
+import { state } from "../page";
+import { mayChangeDay } from "../write-right";
+import { checkGuardGroupCandidates } from "./incident-rules";
+
+const BLOCK_MINUTES = 15;
+const NOTED = "Проверка зафиксирована";
+const ACTION_FAILED = "Не удалось обработать чек";
+const OTHER_ACTION = { title: "Обработать событие", label: "Комментарий", okText: "Сохранить", done: NOTED };
+
+const ACTIONS = new Map([
+  ["approve", { title: "Одобрить чек", label: "Почему чек безопасен?", okText: "Одобрить", done: NOTED }],
+  ["reject", { title: "Отклонить чек", label: "Почему чек отклонён?", okText: "Отклонить", done: "Чек отклонён" }],
+  [
+    "block",
+    {
+      title: "Заблокировать отправителя",
+      label: "Причина блокировки",
+      okText: "Заблокировать",
+      done: "Отправитель заблокирован",
+    },
+  ],
+  [
+    "unblock",
+    {
+      title: "Снять блокировку",
+      label: "Почему блокировка снимается?",
+      okText: "Разблокировать",
+      done: "Блокировка снята",
+    },
+  ],
+  ["ack", { title: "Отметить проверенным", label: "Что проверили?", okText: "Готово", done: NOTED }],
+]);
+
+async function runCheckGuardAction(eventKey: string, action: string, reason: string) {
+  const command = { eventKey, action, reason, blockMinutes: action === "block" ? BLOCK_MINUTES : undefined };
+  return accepted(await sendJson(server, "POST", "/api/check-guard/action", command), ACTION_FAILED);
+}
+
+async function askReason(prompt: {
+  title: string;
+  label: string;
+  okText: string;
+  placeholder?: string;
+}): Promise<string> {
+  if (!mayChangeDay()) return "";
+  return (await globals.askPrompt({ ...prompt, multiline: true }))?.trim() ?? "";
+}
+
+/** The board is read again after a failure too: a request without an answer may have been applied. */
+function decide(button: HTMLElement, send: () => Promise<string>): Promise<void> {
+  return whileDisabled([button], async () => {
+    try {
+      globals.showToast(await send(), "success");
+    } catch (error) {
+      globals.showToast(errorMessage(error, ACTION_FAILED), "error");
+    }
+    await globals.loadCheckDeliveryInbox(true);
+  });
+}
+
+export async function actOnGuardEvent(button: HTMLElement): Promise<void> {
+  const { checkGuardAction: action = "", checkGuardEvent: eventKey = "" } = button.dataset;
+  const { done, ...prompt } = ACTIONS.get(action) ?? OTHER_ACTION;
+  const reason = await askReason(prompt);
+  if (!reason) return;
+  await decide(button, async () => {
+    const { committed } = await runCheckGuardAction(eventKey, action, reason);
+    return action === "approve" && committed ? "Чек проверен и записан в деньги" : done;
+  });
+}
+
+export async function approveSenderChecks(button: HTMLElement): Promise<void> {
+  const { kind, value } = asRecord(parseJson(button.dataset.approveGuardGroup ?? null));
+  const candidates = checkGuardGroupCandidates(state._checkGuardInbox ?? [], {
+    kind: asText(kind),
+    value: asText(value),
+  });
+  if (!candidates.length) return;
+  const reason = await askReason({
+    title: `Одобрить чеки: ${candidates.length}`,
+    label: "Почему эти чеки безопасны?",
+    placeholder: "Например: сотрудник подтверждён, суммы сверены",
+    okText: "Одобрить",
+  });
+  if (!reason) return;
+  await decide(button, async () => {
+    for (const [done, { eventKey }] of candidates.entries()) {
+      await runCheckGuardAction(eventKey, "approve", reason).catch((error) => {
+        throw new Error(`${errorMessage(error, ACTION_FAILED)} · одобрено ${done} из ${candidates.length}`);
+      });
+    }
+    return `Одобрено чеков: ${candidates.length}`;
+  });
+}
+
+export async function resolveDeliveryEvent(button: HTMLElement): Promise<void> {
+  const id = Number(button.dataset.resolveCheckDelivery);
+  const label = "Что проверили и почему событие можно закрыть?";
+  const note = await askReason({ title: "Закрыть событие", label, okText: "Закрыть" });
+  if (!note) return;
+  await decide(button, async () => {
+    accepted(await sendJson(server, "POST", "/api/check-delivery-inbox/resolve", { id, note }), "Не удалось закрыть");
+    return "Событие закрыто и записано в журнал";
+  });
+}

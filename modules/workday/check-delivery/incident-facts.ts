@@ -1,0 +1,91 @@
+import type { CheckDeliveryItem } from "../../../contracts/check-delivery";
+import type { Html } from "../../../contracts/html";
+import { type HtmlValue, html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { globals } from "../../../lib/globals";
+import { state } from "../page";
+import { checkDeliveryTime, isFromTelegram, sourceMessageLink } from "./incident-rules";
+
+const STATE_LABELS = new Map([
+  ["pending", "Ожидает доставки"],
+  ["retry", "Повтор запланирован"],
+  ["paused", "Доставка приостановлена"],
+  ["conflict", "Конфликт данных"],
+  ["quarantine", "Требует проверки"],
+  ["synced", "Записан в CRM"],
+  ["dedup", "Уже записан в CRM"],
+  ["resolved", "Закрыт с причиной"],
+  ["dead", "Доставка остановлена"],
+  ["dead_letter", "Доставка остановлена"],
+  ["failed", "Обработка завершилась ошибкой"],
+]);
+
+function cityOf(code: string) {
+  return state.cities.find((city) => city.code === code);
+}
+
+export function cityTitle(code: string): string {
+  return cityOf(code)?.title || code || "Не определён";
+}
+
+export function sourceTime(stamp: string, city: string): string {
+  return checkDeliveryTime(stamp, cityOf(city)?.timezone);
+}
+
+/** Unlike other sums this one keeps its kopecks: it is compared with the message that it came from. */
+export function checkDeliveryMoney({ city, amount }: { city: string; amount: number }): string {
+  const { currency, locale } = globals.cityMoneyMeta(city);
+  const digits = Number.isInteger(amount) ? 0 : 2;
+  return amount.toLocaleString(locale, {
+    style: "currency",
+    currency,
+    currencyDisplay: "narrowSymbol",
+    minimumFractionDigits: digits,
+    maximumFractionDigits: digits,
+  });
+}
+
+export function nameHtml(name: string, unknown: string): Html {
+  return name ? html`<span data-i18n-skip>${name}</span>` : html`<span>${unknown}</span>`;
+}
+
+/** A fact without a value is left out. */
+export function factsHtml(facts: readonly (readonly [label: string, value: HtmlValue])[]): Html {
+  const known = facts.filter(([, value]) => value !== "" && value !== false);
+  return html`<dl class="incident-facts">${known.map(([label, value]) => html`<dt>${label}</dt><dd>${value}</dd>`)}</dl>`;
+}
+
+export function checkDeliverySource(item: CheckDeliveryItem): Html {
+  const link = sourceMessageLink(item);
+  return html`<div class="incident-source">
+    ${icon("image-off")}
+    <p><b>Фото не передано в очередь</b><span class="note">Сверьте исходное сообщение перед решением.</span></p>
+    ${link && html`<a class="btn btn-sm" href="${link}" target="_blank" rel="noopener noreferrer">${icon("external-link")}Открыть сообщение</a>`}
+  </div>`;
+}
+
+export function checkDeliveryFacts(item: CheckDeliveryItem): Html {
+  const time = (stamp: string) => stamp && sourceTime(stamp, item.city);
+  const channel = isFromTelegram(item) ? "Telegram" : item.source === "vk" ? "VK" : item.source || "Бот";
+  return factsHtml([
+    ["Город", cityTitle(item.city)],
+    ["Сотрудник", nameHtml(item.employee, "Не определён")],
+    ["Сумма", checkDeliveryMoney(item)],
+    ["Состояние", STATE_LABELS.get(item.status) ?? (item.status || "Неизвестно")],
+    ["Время источника", sourceTime(item.eventAt, item.city)],
+    ["Рабочая дата", item.businessDate || "Не определена"],
+    ["Канал", html`${globalThis.TarkelDateContactUtils?.serviceBrandHtml(item.source)} ${channel}`],
+    ["Событие", item.id],
+    ["Чат источника", item.chatId || "Не передан"],
+    ["Сообщение", item.messageId || "Не передано"],
+    ["Последняя попытка", time(item.lastAttemptAt) || "Не было"],
+    ["Попыток", item.attempts],
+    ["Следующая попытка", time(item.nextAttemptAt)],
+    ["Запись CRM", item.checkId],
+    ["Ответ обработки", item.lastError],
+  ]);
+}
+
+export function foldedHtml(title: string, content: HtmlValue): Html {
+  return html`<details class="incident-details"><summary>${title}${icon("chevron-down", "fold-mark")}</summary>${content}</details>`;
+}

@@ -1,0 +1,85 @@
+// Takings below a shift's checks are an alarm. Takings above them are normal: not every sale goes through a bot.
+import type { Html } from "../../../contracts/html";
+import type { WorkdayRow } from "../../../contracts/workday";
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { nameKey } from "../../../lib/domain/checks";
+import { parseMoney } from "../../../lib/domain/money";
+import { fallsShortOfChecks } from "../../../lib/domain/shift-figures";
+import { globals } from "../../../lib/globals";
+import { elements, state } from "../page";
+import { mayChangeDay } from "../write-right";
+
+interface Shortfall {
+  row: WorkdayRow;
+  takings: number;
+  checks: number;
+}
+
+/**
+ * A row is compared with the checks that its own card shows, not with its photographer's total: that total would
+ * be written into one of two shifts that share it.
+ */
+function shortfallOf(row: WorkdayRow): Shortfall[] {
+  const takings = parseMoney(row.revenue);
+  const checks = Math.round(globals.dayChecksInfoForRow(row)?.amount ?? 0);
+  const short = takings < checks && fallsShortOfChecks(row, checks, globals.dayCheckItemsForRow(row));
+  return short ? [{ row, takings, checks }] : [];
+}
+
+function shortfallHtml({ row, takings, checks }: Shortfall, mayAlign: boolean): Html {
+  const [typed, total] = [takings, checks].map((amount) => globals.formatMoney(amount));
+  return html`<li class="mismatch" data-key="${row.id}">
+    <p>
+      <span><b data-i18n-skip>${row.employee}:</b> <span class="mismatch-sums">Сбор ${typed} ≠ чеки ${total}</span></span>
+      <span class="note">Причина: сбор ниже суммы чеков</span>
+    </p>
+    ${mayAlign && html`<button class="btn btn-sm" type="button" data-apply-rev="${row.id}" data-amount="${checks}">Подставить ${total}</button>`}
+  </li>`;
+}
+
+function markPhotographerChips(shortfalls: readonly Shortfall[]): void {
+  const names = shortfalls.flatMap(({ row }) =>
+    globals.dayCheckItemsForRow(row).map((check) => nameKey(check.employeeName)),
+  );
+  for (const chip of elements.checksByPhotog?.children ?? []) {
+    chip.classList.toggle("is-mismatch", names.includes(nameKey(chip.querySelector("b")?.textContent)));
+  }
+}
+
+export function renderChecksMismatch(): void {
+  const shortfalls = state._dayChecksFuzzy?.length ? state.rows.flatMap(shortfallOf) : [];
+  const mayAlign = !state.dayClosedPersisted && globals.canWriteWorkday("editRow");
+  const queue = html`<h2 class="panel-head"><span>Очередь финансовых расхождений</span><span class="chip tone-bad">${shortfalls.length}</span></h2>
+    <ul>${shortfalls.map((shortfall) => shortfallHtml(shortfall, mayAlign))}</ul>`;
+  elements.checksMismatch?.toggleAttribute("hidden", !shortfalls.length);
+  patch(elements.checksMismatch, shortfalls.length ? queue : html``);
+  markPhotographerChips(shortfalls);
+}
+
+/** The cards draw their own marks from the same figures. */
+export function refreshRevenueChecksBadges(): void {
+  globals.updateBetaChecksSubs();
+  renderChecksMismatch();
+}
+
+/** True when the takings hold the amount afterwards. It only raises them: lowering takes a typed reason. */
+function applyChecksAmountToRevenue(row: WorkdayRow, amount: number): boolean {
+  const takings = parseMoney(row.revenue);
+  if (takings >= amount) return takings === amount;
+  if (state.dayClosedPersisted) {
+    globals.notifyDayClosedOnce();
+    return false;
+  }
+  if (!mayChangeDay() || !globals.setRowTakings(row.id, amount)) return false;
+  globals.loadCityChecks({ live: true });
+  return true;
+}
+
+export function alignTakings({ dataset }: HTMLElement): void {
+  const row = state.rows.find(({ id }) => id === (dataset.applyRev ?? dataset.revChip));
+  if (row && applyChecksAmountToRevenue(row, parseMoney(dataset.amount))) {
+    globals.showToast("Сбор выровнен по чекам", "success");
+  }
+  refreshRevenueChecksBadges();
+}

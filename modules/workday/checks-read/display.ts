@@ -1,0 +1,50 @@
+import type { DayChecksReadStatus } from "../../../contracts/checks";
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { AppState } from "../../../contracts/state";
+import { showsOneDay } from "../../../lib/domain/workday-row";
+import type { WorkdayContext } from "../context";
+
+/** Whether the checks on screen may stay there while the next read runs. */
+function staysOnScreen(previous: DayChecksReadStatus, { _dayChecksData: shown }: AppState): boolean {
+  if (!shown || previous.data !== shown) return false;
+  return previous.previewCurrent() || (previous.status === "ready" && previous.snapshotOwnerCurrent?.() === true);
+}
+
+/** The status record of a read that begins now. The view labels the checks by asking its tests. */
+export function beginDisplay(context: WorkdayContext, live: boolean, readIsCurrent: StillCurrent): DayChecksReadStatus {
+  const { state, bridge, owners } = context;
+  const previous = state._workdayChecksReadStatus;
+  const preview = previous ? staysOnScreen(previous, state) : false;
+
+  const { profile } = state;
+  const workday = owners.merge.captureWorkdayReadContext();
+  // Not tied to the live tick: what a tick has shown stays when the tick ends.
+  const routeRender = bridge.captureWorkdayChecksReadContext(false);
+  const acknowledged = context.getWorkdayAckGeneration();
+  const scopeKey = () =>
+    JSON.stringify([bridge.currentCity(), state.date, state.profile, state.cities, state.portalMode, state.portalAs]);
+  const scope = scopeKey();
+
+  const sameViewer = () =>
+    !state.bootHalted && state.profile === profile && showsOneDay(state) && workday.current() && scopeKey() === scope;
+  const nothingWrittenSince = () => context.getWorkdayAckGeneration() === acknowledged;
+  const nothingToWrite = () =>
+    !owners.settlement.hasPendingWorkdayWrites() &&
+    owners.rowCommands.pendingCount() === 0 &&
+    !state._workdayFinanceState;
+
+  const display: DayChecksReadStatus = {
+    status: "pending",
+    preview,
+    quietRefresh: live && preview && previous?.status === "ready" && previous.current(),
+    data: preview ? previous?.data : null,
+    previewCurrent: () => sameViewer() && routeRender.current(),
+    snapshotOwnerCurrent: () => sameViewer() && nothingWrittenSince() && nothingToWrite(),
+    current: () =>
+      state._workdayChecksReadStatus === display &&
+      nothingWrittenSince() &&
+      display.previewCurrent() &&
+      (display.status !== "pending" || readIsCurrent()),
+  };
+  return display;
+}

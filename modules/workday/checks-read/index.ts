@@ -1,0 +1,233 @@
+// The one read that brings the day's checks to the screen. It decides what may be shown and paints nothing itself.
+import type { DayChecksReadStatus, DayChecksSnapshot } from "../../../contracts/checks";
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { ChecksReadOptions } from "../../../contracts/globals/workday";
+import { paintText } from "../../../lib/dom/paint";
+import { isIsoDate } from "../../../lib/domain/dates";
+import { showsOneDay } from "../../../lib/domain/workday-row";
+import { publish } from "../../../lib/publish";
+import type { Timer, WorkdayContext } from "../context";
+import { beginDisplay } from "./display";
+import { hasCheckWithoutShift, parseChecksSnapshot, savedCopyTime } from "./snapshot";
+
+/** Bounds the request, a forced merge and the paint together, and so how long the live tick can be held. */
+const DEADLINE_MS = 8000;
+const RETRY_MS = 8000;
+
+interface ChecksRead {
+  city: string;
+  date: string;
+  live: boolean;
+  /** Equal keys mean the same day, person and render of the route. */
+  contextKey: string;
+  abort: AbortController;
+  timedOut: boolean;
+  display: DayChecksReadStatus;
+  /** Asked after every wait. */
+  ownsDisplay: StillCurrent;
+}
+
+/** The promise's outcome, unless the read is aborted first: not everything that it waits for takes a signal. */
+function unlessAborted<Value>({ abort: { signal } }: ChecksRead, promise: Promise<Value>): Promise<Value> {
+  return new Promise((resolve, reject) => {
+    promise.then(resolve, reject);
+    if (signal.aborted) reject(signal.reason);
+    signal.addEventListener("abort", () => reject(signal.reason), { once: true });
+  });
+}
+
+function create(context: WorkdayContext) {
+  let latest: ChecksRead | undefined;
+  let retryTimer: Timer | undefined;
+  /** The context in which `state._checksSig` was painted. */
+  let paintedContextKey = "";
+
+  function invalidateChecksRequest(): void {
+    latest?.abort.abort();
+    latest = undefined;
+    paintedContextKey = "";
+    context.clearTimer(retryTimer);
+  }
+
+  /** The cards and the feed show the checks; the classic board only keeps their elements. */
+  function hideClassicBoard(): void {
+    const board = context.elements.checksBoard;
+    if (board && !board.hidden) board.hidden = true;
+  }
+
+  function repaint(): void {
+    try {
+      context.bridge.renderBetaView({ checksOnly: true });
+    } catch (error) {
+      context.bridge.reportWorkdayReadError("workday checks", error);
+    }
+  }
+
+  function beginRead(live: boolean, callerContinues: StillCurrent): ChecksRead {
+    const { state, bridge } = context;
+    const workday = context.owners.merge.captureWorkdayReadContext();
+    const routeRender = bridge.captureWorkdayChecksReadContext(live);
+    const scope = context.currentWorkdayScope();
+    // A reply to a request made before a write was acknowledged may predate that write.
+    const acknowledged = context.getWorkdayAckGeneration();
+    const isCurrent = (): boolean =>
+      latest === read &&
+      (read.timedOut || !read.abort.signal.aborted) &&
+      context.getWorkdayAckGeneration() === acknowledged &&
+      context.currentWorkdayScope() === scope &&
+      !state.bootHalted &&
+      showsOneDay(state) &&
+      callerContinues() &&
+      workday.current() &&
+      routeRender.current();
+    const read: ChecksRead = {
+      city: bridge.currentCity(),
+      date: state.date,
+      live,
+      contextKey: JSON.stringify([workday.key, routeRender.key]),
+      abort: new AbortController(),
+      timedOut: false,
+      display: beginDisplay(context, live, isCurrent),
+      ownsDisplay: () => state._workdayChecksReadStatus === read.display && isCurrent(),
+    };
+    latest?.abort.abort();
+    latest = read;
+    state._workdayChecksReadStatus = read.display;
+    return read;
+  }
+
+  /** The right to see the checks is gone: none of them stays on screen. */
+  function showDenial({ display }: ChecksRead): void {
+    context.clearTimer(retryTimer);
+    paintedContextKey = "";
+    context.state._workdayChecksReadStatus = null;
+    context.bridge.clearWorkdayChecks();
+    context.state._workdayChecksReadStatus = Object.assign(display, {
+      status: "error",
+      preview: false,
+      data: null,
+    } as const);
+    repaint();
+  }
+
+  function showFailure(read: ChecksRead): void {
+    const { display } = read;
+    const { checksEmpty } = context.elements;
+    paintedContextKey = "";
+    display.status = "error";
+    if (!display.preview || !display.previewCurrent()) context.bridge.clearWorkdayChecks();
+    paintText(checksEmpty, "Не удалось загрузить чеки… повторяю");
+    checksEmpty?.toggleAttribute("hidden", false);
+    context.state._workdayChecksReadStatus = display;
+    repaint();
+    context.clearTimer(retryTimer);
+    retryTimer = context.setTimer(() => read.ownsDisplay() && loadCityChecks(), RETRY_MS);
+  }
+
+  /** Answers whether the snapshot is now the one on screen. */
+  async function paintSnapshot(read: ChecksRead, snapshot: DayChecksSnapshot, online: boolean): Promise<boolean> {
+    const { state, bridge } = context;
+    const signature = JSON.stringify(snapshot);
+    if (read.live && online) {
+      const lacksRow = hasCheckWithoutShift(snapshot.items, state.rows);
+      const hasRows = !lacksRow || (await unlessAborted(read, context.owners.merge.mergeServerShifts(true)));
+      if (!hasRows || !read.ownsDisplay()) return false;
+      if (signature === state._checksSig && paintedContextKey === read.contextKey) return true;
+    }
+    const mayPaint = () => read.ownsDisplay() && !read.timedOut && !(read.live && bridge.workdayCheckEditing());
+    if (!mayPaint()) return false;
+    const painted = await unlessAborted(read, bridge.renderChecksBoard(snapshot, mayPaint));
+    if (!painted || !read.ownsDisplay()) return false;
+    if (online) state._checksSig = signature;
+    paintedContextKey = online ? read.contextKey : "";
+    return true;
+  }
+
+  async function fetchAndShow(read: ChecksRead): Promise<boolean> {
+    const { state, bridge } = context;
+    const { city, date, display, abort } = read;
+    const url = `/api/checks?city=${encodeURIComponent(city)}&date=${encodeURIComponent(date)}`;
+    const response = await unlessAborted(read, bridge.fetch(url, { cache: "no-store", signal: abort.signal }));
+    if (!read.ownsDisplay()) return false;
+    if (response.status === 401 || response.status === 403) {
+      showDenial(read);
+      return false;
+    }
+    const reply = await unlessAborted(read, bridge.readJsonSafe(response));
+    if (!read.ownsDisplay()) return false;
+    if (!response.ok) throw new Error(`TarkelWorkdayMandatoryChecksOwner: the server answered ${response.status}`);
+    const snapshot = parseChecksSnapshot(reply, date);
+    display.offlineSavedAt = savedCopyTime(response, reply, context.now());
+    const online = display.offlineSavedAt === null;
+    if (!(await paintSnapshot(read, snapshot, online)) || !read.ownsDisplay()) return false;
+
+    display.data = state._dayChecksData;
+    display.preview = true;
+    display.status = online ? "ready" : "error";
+    context.clearTimer(retryTimer);
+    repaint();
+    return online;
+  }
+
+  /** A read that stopped without a result must not stay "loading"; the one before it may still be good. */
+  function settleUnanswered(read: ChecksRead, previous: DayChecksReadStatus | null | undefined): void {
+    const { state } = context;
+    const { display } = read;
+    if (latest !== read || state._workdayChecksReadStatus !== display || display.status !== "pending") return;
+    display.status = "error";
+    display.overtaken = true;
+    if (previous?.status === "ready") {
+      state._workdayChecksReadStatus = previous;
+      if (!previous.current()) state._workdayChecksReadStatus = display;
+    }
+    if (display.previewCurrent()) repaint();
+  }
+
+  /** True only when the server's present checks are on screen. */
+  async function loadCityChecks(options: boolean | ChecksReadOptions = false): Promise<boolean> {
+    const { state, bridge } = context;
+    const {
+      live = false,
+      signal,
+      canContinue,
+    }: ChecksReadOptions = typeof options === "object" ? options : { live: options };
+    const callerContinues = () => !signal?.aborted && (canContinue?.() ?? true);
+    if (state.bootHalted || !state.profile?.role || !callerContinues()) return false;
+    hideClassicBoard();
+    if (!showsOneDay(state) || !bridge.currentCity() || !isIsoDate(state.date)) {
+      invalidateChecksRequest();
+      bridge.setTodayHasChecks(false);
+      return false;
+    }
+
+    const previous = state._workdayChecksReadStatus;
+    const read = beginRead(live, callerContinues);
+    const stop = () => read.abort.abort();
+    const deadline = context.setTimer(() => {
+      read.timedOut = true;
+      stop();
+    }, DEADLINE_MS);
+    signal?.addEventListener("abort", stop);
+    try {
+      if (!read.ownsDisplay()) return false;
+      repaint();
+      return await fetchAndShow(read);
+    } catch (error) {
+      const cancelled = !read.timedOut && error instanceof Error && error.name === "AbortError";
+      if (!cancelled && read.ownsDisplay()) showFailure(read);
+      return false;
+    } finally {
+      context.clearTimer(deadline);
+      signal?.removeEventListener("abort", stop);
+      settleUnanswered(read, previous);
+    }
+  }
+
+  return Object.freeze({ loadCityChecks, invalidateChecksRequest });
+}
+
+export const workdayMandatoryChecksOwner = publish("TarkelWorkdayMandatoryChecksOwner", { create });
+
+declare global {
+  var TarkelWorkdayMandatoryChecksOwner: typeof workdayMandatoryChecksOwner | undefined;
+}

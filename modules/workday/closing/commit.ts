@@ -1,0 +1,86 @@
+import type { Reply } from "../../../contracts/reply";
+import { parseMoney } from "../../../lib/domain/money";
+import { isReferrerPickPending } from "../../../lib/domain/workday-row";
+import { globals } from "../../../lib/globals";
+import { accepted, sendJson } from "../../../lib/net/api";
+import { server } from "../../../lib/net/direct";
+import { asNumber, asRecord, asText } from "../../../lib/parse";
+import { state } from "../page";
+import { buildShiftsPayload } from "./commit-rules";
+import { captureDay, isStillChosen } from "./open-day";
+
+/** A colleague changed the day first. The person has been told, and the day has been read again. */
+export class DayConflict extends Error {}
+
+function personalScope(): string | undefined {
+  return globalThis.TarkelOfflineResources?.scope();
+}
+
+async function requireEverythingSent(): Promise<void> {
+  const day = captureDay();
+  const scope = personalScope();
+  const { dayId } = state;
+  const outbox = await globalThis.TarkelPWA?.pwaActionsSnapshot?.();
+  if (personalScope() !== scope || !isStillChosen(day) || state.dayId !== dayId) {
+    throw new Error("Аккаунт или рабочий день изменились. Сверьте данные перед сохранением.");
+  }
+  const hasQueuedWrite = outbox?.pending.some(
+    ({ meta, body }) =>
+      meta.kind === "operation-command" &&
+      meta.personalScope === scope &&
+      body.entityKey === `workday:${dayId}` &&
+      body.expectedCity === day.city,
+  );
+  if (hasQueuedWrite || globals.hasPendingWorkdayWrites()) {
+    throw new Error(
+      "Не все изменения рабочего дня подтверждены сервером. Очередь и черновик сохранены; дождитесь синхронизации перед закрытием.",
+    );
+  }
+}
+
+function adoptCommittedDay(reply: Reply): void {
+  const { id, status } = asRecord(reply.day);
+  if (typeof id === "string" || typeof id === "number") state.dayId = id;
+  if (typeof reply.revision === "number") state.dayRevision = reply.revision;
+  state.dayStatus = status === "closed" ? "closed" : "open";
+  state.dayClosedPersisted = status === "closed";
+  // A read that was under way during the commit still says "open".
+  globals.noteWorkdayWrite();
+  globals.updateDayStatusBadge(asText(status), asNumber(reply.count));
+  globals.renderBeta();
+}
+
+/**
+ * Closes the day: replaces its shifts on the server and fixes the salaries. It is never queued and never repeated
+ * by itself. Rejects with the words to show.
+ */
+export async function commitWorkDay(): Promise<Reply> {
+  await requireEverythingSent();
+  const plan = parseMoney(state.plan);
+  if (plan <= 0) throw new Error("Перед закрытием впиши план города — без плана день не закрывается");
+  const undecided = state.rows.findIndex(isReferrerPickPending) + 1;
+  if (undecided) throw new Error(`В выходе №${undecided} выбери, кто привёл сотрудника, или сними галочку.`);
+
+  const day = captureDay();
+  const answer = await sendJson(server, "POST", "/api/work-day/commit", {
+    city: day.city,
+    date: day.date,
+    plan,
+    status: "closed",
+    shifts: buildShiftsPayload(state.rows),
+    expectedRevision: state.dayRevision,
+  });
+
+  if (answer.reply.code === "DAY_PLAN_UNRESOLVED" && isStillChosen(day)) {
+    await globalThis.TarkelDayPlan?.open?.({ ...day, focus: "roster" });
+    throw new Error(answer.reply.error || "Отметьте итог каждого человека в плане, затем закройте смену.");
+  }
+  if (answer.response.status === 409 || answer.reply.conflict) {
+    globals.showToast("День изменён другим пользователем. Локальные правки сохранены.");
+    await globals.mergeServerShifts(true);
+    throw new DayConflict("День изменён другим пользователем. Проверь данные и повтори закрытие.");
+  }
+  const reply = accepted(answer, "Ошибка");
+  if (isStillChosen(day)) adoptCommittedDay(reply);
+  return reply;
+}

@@ -1,0 +1,124 @@
+import type { DayPlanTarget } from "../../../contracts/planned-modules";
+import type { Reply } from "../../../contracts/reply";
+import { whileDisabled } from "../../../lib/dom/dom";
+import { addDaysIso } from "../../../lib/domain/dates";
+import { parseMoney } from "../../../lib/domain/money";
+import { expose, globals } from "../../../lib/globals";
+import { accepted, sendJson, UPLOAD_LIMIT_MS } from "../../../lib/net/api";
+import { server } from "../../../lib/net/direct";
+import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
+import { elements, state } from "../page";
+import { mayChangeDay } from "../write-right";
+import { commitWorkDay, DayConflict } from "./commit";
+import { buildShiftsPayload, findIncompleteShiftRows, incompleteRowsMessage } from "./commit-rules";
+import { closeButtons } from "./day-status";
+import { captureDay, isDayClosed, isStillChosen } from "./open-day";
+import { highlightIncompleteRows, highlightPlanField } from "./point-out";
+
+function requirePlan(day: DayPlanTarget): void {
+  if (parseMoney(state.plan) > 0) return;
+  const dayPlan = globalThis.TarkelDayPlan;
+  if (dayPlan?.open) dayPlan.open({ ...day, focus: "city-plan" });
+  else highlightPlanField();
+  throw new Error("Впиши план города — без него закрыть день нельзя");
+}
+
+function requireCompleteRows(): void {
+  const problems = findIncompleteShiftRows(state.rows);
+  if (!problems.length) return;
+  highlightIncompleteRows(problems);
+  throw new Error(incompleteRowsMessage(problems));
+}
+
+function confirmClosing(day: DayPlanTarget): Promise<boolean> {
+  const label = globals.formatDayShort(day.date);
+  const count = buildShiftsPayload(state.rows).length;
+  return globals.askConfirm(
+    count
+      ? `Закрыть смену за ${label}? В базу попадёт выходов: ${count}.`
+      : `Закрыть смену за ${label} без выходов? В базе останется план города без карточек сотрудников.`,
+  );
+}
+
+/** The commit replaces the whole day, so it has to stand on the colleagues' newest rows and revision. */
+async function catchUpWithServer(): Promise<void> {
+  if ((await globals.flushWorkdayPending()) !== true) {
+    throw new Error("Не все правки сохранены. Проверь соединение и повтори закрытие.");
+  }
+  if ((await globals.mergeServerShifts(true)) !== true) {
+    throw new Error("Не удалось сверить смену с сервером. Закрытие остановлено.");
+  }
+}
+
+function offerNextPlan(closed: DayPlanTarget, reply: Reply): void {
+  const dayPlan = globalThis.TarkelDayPlan;
+  const revision = asText(reply.revision ?? asRecord(reply.day).revision) || "closed";
+  const key = [closed.city, closed.date, revision].join("|");
+  if (!dayPlan || key === state._nextPlanPromptKey) return;
+  state._nextPlanPromptKey = key;
+
+  const date = asText(reply.nextPlanDate) || asText(asRecord(reply.nextPlan).date) || addDaysIso(closed.date, 1);
+  if (elements.dayPlanKpiHost) dayPlan.mountKpi?.(elements.dayPlanKpiHost, { ...closed, date });
+  setTimeout(async () => {
+    if (state.route !== "today" || !isStillChosen(closed)) return;
+    try {
+      await dayPlan.open?.({ ...closed, date, afterClose: true });
+    } catch {
+      globals.showToast("День закрыт. План следующей смены можно открыть в виджете плана.");
+    }
+  });
+}
+
+async function settleAndCommit(day: DayPlanTarget): Promise<void> {
+  if (navigator.onLine) await catchUpWithServer();
+  if (!isStillChosen(day)) throw new Error("Город или дата изменились. Закройте нужный день после его загрузки.");
+  // The merge may have brought a colleague's close, or the half-filled shift that a first check has just opened.
+  if (isDayClosed()) return globals.notifyDayClosedOnce();
+  requireCompleteRows();
+
+  const reply = await commitWorkDay();
+  globals.showToast(`Смена закрыта · ${asNumber(reply.count)} выходов в базе`, "success");
+  offerNextPlan(day, reply);
+}
+
+async function closeShift(): Promise<void> {
+  if (state.route !== "today" || isDayClosed() || !mayChangeDay()) return;
+  const day = captureDay();
+  try {
+    requirePlan(day);
+    requireCompleteRows();
+    if (await confirmClosing(day)) await whileDisabled(closeButtons(), () => settleAndCommit(day));
+  } catch (error) {
+    if (!(error instanceof DayConflict)) globals.showToast(errorMessage(error, "Ошибка"), "error");
+  }
+}
+
+async function reopenShift(): Promise<void> {
+  if (state.route !== "today" || !mayChangeDay()) return;
+  const { city, date } = captureDay();
+  const decision = await globals.askDangerAction({
+    title: `Открыть закрытую смену за ${globals.formatDayShort(date)}?`,
+    detail: "День снова станет редактируемым. Причина останется в Истории и Центре расхождений.",
+    okText: "Открыть смену",
+  });
+  if (!decision) return;
+  const { reason, proof } = decision;
+  try {
+    await whileDisabled([elements.reopenShiftButton], async () => {
+      const limit = proof ? UPLOAD_LIMIT_MS : undefined;
+      const answer = await sendJson(server, "POST", "/api/work-day/reopen", { city, date, reason, proof }, limit);
+      accepted(answer, "Не удалось открыть смену");
+      globals.showToast("Смена открыта — можно редактировать", "success");
+      await globals.loadWorkDay();
+    });
+  } catch (error) {
+    globals.showToast(errorMessage(error, "Не удалось открыть смену"), "error");
+  }
+}
+
+export function wireDayClosing(): void {
+  for (const button of closeButtons()) button.addEventListener("click", closeShift);
+  elements.reopenShiftButton?.addEventListener("click", reopenShift);
+}
+
+expose({ closeShift, reopenShift });

@@ -1,0 +1,47 @@
+import { closest } from "../../../lib/dom/dom";
+import { isMoneyText } from "../../../lib/domain/money";
+import { errorMessage } from "../../../lib/parse";
+import type { WorkdayContext } from "../context";
+import { warnOfUnseenTakings } from "../editor/plain-fields";
+import { takeOfflineConfirmation } from "./offline";
+
+function editPlan(context: WorkdayContext, field: HTMLInputElement): void {
+  const { bridge, state, owners } = context;
+  if (state.dayClosedPersisted) bridge.notifyWorkdayClosed();
+  if (state.dayClosedPersisted || state.planManaged || !context.canWriteWorkday("schedulePlanSave")) {
+    field.value = state.plan;
+    return;
+  }
+  state.plan = field.value;
+  field.ariaInvalid = isMoneyText(field.value) ? null : "true";
+  if (owners.drafts.schedulePlanSave()) owners.editor.markDirty();
+  owners.editor.refreshWorkdaySummary();
+}
+
+/** Installed once, for the life of the page. */
+export function listen(context: WorkdayContext): void {
+  const { bridge, elements, owners } = context;
+  const page = bridge.getDocument();
+
+  addEventListener("tarkel:offline-actions-confirmed", (event) => {
+    if (event instanceof CustomEvent) takeOfflineConfirmation(context, event.detail);
+  });
+
+  page.addEventListener("click", (event) => {
+    if (closest(event, "[data-workday-retry]")) void owners.initialLoad.retryLoad();
+    if (!closest(event, "[data-workday-resolve-conflicts]")) return;
+    // The operator is waiting for an answer to this click, so it is never held back as a repeated error.
+    owners.settlement.resolveConflicts().catch((error) => bridge.showToast(errorMessage(error), "error"));
+  });
+
+  page.addEventListener("beforeinput", (event) => warnOfUnseenTakings(context, event));
+
+  page.addEventListener("input", ({ target }) => {
+    if (elements.planInput && target === elements.planInput) editPlan(context, elements.planInput);
+  });
+
+  // On its way from one field to the next the focus is nowhere, so look again a moment later.
+  page.addEventListener("focusout", (event) => {
+    if (closest(event, "[data-row-id]")) context.setTimer(owners.merge.renderIfDue, 0);
+  });
+}

@@ -1,0 +1,68 @@
+import type { Reply } from "../../contracts/reply";
+import type { DayFinance, WorkdayScope } from "../../contracts/workday";
+import { asNumber, asRecord, isCount, isRecord } from "../../lib/parse";
+import type { WorkdayContext } from "./context";
+import { asServerId } from "./row-codec/read-row";
+import { asTransient, isTransientReply, TransientError } from "./writes";
+
+const NOT_OPENED = "Не удалось открыть смену";
+
+/** The revision of the day that a reply names, if it names one. */
+export function readWorkdayRevision(reply: Reply): number | undefined {
+  const revision = reply.revision ?? asRecord(reply.day).revision ?? undefined;
+  if (revision === undefined || isCount(revision)) return revision;
+  throw new Error("Ревизия рабочего дня не подтверждена. Обнови рабочий день.");
+}
+
+export function isDayFinance(finance: unknown): finance is DayFinance {
+  return isRecord(finance) && Number.isFinite(finance.net);
+}
+
+/** GET `/api/work-day` for the current city and date. Throws unless the answer is that very day, whole. */
+export async function readDay(context: WorkdayContext, signal?: AbortSignal, timeoutMs?: number): Promise<Reply> {
+  const city = context.bridge.currentCity();
+  const { date } = context.state;
+  const url = `/api/work-day?city=${encodeURIComponent(city)}&date=${date}`;
+  const { response, data } = await context
+    .requestJsonTimed(url, { cache: "no-store", signal }, timeoutMs)
+    .catch(asTransient);
+  if (!response.ok || data.ok !== true) {
+    const message = data.error || NOT_OPENED;
+    throw isTransientReply(response.status, data) ? new TransientError(message) : new Error(message);
+  }
+  // Taking a reply without its shifts at its word would empty the screen.
+  const isThisDay = (data.city ?? city) === city && (data.date ?? date) === date;
+  if (!isThisDay || !Array.isArray(data.shifts) || asServerId(asRecord(data.day).id) === null) {
+    throw new TransientError(NOT_OPENED);
+  }
+  readWorkdayRevision(data);
+  return data;
+}
+
+/** A write that waits on the device relies on the baseline that it was made against. */
+function takeOfflineContext({ state, owners }: WorkdayContext, reply: Reply): void {
+  const capability = asRecord(reply.offlineOperations);
+  const { dayId } = state;
+  if (capability.protocol !== 3 || !reply.offlineCurrent || dayId === null) return;
+  const hasLocalWrite = owners.drafts.hasUnconfirmedPlan() || state.rows.some((row) => row._unsynced);
+  if (state._dayOfflineContext?.dayId === dayId && hasLocalWrite) return;
+  state._dayOfflineContext = { capability, current: reply.offlineCurrent, dayId };
+}
+
+export function lockPlanField({ state, elements, canWriteWorkday }: WorkdayContext): void {
+  const isLocked = state.planManaged || state.dayClosedPersisted || !canWriteWorkday("savePlan");
+  if (elements.planInput && elements.planInput.readOnly !== isLocked) elements.planInput.readOnly = isLocked;
+}
+
+/** Takes what every write of the day builds on: its id, its revision, and the plan that goes with that revision. */
+export function takeDayIdentity(context: WorkdayContext, reply: Reply, scope: WorkdayScope): void {
+  const { state } = context;
+  const day = asRecord(reply.day);
+  state.dayId = asServerId(day.id);
+  state._workdayDayScope = scope;
+  state.dayRevision = readWorkdayRevision(reply) ?? state.dayRevision;
+  state.planManaged = reply.planManaged === true || day.planManaged === true;
+  takeOfflineContext(context, reply);
+  context.owners.drafts.takeServerPlan(asNumber(day.plan));
+  lockPlanField(context);
+}

@@ -1,0 +1,180 @@
+import type { WorkdayRow, WorkdayScope } from "../../../contracts/workday";
+import { rowIsEmpty } from "../../../lib/domain/workday-row";
+import { asRecord, asRecords, asText, isRecord, parseJson } from "../../../lib/parse";
+import type { Timer, WorkdayContext } from "../context";
+import { createDraftStore, draftKey, legacyDraftKey, serializeDraftRow } from "./draft-store";
+import { createOtherDaysNotice } from "./other-days";
+import { editKey, splitVersions, withEditsOfOtherTabs } from "./other-tabs";
+import { type PlanAutosave, readStoredPlan, type StoredPlan } from "./plan-autosave";
+
+const DRAFT_PAUSE_MS = 250;
+
+/** What a stored draft holds that the server has not confirmed. */
+interface UnsentWork {
+  rows: WorkdayRow[];
+  plan?: StoredPlan;
+}
+
+/** The rows and the plan of one person, city and date on the device: shown first, and what survives a reload. */
+export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
+  const { bridge, state, owners } = context;
+  const store = createDraftStore(context);
+  let timer: Timer | undefined;
+  let hasPruned = false;
+  /** The day that `state.rows` and `state.plan` were loaded for. They are never stored under another. */
+  let heldScope = "";
+  /** The unsent edits that this tab last saw in the draft as its own: all others there belong to another tab. */
+  let ownEdits = new Set<string>();
+  let ownPlan: string | undefined;
+  /** While the draft is still the text that this tab wrote, it need not be parsed again at every keystroke. */
+  let lastWrite: { text: string; foreign: UnsentWork } | undefined;
+
+  const workdayActorKey = () => asText(state.profile?.id ?? state.profile?.uid).trim();
+  const defaultScope = () => context.getActiveWorkdayScope() || context.currentWorkdayScope();
+  const storageKey = (scope = defaultScope()) => draftKey(workdayActorKey(), scope);
+
+  function parseDraft(text: string | null): Record<string, unknown> {
+    const draft = asRecord(parseJson(text));
+    return asText(draft.actorKey) === workdayActorKey() ? draft : {};
+  }
+
+  function restoreRows(draft: Record<string, unknown>, scope: WorkdayScope): WorkdayRow[] {
+    return asRecords(draft.rows).map((stored) => {
+      const row = owners.codec.normalizeRow(stored, scope);
+      row._pendingSave = row._unsynced === true;
+      return row;
+    });
+  }
+
+  function migrateLegacyDraft(scope: WorkdayScope): string | null {
+    const legacySourceKey = legacyDraftKey(scope);
+    const legacy = workdayActorKey() && parseJson(store.read(legacySourceKey));
+    if (!isRecord(legacy)) return null;
+    const marks = { _unsynced: false, _pendingSave: false, _legacyRecovery: true };
+    const text = JSON.stringify({
+      ...legacy,
+      actorKey: workdayActorKey(),
+      legacyRecovery: true,
+      legacySourceKey,
+      planUnsynced: false,
+      rows: asRecords(legacy.rows).map((row) => ({ ...row, ...marks })),
+      migratedAt: context.now(),
+    });
+    store.writeDraft(storageKey(scope), text);
+    return text;
+  }
+
+  function noteOwnWork(rows: readonly WorkdayRow[], storedPlan: StoredPlan): void {
+    ownEdits = new Set(rows.filter((row) => row._unsynced).map(editKey));
+    ownPlan = storedPlan.planUnsynced ? storedPlan.plan : undefined;
+  }
+
+  function loadDraft(scope = defaultScope()): void {
+    const draft = parseDraft(store.read(storageKey(scope)) || migrateLegacyDraft(scope));
+    const storedPlan = readStoredPlan(draft);
+    heldScope = scope;
+    lastWrite = undefined;
+    const { shown, waiting } = splitVersions(restoreRows(draft, scope));
+    state.rows = shown;
+    plan.restore(storedPlan, draft.legacyRecovery === true);
+    noteOwnWork(state.rows, storedPlan);
+    if (draft.legacyRecovery === true) {
+      bridge.showToast(
+        "Найден локальный черновик прошлой версии. Он сохранён отдельно и не перезапишет сервер без вашего изменения.",
+      );
+    }
+    for (const name of new Set(waiting.map((row) => row.employee || "Выход"))) {
+      bridge.showToast(
+        `В другой вкладке осталась ещё одна правка: ${name}. Когда выход сохранится, обнови страницу.`,
+        "warn",
+      );
+    }
+    if (!hasPruned) store.prune();
+    hasPruned = true;
+  }
+
+  function workOfOtherTabs(text: string | null, scope: WorkdayScope): UnsentWork {
+    if (text === lastWrite?.text) return lastWrite.foreign;
+    const draft = parseDraft(text);
+    const storedPlan = readStoredPlan(draft);
+    return {
+      rows: restoreRows(draft, scope).filter((row) => row._unsynced && !ownEdits.has(editKey(row))),
+      plan: storedPlan.planUnsynced && storedPlan.plan !== ownPlan ? storedPlan : undefined,
+    };
+  }
+
+  /** Answers whether the device took the draft. */
+  function persistDraft(scope = context.getActiveWorkdayScope() || heldScope): boolean {
+    if (!scope || (heldScope && scope !== heldScope)) return false;
+    const key = storageKey(scope);
+    const foreign = workOfOtherTabs(store.read(key), scope);
+    const rows = withEditsOfOtherTabs(state.rows, foreign.rows);
+    const myPlan = plan.stored();
+    const foreignPlan = myPlan.planUnsynced || foreign.plan?.plan === myPlan.plan ? undefined : foreign.plan;
+    const text = JSON.stringify({
+      actorKey: workdayActorKey(),
+      rows: rows.map(serializeDraftRow),
+      ...(foreignPlan ?? myPlan),
+      legacyRecovery: plan.isLegacyRecovery() || rows.some((row) => row._legacyRecovery),
+      savedAt: context.now(),
+    });
+    noteOwnWork(state.rows, myPlan);
+    lastWrite = { text, foreign: { rows: foreign.rows.filter((edit) => rows.includes(edit)), plan: foreignPlan } };
+    return store.writeDraft(key, text);
+  }
+
+  function saveDraft(): void {
+    if (persistDraft()) context.showSaveState("draft-saved");
+  }
+
+  function cancelDraftSave(): void {
+    context.clearTimer(timer);
+  }
+
+  function scheduleSave(): void {
+    const isCurrent = context.captureWriteOwner();
+    cancelDraftSave();
+    timer = context.setTimer(() => isCurrent() && saveDraft(), DRAFT_PAUSE_MS);
+  }
+
+  function hasMeaningfulDraft(scope = defaultScope()): boolean {
+    const draft = parseDraft(store.read(storageKey(scope)));
+    return asText(draft.plan).trim() !== "" || restoreRows(draft, scope).some((row) => !rowIsEmpty(row));
+  }
+
+  function holdsUnsentWork(scope: WorkdayScope): boolean {
+    const text = store.read(storageKey(scope));
+    // Weeks of confirmed drafts are not parsed at every change of the day.
+    if (!text || !/(_u|planU)nsynced":true/.test(text)) return false;
+    const draft = parseDraft(text);
+    const isUnsent = (row: WorkdayRow) => row._unsynced && (row.savedId !== null || !rowIsEmpty(row));
+    return readStoredPlan(draft).planUnsynced || restoreRows(draft, scope).some(isUnsent);
+  }
+
+  const copied = new WeakMap<WorkdayRow, string>();
+
+  /** For the operator's sake only: the app never reads a copy back, and never deletes one. */
+  function keepRecoveryCopy(row: WorkdayRow): boolean {
+    if (copied.get(row) === editKey(row)) return true;
+    const scope = row._workdayScope;
+    const copy = { actorKey: workdayActorKey(), scope, row: serializeDraftRow(row), savedAt: context.now() };
+    const key = `${storageKey(scope)}:conflict:${row.savedId ?? "new"}:${bridge.createId()}`;
+    const isStored = store.tryWrite(key, JSON.stringify(copy));
+    if (isStored) copied.set(row, editKey(row));
+    return isStored;
+  }
+
+  return {
+    workdayActorKey,
+    storageKey,
+    loadDraft,
+    hasStoredDraft: (scope = defaultScope()) => Boolean(store.read(storageKey(scope))),
+    hasMeaningfulDraft,
+    persistDraft,
+    saveDraft,
+    scheduleSave,
+    cancelDraftSave,
+    keepRecoveryCopy,
+    tellOfUnsentDays: createOtherDaysNotice(context, () => store.storedScopes().filter(holdsUnsentWork)),
+  };
+}

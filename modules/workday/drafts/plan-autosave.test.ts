@@ -1,0 +1,77 @@
+import { expect, test } from "vitest";
+import { MISHAPS } from "../line.fixture";
+import { startEvening } from "../workday.fixture";
+
+test("typing sends one write, and an edit during it one more", async () => {
+  const { open, clock } = startEvening();
+  const page = await open();
+  page.line.nextWrite({ lateByMs: 3000 });
+  for (const [text, pause] of [
+    ["6", 300],
+    ["60 000", 1000],
+    ["61 000", 10_000],
+  ] as const) {
+    page.typePlan(text);
+    await clock.pass(pause);
+  }
+  expect(page.line.writes().map(({ plan }) => plan)).toEqual([60_000, 61_000]);
+  expect([page.state.plan, page.screen.hasPendingWrites()]).toEqual(["61 000", false]);
+});
+
+test.each(MISHAPS)("after %j the next amount is saved without a conflict", async (mishap) => {
+  const { open, clock, serverDay } = startEvening();
+  const page = await open();
+  page.line.nextWrite(mishap);
+  page.typePlan("60000");
+  await clock.pass(1000);
+  page.typePlan("61000");
+  await clock.pass(40_000);
+  expect([(await serverDay()).day.plan, page.screen.hasPendingWrites()]).toEqual([61_000, false]);
+  expect(page.seen.errors.join()).not.toMatch(/параллельно|другим/);
+});
+
+test.each(["the server's refusal", "a read", "a reload"])(
+  "a colleague's plan, met by %s, is named and never passed over",
+  async (way) => {
+    const { open, clock, serverDay } = startEvening();
+    const colleague = await open({ login: "admin" });
+    let page = await open();
+    colleague.typePlan("55000");
+    await colleague.flush();
+    page.typePlan("60000");
+    if (way === "a read") await page.merge();
+    if (way === "a reload") {
+      page.close();
+      page = await open({ device: page.device });
+    }
+    page.startTicking();
+    await clock.pass(30_000);
+    expect([await page.flush(), page.state.plan, page.seen.badge]).toEqual([false, "60000", "error"]);
+    expect(page.seen.errors).toEqual([expect.stringContaining("на сервере 55000 ₽")]);
+    expect((await serverDay()).day.plan).toBe(55_000);
+
+    page.typePlan("60 000");
+    await clock.pass(5000);
+    expect([(await serverDay()).day.plan, page.screen.hasPendingWrites()]).toEqual([60_000, false]);
+  },
+);
+
+test("offline the plan waits in the draft and goes out after the next read", async () => {
+  const { open, clock, serverDay } = startEvening();
+  const page = await open();
+  page.line.isOnline = false;
+  page.startTicking();
+  await clock.pass(9000);
+  page.typePlan("60000");
+  await clock.pass(30_000);
+  expect(page.screen.pendingSaveError()).toBe("Нет связи с сервером. План сохранён в черновике на устройстве.");
+  page.line.heal();
+  await clock.pass(5000);
+  expect((await serverDay()).day.plan).toBe(60_000);
+});
+
+test("a plan that is no number is not saved as 0", async () => {
+  const page = await startEvening().open();
+  page.typePlan("много");
+  expect([await page.flush(), page.line.writes()]).toEqual([false, []]);
+});

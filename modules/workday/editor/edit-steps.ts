@@ -1,0 +1,69 @@
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { ConfirmedLevel, WorkdayRow, WorkdayWrite } from "../../../contracts/workday";
+import type { WorkdayContext } from "../context";
+
+const HISTORY_LIMIT = 80;
+
+export type EditSteps = ReturnType<typeof createEditSteps>;
+
+/** What every kind of edit is made of. */
+export function createEditSteps(context: WorkdayContext) {
+  let generation = 0;
+
+  function markDirty(): void {
+    if (!context.state.dayClosedPersisted) context.bridge.setWorkdaySaveState("saving");
+  }
+
+  function checkpoint(): void {
+    const { state } = context;
+    state.history.push(JSON.stringify(state.rows));
+    if (state.history.length > HISTORY_LIMIT) state.history.shift();
+    state.future = [];
+  }
+
+  function refreshWorkdaySummary(confirmedLevel?: ConfirmedLevel): void {
+    const { bridge } = context;
+    bridge.renderBetaView({ summaryOnly: true, confirmedLevel });
+    bridge.renderWorkdayMetrics();
+    bridge.updateWorkdayLabels();
+  }
+
+  /** For an edit that is not complete enough to be sent: it goes into the draft only. */
+  function keepOnDevice(): void {
+    context.state.future = [];
+    markDirty();
+    context.owners.drafts.scheduleSave();
+  }
+
+  function commit(card: HTMLElement, row: WorkdayRow): void {
+    const { bridge } = context;
+    keepOnDevice();
+    context.owners.rowCommands.scheduleRowSave(row);
+    bridge.renderWorkdayComputedCells(card, row);
+    bridge.updateWorkdayMobileCardLabels(card, row);
+    bridge.renderWorkdayOverview(context.state.route);
+    refreshWorkdaySummary();
+  }
+
+  /** For a step that goes on after a wait: the same person may still make this edit on the same open day. */
+  function captureEditorWrite(operation: WorkdayWrite): StillCurrent {
+    const captured = generation;
+    const sameOwner = context.captureWriteOwner();
+    return () =>
+      captured === generation && sameOwner() && !context.state.dayClosedPersisted && context.canWriteWorkday(operation);
+  }
+
+  function invalidatePendingEdits(): void {
+    generation++;
+  }
+
+  return {
+    markDirty,
+    checkpoint,
+    refreshWorkdaySummary,
+    keepOnDevice,
+    commit,
+    captureEditorWrite,
+    invalidatePendingEdits,
+  };
+}

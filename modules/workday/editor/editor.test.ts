@@ -1,0 +1,179 @@
+import { describe, expect, test } from "vitest";
+import { clampTime24, formatTime24Live } from "../row-codec/time-text";
+import { type Page, startEvening } from "../workday.fixture";
+import { workdayEditor } from ".";
+
+const ANNA = "Анна Ветрова";
+const FIRST_DAY = "Софья Лунина";
+
+/** Sends one event from a control of the given markup inside the row's card, and gives the control back. */
+async function fire(page: Page, name: string, type: string, markup: string): Promise<Element | null> {
+  const card = Object.assign(document.createElement("div"), { innerHTML: markup });
+  card.dataset.rowId = page.row(name).id;
+  await new Promise((resolve) => {
+    const handle = type === "click" ? page.screen.handleRouteAction : page.screen.handleTableInput;
+    card.addEventListener(type, (event) => resolve(handle(event)));
+    card.firstElementChild?.dispatchEvent(new Event(type, { bubbles: true }));
+  });
+  return card.firstElementChild;
+}
+
+test.each([
+  ["9", "9", "09:00"],
+  ["930", "930", "09:30"],
+  ["7:5", "7:5", "07:05"],
+  [":30", ":30", "00:30"],
+  ["12:", "12:", "12:00"],
+  ["2400", "2400", "23:00"],
+  ["960", "960", "09:59"],
+  ["123456", "12345", "12:34"],
+  ["1:2:3", "1:23", "01:02"],
+  ["a9:1b5", "9:15", "09:15"],
+  ["abc", "", ""],
+])("the time %j shows as %j while typed and becomes %j", (typed, live, committed) => {
+  expect([formatTime24Live(typed), clampTime24(typed)]).toEqual([live, committed]);
+});
+
+describe("the photographer", () => {
+  test("typing drops the old binding at once and sends nothing; leaving the field binds and saves", async () => {
+    const { open, clock, shiftsOf } = startEvening();
+    const page = await open();
+    const row = page.row("Вера Зимина");
+    await page.type(row.id, "employee", "Кирилл Беляев", ["input"]);
+    await clock.pass(5000);
+    expect([row.employee_id, row.phone, page.line.writes()]).toEqual(["", "", []]);
+
+    await page.type(row.id, "employee", "Кирилл Беляев", ["focusout"]);
+    await page.flush();
+    const kirill = page.context.bridge.findEmployeeByIdentity("Кирилл Беляев");
+    expect(await shiftsOf("Кирилл Беляев")).toMatchObject([
+      { id: row.savedId, employee_id: kirill?.id, phone: kirill?.phone },
+    ]);
+  });
+
+  test("a name that nobody has is saved as typed, with one warning for change and focusout together", async () => {
+    const { open, shiftsOf } = startEvening();
+    const page = await open();
+    const { id } = page.row("Вера Зимина");
+    await page.type(id, "employee", " Некто ", ["input"]);
+    await Promise.all(["change", "focusout"].map((type) => page.type(id, "employee", " Некто ", [type])));
+    await page.flush();
+    expect(await shiftsOf("Некто")).toHaveLength(1);
+    expect(page.seen.toasts).toEqual(["Сотрудник не найден однозначно. Выбери ФИО, @Telegram или телефон из списка."]);
+  });
+
+  test("a name typed while the roster loads wins over the one that waited for it", async () => {
+    const page = await startEvening().open();
+    const row = page.row("Вера Зимина");
+    const waiting: (() => void)[] = [];
+    Object.assign(page.context.bridge, {
+      ensureDirectory: () => new Promise<void>((resolve) => waiting.push(resolve)),
+    });
+    await page.type(row.id, "employee", "Кирилл Беляев", ["input"]);
+    const committing = page.type(row.id, "employee", "Кирилл Беляев", ["change"]);
+    await page.type(row.id, "employee", "Егор", ["input"]);
+    for (const arrive of waiting) arrive();
+    await committing;
+    expect([row.employee, row.employee_id, row._identityEditPending]).toEqual(["Егор", "", "Егор"]);
+  });
+
+  test("the roster's level fills only a first-day row", async () => {
+    const page = await startEvening().open();
+    const rows = [page.row(FIRST_DAY), page.row(ANNA)];
+    for (const { id } of rows) await page.type(id, "employee", "Тимур Садыков");
+    expect(rows.map((row) => row.status)).toEqual(["СШ", "ПРО"]);
+  });
+});
+
+test("a trainee's half-typed name outlives a merge and is saved on leaving the field", async () => {
+  const { open, shiftsOf } = startEvening();
+  const page = await open();
+  await page.type(FIRST_DAY, "trainee", "Егор Лапин", ["input"]);
+  await page.merge();
+  expect(page.row(FIRST_DAY).trainee).toBe("Егор Лапин");
+  await page.type(FIRST_DAY, "trainee", "Егор Лапин", ["focusout"]);
+  await page.flush();
+  const trainer = page.context.bridge.findEmployeeByIdentity("Егор Лапин");
+  expect(await shiftsOf(FIRST_DAY)).toMatchObject([{ trainee_name: "Егор Лапин", trainee_employee_id: trainer?.id }]);
+});
+
+test("a referral is sent only with its referrer, never for oneself, and ends with the first-day level", async () => {
+  const { open, clock, shiftsOf } = startEvening();
+  const page = await open();
+  const box = (checked: string) =>
+    fire(page, FIRST_DAY, "change", `<input type="checkbox" data-field="referral_enabled" ${checked}>`);
+  const stored = async () => (await page.flush()) && (await shiftsOf(FIRST_DAY))[0];
+  await box("");
+  await page.flush();
+  const writesBefore = page.line.writes().length;
+
+  await box("checked");
+  await page.type(FIRST_DAY, "referrer_employee_id", page.row(FIRST_DAY).employee_id);
+  await clock.pass(5000);
+  expect(page.line.writes()).toHaveLength(writesBefore);
+  expect(page.seen.toasts).toEqual([
+    "Теперь выбери, кто привёл сотрудника.",
+    "Сотрудник не может быть своим реферером.",
+  ]);
+
+  await page.type(FIRST_DAY, "referrer_employee_id", page.row(ANNA).employee_id);
+  expect(await stored()).toMatchObject({ referral_enabled: true, referrer_name: ANNA });
+  await page.type(FIRST_DAY, "status", "Н");
+  await page.type(FIRST_DAY, "status", "П");
+  expect(await stored()).toMatchObject({ referral_enabled: false, level_code: "P" });
+});
+
+test("a route goes out only when each of its at most two points is filled in", async () => {
+  const { open, clock, shiftsOf } = startEvening();
+  const page = await open();
+  const fill = (field: string, value: string) =>
+    fire(page, ANNA, "change", `<input data-route-field="${field}" data-route-index="0" value="${value}">`);
+  for (let press = 0; press < 3; press++) await fire(page, ANNA, "click", "<button data-route-add></button>");
+  await fill("location", "Причал");
+  await fill("time", "1730");
+  await clock.pass(5000);
+  expect([page.line.writes(), page.seen.toasts]).toEqual([[], ["В одном выходе можно указать максимум три точки."]]);
+
+  await fire(page, ANNA, "click", '<button data-route-remove="1"></button>');
+  await page.flush();
+  expect(await shiftsOf(ANNA)).toMatchObject([{ route_points: [{ location_name: "Причал", starts_at: "17:30" }] }]);
+});
+
+test("leaving a field that only regroups the same amount is no edit", async () => {
+  const page = await startEvening().open();
+  await page.type(ANNA, "revenue", "11 400", ["change"]);
+  expect([page.state.history, page.screen.hasPendingWrites()]).toEqual([[], false]);
+});
+
+test("on a closed day the field is put back and the row stays", async () => {
+  const page = await startEvening().open({ date: "2026-07-15" });
+  const [row] = page.state.rows;
+  const before = structuredClone(row);
+  const control = await fire(page, row?.id ?? "", "input", '<input data-field="revenue" value="1">');
+  expect([control instanceof HTMLInputElement && control.value, row]).toEqual([before?.revenue, before]);
+});
+
+describe("history", () => {
+  test("it keeps the newest 80 states", async () => {
+    const page = await startEvening().open();
+    for (let amount = 1; amount <= 82; amount++) await page.type(ANNA, "bonus", String(amount), ["input"]);
+    const bonuses = page.state.history.map((entry) => JSON.parse(entry)[0].bonus);
+    expect([bonuses.length, bonuses[0], bonuses.at(-1)]).toEqual([80, "2", "81"]);
+  });
+
+  test("undo cancels the shift that this page added, never one that a colleague added meanwhile", async () => {
+    const { open, clock, shiftsOf } = startEvening();
+    const [page, colleague] = [await open(), await open({ login: "admin" })];
+    const editor = workdayEditor.create(page.context);
+    editor.addRow();
+    await page.type(page.state.rows.at(-1)?.id ?? "", "employee", "Кирилл Беляев");
+    await colleague.addShift("Егор Лапин");
+    await Promise.all([page.flush(), colleague.flush()]);
+    await page.merge();
+
+    page.state.history.length = 1;
+    editor.undo();
+    await clock.pass(5000);
+    expect([(await shiftsOf("Кирилл Беляев")).length, (await shiftsOf("Егор Лапин")).length]).toEqual([0, 1]);
+  });
+});

@@ -1,0 +1,94 @@
+// Turns what the operator does in the shift cards into changes of the day's rows and the saves that follow.
+import { html } from "../../../lib/dom/html";
+import { paint } from "../../../lib/dom/paint";
+import { isControl } from "../../../lib/dom/patch-fields";
+import { publish } from "../../../lib/publish";
+import type { WorkdayContext } from "../context";
+import { clampTime24, formatTime24Live } from "../row-codec/time-text";
+import { type Control, cardAndRow, type FieldEdit, putBack, setValue, tidyTime } from "./controls";
+import { createEditSteps } from "./edit-steps";
+import { createHistory } from "./history";
+import { awaitsCommit, createPeopleEdits } from "./people";
+import { editPlainField } from "./plain-fields";
+import { createReferralEdits } from "./referral";
+import { createRouteEdits } from "./route";
+
+function create(context: WorkdayContext) {
+  const steps = createEditSteps(context);
+  const people = createPeopleEdits(context, steps);
+  const referral = createReferralEdits(context, steps);
+  const route = createRouteEdits(context, steps);
+
+  function commitCamera(control: Control): void {
+    setValue(control, context.bridge.normalizeCamera(control.value));
+    context.bridge.rememberCamera(control.value);
+  }
+
+  /** Choosing the old level again is a choice too: the save in flight must not settle it. */
+  function noteLevelChoice({ row }: FieldEdit): void {
+    const { rowCommands } = context.owners;
+    rowCommands.recordStatusInteraction(row);
+    if (rowCommands.hasPending(row.id)) rowCommands.scheduleRowSave(row);
+  }
+
+  function applyEdit(edit: FieldEdit): void | Promise<void> {
+    const { field, routeField, time24 } = edit.control.dataset;
+    if (routeField) return route.editRoutePoint(edit);
+    if (field === "employee") return people.editPhotographer(edit);
+    if (field === "trainee") return people.editTrainee(edit);
+    if (field === "referral_enabled") return referral.editReferralBox(edit);
+    if (field === "referrer_employee_id") return referral.editReferrer(edit);
+    if (field === "status") noteLevelChoice(edit);
+    if (field === "camera" && edit.committed) commitCamera(edit.control);
+    if (time24 !== undefined) tidyTime(edit);
+    editPlainField(context, steps, edit);
+  }
+
+  /** For the input, change and focusout events of the card list. Rejects when the person may not write. */
+  async function handleTableInput(event: Event): Promise<void> {
+    const control = event.target;
+    const place = cardAndRow(event, context.state.rows);
+    if (!place || !isControl(control) || !control.matches("[data-field], [data-route-field]")) return;
+    if (event.type === "focusout" && !awaitsCommit(place.row, control.dataset.field)) return;
+    const edit = { ...place, control, committed: event.type !== "input" };
+    if (context.state.dayClosedPersisted) {
+      putBack(edit);
+      context.bridge.notifyWorkdayClosed();
+      return;
+    }
+    context.writeRuntime("editRow");
+    await applyEdit(edit);
+  }
+
+  function handleCameraCommit({ target }: Event): void {
+    if (!isControl(target) || target.dataset.field !== "camera") return;
+    context.writeRuntime("editCamera");
+    commitCamera(target);
+  }
+
+  function renderCameraOptions(): void {
+    const options = context.bridge.cameraOptions().map((camera) => html`<option value="${camera}"></option>`);
+    paint(context.elements.cameraOptionsList, html`${options}`);
+  }
+
+  return Object.freeze({
+    ...createHistory(context, steps),
+    markDirty: steps.markDirty,
+    checkpoint: steps.checkpoint,
+    refreshWorkdaySummary: steps.refreshWorkdaySummary,
+    invalidatePendingEdits: steps.invalidatePendingEdits,
+    autofillFromEmployee: people.autofillFromEmployee,
+    handleRouteAction: route.handleRouteAction,
+    handleTableInput,
+    handleCameraCommit,
+    renderCameraOptions,
+    formatTime24Live,
+    clampTime24,
+  });
+}
+
+export const workdayEditor = publish("TarkelWorkdayEditor", { create });
+
+declare global {
+  var TarkelWorkdayEditor: typeof workdayEditor | undefined;
+}

@@ -1,0 +1,129 @@
+import type { EmployeeRosterEntry } from "../../../contracts/directory";
+import type { WorkdayRow } from "../../../contracts/workday";
+import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
+import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
+import type { WorkdayContext } from "../context";
+import { type FieldEdit, setValue, showInCard } from "./controls";
+import type { EditSteps } from "./edit-steps";
+import { clearReferral, OWN_REFERRER } from "./referral";
+
+type IdentityField = "employee" | "employee_id" | "phone" | "telegram" | "status";
+
+function write(card: HTMLElement | null, row: WorkdayRow, field: IdentityField, value: string): void {
+  row[field] = value;
+  showInCard(card, field, value);
+}
+
+/** A typed name is no proof that the previous photographer is still meant. */
+function unbind(card: HTMLElement, row: WorkdayRow): void {
+  for (const field of ["employee_id", "phone", "telegram"] as const) write(card, row, field, "");
+}
+
+/** The photographer and the trainee: typed freely, then resolved against the city's roster. */
+export function createPeopleEdits(context: WorkdayContext, steps: EditSteps) {
+  /** Contacts and a level that the operator entered are never replaced. Answers whether the row changed. */
+  function autofillFromEmployee(
+    card: HTMLElement | null,
+    row: WorkdayRow,
+    given?: EmployeeRosterEntry | null,
+    fillLevel = true,
+  ): boolean {
+    const employee = given ?? context.bridge.findEmployeeByIdentity(row.employee);
+    if (!employee) return false;
+    const takesLevel = fillLevel && (!row.status || row.status === FIRST_DAY_LEVEL);
+    const filled: [IdentityField, string][] = [
+      ["employee", employee.full_name || row.employee],
+      ["employee_id", employee.id],
+      ["phone", (!row.phone.trim() && employee.phone) || row.phone],
+      ["telegram", (!row.telegram.trim() && employee.telegram) || row.telegram],
+      ["status", (takesLevel && CODE_TO_LEVEL[employee.level_code]) || row.status],
+    ];
+    const changes = filled.filter(([field, value]) => row[field] !== value);
+    for (const [field, value] of changes) write(card, row, field, value);
+    return changes.length > 0;
+  }
+
+  function loadRoster(): Promise<unknown> {
+    return context.bridge.ensureDirectory().catch(() => undefined);
+  }
+
+  function typePhotographer({ card, row, control }: FieldEdit): void {
+    if (control.value === row.employee && !row.employee_id && !row.phone && !row.telegram) return;
+    // The suggestions may have been emptied, or never have arrived, since the day was opened.
+    if (row._identityEditPending === undefined) loadRoster();
+    steps.checkpoint();
+    row.employee = control.value;
+    row._identityEditPending = control.value;
+    unbind(card, row);
+    steps.commit(card, row);
+  }
+
+  async function resolvePhotographer({ card, row, control }: FieldEdit): Promise<void> {
+    const { bridge, state } = context;
+    const typed = control.value;
+    const name = typed.trim();
+    if (row._identityEditPending === undefined) {
+      row._identityEditPending = typed;
+      context.owners.rowCommands.scheduleRowSave(row);
+    }
+    const mayWrite = steps.captureEditorWrite("editRow");
+    await loadRoster();
+    const isLatestText = row._identityEditPending === typed && control.value.trim() === name;
+    if (!mayWrite() || !state.rows.includes(row) || !isLatestText) return;
+
+    const employee = bridge.findEmployeeByIdentity(name);
+    steps.checkpoint();
+    delete row._identityEditPending;
+    write(card, row, "employee", name);
+    unbind(card, row);
+    if (employee) autofillFromEmployee(card, row, employee);
+    if (row.employee_id && row.employee_id === row.referrer_employee_id) {
+      clearReferral(row);
+      bridge.showToast(OWN_REFERRER, "warn");
+    }
+    steps.commit(card, row);
+    context.render();
+    if (name && !employee) {
+      bridge.showToast("Сотрудник не найден однозначно. Выбери ФИО, @Telegram или телефон из списка.", "warn");
+    }
+  }
+
+  async function editPhotographer(edit: FieldEdit): Promise<void> {
+    if (edit.committed) await resolvePhotographer(edit);
+    else typePhotographer(edit);
+  }
+
+  function editTrainee({ card, row, control, committed }: FieldEdit): void {
+    const { bridge } = context;
+    if (!committed) {
+      Object.assign(row, { trainee: control.value, trainee_employee_id: "", _traineeLinkKnown: true });
+      row._traineeEditPending = true;
+      steps.keepOnDevice();
+      bridge.updateWorkdayMobileCardLabels(card, row);
+      return;
+    }
+    const name = control.value.trim();
+    const trainee = bridge.findEmployeeByIdentity(name);
+    delete row._traineeEditPending;
+    steps.checkpoint();
+    row.trainee = trainee?.full_name ?? name;
+    row.trainee_employee_id = trainee?.id ?? "";
+    row._traineeLinkKnown = true;
+    setValue(control, row.trainee);
+    steps.commit(card, row);
+    if (name && !trainee) {
+      bridge.showToast("Стажировщик не найден однозначно. Выбери ФИО, @Telegram или телефон из списка.", "warn");
+    }
+  }
+
+  return { autofillFromEmployee, editPhotographer, editTrainee };
+}
+
+/**
+ * Leaving a name field commits it even without a `change`: the browser sends none when the text was typed back to
+ * what it was, or when a repaint has replaced the field.
+ */
+export function awaitsCommit(row: WorkdayRow, field: string | undefined): boolean {
+  if (field === "employee") return row._identityEditPending !== undefined;
+  return field === "trainee" && row._traineeEditPending === true;
+}

@@ -1,0 +1,81 @@
+import type { WorkdayRow } from "../../../contracts/workday";
+import { closest } from "../../../lib/dom/dom";
+import { isRouteComplete, MAX_ROUTE_MOVES } from "../../../lib/domain/workday-row";
+import type { WorkdayContext } from "../context";
+import { cardAndRow, type FieldEdit, tidyTime } from "./controls";
+import type { EditSteps } from "./edit-steps";
+
+function blankPoint() {
+  return { location_name: "", starts_at: "" };
+}
+
+/** The points to which a shift moves during the day. A route is sent only when every point is filled in. */
+export function createRouteEdits(context: WorkdayContext, steps: EditSteps) {
+  function beginChange(row: WorkdayRow): void {
+    steps.checkpoint();
+    row._routeDraftDirty = true;
+  }
+
+  function finishChange(row: WorkdayRow): void {
+    steps.keepOnDevice();
+    if (isRouteComplete(row.routePoints)) context.owners.rowCommands.scheduleRowSave(row);
+  }
+
+  function editRoutePoint(edit: FieldEdit): void {
+    const { row, control } = edit;
+    const index = Number(control.dataset.routeIndex);
+    if (!Number.isInteger(index) || index < 0 || index >= MAX_ROUTE_MOVES) return;
+    while (row.routePoints.length < index) row.routePoints.push(blankPoint());
+    const point = row.routePoints[index] ?? blankPoint();
+    row.routePoints[index] = point;
+    beginChange(row);
+    const isTime = control.dataset.routeField === "time";
+    if (isTime) tidyTime(edit);
+    point[isTime ? "starts_at" : "location_name"] = control.value;
+    finishChange(row);
+    if (edit.committed) context.render();
+  }
+
+  function addPoint(row: WorkdayRow): void {
+    const index = row.routePoints.length;
+    if (index >= MAX_ROUTE_MOVES) {
+      context.bridge.showToast("В одном выходе можно указать максимум три точки.", "info");
+      return;
+    }
+    beginChange(row);
+    row.routePoints.push(blankPoint());
+    finishChange(row);
+    context.render();
+    const mayWrite = steps.captureEditorWrite("editRoute");
+    const field = `#betaList [data-row-id="${CSS.escape(row.id)}"] [data-route-field="location"][data-route-index="${index}"]`;
+    context.setTimer(() => {
+      if (mayWrite()) context.bridge.getDocument().querySelector<HTMLElement>(field)?.focus({ preventScroll: true });
+    }, 0);
+  }
+
+  function removePoint(row: WorkdayRow, index: number): void {
+    if (!row.routePoints[index]) return;
+    beginChange(row);
+    row.routePoints.splice(index, 1);
+    finishChange(row);
+    context.render();
+  }
+
+  /** Answers whether the click was on a route's button. */
+  function handleRouteAction(event: Event): boolean {
+    const button = closest(event, "[data-route-add], [data-route-remove]");
+    if (!button) return false;
+    const row = cardAndRow(event, context.state.rows)?.row;
+    if (!row) return true;
+    if (context.state.dayClosedPersisted) {
+      context.bridge.notifyWorkdayClosed();
+      return true;
+    }
+    context.writeRuntime("editRoute");
+    if (button.hasAttribute("data-route-add")) addPoint(row);
+    else removePoint(row, Number(button.dataset.routeRemove));
+    return true;
+  }
+
+  return { editRoutePoint, handleRouteAction };
+}

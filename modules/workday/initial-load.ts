@@ -1,0 +1,174 @@
+import type { WorkdayScope } from "../../contracts/workday";
+import { html } from "../../lib/dom/html";
+import { icon } from "../../lib/dom/icon";
+import { paint } from "../../lib/dom/paint";
+import { parseAddonDay } from "../../lib/domain/addons";
+import { isIsoDate } from "../../lib/domain/dates";
+import { rowIsEmpty, showsOneDay } from "../../lib/domain/workday-row";
+import { publish } from "../../lib/publish";
+import type { InitialLoadOwner, Timer, WorkdayContext } from "./context";
+import { lockPlanField } from "./day-read";
+import { retainsOwner } from "./merge/read-display";
+
+const RETRY_PAUSES_MS = [350, 1000, 2500];
+
+const FAILURE_VIEW = html`
+  <div class="empty" data-workday-load-error role="alert">
+    ${icon("wifi-off")}
+    <strong>Не удалось загрузить рабочий день</strong>
+    <p>Проверь соединение и повтори. Черновики не будут потеряны.</p>
+    <button type="button" class="btn" data-workday-retry>Повторить</button>
+  </div>`;
+
+/** The one way onto a business day: its draft at once, then the server's state laid under it. */
+function create(context: WorkdayContext): InitialLoadOwner {
+  const { bridge, state, elements, owners } = context;
+  let retryTimer: Timer | undefined;
+  let retries = 0;
+  let retryScope = "";
+
+  const isOnScreen = (scope: WorkdayScope) => showsOneDay(state) && context.currentWorkdayScope() === scope;
+
+  function ensureWorkdayDate(): string {
+    if (isIsoDate(state.date)) return state.date;
+    const field = elements.businessDate;
+    const date = [field?.value.trim(), bridge.cityOperationalDateIso()].find(isIsoDate);
+    if (!date) return "";
+    state.date = date;
+    if (field && field.value !== date) field.value = date;
+    return date;
+  }
+
+  function resetRetries(scope: WorkdayScope): void {
+    context.clearTimer(retryTimer);
+    retries = 0;
+    retryScope = scope;
+  }
+
+  function scheduleRetry(scope: WorkdayScope): false {
+    if (!isOnScreen(scope)) return false;
+    context.clearTimer(retryTimer);
+    const pause = RETRY_PAUSES_MS[retries++];
+    if (pause) retryTimer = context.setTimer(() => isOnScreen(scope) && void loadWorkDay(), pause);
+    else if (state.rows.every(rowIsEmpty)) paint(bridge.getDocument().getElementById("betaList"), FAILURE_VIEW);
+    return false;
+  }
+
+  /** Side reads settle on their own: none of them delays or fails the day. */
+  function startAside(area: string, read: () => unknown): void {
+    (async () => read())().catch((error) => bridge.reportWorkdayReadError(area, error));
+  }
+
+  function checksRetainOwner(): boolean {
+    const checks = state._workdayChecksReadStatus;
+    return (
+      checks?.status === "ready" && checks.snapshotOwnerCurrent?.() === true && checks.data === state._dayChecksData
+    );
+  }
+
+  /** Rows, undo history and unsent edits all stay. */
+  function reenter(): Promise<boolean> {
+    if (!state._workdayReadStatus?.current())
+      startAside("workday receipts", () => bridge.loadWorkdayReceipts(bridge.currentCity()));
+    startAside("workday duels", () => owners.reads.loadCityDuels());
+    startAside("workday ratings", () => owners.reads.loadWorkdayEmployeeRatings());
+    const merged = owners.merge.mergeServerShifts(true);
+    const checks = state._workdayChecksReadStatus;
+    if (checks?.status !== "pending" || !checks.current()) {
+      startAside("workday checks", () => owners.checks.loadCityChecks({ live: true }));
+    }
+    return merged;
+  }
+
+  /** No figure of the previous day may be seen under the new date. */
+  function resetDay(scope: WorkdayScope): void {
+    if (scope !== context.getActiveWorkdayScope()) {
+      Object.assign(state, { dayStatus: "open", dayClosedPersisted: false, _dayOfflineContext: undefined });
+    }
+    context.setActiveWorkdayScope(scope);
+    context.advanceWorkdayAckGeneration();
+    state.dayId = state.dayFinance = null;
+    state.dayRevision = state.planManaged = undefined;
+    state._workdayDayScope = state._workdayFinanceState = "";
+    state._workdayStructureRefreshPending = false;
+    state.addonDay = parseAddonDay();
+    state.deletedShifts = [];
+    state.history = [];
+    state.future = [];
+    lockPlanField(context);
+    owners.reads.resetForDay(scope);
+    bridge.clearWorkdayChecks();
+  }
+
+  function showDraft(scope: WorkdayScope): void {
+    const held = state._workdayReadStatus;
+    const isKnown = held?.status === "ready" && held.scope === scope && held.current();
+    // Under their own city and date: rows are never carried into another day.
+    if (context.getActiveWorkdayScope()) owners.drafts.persistDraft();
+    owners.settlement.cancelPendingDebounces();
+    resetDay(scope);
+    owners.drafts.loadDraft(scope);
+    if (owners.settlement.hasPendingWorkdayWrites()) context.showSaveState("draft-saved");
+    owners.merge.beginWorkdayReadDisplay(isKnown || owners.drafts.hasMeaningfulDraft(scope));
+    context.render({ persistDraft: false });
+    bridge.updateDayStatusBadge(state.dayStatus, state.rows.filter((row) => row.savedId !== null).length);
+    if (state.route === "today") bridge.setRouteTitle(bridge.currentCityTitle() || bridge.currentCity());
+    owners.drafts.tellOfUnsentDays();
+  }
+
+  async function readDayAndAsides(): Promise<boolean> {
+    const merged = owners.merge.mergeServerShifts(true);
+    // A forced read leaves a moment later. It must not queue behind the others for one of the browser's connections.
+    await undefined;
+    startAside("workday directory", () => bridge.ensureDirectory());
+    startAside("workday presence", () => bridge.presenceTouch());
+    startAside("workday checks", () => owners.checks.loadCityChecks());
+    startAside("workday receipts", () => bridge.loadWorkdayReceipts(bridge.currentCity()));
+    startAside("workday duels", () => owners.reads.loadCityDuels({ force: true }));
+    startAside("workday ratings", () => owners.reads.loadWorkdayEmployeeRatings(true));
+    return merged;
+  }
+
+  async function loadWorkDay(): Promise<boolean> {
+    const hasDate = ensureWorkdayDate() !== "";
+    const scope = context.currentWorkdayScope();
+    if (scope !== retryScope) resetRetries(scope);
+    if (!hasDate) {
+      bridge.reportWorkdayReadError("workday date", new Error("Business date is unavailable"));
+      return scheduleRetry(scope);
+    }
+    const held = state._workdayReadStatus;
+    const isSameDay = context.getActiveWorkdayScope() === scope;
+    // Unsent edits of the day on screen stay where they are: loading their own draft over them gains nothing.
+    const isReentry =
+      isSameDay &&
+      held !== undefined &&
+      (held.current() || owners.settlement.hasPendingWorkdayWrites() || (retainsOwner(held) && checksRetainOwner()));
+    if (!isReentry) {
+      owners.checks.invalidateChecksRequest();
+      try {
+        showDraft(scope);
+      } catch (error) {
+        bridge.reportWorkdayReadError("workday initial render", error);
+        return scheduleRetry(scope);
+      }
+    }
+    const isAdmitted = await (isReentry ? reenter() : readDayAndAsides());
+    if (isAdmitted && scope === retryScope) resetRetries(scope);
+    const isCold = state._workdayDayScope !== scope || !isReentry;
+    return isAdmitted || (isCold && scheduleRetry(scope));
+  }
+
+  return Object.freeze({
+    ensureWorkdayDate,
+    loadWorkDay,
+    retryLoad() {
+      resetRetries(context.currentWorkdayScope());
+      return loadWorkDay();
+    },
+    refreshDayStatus: (force = false) =>
+      context.isActiveWorkdayScope() ? owners.merge.mergeServerShifts(force) : loadWorkDay(),
+  });
+}
+
+export const workdayInitialLoadOwner = publish("TarkelWorkdayInitialLoadOwner", { create });

@@ -1,0 +1,222 @@
+// The dialog in which an administrator enters a check for a photographer. It needs the server's answer: no queue.
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { WorkdayRow } from "../../../contracts/workday";
+import { closest, onBackdropClick } from "../../../lib/dom/dom";
+import { paintText } from "../../../lib/dom/paint";
+import { isMoneyText, parseMoney } from "../../../lib/domain/money";
+import { showsOneDay } from "../../../lib/domain/workday-row";
+import { errorMessage } from "../../../lib/parse";
+import { publish } from "../../../lib/publish";
+import type { WorkdayContext } from "../context";
+import {
+  type CheckForm,
+  clearInvalidMarks,
+  eligibleRows,
+  findCheckForm,
+  offerShifts,
+  refuseField,
+  showAvailability,
+  showHint,
+  showOutcome,
+  showsOutcome,
+} from "./form";
+
+const OPEN_BUTTON = "[data-workday-manual-check-open]";
+
+/** How long the same check is taken for a repeat of an unanswered one rather than for a second sale. */
+const KEY_LIFETIME_MS = 300_000;
+
+interface ManualCheck {
+  city: string;
+  date: string;
+  employee_id: string;
+  shift_id: string;
+  amount: number;
+}
+
+interface CheckKey {
+  signature: string;
+  key: string;
+  createdAt: number;
+  sameOwner: StillCurrent;
+}
+
+function create(context: WorkdayContext) {
+  let unconfirmed: CheckKey | undefined;
+  let submission: { ownsForm: StillCurrent } | undefined;
+  let listening: HTMLFormElement | undefined;
+
+  function isBusy(): boolean {
+    return submission?.ownsForm() ?? false;
+  }
+
+  function closeManualCheck({ dialog }: CheckForm): void {
+    if (!isBusy() && dialog.open) dialog.close();
+  }
+
+  function openManualCheck({ dialog, choice, amount }: CheckForm): void {
+    const { state, bridge } = context;
+    if (state.dayClosedPersisted || !eligibleRows(state.rows).size) {
+      bridge.showToast(
+        state.dayClosedPersisted ? "Сначала открой смену" : "Сначала добавь и сохрани выход сотрудника",
+        "warn",
+      );
+      return;
+    }
+    renderManualCheck();
+    if (!dialog.open) dialog.showModal();
+    (choice.value ? amount : choice).focus();
+  }
+
+  function listen(view: CheckForm): void {
+    const { dialog, form } = view;
+    const page = context.bridge.getDocument();
+    const forgetOutcome = () => {
+      clearInvalidMarks(view);
+      if (showsOutcome(view)) showHint(view, "ready");
+    };
+    form.addEventListener("submit", (event) => {
+      event.preventDefault();
+      submitManualCheck().catch((error) => context.bridge.showToast(errorMessage(error), "error"));
+    });
+    form.addEventListener("input", forgetOutcome);
+    dialog.addEventListener("click", (event) => {
+      if (closest(event, "#workdayManualCheckClose")) closeManualCheck(view);
+    });
+    onBackdropClick(dialog, () => closeManualCheck(view));
+    dialog.addEventListener("cancel", (event) => isBusy() && event.preventDefault());
+    dialog.addEventListener("close", () => {
+      if (dialog.open) return;
+      forgetOutcome();
+      page.querySelector<HTMLElement>(`${OPEN_BUTTON}:not([aria-disabled="true"])`)?.focus();
+    });
+    page.getElementById("betaChecks")?.addEventListener("click", (event) => {
+      if (!closest(event, OPEN_BUTTON)) return;
+      event.preventDefault();
+      openManualCheck(view);
+    });
+  }
+
+  function renderManualCheck(): void {
+    const { state, elements, bridge } = context;
+    const view = findCheckForm(elements);
+    if (!view) return;
+    if (listening !== view.form) listen(view);
+    listening = view.form;
+    if (!isBusy()) submission = undefined;
+
+    const shifts = eligibleRows(state.rows);
+    const usable = !state.dayClosedPersisted && shifts.size > 0;
+    offerShifts(view, shifts);
+    showAvailability(view, usable, isBusy());
+    paintText(elements.workdayManualCheckUnit, bridge.cityCurrencySymbol());
+    if (isBusy()) showHint(view, "loading");
+    else if (!usable) showHint(view, state.dayClosedPersisted ? "locked" : "empty");
+    else if (!showsOutcome(view)) showHint(view, "ready");
+    if (!usable || !showsOneDay(state)) closeManualCheck(view);
+  }
+
+  /** A late answer must not touch a form that now belongs to another day, city or person. */
+  function captureForm(): StillCurrent {
+    const routeRender = context.bridge.captureWorkdayChecksReadContext(false);
+    const sameOwner = context.captureWriteOwner();
+    return () =>
+      routeRender.current() &&
+      sameOwner() &&
+      showsOneDay(context.state) &&
+      !context.state.dayClosedPersisted &&
+      context.canWriteManualCheck();
+  }
+
+  function keyFor(check: ManualCheck): string {
+    const signature = JSON.stringify(check);
+    const now = context.now();
+    if (unconfirmed?.signature === signature && unconfirmed.sameOwner()) {
+      const age = now - unconfirmed.createdAt;
+      if (age >= 0 && age < KEY_LIFETIME_MS) return unconfirmed.key;
+    }
+    const key = context.bridge.createId().slice(0, 64);
+    unconfirmed = { signature, key, createdAt: now, sameOwner: context.captureWriteOwner() };
+    return key;
+  }
+
+  /** Throws unless the server holds the check. The key lives on then, so a repeat cannot record it twice. */
+  async function sendCheck(check: ManualCheck): Promise<void> {
+    const key = keyFor(check);
+    const { response, data } = await context.requestJsonTimed("/api/checks/manual", {
+      method: "POST",
+      headers: { "Content-Type": "application/json", "Idempotency-Key": key },
+      body: JSON.stringify({ ...check, client_key: key }),
+    });
+    if (!response.ok || data.ok !== true) throw new Error(data.error || "Чек не сохранился");
+    if (unconfirmed?.key === key) unconfirmed = undefined;
+  }
+
+  async function showNewTotals(ownsForm: StillCurrent): Promise<void> {
+    try {
+      await context.owners.merge.mergeServerShifts(true);
+      if (ownsForm()) await context.owners.checks.loadCityChecks({ live: true });
+    } catch {
+      if (ownsForm()) context.bridge.showToast("Чек сохранён. Итоги обновятся автоматически.", "warn");
+    }
+  }
+
+  async function record(view: CheckForm, row: WorkdayRow, check: ManualCheck): Promise<boolean> {
+    const { bridge } = context;
+    const own = { ownsForm: captureForm() };
+    if (!own.ownsForm()) return false;
+    const ownsForm = () => submission === own && own.ownsForm();
+    const typed = view.amount.value;
+    submission = own;
+    renderManualCheck();
+    try {
+      await sendCheck(check);
+      // Also in a form that has changed hands: left standing, the amount would invite a second check.
+      if ((!submission || submission === own) && view.amount.value === typed) view.amount.value = "";
+      if (!ownsForm()) return true;
+      const money = bridge.formatMoney(check.amount);
+      showOutcome(view, "success", `Готово: ${money} добавлено сотруднику ${row.employee}.`);
+      view.dialog.close();
+      bridge.showToast(`Чек ${money} добавлен: ${row.employee}`, "success");
+    } catch (error) {
+      if (!ownsForm()) return false;
+      const message = errorMessage(error, "Чек не сохранился");
+      showOutcome(view, "error", message);
+      bridge.showToast(message, "error");
+      return false;
+    } finally {
+      if (submission === own) submission = undefined;
+      renderManualCheck();
+    }
+    await showNewTotals(own.ownsForm);
+    return true;
+  }
+
+  /** True when the server accepted the check. Rejects only when the person may not write. */
+  async function submitManualCheck(): Promise<boolean> {
+    const { state, bridge } = context;
+    context.writeRuntime("manual-check");
+    const view = findCheckForm(context.elements);
+    if (!view || isBusy()) return false;
+    const shiftId = view.choice.value;
+    const row = eligibleRows(state.rows).get(shiftId);
+    const amount = isMoneyText(view.amount.value) ? parseMoney(view.amount.value) : 0;
+    clearInvalidMarks(view);
+    if (state.dayClosedPersisted) showOutcome(view, "error", "День закрыт. Сначала открой смену.");
+    else if (!row) refuseField(view, view.choice, "Выбери сотрудника из текущего рабочего дня.");
+    else if (amount <= 0) refuseField(view, view.amount, "Укажи сумму чека больше нуля.");
+    else {
+      const day = { city: bridge.currentCity(), date: state.date };
+      return record(view, row, { ...day, employee_id: row.employee_id.trim(), shift_id: shiftId, amount });
+    }
+    return false;
+  }
+
+  return Object.freeze({ renderManualCheck, submitManualCheck });
+}
+
+export const workdayManualChecks = publish("TarkelWorkdayManualChecks", { create });
+
+declare global {
+  var TarkelWorkdayManualChecks: typeof workdayManualChecks | undefined;
+}

@@ -1,0 +1,56 @@
+import type { Reply } from "../../../contracts/reply";
+import type { WorkdayRow, WorkdayScope } from "../../../contracts/workday";
+import { parseAddonDay } from "../../../lib/domain/addons";
+import { parseMoney } from "../../../lib/domain/money";
+import { rowIsEmpty } from "../../../lib/domain/workday-row";
+import { asRecord, asRecords } from "../../../lib/parse";
+import type { WorkdayContext } from "../context";
+import { isDayFinance, takeDayIdentity } from "../day-read";
+import { describeTakings, showNotice, typedMoney } from "../writes";
+import { reconcileRows, rowsOfClosedDay } from "./reconcile";
+
+/** A colleague closed the day under the operator's hands: nothing can be sent any more, so say what is left. */
+function reportUnsent({ bridge, owners }: WorkdayContext, rows: readonly WorkdayRow[], plan: string | undefined): void {
+  const allKept = rows.map((row) => owners.drafts.keepRecoveryCopy(row)).every(Boolean);
+  const unsent = rows.map((row) => describeTakings(bridge, row));
+  if (plan !== undefined) unsent.push(`План дня — ${typedMoney(bridge, plan)}`);
+  if (unsent.length === 0) return;
+  const advice =
+    allKept && rows.length > 0
+      ? "Копия осталась на этом устройстве. Чтобы внести правки, попроси открыть смену."
+      : "Запиши эти суммы. Чтобы внести правки, попроси открыть смену.";
+  showNotice(bridge, "Смену закрыли, а эти правки не отправлены", unsent, advice);
+}
+
+/** Applies an accepted day read in one step, so that no edit can fall between its parts. */
+export function admitDay(context: WorkdayContext, reply: Reply, scope: WorkdayScope): void {
+  const { state, owners } = context;
+  const shifts = asRecords(reply.shifts).map((shift) => owners.codec.dbShiftToRow(shift, scope));
+  const typedPlan = owners.drafts.hasUnconfirmedPlan() ? state.plan : undefined;
+  const before = state.rows;
+
+  state.dayClosedPersisted = asRecord(reply.day).status === "closed";
+  state.dayStatus = state.dayClosedPersisted ? "closed" : "open";
+  takeDayIdentity(context, reply, scope);
+  if (state.dayClosedPersisted) {
+    const { rows, unsent } = rowsOfClosedDay(before, shifts);
+    const unsentPlan =
+      typedPlan !== undefined && parseMoney(typedPlan) !== parseMoney(state.plan) ? typedPlan : undefined;
+    reportUnsent(
+      context,
+      unsent.filter((row) => row.savedId !== null || !rowIsEmpty(row)),
+      unsentPlan,
+    );
+    owners.rowCommands.cancelDebounces();
+    state.rows = rows;
+  } else {
+    state.rows = reconcileRows(before, shifts, owners.rowCommands.isSending);
+    for (const row of before) if (!row._unsynced) owners.rowCommands.cancelScheduledSave(row.id);
+  }
+  state.dayFinance = isDayFinance(reply.finance) ? reply.finance : null;
+  state._workdayFinanceState = "";
+  state.addonDay = parseAddonDay(reply.addonDay);
+  state.deletedShifts = asRecords(reply.deletedShifts);
+  owners.drafts.persistDraft(scope);
+  owners.rowCommands.tellOfReturnedRows();
+}

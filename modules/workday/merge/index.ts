@@ -1,0 +1,163 @@
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { Reply } from "../../../contracts/reply";
+import type { WorkdayReadStatus } from "../../../contracts/workday";
+import { asNumber } from "../../../lib/parse";
+import { publish } from "../../../lib/publish";
+import type { MergeOwner, WorkdayContext } from "../context";
+import { readDay } from "../day-read";
+import { admitDay } from "./admit-day";
+import { createReadDisplay } from "./read-display";
+
+const READ_LIMIT_MS = 15_000;
+const STALE_AFTER_MS = 120_000;
+const JUST_REACHED_MS = 8000;
+
+interface Merge {
+  result: Promise<boolean>;
+  isCurrent: StillCurrent;
+}
+
+/** The one door through which the server's state of the day reaches the screen: one read at a time. */
+function create(context: WorkdayContext): MergeOwner {
+  const { bridge, state, owners } = context;
+  const display = createReadDisplay(context);
+  let running: (Merge & { controller: AbortController }) | undefined;
+  let forced: (Merge & { key: string }) | undefined;
+  let lastContactAt: number | undefined;
+
+  /** A snapshot asked for before a write was acknowledged may lack that write, and is dropped unseen. */
+  function captureMerge(): { key: string; isCurrent: StillCurrent } {
+    const read = display.captureWorkdayReadContext();
+    const generation = context.getWorkdayAckGeneration();
+    return {
+      key: `${read.key}|${generation}`,
+      isCurrent: () =>
+        context.getWorkdayAckGeneration() === generation && context.isActiveWorkdayScope() && read.current(),
+    };
+  }
+
+  function isInCardField(): boolean {
+    return bridge.getDocument().activeElement?.matches("[data-row-id] :is(input, select, textarea)") === true;
+  }
+
+  function renderMerged(hasJustClosed = false): void {
+    state._workdayStructureRefreshPending = isInCardField() && !hasJustClosed;
+    if (state._workdayStructureRefreshPending) owners.editor.refreshWorkdaySummary();
+    else context.render({ persistDraft: false });
+  }
+
+  function showFailure(entry: WorkdayReadStatus): void {
+    display.finish(entry, "error");
+    const isOld = lastContactAt !== undefined && context.now() - lastContactAt >= STALE_AFTER_MS;
+    const isQuiet = state.route === "today" && !state.dayClosedPersisted && owners.rowCommands.timerCount() === 0;
+    if (isOld && isQuiet && !owners.settlement.hasPendingWorkdayWrites()) bridge.setWorkdaySaveState("stale");
+    owners.editor.refreshWorkdaySummary();
+  }
+
+  function showDay(entry: WorkdayReadStatus, reply: Reply, duelGeneration: number): boolean {
+    const wasClosed = state.dayClosedPersisted;
+    admitDay(context, reply, entry.scope);
+    owners.reads.admitDayDuels(reply, entry.scope, duelGeneration);
+    entry.offlineSavedAt = asNumber(reply.offlineSavedAt) || undefined;
+    if (state.dayFinance) display.bindFinance(entry, state.dayFinance);
+    display.finish(entry, "ready");
+    owners.rowCommands.retryTransientRows();
+    owners.drafts.retryPlan();
+    if (!entry.offlineSavedAt) {
+      lastContactAt = context.now();
+      context.showSaveState("loaded");
+    }
+    renderMerged(state.dayClosedPersisted && !wasClosed);
+    bridge.updateDayStatusBadge(state.dayStatus, state.rows.filter((row) => row.savedId !== null).length);
+    bridge.updateFinanceMetrics();
+    return !entry.offlineSavedAt;
+  }
+
+  async function merge(isCurrent: StillCurrent, signal: AbortSignal): Promise<boolean> {
+    const duelGeneration = owners.reads.cityGeneration();
+    const held = state._workdayReadStatus;
+    const showsSomething = state.rows.length > 0 || state.plan.trim() !== "" || state.dayId !== null;
+    const entry = held?.current() ? held : display.beginWorkdayReadDisplay(showsSomething);
+    // A read that fails is an everyday thing in the street: the status line tells it, not the console.
+    const reply = await readDay(context, signal, READ_LIMIT_MS).catch(() => undefined);
+    if (!isCurrent()) return false;
+    // Coming back to the screen meanwhile begins a new entry; this answer is as good for that one.
+    const latest = state._workdayReadStatus?.current() ? state._workdayReadStatus : entry;
+    if (reply) return showDay(latest, reply, duelGeneration);
+    showFailure(latest);
+    return false;
+  }
+
+  function run(): Promise<boolean> {
+    const { isCurrent } = captureMerge();
+    if (!isCurrent()) return Promise.resolve(false);
+    const controller = new AbortController();
+    const result = merge(isCurrent, controller.signal)
+      .catch((error) => {
+        bridge.reportWorkdayReadError("workday merge", error);
+        return false;
+      })
+      .finally(() => {
+        if (running?.result === result) running = undefined;
+      });
+    running = { result, isCurrent, controller };
+    return result;
+  }
+
+  /** Waits for the read that is already on its way and then reads once more; later callers share that read. */
+  function runForced(): Promise<boolean> {
+    const { key, isCurrent } = captureMerge();
+    if (forced?.key === key && forced.isCurrent()) return forced.result;
+    // Nobody should wait for an answer that will be dropped anyway.
+    if (running && !running.isCurrent()) running.controller.abort();
+    const result = Promise.resolve(running?.result)
+      .then(() => isCurrent() && run())
+      .finally(() => {
+        if (forced?.result === result) forced = undefined;
+      });
+    forced = { key, isCurrent, result };
+    return result;
+  }
+
+  function mergeServerShifts(force = false): Promise<boolean> {
+    if (!state.date) return Promise.resolve(false);
+    return force ? runForced() : ((forced ?? running)?.result ?? run());
+  }
+
+  async function compareWithServer(): Promise<boolean> {
+    const generation = context.getWorkdayAckGeneration();
+    const scope = context.getActiveWorkdayScope();
+    if (await mergeServerShifts(true)) return true;
+    return (
+      context.getWorkdayAckGeneration() !== generation && context.isActiveWorkdayScope(scope) && compareWithServer()
+    );
+  }
+
+  function noteAcknowledgedWrite(): void {
+    context.advanceWorkdayAckGeneration();
+    lastContactAt = context.now();
+    state._workdayFinanceState = "pending";
+    const { isCurrent } = captureMerge();
+    // A later acknowledgement retires this read and asks for its own, so a burst ends in one admitted read.
+    void mergeServerShifts(true).then((isAdmitted) => {
+      if (isAdmitted || !isCurrent() || state._workdayFinanceState !== "pending") return;
+      state._workdayFinanceState = "error";
+      owners.editor.refreshWorkdaySummary();
+    });
+    display.beginWorkdayReadDisplay(true);
+  }
+
+  return Object.freeze({
+    mergeServerShifts,
+    compareWithServer,
+    noteAcknowledgedWrite,
+    captureWorkdayReadContext: display.captureWorkdayReadContext,
+    beginWorkdayReadDisplay: display.beginWorkdayReadDisplay,
+    wasServerJustReached: () => lastContactAt !== undefined && context.now() - lastContactAt <= JUST_REACHED_MS,
+    renderIfDue() {
+      if (state._workdayStructureRefreshPending && !isInCardField()) renderMerged();
+    },
+  });
+}
+
+export const workdayMergeOwner = publish("TarkelWorkdayMergeOwner", { create });

@@ -1,0 +1,115 @@
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { Reply } from "../../../contracts/reply";
+import { parseDeliveryItem, parseGuardEvent } from "../../../lib/domain/check-delivery";
+import { showsOneDay } from "../../../lib/domain/workday-row";
+import { withQuery } from "../../../lib/net/api";
+import { asRecord, asRecords } from "../../../lib/parse";
+import type { WorkdayContext } from "../context";
+import { acceptedReply, FRESH_READ, isDenial } from "./read-tools";
+import { FRESH_MS, isYounger } from "./shared-read";
+
+/** Room for two reads one after the other, each of which the transport may give 15 s and one retry. */
+const DEADLINE_MS = 70_000;
+
+interface InboxRead {
+  city: string;
+  abort: AbortController;
+  /** The same person still has this city's day open. */
+  sameOwner: StillCurrent;
+  pending?: Promise<Reply | undefined>;
+  /** Set only when both lists were read, so that a failed half is asked for again. */
+  completedAt?: number;
+}
+
+/** The checks that the messenger bots could not record by themselves, and those that the guard holds back. */
+export function createInboxRead(context: WorkdayContext) {
+  let latest: InboxRead | undefined;
+
+  const isCurrent = (read: InboxRead) => latest === read && read.sameOwner();
+  const mayAdmit = (read: InboxRead) => isCurrent(read) && !read.abort.signal.aborted;
+
+  function request({ abort }: InboxRead, path: string, query: Record<string, string>) {
+    return context.requestJson(withQuery(path, query), { ...FRESH_READ, signal: abort.signal });
+  }
+
+  function emptyLists(): void {
+    Object.assign(context.state, { _checkDeliveryInbox: [], _checkGuardInbox: [], _checkGuardSummary: {} });
+    context.bridge.renderCheckDeliveryAttention();
+  }
+
+  /** Nothing when the read failed. A person who may not see the guard's events simply has none. */
+  async function readGuard(read: InboxRead): Promise<Reply | undefined> {
+    try {
+      const answer = await request(read, "/api/check-guard/events", { attention: "1", city: read.city, limit: "100" });
+      if (isDenial(answer)) return {};
+      return answer.response.ok && answer.data.ok === true ? answer.data : undefined;
+    } catch (error) {
+      if (mayAdmit(read)) context.bridge.reportWorkdayReadError("check guard inbox", error);
+      return undefined;
+    }
+  }
+
+  async function readBoth(read: InboxRead): Promise<Reply | undefined> {
+    const { state, bridge } = context;
+    const answer = await request(read, "/api/check-delivery-inbox", { city: read.city });
+    if (!mayAdmit(read)) return undefined;
+    if (isDenial(answer)) emptyLists();
+    const inbox = acceptedReply(answer, "Не удалось загрузить очередь чеков");
+    const guard = await readGuard(read);
+    if (!mayAdmit(read)) return undefined;
+    state._checkDeliveryInbox = asRecords(inbox.items).map(parseDeliveryItem);
+    if (guard) {
+      state._checkGuardInbox = asRecords(guard.items).map(parseGuardEvent);
+      state._checkGuardSummary = asRecord(guard.summary);
+      read.completedAt = context.now();
+    }
+    bridge.renderCheckDeliveryAttention();
+    bridge.renderChecksMismatch(state._dayChecksFuzzy ?? []);
+    return inbox;
+  }
+
+  async function readInTime(read: InboxRead): Promise<Reply | undefined> {
+    const { signal } = read.abort;
+    const deadline = context.setTimer(
+      () => read.abort.abort(new Error("Очередь чеков не ответила вовремя")),
+      DEADLINE_MS,
+    );
+    const aborted = new Promise<never>((_resolve, reject) =>
+      signal.addEventListener("abort", () => reject(signal.reason)),
+    );
+    try {
+      return await Promise.race([aborted, readBoth(read)]);
+    } catch (error) {
+      if (isCurrent(read)) context.bridge.reportWorkdayReadError("check delivery inbox", error);
+      return undefined;
+    } finally {
+      context.clearTimer(deadline);
+      read.pending = undefined;
+    }
+  }
+
+  /** Resolves with the inbox's reply, or with nothing when there was nothing new to show. Never rejects. */
+  async function loadCheckDeliveryInbox(force = false): Promise<Reply | undefined> {
+    const { state, bridge } = context;
+    const city = bridge.currentCity();
+    const routeRender = bridge.captureWorkdayChecksReadContext(false);
+    const sameOwner = () =>
+      routeRender.current() && !state.bootHalted && showsOneDay(state) && bridge.currentCity() === city;
+    if (!state.profile?.role || !city || !sameOwner()) return undefined;
+
+    const previous = latest;
+    const continues = previous?.sameOwner();
+    if (previous && continues && !force) {
+      if (previous.pending) return previous.pending;
+      if (isYounger(previous.completedAt, FRESH_MS, context.now())) return undefined;
+    }
+    const read: InboxRead = { city, abort: new AbortController(), sameOwner };
+    latest = read;
+    previous?.abort.abort();
+    if (previous && !continues) emptyLists();
+    read.pending = readInTime(read);
+    return read.pending;
+  }
+
+  return loadCheckDeliveryInbox;
+}

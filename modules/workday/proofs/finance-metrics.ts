@@ -1,0 +1,61 @@
+import { html } from "../../../lib/dom/html";
+import { paint, paintText } from "../../../lib/dom/paint";
+import { expose, globals } from "../../../lib/globals";
+import { asNumber } from "../../../lib/parse";
+import { elements, state } from "../page";
+import { loadRegionalSalaryMarks, payoutLoadOf } from "./receipt-reads";
+
+/** The amount fixed with the payout stands over the one that the city's formula gives today. */
+function regionalAmount(city: string): number {
+  return payoutLoadOf(city)?.amounts[state.date] ?? asNumber(state.dayFinance?.regionalShare);
+}
+
+function percentOf(fraction: number): number {
+  return Math.round(fraction * 1000) / 10;
+}
+
+function directorCaption(accrued: number, configured: number): string {
+  if (accrued > 0) return `${percentOf(accrued)}% чистой`;
+  return configured > 0 ? `не начислялось · сейчас ${percentOf(configured)}%` : "% чистой";
+}
+
+function renderWorkdayRegionalSalary(): void {
+  const host = elements.workdayRegionalSalary;
+  const city = globals.currentCity();
+  if (!host) return;
+  if (!city || !state.date) {
+    paint(host, html``);
+    return;
+  }
+  const load = payoutLoadOf(city);
+  if (!load) loadRegionalSalaryMarks(city);
+  if (load?.status === "ready") {
+    paint(host, globals.regionalSalaryControlFor?.(state.date, city, regionalAmount(city)) ?? html``);
+  } else {
+    paint(host, html`<span class="muted">${load ? "Данные выплаты недоступны" : "Проверяем выплату…"}</span>`);
+  }
+}
+
+function updateFinanceMetrics(): void {
+  const { formatMoney } = globals;
+  const city = globals.currentCity();
+  const finance = state.dayFinance;
+  const net = asNumber(finance?.net);
+  const adminShare = asNumber(finance?.adminShare);
+  const directorShareOfCity = state.cities.find(({ code }) => code === city)?.regional_director_eff;
+
+  paintText(elements.metricAdmin, formatMoney(adminShare));
+  paintText(elements.metricAdminPct, net > 0 ? `${Math.round((adminShare / net) * 100)}% чистой` : "% чистой");
+  paintText(elements.metricRegional, formatMoney(regionalAmount(city)));
+  paintText(elements.metricRegionalDirector, formatMoney(finance?.regionalDirectorShare));
+  paintText(
+    elements.metricRegionalDirectorPct,
+    directorCaption(asNumber(finance?.regionalDirectorPct), asNumber(directorShareOfCity)),
+  );
+  const hasDirector = finance?.regionalDirectorEnabled || typeof directorShareOfCity === "number";
+  elements.metricRegionalDirector?.closest("[data-regional-director-metric]")?.toggleAttribute("hidden", !hasDirector);
+  paintText(elements.metricTransfer, formatMoney(finance?.transfer));
+  renderWorkdayRegionalSalary();
+}
+
+expose({ updateFinanceMetrics, renderWorkdayRegionalSalary });

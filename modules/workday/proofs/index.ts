@@ -1,0 +1,109 @@
+// A closed day has two payments to prove: the transfer to the company and the regional manager's salary.
+import "./finance-metrics";
+import type { ReceiptKind, ReceiptsRequest } from "../../../contracts/receipts";
+import { closest } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { isIsoDate } from "../../../lib/domain/dates";
+import { uploadKey } from "../../../lib/domain/receipts";
+import { expose, globals } from "../../../lib/globals";
+import { isDayClosed } from "../closing/open-day";
+import { elements, state } from "../page";
+import { type ReceiptSide, workdayReceiptCard } from "./receipt-cards";
+import {
+  loadRegionalSalaryMarks,
+  loadWorkdayReceipts,
+  payoutLoadOf,
+  shipmentLoadOf,
+  storeReceipts,
+  workdayReceiptActor,
+} from "./receipt-reads";
+
+/** The person, city and date that the cards on screen belong to; empty while there are none. */
+let paintedFor = "";
+let paintedRevision: number | undefined;
+
+function dayOnScreen(): string {
+  const facts = [workdayReceiptActor(), globals.currentCity(), isIsoDate(state.date) && state.date];
+  return state.route === "today" && isDayClosed() && facts.every(Boolean) ? JSON.stringify(facts) : "";
+}
+
+function moneyOrNothing(amount: number | undefined): string {
+  return Number.isFinite(amount) ? globals.formatMoney(amount) : "";
+}
+
+function sideOf(kind: ReceiptKind): ReceiptSide {
+  const city = globals.currentCity();
+  const { date } = state;
+  const day = { kind, city, date };
+  const upload = state.receiptUploadByKey[uploadKey({ ...day, actor: workdayReceiptActor() })];
+  const mayWrite = globals.canWriteWorkday();
+  if (kind === "shipment") {
+    const load = shipmentLoadOf(city);
+    return {
+      ...day,
+      upload,
+      amount: moneyOrNothing(state.dayFinance?.transfer),
+      read: load?.status ?? "loading",
+      receipts: load?.receipts[date],
+      canAttach: mayWrite && !state.portalMode,
+      canDelete: mayWrite && state.profile?.can_approve === true,
+    };
+  }
+  const load = payoutLoadOf(city);
+  return {
+    ...day,
+    upload,
+    amount: moneyOrNothing(load?.amounts[date]),
+    read: load?.status ?? "loading",
+    receipts: load?.receipts[date],
+    canAttach: mayWrite && load?.access.canAttach === true,
+    canDelete: mayWrite && load?.access.canDelete === true,
+    paid: load?.status === "ready" && load.marks[date],
+    unassigned: !load?.regionalUserId,
+  };
+}
+
+function renderWorkdayReceipt(): void {
+  const day = dayOnScreen();
+  const city = globals.currentCity();
+  // Closing the day fixes its payout and reopening frees it: what was read before either is out of date.
+  if (day !== paintedFor) delete state.regionalSalaryLoadByCity[city];
+  // A colleague's receipt raises the day's revision. Left unseen, it would have the money sent a second time.
+  const quiet = paintedRevision !== undefined && state.dayRevision !== paintedRevision;
+  paintedFor = day;
+  paintedRevision = state.dayRevision;
+  if (day && (quiet || !shipmentLoadOf(city))) loadWorkdayReceipts(city, { quiet });
+  if (day && (quiet || !payoutLoadOf(city))) loadRegionalSalaryMarks(city, { quiet });
+  elements.workdayReceipt?.toggleAttribute("hidden", !day);
+  const cards = day ? [sideOf("shipment"), sideOf("regional")].map(workdayReceiptCard) : [];
+  patch(elements.workdayReceipt, html`${cards}`);
+}
+
+function handleWorkdayReceiptClick(event: Event): void {
+  const button = closest(event, "button");
+  if (!button || !paintedFor || paintedFor !== dayOnScreen()) return;
+  const kind = button.closest('[data-receipt-kind="shipment"]') ? "shipment" : "regional";
+  const request: ReceiptsRequest = {
+    ...sideOf(kind),
+    actor: workdayReceiptActor(),
+    onListed: (collection) => storeReceipts(request, collection),
+    onChange: renderWorkdayReceipt,
+  };
+  const { openReceiptsDialog } = globals;
+
+  if (button.matches("[data-workday-proof-retry]")) {
+    if (kind === "shipment") loadWorkdayReceipts(request.city);
+    else loadRegionalSalaryMarks(request.city);
+    renderWorkdayReceipt();
+  } else if (button.matches("[data-ship-attach], [data-regpay-attach]")) openReceiptsDialog(request, "attach");
+  else if (button.matches("[data-ship-receipt], [data-regpay-receipt]")) openReceiptsDialog(request, "see");
+  else if (button.matches("[data-ship-unreceipt], [data-regpay-unreceipt]")) openReceiptsDialog(request, "delete");
+}
+
+export function wireReceipts(): void {
+  elements.workdayReceipt?.addEventListener("click", handleWorkdayReceiptClick);
+  globals.wireReceiptsDialog();
+}
+
+expose({ renderWorkdayReceipt, loadWorkdayReceipts, handleWorkdayReceiptClick });

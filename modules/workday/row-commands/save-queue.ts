@@ -1,0 +1,182 @@
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { WorkdayRow } from "../../../contracts/workday";
+import { hasConflict } from "../../../lib/domain/workday-row";
+import type { Timer, WorkdayContext } from "../context";
+import { retryPauseMs, SAVE_PAUSE_MS } from "../writes";
+import { createRowSaver, type SaveOutcome } from "./save-row";
+
+/** What the page remembers about a row besides the marks that go into the draft. */
+interface RowNotes {
+  /** Who edited the row in this page. Nobody else's sign-in ever sends it. */
+  editedBy?: string;
+  failures: number;
+  levelChoices: number;
+  beingDeleted: boolean;
+}
+
+interface Flight {
+  row: WorkdayRow;
+  outcome: Promise<SaveOutcome>;
+  isSending: boolean;
+}
+
+export type SaveQueue = ReturnType<typeof createSaveQueue>;
+
+/** When a row is saved: one timer and at most one request per row, 800 ms after its last edit. */
+export function createSaveQueue(context: WorkdayContext) {
+  const { state, owners } = context;
+  const performSave = createRowSaver(context);
+  const timers = new Map<string, Timer>();
+  const flights = new Map<string, Flight>();
+  const notes = new WeakMap<WorkdayRow, RowNotes>();
+
+  function notesOf(row: WorkdayRow): RowNotes {
+    const rowNotes = notes.get(row) ?? { failures: 0, levelChoices: 0, beingDeleted: false };
+    notes.set(row, rowNotes);
+    return rowNotes;
+  }
+
+  const mayWriteNow = () => state.route === "today" && !state.dayClosedPersisted;
+  const unsyncedRows = () =>
+    state.rows.filter((row) => row._unsynced && context.isActiveWorkdayScope(row._workdayScope));
+
+  /** A save begun for an earlier record of the same row, before the draft was loaded anew, is not this row's. */
+  function flightOf(row: WorkdayRow): Flight | undefined {
+    const flight = flights.get(row.id);
+    return flight?.row === row ? flight : undefined;
+  }
+
+  function cancelScheduledSave(rowId: string): void {
+    context.clearTimer(timers.get(rowId));
+    timers.delete(rowId);
+  }
+
+  function saveIn(ms: number, row: WorkdayRow, readFirst: boolean): void {
+    cancelScheduledSave(row.id);
+    const fire = () => void saveRow(row, readFirst);
+    timers.set(row.id, context.setTimer(fire, ms));
+  }
+
+  function scheduleRowSave(row: WorkdayRow): boolean {
+    if (!mayWriteNow()) return false;
+    if (!context.getActiveWorkdayScope()) context.setActiveWorkdayScope(context.currentWorkdayScope());
+    row._workdayScope ||= context.getActiveWorkdayScope();
+    if (!context.isActiveWorkdayScope(row._workdayScope)) return false;
+    context.writeRuntime("scheduleRowSave");
+    Object.assign(notesOf(row), { editedBy: owners.drafts.workdayActorKey(), failures: 0 });
+    delete row._retryableSaveError;
+    delete row._legacyRecovery;
+    delete row._saveError;
+    row._unsynced = row._pendingSave = true;
+    owners.drafts.persistDraft();
+    // The editor schedules the row again once the typed name is resolved; the other edits go out with it.
+    if (row._identityEditPending === undefined) saveIn(SAVE_PAUSE_MS, row, false);
+    else cancelScheduledSave(row.id);
+    return true;
+  }
+
+  function armRetry(row: WorkdayRow): void {
+    if (!timers.has(row.id)) saveIn(retryPauseMs(++notesOf(row).failures), row, true);
+  }
+
+  function followUp(row: WorkdayRow, outcome: SaveOutcome): void {
+    const isWanted = outcome === "again" || row._resaveRequested;
+    delete row._resaveRequested;
+    if (outcome === "saved") notesOf(row).failures = 0;
+    if (!state.rows.includes(row)) return;
+    if (!row._unsynced) cancelScheduledSave(row.id);
+    else if (isWanted) saveIn(SAVE_PAUSE_MS, row, false);
+    else if (outcome === "retry") armRetry(row);
+    // The conflict may be with this row's own earlier write, and the operator's choice needs the server's version.
+    if (hasConflict(row)) void owners.merge.mergeServerShifts(true);
+  }
+
+  /** Starts a save, or joins the one in flight and asks for one more after it. Never rejects. */
+  function saveRow(row: WorkdayRow, readFirst = false): Promise<SaveOutcome> {
+    const hadTimer = timers.has(row.id);
+    cancelScheduledSave(row.id);
+    const running = flightOf(row);
+    if (running) {
+      row._resaveRequested ||= hadTimer;
+      return running.outcome;
+    }
+    const rowNotes = notesOf(row);
+    const actor = owners.drafts.workdayActorKey();
+    if (rowNotes.beingDeleted || (rowNotes.editedBy ?? actor) !== actor) return Promise.resolve("stopped");
+    const outcome = performSave({
+      row,
+      readFirst,
+      owner: context.captureWriteOwner(row._workdayScope),
+      isRestored: rowNotes.editedBy === undefined,
+      levelChoices: () => rowNotes.levelChoices,
+      setSending: (isSending) => {
+        flight.isSending = isSending;
+      },
+    }).then((result) => {
+      if (flights.get(row.id) === flight) flights.delete(row.id);
+      followUp(row, result);
+      return result;
+    });
+    const flight: Flight = { row, outcome, isSending: false };
+    flights.set(row.id, flight);
+    return outcome;
+  }
+
+  async function flushRowSaves(deadline: number, isCurrent: StillCurrent): Promise<boolean> {
+    context.writeRuntime("flushRowSaves");
+    while (isCurrent() && context.now() < deadline) {
+      const rows = unsyncedRows();
+      if (rows.length === 0) return true;
+      const outcomes = await Promise.all(rows.filter((row) => !hasConflict(row)).map((row) => saveRow(row)));
+      // Another pass only after progress: a row edited in flight is sent again, a failed or queued one is not.
+      if (!outcomes.includes("saved") && !outcomes.includes("again")) return false;
+    }
+    return false;
+  }
+
+  /** Rows that nobody edited are never unsynced, and a conflict or a half-typed name waits for the operator. */
+  function sendableRows(): WorkdayRow[] {
+    if (!mayWriteNow() || !context.canWriteWorkday("saveRow")) return [];
+    return unsyncedRows().filter(
+      (row) => !hasConflict(row) && row._identityEditPending === undefined && !flightOf(row),
+    );
+  }
+
+  function retryTransientRows(): void {
+    for (const row of sendableRows()) if (!row._saveError || row._retryableSaveError) armRetry(row);
+  }
+
+  function resumeRows(): void {
+    for (const row of sendableRows()) saveIn(SAVE_PAUSE_MS, row, true);
+  }
+
+  /** A save that met the cancellation half-way would create the shift anew. */
+  async function withSavesHeld<Result>(row: WorkdayRow, request: () => Promise<Result>): Promise<Result> {
+    notesOf(row).beingDeleted = true;
+    try {
+      await flightOf(row)?.outcome;
+      return await request();
+    } finally {
+      notesOf(row).beingDeleted = false;
+    }
+  }
+
+  return {
+    scheduleRowSave,
+    flushRowSaves,
+    retryTransientRows,
+    resumeRows,
+    withSavesHeld,
+    cancelScheduledSave,
+    cancelDebounces() {
+      for (const rowId of [...timers.keys()]) cancelScheduledSave(rowId);
+    },
+    recordStatusInteraction(row: WorkdayRow) {
+      notesOf(row).levelChoices += 1;
+    },
+    isSending: (row: WorkdayRow) => flightOf(row)?.isSending === true,
+    hasPending: (rowId: string) => flights.has(rowId),
+    pendingCount: () => state.rows.filter(flightOf).length,
+    timerCount: () => timers.size,
+  };
+}

@@ -1,0 +1,270 @@
+import type { DangerDecision } from "../../../contracts/dialogs";
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { ConfirmedLevel, ShiftRevision, UnansweredSave, WorkdayRow } from "../../../contracts/workday";
+import { hasConflict, rowIsEmpty } from "../../../lib/domain/workday-row";
+import { asNumber, errorMessage } from "../../../lib/parse";
+import type { JsonAnswer, WorkdayContext } from "../context";
+import { ARRIVED_LATE, holdAgainstLateSave, savesThatMayStillArrive } from "../late-saves";
+import { moneyClaims, referralFingerprint, rowFingerprint, rowIdentityFingerprint } from "../row-codec/compare";
+import { rowToShiftPayload, type WorkShiftPayload } from "../row-codec/payload";
+import { amountText, contentOf } from "../row-codec/read-row";
+import {
+  asTransient,
+  markSettled,
+  postTimed,
+  QUEUED_ON_DEVICE,
+  queueOffline,
+  TransientError,
+  WAIT_FOR_QUEUE,
+} from "../writes";
+import { applyAcknowledgement, judgeSaveReply, type SentRow } from "./save-reply";
+
+const PATH = "/api/work-day/shift";
+const NO_CONNECTION = "Нет связи с сервером. Черновик выхода сохранён на устройстве.";
+const REMEMBERED_SAVES = 5;
+const QUICK_READ_MS = 1500;
+
+/**
+ * "saved": the server holds what was sent. "again": the row has changed and goes out anew. "retry": worth another
+ * try later. "stopped": it waits for the operator or the outbox, or is no longer this screen's business.
+ */
+export type SaveOutcome = "saved" | "again" | "retry" | "stopped";
+
+export interface SaveAttempt {
+  row: WorkdayRow;
+  owner: StillCurrent;
+  /** Compare with a fresh read of the day before anything is sent. */
+  readFirst: boolean;
+  /** Came back from a draft, where a typed name is stored before it is resolved. */
+  isRestored: boolean;
+  levelChoices(): number;
+  /** While it is true, a merge leaves the row to the reply. */
+  setSending(isSending: boolean): void;
+}
+
+/** One save of one row, from the first check to the reply. */
+export function createRowSaver(context: WorkdayContext) {
+  const { bridge, state, owners } = context;
+  /** A retry of the same reduction does not ask for its reason again. */
+  const reasons = new WeakMap<WorkdayRow, { change: string; decision: DangerDecision }>();
+
+  const isReachable = () => bridge.isOnline() || owners.merge.wasServerJustReached();
+
+  function store(row: WorkdayRow, confirmedLevel?: ConfirmedLevel): void {
+    owners.drafts.persistDraft(row._workdayScope);
+    try {
+      owners.editor.refreshWorkdaySummary(confirmedLevel);
+    } catch (error) {
+      bridge.reportWorkdayReadError("workday summary", error);
+    }
+  }
+
+  function park(row: WorkdayRow): SaveOutcome {
+    Object.assign(row, { _pendingSave: true, _retryableSaveError: true, _saveError: NO_CONNECTION });
+    store(row);
+    return "retry";
+  }
+
+  function fail(row: WorkdayRow, error: unknown): SaveOutcome {
+    const isTransient = error instanceof TransientError;
+    if (isTransient && !bridge.isOnline() && !context.offlineDayReady()) return park(row);
+    row._pendingSave = false;
+    row._saveError = errorMessage(error, "Не удалось сохранить выход");
+    row._retryableSaveError = isTransient;
+    store(row);
+    context.showRowSaveError(row._saveError);
+    return isTransient ? "retry" : "stopped";
+  }
+
+  async function bindRestoredName(row: WorkdayRow, isCurrent: StillCurrent): Promise<void> {
+    await bridge.ensureDirectory().catch(() => undefined);
+    const isUnbound = !row.employee_id && row._identityEditPending === undefined;
+    const employee = isCurrent() && isUnbound && bridge.findEmployeeByIdentity(row.employee);
+    if (employee) owners.editor.autofillFromEmployee(null, row, employee);
+  }
+
+  /** Answers with the reason to send, or with nothing when the row has to be looked at again. */
+  async function confirmReduction(
+    row: WorkdayRow,
+    to: number,
+    isCurrent: StillCurrent,
+  ): Promise<DangerDecision | null> {
+    const from = row._serverRevenue ?? 0;
+    const change = `${row._revision} ${from} ${to}`;
+    const given = reasons.get(row);
+    if (given?.change === change) return given.decision;
+    const asked = rowFingerprint(row);
+    const decision = await bridge.askDangerAction({
+      title: "Уменьшить сбор выхода?",
+      detail: `${bridge.formatMoney(from)} → ${bridge.formatMoney(to)}. Причина сохранится в истории.`,
+      okText: "Уменьшить сбор",
+    });
+    if (!isCurrent()) return null;
+    if (rowFingerprint(row) !== asked) {
+      bridge.showToast("Выход изменился во время подтверждения. Проверь новую сумму.", "warn");
+      return null;
+    }
+    if (decision) {
+      reasons.set(row, { change, decision });
+      return decision;
+    }
+    row.revenue = amountText(from);
+    delete row._dirtyMoney?.revenue;
+    owners.drafts.persistDraft(row._workdayScope);
+    context.render();
+    return null;
+  }
+
+  function send(row: WorkdayRow, payload: WorkShiftPayload, hasQueue: boolean): Promise<JsonAnswer> {
+    const body = { ...payload, city: bridge.currentCity(), date: state.date };
+    if (context.offlineDayReady() && (hasQueue || !bridge.isOnline())) {
+      const title = `Выход · ${row.employee || "фотограф"}`;
+      return queueOffline(context, { path: PATH, body, operation: "workday.shift", title });
+    }
+    return postTimed(context, PATH, body);
+  }
+
+  /** Stored before the request leaves: the page may be gone by the time the server applies it. */
+  function noteUnanswered(row: WorkdayRow, save: UnansweredSave): () => void {
+    const before = row._unansweredSaves;
+    const others = before?.filter(({ content }) => rowFingerprint(content) !== rowFingerprint(save.content)) ?? [];
+    row._unansweredSaves = [...others, save].slice(-REMEMBERED_SAVES);
+    owners.drafts.persistDraft(row._workdayScope);
+    return () => {
+      row._unansweredSaves = before;
+    };
+  }
+
+  function accept(
+    attempt: SaveAttempt,
+    answer: JsonAnswer,
+    shift: Record<string, unknown>,
+    sent: SentRow,
+  ): SaveOutcome {
+    const { row, owner } = attempt;
+    const server = owners.codec.dbShiftToRow(shift, row._workdayScope);
+    if (holdAgainstLateSave(row, server)) {
+      owners.merge.noteAcknowledgedWrite();
+      return fail(row, new Error(ARRIVED_LATE));
+    }
+    const lateSaves = savesThatMayStillArrive(row, server);
+    const { identityChanged, levelCorrected } = applyAcknowledgement(row, shift, sent);
+    if (lateSaves) row._unansweredSaves = lateSaves;
+    const employee = bridge.findEmployeeById(row.employee_id) ?? bridge.findEmployeeByIdentity(row.employee);
+    if (employee && !identityChanged) owners.editor.autofillFromEmployee(null, row, employee, false);
+    row._savedAt = context.now();
+    reasons.delete(row);
+    owners.merge.noteAcknowledgedWrite();
+
+    const choice = () => [rowIdentityFingerprint(row), attempt.levelChoices(), row.status].join();
+    const confirmed = choice();
+    const current = () => owner() && state.rows.includes(row) && choice() === confirmed;
+    store(row, levelCorrected ? { row, from: sent.content.status, to: row.status, current } : undefined);
+    context.showSaveState("saved");
+    if (answer.data.game) bridge.celebrateWorkdayGame(answer.data.game, `${row.savedId}:${asNumber(shift.revenue)}`);
+    return "saved";
+  }
+
+  /**
+   * The other writer may be this row itself: an earlier save that arrived late, this very one if the browser
+   * repeated it over a broken connection, or the same draft in another tab. So a quick read comes before the alarm.
+   */
+  async function meetConflict(
+    attempt: SaveAttempt,
+    { revision, message }: { revision: ShiftRevision; message: string },
+    isCurrent: StillCurrent,
+  ): Promise<SaveOutcome> {
+    const { row } = attempt;
+    const refusedRevision = row._revision;
+    attempt.setSending(false);
+    const timeUp = new Promise<void>((resolve) => context.setTimer(resolve, QUICK_READ_MS));
+    await Promise.race([owners.merge.compareWithServer(), timeUp]);
+    if (!isCurrent()) return "stopped";
+    if (!row._unsynced) return "saved";
+    if (!hasConflict(row) && row._revision !== refusedRevision) return "again";
+    row._conflictRevision = revision;
+    throw new Error(message);
+  }
+
+  async function transmit(attempt: SaveAttempt, isCurrent: StillCurrent): Promise<SaveOutcome> {
+    const { row } = attempt;
+    await owners.settlement.ensureBusinessDayId(row._workdayScope, isCurrent);
+    const hasQueue = await context.workdayHasQueuedOperations().catch(asTransient);
+    if (!isCurrent() || row._identityEditPending !== undefined) return "stopped";
+    if (!row._unsynced) return "saved";
+    // A direct write never overtakes the queued ones of its day.
+    if (hasQueue && !context.offlineDayReady()) throw new TransientError(WAIT_FOR_QUEUE);
+
+    attempt.setSending(true);
+    const payload = rowToShiftPayload(row, state.dayId);
+    const content = contentOf(row);
+    const referral = referralFingerprint(row);
+    const levelChoices = attempt.levelChoices();
+    if (row.savedId !== null && payload.revenue !== undefined && payload.revenue < (row._serverRevenue ?? 0)) {
+      const decision = await confirmReduction(row, payload.revenue, isCurrent);
+      if (!decision) return isCurrent() ? "again" : "stopped";
+      Object.assign(payload, decision);
+    }
+    context.writeRuntime("saveRow");
+    const noteAnswered = noteUnanswered(row, { content, claims: moneyClaims(row) });
+    const answer = await send(row, payload, hasQueue).catch(asTransient);
+    if (!isCurrent()) return "stopped";
+
+    const verdict = judgeSaveReply(row, answer.response.status, answer.data);
+    if (verdict.kind === "unanswered") throw new TransientError(verdict.message);
+    if (verdict.kind === "conflict") return meetConflict(attempt, verdict, isCurrent);
+    if (verdict.kind !== "queued") noteAnswered();
+    switch (verdict.kind) {
+      case "accepted": {
+        const carried = { revenue: "revenue" in payload, bonus: "bonus" in payload };
+        const levelChosenSince = attempt.levelChoices() !== levelChoices;
+        return accept(attempt, answer, verdict.shift, { content, carried, referral, levelChosenSince });
+      }
+      case "queued":
+        row._pendingSave = true;
+        row._offlinePendingClientKey = verdict.clientKey;
+        row._offlineSentFingerprint = rowFingerprint(content);
+        row._saveError = QUEUED_ON_DEVICE;
+        delete row._retryableSaveError;
+        store(row);
+        bridge.setWorkdaySaveState("pending");
+        return "stopped";
+      case "gone":
+        Object.assign(row, { savedId: null, _revision: "", _serverRevenue: 0, _conflictRevision: "" });
+        return "again";
+      default:
+        // It may be the reason or its proof that was refused.
+        reasons.delete(row);
+        throw new Error(verdict.message);
+    }
+  }
+
+  return async function saveRow(attempt: SaveAttempt): Promise<SaveOutcome> {
+    const { row, owner } = attempt;
+    const read = owners.merge.captureWorkdayReadContext();
+    const isCurrent = () =>
+      owner() && read.current() && state.route === "today" && !state.dayClosedPersisted && state.rows.includes(row);
+    if (!isCurrent() || row._identityEditPending !== undefined) return "stopped";
+    if (row.savedId === null && rowIsEmpty(row) && !row._unansweredSaves) {
+      markSettled(row);
+      store(row);
+      context.showSaveState("draft-saved");
+      return "saved";
+    }
+    try {
+      const goesToOutbox = context.offlineDayReady() && !bridge.isOnline();
+      const mustRead = (attempt.readFirst || row._unansweredSaves !== undefined) && !goesToOutbox;
+      const hadConflict = hasConflict(row);
+      const isCompared = !mustRead || (await owners.merge.compareWithServer());
+      if (!isCurrent()) return "stopped";
+      if (!row._unsynced) return "saved";
+      if (hasConflict(row) && !hadConflict) return "stopped";
+      if (!isReachable() && !context.offlineDayReady()) return park(row);
+      if (!isCompared) return row._saveError ? "retry" : park(row);
+      if (attempt.isRestored && row.employee.trim() && !row.employee_id) await bindRestoredName(row, isCurrent);
+      return await transmit(attempt, isCurrent);
+    } catch (error) {
+      return isCurrent() ? fail(row, error) : "stopped";
+    }
+  };
+}

@@ -1,0 +1,103 @@
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { ServerId } from "../../../contracts/workday";
+import { hasConflict } from "../../../lib/domain/workday-row";
+import { errorMessage } from "../../../lib/parse";
+import { publish } from "../../../lib/publish";
+import type { Timer, WorkdayContext, WriteSettlement } from "../context";
+import { readDay, takeDayIdentity } from "../day-read";
+import { TransientError } from "../writes";
+import { createConflictResolution } from "./conflicts";
+
+const SETTLE_LIMIT_MS = 20_000;
+
+/** Decides when the day's edits are safely on the server. It writes nothing itself; it orders and waits. */
+function create(context: WorkdayContext): WriteSettlement {
+  const { bridge, state, owners } = context;
+
+  async function ensureBusinessDayId(
+    scope = context.getActiveWorkdayScope(),
+    isCurrent: StillCurrent = () => true,
+  ): Promise<ServerId> {
+    context.writeRuntime("ensureBusinessDayId");
+    const isWanted = () => isCurrent() && context.isActiveWorkdayScope(scope);
+    const knownId = () => (state._workdayDayScope === scope ? state.dayId : null);
+    if (!isWanted()) return "";
+    if (knownId() === null) {
+      if (!bridge.isOnline())
+        throw new TransientError("Без связи новый рабочий день не открыть. Черновик сохранён на устройстве.");
+      const reply = await readDay(context);
+      if (!isWanted()) return "";
+      // A merge that came first may already know a later revision.
+      if (knownId() === null) takeDayIdentity(context, reply, scope);
+    }
+    return knownId() ?? "";
+  }
+
+  function hasPendingWorkdayWrites(): boolean {
+    return (
+      owners.drafts.hasPendingPlanWrites() ||
+      owners.rowCommands.timerCount() > 0 ||
+      state.rows.some((row) => row._unsynced)
+    );
+  }
+
+  function pendingSaveError(): string {
+    const row = state.rows.find((each) => each._unsynced && each._workdayScope === context.getActiveWorkdayScope());
+    if (!row) return owners.drafts.pendingPlanError();
+    const waiting =
+      row._identityEditPending === undefined ? "сохранение не подтверждено" : "дождитесь проверки сотрудника";
+    const reason = (row._saveError ?? waiting).replace(/\.?( Черновик[^.]*\.?)?$/, "");
+    return `${row.employee || "Выход"}: ${reason}. Черновик сохранён на устройстве.`;
+  }
+
+  function cancelPendingDebounces(): void {
+    owners.editor.invalidatePendingEdits();
+    owners.rowCommands.cancelDebounces();
+    owners.drafts.cancelDebounces();
+  }
+
+  const isSettled = async () => !hasPendingWorkdayWrites() && !(await context.workdayHasQueuedOperations());
+
+  async function settle(deadline: number): Promise<boolean> {
+    context.writeRuntime("flushWorkdayPending");
+    const isCurrent = context.captureWriteOwner();
+    // A version in conflict is compared with fresh facts, never sent again on a guessed revision.
+    if (state.rows.some(hasConflict)) await owners.merge.compareWithServer();
+    if (!isCurrent()) return false;
+    await Promise.all([owners.rowCommands.flushRowSaves(deadline, isCurrent), owners.drafts.beginPlanSave(isCurrent)]);
+    return isCurrent() && isSettled();
+  }
+
+  /** When the time is up the saves go on in the background; only the answer is no. */
+  async function flushWorkdayPending(): Promise<boolean> {
+    if (state.route !== "today" || state.dayClosedPersisted) return true;
+    let timer: Timer | undefined;
+    try {
+      if (!hasPendingWorkdayWrites()) return await isSettled();
+      if (!context.isActiveWorkdayScope()) {
+        cancelPendingDebounces();
+        return false;
+      }
+      const timeUp = new Promise<false>((resolve) => {
+        timer = context.setTimer(() => resolve(false), SETTLE_LIMIT_MS);
+      });
+      return await Promise.race([settle(context.now() + SETTLE_LIMIT_MS), timeUp]);
+    } catch (error) {
+      context.showRowSaveError(errorMessage(error));
+      return false;
+    } finally {
+      context.clearTimer(timer);
+    }
+  }
+
+  return Object.freeze({
+    ensureBusinessDayId,
+    hasPendingWorkdayWrites,
+    pendingSaveError,
+    flushWorkdayPending,
+    cancelPendingDebounces,
+    resolveConflicts: createConflictResolution(context),
+  });
+}
+
+export const workdayWriteSettlement = publish("TarkelWorkdayWriteSettlement", { create });
