@@ -7,6 +7,7 @@ import { type BuildOptions, build } from "esbuild";
 import { ELEMENT_KINDS } from "../lib/dom/element-ids";
 import { moduleUrl } from "../lib/net/module-files";
 import { forbiddenImports, missingElements } from "./build/checks";
+import { buildDictionaries } from "./build/dictionaries";
 import { unknownIcons, usedIconShapes } from "./build/icons";
 import { emit } from "./build/output";
 import { assemblePage, type PageScript } from "./build/page";
@@ -110,6 +111,8 @@ const define = {
 };
 
 const [scripts] = await Promise.all([addScripts(define), addStyles()]);
+const dictionaries = await buildDictionaries(sources, [], (problem) => problems.push(problem));
+for (const [name, script] of dictionaries) files.set(moduleUrl(name), script);
 addFolder("assets/img", "/assets/img");
 addFolder("assets/brands", "/assets/brands");
 files.set("/manifest.webmanifest", readFileSync("page/manifest.webmanifest"));
@@ -120,7 +123,7 @@ for (const page of present(manifest.PAGES, (name) => `page/${name}`)) {
 // The worker keeps these files for a start without network; their digest tells it when a build is new.
 const pageOnly = new Set(manifest.JOIN_PAGE_SCRIPTS ? Object.keys(manifest.PAGE_SCRIPTS).map(moduleUrl) : []);
 const shell = [...files.keys()].filter((url) => !/\.(map|html)$|^\/vendor\//.test(url) && !pageOnly.has(url)).sort();
-const onDemand = Object.keys(manifest.DICTIONARY_SCRIPTS).map(moduleUrl);
+const onDemand = [...dictionaries.keys()].map(moduleUrl);
 const digest = createHash("sha256");
 for (const url of ["/index.html", ...shell]) digest.update(files.get(url) ?? "");
 const buildId = digest.digest("hex").slice(0, 16);

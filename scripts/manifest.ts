@@ -59,16 +59,8 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   app: "app/main.ts",
 };
 
-/** Downloaded only by those who choose the language: not even the service worker fetches them ahead. */
-export const DICTIONARY_SCRIPTS: Readonly<Record<string, string>> = {
-  "i18n-en": "modules/kit/i18n/dictionaries/en/index.ts",
-  "i18n-be": "modules/kit/i18n/dictionaries/be/index.ts",
-  "i18n-kk": "modules/kit/i18n/dictionaries/kk/index.ts",
-};
-
 /** Modules that their block or the router requests on first use. */
 export const LATE_SCRIPTS: Readonly<Record<string, string>> = {
-  ...DICTIONARY_SCRIPTS,
   presence: "modules/presence/index.ts",
   "portal-shell": "modules/portal/portal-shell.ts",
   "gamification-admin": "modules/settings/gamification-admin/index.ts",

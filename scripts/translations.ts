@@ -1,48 +1,36 @@
-// Names the interface texts that a dictionary lacks, and fails while there are any. Also names the entries
-// that no source uses any more; those harm nobody and fail nothing.
-//   npm run translations                        how many, by language and folder
-//   npm run translations -- kk modules/workday  those of one language and folder, as entries to fill in
-// The format of an entry is described in modules/kit/i18n/phrases.ts.
+// Prints the rows that the `texts.ts` tables lack, ready to fill in, and fails while there are any. Also names the
+// rows that no source uses any more; those harm nobody and fail nothing.
+//   npm run translations                                       the whole product
+//   npm run translations -- modules/workday server/workday     only what these folders show
+// The form of a row is in contracts/texts.ts.
 import {
-  DICTIONARIES,
+  allRows,
+  contradictions,
   interfacePhrases,
   interfaceSources,
   lacking,
-  malformedEntries,
-  unusedEntries,
+  malformedRows,
+  productSources,
+  readTables,
+  unusedRows,
 } from "./translations/check";
 
-const [onlyLanguage, onlyFolder = ""] = process.argv.slice(2);
-const phrases = interfacePhrases(interfaceSources());
+const folders = process.argv.slice(2);
+const isAsked = (text: string) => !folders.length || folders.some((folder) => text.includes(folder));
+const problems: string[] = [];
 
-function folderOf(path: string): string {
-  return path.split("/").slice(0, -1).slice(0, 2).join("/");
+const sources = productSources();
+const tables = await readTables(sources, (problem) => problems.push(problem));
+const phrases = interfacePhrases(interfaceSources(sources).filter(({ path }) => isAsked(path)));
+const missing = lacking(phrases, allRows(tables));
+for (const [index, { phrase, path }] of missing.entries()) {
+  if (path !== missing[index - 1]?.path) console.log(`  // ${path}`);
+  console.log(`  ${JSON.stringify(phrase)}: ["", "", ""],`);
 }
 
-function printCounts(language: string, missing: ReturnType<typeof lacking>): void {
-  console.log(`${language}: ${missing.length} of ${phrases.size} texts have no translation`);
-  for (const folder of new Set(missing.map(({ path }) => folderOf(path)))) {
-    const own = missing.filter(({ path }) => folderOf(path) === folder);
-    console.log(`  ${String(own.length).padStart(4)}  ${folder}, such as "${own[0]?.phrase}"`);
-  }
-}
-
-function printEntries(missing: ReturnType<typeof lacking>): void {
-  for (const [index, { phrase, path }] of missing.entries()) {
-    if (path !== missing[index - 1]?.path) console.log(`  // ${path}`);
-    console.log(`  ${JSON.stringify(phrase)}: "",`);
-  }
-}
-
-const chosen = DICTIONARIES.filter(({ language }) => !onlyLanguage || language === onlyLanguage);
-if (!chosen.length) throw new Error(`translations: there is no dictionary "${onlyLanguage}"`);
-
-for (const { language, texts } of chosen) {
-  const missing = lacking(phrases, texts).filter(({ path }) => path.startsWith(onlyFolder));
-  const malformed = malformedEntries(language, texts);
-  if (onlyLanguage) printEntries(missing);
-  else printCounts(language, missing);
-  for (const problem of malformed) console.error(problem);
-  for (const phrase of unusedEntries(phrases, texts)) console.error(`${language}: "${phrase}" is no longer used`);
-  if (missing.length || malformed.length) process.exitCode = 1;
-}
+const faults = [...problems, ...tables.flatMap(malformedRows), ...contradictions(tables)].filter(isAsked);
+for (const fault of faults) console.error(fault);
+for (const table of folders.length ? [] : tables)
+  for (const phrase of unusedRows(phrases, table)) console.error(`${table.path}: "${phrase}" is no longer used`);
+console.log(`${missing.length} of ${phrases.size} texts have no translation`);
+if (missing.length || faults.length) process.exitCode = 1;

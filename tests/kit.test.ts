@@ -154,7 +154,7 @@ test("with coins on, the settings still offer roubles by name", async ({ app }) 
 test("a phone's short title is translated like the long one", async ({ app }) => {
   const page = await app.open("owner", { route: "history", phone: true });
   const texts = { "История изменений": "Change history", История: "History" };
-  await page.evaluate((own) => Reflect.set(window, "TarkelTextsEn", own), texts);
+  await page.evaluate((own) => Reflect.set(window, "TarkelTexts", { "i18n-en": own }), texts);
   await chooseLanguage(page, "en");
   await expect(page.locator("#routeTitle")).toHaveText("Change history");
   await expect(page.locator("#routeTitle")).toHaveAttribute("data-mobile-title", "History");

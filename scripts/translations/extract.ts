@@ -121,6 +121,7 @@ function toKey(phrase: string): string {
 
 /** The Russian phrases of a page or a script, written as a dictionary's keys. */
 export function phrasesOf({ path, text }: Source): string[] {
+  if (!RUSSIAN_LETTER.test(text)) return [];
   const texts = path.endsWith(".html") ? textsOfMarkup(text.replace(/\{\{\w+\}\}/g, VALUE)) : textsOfScript(text);
   const keys = texts.flatMap(splitPhrases).map(({ phrase }) => toKey(phrase));
   return [...new Set(keys.filter((key) => RUSSIAN_LETTER.test(key)))];

@@ -1,6 +1,18 @@
 import { expect, test } from "vitest";
 import { createTranslator } from "../../modules/kit/i18n/translator";
-import { DICTIONARIES, interfacePhrases, interfaceSources, lacking, malformedEntries, unusedEntries } from "./check";
+import { buildDictionaries } from "../build/dictionaries";
+import {
+  allRows,
+  contradictions,
+  interfacePhrases,
+  interfaceSources,
+  lacking,
+  malformedRows,
+  productSources,
+  readTables,
+  type Table,
+  unusedRows,
+} from "./check";
 import { phrasesOf } from "./extract";
 
 /** A template's source, with `#{…}` for its holes. */
@@ -39,16 +51,41 @@ test("a key that the check prints is the one that the page looks up", () => {
   );
 });
 
-test("names what a dictionary lacks, what it has wrong and what it no longer needs", () => {
+test("names what the tables lack, what they have wrong and what they no longer need", () => {
   const phrases = interfacePhrases([{ path: "page/a.html", text: "<p>Да</p><p>Нет</p><!-- Заметка --><p>Ещё</p>" }]);
-  expect(lacking(phrases, { Да: "Yes", Нет: "" }).map(({ phrase }) => phrase)).toEqual(["Нет", "Ещё"]);
-  expect(unusedEntries(phrases, { Да: "Yes", Заметка: "Note", июль: "July" })).toEqual(["Заметка"]);
-  const wrong = { "Чек {0}": "Check", "{0} {чек|чека|чеков}": "{0} {a|b|c}", "Сбор {0}": "{0} {takings" };
-  expect(malformedEntries("en", wrong)).toHaveLength(3);
+  const table: Table = {
+    path: "page/texts.ts",
+    rows: { Да: ["Yes", "Так", "Иә"], Нет: ["No", "", "Жоқ"], Заметка: ["a", "b", "c"], июль: ["a", "b", "c"] },
+  };
+  expect(lacking(phrases, table.rows).map(({ phrase }) => phrase)).toEqual(["Нет", "Ещё"]);
+  expect(unusedRows(phrases, table)).toEqual(["Заметка"]);
+  expect(
+    contradictions([table, { path: "lib/texts.ts", rows: { Да: ["Yes", "Так", "Иә"], Нет: ["Nope", "", "Жоқ"] } }]),
+  ).toEqual(['lib/texts.ts: "Нет" is translated otherwise in page/texts.ts']);
+  const rows: Table["rows"] = {
+    "Чек {0}": ["Check", "{0}", "{0}"],
+    "{0} {чек|чека|чеков}": ["{0} {a|b|c}", "{0} {a|b|c}", "{0}"],
+    "Сбор {0}": ["{0}", "{0}", "{0} {takings"],
+  };
+  expect(malformedRows({ path: "texts.ts", rows })).toHaveLength(3);
 });
 
-test.each(DICTIONARIES)("the $language dictionary is sound and complete", ({ language, texts }) => {
-  const phrases = interfacePhrases(interfaceSources());
-  expect(malformedEntries(language, texts)).toEqual([]);
-  expect(lacking(phrases, texts)).toEqual([]);
+test("an area's dictionary holds what only that area shows, wherever the row stands", async () => {
+  const showing = (path: string, ...phrases: string[]) => ({ path, text: `show(${JSON.stringify(phrases)})` });
+  const sources = [
+    ...productSources().filter(({ path }) => path.endsWith("/texts.ts")),
+    showing("modules/shell/a.ts", "Отмена"),
+    showing("modules/zoo/a.ts", "Отмена", "Готово"),
+  ];
+  const scripts = await buildDictionaries(sources, ["zoo"], expect.fail);
+  expect(scripts.get("i18n-en")).toMatch(/Cancel/);
+  expect(scripts.get("i18n-en")).not.toMatch(/Done/);
+  expect(scripts.get("i18n-en-zoo")).toMatch(/\{"Готово":"Done"\}/);
+});
+
+test("the tables are sound and complete", async () => {
+  const sources = productSources();
+  const tables = await readTables(sources, expect.fail);
+  expect([...tables.flatMap(malformedRows), ...contradictions(tables)]).toEqual([]);
+  expect(lacking(interfacePhrases(interfaceSources(sources)), allRows(tables))).toEqual([]);
 });

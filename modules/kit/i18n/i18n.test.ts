@@ -1,13 +1,29 @@
+/// <reference types="vite/client" />
 import { afterEach, describe, expect, test, vi } from "vitest";
+import type { TextTable } from "../../../contracts/texts";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { readPrefs, writePrefs } from "../../../lib/prefs";
 import { currencyDisplay } from "../currency-display";
 import { i18n } from ".";
-import { texts as be } from "./dictionaries/be";
-import { texts as en } from "./dictionaries/en";
-import { texts as kk } from "./dictionaries/kk";
+import { COMMON_TEXTS } from "./common-texts";
+import { dictionaryOf, FOREIGN_LANGUAGES } from "./phrases";
 import { createTranslator } from "./translator";
+
+const tables = import.meta.glob<TextTable>("/{app,lib,modules,page,server}/**/texts.ts", {
+  eager: true,
+  import: "texts",
+});
+const allRows: TextTable = Object.assign({}, ...Object.values(tables), COMMON_TEXTS);
+const [en = {}, be = {}, kk = {}] = FOREIGN_LANGUAGES.map((language) => dictionaryOf(allRows, language));
+globalThis.TarkelTexts = {
+  "i18n-en": en,
+  "i18n-be": be,
+  "i18n-kk": kk,
+  "i18n-en-zoo": { Жираф: "Giraffe" },
+  "i18n-be-zoo": {},
+  "i18n-kk-zoo": {},
+};
 
 /** Observers have run by then. */
 const settled = () => new Promise((resolve) => setTimeout(resolve));
@@ -81,6 +97,13 @@ describe("the page", () => {
     i18n.setLanguage("kk");
     i18n.setLanguage("xx");
     expect(page.innerHTML).toBe(`${russian}<p title="Да">Назад</p>`);
+  });
+
+  test("an area's dictionary joins the core when the area is first used", async () => {
+    const page = show("<p>Жираф · Отмена</p>");
+    i18n.setLanguage("en");
+    expect(page.textContent).toBe("Жираф · Cancel");
+    expect([await i18n.loadArea("zoo"), page.textContent]).toEqual([true, "Giraffe · Cancel"]);
   });
 
   test("the tab's title follows the language and the screens", async () => {

@@ -4,41 +4,46 @@ import { loadScript } from "../../../lib/net/load-script";
 import { changePrefs, readPrefs } from "../../../lib/prefs";
 import { publish } from "../../../lib/publish";
 import { showPageThrough, sourceText, translateTree } from "./page-translation";
-import { type ForeignLanguage, LANGUAGES, type Language, type Texts } from "./phrases";
+import { dictionaryFile, type ForeignLanguage, LANGUAGES, type Language, type Texts } from "./phrases";
 import { createTranslator, type Translate } from "./translator";
 
-/** Each is a script of its own, which only those who choose its language download. */
-const DICTIONARIES = { en: "TarkelTextsEn", be: "TarkelTextsBe", kk: "TarkelTextsKk" } as const;
-
 let language = normalizeLanguage(readPrefs().language);
-const translators = new Map<Language, Translate>();
-const requests = new Map<Language, Promise<Texts | undefined>>();
+/** The core, which has no name, and the areas that have been opened. Only those who choose a language download it. */
+const areas = new Set([""]);
+const translators = new Map<Language, { dictionaries: number; translate: Translate }>();
+const requests = new Map<string, Promise<Texts | undefined>>();
 
 function normalizeLanguage(value: unknown): Language {
   return value === "en" || value === "be" || value === "kk" ? value : "ru";
 }
 
 /** Also runs for a dictionary that arrives after its time-out, or after the next language was chosen. */
-function adoptDictionary(code: ForeignLanguage): Texts | undefined {
-  const texts: Texts | undefined = Reflect.get(globalThis, DICTIONARIES[code]);
-  if (texts && !translators.has(code)) {
-    translators.set(code, createTranslator(texts));
-    if (code === language) showPageThrough(translators.get(code));
+function adoptDictionary(code: ForeignLanguage, area: string): Texts | undefined {
+  const textsOf = (name: string) => globalThis.TarkelTexts?.[dictionaryFile(code, name)];
+  const arrived = [...areas].map(textsOf).filter(Boolean);
+  if (textsOf("") && arrived.length !== translators.get(code)?.dictionaries) {
+    const translate = createTranslator(Object.assign({}, ...arrived));
+    translators.set(code, { dictionaries: arrived.length, translate });
+    if (code === language) showPageThrough(translate);
   }
-  return texts;
+  return textsOf(area);
 }
 
-/** Answers whether the current language can be shown. Until then the page stays Russian. */
-async function ensureDictionary(): Promise<boolean> {
+/** Answers whether the area can be shown in the current language. Until then its texts stay Russian. */
+async function loadArea(area: string): Promise<boolean> {
+  areas.add(area);
   const code = language;
-  if (code === "ru" || adoptDictionary(code)) return true;
+  if (code === "ru" || adoptDictionary(code, area)) return true;
+  const file = dictionaryFile(code, area);
   const request =
-    requests.get(code) ??
-    loadScript({ file: `i18n-${code}`, ordered: false, take: () => adoptDictionary(code) }).finally(() =>
-      requests.delete(code),
-    );
-  requests.set(code, request);
+    requests.get(file) ??
+    loadScript({ file, ordered: false, take: () => adoptDictionary(code, area) }).finally(() => requests.delete(file));
+  requests.set(file, request);
   return Boolean(await request) || code !== language;
+}
+
+async function ensureDictionary(): Promise<boolean> {
+  return (await Promise.all([...areas].map(loadArea))).every(Boolean);
 }
 
 function setLanguage(value: unknown, { persist = true } = {}): Language {
@@ -46,7 +51,7 @@ function setLanguage(value: unknown, { persist = true } = {}): Language {
   document.documentElement.lang = language;
   document.documentElement.dataset.language = language;
   if (persist) changePrefs({ language });
-  showPageThrough(translators.get(language));
+  showPageThrough(translators.get(language)?.translate);
   ensureDictionary().then((ready) => {
     if (!ready && persist) globals.showToast("Не удалось загрузить перевод. Проверь соединение и повтори.", "warn");
   });
@@ -57,7 +62,7 @@ function setLanguage(value: unknown, { persist = true } = {}): Language {
 
 /** For code that needs a text as the person reads it, to search in it or to cut it up. */
 function translate(text: string): string {
-  return translators.get(language)?.(text) ?? text;
+  return translators.get(language)?.translate(text) ?? text;
 }
 
 function levelLabel(codeOrLetter: string): string {
@@ -70,6 +75,7 @@ function applyStoredLanguage(): void {
 
 export const i18n = publish("TarkelI18n", {
   setLanguage,
+  loadArea,
   normalizeLanguage,
   translateTree,
   translate,
@@ -87,4 +93,6 @@ addEventListener("online", ensureDictionary);
 
 declare global {
   var TarkelI18n: typeof i18n | undefined;
+  /** The dictionaries that have arrived, by their file. */
+  var TarkelTexts: Record<string, Texts | undefined> | undefined;
 }

@@ -1,13 +1,7 @@
-/**
- * What the page and the dictionary check agree on. A dictionary maps one Russian phrase to its translation:
- *
- *   "Отмена": "Cancel",
- *   "Дата не раньше {0}": "Not before {0}",           {0}, {1}: a value; it is translated too if it is a known text
- *   "{0} {чек|чека|чеков}": "{0} {check|checks}",     {a|b}: the form that the nearest number asks for
- *
- * A phrase is one sentence, or one of the parts between "·": screens join such parts freely, and a confirmation
- * shows its question apart from the rest.
- */
+// What the page, the build and the check of the texts agree on. The form of a row is in contracts/texts.ts.
+import type { TextTable } from "../../../contracts/texts";
+
+/** A dictionary: Russian phrases with their translations into one language. */
 export type Texts = Readonly<Record<string, string>>;
 
 /** `forms` is the number of plural forms: after a number a Kazakh noun does not change. */
@@ -20,6 +14,19 @@ export const LANGUAGES = {
 
 export type Language = keyof typeof LANGUAGES;
 export type ForeignLanguage = Exclude<Language, "ru">;
+
+/** In the order of a table's row. */
+export const FOREIGN_LANGUAGES: readonly ForeignLanguage[] = ["en", "be", "kk"];
+
+export function dictionaryOf(table: TextTable, language: ForeignLanguage): Texts {
+  const column = FOREIGN_LANGUAGES.indexOf(language);
+  return Object.fromEntries(Object.entries(table).map(([phrase, row]) => [phrase, row[column] ?? ""]));
+}
+
+/** The script of a language's core dictionary, or of an area's. It puts its texts under this name in `TarkelTexts`. */
+export function dictionaryFile(language: ForeignLanguage, area = ""): string {
+  return `i18n-${language}${area && `-${area}`}`;
+}
 
 export const TRANSLATED_ATTRIBUTES = [
   "placeholder",
