@@ -1,6 +1,7 @@
 // Whole workday engines on the in-process server: every person with a device, a line and a page of their own.
 import { onTestFinished, vi } from "vitest";
 import { readJsonSafe } from "../../app/network/requests";
+import { state as startingState } from "../../app/state";
 import type { DangerDecision } from "../../contracts/dialogs";
 import type { EmployeeRosterEntry } from "../../contracts/directory";
 import type { SignedInProfile } from "../../contracts/profile";
@@ -12,7 +13,6 @@ import type { WorkdayBridge } from "./context";
 import { createEngine } from "./controller/engine";
 import { operationsOf } from "./controller/operations";
 import { createLine } from "./line.fixture";
-import { state as startingState } from "./page";
 
 // People of the seeded day: two with a shift, two without.
 export const ANNA = "Анна Ветрова";
