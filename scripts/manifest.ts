@@ -21,6 +21,7 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   i18n: "modules/kit/i18n/index.ts",
   "screen-performance": "modules/routing/screen-performance.ts",
   "edge-route": "modules/network/edge-route/index.ts",
+  "offline-access": "modules/offline/access/index.ts",
   "ru-date-input": "modules/kit/ru-date-input/index.ts",
   "workday-checks": "modules/workday/checks/index.ts",
   "settings-tabs": "modules/settings/settings-tabs.ts",

@@ -1,4 +1,4 @@
-import type { WorksetContext } from "../../contracts/offline";
+import type { WorksetContext } from "../../contracts/saved-reads";
 import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { globals } from "../../lib/globals";
 

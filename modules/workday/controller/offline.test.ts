@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
-import type { OfflineCommandOptions, OutboxEntry } from "../../../contracts/offline";
+import type { OfflineCommandOptions } from "../../../contracts/offline-operations";
+import type { OutboxEntry } from "../../../contracts/outbox";
 import { startEvening, VERA } from "../workday.fixture";
 import { takeOfflineConfirmation } from "./offline";
 
@@ -7,7 +8,7 @@ import { takeOfflineConfirmation } from "./offline";
 async function pageWithOutbox() {
   const evening = startEvening();
   const page = await evening.open();
-  const pending: OutboxEntry[] = [];
+  const pending: Pick<OutboxEntry, "meta" | "body">[] = [];
   async function request(_path: string, init: RequestInit, { operation, entityKey, city }: OfflineCommandOptions) {
     const clientKey = `op:${pending.length}`;
     const body = {

@@ -1,0 +1,188 @@
+import type { Bridge } from "./bridge";
+import type { CityRecord } from "./city";
+import type { SignedInProfile } from "./profile";
+import type { Reply } from "./reply";
+
+/** Deleted once the server has answered. */
+export type PlainKind = "check" | "addon-sale" | "expense-file" | "expense-receipt" | "task-comment";
+export type ResourceKind = "task-command" | "task-file" | "task-create-files" | "document-upload" | "operation-command";
+export type ReminderKind = "reminder-create" | "reminder-edit" | "reminder-toggle" | "reminder-delete";
+export type OwnKind = "profile-edit" | "gallery-create" | "gallery-photo";
+export type HiringKind = "hiring-create" | "hiring-edit" | "hiring-command";
+export type ShiftKind = "shift-request" | "shift-withdraw";
+/** Verified before it is sent, proven by a receipt and then kept as a confirmation. */
+export type ScopedKind =
+  ResourceKind | ReminderKind | OwnKind | HiringKind | ShiftKind | "task-create" | "summary-note";
+export type OutboxKind = PlainKind | ScopedKind;
+
+/** JSON that may hold file objects; they become text only when the write is sent. */
+export type WriteBody = Record<string, unknown>;
+
+export interface OutboxMeta {
+  kind?: OutboxKind;
+  /** For whom the writer made it; the outbox refuses it under anybody else. */
+  actorRef?: string;
+  personalScope?: string;
+  method?: string;
+  title?: string;
+  domain?: string;
+  readPath?: string;
+  entityKey?: string;
+  operationSequence?: number;
+  taskId?: number;
+  taskSequence?: number;
+  noteSequence?: number;
+  predecessorClientKey?: string;
+  /** The Monday of a shift request's week. */
+  week?: string;
+  entity?: "lead" | "interview";
+  entityId?: string | number;
+  capability?: unknown;
+  /** What a screen notes for itself, such as a check's amount. */
+  [field: string]: unknown;
+}
+
+/** A write before it is stored. */
+export interface OutboxWrite {
+  path: string;
+  body: WriteBody;
+  meta: OutboxMeta;
+}
+
+/** Why only a person can move a failed entry on. */
+export interface OutboxConflict {
+  message?: string;
+  code?: string;
+  current?: unknown;
+  currentNote?: unknown;
+  requestedNote?: unknown;
+}
+
+export interface OutboxEntry extends OutboxWrite {
+  id: string;
+  actorRef: string;
+  createdAt: number;
+  attempts: number;
+  /** "quarantined" is a row without an owner: kept, never shown and never sent. */
+  status: "pending" | "failed" | "quarantined";
+  previousStatus?: string;
+  lastError: string;
+  /** Absent or 0 is due now. */
+  nextRetryAt?: number;
+  conflict?: OutboxConflict;
+}
+
+/** What a proven write leaves behind. */
+export interface ScopedConfirmation {
+  id: string;
+  type: "scoped-confirmation";
+  schema: 1;
+  actorRef: string;
+  path: string;
+  /** Without its files. */
+  body: WriteBody;
+  /** The server's whole reply. */
+  receipt: Reply;
+  kind: ScopedKind;
+  city: string;
+  personalScope?: string;
+  createdAt: number;
+  noteSequence?: number;
+  taskSequence?: number;
+  operationSequence?: number;
+  savedAt: number;
+}
+
+/** Read in one transaction, so a write is in exactly one list, or in neither once it was removed. */
+export interface ActionsSnapshot {
+  /** Waiting and failed. */
+  pending: OutboxEntry[];
+  confirmed: ScopedConfirmation[];
+}
+
+/** What a new entry may be chained behind. A confirmation is told by `"type" in row`. */
+export type ChainRow = OutboxEntry | (ScopedConfirmation & { meta: OutboxMeta });
+
+export interface WriteAuthority {
+  /** Asked again inside the transaction that stores the entry. */
+  valid(): boolean;
+}
+
+/** What the outbox asks the owner of a kind of write, in this order. */
+export interface WriteHooks {
+  /** Rejects with the text for the person. */
+  authorityFor(write: OutboxWrite): Promise<WriteAuthority>;
+  queueable(path: string, body: WriteBody, kind: OutboxKind): boolean;
+  /** Inside the storing transaction: may set `body.previousClientKey` and a sequence in `meta`. */
+  chain(entry: OutboxEntry, rows: ChainRow[]): void;
+  /** False skips the entry in this pass; any error defers it with its message. */
+  verify(entry: OutboxEntry): Promise<boolean>;
+  /** A `manualReviewError` (a damaged attachment) fails the entry; any other error defers it. */
+  wireBody(entry: OutboxEntry): Promise<WriteBody>;
+  /** False defers the entry; a `manualReviewError` fails it. */
+  acknowledged(entry: OutboxEntry, reply: Reply): Promise<boolean>;
+  /** The body for the confirmation; without this hook it is the stored one less its file objects. */
+  confirmationBody?(entry: OutboxEntry): WriteBody;
+  /** After the confirmation is stored and announced. Nobody waits for it. */
+  confirmed(entry: OutboxEntry, reply: Reply): Promise<void>;
+}
+
+export type OutboxBridge = Bridge<
+  "getElements" | "getState" | "readJsonSafe" | "showToast" | "refreshDayStatus" | "flushWorkdayPending"
+>;
+
+/** What `TarkelPWA.bind` hands on to the engines for commands and resources. */
+export interface OfflineEngineBridge extends OutboxBridge {
+  /** The live profile, or in a cold start the adopted one. */
+  getProfile(): SignedInProfile | undefined;
+  stable(value: unknown): string;
+  sha(bytes: BufferSource): Promise<string>;
+  blobData(file: Blob): Promise<string>;
+}
+
+/** The device's proof of the last identity that the server confirmed; honoured for 24 hours. */
+export interface OfflineIdentity {
+  schema: 1;
+  actorRef: string;
+  profile: SignedInProfile;
+  cities: Pick<CityRecord, "code" | "title">[];
+  savedAt: number;
+  personalScope?: string;
+  personalActorRef?: string;
+}
+
+export interface OutboxChange {
+  kind?: OutboxKind;
+  operation?: unknown;
+  city?: unknown;
+  entityId?: unknown;
+  /** These four only after a confirmed send. */
+  actorRef?: string;
+  path?: string;
+  clientKey?: string;
+  receipt?: Reply;
+}
+
+/** The end of one write. Every tab of the same person hears it, whichever of them sent or removed the write. */
+export interface WriteEnding {
+  kind?: OutboxKind;
+  actorRef: string;
+  clientKey: string;
+  body: WriteBody;
+}
+
+declare global {
+  interface WindowEventMap {
+    /** An entry of a scoped kind was queued, deferred, failed, retried, confirmed or removed, in any tab. */
+    "tarkel:offline-actions-outbox-changed": CustomEvent<OutboxChange>;
+    /** The same for the plain kinds. */
+    "tarkel:pwa-outbox-changed": CustomEvent<OutboxChange>;
+    "tarkel:hiring-outbox-changed": CustomEvent<OutboxChange>;
+    "tarkel:offline-actions-confirmed": CustomEvent<WriteEnding & { receipt: Reply }>;
+    "tarkel:offline-actions-removed": CustomEvent<WriteEnding>;
+    "tarkel:offline-access-paused": Event;
+    "tarkel:offline-preference-changed": CustomEvent<{ enabled: boolean }>;
+    /** The indicators are out of date. After "storage-failed" they must be drawn without reading the outbox. */
+    "tarkel:outbox-status": CustomEvent<{ state?: "syncing" | "synced" | "storage-failed" }>;
+  }
+}

@@ -1,0 +1,138 @@
+import { PWA } from "./state";
+import { PWA_STORAGE, pwaStorageError } from "./storage-status";
+
+type Mode = "readonly" | "readwrite";
+
+const operationOf = (mode: IDBTransactionMode | undefined) => (mode === "readwrite" ? "write" : "read");
+
+let opening: Promise<IDBDatabase> | undefined;
+
+function createMissingStores(db: IDBDatabase): void {
+  if (!db.objectStoreNames.contains(PWA.STORE)) {
+    db.createObjectStore(PWA.STORE, { keyPath: "id" }).createIndex("createdAt", "createdAt");
+  }
+  if (!db.objectStoreNames.contains(PWA.SNAPSHOTS)) db.createObjectStore(PWA.SNAPSHOTS, { keyPath: "id" });
+}
+
+function dropConnection(db: IDBDatabase): void {
+  db.close();
+  if (PWA._db === db) PWA._db = null;
+}
+
+function connect(): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    let request: IDBOpenDBRequest;
+    try {
+      if (!globalThis.indexedDB) throw new Error("IndexedDB недоступна");
+      request = indexedDB.open(PWA.DB_NAME, PWA.DB_VERSION);
+    } catch (error) {
+      return reject(pwaStorageError(error));
+    }
+    request.onupgradeneeded = () => createMissingStores(request.result);
+    request.onblocked = () =>
+      reject(new Error("Закройте другие вкладки Tarkel и повторите: обновляется локальное хранилище"));
+    request.onerror = () => reject(pwaStorageError(request.error ?? new Error("Не удалось открыть IndexedDB")));
+    request.onsuccess = () => {
+      const db = request.result;
+      db.onversionchange = db.onclose = () => dropConnection(db);
+      PWA._db = db;
+      resolve(db);
+    };
+  });
+}
+
+export function pwaOpenDB(): Promise<IDBDatabase> {
+  if (PWA._db) return Promise.resolve(PWA._db);
+  opening ??= connect().finally(() => {
+    opening = undefined;
+  });
+  return opening;
+}
+
+export function pwaStorageTransaction(db: IDBDatabase, stores: string | string[], mode: Mode): IDBTransaction {
+  const operation = operationOf(mode);
+  try {
+    const transaction = db.transaction(stores, mode);
+    transaction.addEventListener("complete", () => {
+      PWA_STORAGE[`${operation}Error`] = null;
+    });
+    // A failed request ends here too. An abort without an error is one of our own guards, not the device's fault.
+    transaction.addEventListener("abort", () => transaction.error && pwaStorageError(transaction.error, operation));
+    return transaction;
+  } catch (error) {
+    if (error instanceof DOMException && error.name === "InvalidStateError") dropConnection(db);
+    throw pwaStorageError(error, operation);
+  }
+}
+
+export async function pwaTx(mode: Mode): Promise<IDBObjectStore> {
+  return pwaStorageTransaction(await pwaOpenDB(), PWA.STORE, mode).objectStore(PWA.STORE);
+}
+
+/** A write's own success proves nothing, since its transaction can still abort: saved means completed. */
+export function pwaReq<Result>(request: IDBRequest<Result>): Promise<Result> {
+  const { transaction } = request;
+  const operation = operationOf(transaction?.mode);
+  return new Promise((resolve, reject) => {
+    const succeed = () => resolve(request.result);
+    const fail = () => {
+      const own = request.readyState === "done" ? request.error : null;
+      reject(pwaStorageError(transaction?.error ?? own ?? new Error("Запись отменена"), operation));
+    };
+    request.addEventListener("error", fail);
+    transaction?.addEventListener("abort", fail);
+    if (operation === "read") request.addEventListener("success", succeed);
+    else transaction?.addEventListener("complete", succeed);
+  });
+}
+
+export interface OpenTransaction {
+  store(name: string): IDBObjectStore;
+  /** The only thing that may be awaited inside: a transaction dies at the first other wait. */
+  read<Result>(request: IDBRequest<Result>): Promise<Result>;
+}
+
+function read<Result>(request: IDBRequest<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}
+
+/**
+ * Reads, decides and writes in one transaction, and answers once that has completed. An error of `work` undoes
+ * everything and reaches the caller as it is; one of the device becomes a storage error.
+ */
+export async function pwaTransact<Result>(
+  stores: string | string[],
+  mode: Mode,
+  work: (open: OpenTransaction) => Result | Promise<Result>,
+  abortText = "Данные не сохранены на устройстве",
+): Promise<Result> {
+  const transaction = pwaStorageTransaction(await pwaOpenDB(), stores, mode);
+  const completed = new Promise<boolean>((resolve) => {
+    transaction.oncomplete = () => resolve(true);
+    transaction.onabort = () => resolve(false);
+  });
+  let failure: unknown;
+  try {
+    const result = await work({ store: (name) => transaction.objectStore(name), read });
+    if (await completed) return result;
+  } catch (error) {
+    failure = error;
+    try {
+      transaction.abort();
+    } catch {
+      // The failed request has aborted it already.
+    }
+    await completed;
+  }
+  if (failure && !(failure instanceof DOMException)) throw failure;
+  const cause = transaction.error ?? (failure instanceof DOMException && failure.name !== "AbortError" && failure);
+  throw cause ? pwaStorageError(cause, operationOf(mode)) : new Error(abortText);
+}
+
+/** The rows whose ids begin so. The snapshot store also holds whole saved days and files, too much to scan. */
+export function idsStartingWith(prefix: string): IDBKeyRange {
+  return IDBKeyRange.bound(prefix, `${prefix}\uffff`);
+}

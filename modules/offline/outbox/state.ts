@@ -1,0 +1,63 @@
+import type { OutboxBridge } from "../../../contracts/outbox";
+import type { SignedInProfile } from "../../../contracts/profile";
+
+type Timer = ReturnType<typeof setTimeout>;
+
+interface OfflineState {
+  readonly DB_NAME: string;
+  readonly DB_VERSION: number;
+  readonly STORE: string;
+  readonly SNAPSHOTS: string;
+  /** The paths of a photographer's envelopes. */
+  readonly QUEUEABLE: ReadonlySet<string>;
+  /** For the rest of the page's life. */
+  paused: boolean;
+  identityEpoch: number;
+  /** The saved identity that a cold start adopted for want of a live profile. */
+  hiringOfflineIdentity: { profile: SignedInProfile; actorRef?: string } | null;
+  /** Set by a verified read of the personal reminders. */
+  reminderAuthority: { scope: string; actorRef: string; savedAt: number } | null;
+  initialized: boolean;
+  syncing: boolean;
+  _db: IDBDatabase | null;
+  _retryTimer: Timer | null;
+  _writeController: AbortController | null;
+}
+
+export const PWA: OfflineState = {
+  DB_NAME: "tarkel-operations-offline",
+  DB_VERSION: 1,
+  STORE: "outbox",
+  SNAPSHOTS: "snapshots",
+  QUEUEABLE: new Set(["/api/my/check", "/api/my/addon-sales"]),
+  paused: false,
+  identityEpoch: 0,
+  hiringOfflineIdentity: null,
+  reminderAuthority: null,
+  initialized: false,
+  syncing: false,
+  _db: null,
+  _retryTimer: null,
+  _writeController: null,
+};
+
+let PWA_BRIDGE: OutboxBridge | null = null;
+
+export function keepBridge(bridge: OutboxBridge): void {
+  PWA_BRIDGE = bridge;
+}
+
+export function host(): OutboxBridge {
+  if (!PWA_BRIDGE) throw new Error("TarkelPWA is used before bind");
+  return PWA_BRIDGE;
+}
+
+export function cancelRetryTimer(): void {
+  if (PWA._retryTimer !== null) clearTimeout(PWA._retryTimer);
+  PWA._retryTimer = null;
+}
+
+/** The outbox draws nothing itself: the sync chip and the connection icon listen for this. */
+export function pwaRefreshChip(state?: "syncing" | "synced" | "storage-failed"): void {
+  dispatchEvent(new CustomEvent("tarkel:outbox-status", { detail: { state } }));
+}

@@ -1,0 +1,72 @@
+import { pwaRefreshChip } from "./state";
+
+export interface StorageStatus {
+  /** Whether the platform keeps this origin's data from automatic eviction. */
+  persistence: "unsupported" | "granted" | "not-granted" | "denied";
+  advisory: string;
+  usage: number | null;
+  quota: number | null;
+  readError: string | null;
+  writeError: string | null;
+}
+
+export const PWA_STORAGE: StorageStatus = {
+  persistence: "unsupported",
+  advisory: "",
+  usage: null,
+  quota: null,
+  readError: null,
+  writeError: null,
+};
+
+export function pwaStorageStatus(): StorageStatus {
+  return { ...PWA_STORAGE };
+}
+
+/** Turns a failure into the person's words, which stay on show until a transaction of the same kind succeeds. */
+export function pwaStorageError(cause: unknown, operation: "read" | "write" = "read"): Error {
+  const isFull = cause instanceof Error && ["QuotaExceededError", "NS_ERROR_DOM_QUOTA_REACHED"].includes(cause.name);
+  const error = new Error(
+    isFull
+      ? "Память устройства заполнена. Новые данные не сохранены; очередь и черновики не удалены"
+      : "Локальное хранилище недоступно. Сохранение и отправка записей не подтверждены",
+    { cause },
+  );
+  error.name = isFull ? "QuotaExceededError" : "OfflineStorageError";
+  PWA_STORAGE[`${operation}Error`] = error.message;
+  pwaRefreshChip("storage-failed");
+  return error;
+}
+
+async function inspectPersistence(storage: StorageManager, requestPersistence: boolean): Promise<void> {
+  PWA_STORAGE.persistence = !storage.persisted
+    ? "unsupported"
+    : (await storage.persisted())
+      ? "granted"
+      : "not-granted";
+  // Some browsers put a question to the person, which must never come out of the blue.
+  const mayAsk = requestPersistence && navigator.userActivation?.isActive && PWA_STORAGE.persistence !== "granted";
+  if (mayAsk && storage.persist) PWA_STORAGE.persistence = (await storage.persist()) ? "granted" : "denied";
+}
+
+export async function pwaStorageInspect({ requestPersistence = false } = {}): Promise<StorageStatus> {
+  const { storage } = navigator;
+  PWA_STORAGE.advisory = "";
+  if (!storage) {
+    PWA_STORAGE.persistence = "unsupported";
+    return pwaStorageStatus();
+  }
+  try {
+    await inspectPersistence(storage, requestPersistence);
+  } catch {
+    PWA_STORAGE.advisory = "Браузер не подтвердил защиту локальных данных от автоматической очистки";
+  }
+  try {
+    const { usage, quota } = await storage.estimate();
+    PWA_STORAGE.usage = usage !== undefined && Number.isFinite(usage) ? usage : null;
+    PWA_STORAGE.quota = quota !== undefined && Number.isFinite(quota) ? quota : null;
+  } catch {
+    PWA_STORAGE.advisory = "Не удалось оценить свободное место; сохранение проверяется отдельно";
+  }
+  return pwaStorageStatus();
+}
