@@ -1,0 +1,46 @@
+import type { StillCurrent, ToastKind } from "./globals/shell";
+import type { Reply } from "./reply";
+import type { RevealTarget } from "./screen";
+import type { AppState } from "./state";
+
+/** The current city. Every member answers for the moment of the call. */
+export interface HostCity {
+  code(): string;
+  title(): string;
+  timezone(): string;
+  currency(): string;
+  locale(): string;
+  /** The city's calendar date, never the device's. */
+  today(): string;
+  /** Until 08:00 it is still yesterday. */
+  businessDate(): string;
+  /** False when the open screen refused the switch or a newer choice took over. */
+  select(code: string): Promise<boolean>;
+}
+
+/** All that an area knows of the application around it. Pure helpers are imports, other areas' names are `globals`. */
+export interface Host {
+  readonly state: AppState;
+  readonly city: HostCity;
+  /** Through the whole request chain: session guard, saved reads, edge route. */
+  readonly transport: {
+    request(input: RequestInfo | URL, init?: RequestInit): Promise<Response>;
+    readJsonSafe(response: Response): Promise<Reply>;
+  };
+  /** For listeners that outlive a visit. It never fires in the app; a module test ends the area with it. */
+  readonly signal: AbortSignal;
+
+  toast(message: string, kind?: ToastKind): void;
+  confirm: Globals["askConfirm"];
+  prompt: Globals["askPrompt"];
+  danger: Globals["askDangerAction"];
+
+  /** Taken before a read: true while the same person with the same rights looks at the same visit, city and date. */
+  capture(): StillCurrent;
+  /** Opens a route ("analysis", "analysis?tab=hiring") and answers whether it is on screen now. */
+  navigate(fragment: string): Promise<boolean>;
+  /** Opens the route and has its screen show one record. */
+  reveal(route: string, target: RevealTarget): Promise<boolean>;
+  /** Loads and mounts an entry ("receipts", "portal.galleries"). False when it did not come; the person was told. */
+  load(entry: string): Promise<boolean>;
+}

@@ -1,0 +1,102 @@
+import type { StillCurrent } from "./globals/shell";
+import type { Host } from "./host";
+import type { LiveReloadContext } from "./live";
+
+/** One stay on a route. It ends with the next route change, also one to the same route. */
+export interface Visit {
+  readonly route: string;
+  /** What follows "?" in the fragment. */
+  readonly params: URLSearchParams;
+  /** The fragment ended in "-beta": the board opens, whatever presentation is remembered. */
+  readonly asksForBoard: boolean;
+  /** Listeners, timers and reads end with it. Writes under way and the listeners for their receipts do not. */
+  readonly signal: AbortSignal;
+  /** Counts a read among the first loads: the live refresh and the restored scroll position wait for them. */
+  track<Load>(load: Load): Load;
+}
+
+export interface Departure {
+  /** Another route, or another city under the same one. */
+  reason: "route" | "city";
+  /** False once a newer choice has been made: there is nothing to say to the person then. */
+  isWanted: StillCurrent;
+}
+
+export interface RevealTarget {
+  kind: string;
+  id?: string | number;
+  [detail: string]: unknown;
+}
+
+/** What the router, the live refresh, the city switch, the "+" button and jumps ask of a screen. */
+export interface Screen {
+  /** Paints what the screen holds and starts its reads. A returned promise is tracked. */
+  open(visit: Visit): unknown;
+  /** The live refresh's quiet reload; `true` once fresh data is on screen. Without it the screen is not refreshed. */
+  reload?(context: LiveReloadContext): unknown;
+  /** The city whose changes matter to the reload; empty for the whole network's. */
+  liveCity?(): string;
+  /** The month, tab or filter on display. A reload that began under another selection is dropped. */
+  selection?(): unknown;
+  /** A selector: a focused field inside it holds the reload. Without it a focused field anywhere does. */
+  readonly edits?: string;
+  /** Holds the reload for what the focus does not show, such as a field that is still saving. */
+  isEditing?(): boolean;
+  /** The city was switched under the open screen. Without it the visit ends and `open` runs anew. */
+  cityChanged?(visit: Visit): unknown;
+  /** Settles what is pending. A screen that answers false has told the person why. */
+  mayLeave?(departure: Departure): boolean | Promise<boolean>;
+  /** The "+" button; it shows only where this exists and `canAdd` does not say no. */
+  add?(): unknown;
+  canAdd?(): boolean;
+  /** Shows one record. Asked once the visit's first loads have settled. */
+  reveal?(target: RevealTarget): unknown;
+  /** Another screen takes over; the visit's signal has fired. */
+  close?(): void;
+}
+
+export interface Service {
+  /** Runs once, after the first screen is drawn. */
+  start(): unknown;
+}
+
+export type Role = "manager" | "recruiter" | "photographer";
+
+type ResultOf<Name extends keyof Globals> =
+  NonNullable<Globals[Name]> extends (...args: never) => infer Result ? [Result] : [never];
+
+type NamesWhere<Verdict extends Record<keyof Globals, boolean>> = {
+  [Name in keyof Globals]-?: Verdict[Name] extends true ? Name : never;
+}[keyof Globals];
+
+/** A call that may have to wait for its area can promise a value, but never hand one over at once. */
+export type WaitingName = NamesWhere<{
+  [Name in keyof Globals]-?: [Promise<never>] extends ResultOf<Name> ? true : MayAnswerNothing<Name>;
+}>;
+type MayAnswerNothing<Name extends keyof Globals> = [undefined] extends ResultOf<Name> ? true : false;
+export type SkippableName = NamesWhere<{ [Name in keyof Globals]-?: MayAnswerNothing<Name> }>;
+export type SettlingName = NamesWhere<{
+  [Name in keyof Globals]-?: [Promise<true>] extends ResultOf<Name> ? true : false;
+}>;
+
+/**
+ * What the page knows of an entry before it is loaded. The build reads these lists from the source, so they are
+ * written out as plain strings.
+ */
+export interface EntryLists<Offered = string, Skipped = string, Settled = string> {
+  routes?: readonly string[];
+  /** Global names whose call loads the entry and runs then. When it cannot be loaded, they resolve with nothing. */
+  offers?: readonly Offered[];
+  /** Global names that only concern a loaded entry (repaint, close, its draft): until then they do nothing. */
+  ifLoaded?: readonly Skipped[];
+  /** The same for a name whose promise is awaited (flush): until then it resolves with true. */
+  trueUntilLoaded?: readonly Settled[];
+  /** Loaded for these roles after their first screen is drawn; then its `start` runs. */
+  startsFor?: readonly Role[];
+}
+
+/** The default export of `modules/<area>/screen.ts` or of a `<name>.entry.ts`. */
+export interface Entry<Mounted = Partial<Screen & Service>> extends EntryLists {
+  /** Runs once, when the markup is in the page. It returns the screen's record and the names that it lists. */
+  mount(host: Host): Mounted;
+}

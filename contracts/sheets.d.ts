@@ -1,0 +1,2 @@
+/** A sheet that a module imports arrives together with it. */
+declare module "*.css";
