@@ -1,20 +1,10 @@
 import { expose, globals } from "../../lib/globals";
+import { liveSig } from "../../lib/net/live-signature";
 import { accessFacts, state } from "../state";
 
 /** What ties a quiet reload to the data on screen, and what lets it leave an unchanged screen alone. */
 
-/** They differ in every reply and say nothing about the data. */
-const READ_STAMPS = new Set(["syncedAt", "generatedAt", "serverTime", "readBoundary", "fileObservation"]);
-
 const signatures: Record<string, string> = {};
-
-function liveSig(value: unknown): string {
-  try {
-    return JSON.stringify(value, (name, member) => (READ_STAMPS.has(name) ? undefined : member)) ?? "";
-  } catch {
-    return String(Math.random());
-  }
-}
 
 /** A foreground load stores its signature too, or the first quiet reload after it would repaint for nothing. */
 function liveRenderGate(key: string, signature: string): boolean {

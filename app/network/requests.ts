@@ -1,13 +1,7 @@
 import type { Reply } from "../../contracts/reply";
-import { sleep } from "../../lib/async";
-import { describeRequest, isGatewayFailure, isReadMethod, withinLimit } from "../../lib/net/request";
-import { isRecord, parseJson } from "../../lib/parse";
+import { decodeReply, unconfirmed } from "../../lib/net/api";
+import { describeRequest, withinLimit, withRetries } from "../../lib/net/request";
 
-function unconfirmed(error: string): Reply {
-  return { ok: false, error, errorCode: "RESPONSE_UNCONFIRMED", receiptUnknown: true };
-}
-
-/** A proxy's error page or an empty body means "unknown", never "refused": the request may have been applied. */
 export async function readJsonSafe(response: Response): Promise<Reply> {
   let text: string;
   try {
@@ -16,8 +10,7 @@ export async function readJsonSafe(response: Response): Promise<Reply> {
     const errorName = error instanceof Error ? error.name : "";
     return { ...unconfirmed(`Ошибка сети (${response.status || "нет ответа"})`), errorName };
   }
-  const reply = parseJson(text);
-  return isRecord(reply) ? reply : unconfirmed(`Нет подтверждения сервера (${response.status || "сеть"})`);
+  return decodeReply(text, response.status);
 }
 
 export function fetchWithTimeout(
@@ -28,24 +21,8 @@ export function fetchWithTimeout(
   return withinLimit(limitMs, describeRequest(input, init).signal, (signal) => fetch(input, { ...init, signal }));
 }
 
-/** Repeats reads only. The recovery of a write belongs to its caller, who holds its key. */
-export async function fetchRetry(input: RequestInfo | URL, init?: RequestInit, tries = 3): Promise<Response> {
-  const { method, signal } = describeRequest(input, init);
-  if (!isReadMethod(method)) return fetch(input, init);
-  let failure: unknown = new Error("Ошибка сервера (сеть)");
-  for (let attempt = 1; attempt <= tries; attempt++) {
-    if (signal?.aborted) throw new DOMException("Aborted", "AbortError");
-    try {
-      const response = await fetchWithTimeout(input, init, 12_000);
-      if (!isGatewayFailure(response.status)) return response;
-      failure = new Error(`Ошибка сервера (${response.status})`);
-    } catch (error) {
-      if (signal?.aborted) throw error;
-      failure = error;
-    }
-    if (attempt < tries) await sleep(500 * attempt);
-  }
-  throw failure;
+export function fetchRetry(input: RequestInfo | URL, init?: RequestInit, tries = 3): Promise<Response> {
+  return withRetries((...request) => fetch(...request), input, init, tries);
 }
 
 export function fetchScoped(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {

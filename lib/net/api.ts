@@ -1,4 +1,5 @@
 import type { Reply } from "../../contracts/reply";
+import { isRecord, parseJson } from "../parse";
 import { withinLimit } from "./request";
 
 export interface Transport {
@@ -12,13 +13,23 @@ export interface Answer {
 }
 
 /** Without a limit a silent line would leave a button disabled for good. */
-const USUAL_LIMIT_MS = 20_000;
+export const USUAL_LIMIT_MS = 20_000;
 
 /** For a body that carries a picture or a PDF over a phone's line. */
 export const UPLOAD_LIMIT_MS = 180_000;
 
 export function withQuery(path: string, query: Record<string, string>): string {
   return `${path}?${new URLSearchParams(query)}`;
+}
+
+export function unconfirmed(error: string): Reply {
+  return { ok: false, error, errorCode: "RESPONSE_UNCONFIRMED", receiptUnknown: true };
+}
+
+/** A proxy's error page or an empty body means "unknown", never "refused": the request may have been applied. */
+export function decodeReply(text: string, status: number): Reply {
+  const reply = parseJson(text);
+  return isRecord(reply) ? reply : unconfirmed(`Нет подтверждения сервера (${status || "сеть"})`);
 }
 
 /** The reply of an accepted request. Anything else throws with the server's own words, else with the fallback. */

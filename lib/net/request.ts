@@ -1,3 +1,5 @@
+import { sleep } from "../async";
+
 /** `fetch` takes an address or a request object, and its options win over the object's own. */
 export function describeRequest(input: RequestInfo | URL, init?: RequestInit) {
   const request = input instanceof Request ? input : undefined;
@@ -51,4 +53,29 @@ export async function withinLimit<Result>(
     clearTimeout(timer);
     callerSignal?.removeEventListener("abort", followCaller);
   }
+}
+
+/** Repeats reads only. The recovery of a write belongs to its caller, who holds its key. */
+export async function withRetries(
+  send: (input: RequestInfo | URL, init?: RequestInit) => Promise<Response>,
+  input: RequestInfo | URL,
+  init: RequestInit | undefined,
+  tries: number,
+): Promise<Response> {
+  const { method, signal } = describeRequest(input, init);
+  if (!isReadMethod(method)) return send(input, init);
+  let failure: unknown = new Error("Ошибка сервера (сеть)");
+  for (let attempt = 1; attempt <= tries; attempt++) {
+    if (signal?.aborted) throw new DOMException("Aborted", "AbortError");
+    try {
+      const response = await withinLimit(12_000, signal, (limited) => send(input, { ...init, signal: limited }));
+      if (!isGatewayFailure(response.status)) return response;
+      failure = new Error(`Ошибка сервера (${response.status})`);
+    } catch (error) {
+      if (signal?.aborted) throw error;
+      failure = error;
+    }
+    if (attempt < tries) await sleep(500 * attempt);
+  }
+  throw failure;
 }

@@ -3,8 +3,8 @@ import type { Html } from "../../../contracts/html";
 import { pastedPictures } from "../../../lib/dom/clipboard";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { fieldOf, openForm, typedText } from "./form-dialog";
 import { ownDialog } from "./modal";
+import { fieldOf, openForm, typedText } from "./question";
 
 type Refuse = (message: string) => void;
 

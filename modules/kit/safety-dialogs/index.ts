@@ -1,9 +1,9 @@
 import type { Bridge } from "../../../contracts/bridge";
 import type { DangerOptions } from "../../../contracts/dialogs";
 import { publish } from "../../../lib/publish";
+import { errorStateHtml, renderErrorState, skeletonHtml } from "../../../lib/screen/placeholders";
 import { askConfirm, bindConfirmDialog } from "./confirm";
 import { askForReason } from "./danger";
-import { errorStateHtml, renderErrorState, skeletonHtml } from "./placeholders";
 import { askPrompt } from "./prompt";
 
 type DialogsBridge = Bridge<"showToast">;

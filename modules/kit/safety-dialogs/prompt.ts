@@ -2,8 +2,8 @@ import type { PromptOptions } from "../../../contracts/dialogs";
 import type { Html } from "../../../contracts/html";
 import { onBackdropClick } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
-import { type FormQuestion, fieldOf, openForm, typedText } from "./form-dialog";
 import { ownDialog } from "./modal";
+import { type FormQuestion, fieldOf, openForm, typedText } from "./question";
 
 let shown: FormQuestion<string> | undefined;
 

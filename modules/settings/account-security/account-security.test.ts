@@ -2,9 +2,9 @@ import { expect, test, vi } from "vitest";
 import { readJsonSafe } from "../../../app/network/requests";
 import { state } from "../../../app/state";
 import { escapeHtml } from "../../../lib/dom/html";
+import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { find, showPartials } from "../../../page/page.fixture";
 import { startInProcess } from "../../../server/in-process";
-import { skeletonHtml } from "../../kit/safety-dialogs/placeholders";
 import { accountSecurity as security } from "./index";
 
 const REVOKE = { path: /revoke$/ };

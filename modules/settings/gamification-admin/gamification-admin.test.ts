@@ -1,10 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { readJsonSafe } from "../../../app/network/requests";
 import { state } from "../../../app/state";
+import { renderErrorState, skeletonHtml } from "../../../lib/screen/placeholders";
 import { find, showPartials } from "../../../page/page.fixture";
 import { seedGamification } from "../../../server/gamification/seed";
 import { startInProcess } from "../../../server/in-process";
-import { renderErrorState, skeletonHtml } from "../../kit/safety-dialogs/placeholders";
 import { collectGamif } from "./collect";
 import { gamificationAdmin } from "./index";
 import type { RowKind } from "./rows";

@@ -1,8 +1,8 @@
-import type { ErrorStateOptions } from "../../../contracts/dialogs";
-import type { Html } from "../../../contracts/html";
-import { html } from "../../../lib/dom/html";
-import { icon } from "../../../lib/dom/icon";
-import { paint } from "../../../lib/dom/paint";
+import type { ErrorStateOptions } from "../../contracts/dialogs";
+import type { Html } from "../../contracts/html";
+import { html } from "../dom/html";
+import { icon } from "../dom/icon";
+import { paint } from "../dom/paint";
 
 const BAR_WIDTHS = [62, 84, 46, 74, 58];
 

@@ -1,0 +1,11 @@
+/** They differ in every reply and say nothing about the data. */
+const READ_STAMPS = new Set(["syncedAt", "generatedAt", "serverTime", "readBoundary", "fileObservation"]);
+
+/** Equal for two replies that would paint the same. */
+export function liveSig(value: unknown): string {
+  try {
+    return JSON.stringify(value, (name, member) => (READ_STAMPS.has(name) ? undefined : member)) ?? "";
+  } catch {
+    return String(Math.random());
+  }
+}

@@ -1,0 +1,145 @@
+/**
+ * One kind of write. Make it once, when the screen is mounted: it holds the keys of what is not settled yet.
+ *
+ *   const markSent = createCommand(host, { failure: "Не удалось сохранить отметку" });
+ *   const outcome = await markSent.send({ path: "/api/shipment-marks", body: { city, date, sent }, about: date });
+ *   if (report(host, outcome, "Отметка сохранена")) await marks.reload();
+ *
+ * `send` never rejects and is not ended by leaving the screen. Keep the time of the press out of the body: what
+ * differs from the last attempt is a new intent and gets a new key.
+ */
+import type { Host } from "../../contracts/host";
+import type { OfflineCommandOptions } from "../../contracts/offline-operations";
+import type { Reply } from "../../contracts/reply";
+import { actorRefOf } from "../domain/identity";
+import { exchange } from "../net/api";
+import { asRecord, asText, errorMessage } from "../parse";
+import { createIntentKeys, fingerprintOf, type KeyOptions } from "./intent-keys";
+import { type Failed, type Ignored, judgeAnswer, type Outcome, type OutcomeTexts } from "./outcome";
+
+export type CommandHost = Pick<Host, "transport" | "state">;
+
+type Body = Record<string, unknown>;
+
+export interface CommandOptions extends OutcomeTexts, KeyOptions {
+  /** The body's member for the key, "clientKey" by default. False for an endpoint that takes none. */
+  keyField?: string | false;
+  /** Headers that carry the key too. */
+  keyHeaders?: readonly string[];
+  /** `UPLOAD_LIMIT_MS` for a body with a file. */
+  limitMs?: number;
+}
+
+export interface Write {
+  path: string;
+  method?: "POST" | "PUT" | "PATCH" | "DELETE";
+  body?: object;
+  /** The record, where the path does not name it. Writes about one record go out in turn, others side by side. */
+  about?: string | number;
+  /** A key that the caller holds: a dialog's for as long as it is open, or a file's. */
+  key?: string;
+  /** A button that looks busy meanwhile. */
+  control?: Element | null;
+  /** In place of `ok`. A success that it rejects is unanswered. */
+  proves?(reply: Reply): boolean;
+  /** Makes it an offline command: it goes through the outbox also when online, and comes back as "queued". */
+  offline?: OfflineCommandOptions;
+  /** The same through another of the outbox's enqueues, which gets the body with its key. */
+  enqueue?(body: Body): Promise<unknown>;
+  /** Sent directly, and handed to this enqueue only when no answer comes. */
+  enqueueUnanswered?(body: Body): Promise<unknown>;
+}
+
+export interface Command {
+  send(write: Write): Promise<Outcome>;
+  /** Whether any write of this kind is under way, or one about that record. */
+  isSending(about?: string | number): boolean;
+}
+
+type Settled = Exclude<Outcome, Ignored>;
+
+interface Flight {
+  about: Write["about"];
+  fingerprint: string;
+  outcome: Promise<Settled>;
+}
+
+function withoutResponse(kind: Failed["kind"], key: string, message: string): Failed {
+  return { kind, key, message, status: 0, code: "", reply: {} };
+}
+
+export function createCommand(host: CommandHost, options: CommandOptions): Command {
+  const { keyField = "clientKey", keyHeaders = [] } = options;
+  const keys = createIntentKeys(options);
+  /** By slot, the last write in its line. */
+  const flights = new Map<string, Flight>();
+
+  /** An enqueue that throws has stored nothing. One that finds the write already waiting answers with that one's key. */
+  async function queue(key: string, enqueue: () => Promise<unknown>): Promise<Settled> {
+    try {
+      const stored = asRecord(await enqueue());
+      return { kind: "queued", key: asText(stored.clientKey ?? asRecord(stored.body).clientKey) || key };
+    } catch (error) {
+      return withoutResponse("refused", key, errorMessage(error, options.failure));
+    }
+  }
+
+  async function sendDirectly({ path, method = "POST", proves }: Write, body: Body | undefined, key: string) {
+    const headers = new Headers(keyHeaders.map((name): [string, string] => [name, key]));
+    if (body) headers.set("Content-Type", "application/json");
+    try {
+      const init = { method, headers, body: body && JSON.stringify(body) };
+      return judgeAnswer(await exchange(host.transport, path, init, options.limitMs), key, options, proves);
+    } catch (error) {
+      return withoutResponse("unanswered", key, options.unanswered ?? errorMessage(error, options.failure));
+    }
+  }
+
+  async function deliver(write: Write, key: string): Promise<Settled> {
+    const { path, method = "POST", offline, enqueue, enqueueUnanswered } = write;
+    const engine = globalThis.TarkelOfflineOperations;
+    if (offline && engine) {
+      // The engine knows whether the same intent still waits, so the key is its choice unless the caller holds one.
+      const body = { ...write.body, ...(write.key && { clientKey: write.key }) };
+      return queue(key, async () =>
+        (await engine.request(path, { method, body: JSON.stringify(body) }, offline)).json(),
+      );
+    }
+    const body: Body = { ...write.body, ...(keyField && { [keyField]: key }) };
+    if (enqueue) return queue(key, () => enqueue(body));
+    const outcome = await sendDirectly(write, write.body || keyField ? body : undefined, key);
+    if (outcome.kind !== "unanswered" || !enqueueUnanswered) return outcome;
+    const rescued = await queue(key, () => enqueueUnanswered(body));
+    return rescued.kind === "queued" ? rescued : outcome;
+  }
+
+  async function settle(write: Write, slot: string, fingerprint: string, before?: Flight): Promise<Settled> {
+    if (before) await before.outcome;
+    const key = write.key ?? keys.keyFor(slot, fingerprint);
+    const outcome = await deliver(write, key);
+    if (outcome.kind !== "unanswered") keys.release(slot, key);
+    return outcome;
+  }
+
+  async function send(write: Write): Promise<Outcome> {
+    const { profile } = host.state;
+    const { path, method = "POST", about, control } = write;
+    const slot = [profile && actorRefOf(profile), method, path, about].join("|");
+    const fingerprint = fingerprintOf([write.body, write.key]);
+    const before = flights.get(slot);
+    if (before?.fingerprint === fingerprint) return { kind: "ignored" };
+
+    const flight = { about, fingerprint, outcome: settle(write, slot, fingerprint, before) };
+    flights.set(slot, flight);
+    control?.setAttribute("aria-busy", "true");
+    const outcome = await flight.outcome;
+    control?.removeAttribute("aria-busy");
+    if (flights.get(slot) === flight) flights.delete(slot);
+    return outcome;
+  }
+
+  return {
+    send,
+    isSending: (about) => [...flights.values()].some((flight) => about === undefined || flight.about === about),
+  };
+}

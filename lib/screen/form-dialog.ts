@@ -1,0 +1,95 @@
+/**
+ * A dialog around one form: `createForm` and `createModal` together, for one record at a time.
+ *
+ *   const dialog = createFormDialog(host, elements.payoutDialog, {
+ *     fill: (row: PayrollRow) => paint(elements.payoutFields, payoutFieldsHtml(row)),
+ *     read: (fields, row) => ({ employee: row.id, amount: fields.money("amount", { zero: "Укажи сумму" }) }),
+ *     send: (body) => pay.send({ path: "/api/payroll/payouts", body }),
+ *     success: "Выплата записана",
+ *     done: () => payroll.reload(),
+ *   });
+ *   dialog.open(row);
+ *
+ * It stays open while it sends, closes when the write went through, and asks before it throws typed input away.
+ */
+import { createForm, type Form, type FormHost, type FormOptions } from "./form";
+import type { Fields } from "./form-fields";
+import { createModal, type Modal, type ModalHost, type ModalOptions } from "./modal";
+import type { Accepted, Outcome, Queued } from "./outcome";
+
+export interface FormDialogOptions<Subject, Values>
+  extends Omit<FormOptions<Values>, "read" | "send">,
+    Omit<ModalOptions, "isLocked" | "isDirty"> {
+  /** Writes the record into the form, which was reset before. */
+  fill?(subject: Subject): void;
+  read(fields: Fields, subject: Subject): Values;
+  send(values: Values, subject: Subject): Promise<Outcome | undefined>;
+  /** False: typed input is thrown away without a question. A function names what the fields do not show. */
+  guard?: false | (() => boolean);
+  /** The person may close it while it sends; a failure then comes as a toast. */
+  closesWhileSending?: boolean;
+  /** True keeps it open after that outcome: until a queued write's receipt, or for the next entry. */
+  staysOpen?(outcome: Accepted | Queued): boolean;
+}
+
+export interface FormDialog<Subject> extends Omit<Modal, "open">, Form {
+  /** Also while it is open, for a colleague's newer version. False while it is held by a write. */
+  open(subject: Subject): boolean;
+  /** The record that it is open for. */
+  readonly subject: Subject | undefined;
+}
+
+export function createFormDialog<Subject = void, Values = unknown>(
+  host: FormHost & ModalHost,
+  dialog: HTMLDialogElement,
+  options: FormDialogOptions<Subject, Values>,
+): FormDialog<Subject> {
+  const element = dialog.querySelector("form");
+  if (!element) throw new Error(`The dialog #${dialog.id} has no form`);
+  const { guard } = options;
+  let shown: { subject: Subject } | undefined;
+
+  function subject(): Subject {
+    if (!shown) throw new Error(`The dialog #${dialog.id} was submitted while closed`);
+    return shown.subject;
+  }
+
+  const form = createForm<Values>(host, element, {
+    ...options,
+    read: (fields) => options.read(fields, subject()),
+    send: (values) => options.send(values, subject()),
+    done(outcome, submission) {
+      if (!submission.isLate && !options.staysOpen?.(outcome)) modal.close();
+      return options.done?.(outcome, submission);
+    },
+  });
+
+  const isLocked = () => form.isSending() && !options.closesWhileSending;
+  const modal = createModal(host, dialog, {
+    ...options,
+    isLocked,
+    isDirty: () => guard !== false && !form.isSending() && (form.isDirty() || Boolean(guard?.())),
+    closed() {
+      shown = undefined;
+      form.begin();
+      options.closed?.();
+    },
+  });
+
+  return {
+    ...form,
+    ...modal,
+    get subject() {
+      return shown?.subject;
+    },
+    open(next) {
+      if (isLocked()) return false;
+      shown = { subject: next };
+      element.reset();
+      options.fill?.(next);
+      form.begin();
+      modal.open();
+      return true;
+    },
+  };
+}

@@ -1,0 +1,107 @@
+/**
+ * The ways out of a dialog: Escape, the backdrop, a `data-dialog-dismiss` button and Back. For one with a form, use
+ * `createFormDialog`.
+ *
+ *   const modal = createModal(host, elements.receiptsDialog, { isLocked: () => uploads.isBusy() });
+ *   modal.open();
+ */
+import type { Host } from "../../contracts/host";
+import { closest, onBackdropClick } from "../dom/dom";
+
+export type ModalHost = Pick<Host, "confirm" | "signal">;
+
+export interface ModalOptions {
+  /** While true, nothing that the person does in the dialog closes it. */
+  isLocked?(): boolean;
+  /** While true, closing asks first. */
+  isDirty?(): boolean;
+  discardQuestion?: string;
+  /** False: a click beside the dialog does nothing. */
+  backdrop?: boolean;
+  /** Once per opening, however it was closed. */
+  closed?(): void;
+}
+
+export interface Modal {
+  open(): void;
+  /** At once, without a question. */
+  close(): void;
+  /** As the person would. Answers whether it is closed, so it serves as a screen's `mayLeave`. */
+  dismiss(): Promise<boolean>;
+  isOpen(): boolean;
+}
+
+const DISCARD_QUESTION = "Закрыть без сохранения? Введённые данные будут потеряны.";
+
+export function createModal(host: ModalHost, dialog: HTMLDialogElement, options: ModalOptions = {}): Modal {
+  const { signal } = host;
+  let opening: object | undefined;
+  /** The browser is closing it against our will. */
+  let forcedShut = false;
+
+  function finish(): void {
+    if (!opening) return;
+    opening = undefined;
+    options.closed?.();
+  }
+
+  function open(): void {
+    if (dialog.open && opening) return;
+    opening = {};
+    if (!dialog.open) dialog.showModal();
+  }
+
+  function close(): void {
+    forcedShut = false;
+    dialog.close();
+    finish();
+  }
+
+  async function dismiss(): Promise<boolean> {
+    const asked = opening;
+    if (!dialog.open) return true;
+    if (options.isLocked?.()) return false;
+    if (options.isDirty?.() && !(await host.confirm(options.discardQuestion ?? DISCARD_QUESTION))) return false;
+    if (opening === asked) close();
+    return !dialog.open;
+  }
+
+  // A page may refuse only one Escape in a row, and a phone's back gesture likewise: the next closes the dialog.
+  function onCancel(event: Event): void {
+    // A file field's cancelled picker bubbles up under the same name.
+    if (event.target !== dialog) return;
+    event.preventDefault();
+    if (event.cancelable) void dismiss();
+    else forcedShut = Boolean(options.isLocked?.() || options.isDirty?.());
+  }
+
+  function onClose(): void {
+    // The report comes some time after the close; by then the dialog may be open for another record.
+    if (dialog.open) return;
+    if (!forcedShut) return void finish();
+    forcedShut = false;
+    dialog.showModal();
+    void dismiss();
+  }
+
+  /** Spares the flicker of closing and opening again. */
+  function holdEscape(event: KeyboardEvent): void {
+    if (event.key === "Escape" && options.isLocked?.()) event.preventDefault();
+  }
+
+  function onClick(event: Event): void {
+    if (closest(event, "[data-dialog-dismiss]")?.closest("dialog") !== dialog) return;
+    event.stopPropagation();
+    void dismiss();
+  }
+
+  dialog.addEventListener("cancel", onCancel, { signal });
+  dialog.addEventListener("close", onClose, { signal });
+  dialog.addEventListener("keydown", holdEscape, { signal });
+  dialog.addEventListener("click", onClick, { signal });
+  if (options.backdrop !== false) onBackdropClick(dialog, dismiss, signal);
+  // The Back button works under a modal dialog, which would stay open inside a hidden screen and lock the page.
+  addEventListener("hashchange", close, { signal });
+
+  return { open, close, dismiss, isOpen: () => dialog.open };
+}

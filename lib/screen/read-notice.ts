@@ -1,0 +1,52 @@
+/** What stands above a read's data, or in its place: the skeleton, the error with its retry, the saved copy's time. */
+import type { Html } from "../../contracts/html";
+import { closest } from "../dom/dom";
+import { html } from "../dom/html";
+import { icon } from "../dom/icon";
+import { paint } from "../dom/paint";
+import { errorStateHtml, skeletonHtml } from "./placeholders";
+
+/** Asked for by a person, by the live refresh, or for a further page. */
+export type ReadMode = "load" | "quiet" | "more";
+
+export interface ReadStatus {
+  hasData: boolean;
+  /** The request that is under way. */
+  loading: ReadMode | undefined;
+  /** The last read failed; data that is still shown is from before it. */
+  failure: { message: string; mode: ReadMode } | undefined;
+  /** The network is away and the data is what the device held at that time: it is for display only. */
+  savedAt: number | undefined;
+}
+
+interface NoticeOptions {
+  title: string;
+  lines: number | undefined;
+  retry(): unknown;
+}
+
+function savedHtml(savedAt: number): Html {
+  const time = new Date(savedAt).toLocaleString("ru-RU", { dateStyle: "short", timeStyle: "short" });
+  return html`<p class="read-notice" role="status">
+    ${icon("cloud-off")}<span><span>Сохранённые данные</span>${savedAt > 0 && ` · ${time}`}</span>
+  </p>`;
+}
+
+function noticeHtml({ hasData, loading, failure, savedAt }: ReadStatus, { title, lines }: NoticeOptions) {
+  const detail = failure?.message === title ? undefined : failure?.message;
+  if (!hasData && failure) return errorStateHtml(title, { detail });
+  if (!hasData) return loading && skeletonHtml(lines);
+  if (!failure || failure.mode === "quiet") return savedAt === undefined ? undefined : savedHtml(savedAt);
+  return html`<p class="read-notice is-error" role="alert">
+    ${icon("cloud-off")}<span><b>${title}</b> ${detail && html`<span>${detail}</span>`}</span>
+    <button class="btn btn-sm" type="button" data-error-retry>${icon("refresh-cw")}Повторить</button>
+  </p>`;
+}
+
+export function showReadNotice(element: Element | null | undefined, status: ReadStatus, options: NoticeOptions): void {
+  if (!(element instanceof HTMLElement)) return;
+  const content = noticeHtml(status, options);
+  paint(element, content ?? html``);
+  element.toggleAttribute("hidden", !content);
+  element.onclick = (event) => void (closest(event, "[data-error-retry]") && options.retry());
+}

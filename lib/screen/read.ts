@@ -1,0 +1,268 @@
+/**
+ * A screen's read: one address, its parsed data, and what a person sees while it loads or fails.
+ *
+ *   const month = createRead(host, {
+ *     url: () => withQuery("/api/summary", { city: host.city.code(), month: view.month }),
+ *     parse: parseMonth,
+ *     paint: (data) => patch(body, data ? tableHtml(data) : html``),
+ *     notice: () => elements.summaryNotice,
+ *     failure: "Сводная недоступна",
+ *   });
+ *   return { open: month.load, reload: month.refresh };
+ *
+ * `load()` when the city, month or filter changes, `reload()` after a write. Data belongs to the address it was read
+ * from: under another one there is none, so last month's rows never stand under this month's name.
+ */
+import type { StillCurrent } from "../../contracts/globals/shell";
+import type { Host } from "../../contracts/host";
+import type { Reply } from "../../contracts/reply";
+import { decodeReply, isSavedCopy, USUAL_LIMIT_MS } from "../net/api";
+import { liveSig } from "../net/live-signature";
+import { withinLimit, withRetries } from "../net/request";
+import { asNumber, errorMessage } from "../parse";
+import { type ReadMode, type ReadStatus, showReadNotice } from "./read-notice";
+
+export type ReadHost = Pick<Host, "transport" | "capture">;
+
+export interface ReadOptions<Data> {
+  /** Nothing while there is nothing to read: no city yet, or no right. */
+  url(): string | undefined;
+  /** Throws, with a text for the person, at a reply that cannot be used. */
+  parse(reply: Reply): Data;
+  /** Called with nothing when what was shown is gone: another address, or a right that was withdrawn. */
+  paint(data: Data | undefined): void;
+  /** The heading of the error block, and the message of a refusal that brings none. */
+  failure: string;
+  /** An empty element above the data. It gets the skeleton, the error with its retry, and the saved copy's time. */
+  notice?(): Element | null | undefined;
+  skeletonLines?: number;
+  /** For a screen with a status line, a spinner or an error toast of its own. */
+  onStatus?(status: ReadStatus): void;
+  limitMs?: number;
+  timeoutText?: string;
+  /** Tries in all, when the line or a gateway fails. */
+  tries?: number;
+  /** The endpoint's replies carry no `ok`; `parse` alone judges them. */
+  bare?: boolean;
+  pages?: {
+    /** The address of the page after those that are held; nothing after the last. */
+    next(data: Data): string | undefined;
+    join(data: Data, page: Data): Data;
+  };
+}
+
+/** Every promise answers whether fresh data of the server is on screen, and never rejects. */
+export interface Read<Data> {
+  readonly data: Data | undefined;
+  readonly status: ReadStatus;
+  readonly hasMore: boolean;
+  /** Joins a load that is under way. Given a visit, this and all later reads end with it. */
+  load(visit?: { signal: AbortSignal }): Promise<boolean>;
+  /** Never joins: a request that left before a write cannot show it. */
+  reload(): Promise<boolean>;
+  /** The live refresh: no skeleton, no error over kept data, and no paint for an unchanged reply. */
+  refresh(context?: { canContinue?: StillCurrent }): Promise<boolean>;
+  more(): Promise<boolean>;
+  /** Shows a change ahead of the next read. A reply that is on its way is older, and is dropped. */
+  amend(change: (data: Data) => Data): void;
+  /** Drops the data and the request. */
+  clear(): void;
+}
+
+interface Held<Data> {
+  url: string;
+  data: Data;
+  /** When the data was last known to be true. */
+  at: number;
+  isSaved: boolean;
+  /** Of the first page's reply; empty once the data was amended. */
+  text: string;
+  signature: string;
+  hasLaterPages?: boolean;
+}
+
+interface Turn {
+  url: string;
+  mode: ReadMode;
+  stop: AbortController;
+  isCurrent: StillCurrent;
+  result: Promise<boolean>;
+  /** The newer read of the same address that overtook this one, and answers for it. */
+  successor?: Promise<boolean>;
+}
+
+export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Read<Data> {
+  let held: Held<Data> | undefined;
+  let failed: { url: string; message: string; mode: ReadMode } | undefined;
+  let running: Turn | undefined;
+  let visitSignal: AbortSignal | undefined;
+
+  const shown = () => (held?.url === options.url() ? held : undefined);
+  const nextPage = (kept = shown()) => kept && options.pages?.next(kept.data);
+
+  function status(): ReadStatus {
+    const kept = shown();
+    const failure = failed?.url === options.url() ? failed : undefined;
+    return { hasData: Boolean(kept), loading: running?.mode, failure, savedAt: kept?.isSaved ? kept.at : undefined };
+  }
+
+  function announce(): void {
+    const now = status();
+    const retry = now.failure?.mode === "more" ? more : reload;
+    showReadNotice(options.notice?.(), now, { title: options.failure, lines: options.skeletonLines, retry });
+    options.onStatus?.(now);
+  }
+
+  function hold(next: Held<Data> | undefined): void {
+    held = next;
+    options.paint(next?.data);
+  }
+
+  function cancel(): void {
+    running?.stop.abort();
+    running = undefined;
+  }
+
+  /** Through the offline engine, which keeps the reply's lease: without one it refuses the screen's commands. */
+  function send(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+    return globalThis.TarkelOfflineOperations?.read(input, init) ?? host.transport.request(input, init);
+  }
+
+  function fetchText(url: string, stop: AbortSignal) {
+    return withinLimit(options.limitMs ?? USUAL_LIMIT_MS, stop, async (signal) => {
+      const init: RequestInit = { cache: "no-store", signal };
+      const response = await (options.tries ? withRetries(send, url, init, options.tries) : send(url, init));
+      // A line that breaks in the middle of the body has only the browser's English words for it.
+      return { response, text: await response.text().catch(() => "") };
+    });
+  }
+
+  function admit({ url, mode }: Turn, response: Response, text: string): boolean {
+    const unchanged = mode === "quiet" && response.ok && held?.signature ? held : undefined;
+    if (unchanged?.text === text) {
+      if (!unchanged.isSaved) unchanged.at = Date.now();
+      return !unchanged.isSaved;
+    }
+    if (held && (response.status === 401 || response.status === 403)) hold(undefined);
+    const reply = decodeReply(text, response.status);
+    if (!response.ok || !(reply.ok ?? options.bare)) throw new Error(reply.error || options.failure);
+
+    const isSaved = isSavedCopy({ response, reply });
+    const at = isSaved ? asNumber(reply.offlineSavedAt) : Date.now();
+    const next = { url, data: options.parse(reply), at, isSaved, text, signature: liveSig(reply) };
+    if (mode === "more" && held && options.pages) {
+      const data = options.pages.join(held.data, next.data);
+      hold({ ...held, data, hasLaterPages: true, ...(isSaved && { isSaved, at }) });
+    } else if (isSaved && held && held.at > at) {
+      // The device's copy is older than the screen, and must not take back what the server confirmed since.
+      const repaints = mode !== "quiet" || !held.isSaved;
+      held = { ...held, isSaved, text: "", signature: "" };
+      if (repaints) hold(held);
+    } else if (unchanged?.signature === next.signature) {
+      held = unchanged.hasLaterPages ? { ...unchanged, text, at } : next;
+    } else {
+      hold(next);
+    }
+    return !isSaved;
+  }
+
+  function messageOf(error: unknown): string {
+    const timedOut = error instanceof DOMException && error.name === "TimeoutError";
+    return (timedOut && options.timeoutText) || errorMessage(error, options.failure);
+  }
+
+  async function run(turn: Turn, address: string): Promise<boolean> {
+    const { url, mode, stop } = turn;
+    const visit = visitSignal;
+    const endWithVisit = () => stop.abort();
+    visit?.addEventListener("abort", endWithVisit);
+    const [fetched] = await Promise.allSettled([fetchText(address, stop.signal)]);
+    visit?.removeEventListener("abort", endWithVisit);
+    if (running !== turn) return turn.successor ?? false;
+    running = undefined;
+    let fresh = false;
+    if (turn.isCurrent()) {
+      // A failure that is on screen stays there while quiet reloads fail too.
+      const failedAs = mode === "quiet" ? (failed?.mode ?? mode) : mode;
+      failed = undefined;
+      try {
+        if (fetched.status === "rejected") throw fetched.reason;
+        fresh = admit(turn, fetched.value.response, fetched.value.text);
+      } catch (error) {
+        failed = { url, message: messageOf(error), mode: failedAs };
+      }
+    } else if (mode === "load" && !stop.signal.aborted && options.url() === url) {
+      // The profile or the city list was renewed meanwhile. Nobody else would end the skeleton.
+      return start(mode);
+    }
+    announce();
+    return fresh;
+  }
+
+  function start(mode: ReadMode, canContinue: StillCurrent = () => true): Promise<boolean> {
+    const url = options.url();
+    const address = mode === "more" ? nextPage() : url;
+    const sameView = host.capture();
+    if (visitSignal?.aborted || !canContinue()) return Promise.resolve(false);
+    const overtaken = running;
+    cancel();
+    if (held && held.url !== url) hold(undefined);
+    if (mode !== "quiet" || failed?.url !== url) failed = undefined;
+    if (!url || !address || !sameView()) {
+      announce();
+      return Promise.resolve(false);
+    }
+    const stop = new AbortController();
+    const isCurrent = () => !stop.signal.aborted && sameView() && options.url() === url && canContinue();
+    const turn: Turn = { url, mode, stop, isCurrent, result: Promise.resolve(false) };
+    running = turn;
+    turn.result = run(turn, address);
+    if (overtaken?.url === url) overtaken.successor = turn.result;
+    announce();
+    return turn.result;
+  }
+
+  function joined(...modes: ReadMode[]): Promise<boolean> | undefined {
+    return running && modes.includes(running.mode) && running.isCurrent() ? running.result : undefined;
+  }
+
+  function reload(): Promise<boolean> {
+    return start("load");
+  }
+
+  function more(): Promise<boolean> {
+    return joined("load", "more") ?? (nextPage() ? start("more") : Promise.resolve(false));
+  }
+
+  return {
+    get data() {
+      return shown()?.data;
+    },
+    get status() {
+      return status();
+    },
+    get hasMore() {
+      return Boolean(nextPage());
+    },
+    load(visit) {
+      visitSignal = visit?.signal ?? visitSignal;
+      return joined("load") ?? reload();
+    },
+    reload,
+    refresh: (context) => joined("load", "more") ?? start("quiet", context?.canContinue),
+    more,
+    amend(change) {
+      const kept = shown();
+      if (!kept) return;
+      cancel();
+      hold({ ...kept, data: change(kept.data), at: kept.isSaved ? kept.at : Date.now(), text: "", signature: "" });
+      announce();
+    },
+    clear() {
+      cancel();
+      failed = undefined;
+      hold(undefined);
+      announce();
+    },
+  };
+}
