@@ -7,6 +7,7 @@ export default defineConfig({
   test: {
     projects: [
       {
+        cacheDir: process.env.VITE_CACHE_DIR,
         define: builtModulesDefine(),
         // Named up front: a package discovered during the run makes the browser reload in the middle of a test.
         optimizeDeps: { include: ["hono", "hono/body-limit", "hono/cookie", "hono/utils/cookie"], noDiscovery: true },

@@ -1,7 +1,12 @@
 import { accessSync, constants } from "node:fs";
 import { delimiter, join } from "node:path";
 
-const NAMES = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
+/**
+ * Chromium without its window. The full browser draws its own toolbar for every test's device, which takes
+ * twice the processor time of the test itself.
+ */
+export const HEADLESS_SHELL = "chromium-headless-shell";
+const NAMES = [HEADLESS_SHELL, "chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
 
 /** Without these the browser calls home at every start, which slows tests and fails on a closed network. */
 const QUIET_FLAGS = ["--disable-background-networking", "--disable-component-update", "--disable-quic"];

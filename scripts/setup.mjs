@@ -2,7 +2,7 @@
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
-import { findChromium } from "./chromium.mjs";
+import { findChromium, HEADLESS_SHELL } from "./chromium.mjs";
 
 const STAMP = "node_modules/.installed-lock";
 
@@ -24,9 +24,12 @@ function installPackages() {
 }
 
 function installBrowser() {
-  if (findChromium()) return;
-  if (process.env.CHROMIUM_PATH) stop(`CHROMIUM_PATH names no program: ${process.env.CHROMIUM_PATH}`);
-  if (process.getuid?.() === 0) run("apt-get update -qq && apt-get install -y -qq chromium");
+  const { CHROMIUM_PATH } = process.env;
+  if (CHROMIUM_PATH && !findChromium()) stop(`CHROMIUM_PATH names no program: ${CHROMIUM_PATH}`);
+  if (CHROMIUM_PATH || findChromium()?.endsWith(HEADLESS_SHELL)) return;
+  const install = (name) => run(`apt-get install -y -qq ${name} >/dev/null`);
+  if (process.getuid?.() === 0 && run("apt-get update -qq") && !install(HEADLESS_SHELL) && !findChromium())
+    install("chromium");
   if (!findChromium()) stop("Install Chromium (on Debian: sudo apt-get install chromium) or set CHROMIUM_PATH to it.");
 }
 

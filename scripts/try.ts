@@ -1,0 +1,44 @@
+// Checks one area whatever is broken elsewhere, and disturbs nobody who works in the same tree.
+//   npm run try -- workday            modules/workday, server/workday and tests/workday*.test.ts
+//   npm run try -- workday --quick    without the whole-app tests
+// Its site stays in .try/<area>/site: `DIST_DIR=.try/workday/site npx tsx server/main.ts` serves it.
+import { spawnSync } from "node:child_process";
+import { existsSync, readdirSync } from "node:fs";
+
+const [area = "", option] = process.argv.slice(2);
+const folders = ["modules", "server", "lib"].map((root) => `${root}/${area}/`).filter((folder) => existsSync(folder));
+if (!/^[a-z][a-z-]*$/.test(area) || !folders.length) {
+  console.error("try: name a folder of modules/ or server/, as in `npm run try -- workday`");
+  process.exit(2);
+}
+const appTests = readdirSync("tests")
+  .filter((name) => name.startsWith(area) && name.endsWith(".test.ts"))
+  .map((name) => `tests/${name}`);
+const env = { ...process.env, DIST_DIR: `.try/${area}/site`, VITE_CACHE_DIR: `.try/${area}/cache` };
+
+function passes(command: string, ...options: string[]): boolean {
+  return spawnSync([command, ...options].join(" "), { shell: true, stdio: "inherit", env }).status === 0;
+}
+
+/** For tools that can only look at everything: of their complaints, those that name this area's files count. */
+function isSilentAboutArea(command: string): boolean {
+  const { stdout, stderr } = spawnSync(command, { shell: true, encoding: "utf8", env });
+  const complaints = `${stdout}\n${stderr}`.split(/\n(?=build: |\S+\(\d+,\d+\): )/);
+  const own = complaints.filter((text) => [...folders, ...appTests].some((path) => text.includes(path)));
+  for (const complaint of own) console.error(complaint.trimEnd());
+  return !own.length;
+}
+
+const STEPS: Record<string, () => boolean> = {
+  types: () => isSilentAboutArea("tsc --pretty false"),
+  lint: () => passes("biome check", ...folders, ...appTests),
+  texts: () => passes("tsx scripts/translations.ts", ...folders),
+  build: () => isSilentAboutArea("tsx scripts/build.ts --draft") && existsSync(`${env.DIST_DIR}/index.html`),
+  "module tests": () => passes("vitest run --maxWorkers=1 --passWithNoTests --reporter=dot", ...folders),
+  "whole-app tests": () =>
+    option === "--quick" || !appTests.length || passes("playwright test --workers=1", ...appTests),
+};
+
+const failed = Object.keys(STEPS).filter((name) => !STEPS[name]?.());
+console.log(failed.length ? `${area}: FAILED ${failed.join(", ")}` : `${area}: all checks pass`);
+process.exitCode = failed.length ? 1 : 0;
