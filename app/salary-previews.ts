@@ -1,6 +1,7 @@
 import type { DayMetrics, SalaryRates } from "../contracts/salary";
 import { parseMoney } from "../lib/domain/money";
 import { referralBonus, SALARY_RATES_FALLBACK, shiftHours, shiftSalary, trainerShare } from "../lib/domain/salary";
+import { takingsOf } from "../lib/domain/workday-row";
 import { expose, globals } from "../lib/globals";
 import { asNumber, asRecord, isRecord } from "../lib/parse";
 import { state } from "./state";
@@ -49,7 +50,7 @@ async function hydrateSalaryRates(): Promise<void> {
 function calculateDayMetrics(): DayMetrics {
   const day = { revenue: 0, hours: 0, exits: state.rows.length, payroll: 0, referral: 0, net: 0 };
   for (const row of state.rows) {
-    const takings = parseMoney(row.revenue);
+    const takings = takingsOf(row);
     const referral = referralBonus(row, takings);
     const salary = shiftSalary(row.status, takings, state.salaryRates);
     const payroll = salary + trainerShare(row.status, takings, state.salaryRates) + referral;

@@ -1,13 +1,24 @@
 import type { ToastKind } from "../contracts/globals/shell";
 import { globals } from "../lib/globals";
 import { elements, state } from "./state";
+import { placeToast } from "./toast-place";
 
-const SHOWN_MS: Record<ToastKind, number> = { info: 2200, success: 2200, warn: 3500, error: 5000 };
+const SHOWN_MS: Record<ToastKind, number> = { info: 2200, news: 2200, success: 2200, warn: 3500, error: 5000 };
 
 let hideTimer: ReturnType<typeof setTimeout> | undefined;
+let waitingNews: string | undefined;
 
 function isPhotographersHome(): boolean {
   return state.portalMode && globalThis.TarkelPortalHomeBeta?.isEnabled() === true;
+}
+
+function hideToast(): void {
+  const news = waitingNews;
+  waitingNews = undefined;
+  clearTimeout(hideTimer);
+  elements.toast?.classList.remove("visible");
+  elements.toast?.togglePopover?.(false);
+  if (news) showToast(news, "news");
 }
 
 /** One message at a time. On the photographer's home good news never covers a lost receipt. */
@@ -15,6 +26,10 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
   const { toast } = elements;
   if (!toast) return;
   const kind = requested in SHOWN_MS ? requested : "info";
+  if (kind === "news" && toast.matches(".visible:is(.toast--warn, .toast--error)")) {
+    waitingNews = message;
+    return;
+  }
   const onHome = isPhotographersHome();
   if (onHome && kind !== "error" && kind !== "warn" && toast.matches(".visible.toast--error")) return;
 
@@ -24,14 +39,10 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
   // Entering the top layer anew puts the message above a dialog that opened since the last one.
   toast.togglePopover?.(false);
   toast.togglePopover?.(true);
+  toast.addEventListener("click", hideToast);
+  requestAnimationFrame(() => placeToast(toast));
   if (kind === "success" && !onHome) globals.safelyRunTarkelMotion((motion) => motion.acknowledgeSuccess(toast));
 
   clearTimeout(hideTimer);
-  hideTimer = setTimeout(
-    () => {
-      toast.classList.remove("visible");
-      toast.togglePopover?.(false);
-    },
-    kind === "success" && onHome ? 3000 : SHOWN_MS[kind],
-  );
+  hideTimer = setTimeout(hideToast, kind === "success" && onHome ? 3000 : SHOWN_MS[kind]);
 }

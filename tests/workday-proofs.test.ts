@@ -171,7 +171,7 @@ test.describe("bot checks", () => {
     bareOk.off();
     await button(page, "Обновить состояние").click();
     await record();
-    await expect(dialog).toContainText(`Чек записан ${TEST_DATE}.`);
+    await expect(dialog).toContainText("Чек записан 16.07.2026.");
     expect(checkCount(app)).toBe(before + 1);
   });
 

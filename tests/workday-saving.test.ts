@@ -157,6 +157,7 @@ test.describe("lowering saved takings", () => {
   test("needs a real reason, and stepping back brings the sum back", async ({ app }) => {
     const page = await openWorkday(app, "manager");
     await takingsOf(page, VERA).fill("3000");
+    await page.keyboard.press("Enter");
     await expect(page.getByRole("dialog")).toContainText("Уменьшить сбор выхода?");
     await giveReason(page, "ок");
     await expect(page.getByText("Укажи причину изменения")).toBeVisible();

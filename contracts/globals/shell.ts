@@ -2,7 +2,8 @@ import type { SignedInProfile } from "../profile";
 import type { Reply } from "../reply";
 import type { AppState } from "../state";
 
-export type ToastKind = "info" | "success" | "warn" | "error";
+/** "news" tells of somebody else's action: it looks like "info", and waits for a warning or an error to end. */
+export type ToastKind = "info" | "news" | "success" | "warn" | "error";
 
 /** True while the answer of a read may still be shown. */
 export type StillCurrent = () => boolean;

@@ -106,3 +106,8 @@ export function cityWallClockToMs(date: string, time: string, zone?: string): nu
 export function isCalendarDate(text: string): boolean {
   return isIsoDate(text) && !Number.isNaN(Date.parse(text)) && addDaysIso(text, 0) === text;
 }
+
+/** «26.12.2026». */
+export function dottedDate(date: string): string {
+  return date.split("-").reverse().join(".");
+}

@@ -46,6 +46,14 @@ export function isMoneyText(value: unknown): boolean {
   return AMOUNT.test(String(value ?? "").replace(/\s/g, ""));
 }
 
+/** The server refuses any larger sum. */
+export const MAX_AMOUNT = 100_000_000;
+
+export function isTakingsText(value: unknown): boolean {
+  const amount = parseMoney(value);
+  return isMoneyText(value) && amount >= 0 && amount <= MAX_AMOUNT;
+}
+
 export function sumOf<Item>(items: readonly Item[], amountOf: (item: Item) => number): number {
   return items.reduce((sum, item) => sum + amountOf(item), 0);
 }

@@ -5,10 +5,6 @@ export function uploadKey({ actor, city, date, kind }: ReceiptTarget): string {
   return JSON.stringify([actor, city, date, kind]);
 }
 
-export function dottedDate(date: string): string {
-  return date.split("-").reverse().join(".");
-}
-
 export function failedReadStatus(response: Response): ReceiptReadStatus {
   return response.status === 401 || response.status === 403 ? "unavailable" : "error";
 }

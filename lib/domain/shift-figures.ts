@@ -2,7 +2,7 @@ import type { CheckItem } from "../../contracts/checks";
 import type { WorkdayRow } from "../../contracts/workday";
 import type { PlanProgress, PlanTone, TierInfo, WorkdayStripData } from "../../contracts/workday-view";
 import { pluralize } from "../text";
-import { isMoneyText, parseMoney } from "./money";
+import { isTakingsText, parseMoney } from "./money";
 
 export const DEFAULT_SHIFT_PLAN = 5000;
 
@@ -90,7 +90,7 @@ export function workdayChecksDisplay(data: WorkdayStripData, confirmedText: stri
 export function fallsShortOfChecks(row: WorkdayRow, checksTotal: number, checks: readonly CheckItem[]): boolean {
   const booked = checks.filter((check) => !check.voided && check.shiftId === String(row.savedId));
   const onTheirWay = Math.max(0, booked.reduce((sum, check) => sum + check.amount, 0) - row._checkTotal);
-  return checksTotal > 0 && isMoneyText(row.revenue) && parseMoney(row.revenue) + onTheirWay < checksTotal;
+  return checksTotal > 0 && isTakingsText(row.revenue) && parseMoney(row.revenue) + onTheirWay < checksTotal;
 }
 
 export function shiftsInWords(count: number): string {

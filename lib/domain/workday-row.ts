@@ -1,5 +1,6 @@
 import type { AppState } from "../../contracts/state";
 import type { ShiftContent, WorkdayRow, WorkdayScope } from "../../contracts/workday";
+import { isTakingsText, parseMoney } from "./money";
 
 export const FIRST_DAY_LEVEL = "П";
 
@@ -88,4 +89,9 @@ export function referralMembers(row: WorkdayRow): { referral_enabled?: boolean; 
   if (isReferrerPickPending(row)) return {};
   const referrer = claimsReferral(row) ? row.referrer_employee_id.trim() : "";
   return { referral_enabled: referrer !== "", referrer_employee_id: referrer || null };
+}
+
+/** Takings that cannot be saved are never sent, so the figures keep what the server holds: «5о00» is not 500. */
+export function takingsOf(row: WorkdayRow): number {
+  return parseMoney(isTakingsText(row.revenue) ? row.revenue : row._serverRevenue);
 }

@@ -1,5 +1,5 @@
 // The faces in the top bar, and the popover that lists the people and shows where one of them is.
-import { closest, isNarrowScreen } from "../../lib/dom/dom";
+import { closest, isNarrowScreen, NARROW_SCREEN } from "../../lib/dom/dom";
 import { paint } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { bridge } from "./bridge";
@@ -45,7 +45,7 @@ export function renderPresenceStack(): void {
   const people = bridge().getState().presenceActive;
   if (!stack) return;
   stack.toggleAttribute("hidden", !people.length);
-  paint(stack, stackHtml(people, isNarrowScreen() ? 2 : 5));
+  paint(stack, stackHtml(people, isNarrowScreen() ? 1 : 5));
   stack.setAttribute("aria-label", `Сейчас в сети: ${people.map(({ name }) => name).join(", ")}`);
   if (!people.length) setOpen(false);
   else if (isOpen()) renderPresencePopover();
@@ -95,21 +95,6 @@ function moveBetweenRows(event: KeyboardEvent): void {
   next.focus();
 }
 
-/** A phone's top bar has no room for the faces: there they float over the page. */
-function followScreenWidth(wrap: Element): void {
-  const home = document.createComment("presence");
-  wrap.before(home);
-  function syncPresenceMount(): void {
-    const floats = wrap.parentNode === document.body;
-    if (floats === isNarrowScreen()) return;
-    if (floats) home.after(wrap);
-    else document.body.append(wrap);
-    renderPresenceStack();
-  }
-  syncPresenceMount();
-  addEventListener("resize", syncPresenceMount, { passive: true });
-}
-
 export function wireStack(onOpen: () => void): void {
   const stack = bridge().getElements().presenceStack;
   if (!stack) return;
@@ -136,6 +121,5 @@ export function wireStack(onOpen: () => void): void {
   popover()?.addEventListener("keydown", moveBetweenRows);
   document.addEventListener("click", (event) => isOpen() && !closest(event, ".presence-wrap") && setOpen(false));
   document.addEventListener("keydown", (event) => event.key === "Escape" && isOpen() && closeToStack());
-  const wrap = stack.closest(".presence-wrap");
-  if (wrap) followScreenWidth(wrap);
+  matchMedia(NARROW_SCREEN).addEventListener("change", renderPresenceStack);
 }

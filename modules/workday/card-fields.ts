@@ -32,7 +32,9 @@ function handleTableKeydown(event: KeyboardEvent): void {
   if (!field || event.key !== "Enter" || event.defaultPrevented || event.shiftKey || event.isComposing) return;
   event.preventDefault();
   const fields = fieldsOfList();
-  fields[fields.indexOf(field) + 1]?.focus();
+  const next = fields[fields.indexOf(field) + 1];
+  if (next) next.focus();
+  else field.blur();
 }
 
 /** Phones place the caret after the focus event and would undo a selection made at once. */

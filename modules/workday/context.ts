@@ -179,6 +179,8 @@ export interface RowCommands {
   retryTransientRows(): void;
   /** Sends the unconfirmed rows without waiting for their retry. */
   resumeRows(): void;
+  /** Lowered takings wait while their field has the focus; now they are asked about. */
+  noteTakingsLeft(rowId: string): void;
   deleteRow(rowId: string): Promise<boolean>;
   /** Names the rows that were deleted in this page and that a read has brought back. */
   tellOfReturnedRows(): void;

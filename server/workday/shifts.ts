@@ -69,7 +69,10 @@ function dependenciesOf(day: Day, shift: Shift) {
     postedTotalMinor: addonTotals([shift]).gross_minor,
     checks: day.checks.filter((check) => check.shiftId === shift.id).length,
     activeChecks: activeChecks(day, shift).length,
-    durationMinutes: Math.round(shiftHours(shift.fields.start_time, shift.fields.end_time) * 60),
+    // A shift that still runs has no length yet.
+    durationMinutes: shift.fields.end_time
+      ? Math.round(shiftHours(shift.fields.start_time, shift.fields.end_time) * 60)
+      : null,
   };
 }
 

@@ -4,6 +4,7 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { patch } from "../../../lib/dom/patch";
+import { dottedDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
 import { elements, state } from "../page";
 import {
@@ -64,7 +65,7 @@ function deliveryCardHtml(item: CheckDeliveryItem): Html {
     nameHtml(item.employee, "Сотрудник не определён"),
     checkDeliveryMoney(item),
     status,
-    item.businessDate || sourceTime(item.eventAt, item.city),
+    dottedDate(item.businessDate) || sourceTime(item.eventAt, item.city),
     html`<span>${reason}</span> · №${item.id}`,
   );
   return html`<details class="incident" data-key="delivery ${item.id}" data-delivery-id="${item.id}" data-incident-group="${group}"${group !== shownGroup && html` hidden`}>
@@ -107,7 +108,7 @@ function guardCardHtml(event: CheckGuardEvent): Html {
     nameHtml(event.employeeName || event.identityDisplay, "Неизвестный отправитель"),
     globals.formatMoney(event.amount),
     observed ? RECORDED : "Требует решения",
-    event.businessDate || time,
+    dottedDate(event.businessDate) || time,
     html`${reasons.length ? reasons : "Причина не указана"}`,
   );
   const facts = factsHtml([

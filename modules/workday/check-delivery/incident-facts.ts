@@ -2,6 +2,7 @@ import type { CheckDeliveryItem } from "../../../contracts/check-delivery";
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { dottedDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
 import { state } from "../page";
 import { checkDeliveryTime, isFromTelegram, sourceMessageLink } from "./incident-rules";
@@ -73,7 +74,7 @@ export function checkDeliveryFacts(item: CheckDeliveryItem): Html {
     ["Сумма", checkDeliveryMoney(item)],
     ["Состояние", STATE_LABELS.get(item.status) ?? (item.status || "Неизвестно")],
     ["Время источника", sourceTime(item.eventAt, item.city)],
-    ["Рабочая дата", item.businessDate || "Не определена"],
+    ["Рабочая дата", dottedDate(item.businessDate) || "Не определена"],
     ["Канал", html`${globalThis.TarkelDateContactUtils?.serviceBrandHtml(item.source)} ${channel}`],
     ["Событие", item.id],
     ["Чат источника", item.chatId || "Не передан"],

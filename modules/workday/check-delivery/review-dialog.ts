@@ -1,6 +1,7 @@
 import { closest } from "../../../lib/dom/dom";
 import { patch } from "../../../lib/dom/patch";
 import { parseDeliveryItem } from "../../../lib/domain/check-delivery";
+import { dottedDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
 import { accepted, readJson, sendJson } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
@@ -112,8 +113,8 @@ async function recordToday(review: Review): Promise<void> {
     const reply = accepted(await sendJson(server, "POST", `${INBOX}/record-today`, command), failed);
     const record = provenRecord(reply, preview);
     const result = record.wasKnown
-      ? `Чек уже записан ${record.businessDate}. Повторная запись не создана.`
-      : `Чек записан ${record.businessDate}.`;
+      ? `Чек уже записан ${dottedDate(record.businessDate)}. Повторная запись не создана.`
+      : `Чек записан ${dottedDate(record.businessDate)}.`;
     update(review, { step: "recorded", result, record });
   } catch (error) {
     update(review, { step: "recorded", result: errorMessage(error, failed) });

@@ -2,7 +2,7 @@ import type { CheckDeliveryItem } from "../../../contracts/check-delivery";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { isIsoDate } from "../../../lib/domain/dates";
+import { dottedDate, isIsoDate } from "../../../lib/domain/dates";
 import {
   checkDeliveryFacts,
   checkDeliveryMoney,
@@ -39,8 +39,8 @@ function todayPanelHtml({ step, result }: Review, preview: TodayRecordPreview): 
     ["Город", cityTitle(preview.city)],
     ["Сотрудник", nameHtml(preview.employee, "")],
     ["Сумма", checkDeliveryMoney({ city: preview.city, amount: preview.amountMinor / 100 })],
-    ["Дата записи", preview.targetBusinessDate],
-    ["Исходная дата", preview.sourceBusinessDate || "Не передана"],
+    ["Дата записи", dottedDate(preview.targetBusinessDate)],
+    ["Исходная дата", dottedDate(preview.sourceBusinessDate) || "Не передана"],
     ["Время источника", sourceTime(preview.sourceEventAt, preview.city)],
   ]);
   return html`<section class="review-today">
@@ -77,7 +77,7 @@ export function reviewHtml(review: Review): Html {
     </div>
     <div class="review-summary">
       <b>${nameHtml(item.employee, "Сотрудник не определён")} · <span class="amount">${checkDeliveryMoney(item)}</span></b>
-      <span class="caption">Дата источника: ${item.businessDate || "Не передана"}</span>
+      <span class="caption">Дата источника: ${dottedDate(item.businessDate) || "Не передана"}</span>
       <p class="review-status" role="status">${review.status}</p>
       <p class="caption review-today-status" role="status">${review.todayStatus}</p>
     </div>

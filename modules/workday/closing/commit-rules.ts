@@ -1,6 +1,6 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { LEVEL_TO_CODE } from "../../../lib/domain/levels";
-import { parseMoney } from "../../../lib/domain/money";
+import { isMoneyText, isTakingsText, parseMoney } from "../../../lib/domain/money";
 import { referralMembers, rowIsEmpty } from "../../../lib/domain/workday-row";
 
 /** Takings are not among them: a shift can end without a sale. */
@@ -64,4 +64,19 @@ export function incompleteRowsMessage(problems: readonly IncompleteRow[]): strin
   return others > 0
     ? `Заполни выходы перед закрытием — не хватает: ${named} и ещё ${others}`
     : `Заполни выходы перед закрытием — не хватает: ${named}`;
+}
+
+export interface InvalidAmount {
+  id: string;
+  field: "revenue" | "bonus" | "plan";
+  message: string;
+}
+
+/** The first sum that cannot be saved as it stands, named by the number on its card. */
+export function findInvalidAmount(rows: readonly WorkdayRow[]): InvalidAmount | undefined {
+  for (const [index, { id, employee, revenue, bonus, plan }] of rows.entries()) {
+    const field = !isTakingsText(revenue) ? "revenue" : !isMoneyText(bonus) ? "bonus" : !isMoneyText(plan) && "plan";
+    if (field) return { id, field, message: `Исправь сумму в выходе №${index + 1} (${employee}) и повтори закрытие` };
+  }
+  return undefined;
 }

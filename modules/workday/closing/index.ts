@@ -9,11 +9,12 @@ import { server } from "../../../lib/net/direct";
 import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
 import { elements, state } from "../page";
 import { mayChangeDay } from "../write-right";
+import { hasFailed } from "../writes";
 import { commitWorkDay, DayConflict } from "./commit";
-import { buildShiftsPayload, findIncompleteShiftRows, incompleteRowsMessage } from "./commit-rules";
+import { buildShiftsPayload, findIncompleteShiftRows, findInvalidAmount, incompleteRowsMessage } from "./commit-rules";
 import { closeButtons } from "./day-status";
 import { captureDay, isDayClosed, isStillChosen } from "./open-day";
-import { highlightIncompleteRows, highlightPlanField } from "./point-out";
+import { focusInvalidAmount, highlightIncompleteRows, highlightPlanField } from "./point-out";
 
 function requirePlan(day: DayPlanTarget): void {
   if (parseMoney(state.plan) > 0) return;
@@ -30,6 +31,13 @@ function requireCompleteRows(): void {
   throw new Error(incompleteRowsMessage(problems));
 }
 
+function requireValidAmounts(): void {
+  const amount = findInvalidAmount(state.rows);
+  if (!amount) return;
+  focusInvalidAmount(amount);
+  throw new Error(amount.message);
+}
+
 function confirmClosing(day: DayPlanTarget): Promise<boolean> {
   const label = globals.formatDayShort(day.date);
   const count = buildShiftsPayload(state.rows).length;
@@ -43,6 +51,8 @@ function confirmClosing(day: DayPlanTarget): Promise<boolean> {
 /** The commit replaces the whole day, so it has to stand on the colleagues' newest rows and revision. */
 async function catchUpWithServer(): Promise<void> {
   if ((await globals.flushWorkdayPending()) !== true) {
+    const isRefused = state.rows.some((row) => hasFailed(row) && !row._retryableSaveError);
+    if (isRefused) throw new Error(globals.pendingSaveError());
     throw new Error("Не все правки сохранены. Проверь соединение и повтори закрытие.");
   }
   if ((await globals.mergeServerShifts(true)) !== true) {
@@ -86,6 +96,7 @@ async function closeShift(): Promise<void> {
   const day = captureDay();
   try {
     requirePlan(day);
+    requireValidAmounts();
     requireCompleteRows();
     if (await confirmClosing(day)) await whileDisabled(closeButtons(), () => settleAndCommit(day));
   } catch (error) {

@@ -1,6 +1,6 @@
 import { globals } from "../../../lib/globals";
 import { elements, state } from "../page";
-import { type IncompleteRow, REQUIRED_SHIFT_FIELDS } from "./commit-rules";
+import { type IncompleteRow, type InvalidAmount, REQUIRED_SHIFT_FIELDS } from "./commit-rules";
 
 const ROW_MARK = "row-incomplete";
 const ROW_MARK_MS = 4500;
@@ -15,13 +15,25 @@ function clearRowMarks(): void {
   for (const card of document.querySelectorAll(`.${ROW_MARK}`)) card.classList.remove(ROW_MARK);
 }
 
-/** The missing fields sit in the cards' details, and a filter or a folded group may hide the cards themselves. */
-export function highlightIncompleteRows(problems: readonly IncompleteRow[]): void {
-  clearRowMarks();
-  for (const { id } of problems) state._betaOpen.add(id);
+/** Most fields sit in the cards' details, and a filter or a folded group may hide the cards themselves. */
+function unfold(rows: readonly { id: string }[]): void {
+  for (const { id } of rows) state._betaOpen.add(id);
   state._betaShiftFilter = "all";
   state._betaClosedCollapsed = false;
   globals.renderBeta();
+}
+
+export function focusInvalidAmount(amount: InvalidAmount): void {
+  unfold([amount]);
+  const selector = `[data-row-id="${CSS.escape(amount.id)}"] [data-field="${amount.field}"]`;
+  const field = document.querySelector<HTMLElement>(selector);
+  field?.focus({ preventScroll: true });
+  field?.scrollIntoView(TO_THE_MIDDLE);
+}
+
+export function highlightIncompleteRows(problems: readonly IncompleteRow[]): void {
+  clearRowMarks();
+  unfold(problems);
 
   for (const { id, missing } of problems) {
     for (const card of document.querySelectorAll<HTMLElement>(`[data-row-id="${CSS.escape(id)}"]`)) {

@@ -42,6 +42,9 @@ export function listen(context: WorkdayContext): void {
 
   // On its way from one field to the next the focus is nowhere, so look again a moment later.
   page.addEventListener("focusout", (event) => {
-    if (closest(event, "[data-row-id]")) context.setTimer(owners.merge.renderIfDue, 0);
+    const rowId = closest(event, "[data-row-id]")?.dataset.rowId;
+    if (!rowId) return;
+    context.setTimer(owners.merge.renderIfDue, 0);
+    if (closest(event, '[data-field="revenue"]')) context.setTimer(() => owners.rowCommands.noteTakingsLeft(rowId), 0);
   });
 }

@@ -1,37 +1,15 @@
 import type { WorkdayRow, WorkdayScope } from "../../../contracts/workday";
+import { DRAFT_KEY, dropConfirmedDrafts, keysOf } from "../../../lib/domain/workday-drafts";
 import { workdayScope } from "../../../lib/domain/workday-row";
-import { asNumber, asRecord, asRecords, parseJson } from "../../../lib/parse";
 import type { WorkdayContext } from "../context";
 
-const PREFIX = "tarkel-operations";
 const KEEP_CONFIRMED_MS = 14 * 24 * 60 * 60 * 1000;
-const DRAFT_KEY = new RegExp(`^${PREFIX}:[^:]+(:[^:]+:\\d{4}-\\d\\d-\\d\\d)$`);
-
-export function draftKey(actorKey: string, scope: WorkdayScope): string {
-  return `${PREFIX}:${actorKey || "anonymous"}:${scope.replace("|", ":")}`;
-}
-
-/** Older versions kept one draft for everybody on the device. It is read once and never changed. */
-export function legacyDraftKey(scope: WorkdayScope): string {
-  return `${PREFIX}:${scope.replace("|", ":")}`;
-}
 
 /** A stored row is either a waiting edit or confirmed, never half-way. */
 export function serializeDraftRow(row: WorkdayRow) {
   const { _workdayScope, _resaveRequested, _savedAt, _identityEditPending, _serverConflict, ...stored } = row;
   const unsynced = row._unsynced === true;
   return { ...stored, _unsynced: unsynced, _pendingSave: unsynced, _legacyRecovery: row._legacyRecovery === true };
-}
-
-function isWhollyConfirmed(draft: Record<string, unknown>): boolean {
-  const holdsLocalWork = (row: Record<string, unknown>) =>
-    row._unsynced || row._legacyRecovery || row._routeDraftDirty || row._referralSelectionPending;
-  return (
-    Array.isArray(draft.rows) &&
-    !draft.planUnsynced &&
-    !draft.legacyRecovery &&
-    !asRecords(draft.rows).some(holdsLocalWork)
-  );
 }
 
 /** The device's storage for drafts. It never throws: what the device refuses is kept for as long as the page lives. */
@@ -59,8 +37,7 @@ export function createDraftStore(context: WorkdayContext) {
 
   function storedKeys(): string[] {
     try {
-      const storage = bridge.storage();
-      return Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? "");
+      return keysOf(bridge.storage());
     } catch {
       return [];
     }
@@ -75,18 +52,9 @@ export function createDraftStore(context: WorkdayContext) {
     return [...new Set(scopes)].sort();
   }
 
-  /** Old drafts that only repeat what the server holds. One beside a legacy draft stays, or that would come back. */
   function prune(): void {
     try {
-      const storage = bridge.storage();
-      const keys = storedKeys();
-      for (const key of keys) {
-        const day = DRAFT_KEY.exec(key)?.[1];
-        if (!day || keys.includes(PREFIX + day)) continue;
-        const draft = asRecord(parseJson(storage.getItem(key)));
-        const isOld = context.now() - asNumber(draft.savedAt, Number.POSITIVE_INFINITY) > KEEP_CONFIRMED_MS;
-        if (isOld && isWhollyConfirmed(draft)) storage.removeItem(key);
-      }
+      dropConfirmedDrafts(bridge.storage(), context.now() - KEEP_CONFIRMED_MS);
     } catch {
       // A storage that cannot be read has nothing to give up.
     }

@@ -1,8 +1,9 @@
 import type { WorkdayRow, WorkdayScope } from "../../../contracts/workday";
+import { draftKey, legacyDraftKey } from "../../../lib/domain/workday-drafts";
 import { rowIsEmpty } from "../../../lib/domain/workday-row";
 import { asRecord, asRecords, asText, isRecord, parseJson } from "../../../lib/parse";
 import type { Timer, WorkdayContext } from "../context";
-import { createDraftStore, draftKey, legacyDraftKey, serializeDraftRow } from "./draft-store";
+import { createDraftStore, serializeDraftRow } from "./draft-store";
 import { createOtherDaysNotice } from "./other-days";
 import { editKey, splitVersions, withEditsOfOtherTabs } from "./other-tabs";
 import { type PlanAutosave, readStoredPlan, type StoredPlan } from "./plan-autosave";

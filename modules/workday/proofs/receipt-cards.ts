@@ -2,7 +2,7 @@ import type { Html } from "../../../contracts/html";
 import type { ReceiptCollection, ReceiptKind, ReceiptReadStatus } from "../../../contracts/receipts";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { dottedDate } from "../../../lib/domain/receipts";
+import { dottedDate } from "../../../lib/domain/dates";
 
 /** All that one card shows. */
 export interface ReceiptSide {

@@ -99,9 +99,12 @@ async function applyPeriod(from: string, to: string): Promise<void> {
   await showPeriod(from > to ? { from: to, to: from } : { from, to });
 }
 
-export function applyRangeDates(): Promise<void> {
+export async function applyRangeDates(): Promise<void> {
   const { rangeFrom, rangeTo } = bridge().getState();
   const { rangeFromInput, rangeToInput } = bridge().getElements();
+  // An impossible date reads as an empty one, which would bring the old period back.
+  const invalid = [rangeFromInput, rangeToInput].find((field) => field && !field.validity.valid);
+  if (invalid) return bridge().showToast(invalid.validationMessage, "warn");
   return applyPeriod(rangeFromInput?.value || rangeFrom, rangeToInput?.value || rangeTo);
 }
 

@@ -1,6 +1,6 @@
 import type { RoutePoint, ServerId, ShiftRevision, WorkdayRow } from "../../../contracts/workday";
 import { LEVEL_TO_CODE } from "../../../lib/domain/levels";
-import { isMoneyText, parseMoney } from "../../../lib/domain/money";
+import { isMoneyText, isTakingsText, parseMoney } from "../../../lib/domain/money";
 import { isRouteComplete, MAX_ROUTE_MOVES, referralMembers } from "../../../lib/domain/workday-row";
 import { clampTime24 } from "./time-text";
 
@@ -40,8 +40,11 @@ const NOT_A_NUMBER = {
   plan: "План выхода указан не числом. Исправь сумму, чтобы сохранить выход",
 } as const;
 
+const TAKINGS_OUT_OF_RANGE = "Сбор может быть от 0 до 100 000 000. Исправь сумму, чтобы сохранить выход";
+
 function amountOf(row: WorkdayRow, field: keyof typeof NOT_A_NUMBER): number {
   if (!isMoneyText(row[field])) throw new Error(NOT_A_NUMBER[field]);
+  if (field === "revenue" && !isTakingsText(row.revenue)) throw new Error(TAKINGS_OUT_OF_RANGE);
   return parseMoney(row[field]);
 }
 

@@ -1,5 +1,6 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { WorkdayRow } from "../../../contracts/workday";
+import { parseMoney } from "../../../lib/domain/money";
 import { hasConflict } from "../../../lib/domain/workday-row";
 import type { Timer, WorkdayContext } from "../context";
 import { retryPauseMs, SAVE_PAUSE_MS } from "../writes";
@@ -12,6 +13,8 @@ interface RowNotes {
   failures: number;
   levelChoices: number;
   beingDeleted: boolean;
+  /** Its last save stopped before the question about lowered takings. */
+  isHeld?: boolean;
 }
 
 interface Flight {
@@ -29,6 +32,7 @@ export function createSaveQueue(context: WorkdayContext) {
   const timers = new Map<string, Timer>();
   const flights = new Map<string, Flight>();
   const notes = new WeakMap<WorkdayRow, RowNotes>();
+  let runningFlushes = 0;
 
   function notesOf(row: WorkdayRow): RowNotes {
     const rowNotes = notes.get(row) ?? { failures: 0, levelChoices: 0, beingDeleted: false };
@@ -44,6 +48,11 @@ export function createSaveQueue(context: WorkdayContext) {
   function flightOf(row: WorkdayRow): Flight | undefined {
     const flight = flights.get(row.id);
     return flight?.row === row ? flight : undefined;
+  }
+
+  function hasCaretInTakings(row: WorkdayRow): boolean {
+    const field = context.bridge.getDocument().activeElement;
+    return field?.matches(`[data-row-id="${CSS.escape(row.id)}"] [data-field="revenue"]`) === true;
   }
 
   function cancelScheduledSave(rowId: string): void {
@@ -82,6 +91,7 @@ export function createSaveQueue(context: WorkdayContext) {
   function followUp(row: WorkdayRow, outcome: SaveOutcome): void {
     const isWanted = outcome === "again" || row._resaveRequested;
     delete row._resaveRequested;
+    notesOf(row).isHeld = outcome === "held";
     if (outcome === "saved") notesOf(row).failures = 0;
     if (!state.rows.includes(row)) return;
     if (!row._unsynced) cancelScheduledSave(row.id);
@@ -109,6 +119,7 @@ export function createSaveQueue(context: WorkdayContext) {
       owner: context.captureWriteOwner(row._workdayScope),
       isRestored: rowNotes.editedBy === undefined,
       levelChoices: () => rowNotes.levelChoices,
+      isBeingTyped: () => runningFlushes === 0 && hasCaretInTakings(row),
       setSending: (isSending) => {
         flight.isSending = isSending;
       },
@@ -122,14 +133,29 @@ export function createSaveQueue(context: WorkdayContext) {
     return outcome;
   }
 
+  /** At once, not after the pause: by then the operator would be typing in the next field. */
+  function noteTakingsLeft(rowId: string): void {
+    const row = sendableRows().find(({ id }) => id === rowId);
+    if (row && parseMoney(row.revenue) < (row._serverRevenue ?? 0)) void saveRow(row);
+  }
+
   async function flushRowSaves(deadline: number, isCurrent: StillCurrent): Promise<boolean> {
     context.writeRuntime("flushRowSaves");
+    runningFlushes += 1;
+    try {
+      return await saveUntilSettled(deadline, isCurrent);
+    } finally {
+      runningFlushes -= 1;
+    }
+  }
+
+  async function saveUntilSettled(deadline: number, isCurrent: StillCurrent): Promise<boolean> {
     while (isCurrent() && context.now() < deadline) {
       const rows = unsyncedRows();
       if (rows.length === 0) return true;
       const outcomes = await Promise.all(rows.filter((row) => !hasConflict(row)).map((row) => saveRow(row)));
       // Another pass only after progress: a row edited in flight is sent again, a failed or queued one is not.
-      if (!outcomes.includes("saved") && !outcomes.includes("again")) return false;
+      if (outcomes.every((outcome) => outcome === "retry" || outcome === "stopped")) return false;
     }
     return false;
   }
@@ -137,9 +163,9 @@ export function createSaveQueue(context: WorkdayContext) {
   /** Rows that nobody edited are never unsynced, and a conflict or a half-typed name waits for the operator. */
   function sendableRows(): WorkdayRow[] {
     if (!mayWriteNow() || !context.canWriteWorkday("saveRow")) return [];
-    return unsyncedRows().filter(
-      (row) => !hasConflict(row) && row._identityEditPending === undefined && !flightOf(row),
-    );
+    return unsyncedRows()
+      .filter((row) => !hasConflict(row) && row._identityEditPending === undefined && !flightOf(row))
+      .filter((row) => !(notesOf(row).isHeld && hasCaretInTakings(row)));
   }
 
   function retryTransientRows(): void {
@@ -166,6 +192,7 @@ export function createSaveQueue(context: WorkdayContext) {
     flushRowSaves,
     retryTransientRows,
     resumeRows,
+    noteTakingsLeft,
     withSavesHeld,
     cancelScheduledSave,
     cancelDebounces() {

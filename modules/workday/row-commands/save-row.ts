@@ -27,8 +27,9 @@ const QUICK_READ_MS = 1500;
 /**
  * "saved": the server holds what was sent. "again": the row has changed and goes out anew. "retry": worth another
  * try later. "stopped": it waits for the operator or the outbox, or is no longer this screen's business.
+ * "held": its takings are lower than the server's and still being typed.
  */
-export type SaveOutcome = "saved" | "again" | "retry" | "stopped";
+export type SaveOutcome = "saved" | "again" | "retry" | "stopped" | "held";
 
 export interface SaveAttempt {
   row: WorkdayRow;
@@ -38,6 +39,8 @@ export interface SaveAttempt {
   /** Came back from a draft, where a typed name is stored before it is resolved. */
   isRestored: boolean;
   levelChoices(): number;
+  /** On its way from 1900 to 2500 a sum is 2 for a moment, and a question would take the keyboard away. */
+  isBeingTyped(): boolean;
   /** While it is true, a merge leaves the row to the reply. */
   setSending(isSending: boolean): void;
 }
@@ -85,14 +88,15 @@ export function createRowSaver(context: WorkdayContext) {
 
   /** Answers with the reason to send, or with nothing when the row has to be looked at again. */
   async function confirmReduction(
-    row: WorkdayRow,
+    { row, isBeingTyped }: SaveAttempt,
     to: number,
     isCurrent: StillCurrent,
-  ): Promise<DangerDecision | null> {
+  ): Promise<DangerDecision | "held" | null> {
     const from = row._serverRevenue ?? 0;
     const change = `${row._revision} ${from} ${to}`;
     const given = reasons.get(row);
     if (given?.change === change) return given.decision;
+    if (isBeingTyped()) return "held";
     const asked = rowFingerprint(row);
     const decision = await bridge.askDangerAction({
       title: "Уменьшить сбор выхода?",
@@ -201,7 +205,8 @@ export function createRowSaver(context: WorkdayContext) {
     const referral = referralFingerprint(row);
     const levelChoices = attempt.levelChoices();
     if (row.savedId !== null && payload.revenue !== undefined && payload.revenue < (row._serverRevenue ?? 0)) {
-      const decision = await confirmReduction(row, payload.revenue, isCurrent);
+      const decision = await confirmReduction(attempt, payload.revenue, isCurrent);
+      if (decision === "held") return decision;
       if (!decision) return isCurrent() ? "again" : "stopped";
       Object.assign(payload, decision);
     }

@@ -1,5 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
+import { isNarrowScreen } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { STATUS_CODES, statusOptionLabel } from "../../../lib/domain/levels";
@@ -118,8 +119,10 @@ function footHtml(row: WorkdayRow): Html {
 
 /** On a closed day the fields stay live: the first keystroke is taken back and answered with the reason. */
 export function cardDetailsHtml(row: WorkdayRow, checksShown: boolean): Html {
+  // In a phone's one column the name comes first: a new card starts there, and its required fields must follow it.
+  const sections = [shootingHtml(row), contactsHtml(row)];
   return html`<fieldset class="beta-details" ${!app.canWriteWorkday() && "disabled"}>
-    ${shootingHtml(row)}${contactsHtml(row)}
+    ${isNarrowScreen() ? sections.reverse() : sections}
     <div class="beta-moneybox">${moneyHtml(row)}${checksHtml(row, checksShown)}</div>
     ${app.addonWorkdaySectionHtml(row)}${footHtml(row)}
   </fieldset>`;

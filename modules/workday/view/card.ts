@@ -7,7 +7,7 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { pluralChecks } from "../../../lib/domain/checks";
 import { statusOptionLabel } from "../../../lib/domain/levels";
-import { isMoneyText, parseMoney } from "../../../lib/domain/money";
+import { isTakingsText, parseMoney } from "../../../lib/domain/money";
 import { avatarHue } from "../../../lib/domain/people";
 import {
   BETA_STATUS_HUE,
@@ -16,11 +16,11 @@ import {
   revTierInfo,
   tierTint,
 } from "../../../lib/domain/shift-figures";
-import { hasConflict } from "../../../lib/domain/workday-row";
+import { hasConflict, takingsOf } from "../../../lib/domain/workday-row";
 import { formatDuration } from "../../../lib/text";
 import { app, mayEdit, state } from "./bridge";
 import { cardDetailsHtml } from "./card-details";
-import { displayHours, isBlank, runningHours, takingsOf } from "./figures";
+import { displayHours, isBlank, runningHours } from "./figures";
 import { planProgressHtml } from "./plan-bars";
 import { DASH } from "./reads";
 import { routeHeaderSummaryHtml } from "./route";
@@ -62,7 +62,7 @@ function checksLineHtml(row: WorkdayRow, checks: RowChecksInfo | null, short: bo
 
 /** The field holds the text as typed; the grouped sum lies over it while nobody is typing. */
 function takingsHtml(row: WorkdayRow, tier: TierInfo | null, short: boolean): Html {
-  const valid = isMoneyText(row.revenue);
+  const valid = isTakingsText(row.revenue);
   return html`<label class="rev-cell ${tier?.cls}"><input class="input money-input${short && " rev-mismatch"}" type="text"
     data-field="revenue" inputmode="decimal" autocomplete="off" value="${row.revenue}" aria-label="Сбор" ${!app.canWriteWorkday() && "disabled"}
     ${valid ? tintStyle(short ? null : tier, 0.19, 0.34) : html`aria-invalid="true"`}

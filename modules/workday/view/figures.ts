@@ -2,7 +2,7 @@ import type { WorkdayRow } from "../../../contracts/workday";
 import { BUSINESS_DAY_START_HOUR, cityWallClock } from "../../../lib/domain/dates";
 import { isMoneyText, parseMoney, sumOf } from "../../../lib/domain/money";
 import { shiftHours } from "../../../lib/domain/salary";
-import { rowIsEmpty } from "../../../lib/domain/workday-row";
+import { rowIsEmpty, takingsOf } from "../../../lib/domain/workday-row";
 import { app, state } from "./bridge";
 
 const MINUTE_MS = 60_000;
@@ -21,11 +21,6 @@ export function wholeUnits(minor: number | undefined): number {
 /** Every new row comes with its equipment filled in, which does not yet make it a shift. */
 export function isBlank(row: WorkdayRow): boolean {
   return rowIsEmpty({ ...row, category: "" });
-}
-
-/** A text that is no number is never sent, so the figures keep what the server holds: «5о00» is not 500. */
-export function takingsOf(row: WorkdayRow): number {
-  return parseMoney(isMoneyText(row.revenue) ? row.revenue : row._serverRevenue);
 }
 
 /** For a plan or a bonus, whose saved amount is not at hand: a text that is no number counts as nothing typed. */

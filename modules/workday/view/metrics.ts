@@ -3,9 +3,10 @@ import { STATUS_CODES } from "../../../lib/domain/levels";
 import { sumOf } from "../../../lib/domain/money";
 import { shiftHours } from "../../../lib/domain/salary";
 import { shiftsInWords } from "../../../lib/domain/shift-figures";
+import { takingsOf } from "../../../lib/domain/workday-row";
 import { formatDuration, pluralize } from "../../../lib/text";
 import { app, state } from "./bridge";
-import { dayMoney, takingsOf, typedAmount } from "./figures";
+import { dayMoney, typedAmount } from "./figures";
 import { keystrokeAwaitsFrame } from "./keystroke";
 import { DASH, textOrDash, workdayConfirmedFinance, workdayReadPresentation } from "./reads";
 

@@ -5,9 +5,9 @@ import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { isMoneyText, sumOf } from "../../../lib/domain/money";
 import { planProgress } from "../../../lib/domain/shift-figures";
-import { showsOneDay } from "../../../lib/domain/workday-row";
+import { showsOneDay, takingsOf } from "../../../lib/domain/workday-row";
 import { app, state } from "./bridge";
-import { digits, takingsOf, typedAmount } from "./figures";
+import { digits, typedAmount } from "./figures";
 
 function progressOf(row: WorkdayRow): PlanProgress & { takings: number; hint: string } {
   const takings = Math.max(0, takingsOf(row));

@@ -2,8 +2,9 @@ import type { DayFinance } from "../../../contracts/workday";
 import type { DayReadState, WorkdayStripData } from "../../../contracts/workday-view";
 import { sumOf } from "../../../lib/domain/money";
 import { planTone } from "../../../lib/domain/shift-figures";
+import { takingsOf } from "../../../lib/domain/workday-row";
 import { app, state } from "./bridge";
-import { dayMoney, displayHours, isBlank, takingsOf, typedAmount, wholeUnits } from "./figures";
+import { dayMoney, displayHours, isBlank, typedAmount, wholeUnits } from "./figures";
 import { dayChecksTotals, type Presentation, workdayChecksPresentation, workdayConfirmedFinance } from "./reads";
 
 const percent = new Intl.NumberFormat("ru-RU", { maximumFractionDigits: 1 });

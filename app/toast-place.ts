@@ -1,0 +1,60 @@
+// No corner is free on every screen, least of all on a phone. So each message takes the highest place, as far
+// right as it can, in which it covers no control and no save state; where there is none, the one that covers least.
+
+const CONTROLS = 'a[href], button, input, select, textarea, summary, [role="button"]';
+const SAVE_STATES = "#saveState, #saveState > span, .workday-save-note, [data-save-state]";
+
+/** Covering what says that work is unsaved, or the field in use, is worse than covering many a button. */
+const PRECIOUS = 20;
+/** The badge may get longer words while the message shows. */
+const BADGE_GROWTH = 80;
+const STEP = 8;
+const TOP_MARGIN = 4;
+const SIDE_MARGIN = 12;
+
+interface Obstacle {
+  box: Pick<DOMRect, "left" | "right" | "top" | "bottom">;
+  weight: number;
+}
+
+function obstaclesInView(): Obstacle[] {
+  // Nothing behind a modal dialog can be pressed.
+  const layer = [...document.querySelectorAll("dialog[open]")].at(-1) ?? document;
+  return [...layer.querySelectorAll(`${CONTROLS}, ${SAVE_STATES}`)].flatMap((element) => {
+    const { left, right, top, bottom, width } = element.getBoundingClientRect();
+    if (!width || bottom < 0 || top > innerHeight) return [];
+    const box = { left: element.id === "saveState" ? left - BADGE_GROWTH : left, right, top, bottom };
+    return { box, weight: element.matches(`${SAVE_STATES}, :focus`) ? PRECIOUS : 1 };
+  });
+}
+
+function overlap(start: number, length: number, from: number, to: number): number {
+  return Math.max(0, Math.min(start + length, to) - Math.max(start, from));
+}
+
+function freestPlace(width: number, height: number, insetTop: number): { top: number; right: number } {
+  const obstacles = obstaclesInView();
+  const pageWidth = document.documentElement.clientWidth;
+  let best = { top: TOP_MARGIN, right: SIDE_MARGIN, covered: Number.POSITIVE_INFINITY };
+  for (let top = TOP_MARGIN; insetTop + top + height <= innerHeight; top += STEP) {
+    const heightOver = ({ box }: Obstacle) => overlap(insetTop + top, height, box.top, box.bottom);
+    const inBand = obstacles.filter(heightOver);
+    for (let right = SIDE_MARGIN; right === SIDE_MARGIN || right + width < pageWidth; right += 2 * STEP) {
+      const widthOver = ({ box }: Obstacle) => overlap(pageWidth - right - width, width, box.left, box.right);
+      const covered = inBand.reduce((sum, each) => sum + each.weight * heightOver(each) * widthOver(each), 0);
+      if (covered === 0) return { top, right };
+      if (covered < best.covered) best = { top, right, covered };
+    }
+  }
+  return best;
+}
+
+export function placeToast(toast: HTMLElement): void {
+  const { style, offsetWidth, offsetHeight, offsetTop } = toast;
+  if (!offsetWidth) return;
+  // What the sheet adds for a phone's notch.
+  const insetTop = offsetTop - (Number.parseFloat(style.getPropertyValue("--toast-top")) || TOP_MARGIN);
+  const { top, right } = freestPlace(offsetWidth, offsetHeight, insetTop);
+  style.setProperty("--toast-top", `${top}px`);
+  style.setProperty("--toast-right", `${right}px`);
+}

@@ -1,0 +1,41 @@
+// Where the workday's drafts lie on the device. The sign-in page needs to know it too, without the workday.
+import type { WorkdayScope } from "../../contracts/workday";
+import { asNumber, asRecord, asRecords, parseJson } from "../parse";
+
+const PREFIX = "tarkel-operations";
+export const DRAFT_KEY = new RegExp(`^${PREFIX}:[^:]+(:[^:]+:\\d{4}-\\d\\d-\\d\\d)$`);
+
+export function draftKey(actorKey: string, scope: WorkdayScope): string {
+  return `${PREFIX}:${actorKey || "anonymous"}:${scope.replace("|", ":")}`;
+}
+
+/** Older versions kept one draft for everybody on the device. It is read once and never changed. */
+export function legacyDraftKey(scope: WorkdayScope): string {
+  return `${PREFIX}:${scope.replace("|", ":")}`;
+}
+
+function isWhollyConfirmed(draft: Record<string, unknown>): boolean {
+  const holdsLocalWork = (row: Record<string, unknown>) =>
+    row._unsynced || row._legacyRecovery || row._routeDraftDirty || row._referralSelectionPending;
+  return (
+    Array.isArray(draft.rows) &&
+    !draft.planUnsynced &&
+    !draft.legacyRecovery &&
+    !asRecords(draft.rows).some(holdsLocalWork)
+  );
+}
+
+export function keysOf(storage: Storage): string[] {
+  return Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? "");
+}
+
+/** Drafts that only repeat what the server holds. One beside a legacy draft stays, or that would come back. */
+export function dropConfirmedDrafts(storage: Storage, savedBefore = Number.POSITIVE_INFINITY): void {
+  const keys = keysOf(storage);
+  for (const key of keys) {
+    const day = DRAFT_KEY.exec(key)?.[1];
+    if (!day || keys.includes(PREFIX + day)) continue;
+    const draft = asRecord(parseJson(storage.getItem(key)));
+    if (asNumber(draft.savedAt, Number.MAX_VALUE) < savedBefore && isWhollyConfirmed(draft)) storage.removeItem(key);
+  }
+}

@@ -1,0 +1,103 @@
+// A pause, a typing error or a message at the wrong moment costs the operator nothing.
+import type { Page } from "@playwright/test";
+import { expect, test } from "./support/app";
+import { button, cardOf, openWorkday, storedShift, takingsOf } from "./support/business-day";
+
+const SOFYA = "Софья Лунина";
+const toastOf = (page: Page) => page.locator("#toast");
+
+function coveredBy(page: Page, selector: string): Promise<string[]> {
+  return page.locator(selector).evaluate(async (cover) => {
+    await new Promise((resolve) => setTimeout(resolve, 400));
+    const { left, right, top, bottom } = cover.getBoundingClientRect();
+    return [...document.querySelectorAll("a[href], button, input, #saveState, #saveState > span")]
+      .filter((control) => {
+        const box = control.getBoundingClientRect();
+        return box.left < right && box.right > left && box.top < bottom && box.bottom > top;
+      })
+      .map((control) => control.outerHTML.slice(0, 80));
+  });
+}
+
+test("lowered takings wait while they are typed, and are asked about on Enter or at a flush", async ({ app }) => {
+  const page = await openWorkday(app, "manager");
+  const question = page.getByRole("dialog").filter({ hasText: "Уменьшить сбор выхода?" });
+  const stored = () => storedShift(app, SOFYA).fields.revenue;
+  await takingsOf(page, SOFYA).fill("2");
+  await page.waitForTimeout(1500);
+  await page.keyboard.type("500");
+  await expect.poll(stored).toBe(2500);
+  await expect(question).toBeHidden();
+
+  for (const leave of [() => page.keyboard.press("Enter"), () => page.evaluate("void flushWorkdayPending()")]) {
+    await takingsOf(page, SOFYA).fill("2000");
+    await page.waitForTimeout(1200);
+    await leave();
+    await expect(question).toContainText("2 500 ₽ → 2 000 ₽");
+    await page.keyboard.press("Escape");
+    await takingsOf(page, SOFYA).blur();
+    await expect(takingsOf(page, SOFYA)).toHaveValue("2500");
+  }
+  expect(stored()).toBe(2500);
+});
+
+test("takings that cannot be saved stay out of the figures, and closing the day leads to them", async ({ app }) => {
+  const page = await openWorkday(app, "manager");
+  const turnover = page.locator(".beta-hero .figure-hero");
+  const before = await turnover.innerText();
+  for (const typed of ["5о00", "-100", "100000001"]) {
+    await takingsOf(page, SOFYA).fill(typed);
+    await expect(takingsOf(page, SOFYA)).toHaveAttribute("aria-invalid", "true");
+    await expect(turnover).toHaveText(before);
+  }
+  await expect(cardOf(page, SOFYA)).toContainText("Сбор может быть от 0 до 100 000 000");
+  await page.locator("#closeShiftButton").click();
+  await expect(toastOf(page)).toHaveText(`Исправь сумму в выходе №5 (${SOFYA}) и повтори закрытие`);
+  await expect(takingsOf(page, SOFYA)).toBeFocused();
+});
+
+test("an impossible start of a period is named and loads nothing", async ({ app }) => {
+  const page = await openWorkday(app, "manager");
+  await page.locator("#rangeToggle").click();
+  await expect(page.locator("#rangeViewMeta")).toContainText("сбор");
+  await page.locator(".range-date .rudate-edit").first().fill("31.02.2026");
+  await button(page, "Показать период").click();
+  await expect(toastOf(page)).toHaveText("Укажите существующую дату: дд.мм.гггг");
+  expect(app.switches.requests({ path: /^\/api\/work-day\/range/ })).toHaveLength(1);
+});
+
+test("signing out takes the confirmed drafts and leaves the unsent one", async ({ app }) => {
+  const unsent = "tarkel-operations:7:severogorsk:2026-07-01";
+  const storage = { [unsent]: JSON.stringify({ rows: [{ _unsynced: true }], savedAt: 1 }) };
+  const page = await openWorkday(app, "manager", { storage });
+  const drafts = () => page.evaluate(() => Object.keys(localStorage).filter((key) => /:\d{4}-\d\d-\d\d$/.test(key)));
+  await expect.poll(drafts).toHaveLength(2);
+  await page.goto("/logout");
+  expect(await drafts()).toEqual([unsent]);
+});
+
+for (const phone of [false, true]) {
+  test(`a toast covers no control, and news waits for an error${phone ? ", on a phone" : ""}`, async ({ app }) => {
+    const page = await openWorkday(app, "manager", { phone });
+    await page.evaluate(`{
+      setWorkdaySaveState("error");
+      showToast("Не удалось сохранить выход: сервер не ответил за 20 секунд", "error");
+      showToast("Анна: чек 500 ₽", "news");
+    }`);
+    expect(await coveredBy(page, "#toast")).toEqual([]);
+    await expect(toastOf(page)).toContainText("Не удалось сохранить выход");
+    await app.fastForward(5000);
+    await expect(toastOf(page)).toHaveText("Анна: чек 500 ₽");
+  });
+}
+
+test("on a phone the colleagues stay in the top bar, and a new card opens at its first field", async ({ app }) => {
+  await openWorkday(app, "admin");
+  const page = await openWorkday(app, "manager", { phone: true });
+  await expect(page.locator(".topbar #presenceStack")).toBeVisible();
+  await page.locator("#contextFab").click();
+  const card = page.locator(".beta-row", { has: page.locator('[data-field="employee"]:focus') });
+  await expect(card.locator(".beta-name")).toBeInViewport();
+  const tops = await card.locator("input").evaluateAll((all) => all.map((one) => one.getBoundingClientRect().top));
+  expect(Math.min(...tops)).toBeGreaterThan(56);
+});
