@@ -4,6 +4,7 @@ import { state } from "./state";
 import "./helpers";
 import "./shared-names";
 import "./render";
+import { openDoor } from "./door";
 import { openCredentialChannel } from "./network/credential-channel";
 import { createSessionGuard } from "./network/session-guard";
 
@@ -42,6 +43,7 @@ function screens(...names: string[]): void {
 
 function startController(): void {
   document.documentElement.toggleAttribute("data-scripts-ran", true);
+  openDoor();
   startDirectory();
   globalThis.fetch = createSessionGuard({
     state,

@@ -34,7 +34,7 @@ export interface Screen {
   open(visit: Visit): unknown;
   /** The live refresh's quiet reload; `true` once fresh data is on screen. Without it the screen is not refreshed. */
   reload?(context: LiveReloadContext): unknown;
-  /** The city whose changes matter to the reload; empty for the whole network's. */
+  /** The city whose changes matter to the reload; empty for the whole network's, which is the default. */
   liveCity?(): string;
   /** The month, tab or filter on display. A reload that began under another selection is dropped. */
   selection?(): unknown;
@@ -99,4 +99,21 @@ export interface EntryLists<Offered = string, Skipped = string, Settled = string
 export interface Entry<Mounted = Partial<Screen & Service>> extends EntryLists {
   /** Runs once, when the markup is in the page. It returns the screen's record and the names that it lists. */
   mount(host: Host): Mounted;
+}
+
+/** An entry as the build describes it to the page. */
+export interface BuiltEntry extends EntryLists {
+  id: string;
+  area: string;
+  /** Its own script is the last; the others hold what it shares with other entries. */
+  scripts: readonly string[];
+  /** Those of the scripts that have a sheet. */
+  sheets: readonly string[];
+}
+
+declare global {
+  interface Globals {
+    /** The record of a route's screen, once it is loaded. */
+    screenOf(route: string): Screen | undefined;
+  }
 }

@@ -44,8 +44,8 @@ const ROWS: Row[] = [
   ["– event listeners", "", overHour("listeners", 0)],
 ];
 
-function build(dist: string, joinScripts: string): string {
-  const env = { ...process.env, DIST_DIR: dist, JOIN_SCRIPTS: joinScripts };
+function build(dist: string): string {
+  const env = { ...process.env, DIST_DIR: dist };
   execFileSync(process.execPath, ["--import", "tsx", "scripts/build.ts"], {
     env,
     stdio: ["ignore", "ignore", "inherit"],
@@ -71,22 +71,19 @@ async function measure(dist: string, withHour: boolean) {
 const folder = mkdtempSync(join(tmpdir(), "tarkel-bench-"));
 const loadAtStart = loadavg()[0]?.toFixed(1);
 try {
-  const builds = [build(join(folder, "joined"), "1"), build(join(folder, "separate"), "0")];
-  const results = builds.map((): Run[] => []);
-  // In turns, so that a change in the machine's load meets both builds alike.
+  const dist = build(join(folder, "site"));
+  const results: Run[] = [];
   for (let run = 1; run <= RUNS; run++) {
     const withHour = run === RUNS && process.env.HOUR !== "0";
     console.error(`Run ${run} of ${RUNS}${withHour ? ", with the hour of ticks" : ""}…`);
-    for (const [index, dist] of builds.entries()) {
-      results[index]?.push(await measure(dist, withHour && index === 0));
-    }
+    results.push(await measure(dist, withHour));
   }
   console.log(
-    `\n${results[0]?.[0]?.browser}, CPU ÷${CPU_SLOWDOWN}, ${ROUND_TRIP_MS} ms, ${MEGABITS} Mbit/s, median of ${RUNS} runs.`,
+    `\n${results[0]?.browser}, CPU ÷${CPU_SLOWDOWN}, ${ROUND_TRIP_MS} ms, ${MEGABITS} Mbit/s, median of ${RUNS} runs.`,
   );
   console.log(`${availableParallelism()} cores, load ${loadAtStart} before and ${loadavg()[0]?.toFixed(1)} after.\n`);
-  console.log("| Measure | Aim | Scripts joined | Scripts separate |\n|---|--:|--:|--:|");
-  for (const [title, aim, cell] of ROWS) console.log(`| ${[title, aim, ...results.map(cell)].join(" | ")} |`);
+  console.log("| Measure | Aim | Measured |\n|---|--:|--:|");
+  for (const [title, aim, cell] of ROWS) console.log(`| ${[title, aim, cell(results)].join(" | ")} |`);
 } finally {
   rmSync(folder, { recursive: true, force: true });
 }

@@ -1,10 +1,8 @@
-/**
- * Everything the build emits. A module that is not listed here is not built: its block requests nothing
- * and its route shows only its frame.
- */
+// What the page itself carries. Screens and everything else that loads on first use are not listed: the build finds
+// them by their `screen.ts` or `<name>.entry.ts`.
 
-/** One request for the page's scripts instead of one each. `JOIN_SCRIPTS=0` builds them apart. */
-export const JOIN_PAGE_SCRIPTS = process.env.JOIN_SCRIPTS !== "0";
+/** The page, its script and its sheets, compressed, in kB. The build fails above it. */
+export const FIRST_LOAD_LIMIT_KB = 400;
 
 /** Long cache life is safe only for a release that raises the web version; other builds are validated by ETag. */
 export const RAISES_WEB_VERSION = process.env.RELEASE === "1";

@@ -14,6 +14,8 @@ function liveRenderGate(key: string, signature: string): boolean {
 }
 
 function liveRouteCity(route: string): string {
+  const own = globalThis.TarkelAppRouter?.openScreen()?.liveCity?.();
+  if (own !== undefined) return own;
   if (route === "analysis" && state._ajSeg === "hiring") {
     const city = state._ajHirPrefs?.city ?? "all";
     return city === "all" ? "" : city;
@@ -48,6 +50,7 @@ function liveRouteScopeKey(route: string, { cityScoped = true } = {}): string {
     state.funnelPeriod,
     state.analysisMonth,
     state.approvalsView,
+    globalThis.TarkelAppRouter?.openScreen()?.selection?.(),
     route === "home" ? document.querySelector<HTMLInputElement>("#homeDate")?.value : "",
     route === "settings" ? activeSettingsTab() : "",
   ];

@@ -1,6 +1,7 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import { expose, globals } from "../../lib/globals";
 import { isBuilt } from "../../lib/net/module-files";
+import { door } from "../door";
 
 /** The modules that each route waits for, by their names in the manifest. One that is not built counts as ready. */
 const ROUTE_MODULES: Readonly<Record<string, readonly string[]>> = {
@@ -54,6 +55,7 @@ async function loadModule(file: string): Promise<Outcome> {
 
 async function loadEverything(route: string): Promise<Outcome[]> {
   return Promise.all<Outcome>([
+    door.loadRoute(route).then(() => "ready"),
     globals.ensureRouteStyles(route).then(() => "ready"),
     globals.ensureRouteLeafModule(route).then((leaf) => (leaf ? "ready" : "missing")),
     ...(ROUTE_MODULES[route] ?? []).filter(isBuilt).map(loadModule),

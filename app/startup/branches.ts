@@ -1,8 +1,11 @@
 // The second half of the start-up: the profile is known, and each role continues on its own branch.
 import type { StillCurrent } from "../../contracts/globals/shell";
+import type { Role } from "../../contracts/screen";
+import { waitAtMost } from "../../lib/async";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
 import { versioned } from "../../lib/net/module-files";
+import { door } from "../door";
 import { finishBoot } from "./finish";
 
 type Checkpoint = () => void;
@@ -47,6 +50,12 @@ function registerServiceWorker(): void {
   navigator.serviceWorker?.register(versioned("/sw.js")).catch(() => {});
 }
 
+/** After the next paint. A hidden page paints nothing, and must still start them. */
+function startServices(role: Role): void {
+  const drawn = new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  waitAtMost(drawn, 1000).then(() => door.startServices(role));
+}
+
 function startShellTimers(): void {
   const refreshCities = whileVisible(() => globals.refreshCities());
   globals.updateClock();
@@ -87,6 +96,7 @@ function startPortal(): void {
   globals.handleWidgetDeepLink?.();
   globals.apkWidgetAutoConnect?.();
   finishBoot();
+  startServices("photographer");
 }
 
 async function startRecruiterShell(checkpoint: Checkpoint): Promise<void> {
@@ -97,6 +107,7 @@ async function startRecruiterShell(checkpoint: Checkpoint): Promise<void> {
   globalThis.TarkelIcons?.hydrate();
   globals.startBuildWatcher?.();
   finishBoot();
+  startServices("recruiter");
 }
 
 async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
@@ -113,6 +124,7 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   globalThis.TarkelIcons?.hydrate();
   finishBoot();
 
+  startServices("manager");
   globals.maybeStartTour();
   globals.renderCameraOptions();
   startShellTimers();

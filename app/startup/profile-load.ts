@@ -1,7 +1,10 @@
 import type { SignedInProfile } from "../../contracts/profile";
 import type { SettledRequest } from "../../contracts/state";
+import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
 import { isRecord } from "../../lib/parse";
+import { routeNamedBy } from "../../modules/routing/route-choice";
+import { door } from "../door";
 import { haltBoot } from "./finish";
 import { bindOfflineWorkset } from "./workset-context";
 
@@ -87,6 +90,8 @@ async function adoptProfile(profile: SignedInProfile, online: boolean, mayGoOn: 
   }
   bindOfflineWorkset();
   const isPhotographer = profile.role === "employee";
+  // The screen that the address names travels while the preferences and the cities are read.
+  if (!isPhotographer && !isHiringOnly(profile)) door.prefetchRoute(routeNamedBy(location.hash));
   if (online) {
     // Side by side with the preferences: on a phone line each round trip shows.
     if (!isPhotographer) startCitiesRead(profile);

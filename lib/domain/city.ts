@@ -31,3 +31,6 @@ export function cityColor(code: string): string {
 export function cityDot(code: string): Html {
   return colorDot(cityColor(code));
 }
+
+/** Their title in the top bar is the current city. */
+export const CITY_TITLED_ROUTES: readonly string[] = ["today", "interviews", "hiring"];

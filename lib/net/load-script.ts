@@ -1,4 +1,5 @@
 import { moduleUrl, versioned } from "./module-files";
+import { noteOpened } from "./opened-files";
 
 export type ScriptFailure = "error" | "timeout" | "unusable";
 
@@ -37,6 +38,8 @@ export function loadScript<Module>(request: ScriptRequest<Module>): Promise<Modu
       if (!module) {
         script.remove();
         request.onFailure?.(failure);
+      } else {
+        noteOpened(moduleUrl(file));
       }
       resolve(module);
     }

@@ -8,7 +8,12 @@ export function isBuilt(file: string): boolean {
 }
 
 export function moduleUrl(file: string): string {
-  return file === "app" ? "/app.js" : `/assets/js/${file}.js`;
+  return `/assets/js/${file}.js`;
+}
+
+/** The sheets that a script's modules import. */
+export function sheetUrl(file: string): string {
+  return `/assets/js/${file}.css`;
 }
 
 export function versioned(url: string): string {

@@ -53,7 +53,13 @@ function hydrate(root: ParentNode | null = document): void {
   else root?.querySelectorAll(PLACEHOLDER).forEach(replacePlaceholder);
 }
 
-export const icons = publish("TarkelIcons", { hydrate });
+/** An area brings the shapes that the page does not use itself. */
+function add(shapes: object): void {
+  Object.assign(SHAPES, shapes);
+  drawn.clear();
+}
+
+export const icons = publish("TarkelIcons", { hydrate, add });
 
 declare global {
   var TarkelIcons: typeof icons | undefined;

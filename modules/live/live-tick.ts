@@ -20,6 +20,7 @@ const CURSOR_LIMIT_MS = 8000;
 interface Registration {
   reload: LiveReload;
   editSel?: string;
+  isEditing?(): boolean;
 }
 
 interface Tick extends Pick<LiveReloadContext, "moved" | "cursorPrimed"> {
@@ -88,10 +89,10 @@ export function createLiveTick(deps: LiveDeps) {
     return "probe";
   }
 
-  async function reloadQuietly(tick: Tick, { reload, editSel }: Registration): Promise<Outcome> {
+  async function reloadQuietly(tick: Tick, { reload, editSel, isEditing }: Registration): Promise<Outcome> {
     const { route, moved, cursorPrimed, isCurrent } = tick;
     if (isHeld(deps, route, editSel)) return "skipped";
-    const canContinue = captureCanApply(deps, route, editSel, isCurrent);
+    const canContinue = captureCanApply(deps, route, editSel, () => isCurrent() && !isEditing?.());
     const due = isDue(route);
     const read = canContinue() && chooseRead(tick, due);
     if (!read) return "skipped";
@@ -114,6 +115,13 @@ export function createLiveTick(deps: LiveDeps) {
     }
   }
 
+  function registrationOf(route: string): Registration | undefined {
+    const screen = globalThis.TarkelAppRouter?.openScreen();
+    if (!screen) return registrations.get(route);
+    const reload: LiveReload = (context) => screen.reload?.(context);
+    return screen.reload && { reload, editSel: screen.edits, isEditing: () => screen.isEditing?.() === true };
+  }
+
   function mayTick(): boolean {
     const { profile, bootHalted, route } = deps.state;
     if (bootHalted || !profile?.role || document.hidden || Date.now() < deps.liveRouteSettlingUntil) return false;
@@ -129,7 +137,7 @@ export function createLiveTick(deps: LiveDeps) {
       deps.routeRenderEpoch === epoch && state.route === route && deps.liveRouteScopeKey(route) === scope;
     const isCurrent = () => !signal.aborted && state.profile === profile && isSameScreen();
     if (retry.scope !== scope) retry = { scope, failures: 0, at: 0 };
-    const registration = route === "today" ? undefined : registrations.get(route);
+    const registration = route === "today" ? undefined : registrationOf(route);
     if (Date.now() < retry.at || (!registration && route !== "today")) return;
 
     const usesCursor = CURSOR_ROUTES.includes(route);

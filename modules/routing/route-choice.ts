@@ -27,10 +27,13 @@ export function mayOpen(bridge: RouterBridge, route: string): boolean {
   return isHiringOnly(bridge.state.profile) ? HIRING_ROUTES.includes(route) : (GUARDS[route]?.(bridge) ?? true);
 }
 
+export function routeNamedBy(fragment: string): string {
+  return fragment.replace(/^#|(-beta)?(\?.*)?$/g, "");
+}
+
 /** The route that opens for the fragment, and the fragment that the address should then show. */
 export function chooseRoute(bridge: RouterBridge, fragment: string): { route: string; fragment: string } {
-  const [asked = ""] = fragment.replace(/^#/, "").split("?");
-  const named = asked.replace(/-beta$/, "");
+  const named = routeNamedBy(fragment);
   const wanted = named === "goals" ? "team" : named;
   const fallback = isHiringOnly(bridge.state.profile) ? "recruiting" : "summary";
   const route = mayOpen(bridge, wanted) ? wanted : fallback;

@@ -1,5 +1,6 @@
 import type { RouteEntry } from "../../contracts/route";
 import { isNarrowScreen } from "../../lib/dom/dom";
+import { CITY_TITLED_ROUTES } from "../../lib/domain/city";
 import type { RouterBridge } from "./router-bridge";
 
 /** What a route changes around its screen: the visible page, the menus and the top bar. */
@@ -13,7 +14,6 @@ const STAND_INS: Readonly<Record<string, string>> = {
   "finance-ad": "finance",
 };
 
-const CITY_TITLED = ["today", "interviews", "hiring"];
 const DATED = ["today", "duels"];
 
 function markMenuLinks(route: string): void {
@@ -41,7 +41,19 @@ function placeDateControl({ elements }: RouterBridge, route: string): void {
   else place.prepend(control);
 }
 
+/** One frame stands in for every page whose screen is not built. */
+function lendPendingPage(route: string, { page, title }: RouteEntry): void {
+  const frame = document.querySelector<HTMLElement>("[data-pending-page]");
+  if (!frame || document.querySelector(`[data-route-page="${page}"]:not([data-pending-page])`)) return;
+  frame.id = `${page}Page`;
+  frame.dataset.routePage = page;
+  frame.querySelector("h2")?.replaceChildren(`Раздел «${title}» пока недоступен`);
+  // A recruiter has no workday to go to.
+  frame.querySelector("a")?.toggleAttribute("hidden", route === "recruiting");
+}
+
 export function showRouteFrame(bridge: RouterBridge, route: string, entry: RouteEntry): void {
+  lendPendingPage(route, entry);
   for (const page of document.querySelectorAll<HTMLElement>("[data-route-page]")) {
     page.hidden = page.dataset.routePage !== entry.page;
   }
@@ -49,7 +61,7 @@ export function showRouteFrame(bridge: RouterBridge, route: string, entry: Route
   markMenuLinks(route);
 
   const { routeTitle, routeEyebrow, saveState } = bridge.elements;
-  routeTitle?.replaceChildren(CITY_TITLED.includes(route) ? bridge.currentCityTitle() : entry.title);
+  routeTitle?.replaceChildren(CITY_TITLED_ROUTES.includes(route) ? bridge.currentCityTitle() : entry.title);
   routeEyebrow?.replaceChildren(route === "interviews" ? entry.title : entry.eyebrow);
   document.title = `${entry.title} — Tarkel Operations`;
 
@@ -66,7 +78,10 @@ export function updateContextFab(bridge: RouterBridge, route: string): void {
   const button = document.getElementById("contextFab");
   if (!button) return;
   // On a wide screen the workday's toolbar has its own button for a new shift.
-  const offered = Object.hasOwn(bridge.FAB_ACTIONS, route) && (route !== "today" || isNarrowScreen());
+  const screen = bridge.screenOf(route);
+  const offered = screen
+    ? screen.add !== undefined && screen.canAdd?.() !== false
+    : Object.hasOwn(bridge.FAB_ACTIONS, route) && (route !== "today" || isNarrowScreen());
   const shown = offered && !globalThis.TarkelObserverMode?.isReadOnly();
   button.hidden = !shown;
   document.body.classList.toggle("fab-visible", shown);

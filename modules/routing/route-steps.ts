@@ -174,5 +174,5 @@ export function runRouteSteps(navigation: Navigation): void {
   for (const [owner, stop] of Object.entries(ON_EVERY_OTHER_ROUTE)) if (owner !== route) stop(bridge);
   warnOnFailure("[router] table columns sweep failed", bridge.sweepTableColumns);
   warnOnFailure("[router] layout sweep failed", () => sweepLayout(navigation));
-  ON_OPEN[route]?.(navigation);
+  if (!bridge.screenOf(route)) ON_OPEN[route]?.(navigation);
 }

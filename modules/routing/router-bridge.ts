@@ -94,6 +94,7 @@ export const REQUIRED_DEPENDENCIES = Object.freeze([
 ] as const);
 
 export const FURTHER_DEPENDENCIES = [
+  "screenOf",
   "activateGalleries",
   "deactivateGalleries",
   "canSeeIntegrity",

@@ -1,4 +1,5 @@
 import { posix } from "node:path";
+import type { RouteTable } from "../../contracts/route";
 import { captures, isTestSource, type Source } from "./sources";
 
 const MAY_USE: Readonly<Record<string, readonly string[]>> = {
@@ -36,4 +37,18 @@ export function missingElements(ids: readonly string[], page: string): string[] 
     ...ids.filter((id) => !onPage.includes(id)).map((id) => `the element registry asks for #${id}, the page has none`),
     ...twice.map((id) => `the page has #${id} twice`),
   ];
+}
+
+/** A screen's routes are in the route table, and its markup holds their pages. */
+export function routesWithoutPage(
+  path: string,
+  routes: readonly string[],
+  markup: string,
+  table: RouteTable,
+): string[] {
+  return routes.flatMap((route) => {
+    const page = table[route]?.page;
+    if (!page) return `${path} has the route "${route}", the route table has none`;
+    return markup.includes(`data-route-page="${page}"`) ? [] : `the markup of ${path} lacks data-route-page="${page}"`;
+  });
 }

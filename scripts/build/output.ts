@@ -5,11 +5,13 @@ import { brotliCompress, constants } from "node:zlib";
 
 const compress = promisify(brotliCompress);
 
-/** Writes a file of the site and, for text, its Brotli twin that the server prefers. */
-export async function emit(dist: string, url: string, content: string | Uint8Array, quality: number): Promise<void> {
+/** Writes a file of the site and, for text, its Brotli twin that the server prefers. Answers with the bytes sent. */
+export async function emit(dist: string, url: string, content: string | Uint8Array, quality: number): Promise<number> {
   const path = join(dist, url);
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, content);
-  if (!/\.(html|js|css|svg|json|webmanifest)$/.test(url)) return;
-  writeFileSync(`${path}.br`, await compress(content, { params: { [constants.BROTLI_PARAM_QUALITY]: quality } }));
+  if (!/\.(html|js|css|svg|json|webmanifest)$/.test(url)) return content.length;
+  const compressed = await compress(content, { params: { [constants.BROTLI_PARAM_QUALITY]: quality } });
+  writeFileSync(`${path}.br`, compressed);
+  return compressed.length;
 }

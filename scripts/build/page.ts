@@ -1,21 +1,12 @@
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { buildSync } from "esbuild";
 import { DEFAULT_CITY, WEB_VERSION } from "../../lib/settings";
 
-export interface PageScript {
-  url: string;
-  /** The modules it carries; each leaves its marker on the tag. */
-  modules: readonly string[];
-}
-
 export interface PageInputs {
-  scripts: readonly PageScript[];
+  /** The tags of the page's script and of the sheet that its modules import. */
+  scriptTags: string;
   define: Record<string, string>;
-}
-
-function scriptTag({ url, modules }: PageScript): string {
-  const markers = modules.map((name) => `data-tarkel-${name}="1"`).join(" ");
-  return `<script defer src="${url}?v=${WEB_VERSION}" ${markers}></script>`;
 }
 
 function inlined(file: string, define: PageInputs["define"]): string {
@@ -24,14 +15,18 @@ function inlined(file: string, define: PageInputs["define"]): string {
   return file.endsWith(".css") ? `<style>${text}</style>` : `<script>${text}</script>`;
 }
 
-/** Resolves `<!-- include file -->`, `<!-- inline file -->`, `<!-- scripts -->` and the `{{SETTINGS}}`. */
-export function assemblePage(file: string, inputs: PageInputs): string {
-  return readFileSync(`page/${file}`, "utf8")
+/**
+ * Resolves `<!-- include file -->` (beside the including file, else under `page/`), `<!-- inline file -->`,
+ * `<!-- scripts -->` and the `{{SETTINGS}}`.
+ */
+export function assembleMarkup(path: string, inputs: PageInputs = { scriptTags: "", define: {} }): string {
+  return readFileSync(path, "utf8")
     .replace(/<!--([\s\S]*?)-->/g, (_comment, text: string) => {
       const [, directive, target = ""] = /^ (include|inline|scripts) (?:(\S+) )?$/.exec(text) ?? [];
-      if (directive === "include") return assemblePage(target, inputs);
+      const beside = join(dirname(path), target);
+      if (directive === "include") return assembleMarkup(existsSync(beside) ? beside : `page/${target}`, inputs);
       if (directive === "inline") return inlined(target, inputs.define);
-      return directive === "scripts" ? inputs.scripts.map(scriptTag).join("\n") : "";
+      return directive === "scripts" ? inputs.scriptTags : "";
     })
     .replaceAll("{{WEB_VERSION}}", String(WEB_VERSION))
     .replaceAll("{{DEFAULT_CITY}}", DEFAULT_CITY.title)

@@ -1,9 +1,16 @@
-// Keeps one whole build of the app, so that it starts without a network and repeat visits ask only for the page.
+// Keeps the page of one build and the areas that this device has opened, so that it starts without a network and repeat visits ask only for the page.
 // The server names its build in a header; kept files are never combined with a page of another build.
 import { sleep, waitAtMost } from "../../lib/async";
 import { versioned } from "../../lib/net/module-files";
+import { openedFiles } from "../../lib/net/opened-files";
 
-declare const __APP_SHELL__: { build: string; files: string[]; onDemand: string[] };
+declare const __APP_SHELL__: {
+  build: string;
+  files: string[];
+  onDemand: string[];
+  /** By an entry's own script, all the files that the entry needs. */
+  companions: Record<string, string[]>;
+};
 
 interface LifecycleEvent {
   waitUntil(work: Promise<unknown>): void;
@@ -21,7 +28,7 @@ declare const self: {
   clients: { claim(): Promise<void> };
 };
 
-const { build, files, onDemand } = __APP_SHELL__;
+const { build, files, onDemand, companions } = __APP_SHELL__;
 const CACHE_PREFIX = "tarkel-shell-";
 const cacheName = CACHE_PREFIX + build;
 const PAGE = "/";
@@ -38,16 +45,27 @@ function kept(path: string): Promise<Response | undefined> {
 }
 
 /** One file at a time and under the page's own address for it, so that what the page has loaded costs only a 304. */
-async function install(): Promise<void> {
-  await sleep(HEAD_START_MS);
+async function keep(paths: readonly string[]): Promise<void> {
   const cache = await caches.open(cacheName);
-  for (const path of [...files, PAGE]) {
-    if (onDemand.includes(path) || (await kept(path))) continue;
+  for (const path of paths) {
+    if (await kept(path)) continue;
     const url = path === PAGE || path.endsWith(".woff2") ? path : versioned(path);
     const response = await fetch(url, { cache: "no-cache", redirect: "error", priority: "low" });
     if (!response.ok || !isOwnBuild(response)) throw new Error(`service worker: ${path} is not of build ${build}`);
     await cache.put(path, response);
   }
+}
+
+/** Also what was opened under an earlier build: it must still open without a network after an update. */
+async function keepOpened(): Promise<void> {
+  const wanted = (await openedFiles()).flatMap((path) => companions[path] ?? path);
+  await keep(onDemand.filter((path) => wanted.includes(path)));
+}
+
+async function install(): Promise<void> {
+  await sleep(HEAD_START_MS);
+  await keepOpened();
+  await keep([...files.filter((path) => !onDemand.includes(path)), PAGE]);
   await self.skipWaiting();
 }
 
@@ -55,6 +73,8 @@ async function activate(): Promise<void> {
   const outdated = (await caches.keys()).filter((name) => name.startsWith(CACHE_PREFIX) && name !== cacheName);
   await Promise.all(outdated.map((name) => caches.delete(name)));
   await self.clients.claim();
+  // What was opened during the installation. Not awaited: the pages' requests stand still until the activation ends.
+  keepOpened().catch(() => undefined);
 }
 
 /** A file that few people need is kept only once this device has asked for it. */

@@ -11,11 +11,13 @@ import { routeResume } from "../route-resume";
 import { dayBoardMayShow, runRouteSteps } from "../route-steps";
 import { assertBridge, REQUIRED_DEPENDENCIES, type RouterBridge } from "../router-bridge";
 import type { ScreenTimingToken } from "../screen-performance";
+import { createVisits } from "../visits";
 
 /** The live refresh waits for a route's first loads, but not for one that hangs. */
 const LONGEST_SETTLING_MS = 15_000;
 
 const resume = routeResume.create();
+const visits = createVisits();
 const overview = overviewView.create();
 
 let latestNavigation: Promise<RouteResult> | undefined;
@@ -36,11 +38,14 @@ function open(bridge: RouterBridge, route: string, entry: RouteEntry, timing?: S
   bridge.liveSyncQuiet = false;
   bridge.liveRouteSettlingUntil = Date.now() + LONGEST_SETTLING_MS;
   const epoch = ++bridge.routeRenderEpoch;
+  const screen = bridge.screenOf(route);
   bridge.state.route = route;
+  visits.end(screen);
 
   showRouteFrame(bridge, route, entry);
-  if (entry.page === "overview") track(overview.renderOverview(bridge, route));
+  if (entry.page === "overview" && !screen) track(overview.renderOverview(bridge, route));
   runRouteSteps({ bridge, route, epoch, track });
+  if (screen) for (const load of visits.begin(screen, route, shownFragment)) track(load);
   bridge.renderCitySwitcher();
   bridge.closeCitySwitcher();
   updateContextFab(bridge, route);
@@ -78,8 +83,9 @@ async function changeRoute(bridge: RouterBridge): Promise<RouteResult> {
 
   let admitted = await bridge.ensureRouteModules(route, isNewest);
   // Last of all: the operator can still type into the day while the next screen's modules load.
-  if (admitted && isNewest() && bridge.state.route === "today" && route !== "today") {
-    admitted = await mayLeaveWorkday(bridge, isNewest);
+  if (admitted && isNewest() && bridge.state.route !== route) {
+    if (visits.openScreen()) admitted = await visits.mayLeave({ reason: "route", isWanted: isNewest });
+    else if (bridge.state.route === "today") admitted = await mayLeaveWorkday(bridge, isNewest);
   }
   if (!isNewest()) return undefined;
   if (!admitted) {
@@ -123,6 +129,11 @@ export const appRouter = publish("TarkelAppRouter", {
   renderOverview: checked(overview.renderOverview),
   restoreUiResume: checked(resume.restoreUiResume),
   waitForLatestRoute,
+  /** The record of the screen on display; nothing on a route that has only its frame. */
+  openScreen: visits.openScreen,
+  mayLeave: visits.mayLeave,
+  cityChanged: visits.cityChanged,
+  reveal: visits.reveal,
   dayBoardMayShow,
   requiredDependencies: REQUIRED_DEPENDENCIES,
 });

@@ -29,6 +29,16 @@ export function createCityChange(bridge: CityShellBridge) {
     return false;
   }
 
+  async function screenLetsGo(choice: number): Promise<boolean> {
+    const isWanted = () => choice === newestChoice;
+    const mayLeave = await globalThis.TarkelAppRouter?.mayLeave({ reason: "city", isWanted });
+    if (isWanted() && !mayLeave) renderCitySwitcher(bridge);
+    return isWanted() && mayLeave === true;
+  }
+
+  /** Only a screen that may object is waited for: everywhere else the city has changed when the call returns. */
+  const screenMayObject = () => globalThis.TarkelAppRouter?.openScreen()?.mayLeave !== undefined;
+
   function enterCity(code: string): number {
     clearRoster();
     state.summaryCity = code;
@@ -56,7 +66,9 @@ export function createCityChange(bridge: CityShellBridge) {
     }
 
     globalThis.TarkelWorkdayDirectoryFields?.invalidateEmployeeRoster();
-    if (state.route === "today") {
+    if (screenMayObject()) {
+      if (!(await screenLetsGo(choice))) return false;
+    } else if (state.route === "today") {
       if (!(await mayLeaveCity(choice))) return false;
       bridge.saveDraft();
     }
@@ -82,7 +94,9 @@ export function createCityChange(bridge: CityShellBridge) {
     if (code === state.summaryCity) return true;
 
     globalThis.TarkelWorkdayDirectoryFields?.invalidateEmployeeRoster();
-    if (state.route === "today" && !(await mayLeaveCity(choice))) return false;
+    if (screenMayObject()) {
+      if (!(await screenLetsGo(choice))) return false;
+    } else if (state.route === "today" && !(await mayLeaveCity(choice))) return false;
     enterCity(code);
     // The workday that is opened next must not preview salaries by the old city's rates.
     bridge.hydrateSalaryRates();

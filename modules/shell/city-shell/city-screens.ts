@@ -1,7 +1,7 @@
 import type { CityScopedCaches } from "../../../contracts/boards";
 import type { AppState } from "../../../contracts/state";
 import { warnOnFailure } from "../../../lib/async";
-import { cityFacts } from "../../../lib/domain/city";
+import { CITY_TITLED_ROUTES, cityFacts } from "../../../lib/domain/city";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import type { CityShellBridge } from "./bridge";
 import { currentCity } from "./current-city";
@@ -39,6 +39,12 @@ export function reloadCityScopedScreen(bridge: CityShellBridge): void {
   const { routeTitle, routeEyebrow } = bridge.getElements();
   const { title } = cityFacts(state.cities, currentCity(state));
   const showCityAsTitle = () => routeTitle?.replaceChildren(title);
+  const router = globalThis.TarkelAppRouter;
+  if (router?.openScreen()) {
+    if (CITY_TITLED_ROUTES.includes(state.route)) showCityAsTitle();
+    router.cityChanged();
+    return;
+  }
   const loadStock = () => [bridge.loadInventory(), bridge.loadEquipment()];
 
   const reloads: Record<string, () => unknown> = {

@@ -1,0 +1,116 @@
+import type { Host } from "../../contracts/host";
+import type { BuiltEntry, Role, Screen, Service } from "../../contracts/screen";
+import { sleep } from "../../lib/async";
+import type { Parcel } from "./fetch-entry";
+import { mountMarkup } from "./mount-markup";
+
+export interface DoorParts {
+  entries: readonly BuiltEntry[];
+  fetchEntry(entry: BuiltEntry): Promise<Parcel>;
+  host: Host;
+  elements?: PageElements;
+}
+
+type Mounted = Partial<Screen & Service>;
+
+const SERVICE_RETRY_MS = 15_000;
+
+function isScreen(mounted: Mounted | undefined): mounted is Screen {
+  return mounted?.open !== undefined;
+}
+
+/** Loads each entry at its first use, mounts it once, and stands in for its names until then. */
+export function createDoor({ entries, fetchEntry, host, elements }: DoorParts) {
+  const mounted = new Map<BuiltEntry, Mounted>();
+  const attempts = new Map<BuiltEntry, Promise<Mounted>>();
+  const inPage = new Set<BuiltEntry>();
+  const entryOf = (route: string) => entries.find(({ routes }) => routes?.includes(route));
+
+  async function fetchAndMount(entry: BuiltEntry): Promise<Mounted> {
+    const { markup, icons, evaluate } = await fetchEntry(entry);
+    globalThis.TarkelIcons?.add(icons);
+    // A mount that threw is tried again over the markup that is already there.
+    if (!inPage.has(entry)) mountMarkup(markup, elements);
+    inPage.add(entry);
+    const record = evaluate().mount(host);
+    mounted.set(entry, record);
+    return record;
+  }
+
+  /** Callers share one attempt; after a failure the next use starts anew. */
+  async function mount(entry: BuiltEntry): Promise<Mounted> {
+    const ready = mounted.get(entry);
+    if (ready) return ready;
+    const attempt = attempts.get(entry) ?? fetchAndMount(entry).finally(() => attempts.delete(entry));
+    attempts.set(entry, attempt);
+    return attempt;
+  }
+
+  async function load(id: string): Promise<boolean> {
+    try {
+      const entry = entries.find((candidate) => candidate.id === id);
+      if (!entry) throw new Error("no such entry is built");
+      await mount(entry);
+      return true;
+    } catch (error) {
+      console.warn(`[module] ${id} failed to load`, error);
+      host.toast("Не удалось открыть раздел. Проверь соединение и повтори.", "error");
+      return false;
+    }
+  }
+
+  function call(entry: BuiltEntry, name: string, args: unknown[]): unknown {
+    const operation: unknown = Reflect.get(mounted.get(entry) ?? {}, name);
+    if (typeof operation === "function") return operation(...args);
+    console.error(`[module] ${entry.id} lists ${name} and does not have it`);
+    return undefined;
+  }
+
+  function namesOf(entry: BuiltEntry): [string, (...args: unknown[]) => unknown][] {
+    const standIns = (names: readonly string[] = [], untilLoaded: (run: () => unknown) => unknown) =>
+      names.map((name): [string, (...args: unknown[]) => unknown] => [
+        name,
+        (...args) => (mounted.has(entry) ? call(entry, name, args) : untilLoaded(() => call(entry, name, args))),
+      ]);
+    return [
+      ...standIns(entry.offers, async (run) => ((await load(entry.id)) ? run() : undefined)),
+      ...standIns(entry.ifLoaded, () => undefined),
+      ...standIns(entry.trueUntilLoaded, async () => true),
+    ];
+  }
+
+  /** Nobody asked for a service, so nobody is told of its failure: it is asked for again until it comes. */
+  async function startService(entry: BuiltEntry): Promise<void> {
+    while (!host.state.bootHalted && !host.signal.aborted) {
+      const service = await mount(entry).catch((error) => console.warn(`[module] ${entry.id} failed to load`, error));
+      if (service) return void (await service.start?.());
+      await sleep(SERVICE_RETRY_MS);
+    }
+  }
+
+  return {
+    load,
+    /** What the entries offer to other areas, by global name. */
+    names: Object.fromEntries(entries.flatMap(namesOf)),
+    /** Rejects when the route's screen cannot be had. A route that has none is ready. */
+    async loadRoute(route: string): Promise<void> {
+      const entry = entryOf(route);
+      if (entry) await mount(entry);
+    },
+    /** Only asks for the files, so that they are there when the route opens. */
+    prefetchRoute(route: string): void {
+      const entry = entryOf(route);
+      if (entry) fetchEntry(entry).catch(() => undefined);
+    },
+    screenOf(route: string): Screen | undefined {
+      const entry = entryOf(route);
+      const record = entry && mounted.get(entry);
+      return isScreen(record) ? record : undefined;
+    },
+    startServices(role: Role): void {
+      for (const entry of entries.filter(({ startsFor }) => startsFor?.includes(role))) {
+        startService(entry).catch((error) => console.error(`[startup] service failed: ${entry.id}`, error));
+      }
+    },
+  };
+}

@@ -1,0 +1,28 @@
+import type { Host } from "../../contracts/host";
+import { cityFacts } from "../../lib/domain/city";
+import { cityDateIso, cityOperationalDateIso } from "../../lib/domain/dates";
+import { DEFAULT_CITY } from "../../lib/settings";
+
+export interface HostParts extends Omit<Host, "city"> {
+  selectCity(code: string): Promise<boolean>;
+}
+
+/** Takes nothing from the page, so that a module test can make a host over its own state and server. */
+export function createHost({ selectCity, ...parts }: HostParts): Host {
+  const { state } = parts;
+  const code = () => state.summaryCity || state.cities[0]?.code || DEFAULT_CITY.code;
+  const facts = () => cityFacts(state.cities, code());
+  return Object.freeze({
+    ...parts,
+    city: Object.freeze({
+      code,
+      title: () => facts().title,
+      timezone: () => facts().timezone,
+      currency: () => facts().currency,
+      locale: () => facts().locale,
+      today: () => cityDateIso(facts().timezone),
+      businessDate: () => cityOperationalDateIso(facts().timezone),
+      select: selectCity,
+    }),
+  });
+}

@@ -1,0 +1,49 @@
+import { expose, globals } from "../../lib/globals";
+import { routeNamedBy } from "../../modules/routing/route-choice";
+import { forward } from "../blocks/bridge";
+import { fetchScoped, readJsonSafe } from "../network/requests";
+import { elements, state } from "../state";
+import { showToast } from "../toast";
+import { createDoor } from "./door";
+import { fetchEntry } from "./fetch-entry";
+import { createHost } from "./host";
+
+/** What the build found. A module test has no build. */
+declare const __ENTRIES__: string | undefined;
+
+async function navigate(fragment: string): Promise<boolean> {
+  const address = fragment.replace(/^#?/, "#");
+  // Pushed, not assigned: the route is applied here, once, and not again by the fragment's listener.
+  if (location.hash !== address) history.pushState(null, "", address);
+  globals.applyRoute().catch(() => undefined);
+  return (await globalThis.TarkelAppRouter?.waitForLatestRoute()) === true && state.route === routeNamedBy(fragment);
+}
+
+const { askConfirm, askPrompt, askDangerAction } = forward("askConfirm", "askPrompt", "askDangerAction");
+
+const host = createHost({
+  state,
+  transport: { request: fetchScoped, readJsonSafe },
+  signal: new AbortController().signal,
+  toast: showToast,
+  confirm: askConfirm,
+  prompt: askPrompt,
+  danger: askDangerAction,
+  capture: () => globals.captureShipmentContext(),
+  selectCity: async (code) => (await globals.setCurrentCity(code)) === true,
+  navigate,
+  reveal: async (route, target) =>
+    (await navigate(route)) && (await globalThis.TarkelAppRouter?.reveal(target)) === true,
+  load: (id): Promise<boolean> => door.load(id),
+});
+
+export const door = createDoor({
+  entries: typeof __ENTRIES__ === "string" ? JSON.parse(__ENTRIES__) : [],
+  fetchEntry,
+  host,
+  elements,
+});
+
+export function openDoor(): void {
+  expose({ ...door.names, screenOf: door.screenOf });
+}

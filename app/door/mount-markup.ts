@@ -1,0 +1,14 @@
+import { ELEMENT_KINDS } from "../../lib/dom/element-ids";
+
+/** Puts an entry's markup into the page: a route's page among the screens, `data-mount` where it says, else last. */
+export function mountMarkup(markup: string, elements: PageElements = {}): void {
+  const template = Object.assign(document.createElement("template"), { innerHTML: markup });
+  for (const part of [...template.content.children]) {
+    const isPage = part.hasAttribute("data-route-page");
+    if (isPage) part.toggleAttribute("hidden", true);
+    const place = part.getAttribute("data-mount") ?? (isPage ? "main.screens" : "body");
+    (document.querySelector(place) ?? document.body).append(part);
+    globalThis.TarkelIcons?.hydrate(part);
+  }
+  for (const id of Object.keys(ELEMENT_KINDS)) Reflect.set(elements, id, document.getElementById(id) ?? undefined);
+}

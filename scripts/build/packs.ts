@@ -1,0 +1,29 @@
+// Decides in which script each source file is shipped. Every file is in exactly one, so its state exists once.
+import { posix } from "node:path";
+
+export const PAGE_PACK = "page";
+
+/** The page's files, and by entry id the files that the entry imports, directly or not. */
+export function assignPacks(
+  page: ReadonlySet<string>,
+  entries: ReadonlyMap<string, ReadonlySet<string>>,
+): Map<string, string> {
+  const users = new Map<string, string[]>();
+  for (const [id, files] of entries) {
+    for (const file of files) users.set(file, [...(users.get(file) ?? []), id]);
+  }
+  const packs = new Map([...users].map(([file, ids]) => [file, packFor(file, ids)]));
+  for (const file of page) packs.set(file, PAGE_PACK);
+  return packs;
+}
+
+/**
+ * Shared ground goes by its folder, so that a screen makes few requests and one without charts fetches none. What an
+ * area's entries share goes by who shares it, so that no tab carries another's code.
+ */
+function packFor(file: string, users: readonly string[]): string {
+  const [first = "", ...others] = users;
+  if (!others.length) return first;
+  if (file.startsWith("modules/")) return [first, ...others.map((id) => id.split(".").at(-1))].join("~");
+  return file.startsWith("lib/screen/") ? posix.dirname(file).split("/").slice(0, 3).join("-") : "lib";
+}

@@ -1,0 +1,127 @@
+// The page's script and the entries' scripts. Each puts the files that others import into `TarkelModules`, as
+// functions that evaluate the file at the first call; so the scripts of an entry may arrive in any order.
+import { relative } from "node:path";
+import { build, type Plugin } from "esbuild";
+import type { BuiltEntry } from "../../contracts/screen";
+import { moduleUrl, sheetUrl } from "../../lib/net/module-files";
+import { errorMessage } from "../../lib/parse";
+import type { FoundEntry } from "./entries";
+import { usedIconShapes } from "./icons";
+import { assignPacks, PAGE_PACK } from "./packs";
+import { assembleMarkup } from "./page";
+import type { Site } from "./site";
+import type { Source } from "./sources";
+
+export interface ScriptInputs {
+  /** In the order in which they run. */
+  pageScripts: readonly string[];
+  entries: readonly FoundEntry[];
+  sources: readonly Source[];
+  define: Record<string, string>;
+}
+
+/** For each file, the files that its import specifiers lead to. */
+type Imports = Map<string, Map<string, string>>;
+
+/** The files that a root brings with it; nothing when one of them does not compile. */
+async function trace(site: Site, root: string, imports: Imports): Promise<Set<string> | undefined> {
+  try {
+    const options = { bundle: true, write: false, metafile: true, logLevel: "silent" } as const;
+    const { metafile } = await build({ ...options, entryPoints: [root], loader: { ".css": "empty" } });
+    for (const [file, input] of Object.entries(metafile.inputs)) {
+      imports.set(file, new Map(input.imports.map(({ original = "", path }) => [original, path])));
+    }
+    return new Set(Object.keys(metafile.inputs));
+  } catch (error) {
+    site.report(`${root}: ${errorMessage(error)}`);
+    return undefined;
+  }
+}
+
+function takeFromOtherPacks(pack: string, packs: ReadonlyMap<string, string>, imports: Imports): Plugin {
+  return {
+    name: "other-packs",
+    setup(bundler) {
+      bundler.onResolve({ filter: /./ }, ({ importer, path: specifier }) => {
+        const path = imports.get(relative(".", importer).replaceAll("\\", "/"))?.get(specifier);
+        return path && packs.get(path) !== pack ? { path: `${path}#`, namespace: "other-pack" } : undefined;
+      });
+      bundler.onLoad({ filter: /./, namespace: "other-pack" }, ({ path }) => ({
+        contents: path.endsWith(".css#") ? "" : `module.exports = TarkelModules["${path.slice(0, -1)}"]()`,
+      }));
+    },
+  };
+}
+
+/** Builds the scripts and their sheets, and answers with what the page was told of the entries. */
+export async function addScripts(site: Site, { pageScripts, entries, sources, define }: ScriptInputs) {
+  const imports: Imports = new Map();
+  const roots = [...pageScripts, ...entries.map(({ path }) => path)];
+  const reach = new Map(
+    await Promise.all(roots.map(async (root) => [root, await trace(site, root, imports)] as const)),
+  );
+  const filesOf = (root: string) => [...(reach.get(root) ?? [])];
+  const sound = entries.filter(({ path }) => reach.get(path));
+  const pageFiles = new Set(pageScripts.flatMap(filesOf));
+  const packs = assignPacks(pageFiles, new Map(sound.map(({ id, path }) => [id, new Set(filesOf(path))])));
+
+  const wantedElsewhere = new Set(
+    [...imports].flatMap(([file, targets]) => [...targets.values()].filter((to) => packs.get(to) !== packs.get(file))),
+  );
+
+  function bundlePack(pack: string, ownCode = "", options = {}): Promise<void> {
+    // In the order of evaluation, which is also the order of the sheets.
+    const offered = [...packs.keys()].filter((file) => packs.get(file) === pack && wantedElsewhere.has(file));
+    const lines = offered.map((file) => `TarkelModules["${file}"] = () => require("./${file}");`);
+    // The pack's own name tells the loader that it has arrived.
+    return site.bundle(moduleUrl(pack), {
+      stdin: {
+        contents: [`(self.TarkelModules ??= {})["${pack}"] = () => {};`, ...lines, ownCode].join("\n"),
+        resolveDir: ".",
+      },
+      plugins: [takeFromOtherPacks(pack, packs, imports)],
+      define,
+      ...options,
+    });
+  }
+
+  const pageIcons = usedIconShapes(sources.filter(({ path }) => pageFiles.has(path) || path.startsWith("page/")));
+
+  function bundleEntry({ id, path, markup: markupFile, sheet }: FoundEntry): Promise<void> {
+    const markup = markupFile ? assembleMarkup(markupFile) : "";
+    const own = sources.filter((source) => reach.get(path)?.has(source.path));
+    const shapes = Object.entries(usedIconShapes([...own, { path, text: markup }]));
+    const icons = Object.fromEntries(shapes.filter(([key]) => !(key in pageIcons)));
+    const evaluate = `() => [require("./${path}").default${sheet ? `, require("./${sheet}")` : ""}][0]`;
+    const parcel = `{ ...${JSON.stringify({ markup, icons })}, evaluate: ${evaluate} }`;
+    return bundlePack(id, `(self.TarkelParcels ??= {})["${id}"] = ${parcel};`);
+  }
+
+  const shared = [...new Set(packs.values())].filter((pack) => !sound.some(({ id }) => id === pack));
+  await Promise.all([
+    ...sound.map(bundleEntry),
+    ...shared.filter((pack) => pack !== PAGE_PACK).map((pack) => bundlePack(pack)),
+  ]);
+
+  const built = sound.map(({ id, area, path, lists }): BuiltEntry => {
+    const others = new Set(filesOf(path).flatMap((file) => packs.get(file) ?? []));
+    const needed = [...[...others].filter((pack) => pack !== PAGE_PACK && pack !== id), id];
+    const sheets = needed.filter((pack) => site.files.has(sheetUrl(pack)));
+    return { id, area, ...lists, scripts: needed, sheets };
+  });
+
+  // As with separate tags, a module that throws while it loads does not take the later ones with it.
+  const run = pageScripts
+    .filter((root) => reach.get(root))
+    .map((root) => `try { require("./${root}") } catch (e) { reportError(e) }`);
+  await bundlePack(PAGE_PACK, run.join("\n"), {
+    define: {
+      ...define,
+      __ENTRIES__: JSON.stringify(JSON.stringify(built)),
+      __ICON_SHAPES__: JSON.stringify(JSON.stringify(pageIcons)),
+    },
+    // Asks the browser to compile the whole script on another thread while it arrives, not piece by piece as it runs.
+    banner: { js: "//# allFunctionsCalledOnLoad" },
+  });
+  return { built, pageFiles };
+}
