@@ -14,3 +14,17 @@ export function pastedPictures(event: ClipboardEvent): File[] {
   const pictures = [...clipboard.items].filter(isPicture).flatMap((item) => item.getAsFile() ?? []);
   return pictures.length ? pictures : [...clipboard.files].filter(isPicture);
 }
+
+const GENERIC_NAME = /^(?:(?:image|clipboard|blob)(?:\.[a-z0-9]+)?)?$/i;
+const EXTENSIONS: Readonly<Record<string, string>> = { "image/jpeg": "jpg", "image/webp": "webp" };
+
+/** Every screenshot is called "image.png"; a list of attachments needs names that tell them apart. */
+export function namedScreenshots(pictures: readonly File[], NamedFile = File): File[] {
+  const stamp = new Date().toISOString().replace(/[-:]/g, "").replace("T", "-").slice(0, 15);
+  return pictures.map((picture, index) => {
+    if (!GENERIC_NAME.test(picture.name)) return picture;
+    const position = pictures.length > 1 ? `-${index + 1}` : "";
+    const name = `screenshot-${stamp}${position}.${EXTENSIONS[picture.type] ?? "png"}`;
+    return new NamedFile([picture], name, { type: picture.type });
+  });
+}

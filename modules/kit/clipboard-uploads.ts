@@ -1,4 +1,4 @@
-import { pastedPictures } from "../../lib/dom/clipboard";
+import { namedScreenshots, pastedPictures } from "../../lib/dom/clipboard";
 import { isRendered } from "../../lib/dom/dom";
 import { publish } from "../../lib/publish";
 
@@ -53,9 +53,6 @@ export interface ClipboardBridge
   uploadExpenseReceiptFile(id: string, files: File[]): void;
 }
 
-const GENERIC_NAME = /^(?:(?:image|clipboard|blob)(?:\.[a-z0-9]+)?)?$/i;
-const EXTENSIONS: Readonly<Record<string, string>> = { "image/jpeg": "jpg", "image/webp": "webp" };
-
 let bridge: Partial<ClipboardBridge> | undefined;
 
 function configure(next?: Partial<ClipboardBridge>): boolean {
@@ -63,17 +60,8 @@ function configure(next?: Partial<ClipboardBridge>): boolean {
   return Boolean(next);
 }
 
-/** Every screenshot is called "image.png"; a list of attachments needs names that tell them apart. */
 function screenshotFiles(event: ClipboardEvent): File[] {
-  const pictures = pastedPictures(event);
-  const NamedFile = bridge?.getFileConstructor?.() ?? File;
-  const stamp = new Date().toISOString().replace(/[-:]/g, "").replace("T", "-").slice(0, 15);
-  return pictures.map((picture, index) => {
-    if (!GENERIC_NAME.test(picture.name)) return picture;
-    const position = pictures.length > 1 ? `-${index + 1}` : "";
-    const name = `screenshot-${stamp}${position}.${EXTENSIONS[picture.type] ?? "png"}`;
-    return new NamedFile([picture], name, { type: picture.type });
-  });
+  return namedScreenshots(pastedPictures(event), bridge?.getFileConstructor?.());
 }
 
 function callFor<Call>(table: Readonly<Record<string, Call>>, input: HTMLInputElement): Call | undefined {

@@ -3,14 +3,14 @@ import type { Html } from "../../../contracts/html";
 import { pastedPictures } from "../../../lib/dom/clipboard";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { readDataUrl } from "../../../lib/screen/files/content";
+import { flawOf, PROOF_LIMITS } from "../../../lib/screen/files/intake";
 import { ownDialog } from "./modal";
 import { fieldOf, openForm, typedText } from "./question";
 
 type Refuse = (message: string) => void;
 
 const SHORTEST_REASON = 3;
-const LARGEST_PROOF = 20 * 1024 * 1024;
-const PROOF_TYPES = ["image/png", "image/jpeg", "application/pdf"];
 
 /** The answer of the last question in the line, while there is a line. */
 let lastInLine: Promise<DangerDecision | null> | undefined;
@@ -32,7 +32,7 @@ function dangerForm({ title, detail, placeholder, okText, tone }: DangerOptions)
         placeholder="${placeholder || "Что произошло и почему это нужно изменить?"}"></textarea>
     </label>
     <div class="danger-action-proof">
-      <input type="file" accept="${PROOF_TYPES.join()},.png,.jpg,.jpeg,.pdf" hidden>
+      <input type="file" accept="${PROOF_LIMITS.types[0].join()},.png,.jpg,.jpeg,.pdf" hidden>
       <button class="app-prompt-cancel danger-proof-pick btn btn-sm" type="button">${icon("paperclip")}Скрин или PDF</button>
       <span class="danger-proof-name" role="status">Можно вставить скрин из буфера</span>
     </div>
@@ -43,14 +43,6 @@ function dangerForm({ title, detail, placeholder, okText, tone }: DangerOptions)
   </form>`;
 }
 
-function readDataUrl(file: File): Promise<string | undefined> {
-  return new Promise((resolve) => {
-    const reader = new FileReader();
-    reader.onloadend = () => resolve(typeof reader.result === "string" ? reader.result : undefined);
-    reader.readAsDataURL(file);
-  });
-}
-
 /** Takes chosen and pasted files; answers the proof attached so far. A refused file leaves the earlier one. */
 function collectProof(dialog: HTMLDialogElement, refuse: Refuse, signal: AbortSignal): () => DangerProof | null {
   const chooser = dialog.querySelector<HTMLInputElement>("input[type=file]");
@@ -59,10 +51,10 @@ function collectProof(dialog: HTMLDialogElement, refuse: Refuse, signal: AbortSi
   let newest: File | undefined;
 
   async function take(file: File): Promise<void> {
-    if (file.size > LARGEST_PROOF) return refuse("Файл больше 20 МБ");
-    if (file.type && !PROOF_TYPES.includes(file.type)) return refuse("Только PNG, JPG или PDF");
+    const flaw = flawOf(file, PROOF_LIMITS);
+    if (flaw) return refuse(flaw);
     newest = file;
-    const data = await readDataUrl(file);
+    const data = await readDataUrl(file).catch(() => undefined);
     if (signal.aborted || file !== newest) return;
     if (!data) return refuse("Не удалось прочитать файл");
     proof = { name: file.name || "скрин.png", data };

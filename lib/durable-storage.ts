@@ -1,0 +1,160 @@
+/**
+ * A local-storage record that survives a killed browser. The browser writes local storage to disk up to a minute late,
+ * while a completed database transaction is there at once, so the record is kept in both.
+ *
+ *   await restoreDurable("tarkel:check:pending:");       once, before the first read under that prefix
+ *   const intent = readDurable(key);
+ *   if (await writeDurable(key, text).kept) …            only now may it be called "saved on the device"
+ *   writeDurable(key, null);                             a removal too, or the record would come back
+ *
+ * The record stays plain text under its own key. Nothing here throws or rejects.
+ */
+import { waitAtMost } from "./async";
+import { asNumber } from "./parse";
+import { readStored, writeStored } from "./storage";
+
+interface Version {
+  key: string;
+  /** Null for a removal. */
+  text: string | null;
+  stamp: number;
+}
+
+export interface DurableWrite {
+  /** Local storage took it. */
+  stored: boolean;
+  /** True once the database holds it. */
+  kept: Promise<boolean>;
+}
+
+const DATABASE = "tarkel-durable-records-v1";
+const STORE = "records";
+const STAMP_PREFIX = "tarkel:durable-stamp:";
+const WAIT_MS = 3000;
+const KEEP_REMOVALS_MS = 7 * 24 * 60 * 60 * 1000;
+
+/** What a full local storage refused. */
+const overflow = new Map<string, Version>();
+let connection: Promise<IDBDatabase> | undefined;
+/** Keys typed during a transaction share the next one. */
+let nextBatch: { versions: Map<string, Version>; kept: Promise<boolean> } | undefined;
+let lastBatch: Promise<unknown> = Promise.resolve();
+
+function connect(): Promise<IDBDatabase> {
+  connection ??= new Promise((resolve, reject) => {
+    const request = indexedDB.open(DATABASE, 1);
+    request.onupgradeneeded = () => request.result.createObjectStore(STORE, { keyPath: "key" });
+    request.onerror = () => reject(request.error);
+    request.onsuccess = () => {
+      const database = request.result;
+      database.onclose = database.onversionchange = () => {
+        database.close();
+        connection = undefined;
+      };
+      resolve(database);
+    };
+  });
+  return connection;
+}
+
+/** Answers whether the transaction completed in time. A slow one still completes later. */
+async function transact(work: (store: IDBObjectStore) => void): Promise<boolean> {
+  const completion = connect().then((database) => {
+    const transaction = database.transaction(STORE, "readwrite", { durability: "strict" });
+    work(transaction.objectStore(STORE));
+    return new Promise<boolean>((resolve) => {
+      transaction.oncomplete = () => resolve(true);
+      transaction.onabort = () => resolve(false);
+    });
+  });
+  const outcome = completion.catch(() => {
+    connection = undefined;
+    return false;
+  });
+  return (await waitAtMost(outcome, WAIT_MS)) ?? false;
+}
+
+function localVersion(key: string): Version {
+  const stamp = asNumber(readStored(STAMP_PREFIX + key));
+  const refused = overflow.get(key);
+  return refused && refused.stamp >= stamp ? refused : { key, text: readStored(key), stamp };
+}
+
+function storeLocally(version: Version): boolean {
+  const { key, text, stamp } = version;
+  const stored = writeStored(key, text);
+  if (stored && writeStored(STAMP_PREFIX + key, String(stamp))) overflow.delete(key);
+  else overflow.set(key, version);
+  return stored;
+}
+
+/** Another tab may have written a newer one meanwhile. */
+function putUnlessOlder(store: IDBObjectStore, version: Version): void {
+  const request: IDBRequest<Version | undefined> = store.get(version.key);
+  request.onsuccess = () => (request.result?.stamp ?? 0) <= version.stamp && store.put(version);
+}
+
+function mirror(version: Version): Promise<boolean> {
+  if (!nextBatch) {
+    const versions = new Map<string, Version>();
+    const kept = lastBatch.then(() => {
+      nextBatch = undefined;
+      return transact((store) => {
+        for (const each of versions.values()) putUnlessOlder(store, each);
+      });
+    });
+    nextBatch = { versions, kept };
+    lastBatch = kept;
+  }
+  nextBatch.versions.set(version.key, version);
+  return nextBatch.kept;
+}
+
+export function readDurable(key: string): string | null {
+  return localVersion(key).text;
+}
+
+/** `null` removes the record. */
+export function writeDurable(key: string, text: string | null): DurableWrite {
+  // The device's clock may have been set back.
+  const version = { key, text, stamp: Math.max(Date.now(), localVersion(key).stamp + 1) };
+  return { stored: storeLocally(version), kept: mirror(version) };
+}
+
+function storedKeys(): string[] {
+  try {
+    return Object.keys(localStorage);
+  } catch {
+    return [];
+  }
+}
+
+/** The keys under the prefix that hold a record. */
+export function durableKeys(prefix: string): string[] {
+  const keys = new Set([...storedKeys(), ...overflow.keys()]);
+  return [...keys].filter((key) => key.startsWith(prefix) && readDurable(key) !== null);
+}
+
+function reconcile(store: IDBObjectStore, kept: Version): void {
+  const local = localVersion(kept.key);
+  const newer = kept.stamp > local.stamp ? kept : local;
+  if (newer === kept) storeLocally(kept);
+  else if (local.stamp !== kept.stamp || local.text !== kept.text) store.put(local);
+  if (newer.text === null && Date.now() - newer.stamp > KEEP_REMOVALS_MS) {
+    store.delete(kept.key);
+    writeStored(STAMP_PREFIX + kept.key, null);
+  }
+}
+
+/** Gives both places the newer version of every record under the prefix. False when the database was not reached. */
+export function restoreDurable(prefix: string): Promise<boolean> {
+  return transact((store) => {
+    const request: IDBRequest<Version[]> = store.getAll(IDBKeyRange.bound(prefix, `${prefix}\uffff`));
+    request.onsuccess = () => {
+      const known = new Set(request.result.map(({ key }) => key));
+      for (const kept of request.result) reconcile(store, kept);
+      const unmirrored = durableKeys(prefix).filter((key) => !known.has(key) && !key.startsWith(STAMP_PREFIX));
+      for (const key of unmirrored) store.put(localVersion(key));
+    };
+  });
+}

@@ -1,0 +1,140 @@
+/**
+ * Files that a person chooses, drops or pastes, within limits.
+ *
+ *   const intake = bindFileIntake(host, dialog, { limits: RECEIPT_LIMITS, take: (files) => uploads.add(files) });
+ *   bindActions(host, dialog, { click: { "receipts-add": () => intake.choose() } });
+ *
+ * No file vanishes without a word: whatever is left out is named in a toast.
+ */
+import type { Host } from "../../../contracts/host";
+import { namedScreenshots, pastedPictures } from "../../dom/clipboard";
+import { closest, isRendered } from "../../dom/dom";
+
+export interface FileLimits {
+  /** Media types, or families such as "image/*". Without it any file is taken. */
+  types?: readonly [types: readonly string[], problem: string];
+  size?: readonly [bytes: number, problem: string];
+  /** At a time. */
+  count?: readonly [files: number, problem: string];
+}
+
+export const MEGABYTE = 1024 * 1024;
+
+/** The proof of a payment or of a change. */
+export const PROOF_LIMITS = {
+  types: [["image/png", "image/jpeg", "application/pdf"], "Только PNG, JPG или PDF"],
+  size: [20 * MEGABYTE, "Файл больше 20 МБ"],
+} as const satisfies FileLimits;
+
+/** Why the file cannot be taken, or the empty text. Some phones name no type: the server judges such a file. */
+export function flawOf({ type, size }: Blob, { types, size: sizeLimit }: FileLimits): string {
+  const fits = (allowed: string) => (allowed.endsWith("/*") ? type.startsWith(allowed.slice(0, -1)) : type === allowed);
+  if (types && type && !types[0].some(fits)) return types[1];
+  return sizeLimit && size > sizeLimit[0] ? sizeLimit[1] : "";
+}
+
+export function sortFiles(files: readonly File[], limits: FileLimits): { taken: File[]; problems: string[] } {
+  const sound = files.filter((file) => !flawOf(file, limits));
+  const taken = sound.slice(0, limits.count?.[0]);
+  const problems = [...files.map((file) => flawOf(file, limits)), taken.length < sound.length && limits.count?.[1]];
+  return { taken, problems: [...new Set(problems.flatMap((problem) => problem || []))] };
+}
+
+/** Opens the device's picker; only during a click. Empty when the person cancels. The limits are not applied. */
+export function chooseFiles({ types, count }: FileLimits = {}, within: Element = document.body): Promise<File[]> {
+  const input = Object.assign(document.createElement("input"), { type: "file", hidden: true });
+  input.accept = types?.[0].join() ?? "";
+  input.multiple = count?.[0] !== 1;
+  // Some web views lose the choice of an input that is not in the page.
+  within.append(input);
+  return new Promise((resolve) => {
+    input.onchange = input.oncancel = (event) => {
+      event.stopPropagation();
+      resolve([...(input.files ?? [])]);
+      input.remove();
+    };
+    input.click();
+  });
+}
+
+export interface IntakeOptions {
+  limits: FileLimits;
+  /** `place` is the matching element that the files were meant for, or the root. */
+  take(files: File[], place: HTMLElement): unknown;
+  /** A selector, where each cell or card takes files of its own. A paste goes to the one last pointed at. */
+  places?: string;
+  isAllowed?(): boolean;
+}
+
+const DROP_MARK = "is-drop-target";
+
+export function bindFileIntake(
+  host: Pick<Host, "toast" | "signal">,
+  root: HTMLElement,
+  { limits, take, places, isAllowed = () => true }: IntakeOptions,
+  signal = host.signal,
+) {
+  let marked: HTMLElement | null = null;
+  let pointedAt: HTMLElement | null = null;
+
+  const placeOf = (event: Event) => (places ? closest(event, places) : root);
+
+  function offer(files: readonly File[], place = root): void {
+    const { taken, problems } = sortFiles(files, limits);
+    if (taken.length) take(taken, place);
+    // After `take`, whose own toast would replace this one.
+    if (problems.length) host.toast(problems.join(" · "), "error");
+  }
+
+  function mark(place: HTMLElement | null): void {
+    if (place !== marked) marked?.classList.remove(DROP_MARK);
+    place?.classList.add(DROP_MARK);
+    marked = place;
+  }
+
+  /** A file that is dropped beside its place must not make the browser leave the page for it. */
+  function onDrag(event: DragEvent): void {
+    const transfer = event.dataTransfer;
+    if (!transfer?.types.includes("Files") || event.defaultPrevented) return;
+    event.preventDefault();
+    const place = isAllowed() ? placeOf(event) : null;
+    transfer.dropEffect = place ? "copy" : "none";
+    mark(event.type === "drop" ? null : place);
+    if (place && event.type === "drop") offer([...transfer.files], place);
+  }
+
+  function isInFront(): boolean {
+    const dialog = root.closest("dialog");
+    const focused = document.activeElement?.closest("dialog[open]");
+    if (!isRendered(root)) return false;
+    return dialog ? !focused || focused === dialog : !document.querySelector("dialog:modal");
+  }
+
+  function onPaste(event: ClipboardEvent): void {
+    const place = placeOf(event) ?? (pointedAt?.isConnected ? pointedAt : null);
+    if (event.defaultPrevented || !place || !isAllowed() || !isInFront()) return;
+    const documents = [...(event.clipboardData?.files ?? [])].filter(({ type }) => !type.startsWith("image/"));
+    const files = [...namedScreenshots(pastedPictures(event)), ...documents];
+    if (!files.length) return;
+    event.preventDefault();
+    offer(files, place);
+  }
+
+  function onPointer(event: Event): void {
+    pointedAt = event.type === "pointerleave" ? null : (placeOf(event) ?? pointedAt);
+  }
+
+  root.addEventListener("dragover", onDrag, { signal });
+  root.addEventListener("drop", onDrag, { signal });
+  root.addEventListener("dragleave", () => mark(null), { signal });
+  root.addEventListener("pointerover", onPointer, { signal });
+  root.addEventListener("pointerleave", onPointer, { signal });
+  // On the document: a button that was disabled during an upload has dropped the focus out of the root.
+  document.addEventListener("paste", onPaste, { signal, capture: true });
+
+  return {
+    /** Only during a click. */
+    choose: async (place = root) => offer(await chooseFiles(limits, root.closest("dialog") ?? undefined), place),
+    offer,
+  };
+}
