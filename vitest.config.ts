@@ -10,7 +10,18 @@ export default defineConfig({
         cacheDir: process.env.VITE_CACHE_DIR,
         define: builtModulesDefine(),
         // Named up front: a package discovered during the run makes the browser reload in the middle of a test.
-        optimizeDeps: { include: ["hono", "hono/body-limit", "hono/cookie", "hono/utils/cookie"], noDiscovery: true },
+        optimizeDeps: {
+          include: [
+            "hono",
+            "hono/body-limit",
+            "hono/cookie",
+            "hono/utils/cookie",
+            "@noble/hashes/sha2",
+            "content-disposition",
+            "file-type",
+          ],
+          noDiscovery: true,
+        },
         test: {
           name: "browser",
           include: ["{app,lib,modules,page}/**/*.test.ts"],

@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import { passkeysOf } from "../server/passkeys/records";
 import { type App, expect, test } from "./support/app";
 import { layoutFaults } from "./support/layout";
 
@@ -117,7 +118,7 @@ test("a finger that is not recognised, and a refusal of the server, register not
   await page.locator("#passkeyAddBtn").click();
   await expect(page.locator("#toast")).toHaveText("Привязка отменена или не подтверждена");
   await expect(page.locator("#passkeyAddBtn")).toBeEnabled();
-  expect(app.world.passkeys).toEqual([]);
+  expect(passkeysOf(app.world)).toEqual([]);
 });
 
 test("on a phone every list fits, and a bare address offers no passkeys", async ({ app }) => {

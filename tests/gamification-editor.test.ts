@@ -1,3 +1,4 @@
+import { gamificationOf } from "../server/gamification/records";
 import { expect, test } from "./support/app";
 import { layoutFaults } from "./support/layout";
 
@@ -16,7 +17,7 @@ test("the owner adds an achievement, and it is there after a reload", async ({ a
 
   await expect(page.locator("#gamifHint")).toHaveText("Сохранено ✓");
   await expect(page.locator("#toast")).toHaveText("Геймификация сохранена 🎮");
-  expect(app.world.gamification.roleAchievements.cityLead.at(-1)).toEqual({
+  expect(gamificationOf(app.world).roleAchievements.cityLead.at(-1)).toEqual({
     code: "полный_состав",
     label: "Полный состав",
     emoji: "🏆",

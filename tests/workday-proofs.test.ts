@@ -1,5 +1,7 @@
 // Receipts of a closed day, bot checks that wait for a decision, and a manager's own checks.
+
 import type { Locator, Page } from "@playwright/test";
+import { deliveriesOf } from "../server/workday/delivery-inbox";
 import { type App, expect, TEST_DATE, test } from "./support/app";
 import { button, openWorkday, storedDay, watchToasts, YESTERDAY } from "./support/business-day";
 
@@ -146,7 +148,7 @@ test.describe("bot checks", () => {
     await page.locator("[data-resolve-check-delivery]").click();
     await answerPrompt(page, "Не наш отправитель");
     await expect(page.locator('[data-delivery-id="3"]')).toHaveCount(0);
-    expect(storedDay(app, TEST_DATE, "primorsk").city.deliveries[2]).toMatchObject({ note: "Не наш отправитель" });
+    expect(deliveriesOf(storedDay(app, TEST_DATE, "primorsk").city)[2]).toMatchObject({ note: "Не наш отправитель" });
   });
 
   test("a check that missed its day is recorded with today's date, against the server's proof", async ({ app }) => {

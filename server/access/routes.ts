@@ -1,15 +1,15 @@
 // Who manages users sets anybody's role and cities. A city's administrator only gives and takes their own cities,
 // and only for the managers and recruiters who work in one of them. Nobody changes an owner or themselves.
-import { Hono } from "hono";
 import type { AccountAccess, AccountRole } from "../../contracts/account-access";
 import { administersAccess, isAccountRole } from "../../lib/domain/account-roles";
 import { asText } from "../../lib/parse";
-import { actorRefOf, profileOf } from "../account/profile";
+import { actorRefOf } from "../account/profile";
+import { auditTrail } from "../ground/audit";
+import type { Call } from "../ground/call";
 import { readRevision } from "../ground/fields";
-import { type Body, type Call, Refusal, readBody, type Scope } from "../ground/http";
-import { writeOnce } from "../ground/idempotency";
-import { raiseCursor } from "../ground/live-cursor";
-import { demand, ownCity, roleOf, seesCity, visibleCities } from "../ground/rights";
+import { Refusal } from "../ground/http";
+import { demand, noCity, ownCity, type Right, roleOf, seesCity, visibleCities } from "../ground/rights";
+import { read, write } from "../ground/route";
 import { revokeSessions } from "../ground/sessions";
 import type { Account, World } from "../ground/world";
 
@@ -60,71 +60,87 @@ function describe(world: World, actor: Account, account: Account): AccountAccess
   };
 }
 
-function demandAdministrator(call: Call): void {
-  demand(administersAccess(profileOf(call.var.world, call.var.account)));
-}
+const administers: Right = ({ role, rights }) => administersAccess({ role, ...rights });
+
+const accessTrail = auditTrail<Account>({
+  entity: "access_grant",
+  right: ({ rights }) => rights.can_manage_users === true,
+  describe: (account) => ({
+    id: account.id,
+    city: null,
+    fields: {
+      name: account.fullName,
+      role: roleOf(account),
+      cities: account.cities,
+      revision: account.accessRevision ?? 0,
+    },
+    target: { route: "settings", recordLabel: account.fullName },
+  }),
+});
 
 /** The caller's own cities as asked, and the person's other cities as they are. */
-function readCities(call: Call, body: Body, target: Account): string[] {
-  const { world, account: actor } = call.var;
-  if (!Array.isArray(body.cities)) throw new Refusal(400, "Не указаны города");
-  const wanted = body.cities.map((code) => ownCity(call, code));
+function readCities(call: Call, target: Account): string[] {
+  const { world, account: actor, input } = call;
+  if (!Array.isArray(input.cities)) throw new Refusal(400, "Не указаны города");
+  const wanted = input.cities.map((code) => ownCity(call, code));
   return world.cities
     .filter((city) => (seesCity(actor, city) ? wanted.includes(city) : seesCity(target, city)))
     .map(({ code }) => code);
 }
 
-function saveAccess(call: Call, body: Body, target: Account): void {
-  const { world, account: actor } = call.var;
-  const role = body.role ?? roleOf(target);
+function saveAccess(call: Call, target: Account): void {
+  const { world, account: actor, input } = call;
+  const role = input.role ?? roleOf(target);
   const grant = isAccountRole(role) && GRANTABLE_ROLES[role];
   if (!grant) throw new Refusal(400, "Такую роль назначить нельзя");
   const changesRole = role !== roleOf(target);
   demand(!changesRole || actor.rights.can_manage_users, "Роль меняет только главный администратор");
-  const cities = readCities(call, body, target);
+  const cities = readCities(call, target);
   if (!cities.length && !grant.rights.can_view_all) throw new Refusal(400, "Оставь хотя бы один город");
 
-  const citiesBefore = visibleCities(world, target);
-  target.cities = grant.rights.can_view_all ? [] : cities;
-  target.accessRevision = (target.accessRevision ?? 0) + 1;
-  if (changesRole) {
-    target.role = grant.role;
-    target.rights = { ...grant.rights, mustChangePassword: target.rights.mustChangePassword === true };
-    // An open app was built for the old role; the next sign-in opens the right one.
-    revokeSessions(world, target);
-  }
-  for (const city of new Set([...citiesBefore, ...visibleCities(world, target)])) raiseCursor(world, city);
+  accessTrail.changed(call, target, { action: "access_grant.update" }, () => {
+    target.cities = grant.rights.can_view_all ? [] : cities;
+    target.accessRevision = (target.accessRevision ?? 0) + 1;
+    if (changesRole) {
+      target.role = grant.role;
+      target.rights = { ...grant.rights, mustChangePassword: target.rights.mustChangePassword === true };
+      // An open app was built for the old role; the next sign-in opens the right one.
+      revokeSessions(world, target);
+    }
+  });
 }
 
-export const accountAccessRoutes = new Hono<Scope>()
-  .get("/admin/staff-credentials", (call) => {
-    demandAdministrator(call);
-    const { world, account: actor } = call.var;
-    return call.json({
+export const routes = [
+  read("GET /api/admin/staff-credentials", {
+    who: administers,
+    find: noCity,
+    reply: ({ world, account: actor }) => ({
       ok: true,
       items: world.accounts.filter((one) => maySee(world, actor, one)).map((one) => describe(world, actor, one)),
       grantableRoles: actor.rights.can_manage_users ? Object.keys(GRANTABLE_ROLES) : [],
-    });
-  })
-  .post("/admin/account-access", async (call) => {
-    demandAdministrator(call);
-    const { world, account: actor } = call.var;
-    const body = await readBody(call);
-    if (body.action !== "save") throw new Refusal(400, "Неизвестное действие");
-    if (asText(body.expectedActorId) !== String(actor.id)) {
-      throw new Refusal(409, "На этом устройстве вошёл другой человек. Обнови страницу");
-    }
-    // The person is looked for inside: a repeat must get its reply also when the write took them out of sight.
-    return writeOnce(call, body, () => {
-      const target = world.accounts.find((one) => actorRefOf(one) === body.targetRef && maySee(world, actor, one));
+    }),
+  }),
+  write("POST /api/admin/account-access", {
+    who: administers,
+    find({ world, account: actor, input }) {
+      if (input.action !== "save") throw new Refusal(400, "Неизвестное действие");
+      if (asText(input.expectedActorId) !== String(actor.id)) {
+        throw new Refusal(409, "На этом устройстве вошёл другой человек. Обнови страницу");
+      }
+      const target = world.accounts.find((one) => actorRefOf(one) === input.targetRef && maySee(world, actor, one));
       if (!target) throw new Refusal(404, "Аккаунт не найден");
       demand(mayChange(world, actor, target), "Этот аккаунт тебе менять нельзя");
-      if (readRevision(body.expectedRevision) !== revisionFor(actor, target)) {
-        throw new Refusal(409, "Доступ уже изменил кто-то другой. Проверь и сохрани ещё раз", {
-          code: "ACCESS_CONFLICT",
-        });
-      }
-      saveAccess(call, body, target);
+      return { city: null, target };
+    },
+    guard({ account: actor, input }, { target }) {
+      if (readRevision(input.expectedRevision) === revisionFor(actor, target)) return;
+      throw new Refusal(409, "Доступ уже изменил кто-то другой. Проверь и сохрани ещё раз", {
+        code: "ACCESS_CONFLICT",
+      });
+    },
+    apply(call, { target }) {
+      saveAccess(call, target);
       return { ok: true };
-    });
-  });
+    },
+  }),
+];

@@ -1,8 +1,9 @@
-import { Hono } from "hono";
 import { asText } from "../../lib/parse";
-import { type Call, Refusal, readBody, type Scope } from "../ground/http";
+import { readText } from "../ground/fields";
+import { type Http, Refusal } from "../ground/http";
 import { hashPassword, passwordMatches } from "../ground/passwords";
-import { demand } from "../ground/rights";
+import { isPhotographer, isSignedIn, noCity } from "../ground/rights";
+import { write } from "../ground/route";
 import { replaceToken, revokeSessions } from "../ground/sessions";
 import type { Account, World } from "../ground/world";
 import { profileOf } from "./profile";
@@ -19,49 +20,59 @@ export async function isPasswordOf(account: Account, password: unknown): Promise
   return (await passwordMatches(asText(password), stored)) && account.password === stored;
 }
 
-export async function confirmCurrentPassword(call: Call, password: unknown): Promise<void> {
-  if (await isPasswordOf(call.var.account, password)) return;
+export async function confirmCurrentPassword(account: Account, password: unknown): Promise<void> {
+  if (await isPasswordOf(account, password)) return;
   throw new Refusal(400, "Текущий пароль указан неверно", { code: "WRONG_PASSWORD" });
 }
 
 /** This device stays signed in; the account's other devices must sign in with the new password. */
-export function setOwnPassword(call: Call, password: string, repeated: string): void {
-  const { world, account, session } = call.var;
-  if (password.length < MIN_PASSWORD_LENGTH) {
+export function setOwnPassword(http: Http, password: string, repeated: string): void {
+  const { world, account, session } = http.var;
+  if (readText(password, "Пароль").length < MIN_PASSWORD_LENGTH) {
     throw new Refusal(400, `Пароль должен быть не короче ${MIN_PASSWORD_LENGTH} символов`);
   }
   if (password !== repeated) throw new Refusal(400, "Пароли не совпадают");
   account.password = hashPassword(password);
   account.rights.mustChangePassword = false;
   revokeSessions(world, account, session);
-  replaceToken(call);
+  replaceToken(http);
 }
 
-export const credentialRoutes = new Hono<Scope>()
-  .post("/me/password", async (call) => {
-    const body = await readBody(call);
-    await confirmCurrentPassword(call, body.currentPassword);
-    setOwnPassword(call, asText(body.password), asText(body.passwordRepeat));
-    return call.json({ ok: true, user: profileOf(call.var.world, call.var.account) });
-  })
+export const credentialRoutes = [
+  write("POST /api/me/password", {
+    who: isSignedIn,
+    personal: true,
+    find: noCity,
+    prepare: ({ account, body }) => confirmCurrentPassword(account, body.currentPassword),
+    apply({ world, account, body, http }) {
+      setOwnPassword(http, asText(body.password), asText(body.passwordRepeat));
+      return { ok: true, user: profileOf(world, account) };
+    },
+  }),
   // The photographer's cabinet does not ask for the current password.
-  .post("/my/password", async (call) => {
-    const { account } = call.var;
-    demand(account.role === "employee");
-    const body = await readBody(call);
-    setOwnPassword(call, asText(body.password), asText(body.password_repeat ?? body.passwordRepeat));
-    return call.json({ ok: true, account: { login: account.login } });
-  })
-  .post("/me/login", async (call) => {
-    const { world, account } = call.var;
-    const body = await readBody(call);
-    await confirmCurrentPassword(call, body.currentPassword);
-    const login = asText(body.login).trim().toLowerCase();
-    if (!/^[a-z0-9][a-z0-9._-]{2,31}$/.test(login)) {
-      throw new Refusal(400, "Логин — от 3 до 32 латинских букв, цифр, точек, дефисов или подчёркиваний");
-    }
-    if ((findAccount(world, login) ?? account) !== account) throw new Refusal(409, "Этот логин уже занят");
-    account.login = login;
-    replaceToken(call);
-    return call.json({ ok: true, login, user: profileOf(world, account) });
-  });
+  write("POST /api/my/password", {
+    who: isPhotographer,
+    personal: true,
+    find: noCity,
+    apply({ account, body, http }) {
+      setOwnPassword(http, asText(body.password), asText(body.password_repeat ?? body.passwordRepeat));
+      return { ok: true, account: { login: account.login } };
+    },
+  }),
+  write("POST /api/me/login", {
+    who: isSignedIn,
+    personal: true,
+    find: noCity,
+    prepare: ({ account, body }) => confirmCurrentPassword(account, body.currentPassword),
+    apply({ world, account, body, http }) {
+      const login = asText(body.login).trim().toLowerCase();
+      if (!/^[a-z0-9][a-z0-9._-]{2,31}$/.test(login)) {
+        throw new Refusal(400, "Логин — от 3 до 32 латинских букв, цифр, точек, дефисов или подчёркиваний");
+      }
+      if ((findAccount(world, login) ?? account) !== account) throw new Refusal(409, "Этот логин уже занят");
+      account.login = login;
+      replaceToken(http);
+      return { ok: true, login, user: profileOf(world, account) };
+    },
+  }),
+];

@@ -1,10 +1,11 @@
-import { Hono } from "hono";
 import { b64urlToBuf } from "../../lib/net/base64url";
 import { asText } from "../../lib/parse";
 import { randomHex } from "../ground/bytes";
 import { readText } from "../ground/fields";
-import { type Call, Refusal, readBody, type Scope } from "../ground/http";
-import { demand } from "../ground/rights";
+import { fileResponse } from "../ground/files";
+import { Refusal } from "../ground/http";
+import { isSignedIn, isStaff, noCity } from "../ground/rights";
+import { read, write } from "../ground/route";
 import type { Account } from "../ground/world";
 import { profileOf } from "./profile";
 
@@ -32,19 +33,21 @@ function readAvatar(value: unknown, current: Account["avatar"]): Account["avatar
 }
 
 /** "No content" for an account without a photo: a page that still asks for it gets no error. */
-export function pictureResponse(call: Call, account: Account): Response {
+export function pictureResponse(account: Account): Response {
   const [, type, base64] = PICTURE.exec(account.avatar?.dataUrl ?? "") ?? [];
-  if (!type || !base64) return call.body(null, 204);
-  return call.body(b64urlToBuf(base64), 200, { "Content-Type": type, "X-Content-Type-Options": "nosniff" });
+  if (!type || !base64) return new Response(null, { status: 204 });
+  return fileResponse({ name: "", type, content: b64urlToBuf(base64) });
 }
 
-export const ownProfileRoutes = new Hono<Scope>()
+export const ownProfileRoutes = [
   // A photographer's name is the one in the city's team, by which checks find their shift.
-  .post("/profile", async (call) => {
-    const { world, account } = call.var;
-    demand(account.role !== "employee");
-    const body = await readBody(call);
-    Object.assign(account, { fullName: readName(body.full_name), avatar: readAvatar(body.avatar, account.avatar) });
-    return call.json({ ok: true, user: profileOf(world, account) });
-  })
-  .get("/profile/avatar", (call) => pictureResponse(call, call.var.account));
+  write("POST /api/profile", {
+    who: isStaff,
+    find: noCity,
+    apply({ world, account, body }) {
+      Object.assign(account, { fullName: readName(body.full_name), avatar: readAvatar(body.avatar, account.avatar) });
+      return { ok: true, user: profileOf(world, account) };
+    },
+  }),
+  read("GET /api/profile/avatar", { who: isSignedIn, find: noCity, reply: ({ account }) => pictureResponse(account) }),
+];

@@ -1,8 +1,8 @@
-import { Hono } from "hono";
 import type { SignedInProfile } from "../../contracts/profile";
 import { isRecord } from "../../lib/parse";
-import { Refusal, readBody, type Scope } from "../ground/http";
-import { visibleCities } from "../ground/rights";
+import { Refusal } from "../ground/http";
+import { isSignedIn, noCity, visibleCities } from "../ground/rights";
+import { read, write } from "../ground/route";
 import type { Account, World } from "../ground/world";
 
 const MAX_PREFS_LENGTH = 512 * 1024;
@@ -50,22 +50,36 @@ export function profileOf(world: World, account: Account): SignedInProfile {
   };
 }
 
-export const profileRoutes = new Hono<Scope>()
-  .get("/me", (call) => call.json({ ok: true, user: profileOf(call.var.world, call.var.account) }))
+export const profileRoutes = [
+  read("GET /api/me", {
+    who: isSignedIn,
+    find: noCity,
+    reply: ({ world, account }) => ({ ok: true, user: profileOf(world, account) }),
+  }),
   // A device holds one session here, so there is never another account to switch to.
-  .get("/my/accounts", (call) => {
-    const { world, account, session } = call.var;
-    const { fullName, login: username, role } = account;
-    const city = visibleCities(world, account)[0]?.title ?? "";
-    const items = [{ key: session.id, fullName, username, role, city, active: true }];
-    return call.json({ ok: true, enabled: false, items });
-  })
-  .get("/user-prefs", (call) => call.json({ ok: true, prefs: call.var.account.prefs }))
-  .post("/user-prefs", async (call) => {
-    const { prefs } = await readBody(call);
-    if (!isRecord(prefs)) throw new Refusal(400, "Настройки не переданы");
-    if (JSON.stringify(prefs).length > MAX_PREFS_LENGTH) throw new Refusal(413, "Настройки слишком большие");
-    const texts = Object.entries(prefs).flatMap(([key, value]) => (typeof value === "string" ? [[key, value]] : []));
-    call.var.account.prefs = Object.fromEntries(texts);
-    return call.json({ ok: true });
-  });
+  read("GET /api/my/accounts", {
+    who: isSignedIn,
+    find: noCity,
+    reply({ world, account, session }) {
+      const { fullName, login: username, role } = account;
+      const city = visibleCities(world, account)[0]?.title ?? "";
+      return { ok: true, enabled: false, items: [{ key: session.id, fullName, username, role, city, active: true }] };
+    },
+  }),
+  read("GET /api/user-prefs", {
+    who: isSignedIn,
+    find: noCity,
+    reply: ({ account }) => ({ ok: true, prefs: account.prefs }),
+  }),
+  write("POST /api/user-prefs", {
+    who: isSignedIn,
+    find: noCity,
+    apply({ account, body: { prefs } }) {
+      if (!isRecord(prefs)) throw new Refusal(400, "Настройки не переданы");
+      if (JSON.stringify(prefs).length > MAX_PREFS_LENGTH) throw new Refusal(413, "Настройки слишком большие");
+      const texts = Object.entries(prefs).flatMap(([key, value]) => (typeof value === "string" ? [[key, value]] : []));
+      account.prefs = Object.fromEntries(texts);
+      return { ok: true };
+    },
+  }),
+];

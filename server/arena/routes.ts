@@ -1,18 +1,22 @@
 // The workday asks for duels and ratings beside its own data. This server holds none.
-import { Hono } from "hono";
-import type { Call, Scope } from "../ground/http";
-import { managedCity } from "../ground/rights";
+import type { Body } from "../ground/http";
+import { isManagement, namedCity } from "../ground/rights";
+import { read } from "../ground/route";
 
 export const NO_CITY_DUELS = { items: [], eligibleCities: [], captainsByCity: {} };
 
-function answer(call: Call, lists: object): Response {
-  managedCity(call, call.req.query("city"));
-  return call.json({ ok: true, date: call.req.query("date"), ...lists });
+function emptyRead(address: `GET /${string}`, listsFor: (input: Body) => object) {
+  return read(address, {
+    who: isManagement,
+    find: namedCity,
+    reply: ({ input }) => ({ ok: true, date: input.date, ...listsFor(input) }),
+  });
 }
 
-export const arenaRoutes = new Hono<Scope>()
-  .get("/work-day/arena-practice", (call) => answer(call, { items: [] }))
-  .get("/work-day/arena-metrics", (call) => answer(call, { items: [] }))
-  .get("/work-day/city-duels", (call) => answer(call, NO_CITY_DUELS))
-  .get("/work-day/duels", (call) => answer(call, { scope: call.req.query("scope"), photo: [], city: [] }))
-  .get("/ratings/employees", (call) => answer(call, { rows: [] }));
+export const routes = [
+  emptyRead("GET /api/work-day/arena-practice", () => ({ items: [] })),
+  emptyRead("GET /api/work-day/arena-metrics", () => ({ items: [] })),
+  emptyRead("GET /api/work-day/city-duels", () => NO_CITY_DUELS),
+  emptyRead("GET /api/work-day/duels", ({ scope }) => ({ scope, photo: [], city: [] })),
+  emptyRead("GET /api/ratings/employees", () => ({ rows: [] })),
+];

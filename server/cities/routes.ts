@@ -1,19 +1,36 @@
-import { Hono } from "hono";
-import { asNumber, asText } from "../../lib/parse";
+import type { CityRecord } from "../../contracts/city";
+import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { sumOf } from "../../lib/domain/money";
+import { asText } from "../../lib/parse";
 import { findAccount } from "../account/credentials";
-import { type Body, Refusal, readBody, type Scope } from "../ground/http";
-import { writeOnce } from "../ground/idempotency";
-import { raiseCursor } from "../ground/live-cursor";
-import { demand, demandCity, isManagement, visibleCities } from "../ground/rights";
+import { auditTrail } from "../ground/audit";
+import { decimalOf, readText } from "../ground/fields";
+import { type Body, Refusal } from "../ground/http";
+import { recordById } from "../ground/records";
+import { isAdministrator, isManagement, isSignedIn, noCity, visibleCities } from "../ground/rights";
+import { read, write } from "../ground/route";
 import type { City, World } from "../ground/world";
+import { effectiveShares } from "./shares";
 
-const USUAL_ADMIN_SHARE = 0.35;
+const cityTrail = auditTrail<City>({
+  entity: "city",
+  right: isAdministrator,
+  describe: (city) => ({
+    id: city.id,
+    city,
+    fields: {
+      name: city.title,
+      adminPct: city.shares.admin,
+      regionalPct: city.shares.regional,
+      regionalDirectorPct: city.shares.regionalDirector,
+      regionalTelegram: city.regionalTelegram,
+      regionalDirectorTelegram: city.regionalDirectorTelegram,
+    },
+    target: { route: "settings", recordLabel: city.title },
+  }),
+});
 
-export function effectiveShares({ shares }: Pick<City, "shares">): City["shares"] {
-  return { ...shares, admin: shares.admin || USUAL_ADMIN_SHARE };
-}
-
-function cityRecord(city: City) {
+function cityRecord(city: City): CityRecord {
   const { id, code, title, timezone, locale } = city;
   return { id, code, title, timezone, locale, currency_code: city.currencyCode, country_code: city.countryCode };
 }
@@ -40,9 +57,21 @@ function citySettings(world: World, city: City) {
 }
 
 function readShare(value: unknown, current: number): number {
-  const share = value === undefined ? current : asNumber(value, -1);
-  if (share < 0 || share > 1) throw new Refusal(400, "Доля должна быть числом от 0 до 100%");
+  const share = value === undefined ? current : decimalOf(value);
+  if (!(share >= 0 && share <= 1)) throw new Refusal(400, "Доля должна быть числом от 0 до 100%");
   return share;
+}
+
+function readShares(body: Body, current: City["shares"]): City["shares"] {
+  const shares = {
+    admin: readShare(body.admin_pct, current.admin),
+    regional: readShare(body.regional_pct, current.regional),
+    regionalDirector: readShare(body.regional_director_pct, current.regionalDirector),
+  };
+  // Rounded, because fractions that make exactly 1 on paper can add up to a hair more.
+  const total = sumOf(Object.values(effectiveShares({ shares })), (share) => share);
+  if (Number(total.toFixed(9)) > 1) throw new Refusal(400, "Доли города в сумме не могут быть больше 100%");
+  return shares;
 }
 
 function readUsername(value: unknown, current: string): string {
@@ -52,46 +81,43 @@ function readUsername(value: unknown, current: string): string {
 }
 
 function readSettings(body: Body, city: City) {
-  const title = asText(body.title ?? city.title).trim();
+  const title = readText(body.title ?? city.title, "Название города", 80).trim();
   if (!title) throw new Refusal(400, "Укажи название города");
   return {
     title,
-    shares: {
-      admin: readShare(body.admin_pct, city.shares.admin),
-      regional: readShare(body.regional_pct, city.shares.regional),
-      regionalDirector: readShare(body.regional_director_pct, city.shares.regionalDirector),
-    },
+    shares: readShares(body, city.shares),
     regionalTelegram: readUsername(body.regional_tg, city.regionalTelegram),
     regionalDirectorTelegram: readUsername(body.regional_director_tg, city.regionalDirectorTelegram),
   };
 }
 
-export const cityRoutes = new Hono<Scope>()
-  .get("/cities", (call) => {
-    const { world, account } = call.var;
-    const cities = visibleCities(world, account).map((city) => ({
-      ...cityRecord(city),
-      is_active: true,
-      ...(isManagement(account) && citySettings(world, city)),
-    }));
-    return call.json({ ok: true, cities });
-  })
-  .patch("/cities/:id", async (call) => {
-    const { world, account } = call.var;
-    demand(account.rights.is_admin);
-    const city = world.cities.find(({ id }) => id === call.req.param("id"));
-    if (!city) throw new Refusal(404, "Город не найден");
-    demandCity(call, city);
-    const body = await readBody(call);
-    return writeOnce(call, body, () => {
-      Object.assign(city, readSettings(body, city));
-      raiseCursor(world, city);
-      const settings = citySettings(world, city);
+export const routes = [
+  read("GET /api/cities", {
+    who: isSignedIn,
+    find: noCity,
+    reply({ world, account }) {
+      const cities = visibleCities(world, account).map((city) => ({
+        ...cityRecord(city),
+        is_active: true,
+        ...(isManagement(account) && citySettings(world, city)),
+      }));
+      return { ok: true, cities };
+    },
+  }),
+  write("PATCH /api/cities/:id", {
+    who: isAdministrator,
+    find: (call) => recordById(call, (city) => [city], "Город не найден"),
+    apply(call, { city }) {
+      const wanted = readSettings(call.input, city);
+      const action = isCanonicallyEqual(wanted.shares, city.shares) ? "city.update" : "dir_config.update";
+      cityTrail.changed(call, city, { action }, () => Object.assign(city, wanted));
+      const settings = citySettings(call.world, city);
       return {
         ok: true,
         city: { ...cityRecord(city), is_active: true, ...settings },
         regional: { resolved: settings.regional_tg_resolved },
         regionalDirector: { resolved: settings.regional_director_tg_resolved },
       };
-    });
-  });
+    },
+  }),
+];

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { startInProcess } from "../in-process";
+import { gamificationOf } from "./records";
 import { seedGamification } from "./seed";
 
 const PATH = "/api/gamif-config";
@@ -21,7 +22,7 @@ test.each([
 ])("%j is refused whole", async (change, words) => {
   const { api, world } = startInProcess();
   const { status, body } = await api("owner").post(PATH, { ...seeded, milestones: [1], ...change });
-  expect([status, body.error, world.gamification]).toEqual([400, expect.stringContaining(words), seeded]);
+  expect([status, body.error, gamificationOf(world)]).toEqual([400, expect.stringContaining(words), seeded]);
 });
 
 test("ladders are stored in rising order", async () => {

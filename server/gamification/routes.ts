@@ -1,4 +1,3 @@
-import { Hono } from "hono";
 import type { Achievement, Egg, GamifConfig } from "../../contracts/gamif-config";
 import {
   type Choices,
@@ -10,10 +9,12 @@ import {
   parseGamifConfig,
 } from "../../lib/domain/gamif-config";
 import { MEME_CATALOG } from "../../lib/domain/leaderboard-memes";
+import { auditTrail } from "../ground/audit";
 import { readText, readWhole } from "../ground/fields";
-import { Refusal, readBody, type Scope } from "../ground/http";
-import { raiseCursor } from "../ground/live-cursor";
-import { demand } from "../ground/rights";
+import { Refusal } from "../ground/http";
+import { isApprover, noCity } from "../ground/rights";
+import { read, write } from "../ground/route";
+import { gamificationOf } from "./records";
 
 function refuseUnless(holds: boolean, message: string): void {
   if (!holds) throw new Refusal(400, message);
@@ -91,17 +92,28 @@ function inOrder(config: GamifConfig): GamifConfig {
   };
 }
 
-export const gamificationRoutes = new Hono<Scope>()
-  .get("/gamif-config", (call) => {
-    demand(call.var.account.rights.can_approve);
-    return call.json({ ok: true, ...call.var.world.gamification });
-  })
-  .post("/gamif-config", async (call) => {
-    const { world, account } = call.var;
-    demand(account.rights.can_approve);
-    const config = parseGamifConfig(await readBody(call));
-    checkConfig(config);
-    world.gamification = inOrder(config);
-    for (const city of world.cities) raiseCursor(world, city);
-    return call.json({ ok: true, ...world.gamification });
-  });
+const configTrail = auditTrail<GamifConfig>({
+  entity: "gamif_config",
+  right: isApprover,
+  describe: (config) => ({ id: "network", city: null, fields: { ...config }, target: { route: "settings" } }),
+});
+
+export const routes = [
+  read("GET /api/gamif-config", {
+    who: isApprover,
+    find: noCity,
+    reply: ({ world }) => ({ ok: true, ...gamificationOf(world) }),
+  }),
+  write("POST /api/gamif-config", {
+    who: isApprover,
+    find: noCity,
+    apply(call) {
+      const [stored, config] = [gamificationOf(call.world), parseGamifConfig(call.body)];
+      checkConfig(config);
+      configTrail.changed(call, stored, { action: "gamif_config.update" }, () =>
+        Object.assign(stored, inOrder(config)),
+      );
+      return { ok: true, ...stored };
+    },
+  }),
+];

@@ -1,8 +1,11 @@
 // The media CDN passes only GET requests, so there a JSON write arrives as numbered packets in a header.
-import { Hono } from "hono";
+import { sha256Hex } from "../../lib/canonical-json";
 import { asNumber, asRecord, asText, parseJson } from "../../lib/parse";
-import { fromBase64, toBase64, toHex } from "./bytes";
-import { type Call, type Caller, Refusal, type Routes, type Scope } from "./http";
+import { fromBase64, toBase64 } from "./bytes";
+import { type Caller, type Http, Refusal } from "./http";
+import { worldRecords } from "./records";
+import { isSignedIn, noCity } from "./rights";
+import { type Route, read } from "./route";
 import { handOutToken } from "./sessions";
 
 const CHUNK_BYTES = 2048;
@@ -30,8 +33,8 @@ function invalid(): Refusal {
   return new Refusal(400, "Запрос повреждён в пути. Повтори сохранение", { errorCode: "CDN_INVALID_COMMAND" });
 }
 
-function readPacket(call: Call) {
-  const header = fromBase64(call.req.header("X-Tarkel-Command") ?? "");
+function readPacket(http: Http) {
+  const header = fromBase64(http.req.header("X-Tarkel-Command") ?? "");
   const fields = asRecord(header && parseJson(new TextDecoder().decode(header)));
   const [id, method, sha256] = [asText(fields.id), asText(fields.method), asText(fields.sha256)];
   const [index, count] = [asNumber(fields.index, -1), asNumber(fields.count)];
@@ -46,23 +49,24 @@ function readPacket(call: Call) {
     index < count &&
     count <= MAX_CHUNKS;
   if (!sound || !chunk || chunk.length > CHUNK_BYTES) throw invalid();
-  const url = new URL(new URL(call.req.url).origin + path);
+  const url = new URL(new URL(http.req.url).origin + path);
   if (!url.pathname.startsWith("/api/")) throw invalid();
   return { id, method, url, index, count, sha256, chunk };
 }
 
-export function commandTunnelRoutes(dispatch: Dispatch): Routes {
-  const commands = new Map<string, Command>();
+const commandsOf = worldRecords(() => new Map<string, Command>());
 
-  async function run(call: Call, packet: Packet, command: Command): Promise<Completion> {
+/** The write inside passes its own route, and so its own rights. */
+export function commandTunnel(dispatch: Dispatch): Route {
+  async function run(http: Http, packet: Packet, command: Command): Promise<Completion> {
     const chunks = [...command.chunks].sort(([a], [b]) => a - b).map(([, chunk]) => chunk);
     const body = await new Blob(chunks).arrayBuffer();
-    if (toHex(await crypto.subtle.digest("SHA-256", body)) !== packet.sha256) throw invalid();
-    const { token } = call.var.session;
+    if ((await sha256Hex(body)) !== packet.sha256) throw invalid();
+    const { token } = http.var.session;
     const cookieJar = { token };
     const init = { method: packet.method, headers: { "Content-Type": "application/json" }, body };
-    const response = await dispatch(new Request(packet.url, init), { address: call.env.address, cookieJar });
-    if (cookieJar.token !== token) handOutToken(call, cookieJar.token);
+    const response = await dispatch(new Request(packet.url, init), { address: http.env.address, cookieJar });
+    if (cookieJar.token !== token) handOutToken(http, cookieJar.token);
     return {
       status: response.status,
       // The page reads these, so the session cookie must not be among them.
@@ -71,23 +75,26 @@ export function commandTunnelRoutes(dispatch: Dispatch): Routes {
     };
   }
 
-  return new Hono<Scope>().get("/cdn-command", async (call) => {
-    const now = call.var.world.now();
+  async function receive(http: Http): Promise<Response> {
+    const commands = commandsOf(http.var.world);
+    const now = http.var.world.now();
     for (const [slot, { startedAt }] of commands) if (now - startedAt > KEPT_MS) commands.delete(slot);
 
-    const packet = readPacket(call);
-    const slot = `${call.var.account.accountId} ${packet.id}`;
+    const packet = readPacket(http);
+    const slot = `${http.var.account.accountId} ${packet.id}`;
     const signature = [packet.method, packet.url, packet.sha256, packet.count].join(" ");
     const command: Command = commands.get(slot) ?? { signature, chunks: new Map(), startedAt: now };
     if (command.signature !== signature) throw invalid();
     commands.set(slot, command);
     command.chunks.set(packet.index, packet.chunk);
-    if (command.chunks.size < packet.count) return call.json({ ok: true, staged: true });
+    if (command.chunks.size < packet.count) return http.json({ ok: true, staged: true });
 
-    command.completion ??= run(call, packet, command).catch((error: unknown) => {
+    command.completion ??= run(http, packet, command).catch((error: unknown) => {
       commands.delete(slot);
       throw error;
     });
-    return call.json({ ok: true, complete: true, ...(await command.completion) });
-  });
+    return http.json({ ok: true, complete: true, ...(await command.completion) });
+  }
+
+  return read("GET /api/cdn-command", { who: isSignedIn, find: noCity, reply: ({ http }) => receive(http) });
 }

@@ -1,24 +1,32 @@
 // Readers of request fields: each gives a value that may be stored, or refuses the request.
 import { isCalendarDate } from "../../lib/domain/dates";
-import { asNumber, asText } from "../../lib/parse";
-import { Refusal } from "./http";
+import { asNumber, asText, isRecord } from "../../lib/parse";
+import { type Body, Refusal } from "./http";
 
 const MAX_AMOUNT = 100_000_000;
+/** A slip of a digit must not open a day in the year 202 or 9999. */
+const THIS_CENTURY = /^20\d\d-/;
 
 export function readDate(value: unknown): string {
   const date = asText(value);
-  if (!isCalendarDate(date)) throw new Refusal(400, "Укажи существующую дату");
+  if (!isCalendarDate(date) || !THIS_CENTURY.test(date)) throw new Refusal(400, "Укажи существующую дату");
   return date;
 }
 
 export function readMonth(value: unknown): string {
   const month = asText(value);
-  if (!/^\d{4}-(0[1-9]|1[0-2])$/.test(month)) throw new Refusal(400, "Укажи существующий месяц");
+  if (!isCalendarDate(`${month}-01`) || !THIS_CENTURY.test(month)) throw new Refusal(400, "Укажи существующий месяц");
   return month;
 }
 
+/** NaN for all but a number and its plain decimal text: `Number` would also take "0x10" and "1e3". */
+export function decimalOf(value: unknown): number {
+  const isPlain = typeof value !== "string" || /^-?\d+(\.\d+)?$/.test(value.trim());
+  return isPlain ? asNumber(value, Number.NaN) : Number.NaN;
+}
+
 export function readWhole(value: unknown, label: string, least = 0, most = MAX_AMOUNT): number {
-  const number = asNumber(value, Number.NaN);
+  const number = decimalOf(value);
   if (Number.isInteger(number) && number >= least && number <= most) return number;
   throw new Refusal(400, `${label}: нужно целое число от ${least} до ${most.toLocaleString("ru-RU")}`);
 }
@@ -30,6 +38,23 @@ export function readText(value: unknown, label: string, maxLength = 200): string
   return text;
 }
 
+export function readChoice<const Choice extends string>(
+  value: unknown,
+  label: string,
+  choices: readonly Choice[],
+): Choice {
+  const choice = choices.find((known) => known === value);
+  if (choice === undefined) throw new Refusal(400, `${label}: выбери значение из списка`);
+  return choice;
+}
+
+/** The records of a list; none when it is left out. */
+export function readRecords(value: unknown, label: string, most = 200): Body[] {
+  const list = value ?? [];
+  if (Array.isArray(list) && list.length <= most && list.every(isRecord)) return list;
+  throw new Refusal(400, `${label}: нужен список не длиннее ${most} записей`);
+}
+
 export function readReason(value: unknown, minLength = 3): string {
   const reason = readText(value, "Причина", 1000).trim();
   if (reason.length < minLength) throw new Refusal(422, "Укажи причину изменения", { code: "REASON_REQUIRED" });
@@ -39,4 +64,10 @@ export function readReason(value: unknown, minLength = 3): string {
 /** Undefined when the client holds no revision. */
 export function readRevision(value: unknown): number | undefined {
   return (value ?? "") === "" ? undefined : readWhole(value, "Ревизия", 0, Number.MAX_SAFE_INTEGER);
+}
+
+/** For a write's `guard`. A client that sends no revision is not held to one. */
+export function demandRevision(expected: unknown, current: number, message: string, fields: Body = {}): void {
+  if ((readRevision(expected) ?? current) === current) return;
+  throw new Refusal(409, message, { conflict: true, revision: current, ...fields });
 }

@@ -1,8 +1,9 @@
 import type { Context, Hono } from "hono";
 import type { ContentfulStatusCode } from "hono/utils/http-status";
 import { isRecord, parseJson } from "../../lib/parse";
-import type { Session } from "./sessions";
-import type { Account, World } from "./world";
+import type { Account, Session, World } from "./world";
+
+const MAX_DEPTH = 32;
 
 /** What the transport knows about whoever sent a request. */
 export interface Caller {
@@ -17,8 +18,9 @@ export interface Scope {
   Variables: { world: World; session: Session; account: Account };
 }
 
-export type Routes = Hono<Scope>;
-export type Call = Context<Scope>;
+export type Router = Hono<Scope>;
+/** The bare exchange, for headers and cookies. */
+export type Http = Context<Scope>;
 export type Body = Record<string, unknown>;
 
 /** A "no" for the person. Throw it before anything is changed: nothing is rolled back. */
@@ -32,8 +34,19 @@ export class Refusal extends Error {
   }
 }
 
-export async function readBody(call: Call): Promise<Body> {
-  const body = parseJson((await call.req.text()) || "{}");
-  if (!isRecord(body)) throw new Refusal(400, "Ожидается JSON-объект");
+function nestsDeeperThan(levels: number, value: unknown): boolean {
+  if (typeof value !== "object" || value === null) return false;
+  return levels === 0 || Object.values(value).some((member) => nestsDeeperThan(levels - 1, member));
+}
+
+/** Whatever walks the body later may do so by recursion. */
+export async function readBody(http: Http): Promise<Body> {
+  const body = parseJson((await http.req.text()) || "{}");
+  if (!isRecord(body) || nestsDeeperThan(MAX_DEPTH, body)) throw new Refusal(400, "Ожидается JSON-объект");
   return body;
+}
+
+/** A form that cannot be read counts as an empty one. */
+export function readForm(http: Http): Promise<Body> {
+  return http.req.parseBody().catch(() => ({}));
 }

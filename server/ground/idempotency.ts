@@ -1,37 +1,46 @@
-import { asText, isRecord } from "../../lib/parse";
-import { type Body, type Call, Refusal } from "./http";
+// A write is applied once per client key and account. Refusals are not kept.
+import { canonicalJson } from "../../lib/canonical-json";
+import { sha256Of } from "./bytes";
+import type { Call, RequestCall } from "./call";
+import { readText } from "./fields";
+import { Refusal } from "./http";
+import { worldRecords } from "./records";
+import { demandCity } from "./rights";
+import type { City } from "./world";
 
-export interface StoredReply {
-  request: string;
-  reply: object;
+export interface Intent {
+  key: string;
+  /** A digest of the request. The request itself is never kept: it may hold a password. */
+  fingerprint: string;
 }
 
-function sortedJson(value: unknown): string {
-  return JSON.stringify(value, (_key, member: unknown) =>
-    isRecord(member) ? Object.fromEntries(Object.entries(member).sort(([a], [b]) => (a < b ? -1 : 1))) : member,
-  );
+const keptReplies = worldRecords(() => new Map<string, { fingerprint: string; city: City | null; reply: object }>());
+
+function slotOf({ account }: Call, { key }: Intent): string {
+  return `${account.accountId} ${key}`;
 }
 
-/**
- * Applies a write once per client key and account; a repeat gets the first reply, marked `dedup`. Call it after the
- * rights are tested. `apply` is synchronous, so two copies of a request cannot both get in. A refusal is not stored.
- */
-export function writeOnce(call: Call, body: Body, apply: () => object): Response {
-  const clientKey = asText(body.clientKey ?? body.client_key ?? call.req.header("Idempotency-Key"));
-  if (!clientKey) return call.json(apply());
-  const { storedReplies } = call.var.world;
-  const slot = `${call.var.account.accountId} ${clientKey}`;
-  const request = `${call.req.method} ${call.req.path} ${sortedJson(body)}`;
-  const stored = storedReplies.get(slot);
-  if (!stored) {
-    const reply = structuredClone(apply());
-    storedReplies.set(slot, { request, reply });
-    return call.json(reply);
-  }
-  if (stored.request !== request) {
-    throw new Refusal(409, "Эта операция уже записана с другими данными. Обнови страницу и проверь результат", {
-      code: "IDEMPOTENCY_KEY_REUSED",
-    });
-  }
-  return call.json({ ...stored.reply, dedup: true });
+/** Undefined for a write without a key. */
+export function intentOf({ http, body }: RequestCall, { clientKeyNamesRow = false }): Intent | undefined {
+  const sent = body.clientKey ?? (clientKeyNamesRow ? undefined : body.client_key);
+  const key = readText(sent ?? http.req.header("Idempotency-Key"), "Ключ операции", 500);
+  if (!key) return undefined;
+  return { key, fingerprint: sha256Of(canonicalJson([key, http.req.method, http.req.path, http.req.query(), body])) };
+}
+
+/** The first reply under this key, for somebody who still has the city that it was about. */
+export function knownReply(call: Call, intent: Intent): object | undefined {
+  const kept = keptReplies(call.world).get(slotOf(call, intent));
+  if (!kept) return undefined;
+  demandCity(call.account, kept.city);
+  if (kept.fingerprint === intent.fingerprint) return kept.reply;
+  throw new Refusal(409, "Эта операция уже записана с другими данными. Обнови страницу и проверь результат", {
+    code: "IDEMPOTENCY_KEY_REUSED",
+  });
+}
+
+/** Call it in the same synchronous step as the change, so that two copies of a request cannot both get in. */
+export function keepReply(call: Call, intent: Intent, city: City | null, reply: object): void {
+  const kept = { fingerprint: intent.fingerprint, city, reply: structuredClone(reply) };
+  keptReplies(call.world).set(slotOf(call, intent), kept);
 }

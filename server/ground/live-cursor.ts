@@ -1,17 +1,10 @@
-import { Hono } from "hono";
-import type { Scope } from "./http";
-import { ownCity } from "./rights";
 import type { City, World } from "./world";
 
-/** Tells every open screen that the city's business data changed. Presence and preferences do not count. */
-export function raiseCursor(world: World, city: City): number {
+/**
+ * Tells every open screen that a city's business data changed; null stands for all cities. An audit event does so by
+ * itself. Presence and preferences do not count.
+ */
+export function raiseCursor(world: World, city: City | null): void {
   world.cursor += 1;
-  city.cursor = world.cursor;
-  return world.cursor;
+  for (const changed of city ? [city] : world.cities) changed.cursor = world.cursor;
 }
-
-export const liveCursorRoutes = new Hono<Scope>().get("/live-cursor", (call) => {
-  const code = call.req.query("city");
-  const g = call.var.world.cursor;
-  return call.json({ ok: true, state: "ready", g, c: code ? ownCity(call, code).cursor : g });
-});

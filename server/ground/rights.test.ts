@@ -1,10 +1,14 @@
 import { expect, test } from "vitest";
-import { API_ROUTES } from "../create-server";
+import { ROUTES } from "../domains";
 import { startInProcess, TEST_DATE } from "../in-process";
+import { type Access, noCity } from "./rights";
 
-const ENDPOINTS = API_ROUTES.flatMap(({ routes }) =>
-  routes.map(({ method, path }) => [method, `/api${path}`] as const),
-);
+/** The declared routes behind the sign-in that pass a test, as requests. */
+function endpoints(fits: (access: Access & { find: unknown }, method: string) => boolean) {
+  return ROUTES.filter(({ access, method }) => access && fits(access, method)).map(
+    ({ method, path }) => [method, path] as const,
+  );
+}
 
 const day = { city: "primorsk", date: TEST_DATE };
 const dayQuery = `city=primorsk&date=${TEST_DATE}`;
@@ -65,19 +69,43 @@ test("no endpoint answers a revoked session", async () => {
   const server = startInProcess();
   const owner = server.api("owner");
   server.switches.revokeSessions("owner");
-  expect(await answeredOtherwise(401, owner.send, ENDPOINTS)).toEqual([]);
+  expect(
+    await answeredOtherwise(
+      401,
+      owner.send,
+      endpoints(() => true),
+    ),
+  ).toEqual([]);
 });
 
 test("an observer reads a city's money and writes nothing but their own sign-in", async () => {
   const { send } = startInProcess().api("observer");
   const reads = PRIMORSK_REQUESTS.filter(([method]) => method === "GET");
-  const writes = ENDPOINTS.filter(([method]) => method !== "GET");
+  const writes = endpoints(({ personal }, method) => method !== "GET" && !personal);
   expect(await answeredOtherwise(200, send, reads)).toEqual([]);
-  expect(await answeredOtherwise(403, send, writes)).toEqual([
-    "POST /api/me/password",
-    "POST /api/me/login",
-    "POST /api/security/sessions/:id/revoke",
-  ]);
+  expect(await answeredOtherwise(403, send, writes)).toEqual([]);
+  const ownSignIn = /^\/(auth\/|api\/((me|my)\/(password|login)$|security\/))/;
+  expect(endpoints(({ personal }) => personal === true).filter(([, path]) => !ownSignIn.test(path))).toEqual([]);
+});
+
+test.each(["admin", "manager", "regional", "recruiter", "observer", "photographer"])(
+  "%s is refused by every route that is declared for others",
+  async (login) => {
+    const server = startInProcess();
+    const foreign = endpoints(({ who }) => !who(server.account(login)));
+    expect(foreign).not.toEqual([]);
+    expect(await answeredOtherwise(403, server.api(login).send, foreign)).toEqual([]);
+  },
+);
+
+test("no route about a city accepts a foreign one", async () => {
+  const { send } = startInProcess().api("admin");
+  const accepted: string[] = [];
+  for (const [method, path] of endpoints(({ find }) => find !== noCity)) {
+    const query = `city=aksai&date=${TEST_DATE}&from=${TEST_DATE}&to=${TEST_DATE}&month=2026-07`;
+    if ((await send(method, `${path}?${query}`)).status < 400) accepted.push(`${method} ${path}`);
+  }
+  expect(accepted).toEqual([]);
 });
 
 test.each(["manager", "recruiter", "photographer"])("%s gets nowhere near the money of Primorsk", async (login) => {

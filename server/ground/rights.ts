@@ -3,11 +3,54 @@ import type { AccountRole } from "../../contracts/account-access";
 import { accountRoleOf } from "../../lib/domain/account-roles";
 import { asText } from "../../lib/parse";
 import { HOSTS } from "../../lib/settings";
-import { type Call, Refusal } from "./http";
+import type { Call } from "./call";
+import { type Http, Refusal } from "./http";
 import type { Account, City, World } from "./world";
+
+/** A test of the account alone. Whether it has the city is asked apart. */
+export type Right = (account: Account) => boolean;
+
+export interface Access {
+  who: Right;
+  /** What the others are told, where the usual words say too little. */
+  refusal?: string;
+  /** A write to one's own sign-in: observers, and those who must change their password, may make it too. */
+  personal?: true;
+}
+
+/** What a call is about: a record or just a city. Null stands for the whole network or the caller's own account. */
+export interface Found {
+  city: City | null;
+}
+
+export interface Located<Subject extends Found> {
+  /** Finds what the call is about. The caller must have its city, or gets 403. */
+  find(call: Call): Subject;
+}
+
+export const isSignedIn: Right = () => true;
+export const isPhotographer: Right = ({ role }) => role === "employee";
+/** Everybody in the managers' shell, recruiters too. */
+export const isStaff: Right = (account) => !isPhotographer(account);
+/** Those who see a city's money: managers and observers. */
+export const isManagement: Right = (account) => isStaff(account) && !account.rights.hiring_only;
+export const isAdministrator: Right = (account) => isManagement(account) && account.rights.is_admin === true;
+export const isApprover: Right = (account) => isManagement(account) && account.rights.can_approve === true;
 
 export function demand(allowed: boolean | undefined, message = "Недостаточно прав"): void {
   if (!allowed) throw new Refusal(403, message, { code: "FORBIDDEN" });
+}
+
+export function demandRight(account: Account, { who, refusal }: Access): void {
+  demand(who(account), refusal);
+}
+
+export function demandRightToWrite(account: Account, access: Access): void {
+  if (!access.personal) {
+    demand(!account.rights.read_only_admin, "Режим наблюдателя: изменения недоступны");
+    demand(!account.rights.mustChangePassword, "Сначала смени пароль");
+  }
+  demandRight(account, access);
 }
 
 export function roleOf({ role, rights }: Account): AccountRole {
@@ -22,51 +65,41 @@ export function visibleCities(world: World, account: Account): City[] {
   return world.cities.filter((city) => seesCity(account, city));
 }
 
-export function demandCity(call: Call, city: City): void {
-  demand(seesCity(call.var.account, city), "Нет доступа к этому городу");
+export function demandCity(account: Account, city: City | null): void {
+  demand(!city || seesCity(account, city), "Нет доступа к этому городу");
 }
 
-/** The city of this code, for anybody who belongs to it: photographers and recruiters too. */
-export function ownCity(call: Call, code: unknown): City {
+/** Tests no right. */
+export function cityByCode(world: World, code: unknown): City {
   const wanted = asText(code).trim().toLowerCase();
   if (!wanted) throw new Refusal(400, "Не указан город");
-  const city = call.var.world.cities.find((known) => known.code === wanted);
+  const city = world.cities.find((known) => known.code === wanted);
   if (!city) throw new Refusal(404, "Город не найден");
-  demandCity(call, city);
   return city;
 }
 
-/** Managers and observers: everybody but photographers and recruiters. */
-export function isManagement(account: Account): boolean {
-  return account.role !== "employee" && !account.rights.hiring_only;
+/** A further city that a call names, beside the one that its route finds. */
+export function ownCity({ world, account }: Call, code: unknown): City {
+  const city = cityByCode(world, code);
+  demandCity(account, city);
+  return city;
 }
 
-/** The city of this code, for those who may see its money. */
-export function managedCity(call: Call, code: unknown): City {
-  demand(isManagement(call.var.account));
-  return ownCity(call, code);
+/** A route's `find` where the call names its city by `city`. */
+export function namedCity({ world, input }: Call): { city: City } {
+  return { city: cityByCode(world, input.city) };
 }
 
-function isRead(call: Call): boolean {
-  return ["GET", "HEAD"].includes(call.req.method);
+/** A route's `find` where no single city is meant. What it tells of cities it must take from `visibleCities`. */
+export function noCity(): { city: null } {
+  return { city: null };
 }
 
 const OWN_ORIGINS = [HOSTS.primaryOrigin, `https://${HOSTS.gatewayHost}`];
 
 /** The cookie is also sent for a page on another port or subdomain, which could then write in the person's name. */
-export function demandOwnPage(call: Call): void {
-  const origin = call.req.header("Origin");
-  if (isRead(call) || !origin || call.req.header("Sec-Fetch-Site") === "same-origin") return;
-  demand([new URL(call.req.url).origin, ...OWN_ORIGINS].includes(origin), "Запрос пришёл с чужой страницы");
-}
-
-/** An observer's own sign-in and sessions are still theirs to change. */
-const PERSONAL_WRITES = /^\/api\/((me|my)\/(password|login)|security\/sessions\/[^/]+\/revoke)$/;
-
-/** Stands before every route, so that no new write can forget about observers. */
-export function demandRightToWrite(call: Call): void {
-  if (isRead(call) || PERSONAL_WRITES.test(call.req.path)) return;
-  const { rights } = call.var.account;
-  demand(!rights.read_only_admin, "Режим наблюдателя: изменения недоступны");
-  demand(!rights.mustChangePassword, "Сначала смени пароль");
+export function demandOwnPage({ req }: Http): void {
+  const origin = req.header("Origin");
+  if (["GET", "HEAD"].includes(req.method) || !origin || req.header("Sec-Fetch-Site") === "same-origin") return;
+  demand([new URL(req.url).origin, ...OWN_ORIGINS].includes(origin), "Запрос пришёл с чужой страницы");
 }

@@ -1,14 +1,7 @@
-import type { GamifConfig } from "../../contracts/gamif-config";
+// What all domains share. Their own records hang on it through `records.ts`, so this file imports none of them.
 import type { SignedInProfile } from "../../contracts/profile";
 import type { SalaryRates } from "../../contracts/salary";
-import type { Passkey } from "../passkeys";
-import type { Heartbeat } from "../presence/routes";
-import type { GuardedCheck } from "../workday/check-guard";
-import type { Delivery } from "../workday/delivery-inbox";
-import type { Day, Product } from "../workday/records";
-import type { StoredReply } from "./idempotency";
 import type { PasswordHash } from "./passwords";
-import type { Session } from "./sessions";
 
 export type Rights = Pick<
   SignedInProfile,
@@ -42,7 +35,32 @@ export interface Account {
   employeeId?: string;
   prefs: Record<string, string>;
   avatar?: { dataUrl: string; version: string };
-  heartbeat?: Heartbeat;
+}
+
+export interface Session {
+  /** May be shown in a list of devices; the token never is. */
+  id: string;
+  token: string;
+  account: Account;
+  createdAt: number;
+  lastSeenAt: number;
+  userAgent: string;
+  address: string;
+  revoked: boolean;
+}
+
+/** An account, or with the id 0 somebody without one: the system, a photographer who only writes to a bot. */
+export interface Actor {
+  id: number;
+  fullName: string;
+  login?: string;
+}
+
+/** Who changes something, and through what: "crm", "telegram", "system". Every call is one. */
+export interface Author {
+  world: World;
+  account: Actor;
+  source: string;
 }
 
 export interface Employee {
@@ -56,14 +74,10 @@ export interface Employee {
   status: "active" | "fired";
 }
 
-export interface Task {
-  title: string;
-  assignee: string;
-  dueDate: string;
-}
-
-/** What a city's days are made from when they are first opened. */
+/** What a city's records are made from when they are first asked for. */
 export interface CitySeed {
+  /** The city's place in the network; the default city has 0. */
+  index: number;
   /** The business date and the city's time at the server's start. */
   today: string;
   time: string;
@@ -74,6 +88,7 @@ export interface CitySeed {
 }
 
 export interface City {
+  world: World;
   id: string;
   code: string;
   title: string;
@@ -88,15 +103,7 @@ export interface City {
   employees: Employee[];
   points: string[];
   salaryRates: SalaryRates;
-  /** Add-on sales are off where there are none. */
-  products: Product[];
   seed: CitySeed;
-  /** Only those opened so far: ask `dayOf`. */
-  days: Map<string, Day>;
-  deliveries: Delivery[];
-  guardedChecks: GuardedCheck[];
-  tasks: Task[];
-  hiring: { newLeads: number; interviewDates: string[] };
   /** The network's cursor at this city's last change. */
   cursor: number;
 }
@@ -105,13 +112,15 @@ export interface City {
 export interface World {
   /** Milliseconds; the only clock that the server reads. */
   now(): number;
+  /** The moment around which the seeds are laid. */
+  startedAt: number;
+  /** Differs from one start to the next, so that cursors of two runs are never compared. */
+  epoch: string;
   cities: City[];
   accounts: Account[];
   /** Ended ones stay: the list is the history of sign-ins too. */
   sessions: Session[];
-  passkeys: Passkey[];
-  gamification: GamifConfig;
-  storedReplies: Map<string, StoredReply>;
+  lastId: number;
   /** Raised by every change of business data in any city. */
   cursor: number;
 }

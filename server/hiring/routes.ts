@@ -1,12 +1,20 @@
-import { Hono } from "hono";
 import { readDate } from "../ground/fields";
-import type { Scope } from "../ground/http";
-import { demand, ownCity } from "../ground/rights";
+import { cityRecords } from "../ground/records";
+import { isStaff, namedCity } from "../ground/rights";
+import { read } from "../ground/route";
+import { seedHiring } from "./seed";
 
-export const hiringRoutes = new Hono<Scope>().get("/nav-counts", (call) => {
-  demand(call.var.account.role !== "employee");
-  const { code, hiring } = ownCity(call, call.req.query("city"));
-  const date = readDate(call.req.query("date"));
-  const interviewsToday = hiring.interviewDates.filter((planned) => planned === date).length;
-  return call.json({ ok: true, city: code, date, leadsNew: hiring.newLeads, interviewsToday });
-});
+const hiringOf = cityRecords(seedHiring);
+
+export const routes = [
+  read("GET /api/nav-counts", {
+    who: isStaff,
+    find: namedCity,
+    reply({ input }, { city }) {
+      const date = readDate(input.date);
+      const { newLeads, interviewDates } = hiringOf(city);
+      const interviewsToday = interviewDates.filter((planned) => planned === date).length;
+      return { ok: true, city: city.code, date, leadsNew: newLeads, interviewsToday };
+    },
+  }),
+];

@@ -4,9 +4,12 @@ import { gzipSync } from "node:zlib";
 import { getRequestListener } from "@hono/node-server";
 import { RESPONSE_ALREADY_SENT } from "@hono/node-server/utils/response";
 import type { CrmServer } from "../create-server";
+import { DUE_WORK } from "../domains";
+import { runDueWork } from "../ground/due-work";
 import { ConnectionCut } from "../testing/faults";
 
 const WORTH_COMPRESSING_BYTES = 1024;
+const DUE_WORK_TICK_MS = 15_000;
 
 // A browser quietly sends a request again when a kept connection just closes. A broken answer it reports.
 const BROKEN_ANSWER = "HTTP/1.1 200 OK\r\nContent-Length: 1\r\nContent-Length: 2\r\n\r\n";
@@ -46,11 +49,13 @@ export async function listen(server: CrmServer, { host = "127.0.0.1", port = 0 }
   );
   const http = createHttpServer(listener).listen(port, host);
   await once(http, "listening");
+  const dueWorkTimer = setInterval(() => runDueWork(server.world, DUE_WORK), DUE_WORK_TICK_MS).unref();
   const address = http.address();
   const shownHost = host.includes(":") ? `[${host}]` : host;
   return {
     url: `http://${shownHost}:${typeof address === "object" ? address?.port : port}`,
     async close() {
+      clearInterval(dueWorkTimer);
       http.close().closeAllConnections();
       await once(http, "close");
     },

@@ -2,6 +2,7 @@ import { createHash, generateKeyPairSync, randomBytes, sign } from "node:crypto"
 import { expect, test } from "vitest";
 import type { Reply } from "../../contracts/reply";
 import { type ApiClient, startInProcess } from "../in-process";
+import { passkeysOf } from "./records";
 
 interface Offer {
   flow: string;
@@ -127,7 +128,7 @@ test("signatures verify whatever the length of their two numbers", async () => {
 
 test.each(FORGERIES)("%s neither registers nor signs in", async (_name, twist) => {
   const forged = await start(createDevice(), twist);
-  expect([forged.registration.status, forged.server.world.passkeys]).toEqual([400, []]);
+  expect([forged.registration.status, passkeysOf(forged.server.world)]).toEqual([400, []]);
 
   const { visitor, device, signIn, whoVisits } = await start();
   expect((await signIn(device.get(await offerOf(visitor, "login"), twist))).status).toBe(400);
@@ -171,7 +172,7 @@ test("a key is its owner's alone, and signs nobody in once they have deleted it"
   expect((await owner.get("/auth/passkey")).body.keys).toEqual([]);
   expect((await visitor.get("/auth/passkey")).status).toBe(401);
   expect((await visitor.post("/auth/passkey/register/options")).status).toBe(401);
-  expect(server.world.passkeys).toHaveLength(1);
+  expect(passkeysOf(server.world)).toHaveLength(1);
 
   await manager.send("DELETE", `/auth/passkey/${device.id}`);
   expect((await signIn(device.get(await offerOf(visitor, "login")))).body.error).toContain("не привязано");

@@ -1,16 +1,20 @@
-import { Hono } from "hono";
 import type { PresenceEntry } from "../../contracts/presence";
 import { ROLE_LABELS } from "../../lib/domain/account-roles";
 import { asNumber, asText, isRecord } from "../../lib/parse";
-import { type Body, readBody, type Scope } from "../ground/http";
-import { demand, roleOf, visibleCities } from "../ground/rights";
-import { requestedDay } from "../workday/days";
+import type { Body } from "../ground/http";
+import { worldRecords } from "../ground/records";
+import { isManagement, isStaff, noCity, roleOf, visibleCities } from "../ground/rights";
+import { read, write } from "../ground/route";
+import type { Account } from "../ground/world";
+import { namedDay } from "../workday/days";
 
 const LIFETIME_MS = 25_000;
 
-export interface Heartbeat extends Pick<PresenceEntry, "route" | "routeLabel" | "city" | "day" | "editing"> {
+interface Heartbeat extends Pick<PresenceEntry, "route" | "routeLabel" | "city" | "day" | "editing"> {
   at: number;
 }
+
+const heartbeatsOf = worldRecords(() => new Map<Account, Heartbeat>());
 
 function readHeartbeat(body: Body, at: number): Heartbeat {
   const text = (value: unknown) => asText(value).slice(0, 100);
@@ -25,37 +29,45 @@ function readHeartbeat(body: Body, at: number): Heartbeat {
   };
 }
 
-export const presenceRoutes = new Hono<Scope>()
-  .post("/presence/ping", async (call) => {
-    const { world, account } = call.var;
-    demand(account.role !== "employee");
-    const body = await readBody(call);
-    const now = world.now();
-    const heartbeat = readHeartbeat(body, now);
-    const ownCities = visibleCities(world, account).map(({ code }) => code);
-    account.heartbeat = ownCities.includes(heartbeat.city) ? heartbeat : undefined;
+export const routes = [
+  write("POST /api/presence/ping", {
+    who: isStaff,
+    find: noCity,
+    apply({ world, account, body }) {
+      const heartbeats = heartbeatsOf(world);
+      const now = world.now();
+      const heartbeat = readHeartbeat(body, now);
+      const ownCities = visibleCities(world, account).map(({ code }) => code);
+      if (ownCities.includes(heartbeat.city)) heartbeats.set(account, heartbeat);
+      else heartbeats.delete(account);
 
-    const needAvatars = Array.isArray(body.needAvatars) ? body.needAvatars.map(asText) : [];
-    const active = world.accounts.flatMap((colleague) => {
-      if (colleague === account || !colleague.heartbeat) return [];
-      const { at, ...place } = colleague.heartbeat;
-      if (now - at > LIFETIME_MS || !ownCities.includes(place.city)) return [];
-      const { id, fullName, avatar } = colleague;
-      return {
-        uid: id,
-        name: fullName,
-        roleLabel: ROLE_LABELS[roleOf(colleague)],
-        ...place,
-        lastSeen: Math.max(0, Math.round((now - at) / 1000)),
-        av: avatar?.version ?? "",
-        avatar: needAvatars.includes(String(id)) ? avatar?.dataUrl : undefined,
-      };
-    });
-    return call.json({ ok: true, active });
-  })
-  .get("/presence/changes", (call) => {
-    const since = asNumber(call.req.query("since"));
-    const changes = requestedDay(call).changes.filter(({ id }) => id > since);
-    // The network's counter, not the day's: the client takes 0 for "not read yet" and would miss a day's first change.
-    return call.json({ ok: true, changes, lastId: call.var.world.cursor });
-  });
+      const needAvatars = Array.isArray(body.needAvatars) ? body.needAvatars.map(asText) : [];
+      const active = world.accounts.flatMap((colleague) => {
+        const last = heartbeats.get(colleague);
+        if (colleague === account || !last) return [];
+        const { at, ...place } = last;
+        if (now - at > LIFETIME_MS || !ownCities.includes(place.city)) return [];
+        const { id, fullName, avatar } = colleague;
+        return {
+          uid: id,
+          name: fullName,
+          roleLabel: ROLE_LABELS[roleOf(colleague)],
+          ...place,
+          lastSeen: Math.max(0, Math.round((now - at) / 1000)),
+          av: avatar?.version ?? "",
+          avatar: needAvatars.includes(String(id)) ? avatar?.dataUrl : undefined,
+        };
+      });
+      return { ok: true, active };
+    },
+  }),
+  read("GET /api/presence/changes", {
+    who: isManagement,
+    find: namedDay,
+    reply({ world, input }, day) {
+      const changes = day.changes.filter(({ id }) => id > asNumber(input.since));
+      // The network's counter, not the day's: the client takes 0 for "not read yet" and would miss a day's first change.
+      return { ok: true, changes, lastId: world.cursor };
+    },
+  }),
+];

@@ -1,11 +1,11 @@
-import { Hono } from "hono";
 import type { SearchResult } from "../../contracts/search";
 import { formatShortDate } from "../../lib/domain/dates";
 import { CODE_TO_LEVEL, statusOptionLabel } from "../../lib/domain/levels";
 import { readText } from "../ground/fields";
-import type { Scope } from "../ground/http";
-import { demand, isManagement, visibleCities } from "../ground/rights";
+import { isManagement, noCity, visibleCities } from "../ground/rights";
+import { read } from "../ground/route";
 import type { City, World } from "../ground/world";
+import { tasksOf } from "../tasks/records";
 import { nameOf, runningDay } from "../workday/days";
 
 const LEAST_QUERY_LENGTH = 2;
@@ -50,7 +50,7 @@ function findShifts(city: City, matches: Matcher, world: World): SearchResult[] 
 }
 
 function findTasks(city: City, matches: Matcher): SearchResult[] {
-  return city.tasks
+  return tasksOf(city)
     .filter(({ title, assignee }) => matches(title, assignee))
     .map(({ title, assignee, dueDate }) => ({
       type: "task",
@@ -61,14 +61,18 @@ function findTasks(city: City, matches: Matcher): SearchResult[] {
     }));
 }
 
-export const searchRoutes = new Hono<Scope>().get("/search", (call) => {
-  const { world, account } = call.var;
-  demand(isManagement(account));
-  const query = readText(call.req.query("q"), "Запрос").trim();
-  const cities = query.length < LEAST_QUERY_LENGTH ? [] : visibleCities(world, account);
-  const matches = matcherFor(query);
-  const results = [findPeople, findShifts, findTasks].flatMap((find) =>
-    cities.flatMap((city) => find(city, matches, world)).slice(0, MOST_PER_KIND),
-  );
-  return call.json({ ok: true, results });
-});
+export const routes = [
+  read("GET /api/search", {
+    who: isManagement,
+    find: noCity,
+    reply({ world, account, input }) {
+      const query = readText(input.q, "Запрос").trim();
+      const cities = query.length < LEAST_QUERY_LENGTH ? [] : visibleCities(world, account);
+      const matches = matcherFor(query);
+      const results = [findPeople, findShifts, findTasks].flatMap((find) =>
+        cities.flatMap((city) => find(city, matches, world)).slice(0, MOST_PER_KIND),
+      );
+      return { ok: true, results };
+    },
+  }),
+];

@@ -1,12 +1,9 @@
 import type { SalaryRates } from "../../contracts/salary";
-import { addDaysIso, cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
+import { cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
 import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
 import { KNOWN_CITIES } from "../../lib/settings";
-import { seedGamification } from "../gamification/seed";
+import { randomHex } from "../ground/bytes";
 import type { City, World } from "../ground/world";
-import { seedTasks } from "../tasks/seed";
-import type { Product } from "../workday/records";
-import { seedIncidents } from "../workday/seed/incidents";
 import { seedAccounts, seedEmployees } from "./people";
 import { randomFor } from "./random";
 
@@ -23,24 +20,8 @@ const KAZAKHSTAN = { countryCode: "KZ", currencyCode: "KZT", locale: "ru-KZ" };
 
 const TENGE_PER_ROUBLE = 6;
 
-/** Name, kind, recommended price, the price below which a sale is flagged. */
-const PRODUCTS = [
-  ["Магнит с фото", "Сувенир", 400, 300],
-  ["Фоторамка", "Рамка", 500, 400],
-  ["Брелок", "Сувенир", 300, 200],
-] as const;
-
-function seedProducts(moneyScale: number): Product[] {
-  return PRODUCTS.map(([name, category_label, price, alertPrice], index) => ({
-    id: String(index + 1),
-    name,
-    category_label,
-    image_url: "",
-    recommended_price_minor: price * moneyScale * 100,
-    alert_price_minor: alertPrice * moneyScale * 100,
-    commissionPct: 25,
-  }));
-}
+/** Below it lie the fixed ids of the seeds. */
+const FIRST_ID = 100_000;
 
 function seedRates(moneyScale: number): SalaryRates {
   const bounds = Object.entries(SALARY_RATES_FALLBACK.bounds).map(([level, [lower, upper]]) => [
@@ -50,7 +31,7 @@ function seedRates(moneyScale: number): SalaryRates {
   return { ...SALARY_RATES_FALLBACK, bounds: Object.fromEntries(bounds) };
 }
 
-function seedCity(index: number, size: WorldSize, now: number): City {
+function seedCity(world: World, index: number, size: WorldSize): City {
   const id = String(index + 1);
   const further = { code: `city${id}`, title: `Город ${id}`, timezone: "Europe/Moscow" };
   const { code, title, timezone } = KNOWN_CITIES[index] ?? further;
@@ -59,11 +40,13 @@ function seedCity(index: number, size: WorldSize, now: number): City {
   const hasRegional = index < 3;
   const inKazakhstan = timezone === "Asia/Almaty";
   const moneyScale = inKazakhstan ? TENGE_PER_ROUBLE : 1;
-  const { date, time } = cityWallClock(timezone, new Date(now));
+  const start = new Date(world.startedAt);
+  const [today, { time }] = [cityOperationalDateIso(timezone, start), cityWallClock(timezone, start)];
   const { shiftsPerDay, historyDays } = SIZES[size];
   const [smallestTeam, largestTeam] = SIZES[size].team;
   const employees = seedEmployees({ id, code }, random.between(smallestTeam, largestTeam), isHome);
   return {
+    world,
     id,
     code,
     title,
@@ -75,16 +58,7 @@ function seedCity(index: number, size: WorldSize, now: number): City {
     employees,
     points: isHome ? [...POINTS] : random.shuffled(POINTS).slice(2),
     salaryRates: seedRates(moneyScale),
-    products: index === 2 ? [] : seedProducts(moneyScale),
-    seed: { today: cityOperationalDateIso(timezone, new Date(now)), time, historyDays, shiftsPerDay, moneyScale },
-    days: new Map(),
-    deliveries: [],
-    guardedChecks: [],
-    tasks: seedTasks(index, employees, date),
-    hiring: {
-      newLeads: 3 + index * 2,
-      interviewDates: [-1, 0, 0, 1, 2].slice(0, 5 - (index % 4)).map((days) => addDaysIso(date, days)),
-    },
+    seed: { index, today, time, historyDays, shiftsPerDay, moneyScale },
     cursor: 1,
   };
 }
@@ -92,17 +66,17 @@ function seedCity(index: number, size: WorldSize, now: number): City {
 /** The same on every start, but placed around the clock's present. The default city comes first. */
 export function seedWorld(options: { size: WorldSize; demoPassword: string; now(): number }): World {
   const { size, demoPassword, now } = options;
-  const cities = Array.from({ length: SIZES[size].cities }, (_unused, index) => seedCity(index, size, now()));
-  if (cities[1]) seedIncidents(cities[1], now());
-  const accounts = seedAccounts(cities, demoPassword);
-  return {
+  const world: World = {
     now,
-    cities,
-    accounts,
+    startedAt: now(),
+    epoch: randomHex(8),
+    cities: [],
+    accounts: [],
     sessions: [],
-    passkeys: [],
-    gamification: seedGamification(),
-    storedReplies: new Map(),
+    lastId: FIRST_ID,
     cursor: 1,
   };
+  world.cities = Array.from({ length: SIZES[size].cities }, (_unused, index) => seedCity(world, index, size));
+  world.accounts = seedAccounts(world.cities, demoPassword);
+  return world;
 }

@@ -1,5 +1,5 @@
 import { addDaysIso } from "../../lib/domain/dates";
-import type { Employee, Task } from "../ground/world";
+import type { City } from "../ground/world";
 
 const TITLES = [
   "Заказать фотобумагу",
@@ -10,10 +10,10 @@ const TITLES = [
 ];
 
 /** Three of the usual chores, not the same three in every city. */
-export function seedTasks(cityIndex: number, employees: readonly Employee[], today: string): Task[] {
+export function seedTasks({ employees, seed }: City) {
   return employees.slice(0, 3).map(({ fullName }, place) => ({
-    title: TITLES[(cityIndex * 2 + place) % TITLES.length] ?? "",
+    title: TITLES[(seed.index * 2 + place) % TITLES.length] ?? "",
     assignee: fullName,
-    dueDate: addDaysIso(today, 1 + place * 2),
+    dueDate: addDaysIso(seed.today, 1 + place * 2),
   }));
 }

@@ -55,7 +55,7 @@ export function createTestServer({ now = TEST_NOW, demoPassword = "demo", ...opt
     if (!city || !card) throw new Error(`test server: no employee "${employee}" in ${code}`);
     const sender = { employeeId: card.id, fullName: card.fullName };
     const id = world.accounts.find(({ employeeId }) => employeeId === card.id)?.id ?? 0;
-    return recordCheck({ world, account: { id, ...sender } }, runningDay(world, city), sender, amount, source);
+    return recordCheck({ world, account: { id, ...sender }, source }, runningDay(world, city), sender, amount, source);
   }
 
   const switches = {

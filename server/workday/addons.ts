@@ -1,13 +1,25 @@
-import { Hono } from "hono";
 import type { AddonDay, AddonSale, AddonSaleLine, AddonShift } from "../../contracts/addons";
 import { sumOf } from "../../lib/domain/money";
-import { asRecords, asText } from "../../lib/parse";
-import { readReason, readWhole } from "../ground/fields";
-import { type Body, type Call, Refusal, readBody, type Scope } from "../ground/http";
-import { writeOnce } from "../ground/idempotency";
-import { annulment, dayById, demandOpen, liveShift, money, nameOf, recordChange, requestedDay } from "./days";
+import { asText } from "../../lib/parse";
+import type { Call } from "../ground/call";
+import { readReason, readRecords, readWhole } from "../ground/fields";
+import { type Body, Refusal } from "../ground/http";
+import { isManagement } from "../ground/rights";
+import { write } from "../ground/route";
+import type { Author } from "../ground/world";
+import { annulment, dayById, demandOpen, liveShift, money, namedDay, nameOf } from "./days";
 import { addonTotals, lineTotals } from "./finance";
-import { type Day, liveShifts, type Product, postedSales, type Sale, type Shift, saleLine } from "./records";
+import {
+  type Day,
+  liveShifts,
+  type Product,
+  postedSales,
+  productsOf,
+  type Sale,
+  type Shift,
+  saleLine,
+} from "./records";
+import { issueTrail, saleTrail } from "./trails";
 
 const MAX_QUANTITY = 1000;
 const SALE_NOT_FOUND = "Продажа не найдена";
@@ -38,25 +50,27 @@ export function addonDayOf(day: Day): AddonDay {
   const shifts = liveShifts(day);
   const withAddons = shifts.filter((shift) => shift.issued.size || shift.sales.length);
   return {
-    enabled: day.city.products.length > 0,
-    products: day.city.products,
+    enabled: productsOf(day.city).length > 0,
+    products: productsOf(day.city),
     shifts: Object.fromEntries(withAddons.map((shift) => [shift.id, addonShift(shift)])),
     totals: addonTotals(shifts),
   };
 }
 
 function productOf(day: Day, id: unknown): Product {
-  const product = day.city.products.find((known) => known.id === asText(id));
+  const product = productsOf(day.city).find((known) => known.id === asText(id));
   if (!product) throw new Refusal(404, "Товар не найден");
   return product;
 }
 
-function requestedSale(call: Call) {
-  const id = call.req.param("id");
-  const day = dayById(call, id, SALE_NOT_FOUND);
+function dayOfSale({ world, input }: Call): Day {
+  return dayById(world, input.id, SALE_NOT_FOUND);
+}
+
+function saleIn(day: Day, id: unknown) {
   for (const shift of liveShifts(day)) {
     const sale = shift.sales.find((known) => known.id === id);
-    if (sale) return { day, shift, sale };
+    if (sale) return { shift, sale };
   }
   throw new Refusal(404, SALE_NOT_FOUND);
 }
@@ -75,52 +89,69 @@ function saleMoney(day: Day, lines: readonly AddonSaleLine[]): string {
   return money(day, lineTotals(lines).gross_minor / 100);
 }
 
-export const addonRoutes = new Hono<Scope>()
-  .post("/addon-issues", async (call) => {
-    const body = await readBody(call);
-    const day = requestedDay(call, body);
-    return writeOnce(call, body, () => {
-      demandOpen(day);
-      const shift = liveShift(day, body.shift_id);
-      const { id, name } = productOf(day, body.product_id);
-      const quantity = readWhole(body.quantity, "Количество", 0, MAX_QUANTITY);
-      const sold = unitsOf(id, soldLines(shift));
-      if (quantity < sold) throw new Refusal(422, `Уже продано ${sold} шт. — выдача не может быть меньше`);
-      if (quantity !== (shift.issued.get(id) ?? 0)) {
-        shift.issued.set(id, quantity);
-        recordChange(call.var, day, "addon.issue", `выход «${nameOf(shift)}» — выдано: ${name}, ${quantity} шт.`);
-      }
-      return { ok: true, city: day.city.code, date: day.date, ...addonDayOf(day) };
-    });
-  })
-  .patch("/addon-sales/:id", async (call) => {
-    const body = await readBody(call);
-    const { day, shift, sale } = requestedSale(call);
-    return writeOnce(call, body, () => {
-      demandOpen(day);
-      if (sale.voided) throw new Refusal(409, "Продажа уже аннулирована");
-      const reason = readReason(body.reason);
-      const lines = asRecords(body.items).map((item) => readCorrectedLine(day, sale, item));
-      if (!lines.length) throw new Refusal(400, "Проверь количество и сумму");
-      const allSold = [...soldLines(shift, sale), ...lines];
-      const short = lines.find(({ product_id: id }) => unitsOf(id, allSold) > (shift.issued.get(id) ?? 0));
-      if (short) throw new Refusal(422, `«${short.name}»: продано больше, чем выдано. Сначала увеличь выдачу`);
-      const sums = `${saleMoney(day, sale.lines)} → ${saleMoney(day, lines)}`;
-      sale.corrections.push({ ...annulment(call.var, reason), lines: sale.lines });
-      sale.lines = lines;
-      recordChange(call.var, day, "addon.correct", `выход «${nameOf(shift)}» — допродажа ${sums} (${reason})`);
-      return { ok: true, sale: saleRecord(sale) };
-    });
-  })
-  .delete("/addon-sales/:id", async (call) => {
-    const body = await readBody(call);
-    const { day, shift, sale } = requestedSale(call);
-    if (!sale.voided) {
-      demandOpen(day);
-      const reason = readReason(body.reason);
-      sale.voided = annulment(call.var, reason);
-      const summary = `выход «${nameOf(shift)}» — аннулирована допродажа ${saleMoney(day, sale.lines)} (${reason})`;
-      recordChange(call.var, day, "addon.void", summary);
-    }
-    return call.json({ ok: true, sale: saleRecord(sale) });
+function issue(author: Author, day: Day, body: Body): void {
+  demandOpen(day);
+  const shift = liveShift(day, body.shift_id);
+  const product = productOf(day, body.product_id);
+  const quantity = readWhole(body.quantity, "Количество", 0, MAX_QUANTITY);
+  const sold = unitsOf(product.id, soldLines(shift));
+  if (quantity < sold) throw new Refusal(422, `Уже продано ${sold} шт. — выдача не может быть меньше`);
+  if (quantity === (shift.issued.get(product.id) ?? 0)) return;
+  const note = {
+    action: "addon_issue.set",
+    summary: `выход «${nameOf(shift)}» — выдано: ${product.name}, ${quantity} шт.`,
+  };
+  issueTrail.changed(author, { day, shift, product }, note, () => shift.issued.set(product.id, quantity));
+}
+
+function correctSale(author: Author, day: Day, body: Body): Sale {
+  const { shift, sale } = saleIn(day, body.id);
+  demandOpen(day);
+  if (sale.voided) throw new Refusal(409, "Продажа уже аннулирована");
+  const reason = readReason(body.reason);
+  const lines = readRecords(body.items, "Товары").map((item) => readCorrectedLine(day, sale, item));
+  if (!lines.length) throw new Refusal(400, "Проверь количество и сумму");
+  const allSold = [...soldLines(shift, sale), ...lines];
+  const short = lines.find(({ product_id: id }) => unitsOf(id, allSold) > (shift.issued.get(id) ?? 0));
+  if (short) throw new Refusal(422, `«${short.name}»: продано больше, чем выдано. Сначала увеличь выдачу`);
+  const sums = `${saleMoney(day, sale.lines)} → ${saleMoney(day, lines)}`;
+  const summary = `выход «${nameOf(shift)}» — допродажа ${sums} (${reason})`;
+  saleTrail.changed(author, { day, shift, sale }, { action: "addon_sale.correct", reason, summary }, () => {
+    sale.corrections.push({ ...annulment(author, reason), lines: sale.lines });
+    sale.lines = lines;
   });
+  return sale;
+}
+
+function voidSale(author: Author, day: Day, body: Body): Sale {
+  const { shift, sale } = saleIn(day, body.id);
+  if (sale.voided) return sale;
+  demandOpen(day);
+  const reason = readReason(body.reason);
+  const summary = `выход «${nameOf(shift)}» — аннулирована допродажа ${saleMoney(day, sale.lines)} (${reason})`;
+  saleTrail.removed(author, { day, shift, sale }, { action: "addon_sale.delete", reason, summary }, () => {
+    sale.voided = annulment(author, reason);
+  });
+  return sale;
+}
+
+export const addonRoutes = [
+  write("POST /api/addon-issues", {
+    who: isManagement,
+    find: namedDay,
+    apply(call, day) {
+      issue(call, day, call.input);
+      return { ok: true, city: day.city.code, date: day.date, ...addonDayOf(day) };
+    },
+  }),
+  write("PATCH /api/addon-sales/:id", {
+    who: isManagement,
+    find: dayOfSale,
+    apply: (call, day) => ({ ok: true, sale: saleRecord(correctSale(call, day, call.input)) }),
+  }),
+  write("DELETE /api/addon-sales/:id", {
+    who: isManagement,
+    find: dayOfSale,
+    apply: (call, day) => ({ ok: true, sale: saleRecord(voidSale(call, day, call.input)) }),
+  }),
+];

@@ -1,31 +1,21 @@
 // The day as a whole: its read, its plan, closing and reopening.
-import { Hono } from "hono";
 import type { BusinessDayRecord, DeletedWorkShift, WorkDayReply } from "../../contracts/workday-api";
+import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { addDaysIso } from "../../lib/domain/dates";
-import { asRecords } from "../../lib/parse";
 import { NO_CITY_DUELS } from "../arena/routes";
-import { effectiveShares } from "../cities/routes";
-import { readReason, readRevision, readWhole } from "../ground/fields";
-import { type Body, Refusal, readBody, type Scope } from "../ground/http";
-import { writeOnce } from "../ground/idempotency";
-import { demand, managedCity, visibleCities } from "../ground/rights";
-import { timestamp } from "../ground/world";
+import { effectiveShares } from "../cities/shares";
+import { demandRevision, readReason, readRecords, readRevision, readWhole } from "../ground/fields";
+import { type Body, Refusal } from "../ground/http";
+import { cityByCode, isApprover, isManagement, visibleCities } from "../ground/rights";
+import { read, write } from "../ground/route";
+import { type Author, timestamp } from "../ground/world";
 import { addonDayOf } from "./addons";
-import {
-  type Author,
-  dayById,
-  demandOpen,
-  liveShift,
-  money,
-  nameOf,
-  recordChange,
-  recordEvent,
-  requestedDay,
-} from "./days";
+import { dayById, demandOpen, liveShift, money, namedDay, nameOf, recordEvent } from "./days";
 import { financeOf } from "./finance";
-import { activeChecks, addShift, blankShiftFields, type Day, liveShifts, postedSales } from "./records";
+import { activeChecks, blankShiftFields, type Day, liveShifts, postedSales } from "./records";
 import { readShiftFields, shiftRecord, storeShiftFields } from "./shift-fields";
-import { cancelShift } from "./shifts";
+import { cancelShift, createShift } from "./shifts";
+import { businessDayTrail, shiftTrail } from "./trails";
 
 function dayRecord({ id, closedWith, revision, plan }: Day): BusinessDayRecord {
   return { id, status: closedWith ? "closed" : "open", revision, plan, planManaged: false };
@@ -57,22 +47,28 @@ function dayReply(day: Day): WorkDayReply {
   };
 }
 
-function savePlan(author: Author, day: Day, body: Body): void {
+function demandPlanUnchanged(day: Day, body: Body): void {
+  demandOpen(day);
+  // The same amount again is no conflict: it is the repeat of a write whose reply was lost.
+  if (readWhole(body.plan, "План") === day.plan) return;
+  if (day.planRevision <= (readRevision(body.expectedRevision) ?? day.revision)) return;
+  throw new Refusal(409, `План дня изменён другим пользователем: сейчас ${money(day, day.plan)}.`, {
+    code: "WORK_DAY_PLAN_CONFLICT",
+    conflict: true,
+    plan: day.plan,
+    revision: day.revision,
+  });
+}
+
+export function savePlan(author: Author, day: Day, body: Body): void {
   demandOpen(day);
   const plan = readWhole(body.plan, "План");
-  // The same amount again is no conflict: it is the repeat of a write whose reply was lost.
   if (plan === day.plan) return;
-  if (day.planRevision > (readRevision(body.expectedRevision) ?? day.revision)) {
-    throw new Refusal(409, `План дня изменён другим пользователем: сейчас ${money(day, day.plan)}.`, {
-      code: "WORK_DAY_PLAN_CONFLICT",
-      conflict: true,
-      plan: day.plan,
-      revision: day.revision,
-    });
-  }
-  recordChange(author, day, "work_day.plan", `план дня ${money(day, day.plan)} → ${money(day, plan)}`);
-  day.plan = plan;
-  day.planRevision = day.revision;
+  const summary = `план дня ${money(day, day.plan)} → ${money(day, plan)}`;
+  businessDayTrail.changed(author, { day }, { action: "work_day.plan_edit", summary }, () => {
+    day.plan = plan;
+    day.planRevision = day.revision;
+  });
 }
 
 /** Reads the whole list before anything is stored. The client takes every 409 here for a colleague's change. */
@@ -94,69 +90,88 @@ function readShiftList(day: Day, items: readonly Body[]) {
 }
 
 function commit(author: Author, day: Day, body: Body): void {
-  if ((readRevision(body.expectedRevision) ?? day.revision) !== day.revision) {
-    throw new Refusal(409, "День изменён другим пользователем", { conflict: true, revision: day.revision });
-  }
   demandOpen(day);
   const closing = body.status === "closed";
   const plan = readWhole(body.plan ?? day.plan, "План");
   if (closing && !plan) {
     throw new Refusal(422, "Впиши план города — без него закрыть день нельзя", { code: "plan_required" });
   }
-  const items = Array.isArray(body.shifts) ? asRecords(body.shifts) : liveShifts(day).map(({ id }) => ({ id }));
+  const items = Array.isArray(body.shifts)
+    ? readRecords(body.shifts, "Выходы", 500)
+    : liveShifts(day).map(({ id }) => ({ id }));
   const { listed, dropped } = readShiftList(day, items);
 
   for (const shift of dropped) cancelShift(author, day, shift, "не вошёл в итоговый список дня");
-  recordChange(author, day, "work_day.commit", closing ? "смена закрыта" : "день сохранён");
   for (const { shift, fields } of listed) {
-    if (shift) storeShiftFields(day, shift, fields);
-    else addShift(day, fields);
+    if (!shift) createShift(author, day, fields);
+    else if (!isCanonicallyEqual(fields, shift.fields)) {
+      shiftTrail.changed(author, { day, shift }, { action: "work_day.shift_edit" }, () =>
+        storeShiftFields(day, shift, fields),
+      );
+    }
   }
-  if (plan !== day.plan) day.planRevision = day.revision;
-  day.plan = plan;
-  if (closing) day.closedWith = effectiveShares(day.city);
+  const note = { action: "work_day.commit", summary: closing ? "смена закрыта" : "день сохранён" };
+  businessDayTrail.changed(author, { day }, note, () => {
+    if (plan !== day.plan) day.planRevision = day.revision;
+    day.plan = plan;
+    if (closing) day.closedWith = effectiveShares(day.city);
+  });
+  if (closing) day.wasClosed = true;
+}
+
+function reopen(author: Author, day: Day, reason: string): void {
+  if (!day.closedWith) return;
+  const note = { action: "work_day.reopen", reason, summary: `смена открыта заново (${reason})` };
+  businessDayTrail.changed(author, { day }, note, () => {
+    day.closedWith = undefined;
+  });
+  recordEvent(author, day, { kind: "day_reopened" });
 }
 
 function percent(fraction: number): number {
   return Math.round(fraction * 100);
 }
 
-export const businessDayRoutes = new Hono<Scope>()
-  .get("/work-day", (call) => call.json(dayReply(requestedDay(call))))
-  .get("/salary-rates", (call) => {
-    const code = call.req.query("city") ?? visibleCities(call.var.world, call.var.account)[0]?.code;
-    const { tiers, bounds, trainee } = managedCity(call, code).salaryRates;
-    const percents = Object.entries(tiers).map(([level, rates]) => [level, rates.map(percent)]);
-    return call.json({ ok: true, city: code, tiers: Object.fromEntries(percents), bounds, trainee: percent(trainee) });
-  })
-  .post("/work-day/plan", async (call) => {
-    const body = await readBody(call);
-    const day = dayById(call, body.day_id);
-    return writeOnce(call, body, () => {
-      savePlan(call.var, day, body);
+export const businessDayRoutes = [
+  read("GET /api/work-day", { who: isManagement, find: namedDay, reply: (_call, day) => dayReply(day) }),
+  read("GET /api/salary-rates", {
+    who: isManagement,
+    find: ({ world, account, input }) => ({
+      city: cityByCode(world, input.city ?? visibleCities(world, account)[0]?.code),
+    }),
+    reply(_call, { city }) {
+      const { tiers, bounds, trainee } = city.salaryRates;
+      const percents = Object.entries(tiers).map(([level, rates]) => [level, rates.map(percent)]);
+      return { ok: true, city: city.code, tiers: Object.fromEntries(percents), bounds, trainee: percent(trainee) };
+    },
+  }),
+  write("POST /api/work-day/plan", {
+    who: isManagement,
+    find: ({ world, input }) => dayById(world, input.day_id),
+    guard: ({ input }, day) => demandPlanUnchanged(day, input),
+    apply(call, day) {
+      savePlan(call, day, call.input);
       return { ok: true, plan: day.plan, revision: day.revision };
-    });
-  })
-  .post("/work-day/commit", async (call) => {
-    const body = await readBody(call);
-    const day = requestedDay(call, body);
-    return writeOnce(call, body, () => {
-      commit(call.var, day, body);
+    },
+  }),
+  write("POST /api/work-day/commit", {
+    who: isManagement,
+    find: namedDay,
+    guard: ({ input }, day) =>
+      demandRevision(input.expectedRevision, day.revision, "День изменён другим пользователем"),
+    apply(call, day) {
+      commit(call, day, call.input);
       const count = liveShifts(day).length;
       return { ok: true, day: dayRecord(day), count, revision: day.revision, nextPlanDate: addDaysIso(day.date, 1) };
-    });
-  })
-  .post("/work-day/reopen", async (call) => {
-    demand(call.var.account.rights.can_approve, "Открыть закрытую смену может только руководитель");
-    const body = await readBody(call);
-    const day = requestedDay(call, body);
-    return writeOnce(call, body, () => {
-      const reason = readReason(body.reason);
-      if (day.closedWith) {
-        day.closedWith = undefined;
-        recordEvent(call.var, day, { kind: "day_reopened" });
-        recordChange(call.var, day, "work_day.reopen", `смена открыта заново (${reason})`);
-      }
+    },
+  }),
+  write("POST /api/work-day/reopen", {
+    who: isApprover,
+    refusal: "Открыть закрытую смену может только руководитель",
+    find: namedDay,
+    apply(call, day) {
+      reopen(call, day, readReason(call.input.reason));
       return { ok: true, day: dayRecord(day), revision: day.revision };
-    });
-  });
+    },
+  }),
+];

@@ -1,30 +1,19 @@
-import { Hono } from "hono";
 import type { CheckItem, PhotographerChecksTotal } from "../../contracts/checks";
 import type { DayChecksReply } from "../../contracts/workday-api";
 import { nameKey } from "../../lib/domain/checks";
 import { addDaysIso } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
+import type { Call } from "../ground/call";
 import { readWhole } from "../ground/fields";
-import { type Call, Refusal, readBody, type Scope } from "../ground/http";
-import { writeOnce } from "../ground/idempotency";
-import { demand, ownCity } from "../ground/rights";
-import {
-  type Author,
-  cityTime,
-  dayOf,
-  demandOpen,
-  liveShift,
-  money,
-  nameOf,
-  recordChange,
-  requestedDay,
-  runningDay,
-} from "./days";
+import { Refusal } from "../ground/http";
+import { isManagement, namedCity, type Right } from "../ground/rights";
+import { read, write } from "../ground/route";
+import type { Author } from "../ground/world";
+import { cityTime, dayOf, demandOpen, liveShift, money, namedDay, nameOf, runningDay } from "./days";
 import {
   activeChecks,
   addCheck,
-  addShift,
   blankShiftFields,
   type Check,
   type Day,
@@ -33,6 +22,8 @@ import {
   type Shift,
 } from "./records";
 import { storeShiftFields } from "./shift-fields";
+import { createShift } from "./shifts";
+import { checkTrail } from "./trails";
 
 const MAX_CHECK = 1_000_000;
 const LONGEST_STREAK = 60;
@@ -50,9 +41,11 @@ function shiftsOf(day: Day, { employeeId, fullName }: Photographer): Shift[] {
 }
 
 function recordOnShift(author: Author, day: Day, shift: Shift, amount: number, source: string): Check {
-  recordChange(author, day, "check.create", `чек ${money(day, amount)} — ${nameOf(shift)}`);
-  storeShiftFields(day, shift, { ...shift.fields, revenue: shift.fields.revenue + amount });
-  return addCheck(day, shift, { amount, source, time: cityTime(author.world, day.city) });
+  const note = { action: "check.create", summary: `чек ${money(day, amount)} — ${nameOf(shift)}` };
+  return checkTrail.created(author, day, note, () => {
+    storeShiftFields(day, shift, { ...shift.fields, revenue: shift.fields.revenue + amount });
+    return { day, check: addCheck(day, shift, { amount, source, time: cityTime(author.world, day.city) }) };
+  }).check;
 }
 
 /** Goes to the photographer's first unfinished shift, else to their last one; a first check opens the shift. */
@@ -63,7 +56,7 @@ export function recordCheck(author: Author, day: Day, person: Photographer, amou
   if (!shift) {
     const employee = day.city.employees.find(({ id }) => id === person.employeeId);
     const fields = employee ? fieldsOfEmployee(employee) : { ...blankShiftFields(), employee_name: person.fullName };
-    shift = addShift(day, { ...fields, start_time: cityTime(author.world, day.city) });
+    shift = createShift(author, day, { ...fields, start_time: cityTime(author.world, day.city) });
   }
   return recordOnShift(author, day, shift, amount, source);
 }
@@ -100,9 +93,10 @@ function checksReply(day: Day): DayChecksReply {
   };
 }
 
-function ownRunningDay(call: Call, code: unknown): Day {
-  demand(!call.var.account.rights.hiring_only);
-  return runningDay(call.var.world, ownCity(call, code));
+const takesMoney: Right = ({ rights }) => !rights.hiring_only;
+
+function runningDayOfCity(call: Call): Day {
+  return runningDay(call.world, namedCity(call).city);
 }
 
 function streakDays({ city, date }: Day, person: Photographer): number {
@@ -129,35 +123,34 @@ function readCheckAmount(value: unknown): number {
   return readWhole(value, "Сумма чека", 1, MAX_CHECK);
 }
 
-export const checkRoutes = new Hono<Scope>()
-  .get("/checks", (call) => call.json(checksReply(requestedDay(call))))
-  .post("/checks/manual", async (call) => {
-    const body = await readBody(call);
-    const day = requestedDay(call, body);
-    return writeOnce(call, body, () => {
+export const checkRoutes = [
+  read("GET /api/checks", { who: isManagement, find: namedDay, reply: (_call, day) => checksReply(day) }),
+  write("POST /api/checks/manual", {
+    who: isManagement,
+    find: namedDay,
+    apply(call, day) {
+      const { shift_id, employee_id, amount } = call.input;
       demandOpen(day);
-      const shift = liveShift(day, body.shift_id);
-      if (shift.fields.employee_id !== asText(body.employee_id)) {
+      const shift = liveShift(day, shift_id);
+      if (shift.fields.employee_id !== asText(employee_id)) {
         throw new Refusal(409, "На этом выходе уже другой сотрудник. Обнови рабочий день.");
       }
-      return {
-        ok: true,
-        check: checkItem(recordOnShift(call.var, day, shift, readCheckAmount(body.amount), "manual")),
-      };
-    });
-  })
-  .get("/photographer/shift", (call) => {
-    const day = ownRunningDay(call, call.req.query("city"));
-    return call.json({ ok: true, date: day.date, ...ownShiftSummary(day, call.var.account) });
-  })
+      return { ok: true, check: checkItem(recordOnShift(call, day, shift, readCheckAmount(amount), "manual")) };
+    },
+  }),
+  read("GET /api/photographer/shift", {
+    who: takesMoney,
+    find: runningDayOfCity,
+    reply: ({ account }, day) => ({ ok: true, date: day.date, ...ownShiftSummary(day, account) }),
+  }),
   // The session says whose check it is, never the body's `full_name`.
-  .post("/photographer/check", async (call) => {
-    const { account } = call.var;
-    const body = await readBody(call);
-    const day = ownRunningDay(call, body.city);
-    return writeOnce(call, body, () => {
-      const check = recordCheck(call.var, day, account, readCheckAmount(body.amount), "cabinet");
-      const { shiftTotal, game } = ownShiftSummary(day, account);
+  write("POST /api/photographer/check", {
+    who: takesMoney,
+    find: runningDayOfCity,
+    apply(call, day) {
+      const check = recordCheck(call, day, call.account, readCheckAmount(call.input.amount), "cabinet");
+      const { shiftTotal, game } = ownShiftSummary(day, call.account);
       return { ok: true, date: day.date, shiftTotal, game, check: { ...checkItem(check), at: check.time } };
-    });
-  });
+    },
+  }),
+];

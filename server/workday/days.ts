@@ -1,26 +1,23 @@
-// Finding a day, and the one way in which a change of it is recorded.
+// Finding a day and what is in it.
 import type { DayChecksEvent } from "../../contracts/checks";
 import { addDaysIso, cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
 import { formatAmount } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
+import type { Call } from "../ground/call";
 import { readDate } from "../ground/fields";
-import { type Body, type Call, Refusal } from "../ground/http";
-import { raiseCursor } from "../ground/live-cursor";
-import { managedCity } from "../ground/rights";
-import type { City, World } from "../ground/world";
+import { Refusal } from "../ground/http";
+import { cityRecords } from "../ground/records";
+import { cityByCode } from "../ground/rights";
+import type { Author, City, World } from "../ground/world";
 import { type Annulment, type Day, liveShifts, type Shift } from "./records";
 import { seedDay } from "./seed/days";
 
-/** Who changes something. A call's variables are one. */
-export interface Author {
-  world: World;
-  account: { id: number; fullName: string };
-}
+const openedDays = cityRecords(() => new Map<string, Day>());
 
 /** Days are made when first asked for: two years of forty cities would not fit in memory. */
 export function dayOf(city: City, date: string): Day {
-  const day = city.days.get(date) ?? seedDay(city, date);
-  city.days.set(date, day);
+  const day = openedDays(city).get(date) ?? seedDay(city, date);
+  openedDays(city).set(date, day);
   return day;
 }
 
@@ -31,21 +28,21 @@ export function runningDay(world: World, city: City): Day {
 export function daysBetween(city: City, from: string, to: string): Day[] {
   const { today, historyDays } = city.seed;
   const seeded = Array.from({ length: historyDays + 1 }, (_unused, back) => addDaysIso(today, -back));
-  const dates = [...new Set([...seeded, ...city.days.keys()])].filter((date) => from <= date && date <= to);
+  const dates = [...new Set([...seeded, ...openedDays(city).keys()])].filter((date) => from <= date && date <= to);
   return dates.sort().map((date) => dayOf(city, date));
 }
 
-/** The day that a query or a body names by `city` and `date`, for a caller who manages that city. */
-export function requestedDay(call: Call, { city, date }: Body = call.req.query()): Day {
-  return dayOf(managedCity(call, city), readDate(date));
+/** A route's `find` where the call names its day by `city` and `date`. */
+export function namedDay({ world, input }: Call): Day {
+  return dayOf(cityByCode(world, input.city), readDate(input.date));
 }
 
-/** The day of this day id, shift id or sale id, for a caller who manages its city. */
-export function dayById(call: Call, id: unknown, missing = "Рабочий день не найден"): Day {
+/** The day of this day id, shift id or sale id. */
+export function dayById(world: World, id: unknown, missing = "Рабочий день не найден"): Day {
   const [, cityId, date] = /^d(\d+)-(\d{4}-\d\d-\d\d)/.exec(asText(id)) ?? [];
-  const city = call.var.world.cities.find((known) => known.id === cityId);
+  const city = world.cities.find((known) => known.id === cityId);
   if (!city) throw new Refusal(404, missing);
-  return requestedDay(call, { city: city.code, date });
+  return dayOf(city, readDate(date));
 }
 
 /** The client reads these words: on them it creates the row anew. */
@@ -59,13 +56,6 @@ export function liveShift(day: Day, id: unknown): Shift {
 
 export function demandOpen(day: Day): void {
   if (day.closedWith) throw new Refusal(409, "День закрыт. Сначала открой смену.", { code: "DAY_CLOSED" });
-}
-
-/** Raises the day's revision and the live cursor, and tells the colleagues' feed who did what. */
-export function recordChange({ world, account }: Author, day: Day, action: string, summary: string): void {
-  day.revision += 1;
-  const id = raiseCursor(world, day.city);
-  day.changes.push({ id, actorUid: account.id, actorName: account.fullName, action, summary });
 }
 
 export function recordEvent(author: Author, day: Day, event: Pick<DayChecksEvent, "kind"> & Partial<DayChecksEvent>) {

@@ -3,7 +3,7 @@ import type { WorkDayFinance } from "../../contracts/workday-api";
 import { CODE_TO_LEVEL } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
 import { referralBonus, shiftSalary, trainerShare } from "../../lib/domain/salary";
-import { effectiveShares } from "../cities/routes";
+import { effectiveShares } from "../cities/shares";
 import type { City } from "../ground/world";
 import { type Day, liveShifts, postedSales, type Shift } from "./records";
 

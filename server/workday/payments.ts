@@ -1,15 +1,15 @@
 // A day's money leaves as the transfer to the company and as payouts; each is marked as made and proven by receipts.
-import { Hono } from "hono";
-import { asText } from "../../lib/parse";
-import { fromBase64, toHex } from "../ground/bytes";
-import { readMonth, readText } from "../ground/fields";
-import { type Body, type Call, Refusal, type Routes, readBody, type Scope } from "../ground/http";
-import { writeOnce } from "../ground/idempotency";
-import { demand, managedCity, seesCity } from "../ground/rights";
-import type { City } from "../ground/world";
-import { daysBetween, recordChange, requestedDay } from "./days";
+import type { ReceiptCollection, ReceiptFile } from "../../contracts/receipts";
+import { readMonth } from "../ground/fields";
+import { fileResponse, MEGABYTE, PICTURE_TYPES, readUpload, storeFile, type Upload } from "../ground/files";
+import { type Body, Refusal } from "../ground/http";
+import { isApprover, isManagement, namedCity, type Right, seesCity } from "../ground/rights";
+import { type Route, read, write } from "../ground/route";
+import type { Account, Author, City } from "../ground/world";
+import { daysBetween, namedDay } from "./days";
 import { financeOf } from "./finance";
-import { type Day, nextId, type Payment, type StoredFile } from "./records";
+import type { Day, Payment } from "./records";
+import { paymentTrail } from "./trails";
 
 type Kind = keyof Day["payments"];
 
@@ -21,13 +21,13 @@ const KINDS = {
   director: { figure: "regionalDirectorShare", title: "выплата региональному директору" },
 } as const;
 
-/** A file is what its first bytes say: it is served from our own origin, so its sender's word is not enough. */
-const SIGNATURES = [
-  [/^89504e47/, "image/png"],
-  [/^ffd8ff/, "image/jpeg"],
-  [/^52494646.{8}57454250/, "image/webp"],
-  [/^25504446/, "application/pdf"],
-] as const;
+const RECEIPT_RULES = {
+  maxBytes: 20 * MEGABYTE,
+  only: { types: [...PICTURE_TYPES, "application/pdf"], refusal: "Чек — это PNG, JPG, WebP или PDF" },
+};
+
+const makesPayouts: Right = (account) =>
+  isApprover(account) || (isManagement(account) && account.rights.access_role === "regional");
 
 function amountDue(day: Day, kind: Kind): number {
   return financeOf(day)[KINDS[kind].figure];
@@ -37,14 +37,13 @@ function payoutKind({ kind }: Body): Kind {
   return kind === "director" ? "director" : "regional";
 }
 
-function accessTo(call: Call, kind: Kind) {
-  const { can_approve, access_role, read_only_admin } = call.var.account.rights;
-  const canDelete = !read_only_admin && can_approve === true;
-  const canAttach = canDelete || (!read_only_admin && (kind === "shipment" || access_role === "regional"));
-  return { canMark: canAttach, canAttach, canDelete };
+function payoutAccess(account: Account) {
+  const writes = !account.rights.read_only_admin;
+  const canAttach = writes && makesPayouts(account);
+  return { canMark: canAttach, canAttach, canDelete: writes && isApprover(account) };
 }
 
-function collection({ receipts }: Payment) {
+function collection({ receipts }: Payment): ReceiptCollection & { primary?: ReceiptFile } {
   const items = receipts.map(({ id, name, type }) => ({
     id,
     name,
@@ -63,9 +62,8 @@ function byDate<Value>(days: readonly Day[], valueOfDay: (day: Day) => Value | f
   );
 }
 
-function readMonthOfPayments(call: Call, kind: Kind) {
-  const city = managedCity(call, call.req.query("city"));
-  const month = readMonth(call.req.query("month"));
+function readMonthOfPayments(city: City, input: Body, kind: Kind) {
+  const month = readMonth(input.month);
   const days = daysBetween(city, `${month}-01`, `${month}-31`);
   const marks = byDate(days, ({ payments }) => payments[kind].markedAmount !== undefined);
   const receipts = byDate(days, ({ payments }) => payments[kind].receipts.length > 0 && collection(payments[kind]));
@@ -74,91 +72,103 @@ function readMonthOfPayments(call: Call, kind: Kind) {
     const current = amountDue(day, kind);
     return previous !== undefined && previous !== current && { previous, current };
   });
-  return { city, days, outdated, reply: { ok: true, city: city.code, month, marks, receipts } };
+  return { days, outdated, reply: { city: city.code, month, marks, receipts } };
 }
 
-function mark(call: Call, body: Body, kind: Kind, made: boolean): Response {
-  const day = requestedDay(call, body);
-  demand(accessTo(call, kind).canMark);
-  day.payments[kind].markedAmount = made ? amountDue(day, kind) : undefined;
-  recordChange(call.var, day, "payment.mark", `${KINDS[kind].title} — отметка ${made ? "поставлена" : "снята"}`);
-  return call.json({ ok: true });
+function mark(author: Author, day: Day, kind: Kind, made: boolean) {
+  const note = { action: "payment.mark", summary: `${KINDS[kind].title} — отметка ${made ? "поставлена" : "снята"}` };
+  paymentTrail.changed(author, { day, kind }, note, () => {
+    day.payments[kind].markedAmount = made ? amountDue(day, kind) : undefined;
+  });
+  return { ok: true } as const;
 }
 
-function regionalManagerId(call: Call, city: City): number | undefined {
-  const regionals = call.var.world.accounts.filter(({ rights }) => rights.access_role === "regional");
+function regionalManagerId(city: City): number | undefined {
+  const regionals = city.world.accounts.filter(({ rights }) => rights.access_role === "regional");
   return city.shares.regional ? regionals.find((account) => seesCity(account, city))?.id : undefined;
 }
 
-function readFile(day: Day, body: Body): StoredFile {
-  const content = fromBase64(asText(body.dataBase64));
-  const [, type] = SIGNATURES.find(([start]) => content && start.test(toHex(content.subarray(0, 12)))) ?? [];
-  if (!content || !type) throw new Refusal(422, "Чек — это PNG, JPG, WebP или PDF");
-  return { id: nextId(day), name: readText(body.name, "Имя файла", 255), type, content };
+function attachReceipt(author: Author, day: Day, kind: Kind, upload: Upload): Payment {
+  const payment = day.payments[kind];
+  if (payment.receipts.length >= MAX_RECEIPTS)
+    throw new Refusal(422, `Можно прикрепить не больше ${MAX_RECEIPTS} чеков`);
+  const note = { action: "payment.receipt.upload", summary: `${KINDS[kind].title} — прикреплён чек` };
+  paymentTrail.changed(author, { day, kind }, note, () => payment.receipts.push(storeFile(author.world, upload)));
+  return payment;
 }
 
-function receiptRoutes(kindOf: (fields: Body) => Kind): Routes {
-  return new Hono<Scope>()
-    .get("/", (call) => {
-      const query = call.req.query();
-      const payment = requestedDay(call).payments[kindOf(query)];
-      if (query.fileId === undefined) return call.json({ ok: true, ...collection(payment) });
-      const file = payment.receipts.find(({ id }) => id === query.fileId);
-      if (!file) throw new Refusal(404, "Файл не найден");
-      return call.body(file.content, 200, { "Content-Type": file.type, "X-Content-Type-Options": "nosniff" });
-    })
-    .post("/", async (call) => {
-      const body = await readBody(call);
-      const [day, kind] = [requestedDay(call, body), kindOf(body)];
-      demand(accessTo(call, kind).canAttach);
-      return writeOnce(call, body, () => {
-        if (day.payments[kind].receipts.length >= MAX_RECEIPTS) {
-          throw new Refusal(422, `Можно прикрепить не больше ${MAX_RECEIPTS} чеков`);
-        }
-        day.payments[kind].receipts.push(readFile(day, body));
-        recordChange(call.var, day, "payment.receipt", `${KINDS[kind].title} — прикреплён чек`);
-        return { ok: true, ...collection(day.payments[kind]) };
-      });
-    })
-    .delete("/", async (call) => {
-      const fields = { ...call.req.query(), ...(await readBody(call)) };
-      const [day, kind] = [requestedDay(call, fields), kindOf(fields)];
-      demand(accessTo(call, kind).canDelete);
-      const payment = day.payments[kind];
-      if (payment.receipts.some(({ id }) => id === fields.fileId)) {
-        payment.receipts = payment.receipts.filter(({ id }) => id !== fields.fileId);
-        recordChange(call.var, day, "payment.receipt", `${KINDS[kind].title} — удалён чек`);
-      }
-      return call.json({ ok: true, ...collection(payment) });
-    });
+function removeReceipt(author: Author, day: Day, kind: Kind, fileId: unknown): Payment {
+  const payment = day.payments[kind];
+  const place = payment.receipts.findIndex(({ id }) => id === fileId);
+  const note = { action: "payment.receipt.delete", summary: `${KINDS[kind].title} — удалён чек` };
+  if (place >= 0) paymentTrail.changed(author, { day, kind }, note, () => payment.receipts.splice(place, 1));
+  return payment;
 }
 
-export const paymentRoutes = new Hono<Scope>()
-  .get("/shipment-marks", (call) => {
-    const { reply, outdated } = readMonthOfPayments(call, "shipment");
-    const reviews = Object.entries(outdated).map(([date, { previous, current }]) => [
-      date,
-      { reason: "transfer_changed", previousTransfer: previous, currentTransfer: current },
-    ]);
-    return call.json({ ...reply, reviews: Object.fromEntries(reviews), reviewsState: "confirmed" });
-  })
-  .post("/shipment-marks", async (call) => {
-    const body = await readBody(call);
-    return mark(call, body, "shipment", body.sent === true);
-  })
-  .get("/regional-salary-marks", (call) => {
-    const { city, days, reply, outdated } = readMonthOfPayments(call, "regional");
-    // The client prefers these to the day's live figure, so an open day must not be among them.
-    const amounts = byDate(days, (day) => day.closedWith !== undefined && amountDue(day, "regional"));
-    const regionalUserId = regionalManagerId(call, city);
-    return call.json({ ...reply, amounts, invalidated: outdated, regionalUserId, ...accessTo(call, "regional") });
-  })
-  .post("/regional-salary-marks", async (call) => {
-    const body = await readBody(call);
-    return mark(call, body, payoutKind(body), body.paid === true);
-  })
-  .route(
-    "/shipment-receipt",
-    receiptRoutes(() => "shipment"),
-  )
-  .route("/regional-salary-receipt", receiptRoutes(payoutKind));
+function receiptRoutes(path: `/${string}`, attaches: Right, kindOf: (input: Body) => Kind): Route[] {
+  return [
+    read(`GET ${path}`, {
+      who: isManagement,
+      find: namedDay,
+      reply({ input }, day) {
+        const payment = day.payments[kindOf(input)];
+        if (input.fileId === undefined) return { ok: true, ...collection(payment) };
+        const file = payment.receipts.find(({ id }) => id === input.fileId);
+        if (!file) throw new Refusal(404, "Файл не найден");
+        return fileResponse(file);
+      },
+    }),
+    write(`POST ${path}`, {
+      who: attaches,
+      find: namedDay,
+      prepare: ({ input }) => readUpload(input.name, input.dataBase64, RECEIPT_RULES),
+      apply: (call, day, upload) => ({ ok: true, ...collection(attachReceipt(call, day, kindOf(call.input), upload)) }),
+    }),
+    write(`DELETE ${path}`, {
+      who: isApprover,
+      find: namedDay,
+      apply: (call, day) => ({
+        ok: true,
+        ...collection(removeReceipt(call, day, kindOf(call.input), call.input.fileId)),
+      }),
+    }),
+  ];
+}
+
+export const paymentRoutes = [
+  read("GET /api/shipment-marks", {
+    who: isManagement,
+    find: namedCity,
+    reply({ input }, { city }) {
+      const { reply, outdated } = readMonthOfPayments(city, input, "shipment");
+      const reviews = Object.entries(outdated).map(([date, { previous, current }]) => [
+        date,
+        { reason: "transfer_changed", previousTransfer: previous, currentTransfer: current },
+      ]);
+      return { ok: true, ...reply, reviews: Object.fromEntries(reviews), reviewsState: "confirmed" };
+    },
+  }),
+  write("POST /api/shipment-marks", {
+    who: isManagement,
+    find: namedDay,
+    apply: (call, day) => mark(call, day, "shipment", call.input.sent === true),
+  }),
+  read("GET /api/regional-salary-marks", {
+    who: isManagement,
+    find: namedCity,
+    reply({ account, input }, { city }) {
+      const { days, reply, outdated } = readMonthOfPayments(city, input, "regional");
+      // The client prefers these to the day's live figure, so an open day must not be among them.
+      const amounts = byDate(days, (day) => day.closedWith !== undefined && amountDue(day, "regional"));
+      const regionalUserId = regionalManagerId(city);
+      return { ok: true, ...reply, amounts, invalidated: outdated, regionalUserId, ...payoutAccess(account) };
+    },
+  }),
+  write("POST /api/regional-salary-marks", {
+    who: makesPayouts,
+    find: namedDay,
+    apply: (call, day) => mark(call, day, payoutKind(call.input), call.input.paid === true),
+  }),
+  ...receiptRoutes("/api/shipment-receipt", isManagement, () => "shipment"),
+  ...receiptRoutes("/api/regional-salary-receipt", makesPayouts, payoutKind),
+];

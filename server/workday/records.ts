@@ -1,7 +1,11 @@
 import type { AddonProduct, AddonSaleLine } from "../../contracts/addons";
+import type { CheckDeliveryItem, CheckGuardEvent } from "../../contracts/check-delivery";
 import type { DayChecksEvent } from "../../contracts/checks";
 import type { WorkdayChange, WorkShiftFields } from "../../contracts/workday-api";
+import type { StoredFile } from "../ground/files";
+import { cityRecords } from "../ground/records";
 import type { City, Employee } from "../ground/world";
+import { seedProducts } from "./seed/products";
 
 const USUAL_SHIFT_PLAN = 5000;
 
@@ -15,6 +19,9 @@ export interface Annulment {
 export interface Product extends AddonProduct {
   commissionPct: number;
 }
+
+/** Add-on sales are off where there are none. */
+export const productsOf = cityRecords<Product[]>(seedProducts);
 
 export interface Sale {
   id: string;
@@ -48,13 +55,6 @@ export interface Check {
   voided?: Annulment;
 }
 
-export interface StoredFile {
-  id: string;
-  name: string;
-  type: string;
-  content: Uint8Array<ArrayBuffer>;
-}
-
 export interface Payment {
   /** The amount that was due when the payment was marked as made. */
   markedAmount?: number;
@@ -74,6 +74,8 @@ export interface Day {
   date: string;
   /** Present while the day is closed: a later change of the city's shares leaves it alone. */
   closedWith?: City["shares"];
+  /** Stays set when the day is opened again. */
+  wasClosed?: true;
   revision: number;
   plan: number;
   planRevision: number;
@@ -175,4 +177,20 @@ export function activeChecks(day: Day, shift?: Shift): Check[] {
 
 export function postedSales(shift: Shift): Sale[] {
   return shift.sales.filter((sale) => !sale.voided);
+}
+
+export interface Delivery extends Omit<CheckDeliveryItem, "revision" | "retryBlockedReason"> {
+  revision: number;
+  /** Empty when the sender was not recognised. */
+  employeeId: string;
+  /** The business date that its check went to. */
+  recordedDate: string;
+  /** Why a person recorded or closed it by hand. */
+  note: string;
+}
+
+export interface GuardedCheck extends Omit<CheckGuardEvent, "canAct" | "availableActions"> {
+  employeeId: string;
+  /** Set by the action that takes the event off the list. */
+  decision?: { action: string; reason: string };
 }

@@ -1,26 +1,28 @@
-import { Hono } from "hono";
 import type { WorkShiftSaveReply } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import { shiftHours } from "../../lib/domain/salary";
-import { readReason, readRevision, readText } from "../ground/fields";
-import { type Body, type Call, Refusal, readBody, type Scope } from "../ground/http";
-import { demand } from "../ground/rights";
+import { asText } from "../../lib/parse";
+import type { Call } from "../ground/call";
+import { demandRevision, readReason, readRevision, readText } from "../ground/fields";
+import { type Body, Refusal } from "../ground/http";
+import { isApprover, isManagement } from "../ground/rights";
+import { write } from "../ground/route";
+import type { Author } from "../ground/world";
 import {
-  type Author,
   annulment,
   dayById,
   demandOpen,
   liveShift,
   money,
+  namedDay,
   nameOf,
-  recordChange,
   recordEvent,
-  requestedDay,
   SHIFT_NOT_FOUND,
 } from "./days";
 import { addonTotals } from "./finance";
 import { activeChecks, addShift, blankShiftFields, type Day, liveShifts, postedSales, type Shift } from "./records";
 import { readShiftFields, revisionOf, shiftRecord, storeShiftFields, typedDifferences } from "./shift-fields";
+import { checkTrail, shiftTrail } from "./trails";
 
 /** An arriving check moves only the takings, so it stops nobody who changes something else. */
 function demandUnchanged(shift: Shift, body: Body): void {
@@ -34,31 +36,55 @@ function demandUnchanged(shift: Shift, body: Body): void {
   });
 }
 
-function updateShift(author: Author, day: Day, shift: Shift, body: Body): void {
-  demandUnchanged(shift, body);
+function updateShift(author: Author, day: Day, shift: Shift, body: Body): Shift {
   const before = shift.fields;
   const fields = readShiftFields(day.city, body, before);
   const changes = typedDifferences(before, fields);
+  const reason = fields.revenue < before.revenue ? readReason(body.reason) : "";
   if (fields.revenue !== before.revenue) {
-    const reason = fields.revenue < before.revenue ? ` (${readReason(body.reason)})` : "";
-    changes.unshift(`сбор ${money(day, before.revenue)} → ${money(day, fields.revenue)}${reason}`);
+    const why = reason && ` (${reason})`;
+    changes.unshift(`сбор ${money(day, before.revenue)} → ${money(day, fields.revenue)}${why}`);
   }
-  if (!changes.length) return;
-  recordChange(author, day, "work_shift.update", `выход «${nameOf({ fields })}» — ${changes.join(", ")}`);
-  storeShiftFields(day, shift, fields);
+  if (!changes.length) return shift;
+  const note = {
+    action: "work_day.shift_edit",
+    reason,
+    summary: `выход «${nameOf({ fields })}» — ${changes.join(", ")}`,
+  };
+  shiftTrail.changed(author, { day, shift }, note, () => storeShiftFields(day, shift, fields));
+  return shift;
 }
 
-/** Without `id` the client key names the row: the client may not have heard that its first save arrived. */
-function saveShift(author: Author, day: Day, body: Body): Shift {
-  const clientKey = readText(body.client_key, "Ключ выхода");
-  const known = body.id ? liveShift(day, body.id) : liveShifts(day).find((shift) => shift.clientKey === clientKey);
-  if (known) {
-    updateShift(author, day, known, body);
-    return known;
+export function createShift(author: Author, day: Day, fields: Shift["fields"], summary = "", clientKey = ""): Shift {
+  const note = { action: "work_day.shift_create", summary };
+  return shiftTrail.created(author, day, note, () => ({ day, shift: addShift(day, fields, clientKey) })).shift;
+}
+
+function dayOfSave(call: Call): Day {
+  const { date, business_day_id } = call.input;
+  return date === undefined ? dayById(call.world, business_day_id) : namedDay(call);
+}
+
+/**
+ * The row that a save is about; none for a new one. Without `id` the client key names it: the client may not have
+ * heard that its first save arrived.
+ */
+function savedRow(day: Day, body: Body): Shift | undefined {
+  if ((body.business_day_id ?? day.id) !== day.id) {
+    throw new Refusal(409, "Выход относится к другому рабочему дню. Обнови страницу.");
   }
+  demandOpen(day);
+  return body.id
+    ? liveShift(day, body.id)
+    : liveShifts(day).find(({ clientKey }) => clientKey === asText(body.client_key));
+}
+
+export function saveShift(author: Author, day: Day, body: Body): Shift {
+  const known = savedRow(day, body);
+  if (known) return updateShift(author, day, known, body);
   const fields = readShiftFields(day.city, body, blankShiftFields());
-  recordChange(author, day, "work_shift.create", `добавлен выход «${nameOf({ fields })}»`);
-  return addShift(day, fields, clientKey);
+  const summary = `добавлен выход «${nameOf({ fields })}»`;
+  return createShift(author, day, fields, summary, readText(body.client_key, "Ключ выхода"));
 }
 
 function dependenciesOf(day: Day, shift: Shift) {
@@ -78,25 +104,34 @@ function dependenciesOf(day: Day, shift: Shift) {
 
 /** Its checks leave the money with it and stay in the list as deleted. */
 export function cancelShift(author: Author, day: Day, shift: Shift, reason: string): void {
-  shift.cancelled = annulment(author, reason);
-  for (const check of activeChecks(day, shift)) check.voided = annulment(author, `выход удалён — ${reason}`);
+  const summary = `удалён выход «${nameOf(shift)}» (${reason})`;
+  shiftTrail.removed(author, { day, shift }, { action: "work_day.shift_delete", reason, summary }, () => {
+    shift.cancelled = annulment(author, reason);
+  });
+  for (const check of activeChecks(day, shift)) {
+    const voided = annulment(author, `выход удалён — ${reason}`);
+    checkTrail.removed(author, { day, check }, { action: "check.delete", reason: voided.reason }, () => {
+      check.voided = voided;
+    });
+  }
   recordEvent(author, day, { kind: "shift_deleted", employee: nameOf(shift), amount: shift.fields.revenue });
-  recordChange(author, day, "work_shift.cancel", `удалён выход «${nameOf(shift)}» (${reason})`);
+}
+
+function dayOfShift({ world, input }: Call): Day {
+  return dayById(world, input.id, SHIFT_NOT_FOUND);
 }
 
 /** `demandRemovable` refuses what this way of cancelling may not remove. */
-async function cancel(call: Call, demandRemovable: (day: Day, shift: Shift, body: Body) => void): Promise<Response> {
-  const id = call.req.param("id");
-  const body = await readBody(call);
-  const day = dayById(call, id, SHIFT_NOT_FOUND);
-  if (!day.shifts.find((shift) => shift.id === id)?.cancelled) {
-    const shift = liveShift(day, id);
+function cancel(call: Call, day: Day, demandRemovable: (day: Day, shift: Shift, body: Body) => void) {
+  const { input } = call;
+  if (!day.shifts.find(({ id }) => id === input.id)?.cancelled) {
+    const shift = liveShift(day, input.id);
     demandOpen(day);
-    const reason = readReason(body.reason);
-    demandRemovable(day, shift, body);
-    cancelShift(call.var, day, shift, reason);
+    const reason = readReason(input.reason);
+    demandRemovable(day, shift, input);
+    cancelShift(call, day, shift, reason);
   }
-  return call.json({ ok: true, revision: day.revision });
+  return { ok: true, revision: day.revision } as const;
 }
 
 function demandNoAddons(day: Day, shift: Shift): void {
@@ -110,28 +145,32 @@ function demandNoAddons(day: Day, shift: Shift): void {
 
 function demandZeroTestShift(day: Day, shift: Shift, body: Body): void {
   if (body.is_test !== true) throw new Refusal(400, "Подтверди, что это тестовый выход");
-  if ((readRevision(body.expected_revision) ?? day.revision) !== day.revision) {
-    throw new Refusal(409, "День изменён другим пользователем. Проверь данные и повтори.", { conflict: true });
-  }
+  demandRevision(body.expected_revision, day.revision, "День изменён другим пользователем. Проверь данные и повтори.");
   const dependencies = dependenciesOf(day, shift);
   if (shift.fields.revenue || shift.fields.bonus || dependencies.activeChecks || dependencies.postedSales) {
     throw new Refusal(409, "У выхода есть деньги: отменить его как тестовый нельзя", { dependencies });
   }
 }
 
-export const shiftRoutes = new Hono<Scope>()
-  .post("/work-day/shift", async (call) => {
-    const body = await readBody(call);
-    const day = body.date === undefined ? dayById(call, body.business_day_id) : requestedDay(call, body);
-    if ((body.business_day_id ?? day.id) !== day.id) {
-      throw new Refusal(409, "Выход относится к другому рабочему дню. Обнови страницу.");
-    }
-    demandOpen(day);
-    const reply: WorkShiftSaveReply = { ok: true, shift: shiftRecord(day, saveShift(call.var, day, body)) };
-    return call.json(reply);
-  })
-  .post("/work-day/shift/:id/cancel", (call) => cancel(call, demandNoAddons))
-  .post("/work-day/shift/:id/cancel-test", (call) => {
-    demand(call.var.account.rights.can_approve);
-    return cancel(call, demandZeroTestShift);
-  });
+export const shiftRoutes = [
+  write("POST /api/work-day/shift", {
+    who: isManagement,
+    find: dayOfSave,
+    clientKeyNamesRow: true,
+    guard({ input }, day) {
+      const shift = savedRow(day, input);
+      if (shift) demandUnchanged(shift, input);
+    },
+    apply: (call, day): WorkShiftSaveReply => ({ ok: true, shift: shiftRecord(day, saveShift(call, day, call.input)) }),
+  }),
+  write("POST /api/work-day/shift/:id/cancel", {
+    who: isManagement,
+    find: dayOfShift,
+    apply: (call, day) => cancel(call, day, demandNoAddons),
+  }),
+  write("POST /api/work-day/shift/:id/cancel-test", {
+    who: isApprover,
+    find: dayOfShift,
+    apply: (call, day) => cancel(call, day, demandZeroTestShift),
+  }),
+];

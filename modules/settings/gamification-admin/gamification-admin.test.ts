@@ -3,6 +3,7 @@ import { readJsonSafe } from "../../../app/network/requests";
 import { state } from "../../../app/state";
 import { renderErrorState, skeletonHtml } from "../../../lib/screen/placeholders";
 import { find, showPartials } from "../../../page/page.fixture";
+import { gamificationOf } from "../../../server/gamification/records";
 import { seedGamification } from "../../../server/gamification/seed";
 import { startInProcess } from "../../../server/in-process";
 import { collectGamif } from "./collect";
@@ -40,7 +41,7 @@ function addRow(kind: RowKind, fields: Record<string, string>): void {
 
 test("an untouched form gives the record back, also the values that the lists lack", async () => {
   const server = startInProcess();
-  const { gamification } = server.world;
+  const gamification = gamificationOf(server.world);
   gamification.achievements.push({
     code: "old",
     label: '"><b>',
@@ -112,7 +113,7 @@ test("a refused save keeps the edits and names the row", async () => {
   save();
   await expect.poll(hint).toContain("Уровень «Минус», порог");
   expect(showToast.mock.calls).toEqual([[hint(), "error"]]);
-  expect([collected().levels.at(-1), world.gamification]).toEqual([[-5, "Минус", ""], seedGamification()]);
+  expect([collected().levels.at(-1), gamificationOf(world)]).toEqual([[-5, "Минус", ""], seedGamification()]);
 });
 
 test("the reply to a save does not overwrite what was typed since", async () => {

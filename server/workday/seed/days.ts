@@ -2,11 +2,21 @@ import { addDaysIso, BUSINESS_DAY_START_HOUR, cityWallClockToMs } from "../../..
 import { sumOf } from "../../../lib/domain/money";
 import { DEFAULT_CITY } from "../../../lib/settings";
 import { twoDigits } from "../../../lib/text";
-import { effectiveShares } from "../../cities/routes";
+import { effectiveShares } from "../../cities/shares";
 import type { City } from "../../ground/world";
 import { type Random, randomFor } from "../../seed/random";
 import { financeOf } from "../finance";
-import { addCheck, addShift, type Day, emptyDay, fieldsOfEmployee, nextId, type Shift, saleLine } from "../records";
+import {
+  addCheck,
+  addShift,
+  type Day,
+  emptyDay,
+  fieldsOfEmployee,
+  nextId,
+  productsOf,
+  type Shift,
+  saleLine,
+} from "../records";
 import { at, homeEvening, randomShift, SCRIPTED_NOW, type ShiftScript } from "./scripts";
 
 const DAY_MINUTES = 24 * 60;
@@ -50,7 +60,7 @@ function splitAmount(random: Random, total: number, count: number): number[] {
 
 function playAddons(day: Day, shift: Shift, script: ShiftScript, { part }: Timeline): void {
   for (const [place, issued, scriptedSold] of script.addons ?? []) {
-    const product = day.city.products[place];
+    const product = productsOf(day.city)[place];
     if (!product) continue;
     shift.issued.set(product.id, issued);
     const sold = Math.round(scriptedSold * part);
@@ -96,6 +106,7 @@ function scriptsFor(random: Random, city: City, date: string): ShiftScript[] {
 
 function close(random: Random, day: Day): void {
   day.closedWith = effectiveShares(day.city);
+  day.wasClosed = true;
   const { oborot, transfer, regionalShare } = financeOf(day);
   const shots_count = day.checks.length + random.between(5, 30);
   day.report = {

@@ -1,16 +1,19 @@
 // One city has trouble with its bots, so that the attention board can be tried.
 import { addDaysIso } from "../../../lib/domain/dates";
 import { type City, timestamp } from "../../ground/world";
-import type { GuardedCheck } from "../check-guard";
 import { dayOf } from "../days";
-import type { Delivery } from "../delivery-inbox";
+import type { Delivery, GuardedCheck } from "../records";
 
-export function seedIncidents(city: City, now: number): void {
-  const { today } = city.seed;
-  const minutesAgo = (minutes: number) => timestamp(now - minutes * 60_000);
+const TROUBLED_CITY = 1;
+
+function minutesAgo({ world }: City, minutes: number): string {
+  return timestamp(world.startedAt - minutes * 60_000);
+}
+
+export function seedDeliveries(city: City): Delivery[] {
+  const { index: place, today } = city.seed;
+  if (place !== TROUBLED_CITY) return [];
   const [first, second] = city.employees;
-  const recorded = dayOf(city, today).checks.at(-1);
-
   const deliveries: Partial<Delivery>[] = [
     {
       employee: first?.fullName,
@@ -18,7 +21,7 @@ export function seedIncidents(city: City, now: number): void {
       amount: 900,
       status: "conflict",
       businessDate: addDaysIso(today, -1),
-      eventAt: minutesAgo(24 * 60),
+      eventAt: minutesAgo(city, 24 * 60),
       lastError: "Чек пришёл после закрытия дня",
     },
     {
@@ -29,9 +32,15 @@ export function seedIncidents(city: City, now: number): void {
       lastError: "CRM не ответила вовремя",
     },
     { amount: 1200, status: "quarantine", source: "vk", chatId: "", lastError: "Отправитель не распознан" },
-    { employee: second?.fullName, employeeId: second?.id, amount: 500, status: "retry", nextAttemptAt: minutesAgo(-5) },
+    {
+      employee: second?.fullName,
+      employeeId: second?.id,
+      amount: 500,
+      status: "retry",
+      nextAttemptAt: minutesAgo(city, -5),
+    },
   ];
-  city.deliveries = deliveries.map((delivery, index) => ({
+  return deliveries.map((delivery, index) => ({
     id: index + 1,
     city: city.code,
     employee: "",
@@ -39,12 +48,12 @@ export function seedIncidents(city: City, now: number): void {
     amount: 0,
     status: "pending",
     source: "telegram",
-    eventAt: minutesAgo(30 - index * 5),
+    eventAt: minutesAgo(city, 30 - index * 5),
     businessDate: today,
     chatId: "-1005550001",
     messageId: String(4100 + index),
     attempts: 3,
-    lastAttemptAt: minutesAgo(2),
+    lastAttemptAt: minutesAgo(city, 2),
     nextAttemptAt: "",
     checkId: "",
     recordedDate: "",
@@ -53,7 +62,13 @@ export function seedIncidents(city: City, now: number): void {
     revision: 1,
     ...delivery,
   }));
+}
 
+export function seedGuardedChecks(city: City): GuardedCheck[] {
+  const { index: place, today } = city.seed;
+  if (place !== TROUBLED_CITY) return [];
+  const [first] = city.employees;
+  const recorded = dayOf(city, today).checks.at(-1);
   const hasty = { employeeName: first?.fullName, employeeId: first?.id, reasons: ["more_than_5_checks_in_60s"] };
   const guarded: Partial<GuardedCheck>[] = [
     { ...hasty, amount: 700 },
@@ -72,7 +87,7 @@ export function seedIncidents(city: City, now: number): void {
       reasons: ["missing_numeric_identity"],
     });
   }
-  city.guardedChecks = guarded.map((event, index) => ({
+  return guarded.map((event, index) => ({
     eventKey: `${city.code}:guard:${index + 1}`,
     city: city.code,
     employeeId: "",
@@ -85,7 +100,7 @@ export function seedIncidents(city: City, now: number): void {
     canonicalCheckId: "",
     blockedUntil: "",
     businessDate: today,
-    sourceEventAt: minutesAgo(12 - index),
+    sourceEventAt: minutesAgo(city, 12 - index),
     ...event,
   }));
 }

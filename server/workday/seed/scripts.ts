@@ -1,6 +1,7 @@
 // What happens on a seeded day. Times are minutes since the midnight that begins the business date.
 import type { City, Employee } from "../../ground/world";
 import type { Random } from "../../seed/random";
+import { productsOf } from "../records";
 
 export interface ShiftScript {
   employee: Employee;
@@ -75,7 +76,7 @@ export function randomShift(random: Random, city: City, employee: Employee, date
   const until = isRunning ? SCRIPTED_NOW : fullEnd;
   const luck = (random.between(55, 125) + (isWeekend ? 25 : 0)) / 100;
   const takings = Math.round((plan * luck * (until - start)) / (fullEnd - start) / 50) * 50;
-  const sells = city.products.length > 0 && random.chance(0.25);
+  const sells = productsOf(city).length > 0 && random.chance(0.25);
   return {
     employee,
     point: random.pick(city.points),
@@ -85,6 +86,6 @@ export function randomShift(random: Random, city: City, employee: Employee, date
     takings,
     checkCount: Math.max(1, Math.round(takings / 750)),
     lastCheck: until - random.between(3, 45),
-    addons: sells ? [[random.between(0, city.products.length - 1), 3, random.between(1, 3)]] : [],
+    addons: sells ? [[random.between(0, productsOf(city).length - 1), 3, random.between(1, 3)]] : [],
   };
 }

@@ -1,0 +1,6 @@
+import { credentialRoutes } from "./credentials";
+import { ownProfileRoutes } from "./own-profile";
+import { profileRoutes } from "./profile";
+import { securityRoutes } from "./security";
+
+export const routes = [...profileRoutes, ...ownProfileRoutes, ...credentialRoutes, ...securityRoutes];

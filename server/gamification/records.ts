@@ -1,0 +1,4 @@
+import { worldRecords } from "../ground/records";
+import { seedGamification } from "./seed";
+
+export const gamificationOf = worldRecords(seedGamification);

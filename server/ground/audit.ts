@@ -1,0 +1,117 @@
+// The one log of business changes. History and undo are read from it, so it must hold what cannot be found out later.
+import { isCanonicallyEqual } from "../../lib/canonical-json";
+import type { Body } from "./http";
+import { raiseCursor } from "./live-cursor";
+import { worldRecords } from "./records";
+import type { Right } from "./rights";
+import { type Actor, type Author, type City, timestamp } from "./world";
+
+/** Where the changed record is shown. */
+export interface AuditTarget {
+  route: string;
+  /** The record's own date, which is not always the day of the change. */
+  businessDate?: string;
+  businessDayId?: string;
+  shiftId?: string;
+  checkId?: string;
+  saleId?: string;
+  expenseId?: string;
+  employeeId?: string;
+  employeeName?: string;
+  recordLabel?: string;
+}
+
+/** A record as the log sees it. */
+export interface AuditedRecord {
+  id: string | number;
+  /** Null for what belongs to the whole network. */
+  city: City | null;
+  /** All that can be edited. Money is in minor units under a key that ends in `Minor`. No secrets, no file data. */
+  fields: Body;
+  target: AuditTarget;
+  /** Circumstances that are lost later, such as "the day had been closed before". */
+  detail?: Body;
+}
+
+export interface AuditNote {
+  /** A family and a verb: "expense.update". */
+  action: string;
+  /** The person's own words. */
+  reason?: string;
+}
+
+export interface AuditEvent {
+  id: number;
+  /** UTC, "YYYY-MM-DD HH:MM:SS". */
+  ts: string;
+  actor: Actor;
+  source: string;
+  city: string;
+  /** Who may read the event, if they also have its city. */
+  right: Right;
+  action: string;
+  reason: string;
+  entity: string;
+  entityId: string;
+  /** A creation has no `before`, a deletion no `after`. */
+  before?: Body;
+  after?: Body;
+  target: AuditTarget & { city: string; entityType: string; entityId: string };
+  detail: Body;
+}
+
+interface AuditedKind<Item> {
+  /** "work_shift", "expense". */
+  entity: string;
+  /** The target's name for it, where that is another. */
+  entityType?: string;
+  right: Right;
+  describe(item: Item): AuditedRecord;
+}
+
+/** Oldest first. */
+export const auditLog = worldRecords((): AuditEvent[] => []);
+
+/** Declared once per kind of record. Each of its calls leaves one event and raises the live cursor. */
+export function auditTrail<Item>({ entity, entityType = entity, right, describe }: AuditedKind<Item>) {
+  function append(author: Author, note: AuditNote, record: AuditedRecord, sides: Pick<AuditEvent, "before" | "after">) {
+    const { world, account, source } = author;
+    const log = auditLog(world);
+    const [city, entityId] = [record.city?.code ?? "", String(record.id)];
+    log.push({
+      id: log.length + 1,
+      ts: timestamp(world.now()).slice(0, 19).replace("T", " "),
+      actor: { id: account.id, fullName: account.fullName, login: account.login },
+      source,
+      city,
+      right,
+      action: note.action,
+      reason: note.reason ?? "",
+      entity,
+      entityId,
+      ...structuredClone({ ...sides, detail: record.detail ?? {} }),
+      target: { ...record.target, city, entityType, entityId },
+    });
+    raiseCursor(world, record.city);
+  }
+
+  return {
+    created(author: Author, item: Item, note: AuditNote): void {
+      const record = describe(item);
+      append(author, note, record, { after: record.fields });
+    },
+    /** Runs `change` between two copies of the fields. False, and no event, when they are equal. */
+    changed(author: Author, item: Item, note: AuditNote, change: () => void): boolean {
+      const before = structuredClone(describe(item).fields);
+      change();
+      const record = describe(item);
+      if (isCanonicallyEqual(before, record.fields)) return false;
+      append(author, note, record, { before, after: record.fields });
+      return true;
+    },
+    removed(author: Author, item: Item, note: AuditNote): void {
+      const record = describe(item);
+      append(author, note, record, { before: record.fields });
+    },
+  };
+}

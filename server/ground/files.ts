@@ -1,0 +1,75 @@
+// Files that people upload. A file hangs on its record and has no address of its own, so it is served only by a route
+// that has found that record and tested the rights to it.
+import contentDisposition from "content-disposition";
+import { sha256Hex } from "../../lib/canonical-json";
+import { asText } from "../../lib/parse";
+import { fromBase64 } from "./bytes";
+import { readText } from "./fields";
+import { Refusal } from "./http";
+import { newId } from "./records";
+import type { World } from "./world";
+
+export const MEGABYTE = 1024 * 1024;
+export const PICTURE_TYPES = ["image/png", "image/jpeg", "image/webp"];
+
+/** Anything else, SVG and HTML above all, could run a script in our name: it is only ever downloaded. */
+const SHOWN_IN_PLACE = /^(image\/(a?png|jpeg|webp|gif|avif)$|application\/pdf$|audio\/)/;
+const UNKNOWN_TYPE = "application/octet-stream";
+
+export interface Upload {
+  name: string;
+  /** What the first bytes say. The sender's word is not asked. */
+  type: string;
+  content: Uint8Array<ArrayBuffer>;
+  sha256: string;
+}
+
+export interface StoredFile extends Upload {
+  id: string;
+  storedAt: number;
+}
+
+export interface UploadRules {
+  maxBytes: number;
+  /** Without it any file is taken. */
+  only?: { types: readonly string[]; refusal: string };
+}
+
+async function typeOf(content: Uint8Array): Promise<string> {
+  const { fileTypeFromBuffer } = await import("file-type");
+  const found = await fileTypeFromBuffer(content).catch(() => undefined);
+  return found?.mime ?? UNKNOWN_TYPE;
+}
+
+/** For a write's `prepare`. `data` is base 64, bare or in a "data:" address. */
+export async function readUpload(name: unknown, data: unknown, { maxBytes, only }: UploadRules): Promise<Upload> {
+  const content = fromBase64(asText(data).replace(/^data:[^,]*;base64,/, ""));
+  if (!content?.length) throw new Refusal(422, only?.refusal ?? "Файл пуст или повреждён");
+  if (content.length > maxBytes) throw new Refusal(413, "Файл слишком большой");
+  const type = await typeOf(content);
+  if (only && !only.types.includes(type)) throw new Refusal(422, only.refusal);
+  return { name: readText(name, "Имя файла", 255), type, content, sha256: await sha256Hex(content) };
+}
+
+export function storeFile(world: World, upload: Upload): StoredFile {
+  return { ...upload, id: newId(world), storedAt: world.now() };
+}
+
+/** What the audit log may hold of a file. */
+export function fileFacts({ id, name, type, content, sha256 }: StoredFile) {
+  return { id, name, type, size: content.length, sha256 };
+}
+
+/** Also for what the server makes itself, such as an export. */
+export function fileResponse({ name, type, content }: Omit<Upload, "sha256">, { download = false } = {}): Response {
+  const inPlace = !download && SHOWN_IN_PLACE.test(type);
+  // Control characters and halves of a surrogate pair cannot stand in a header.
+  const safeName = name.replace(/[\p{Cc}\p{Cs}/\\]/gu, "_") || undefined;
+  const fallback = safeName?.replace(/[^ -~]/g, "_");
+  const headers = {
+    "Content-Type": type,
+    "Content-Disposition": contentDisposition(safeName, { type: inPlace ? "inline" : "attachment", fallback }),
+    "X-Content-Type-Options": "nosniff",
+  };
+  return new Response(content, { headers });
+}

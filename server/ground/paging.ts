@@ -1,0 +1,37 @@
+import { readWhole } from "./fields";
+import type { Body } from "./http";
+
+export interface PageSize {
+  usual: number;
+  most: number;
+}
+
+const PAGE_SIZE: PageSize = { usual: 50, most: 200 };
+
+function readPlace(value: unknown): number {
+  return readWhole(value || 0, "Начало страницы", 0, Number.MAX_SAFE_INTEGER);
+}
+
+function readLimit({ limit }: Body, { usual, most }: PageSize): number {
+  return readWhole(limit ?? usual, "Число записей", 1, most);
+}
+
+/** The page that a call asks for by `offset` and `limit`. */
+export function pageOf<Item>(all: readonly Item[], input: Body, size = PAGE_SIZE) {
+  const [offset, limit] = [readPlace(input.offset), readLimit(input, size)];
+  const hasMore = offset + limit < all.length;
+  const items = all.slice(offset, offset + limit);
+  return { items, total: all.length, offset, limit, hasMore, nextOffset: hasMore ? offset + limit : null };
+}
+
+/**
+ * The page that a call asks for by `cursor` and `limit`, of a list in falling order of its ids. What arrives or goes
+ * between two pages moves nothing, so no record is shown twice or skipped.
+ */
+export function pageBefore<Item extends { id: string | number }>(all: readonly Item[], input: Body, size = PAGE_SIZE) {
+  const cursor = readPlace(input.cursor);
+  const older = cursor ? all.filter(({ id }) => Number(id) < cursor) : all;
+  const items = older.slice(0, readLimit(input, size));
+  const hasMore = older.length > items.length;
+  return { items, total: all.length, hasMore, nextCursor: hasMore ? String(items.at(-1)?.id) : null };
+}

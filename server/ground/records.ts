@@ -1,0 +1,53 @@
+// Where a domain keeps its data. The world knows no domain; each hangs its own records on it.
+import { asText } from "../../lib/parse";
+import type { Call } from "./call";
+import { Refusal } from "./http";
+import type { City, World } from "./world";
+
+function madeOnFirstUse<Owner extends object, Records extends object>(seed: (owner: Owner) => Records) {
+  const made = new WeakMap<Owner, Records>();
+  return (owner: Owner): Records => {
+    const records = made.get(owner) ?? seed(owner);
+    made.set(owner, records);
+    return records;
+  };
+}
+
+/** `const expensesOf = cityRecords(seedExpenses)`: a city's are seeded when first asked for, and changed in place. */
+export function cityRecords<Records extends object>(seed: (city: City) => Records): (city: City) => Records {
+  return madeOnFirstUse(seed);
+}
+
+/** The same for what belongs to the whole network. */
+export function worldRecords<Records extends object>(seed: (world: World) => Records): (world: World) => Records {
+  return madeOnFirstUse(seed);
+}
+
+/** Decimal, rising, and never given twice, whatever the kind of record. */
+export function newId(world: World): string {
+  world.lastId += 1;
+  return String(world.lastId);
+}
+
+/** The first record of any city that fits, with that city; 404 with the words of `missing` when there is none. */
+export function findInCities<Item>(
+  world: World,
+  recordsOf: (city: City) => readonly Item[],
+  fits: (record: Item) => boolean,
+  missing: string,
+): { city: City; record: Item } {
+  for (const city of world.cities) {
+    const record = recordsOf(city).find(fits);
+    if (record) return { city, record };
+  }
+  throw new Refusal(404, missing);
+}
+
+/** For a route's `find`: the record that the call names by `id`. */
+export function recordById<Item extends { id: string | number }>(
+  { world, input }: Call,
+  recordsOf: (city: City) => readonly Item[],
+  missing: string,
+) {
+  return findInCities(world, recordsOf, ({ id }) => String(id) === asText(input.id), missing);
+}

@@ -1,0 +1,54 @@
+// The steps of every write: rights, parse, repeat by key, revision, apply. Applying leaves the audit event, and that
+// raises the live cursor.
+import { callOf, type RequestCall } from "./call";
+import { type Http, readBody } from "./http";
+import { type Intent, intentOf, keepReply, knownReply } from "./idempotency";
+import { type Access, demandCity, demandRightToWrite, type Found, type Located } from "./rights";
+import { demandSession } from "./sessions";
+
+export interface Write<Subject extends Found, Reply, Prepared = undefined> extends Access, Located<Subject> {
+  /** The body's `client_key` names a row, not this write, so it is no key against repeats. */
+  clientKeyNamesRow?: true;
+  /** The slow part, such as reading a file or comparing a password. It changes nothing; `apply` gets its result. */
+  prepare?(call: RequestCall, found: Subject): Promise<Prepared>;
+  /** Refuses a write that was made from an outdated view of the record. */
+  guard?(call: RequestCall, found: Subject): void;
+  /** Reads its fields, refuses or changes, and answers. Synchronous, so that no other write comes between. */
+  apply(call: RequestCall, found: Subject, prepared: Prepared): Reply;
+}
+
+/** A repeat is answered before its record is looked for: the first write may have deleted that. */
+function admit<Subject extends Found>(call: RequestCall, declared: Access & Located<Subject>, intent?: Intent) {
+  demandSession(call.http);
+  demandRightToWrite(call.account, declared);
+  const known = intent && knownReply(call, intent);
+  if (known) return { known: { ...known, dedup: true } };
+  const found = declared.find(call);
+  demandCity(call.account, found.city);
+  return { found };
+}
+
+export async function runWrite<Subject extends Found, Reply extends object, Prepared>(
+  http: Http,
+  declared: Write<Subject, Reply, Prepared>,
+): Promise<object> {
+  demandSession(http);
+  demandRightToWrite(http.var.account, declared);
+  const call = callOf(http, await readBody(http));
+  const intent = intentOf(call, declared);
+
+  let admitted = admit(call, declared, intent);
+  let prepared: Prepared | undefined;
+  if (declared.prepare && admitted.found) {
+    prepared = await declared.prepare(call, admitted.found);
+    // Meanwhile a right or the record may have gone, or a twin of this request got in.
+    admitted = admit(call, declared, intent);
+  }
+  if (admitted.known) return admitted.known;
+
+  declared.guard?.(call, admitted.found);
+  // Without `prepare` the type is `undefined` too, which the checker cannot follow.
+  const reply = declared.apply(call, admitted.found, prepared as Prepared);
+  if (intent) keepReply(call, intent, admitted.found.city, reply);
+  return reply;
+}

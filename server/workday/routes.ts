@@ -1,0 +1,19 @@
+import { addonRoutes } from "./addons";
+import { businessDayRoutes } from "./business-day";
+import { checkGuardRoutes } from "./check-guard";
+import { checkRoutes } from "./checks";
+import { deliveryInboxRoutes } from "./delivery-inbox";
+import { paymentRoutes } from "./payments";
+import { reportRoutes } from "./reports";
+import { shiftRoutes } from "./shifts";
+
+export const routes = [
+  ...businessDayRoutes,
+  ...shiftRoutes,
+  ...checkRoutes,
+  ...addonRoutes,
+  ...reportRoutes,
+  ...paymentRoutes,
+  ...deliveryInboxRoutes,
+  ...checkGuardRoutes,
+];

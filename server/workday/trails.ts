@@ -1,0 +1,145 @@
+// The one way in which a day changes: its revision rises, the audit log gets an event and the colleagues' feed a line.
+import { sumOf } from "../../lib/domain/money";
+import { type AuditedRecord, type AuditNote, type AuditTarget, auditTrail } from "../ground/audit";
+import { fileFacts } from "../ground/files";
+import { isManagement } from "../ground/rights";
+import type { Author } from "../ground/world";
+import { lineTotals } from "./finance";
+import { activeChecks, type Check, type Day, type Product, type Sale, type Shift } from "./records";
+
+export interface DayNote extends AuditNote {
+  /** The feed's line. A change that only follows from another has none. */
+  summary?: string;
+}
+
+interface Described extends Pick<AuditedRecord, "id" | "fields" | "detail"> {
+  target?: Partial<AuditTarget>;
+}
+
+function dayTrail<Item extends { day: Day }>(entity: string, describe: (item: Item) => Described, entityType = entity) {
+  const trail = auditTrail<Item>({
+    entity,
+    entityType,
+    right: isManagement,
+    describe(item) {
+      const { day } = item;
+      const { id, fields, target, detail } = describe(item);
+      return {
+        id,
+        city: day.city,
+        fields: { ...fields, revision: day.revision },
+        target: { route: "today", businessDate: day.date, businessDayId: day.id, ...target },
+        detail: {
+          currency: day.city.currencyCode,
+          dayWasClosed: day.wasClosed === true,
+          shipmentWasMarked: day.payments.shipment.markedAmount !== undefined,
+          ...detail,
+        },
+      };
+    },
+  });
+
+  function announce({ world, account }: Author, day: Day, { action, summary }: DayNote): void {
+    if (!summary) return;
+    day.changes.push({ id: world.cursor, actorUid: account.id, actorName: account.fullName, action, summary });
+  }
+
+  // The revision is raised before a change runs, because records are stamped with it.
+  return {
+    created(author: Author, day: Day, note: DayNote, create: () => Item): Item {
+      day.revision += 1;
+      const item = create();
+      trail.created(author, item, note);
+      announce(author, day, note);
+      return item;
+    },
+    changed(author: Author, item: Item, note: DayNote, change: () => void): void {
+      trail.changed(author, item, note, () => {
+        item.day.revision += 1;
+        change();
+      });
+      announce(author, item.day, note);
+    },
+    removed(author: Author, item: Item, note: DayNote, remove: () => void): void {
+      trail.removed(author, item, note);
+      item.day.revision += 1;
+      remove();
+      announce(author, item.day, note);
+    },
+  };
+}
+
+function shiftTarget({ id, fields }: Shift): Partial<AuditTarget> {
+  return { shiftId: id, employeeId: fields.employee_id, employeeName: fields.employee_name };
+}
+
+export const businessDayTrail = dayTrail("business_day", ({ day }: { day: Day }) => ({
+  id: day.id,
+  fields: { status: day.closedWith ? "closed" : "open", planMinor: day.plan * 100 },
+  detail: { date: day.date },
+}));
+
+export const reportTrail = dayTrail("shift_report", ({ day }: { day: Day }) => {
+  if (!day.report) return { id: day.id, fields: {} };
+  const { cash, issues, ...counts } = day.report;
+  return { id: day.id, fields: { cashMinor: cash * 100, ...counts, comment: issues } };
+});
+
+export const shiftTrail = dayTrail("work_shift", ({ day, shift }: { day: Day; shift: Shift }) => {
+  const { revenue, bonus, plan, ...typed } = shift.fields;
+  const checks = activeChecks(day, shift);
+  const sumChecks = sumOf(checks, ({ amount }) => amount);
+  return {
+    id: shift.id,
+    fields: { ...typed, revenueMinor: revenue * 100, bonusMinor: bonus * 100, planMinor: plan * 100 },
+    target: shiftTarget(shift),
+    detail: { checksCount: checks.length, sumChecks, ...(revenue < sumChecks && { suspicion: "underpayment" }) },
+  };
+});
+
+export const checkTrail = dayTrail(
+  "photo_check",
+  ({ check }: { day: Day; check: Check }) => {
+    const { id, shiftId, employeeId, employeeName, amount, time, source } = check;
+    return {
+      id,
+      fields: { amountMinor: amount * 100, employee_name: employeeName, shift_id: shiftId, time, source },
+      target: { checkId: id, shiftId, employeeId, employeeName },
+    };
+  },
+  "check",
+);
+
+export const saleTrail = dayTrail("addon_sale", ({ shift, sale }: { day: Day; shift: Shift; sale: Sale }) => {
+  const { gross_minor, commission_minor, company_minor } = lineTotals(sale.lines);
+  return {
+    id: sale.id,
+    fields: {
+      items: sale.lines,
+      grossMinor: gross_minor,
+      photographerMinor: commission_minor,
+      companyMinor: company_minor,
+      employeeName: shift.fields.employee_name,
+    },
+    target: { ...shiftTarget(shift), saleId: sale.id },
+  };
+});
+
+export const issueTrail = dayTrail(
+  "addon_issue",
+  ({ shift, product }: { day: Day; shift: Shift; product: Product }) => ({
+    id: `${shift.id}:${product.id}`,
+    fields: { product_id: product.id, productName: product.name, quantity: shift.issued.get(product.id) ?? 0 },
+    target: shiftTarget(shift),
+  }),
+);
+
+export const paymentTrail = dayTrail("payment", ({ day, kind }: { day: Day; kind: keyof Day["payments"] }) => {
+  const { markedAmount, receipts } = day.payments[kind];
+  const amountMinor = markedAmount === undefined ? null : markedAmount * 100;
+  return {
+    id: `${day.id}:${kind}`,
+    fields: { amountMinor, receipts: receipts.map(fileFacts) },
+    detail: { payment: kind },
+  };
+});
