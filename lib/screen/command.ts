@@ -17,7 +17,7 @@ import { asRecord, asText, errorMessage } from "../parse";
 import { createIntentKeys, fingerprintOf, type KeyOptions } from "./intent-keys";
 import { type Failed, type Ignored, judgeAnswer, type Outcome, type OutcomeTexts } from "./outcome";
 
-export type CommandHost = Pick<Host, "transport" | "state">;
+export type CommandHost = Pick<Host, "transport"> & { state: Pick<Host["state"], "profile"> };
 
 type Body = Record<string, unknown>;
 

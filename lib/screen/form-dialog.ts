@@ -33,8 +33,12 @@ export interface FormDialogOptions<Subject, Values>
 }
 
 export interface FormDialog<Subject> extends Omit<Modal, "open">, Form {
-  /** Also while it is open, for a colleague's newer version. False while it is held by a write. */
+  /** False while it is held by a write. */
   open(subject: Subject): boolean;
+  /** The open dialog shows another version of its record, such as a colleague's after a conflict. */
+  refill(subject: Subject): void;
+  /** The record got its id or a new baseline; what is typed stays. */
+  adopt(subject: Subject): void;
   /** The record that it is open for. */
   readonly subject: Subject | undefined;
 }
@@ -76,6 +80,13 @@ export function createFormDialog<Subject = void, Values = unknown>(
     },
   });
 
+  const fill = (next: Subject) => {
+    shown = { subject: next };
+    element.reset();
+    options.fill?.(next);
+    form.markClean();
+  };
+
   return {
     ...form,
     ...modal,
@@ -84,12 +95,14 @@ export function createFormDialog<Subject = void, Values = unknown>(
     },
     open(next) {
       if (isLocked()) return false;
-      shown = { subject: next };
-      element.reset();
-      options.fill?.(next);
+      fill(next);
       form.begin();
       modal.open();
       return true;
+    },
+    refill: (next) => shown && fill(next),
+    adopt(next) {
+      shown &&= { subject: next };
     },
   };
 }

@@ -46,6 +46,8 @@ export interface Form {
   isDirty(): boolean;
   /** The fields were filled anew: no problem is shown, nothing is dirty, and a reply still to come is late. */
   begin(): void;
+  /** What the fields hold now is not the person's input: a late read has filled them in. */
+  markClean(): void;
   showProblem(message: string, fieldName?: string): void;
 }
 
@@ -126,6 +128,9 @@ export function createForm<Values>(host: FormHost, element: HTMLFormElement, opt
     isSending: () => turn.sending,
     isDirty: () => contents() !== clean,
     begin,
+    markClean() {
+      clean = contents();
+    },
     showProblem: (message, fieldName) => showProblem(element, message, fieldName),
   };
 }

@@ -35,7 +35,7 @@ const DISCARD_QUESTION = "Закрыть без сохранения? Введё
 
 export function createModal(host: ModalHost, dialog: HTMLDialogElement, options: ModalOptions = {}): Modal {
   const { signal } = host;
-  let opening: object | undefined;
+  let opening: { address: string } | undefined;
   /** The browser is closing it against our will. */
   let forcedShut = false;
 
@@ -47,7 +47,7 @@ export function createModal(host: ModalHost, dialog: HTMLDialogElement, options:
 
   function open(): void {
     if (dialog.open && opening) return;
-    opening = {};
+    opening = { address: location.href };
     if (!dialog.open) dialog.showModal();
   }
 
@@ -101,7 +101,8 @@ export function createModal(host: ModalHost, dialog: HTMLDialogElement, options:
   dialog.addEventListener("click", onClick, { signal });
   if (options.backdrop !== false) onBackdropClick(dialog, dismiss, signal);
   // The Back button works under a modal dialog, which would stay open inside a hidden screen and lock the page.
-  addEventListener("hashchange", close, { signal });
+  // One that the new address itself has opened stays.
+  addEventListener("hashchange", () => opening?.address === location.href || close(), { signal });
 
   return { open, close, dismiss, isOpen: () => dialog.open };
 }

@@ -1,0 +1,91 @@
+import { expect, test, vi } from "vitest";
+import { type Command, createCommand } from "./command";
+import { type HeldRequest, heldHost } from "./ground.fixture";
+import { fingerprintOf } from "./intent-keys";
+
+const TEXTS = { failure: "Не сохранено", unanswered: "Нет ответа" };
+const payout = (amount: number) => ({ path: "/api/payouts", body: { amount } });
+
+test.each([
+  [200, { ok: true }, "accepted", undefined],
+  [200, { ok: false }, "unanswered", "Нет ответа"],
+  [200, "<html>Вход</html>", "unanswered", "Нет ответа"],
+  [400, "Bad Request", "unanswered", "Нет ответа"],
+  [400, { error: "Укажи сумму" }, "refused", "Укажи сумму"],
+  [403, {}, "refused", "Не сохранено"],
+  [409, { error: "Уже изменено" }, "conflict", "Уже изменено"],
+  [429, { error: "Слишком часто" }, "unanswered", "Слишком часто"],
+  [503, { ok: true }, "unanswered", "Нет ответа"],
+])("%i %j is %s, and only an unanswered write keeps its key", async (status, reply, kind, message) => {
+  const { host, next } = heldHost();
+  const command = createCommand(host, TEXTS);
+  const sending = command.send(payout(500));
+  const first = await next();
+  first.answer(reply, status);
+  expect(await sending).toMatchObject({ kind, key: first.body.clientKey, ...(message && { message }) });
+  void command.send(payout(500));
+  expect((await next()).body.clientKey === first.body.clientKey).toBe(kind === "unanswered");
+});
+
+async function lostKey(command: Command, next: () => Promise<HeldRequest>, amount: number): Promise<unknown> {
+  const sending = command.send(payout(amount));
+  const request = await next();
+  request.drop();
+  await sending;
+  return request.body.clientKey;
+}
+
+test("a key outlives a reload, but not other values, another person or its time", async () => {
+  const { host, next } = heldHost();
+  const options = { ...TEXTS, keepAs: "tarkel:test-ledger", keyLifeMs: 60_000 };
+  const afterReload = (amount: number) => lostKey(createCommand(host, options), next, amount);
+  const first = await afterReload(123456789);
+  expect(await afterReload(123456789)).toBe(first);
+  expect(sessionStorage.getItem(options.keepAs)).not.toContain("123456789");
+
+  const keys = [first, await afterReload(600), await afterReload(123456789)];
+  host.state.profile = { role: "manager", id: 8 };
+  keys.push(await afterReload(123456789));
+  vi.spyOn(Date, "now").mockReturnValue(Date.now() + 61_000);
+  keys.push(await afterReload(123456789));
+  expect(new Set(keys).size).toBe(5);
+});
+
+test("a second press does nothing; other values wait their turn, other records do not", async () => {
+  const { host, requests, next } = heldHost();
+  const command = createCommand(host, TEXTS);
+  const plan = (amount: number, about = 1) => command.send({ ...payout(amount), about });
+  const sendings = [plan(50), plan(50), plan(60), plan(50), plan(70, 2)];
+  expect(requests.map(({ body }) => body.amount)).toEqual([50, 70]);
+  const sent: unknown[] = [];
+  while (sent.length < 4) {
+    const request = await next();
+    sent.push(request.body.amount);
+    request.answer({ ok: true });
+  }
+  const kinds = (await Promise.all(sendings)).map(({ kind }) => kind);
+  expect(kinds).toEqual(["accepted", "ignored", "accepted", "accepted", "accepted"]);
+  expect([sent, command.isSending()]).toEqual([[50, 70, 60, 50], false]);
+});
+
+test("a success without its proof goes into the queue under the same key, unless the queue refuses", async () => {
+  const { host, next } = heldHost();
+  const command = createCommand(host, { ...TEXTS, keyField: "client_key" });
+  const enqueueUnanswered = vi.fn().mockRejectedValueOnce(new Error("Память заполнена")).mockResolvedValue(undefined);
+  const kinds = [];
+  const keys = new Set();
+  for (const _attempt of [1, 2]) {
+    const sending = command.send({ ...payout(500), proves: ({ durable }) => durable === true, enqueueUnanswered });
+    const request = await next();
+    request.answer({ ok: true });
+    kinds.push((await sending).kind);
+    keys.add(request.body.client_key).add(enqueueUnanswered.mock.lastCall?.[0].client_key);
+  }
+  expect([kinds, keys.size]).toEqual([["unanswered", "queued"], 1]);
+});
+
+test("the fingerprint ignores the order of members and tells files apart", () => {
+  expect(fingerprintOf({})).toBe("fnv1a-5465b825-2");
+  expect(fingerprintOf({ a: 1, b: 2 })).toBe(fingerprintOf({ b: 2, a: 1 }));
+  expect(fingerprintOf([new File(["1"], "a.png")])).not.toBe(fingerprintOf([new File(["1"], "b.png")]));
+});

@@ -1,0 +1,110 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { sleep } from "../async";
+import { html } from "../dom/html";
+import { createCommand } from "./command";
+import { createFormDialog, type FormDialogOptions } from "./form-dialog";
+import { fieldOf } from "./form-fields";
+import { heldHost, mountForTest } from "./ground.fixture";
+import { moneyField } from "./money-field";
+
+const MARKUP = html`<dialog><form novalidate>
+  ${moneyField({ name: "amount", label: "Сумма", currency: "KZT" })}
+  <div class="actions"><button type="button" data-dialog-dismiss>Отмена</button><button type="submit">Выплатить</button></div>
+</form></dialog>`;
+
+function setUp(options: Partial<FormDialogOptions<string, object>> = {}) {
+  const line = heldHost();
+  const root = mountForTest(MARKUP.markup);
+  const [element, form] = [root.querySelector("dialog"), root.querySelector("form")];
+  if (!element || !form) throw new Error("The dialog is not mounted");
+  const pay = createCommand(line.host, { failure: "Не записано" });
+  const done = vi.fn();
+  const dialog = createFormDialog<string, object>(line.host, element, {
+    read: (fields, person) => ({ person, amount: fields.money("amount", { zero: "Укажи сумму" }) }),
+    send: (body) => pay.send({ path: "/api/payouts", body }),
+    success: "Записано",
+    done,
+    ...options,
+  });
+  dialog.open("Анна");
+  const problem = () => form.querySelector("[data-form-problem]")?.textContent;
+  return { ...line, dialog, element, amount: fieldOf(form, "amount"), problem, done };
+}
+
+test("a wrong sum is named under its field; a refusal keeps what was typed; a success closes", async () => {
+  const { dialog, amount, problem, requests, next, host, done } = setUp();
+  await userEvent.type(amount, "5о0{Enter}");
+  expect([problem(), amount.ariaInvalid, requests]).toEqual(["Введи сумму цифрами", "true", []]);
+
+  await userEvent.fill(amount, "1 500");
+  await userEvent.keyboard("{Enter}{Enter}");
+  expect(requests.map(({ body }) => body)).toMatchObject([{ person: "Анна", amount: 1500 }]);
+  (await next()).answer({ error: "Месяц закрыт" }, 422);
+  await expect.poll(problem).toBe("Месяц закрыт");
+  expect([amount.value, host.toast.mock.calls]).toEqual(["1 500", []]);
+
+  const sending = dialog.submit();
+  (await next()).answer({ ok: true });
+  expect([await sending, dialog.isOpen(), done.mock.calls.length]).toEqual([true, false, 1]);
+  expect(host.toast.mock.calls).toEqual([["Записано", "success"]]);
+  dialog.open("Борис");
+  expect([amount.value, problem()]).toEqual(["", ""]);
+});
+
+test.each(["in a field", "nowhere"])(
+  "no number of Escapes closes it while it sends, the focus being %s",
+  async (focus) => {
+    const { dialog, amount, next, problem, element } = setUp();
+    await userEvent.type(amount, "500{Enter}");
+    if (focus === "nowhere") amount.blur();
+    for (const _press of [1, 2, 3, 4, 5]) await userEvent.keyboard("{Escape}");
+    await page.getByText("Отмена").click();
+    element.dispatchEvent(new MouseEvent("click", { clientX: 1, clientY: 1 }));
+    expect([dialog.isOpen(), dialog.open("Борис"), dialog.subject]).toEqual([true, false, "Анна"]);
+    (await next()).drop();
+    await expect.poll(problem).toContain("Нет сети");
+    expect(amount.value).toBe("500");
+  },
+);
+
+test("typed input is thrown away only after a yes, however often Escape is pressed", async () => {
+  const { dialog, amount, host } = setUp();
+  await userEvent.keyboard("{Escape}");
+  expect([dialog.isOpen(), host.confirm.mock.calls]).toEqual([false, []]);
+
+  dialog.open("Анна");
+  await userEvent.type(amount, "500");
+  for (const _press of [1, 2, 3]) await userEvent.keyboard("{Escape}");
+  await expect.poll(() => [dialog.isOpen(), amount.value, host.confirm.mock.calls.length]).toEqual([true, "500", 3]);
+  host.confirm.mockResolvedValue(true);
+  await page.getByText("Отмена").click();
+  await expect.poll(dialog.isOpen).toBe(false);
+});
+
+test.each([
+  [{ ok: true }, 200, ["Записано", "success"]],
+  [{ error: "Месяц закрыт" }, 400, ["Месяц закрыт", "error"]],
+])("after Back, the late reply %j is told and leaves the next record's form alone", async (reply, status, toast) => {
+  const { dialog, amount, next, host, problem } = setUp();
+  amount.value = "500";
+  const sending = dialog.submit();
+  location.hash = crypto.randomUUID();
+  await expect.poll(dialog.isOpen).toBe(false);
+  expect(dialog.open("Борис")).toBe(true);
+  amount.value = "700";
+  (await next()).answer(reply, status);
+  await sending;
+  await sleep(20);
+  expect([dialog.isOpen(), dialog.subject, amount.value, problem() ?? ""]).toEqual([true, "Борис", "700", ""]);
+  expect(host.toast.mock.calls).toEqual([toast]);
+});
+
+test("a conflict shows the colleague's version together with the reason", async () => {
+  const { dialog, amount, next, host, problem } = setUp({ failed: (): unknown => dialog.refill("Анна, исправлено") });
+  amount.value = "500";
+  const sending = dialog.submit();
+  (await next()).answer({ error: "Уже изменено" }, 409);
+  await sending;
+  expect([dialog.subject, problem(), host.toast.mock.calls]).toEqual(["Анна, исправлено", "Уже изменено", []]);
+});

@@ -1,0 +1,160 @@
+import { expect, test, vi } from "vitest";
+import { asText } from "../parse";
+import { heldHost, mountForTest } from "./ground.fixture";
+import { createRead, type ReadOptions } from "./read";
+
+interface Page {
+  rows: string;
+  next: string;
+}
+
+function setUp(options: Partial<ReadOptions<Page>> = {}) {
+  const line = heldHost();
+  const notice = mountForTest("");
+  const view = { month: "05" };
+  const painted: (string | undefined)[] = [];
+  const parse = vi.fn((reply) => ({ rows: asText(reply.rows), next: asText(reply.next) }));
+  const read = createRead<Page>(line.host, {
+    url: () => `/api/month?m=${view.month}`,
+    parse,
+    paint: (data) => painted.push(data?.rows),
+    notice: () => notice,
+    failure: "Сводная недоступна",
+    ...options,
+  });
+
+  async function answered(reading: Promise<boolean>, reply: object | string, status = 200): Promise<boolean> {
+    (await line.next()).answer(typeof reply === "string" ? reply : { ok: status === 200, ...reply }, status);
+    return reading;
+  }
+
+  return { ...line, read, notice, view, painted, parse, answered };
+}
+
+test("loads join, a reload does not, and the overtaken read answers with the newer one", async () => {
+  const { read, requests, painted, notice } = setUp();
+  const loads = [read.load(), read.load(), read.refresh()];
+  expect([requests.length, notice.querySelector(".skeleton-wrap")]).toEqual([1, expect.anything()]);
+  loads.push(read.reload());
+  requests[1]?.answer({ ok: true, rows: "after the write" });
+  requests[0]?.answer({ ok: true, rows: "before the write" });
+  expect(await Promise.all(loads)).toEqual([true, true, true, true]);
+  expect([painted, notice.hidden, requests[0]?.init.signal?.aborted]).toEqual([["after the write"], true, true]);
+});
+
+test("another month never shows the previous one's rows, late or after a failure", async () => {
+  const { read, view, painted, notice, answered, next } = setUp();
+  await answered(read.load(), { rows: "May" });
+  const late = read.refresh();
+  view.month = "06";
+  expect(read.data).toBeUndefined();
+  expect(await answered(late, { rows: "May again" })).toBe(false);
+  await answered(read.load(), { error: "База занята" }, 500);
+  expect([painted, notice.textContent]).toEqual([["May", undefined], expect.stringContaining("База занята")]);
+
+  notice.querySelector("button")?.click();
+  (await next()).answer({ ok: true, rows: "June" });
+  await expect.poll(() => [read.data?.rows, notice.hidden]).toEqual(["June", true]);
+});
+
+test("a quiet reload neither decodes the same text nor paints the same data", async () => {
+  const { read, painted, parse, answered } = setUp();
+  await answered(read.load(), { rows: "a", generatedAt: 1 });
+  expect(await answered(read.refresh(), { rows: "a", generatedAt: 1 })).toBe(true);
+  expect(parse).toHaveBeenCalledTimes(1);
+  expect(await answered(read.refresh(), { rows: "a", generatedAt: 2 })).toBe(true);
+  await answered(read.refresh(), { rows: "b" });
+  await answered(read.load(), { rows: "b" });
+  expect(painted).toEqual(["a", "b", "b"]);
+});
+
+test("a quiet reload that an edit interrupts leaves the change for the next one", async () => {
+  const { read, painted, answered } = setUp();
+  await answered(read.load(), { rows: "a" });
+  let untouched = true;
+  const interrupted = read.refresh({ canContinue: () => untouched });
+  untouched = false;
+  expect(await answered(interrupted, { rows: "b" })).toBe(false);
+  expect(painted).toEqual(["a"]);
+  await answered(read.refresh(), { rows: "b" });
+  expect(painted).toEqual(["a", "b"]);
+});
+
+test("a failure keeps the data, is silent when quiet, and a withdrawn right takes the data away", async () => {
+  const { read, notice, answered } = setUp();
+  await answered(read.load(), { rows: "a" });
+  expect(await answered(read.refresh(), "<html>Вход</html>")).toBe(false);
+  expect([read.data?.rows, notice.hidden]).toEqual(["a", true]);
+  await answered(read.load(), {}, 500);
+  await answered(read.refresh(), {}, 500);
+  expect([read.data?.rows, notice.querySelector("button")?.textContent]).toEqual(["a", "Повторить"]);
+  await answered(read.refresh(), { rows: "a" });
+  expect(notice.hidden).toBe(true);
+  await answered(read.refresh(), { error: "Нет доступа" }, 403);
+  expect([read.data, notice.textContent]).toEqual([undefined, expect.stringContaining("Нет доступа")]);
+});
+
+test("a saved copy is shown as such, acknowledges nothing and reverts nothing", async () => {
+  const { read, notice, answered } = setUp();
+  const copy = { rows: "yesterday", offlineSavedAt: Date.now() - 60_000 };
+  expect(await answered(read.load(), copy)).toBe(false);
+  expect(await answered(read.refresh(), copy)).toBe(false);
+  expect([read.data?.rows, notice.textContent]).toEqual(["yesterday", expect.stringContaining("Сохранённые данные")]);
+  await answered(read.refresh(), { rows: "today" });
+  expect([read.status.savedAt, notice.hidden]).toEqual([undefined, true]);
+  await answered(read.refresh(), copy);
+  expect([read.data?.rows, notice.hidden]).toEqual(["today", false]);
+  expect([await answered(read.refresh(), { rows: "today" }), notice.hidden]).toEqual([true, true]);
+});
+
+test("a change that is shown ahead drops the older reply, and the next read corrects it", async () => {
+  const { read, painted, answered } = setUp();
+  await answered(read.load(), { rows: "unsent" });
+  const older = read.refresh();
+  read.amend((page) => ({ ...page, rows: "sent" }));
+  await answered(older, { rows: "unsent" });
+  expect(read.data?.rows).toBe("sent");
+  await answered(read.refresh(), { rows: "unsent" });
+  expect(painted).toEqual(["unsent", "sent", "unsent"]);
+});
+
+test("further pages are added once and outlive an unchanged quiet reload", async () => {
+  const { read, answered, requests } = setUp({
+    pages: {
+      next: ({ next }) => (next ? `/api/month?cursor=${next}` : undefined),
+      join: (held, page) => ({ ...page, rows: held.rows + page.rows }),
+    },
+  });
+  await answered(read.load(), { rows: "a", next: "2", serverTime: 1 });
+  await answered(read.more(), {}, 500);
+  const [more] = [read.more(), read.more()];
+  expect(requests.map(({ url }) => url)).toEqual(["/api/month?cursor=2"]);
+  await answered(more, { rows: "b" });
+  await answered(read.refresh(), { rows: "a", next: "2", serverTime: 2 });
+  expect([read.data?.rows, read.hasMore]).toEqual(["ab", false]);
+});
+
+test("the deadline fails a silent read; the visit's end stops one without a word", async () => {
+  const slow = setUp({ limitMs: 10, timeoutText: "Месяц не ответил" });
+  await slow.read.load();
+  expect(slow.read.status.failure?.message).toBe("Месяц не ответил");
+
+  const { read, requests } = setUp();
+  const visit = new AbortController();
+  const loading = read.load(visit);
+  visit.abort();
+  expect([await loading, await read.reload(), requests.length, read.status.failure]).toEqual([
+    false,
+    false,
+    1,
+    undefined,
+  ]);
+});
+
+test("a load that a renewed profile made stale is made again instead of leaving the skeleton", async () => {
+  const { read, answered, changeView, next, painted } = setUp();
+  const loading = read.load();
+  changeView();
+  (await next()).answer({ ok: true, rows: "stale" });
+  expect([await answered(loading, { rows: "fresh" }), painted]).toEqual([true, ["fresh"]]);
+});
