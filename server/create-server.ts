@@ -1,7 +1,7 @@
 // Nothing below this file imports from Node, so the same server also runs inside the browser's module tests.
 import { Hono } from "hono";
 import { bodyLimit } from "hono/body-limit";
-import { DUE_WORK, ROUTES } from "./domains";
+import { type Domain, DUE_WORK, ROUTES } from "./domains";
 import { commandTunnel } from "./ground/command-tunnel";
 import { runDueWork } from "./ground/due-work";
 import { type Caller, Refusal, type Scope } from "./ground/http";
@@ -20,6 +20,8 @@ export interface ServerOptions {
   now?: () => number;
   /** Without it only `/api/` and `/auth/` are answered. */
   site?: SiteFiles;
+  /** A test's own small domain, beside those that are found. */
+  extra?: Domain;
 }
 
 export interface CrmServer {
@@ -31,9 +33,11 @@ function refuseLargeBody(): never {
   throw new Refusal(413, "Запрос слишком большой");
 }
 
-export function createServer({ demoPassword, size = "usual", now = Date.now, site }: ServerOptions): CrmServer {
+export function createServer({ demoPassword, size = "usual", now = Date.now, site, extra }: ServerOptions): CrmServer {
   const world = seedWorld({ size, demoPassword, now });
   const app = new Hono<Scope>();
+  const routes = [...(extra?.routes ?? []), ...ROUTES, commandTunnel(app.fetch)];
+  const dueWork = [...(extra?.dueWork ?? []), ...DUE_WORK];
 
   app.onError((error, http) => {
     if (error instanceof Refusal) return http.json({ ok: false, error: error.message, ...error.fields }, error.status);
@@ -45,14 +49,14 @@ export function createServer({ demoPassword, size = "usual", now = Date.now, sit
     demandOwnPage(http);
     // Session and rights are judged once the whole request is here: a sender could hold it open until they are gone.
     if (http.req.raw.body) await http.req.arrayBuffer();
-    runDueWork(world, DUE_WORK);
+    runDueWork(world, dueWork);
     return next();
   });
   app.on("ALL", ["/api/*", "/auth/*"], async (http, next) => {
     await next();
     if (!http.res.headers.has("Cache-Control")) http.res.headers.set("Cache-Control", "no-store");
   });
-  for (const { method, path, handle } of [...ROUTES, commandTunnel(app.fetch)]) app.on(method, path, handle);
+  for (const { method, path, handle } of routes) app.on(method, path, handle);
   app.all("/api/*", (http) => {
     demandSession(http);
     throw new Refusal(404, "Сервер не знает такого запроса", { code: "UNKNOWN_ENDPOINT" });

@@ -2,7 +2,7 @@
 import type { DueWork } from "./ground/due-work";
 import type { Route } from "./ground/route";
 
-interface Domain {
+export interface Domain {
   routes?: Route[];
   dueWork?: DueWork[];
 }

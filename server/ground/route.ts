@@ -8,7 +8,7 @@ import { runWrite, type Write } from "./writes";
 type WriteMethod = "POST" | "PUT" | "PATCH" | "DELETE";
 
 /** Whatever else a reply holds, it says `ok`: a refusal is thrown, never returned. */
-type Accepted = { ok: true };
+export type Accepted = { ok: true };
 
 export interface Route {
   method: string;

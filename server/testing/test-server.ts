@@ -4,9 +4,10 @@ import { findAccount } from "../account/credentials";
 import { type CrmServer, createServer, type ServerOptions } from "../create-server";
 import { openSession, revokeSessions, SESSION_COOKIE } from "../ground/sessions";
 import type { Account, Rights } from "../ground/world";
-import { recordCheck } from "../workday/checks";
-import { runningDay } from "../workday/days";
 import { createFaults } from "./faults";
+
+// Not imported outright: a broken workday must fail only the tests that deliver a check.
+const workday = await Promise.all([import("../workday/checks"), import("../workday/days")]).catch(() => undefined);
 
 /** Where tests stand unless they say otherwise: a Thursday, 18:42 in the default city, with the day in full swing. */
 export const TEST_NOW = Date.parse("2026-07-16T18:42:00+03:00");
@@ -50,6 +51,8 @@ export function createTestServer({ now = TEST_NOW, demoPassword = "demo", ...opt
 
   /** A photographer's check arrives from a messenger bot, now. */
   function deliverCheck({ employee, amount, city: code = DEFAULT_CITY.code, source = "telegram" }: DeliveredCheck) {
+    if (!workday) throw new Error("test server: the workday did not load");
+    const [{ recordCheck }, { runningDay }] = workday;
     const city = world.cities.find((known) => known.code === code);
     const card = city?.employees.find(({ id, fullName }) => employee === id || employee === fullName);
     if (!city || !card) throw new Error(`test server: no employee "${employee}" in ${code}`);
