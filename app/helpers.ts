@@ -3,7 +3,7 @@ import { escapeHtml } from "../lib/dom/html";
 import { formatAmount } from "../lib/domain/money";
 import { expose, globals } from "../lib/globals";
 import { asNumber, asText } from "../lib/parse";
-import { callReadyModuleApi, ensureLateModuleBound, operationOf } from "./blocks/module-calls";
+import { operationOf } from "./blocks/module-calls";
 import { fetchRetry, fetchScoped, fetchWithTimeout, readJsonSafe } from "./network/requests";
 import { accessFacts, state } from "./state";
 import { showToast } from "./toast";
@@ -48,6 +48,10 @@ function captureShipmentContext(): StillCurrent {
   return () => isKnown && state.profile === profile && readContextKey() === key;
 }
 
+function withPortalAs(url: string): string {
+  return state.portalAs ? `${url}${url.includes("?") ? "&" : "?"}as=${encodeURIComponent(state.portalAs)}` : url;
+}
+
 function frontendApiFunction(
   namespace: string,
   name: string,
@@ -68,9 +72,8 @@ expose({
   escapeHtml,
   cssAttrEscape,
   captureShipmentContext,
+  withPortalAs,
   frontendApiFunction,
-  callReadyModuleApi,
-  ensureLateModuleBound,
   installedAppVersion: () => asNumber(frontendApiFunction("TarkelNotifications", "installedAppv")?.()),
   runningInApk: () => Boolean(frontendApiFunction("TarkelNotifications", "isApkApp")?.()),
 });

@@ -2,8 +2,8 @@
 // below, in the one order that the start-up relies on.
 import { state } from "./state";
 import "./helpers";
-import "./shared-names";
 import "./render";
+import "./sidebar-user";
 import { openDoor } from "./door";
 import { openCredentialChannel } from "./network/credential-channel";
 import { createSessionGuard } from "./network/session-guard";
@@ -56,19 +56,13 @@ function startController(): void {
   createTeamChatSurface();
   startFloatingButtons();
   installTeamChat();
-  screens("inventory-employee-config", "hiring-equipment-config");
-  core("city-shell", "appearance", "shell-clock", "workday-checks", "check-editor", "director-finance");
-  screens("shift-self-service");
-  core("bug-reports");
-  screens("academy");
-  core("layout-editor", "documents", "module-glue", "dom-startup");
+  core("city-shell", "appearance", "shell-clock", "workday-checks", );
+  core("layout-editor", "dom-startup");
   screens("employee-access-profile");
-  core("settings-runtime", "gamification-live", "pwa", "presence", "quick-links", "safety-and-tour", "posts");
-  screens("staff-operations", "analytics-module", "tasks-module", "inventory-module", "hiring-navigation");
-  screens("home-module", "inventory-rail", "analysis-rail", "hiring-rail", "shifts-rail", "shift-planning-admin");
+  core("pwa", "presence", "safety-and-tour", );
+  screens("staff-operations", );
   startStripTiles();
-  core("command-palette", "portal-shell", "workday-view", "workday-screen", "portal-day-checks");
-  core("portal-galleries-stats");
+  core("command-palette", "workday-view", "workday-screen", );
   startKitRuntimes();
   wireWorkdayControls();
 }

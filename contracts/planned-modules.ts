@@ -1,15 +1,5 @@
 /** What the shell calls on modules that are not built yet. Each takes its type over when it comes. */
 
-import type { LiveReloadContext } from "./live";
-
-export interface RegionalScreen {
-  load(options: object): unknown;
-}
-
-export interface GalleriesScreen {
-  activate(): unknown;
-  deactivate(): void;
-}
 
 export interface TeamChat {
   activate(root: HTMLElement | null): unknown;
@@ -54,11 +44,6 @@ export interface HiringAttendance {
   render(): void;
 }
 
-interface Activatable {
-  activate(options?: object): unknown;
-  deactivate?(): void;
-}
-
 export interface DayPlanTarget {
   city: string;
   date: string;
@@ -76,15 +61,9 @@ interface DayPlan {
 }
 
 declare global {
-  var TarkelRegionalScreen: { bind(bridge: object): RegionalScreen } | undefined;
-  var TarkelManagerGalleries: { bind(bridge: object): GalleriesScreen } | undefined;
-  var TarkelHiringV2Core: object | undefined;
-  var TarkelHiringV2: (Activatable & { configure?(configuration: object): void }) | undefined;
-  var TarkelHiringCityOverview: (Activatable & { refresh(context: LiveReloadContext): unknown }) | undefined;
   var TarkelHiringAttendance: HiringAttendance | undefined;
   var TarkelTeamChat: TeamChat | undefined;
   var TarkelTeamChatSurfaceRuntime: { create(dependencies: object): ChatSurface } | undefined;
-  var TarkelTasksWorkspace: Activatable | undefined;
+  var TarkelAcademy: { refreshTeamLive(context: object): unknown } | undefined;
   var TarkelDayPlan: DayPlan | undefined;
-  var TarkelNetworkCommandCenter: { refresh(surface: string, options: object): unknown } | undefined;
 }

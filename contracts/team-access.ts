@@ -18,7 +18,6 @@ export interface TeamAccessHost {
   getTeamAccessContext(): TeamAccessContext;
   currentTeamAccessCity(): string;
   selectTeamAccessCity(code: string): Promise<boolean>;
-  loadTeamAccessStyle(): Promise<unknown>;
   settleTeamAccessSettingsRoute(): Promise<boolean>;
   prepareTeamAccessAttendance(code: string): Promise<boolean>;
   teamAccessAttendanceHost(): HTMLElement | null;

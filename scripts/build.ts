@@ -41,7 +41,6 @@ const pageScripts = Object.values(manifest.PAGE_SCRIPTS);
 const [{ built, pageFiles }] = await Promise.all([
   addScripts(site, { pageScripts, entries, sources: clientSources, define }),
   addSheet("/styles.css", manifest.PAGE_STYLES),
-  ...manifest.LATE_STYLES.map((name) => addSheet(`/assets/${name}`, [name])),
   ...Object.entries(manifest.LATE_SCRIPTS).map(([name, source]) =>
     site.bundle(moduleUrl(name), { entryPoints: [source], define }),
   ),

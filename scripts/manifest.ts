@@ -22,9 +22,6 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "offline-access": "modules/offline/access/index.ts",
   "ru-date-input": "modules/kit/ru-date-input/index.ts",
   "workday-checks": "modules/workday/checks/index.ts",
-  "settings-tabs": "modules/settings/settings-tabs.ts",
-  "access-admin": "modules/settings/access-admin/index.ts",
-  "account-security": "modules/settings/account-security/index.ts",
   "image-utils": "modules/kit/image-utils/index.ts",
   "command-palette": "modules/shell/command-palette/index.ts",
   "safety-dialogs": "modules/kit/safety-dialogs/index.ts",
@@ -37,14 +34,11 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "workday-screen": "modules/workday/controller/index.ts",
   "workday-range-reports": "modules/workday/range-reports/index.ts",
   "shared-media-viewer": "modules/kit/shared-media-viewer/index.ts",
-  "profile-editor": "modules/settings/profile-editor/index.ts",
   "appearance-preferences": "modules/shell/appearance-preferences/index.ts",
   "shell-clock": "modules/shell/shell-clock.ts",
   "ui-hints": "modules/kit/ui-hints.ts",
-  "onboarding-tour": "modules/settings/onboarding-tour/index.ts",
+  "onboarding-tour": "modules/shell/onboarding-tour/index.ts",
   "bridge-runtime": "app/blocks/bridge-runtime.ts",
-  "settings-runtime": "app/blocks/settings-runtime.ts",
-  "staff-operations-runtime": "app/blocks/staff-operations-runtime.ts",
   "nonfinancial-screens-runtime": "app/blocks/nonfinancial-screens-runtime.ts",
   "core-bridges-runtime": "app/blocks/core-bridges-runtime.ts",
   "list-search": "modules/kit/list-search.ts",
@@ -61,8 +55,6 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
 /** Modules that their block or the router requests on first use. */
 export const LATE_SCRIPTS: Readonly<Record<string, string>> = {
   presence: "modules/presence/index.ts",
-  "portal-shell": "modules/portal/portal-shell.ts",
-  "gamification-admin": "modules/settings/gamification-admin/index.ts",
 };
 
 /** Sheets under `assets/`, joined in this order into `/styles.css`. */
@@ -78,17 +70,7 @@ export const PAGE_STYLES: readonly string[] = [
   "workday.css",
   "workday-checks.css",
   "workday-day.css",
-  "portal.css",
-  "settings.css",
   "monochrome.css",
-];
-
-/** Sheets under `assets/` that a route or a pane requests for itself. */
-export const LATE_STYLES: readonly string[] = [
-  "styles-regional-analysis.css",
-  "styles-galleries.css",
-  "styles-team-chat.css",
-  "team-access.css",
 ];
 
 /** Pages under `page/`; the server fills the sign-in pages' messages. */

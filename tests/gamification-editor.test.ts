@@ -2,7 +2,7 @@ import { gamificationOf } from "../server/gamification/records";
 import { expect, test } from "./support/app";
 import { layoutFaults } from "./support/layout";
 
-const SCRIPT = { path: "/assets/js/gamification-admin.js" };
+const SCRIPT = { path: "/assets/js/settings.js" };
 
 test("the owner adds an achievement, and it is there after a reload", async ({ app }) => {
   const page = await app.open("owner", { route: "settings" });
@@ -38,6 +38,7 @@ test("whoever may not approve has no tab, and the editor asks nothing", async ({
 });
 
 test("without its script the settings say so once, and open at the next click when it is back", async ({ app }) => {
+  app.expectError(/failed to load route module: settings/);
   const outage = app.switches.cut(SCRIPT);
   const page = await app.open("owner", { route: "summary" });
   // Gone after a reload, so it also shows that there was none.
@@ -63,7 +64,7 @@ test("without its script the settings say so once, and open at the next click wh
   await page.locator("#gamifTabBtn").click();
   await expect(page.getByRole("heading", { name: "Достижения фотографов" })).toBeVisible();
   expect(await toasts.jsonValue()).toEqual([refusal]);
-  await expect(page.locator("script[data-tarkel-gamification-admin]")).toHaveCount(1);
+  await expect(page.locator("script[data-tarkel-settings]")).toHaveCount(1);
 });
 
 test("on a phone all six tabs fit", async ({ app }) => {

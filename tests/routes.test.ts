@@ -76,30 +76,31 @@ test("Back and Forward walk the screens, and a refused address leaves no entry o
 
 test("a screen whose style sheet does not come says so, and opens at the next click", async ({ app }) => {
   const page = await app.open("owner", { route: "tasks" });
-  const sheet = { path: /styles-regional-analysis\.css/ };
+  const sheet = { path: /settings\.css/ };
   const blocked = app.switches.refuse(sheet, 404);
-  await menuEntry(page, "analysis").click();
-  await expect(page.locator("#toast")).toHaveText("Не удалось открыть раздел «Анализ». Проверь соединение и повтори.");
+  await menuEntry(page, "settings").click();
+  await expect(page.locator("#toast")).toHaveText("Не удалось открыть раздел «Настройки». Проверь соединение и повтори.");
   await expectScreen(page, "tasks", "Задачи", "Контроль исполнения");
-  app.expectError(/\[router\] failed to load route module: analysis/);
+  app.expectError(/\[router\] failed to load route module: settings/);
 
   blocked.off();
-  await menuEntry(page, "analysis").click();
-  await expectScreen(page, "analysis", "Анализ", "Итоги и риски месяца");
-  await page.goto("/#points");
-  await expect(page.locator("#routeTitle")).toHaveText("Анализ точек");
+  await menuEntry(page, "settings").click();
+  await expectScreen(page, "settings", "Настройки", "Управление");
+  await menuEntry(page, "tasks").click();
+  await menuEntry(page, "settings").click();
+  await expectScreen(page, "settings", "Настройки", "Управление");
   expect(app.switches.requests(sheet)).toHaveLength(2);
 });
 
 test("a style sheet that hangs is given up after eight seconds", async ({ app }) => {
   const page = await app.open("manager", { route: "tasks" });
   app.expectError(/Таймаут загрузки стилей/);
-  const held = app.switches.hold({ path: /styles-galleries\.css/ });
-  await menuEntry(page, "galleries").click();
+  const held = app.switches.hold({ path: /settings\.css/ });
+  await menuEntry(page, "settings").click();
   await held.hit;
   await app.fastForward(8000);
-  await expect(page.locator("#toast")).toContainText("Не удалось открыть раздел «Галереи»");
-  await expect(page.locator("link[data-tarkel-route-style]")).toHaveCount(0);
+  await expect(page.locator("#toast")).toContainText("Не удалось открыть раздел «Настройки»");
+  await expect(page.locator("link[href*='settings.css']")).toHaveCount(0);
 });
 
 test("Back returns to where a screen was scrolled, a link opens it at the top", async ({ app }) => {

@@ -2,8 +2,6 @@
 import "../state";
 import "../helpers";
 import "../live/live-scope";
-import "./settings-runtime";
-import "./staff-operations-runtime";
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import type { BlockPromise, ModulePromise } from "./blocks.fixture";
 import { callGlobal } from "./bridge";
@@ -154,35 +152,4 @@ describe.each(BLOCKS)("$name", ({ name, names, records = {}, rootRequests, modul
       expect(requestsFor(file)).toHaveLength(2);
     },
   );
-});
-
-it("early widget calls are replayed after the binding, the last of each name", async () => {
-  callGlobal("handleWidgetDeepLink", "expense");
-  callGlobal("apkWidgetAutoConnect");
-  callGlobal("handleWidgetDeepLink", "interview");
-  const [handleWidgetDeepLink, apkWidgetAutoConnect] = [vi.fn(), vi.fn()];
-  Reflect.set(globalThis, "TarkelApkDeepLinks", { bind() {}, handleWidgetDeepLink, apkWidgetAutoConnect });
-  await answerLastRequest("apk-deep-links", "load");
-  await settle();
-  expect([handleWidgetDeepLink.mock.calls, apkWidgetAutoConnect.mock.calls]).toEqual([[["interview"]], [[]]]);
-});
-
-it("a root binds a late module through its bridge, and a failed bind gives nothing", () => {
-  const { ensureLateModuleBound } = Reflect.get(globalThis, "TarkelSettingsRuntimeBridge");
-  const bindWith = (module: unknown, api: unknown, bind: () => unknown) =>
-    ensureLateModuleBound(
-      () => module,
-      () => api,
-      bind,
-    );
-  const [late, bindNow] = [{ bind() {} }, () => "bound now"];
-  const fail = () => {
-    throw new Error("broken");
-  };
-  expect([
-    bindWith(late, "bound before", bindNow),
-    bindWith(late, null, bindNow),
-    bindWith(undefined, null, bindNow),
-    bindWith(late, null, fail),
-  ]).toEqual(["bound before", "bound now", null, null]);
 });

@@ -1,4 +1,4 @@
-// Calls into a module that may not be there yet. The composition roots get these through their bridges.
+// Calls into a module that may not be there yet.
 
 export function operationOf(module: unknown, name: string): ((...args: unknown[]) => unknown) | undefined {
   const operation: unknown = module ? Reflect.get(module, name) : undefined;
@@ -19,18 +19,4 @@ export function callReadyModuleApi(
   return Promise.resolve(ready)
     .then(() => operationOf(getApi(), name)?.(...args))
     .catch((error) => console.warn(`[module] deferred call failed: ${label}`, error));
-}
-
-/** Binds a module whose script arrived after its block had started. */
-export function ensureLateModuleBound(
-  getModule: () => unknown,
-  getApi: () => unknown,
-  bindModule: (module: unknown) => unknown,
-): unknown {
-  try {
-    return getApi() ?? (operationOf(getModule(), "bind") ? bindModule(getModule()) : null);
-  } catch (error) {
-    console.warn("[module] late bind failed", error);
-    return null;
-  }
 }

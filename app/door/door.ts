@@ -25,6 +25,7 @@ export function createDoor({ entries, fetchEntry, host, elements }: DoorParts) {
   const attempts = new Map<BuiltEntry, Promise<Mounted>>();
   const inPage = new Set<BuiltEntry>();
   const entryOf = (route: string) => entries.find(({ routes }) => routes?.includes(route));
+  const entryNamed = (id?: string) => entries.find((entry) => entry.id === id);
 
   async function fetchAndMount(entry: BuiltEntry): Promise<Mounted> {
     const { markup, icons, evaluate } = await fetchEntry(entry);
@@ -46,11 +47,16 @@ export function createDoor({ entries, fetchEntry, host, elements }: DoorParts) {
     return attempt;
   }
 
+  /** Rejects when the entry cannot be had, and tells nobody. */
+  async function ensure(id: string): Promise<void> {
+    const entry = entryNamed(id);
+    if (!entry) throw new Error(`The build has no entry ${id}`);
+    await mount(entry);
+  }
+
   async function load(id: string): Promise<boolean> {
     try {
-      const entry = entries.find((candidate) => candidate.id === id);
-      if (!entry) throw new Error("no such entry is built");
-      await mount(entry);
+      await ensure(id);
       return true;
     } catch (error) {
       console.warn(`[module] ${id} failed to load`, error);
@@ -89,17 +95,16 @@ export function createDoor({ entries, fetchEntry, host, elements }: DoorParts) {
   }
 
   return {
+    ensure,
     load,
+    has: (id: string) => entryNamed(id) !== undefined,
+    /** Nothing for a route whose screen is not built. */
+    entryOf: (route: string) => entryOf(route)?.id,
     /** What the entries offer to other areas, by global name. */
     names: Object.fromEntries(entries.flatMap(namesOf)),
-    /** Rejects when the route's screen cannot be had. A route that has none is ready. */
-    async loadRoute(route: string): Promise<void> {
-      const entry = entryOf(route);
-      if (entry) await mount(entry);
-    },
-    /** Only asks for the files, so that they are there when the route opens. */
-    prefetchRoute(route: string): void {
-      const entry = entryOf(route);
+    /** Only asks for the files, so that they are there at the first use. */
+    prefetch(id: string | undefined): void {
+      const entry = entryNamed(id);
       if (entry) fetchEntry(entry).catch(() => undefined);
     },
     screenOf(route: string): Screen | undefined {

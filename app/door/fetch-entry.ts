@@ -1,7 +1,8 @@
 import type { BuiltEntry, Entry } from "../../contracts/screen";
-import { loadScript } from "../../lib/net/load-script";
+import { loadScript, type ScriptFailure } from "../../lib/net/load-script";
 import { loadSheet } from "../../lib/net/load-sheet";
 import { sheetUrl, versioned } from "../../lib/net/module-files";
+import { type LoadRules, loadRulesOf } from "./load-rules";
 
 /** What an entry's own script leaves for the loader. */
 export interface Parcel {
@@ -11,29 +12,40 @@ export interface Parcel {
   evaluate(): Entry;
 }
 
-const SCRIPT_LIMIT_MS = 12_000;
+const requests = new Map<string, Promise<void>>();
 
-const requests = new Map<string, Promise<unknown>>();
+async function requestScript(file: string, rules: Required<LoadRules>): Promise<void> {
+  let failure: ScriptFailure = "error";
+  const arrived = await loadScript({
+    file,
+    ordered: false,
+    timeoutMs: rules.limitMs,
+    take: () => globalThis.TarkelModules?.[file],
+    onFailure(reason) {
+      failure = reason;
+    },
+  });
+  if (!arrived) throw new Error(rules[failure]);
+}
 
-async function fetchScript(file: string): Promise<void> {
-  const take = () => globalThis.TarkelModules?.[file];
-  if (take()) return;
-  const request =
-    requests.get(file) ??
-    loadScript({ file, take, ordered: false, timeoutMs: SCRIPT_LIMIT_MS }).finally(() => requests.delete(file));
+async function fetchScript(file: string, rules: Required<LoadRules>): Promise<void> {
+  if (globalThis.TarkelModules?.[file]) return;
+  const request = requests.get(file) ?? requestScript(file, rules).finally(() => requests.delete(file));
   requests.set(file, request);
-  if (!(await request)) throw new Error(`Не удалось загрузить модуль ${file}`);
+  return request;
 }
 
 /** Scripts, sheets and dictionary side by side. What has come stays; after a failure only the rest is asked for. */
-export async function fetchEntry({ id, area, scripts, sheets }: BuiltEntry): Promise<Parcel> {
+export async function fetchEntry(entry: BuiltEntry): Promise<Parcel> {
+  const { id, area, scripts, sheets } = entry;
+  const rules = loadRulesOf(entry);
   await Promise.all([
-    ...scripts.map(fetchScript),
+    ...scripts.map((file) => fetchScript(file, rules)),
     ...sheets.map((file) => loadSheet(versioned(sheetUrl(file)), { isShared: file !== id })),
     globalThis.TarkelI18n?.loadArea(area),
   ]);
   const parcel = globalThis.TarkelParcels?.[id];
-  if (!parcel) throw new Error(`Не удалось загрузить модуль ${id}`);
+  if (!parcel) throw new Error(rules.unusable);
   return parcel;
 }
 

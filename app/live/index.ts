@@ -4,7 +4,6 @@ import { LIVE_CALLS, LIVE_FIELDS, type LiveDeps } from "../../modules/live/live-
 import { globalView } from "../global-view";
 import { state } from "../state";
 import { listenToDayLinks } from "./day-links";
-import { QUIET_RELOADS } from "./quiet-reloads";
 
 /** The tap itself comes first; the reads that it revives can wait. */
 const TAP_WAKE_DELAY_MS = 400;
@@ -61,8 +60,6 @@ function startLiveSync(): void {
   for (const back of ["focus", "pageshow", "online"]) addEventListener(back, () => globals.resumeLiveSync());
   addEventListener("pointerdown", wakeAfterTap, { capture: true, passive: true });
   navigator.connection?.addEventListener("change", () => globals.restartLiveSyncTimer());
-  for (const [route, { reload, edits }] of Object.entries(QUIET_RELOADS))
-    globals.registerLiveSync(route, reload, edits);
   listenToDayLinks();
 }
 

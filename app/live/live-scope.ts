@@ -26,10 +26,6 @@ function liveRouteCity(route: string): string {
   return route === "shifts" ? state.shiftCity || globals.currentCity() : "";
 }
 
-export function activeSettingsTab(): string {
-  return document.querySelector<HTMLElement>("#settingsPage .settings-tab.is-active")?.dataset.pageTab ?? "";
-}
-
 /** A route stays the same while its city, month or tab changes; an older answer must not paint the newer choice. */
 function liveRouteScopeKey(route: string, { cityScoped = true } = {}): string {
   const selection = [
@@ -52,7 +48,6 @@ function liveRouteScopeKey(route: string, { cityScoped = true } = {}): string {
     state.approvalsView,
     globalThis.TarkelAppRouter?.openScreen()?.selection?.(),
     route === "home" ? document.querySelector<HTMLInputElement>("#homeDate")?.value : "",
-    route === "settings" ? activeSettingsTab() : "",
   ];
   return JSON.stringify([route, ...accessFacts(), ...selection.map((choice) => choice ?? "")]);
 }

@@ -1,7 +1,6 @@
 import type { HiringAttendance, HiringAttendanceContext } from "../../contracts/planned-modules";
 import { html } from "../../lib/dom/html";
 import { expose, globals } from "../../lib/globals";
-import { isBuilt, versioned } from "../../lib/net/module-files";
 import { state } from "../state";
 import {
   attendanceHosts,
@@ -9,12 +8,13 @@ import {
   hiringAttendanceSafeToOpen,
   isInsideAttendance,
 } from "./hiring-attendance-page";
-import { lateScript } from "./late-script";
+import { door } from "../door";
 import { looksThroughAnotherPerson } from "./team-chat";
 
 /** Decides for whom and when the service runs that asks managers whether candidates came to their interviews. */
 
-const FILE = "hiring-attendance";
+/** It publishes `TarkelHiringAttendance`. */
+const ENTRY = "hiring.attendance";
 const NOT_READY = "Модуль контроля результатов не готов";
 const REQUEST_LIMIT_MS = 10_000;
 const STALE_AFTER_HIDDEN_MS = 120_000;
@@ -73,21 +73,11 @@ const hiringAttendanceBridge = Object.freeze({
   notify: (message: string) => globals.showToast(message, "warn"),
 });
 
-const loadServiceScript = lateScript({
-  file: FILE,
-  take() {
-    const module = globalThis.TarkelHiringAttendance;
-    return [module?.bind, module?.refresh, module?.render].every((part) => typeof part === "function")
-      ? module
-      : undefined;
-  },
-  failures: { error: NOT_READY, timeout: NOT_READY, unusable: NOT_READY },
-});
-
 async function loadService(): Promise<HiringAttendance | undefined> {
   try {
-    const [module] = await Promise.all([loadServiceScript(), globals.loadRouteStyle(versioned(`/assets/${FILE}.css`))]);
-    return module;
+    if (!globalThis.TarkelHiringAttendance) await door.ensure(ENTRY);
+    if (!globalThis.TarkelHiringAttendance) throw new Error(NOT_READY);
+    return globalThis.TarkelHiringAttendance;
   } catch (error) {
     console.warn("Контроль результатов собеседований: модуль не загрузился", error);
     return undefined;
@@ -107,7 +97,7 @@ async function sync(options: object): Promise<unknown> {
   const before = hiringAttendanceContext();
   if (!before.permissionsFresh) return service?.render();
   if (service) return service.refresh(options);
-  if (!isBuilt(FILE) && !globalThis.TarkelHiringAttendance) return;
+  if (!door.has(ENTRY) && !globalThis.TarkelHiringAttendance) return;
 
   const module = await loadService();
   const after = hiringAttendanceContext();

@@ -1,7 +1,6 @@
-import { formatBusinessDate } from "../../lib/domain/dates";
 import { expose, globals } from "../../lib/globals";
-import { formatDuration } from "../../lib/text";
 import { FURTHER_DEPENDENCIES, REQUIRED_DEPENDENCIES, type RouterBridge } from "../../modules/routing/router-bridge";
+import { showRouteFrame } from "../../modules/routing/route-frame";
 import { ROUTES } from "../../modules/routing/routes";
 import { globalView } from "../global-view";
 import { state } from "../state";
@@ -12,30 +11,10 @@ const FAB_ACTIONS: Globals["FAB_ACTIONS"] = Object.freeze({
     if (state.rangeMode) globals.exitRangeMode();
     globals.addRow();
   },
-  interviews: () => globals.openInterviewDialog?.(),
-  leads: () => globals.openLeadDialog?.(),
-  inventory: () =>
-    state.inventoryBeta && state.invSegment === "equipment"
-      ? globals.openEquipmentDialog?.()
-      : globals.openInventoryDialog?.(),
-  equipment: () => globals.openEquipmentDialog?.(),
-  finance: () => globals.openExpenseDialog?.("expense"),
-  "finance-ad": () => globals.openExpenseDialog?.("ad"),
-  dir: () => globals.dirbAddMenu?.(),
 });
 
-/** Leaving the points analysis must not load the analysis just to take down a map that it never drew. */
-function whenAnalysisIsBound(operation: string): () => unknown {
-  return () => Reflect.get(globalThis, "ANALYTICS_API")?.[operation]?.();
-}
-
 function createAppRouterBridge(): RouterBridge {
-  return globalView([...REQUIRED_DEPENDENCIES, ...FURTHER_DEPENDENCIES], {
-    formatBusinessDate,
-    formatDuration,
-    destroyPointsBetaMap: whenAnalysisIsBound("destroyPointsBetaMap"),
-    destroyPointsMap: whenAnalysisIsBound("destroyPointsMap"),
-  });
+  return globalView([...REQUIRED_DEPENDENCIES, ...FURTHER_DEPENDENCIES]);
 }
 
 function router(): typeof TarkelAppRouter {
@@ -56,8 +35,11 @@ expose({
   createAppRouterBridge,
   applyRoute,
   seedRouteFromStorage: () => router()?.seedRouteFromStorage(createAppRouterBridge()),
+  showRouteFrame(route) {
+    const entry = ROUTES[route];
+    if (entry) showRouteFrame(createAppRouterBridge(), route, entry);
+  },
   updateContextFab: (route) => router()?.updateContextFab(createAppRouterBridge(), route),
-  renderOverview: (route) => router()?.renderOverview(createAppRouterBridge(), route),
 });
 
 declare global {

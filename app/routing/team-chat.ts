@@ -1,16 +1,14 @@
 import type { ChatSurface, ChatSurfaceOperation, TeamChat } from "../../contracts/planned-modules";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
-import { expose, globals } from "../../lib/globals";
-import { isBuilt } from "../../lib/net/module-files";
+import { expose } from "../../lib/globals";
 import { asText } from "../../lib/parse";
 import { publish } from "../../lib/publish";
 import { forward } from "../blocks/bridge";
 import { state } from "../state";
-import { lateScript } from "./late-script";
+import { door } from "../door";
 
 /** The chat's service runs behind every screen. It is optional: no failure of it is shown or blocks anything. */
 
-const FILE = "team-chat";
 
 const SURFACE_OPERATIONS: readonly ChatSurfaceOperation[] = [
   "openTeamChatFromNotice",
@@ -28,21 +26,11 @@ let surface: ChatSurface | undefined;
 let serviceKey = "";
 let serviceGeneration = 0;
 
-const loadChatScript = lateScript({
-  file: FILE,
-  take: () => (globalThis.TarkelTeamChat?.activate ? globalThis.TarkelTeamChat : undefined),
-  timeoutMs: 12_000,
-  failures: {
-    error: "Не удалось загрузить чаты",
-    timeout: "Чаты: загрузка заняла слишком много времени",
-    unusable: "Чаты: модуль не готов",
-  },
-});
-
 async function loadTeamChatModule(): Promise<TeamChat | null> {
+  const entry = door.entryOf("chats");
   if (isHiringOnly(state.profile)) return null;
-  const [chat] = await Promise.all([loadChatScript(), globals.ensureRouteStyles("chats")]);
-  return chat;
+  if (entry) await door.ensure(entry);
+  return globalThis.TarkelTeamChat ?? null;
 }
 
 export function looksThroughAnotherPerson(): boolean {
@@ -74,7 +62,7 @@ async function startService(sessionKey: string, isWanted: () => boolean): Promis
 }
 
 async function syncTeamChatService(): Promise<void> {
-  if (!isBuilt(FILE) && !globalThis.TarkelTeamChat) return;
+  if (!door.entryOf("chats") && !globalThis.TarkelTeamChat) return;
   const key = teamChatSessionKey();
   surface?.syncTeamChatDockLauncher();
   if (key !== serviceKey) {

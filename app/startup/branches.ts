@@ -20,8 +20,6 @@ const INITIALIZERS: readonly { label: string; run(): unknown; recruiterToo?: tru
   { label: "tasks", run: () => globals.bindTasks?.() },
   { label: "clipboard", run: () => globals.bindClipboardScreenshotUploads() },
   { label: "tg-chats", run: () => globals.bindTgChats?.() },
-  { label: "look-pane", run: () => globals.bindLookPane() },
-  { label: "account-security", run: () => globals.bindAccountSecurityEvents() },
   { label: "less-motion", run: () => globals.applyLessMotionPref(), recruiterToo: true },
   { label: "shift-planning-admin", run: () => globals.setupShiftPlanningAdmin?.() },
   { label: "day-controls", run: () => globals.setupDayControls() },

@@ -90,8 +90,9 @@ async function adoptProfile(profile: SignedInProfile, online: boolean, mayGoOn: 
   }
   bindOfflineWorkset();
   const isPhotographer = profile.role === "employee";
-  // The screen that the address names travels while the preferences and the cities are read.
-  if (!isPhotographer && !isHiringOnly(profile)) door.prefetchRoute(routeNamedBy(location.hash));
+  // The first screen travels while the preferences and the cities are read.
+  if (isPhotographer) door.prefetch("portal");
+  else if (!isHiringOnly(profile)) door.prefetch(door.entryOf(routeNamedBy(location.hash)));
   if (online) {
     // Side by side with the preferences: on a phone line each round trip shows.
     if (!isPhotographer) startCitiesRead(profile);
@@ -103,7 +104,10 @@ async function adoptProfile(profile: SignedInProfile, online: boolean, mayGoOn: 
   if (!isPhotographer) return prepareManagerShell(profile);
 
   TarkelBootGuard?.stage("portal");
-  const cabinet = await globals.ensurePortalShellReady();
+  const cabinet = await door.ensure("portal").then(
+    () => true,
+    (error) => console.warn("[startup] the cabinet failed to load", error),
+  );
   if (!mayGoOn()) return;
   // Without the cabinet a photographer gets the failure screen, never the managers' shell.
   if (cabinet) globals.enterEmployeePortal();

@@ -23,10 +23,6 @@ declare global {
     _pluralChecks(count: number): string;
     _nameToks(name: string | null | undefined): Set<string>;
 
-    // The editor of recorded checks; these do nothing until its module is built.
-    handleAdminCheckEdit(event: Event): Promise<unknown>;
-    submitCheckEdit(checkId: string, amount: number, submitButton: Element, dialog: Element): Promise<unknown>;
-
     // The current city's employees, points and cameras
     /** Answers whether the directory may be used only when it was given a `canContinue`. Never rejects. */
     ensureDirectory(request?: DirectoryRequest): Promise<boolean | undefined>;

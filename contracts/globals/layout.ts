@@ -13,17 +13,5 @@ declare global {
     ensureRailToggles(): void;
     LAYOUT_EDITOR_READY: Promise<object | undefined>;
     loadLayoutEditorModule(): Promise<object | undefined>;
-
-    // The document drive; these do nothing until its module is built.
-    ensureDocumentsModule(): Promise<object | undefined>;
-    loadDocumentsModule(): Promise<object | undefined>;
-    docsFormatBytes(bytes: number): unknown;
-    docsFormatDate(stamp: string): unknown;
-    docsCityTitle(code: string): unknown;
-    renderDocumentsBeta(): void;
-    loadDocuments(options?: object): Promise<unknown>;
-    docsUploadFiles(files: ArrayLike<File>): Promise<unknown>;
-    bindDocumentsEvents(): void;
-    docsState: Record<string, unknown>;
   }
 }

@@ -6,6 +6,14 @@ import type { Html } from "../html";
 /** What the router, the city switch and the live refresh call on a screen. They rely on no argument or result type. */
 export type PlannedScreenCall =
   | "renderSummary"
+  | "setupAddonProducts"
+  | "setupSystemStatus"
+  | "renderOverview"
+  | "analysisNum"
+  | "analysisHours"
+  | "hireSwitchKind"
+  | "hireToggleKind"
+  | "handleAdminCheckEdit"
   | "renderSummaryCities"
   | "loadSummary"
   | "openFinanceReceipts"

@@ -1,5 +1,5 @@
 import type { Html } from "../html";
-import type { GalleriesScreen, HiringAttendanceContext, RegionalScreen, TeamChat } from "../planned-modules";
+import type { HiringAttendanceContext, TeamChat } from "../planned-modules";
 import type { SignedInProfile } from "../profile";
 import type { RouteResult, RouteTable } from "../route";
 import type { StillCurrent } from "./shell";
@@ -12,17 +12,12 @@ declare global {
     /** Opens the route that the fragment names. Screens only set the fragment and leave this to its listener. */
     applyRoute(): Promise<RouteResult>;
     seedRouteFromStorage(): void;
+    /** Titles, menus and page of a route that a screen has switched to in place. */
+    showRouteFrame(route: string): void;
     updateContextFab(route: string): void;
     /** Never rejects. A failure is shown to the person unless `isWanted` says that they have moved on. */
     ensureRouteModules(route: string, isWanted?: StillCurrent): Promise<boolean>;
-    loadRouteStyle(address: string, limitMs?: number): Promise<HTMLLinkElement>;
-    ensureRouteStyles(route: string): Promise<void>;
-    ensureRouteLeafModule(route: string): Promise<object | true | null>;
 
-    renderOverview(route: string): unknown;
-    overviewMetricCard(icon: string, label: string, value: string, note: string): Html;
-    overviewEmpty(icon: string, message: string): Html;
-    listSavedBusinessDates(): string[];
 
     refreshNavBadges(): Promise<void>;
     setNavBadge(id: string, count: number): void;
@@ -38,14 +33,6 @@ declare global {
     syncTopbarCityShortTitle(): void;
     syncAndroidRoleShortcuts(profile: SignedInProfile | null): boolean;
 
-    loadRegionalScreenModule(): Promise<RegionalScreen>;
-    regionalScreenApi(): RegionalScreen | null;
-    loadRegional(options?: object): Promise<unknown>;
-    loadGalleriesScreenModule(): Promise<object>;
-    galleriesScreenApi(): GalleriesScreen | null;
-    activateGalleries(): Promise<void>;
-    deactivateGalleries(): void;
-    ensureHiringV2Module(): Promise<true>;
 
     loadTeamChatModule(): Promise<TeamChat | null>;
     /** Empty when nobody may chat in this page. */

@@ -9,13 +9,13 @@ export interface GrantsRead {
 
 declare global {
   interface Globals {
-    /** Wires the tabs once and restores the active one. */
-    setupSettingsTabs(): void;
-    /** Shows the tab of team and access to those who administer it. */
-    setupUsersAdmin(): void;
-    /** True when the server's list of accounts is on screen. */
-    loadUserGrants(read?: GrantsRead): Promise<boolean | undefined>;
+    /** Opens the settings on a tab. */
+    switchSettingsTab(name?: string): void;
+    openProfileDialog(tab?: string): void;
+    openSecurityDialog(): void;
+    renderProfileCities(): void;
+    handleAvatarFile(event: { target: unknown }): void;
     /** Switches to the city and shows its people's access; false when any step was refused. */
-    openTeamAccessCity(code: string, intent?: TeamAccessIntent): Promise<boolean>;
+    openTeamAccessCity(code: string, intent?: TeamAccessIntent): Promise<boolean | undefined>;
   }
 }

@@ -42,8 +42,6 @@ declare global {
     finishBoot(): void;
     /** An operation of a module that may be absent, bound to that module. */
     frontendApiFunction(namespace: string, name: string, legacyName?: string): ((...args: unknown[]) => unknown) | null;
-    callReadyModuleApi(getApi: () => unknown, ready: unknown, name: string, args?: unknown[], label?: string): unknown;
-    ensureLateModuleBound(getModule: () => unknown, getApi: () => unknown, bind: (module: unknown) => unknown): unknown;
     installedAppVersion(): number;
     runningInApk(): boolean;
     updateClock(): void;

@@ -97,9 +97,9 @@ function wire(page: HTMLElement): void {
   const rights = new MutationObserver(() => {
     if (awaitedTab || !tabNamed(page, activeTab(page))) restoreTab(page, awaitedTab || activeTab(page));
   });
-  for (const tab of page.querySelectorAll(".settings-tab")) {
-    rights.observe(tab, { attributeFilter: ["hidden", "disabled"] });
-  }
+  // The whole strip: another area may bring a tab of its own later.
+  const strip = page.querySelector(".settings-tab")?.parentElement;
+  if (strip) rights.observe(strip, { childList: true, subtree: true, attributeFilter: ["hidden", "disabled"] });
 }
 
 function setupSettingsTabs(): void {
@@ -126,6 +126,7 @@ function openSettingsSection(section = "profile"): boolean {
 
 export const settingsTabs = publish("TarkelSettingsTabs", {
   bind,
+  activeTab,
   setupSettingsTabs,
   activateSettingsTab,
   loadSettingsSection,

@@ -12,10 +12,8 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
         requested: "start",
         bridge: `getState getElements getDocument storage fetch fetchWithTimeout readJsonSafe escapeHtml showToast
       resetListSearchInputs flushWorkdayPending saveDraft loadWorkDay updateClock renderSummaryCities
-      renderSummary loadSummary renderShiftCities loadShiftBoard refreshNavBadges applyRoute updateSidebarUser
-      syncCurrentCityCountryHints hydrateSalaryRates syncBusinessDateToCityTz loadPrefs loadFinance
-      loadPayroll loadLeads loadInterviews loadInventory loadEquipment loadTeam loadAnalysis loadPoints
-      loadStaffAnalysis`,
+      renderSummary loadSummary renderShiftCities refreshNavBadges applyRoute updateSidebarUser
+      syncCurrentCityCountryHints hydrateSalaryRates syncBusinessDateToCityTz loadPrefs`,
         waits: "ensureCities",
         operations: `setCurrentCity refreshCities ensureCities selectCity currentCity listScopeCity currentCityTitle
       currentCityTz currentCityLocale cityColor cityDot resetCityScopedCaches reloadCityScopedScreen
@@ -74,56 +72,6 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
     ],
   },
   {
-    name: "check-editor",
-    names: "TarkelCheckEditorReady",
-    modules: [
-      {
-        name: "TarkelCheckEditor",
-        file: "check-editor",
-        requested: "start",
-        bridge: `getState formatMoney fmtRub readJsonSafe showToast askDangerAction loadWorkDay loadCityChecks
-      renderChecks loadCheckExtras withPortalAs loadMyChecksHistory`,
-        waits: "submitCheckEdit",
-        operations: `handleAdminCheckEdit setCheckDialogMode openEditCheck scheduleCheckEditExpiry stampCheckEditability
-      submitCheckEdit`,
-      },
-    ],
-  },
-  {
-    name: "director-finance",
-    names: "TarkelDirectorFinanceReady TarkelEnsureDirectorFinance",
-    modules: [
-      {
-        name: "TarkelDirectorFinance",
-        file: "director-finance",
-        requested: "use",
-        bridge: `getState dirFinanceReadOnly getElements captureReadContext cityMonthIso monthLabelRu fetchRetry
-      readJsonSafe escapeHtml formatMoney showToast selectCity askConfirm`,
-        waits: "mclLoad",
-        operations: `mclPrevMonthIso mclMonthOptions mclState mclLoad renderDirbMonthClosure mclOpenDialog
-      mclRenderDialogBody mclConfirmClose mclReopen`,
-        early: { mclPrevMonthIso: "", mclState: undefined },
-      },
-    ],
-  },
-  {
-    name: "bug-reports",
-    names: "TarkelBugReportsReady",
-    modules: [
-      {
-        name: "TarkelBugReports",
-        file: "bug-reports",
-        requested: "start",
-        bridge: "getState escapeHtml readJsonSafe showToast currentCity",
-        binder: "bindBugReport",
-        waits: "openBugReport",
-        operations: `bugReportAppVersion bugReportRoute _bugShotFromFile renderBugShots bugReportAddFiles openBugReport
-      submitBugReport`,
-        early: { bugReportRoute: "" },
-      },
-    ],
-  },
-  {
     name: "layout-editor",
     names: "TarkelLayoutEditorReady LAYOUT_EDITOR_READY TAB_LAYOUTS makeBlockRail makeSplitResizer",
     modules: [
@@ -138,26 +86,6 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
     ],
   },
   {
-    name: "documents",
-    names: "TarkelDocumentsReady ensureDocumentsModule docsState",
-    modules: [
-      {
-        name: "TarkelDocuments",
-        file: "documents",
-        requested: "use",
-        bridge: `getState readJsonSafe escapeHtml skeletonHtml showToast askConfirm askPrompt currentCity cityColor
-      fetchRetry layoutSweep liveRenderGate liveSig isLiveSyncQuiet makeBlockRail pluralRu
-      syncQuickLinksForDocuments`,
-        binder: "bindDocumentsEvents",
-        waits: "loadDocuments",
-        toast: "Documents: раздел не загрузился. Проверь соединение и открой его ещё раз",
-        operations: "docsFormatBytes docsFormatDate docsCityTitle renderDocumentsBeta loadDocuments docsUploadFiles",
-        early: { docsCityTitle: "" },
-      },
-    ],
-  },
-  { name: "module-glue" },
-  {
     name: "dom-startup",
     names: "TarkelDomElementsReady DOM_ELEMENTS_READY",
     modules: [
@@ -166,51 +94,6 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
         file: "dom-elements",
         requested: "start",
         operations: "",
-      },
-    ],
-  },
-  {
-    name: "settings-runtime",
-    names: `SETTINGS_RUNTIME_API SETTINGS_RUNTIME_EMPTY_READY ACCOUNT_SECURITY_READY SETTINGS_TABS_READY
-      APP_UPDATES_READY APK_DEEP_LINKS_READY REMINDERS_READY ACCESS_ADMIN_READY`,
-    records: {
-      TarkelSettingsRuntimeBridge: `getState getElements getLiveSyncQuiet openProfileDialog readJsonSafe escapeHtml skeletonHtml showToast
-      askConfirm frontendApiFunction installedAppVersion runningInApk pwaIosInstallHint openExpenseDialog
-      openInterviewDialog tryOpenWorkdayExit openHomebCityDrill openInterviewEditDialog setPortalTab
-      loadMyAddonSales openCheckDialogForToday openAddonSaleDialog fetchRetry ensureCities cityDot
-      roleLabelTone pluralRu errorStateHtml formatShortDate findEmployeeByName cityDateIso addDaysIso
-      ensureLateModuleBound callReadyModuleApi getTeamAccessContext currentTeamAccessCity selectTeamAccessCity
-      loadTeamAccessStyle settleTeamAccessSettingsRoute prepareTeamAccessAttendance teamAccessAttendanceHost
-      beforeTeamAccessWorkdayLeave`,
-    },
-    rootRequests: "account-security settings-tabs app-updates apk-deep-links reminders access-admin",
-  },
-  {
-    name: "gamification-live",
-    names: `TarkelGamificationLiveReady gamificationLiveCall WORKDAY_EXACT_EGGS GAMIF_BADGE_TIERS GAMIF_MEDAL
-      GAMIF_PERIOD_LABEL LBB_PERIODS LBB_METRICS LBB_POD_CLS`,
-    modules: [
-      {
-        name: "TarkelGamificationLive",
-        file: "gamification-live",
-        requested: "start",
-        bridge: `getState getElements getEmpLevelMap getLiveSyncQuiet applyLeaderboardAccess canSeeAnalytics currentCity
-      ensureCities betaHue betaInitials initialsOf cityTitleOf escapeHtml fmtRub formatHours formatMoney
-      liveRenderGate liveSig pluralDays pluralize readJsonSafe showToast layoutSweep renderErrorState
-      skeletonHtml withPortalAs`,
-        waits: "celebrateCheck",
-        operations: `celebrateWorkdayGame gamifReduceMotion lbCityTitle lbRankClass fillLeaderboardCities
-      syncLeaderboardPeriodTabs loadLeaderboard renderLeaderboard animateCountUp staggerReveal confettiBurst
-      gamifBadgeChip gamifBadgeStrip gamifLevelMini gamifPodiumCard gamifOpenAttrs gamifRow gamifCardRow
-      handleLeaderboardOpen openGamifDrawer gamifDrawerEsc closeGamifDrawer lbbMetricKey lbbFmtVal lbbRowKey
-      lbbDayLabel lbbAvatarHtml lbbBarHtml lbbKpisHtml lbbPodMeta lbbDeltaHtml lbbPodiumCard lbbDetailHtml
-      lbbRowHtml lbbBodyHtml lbbSkeletonHtml renderLeaderboardBeta lbbToggleRow lbbBoardClick lbbBoardKeydown
-      lbbBoardChange renderGamifCard syncPortalGamifPeriod loadMyGamif _fmtXp loadGamifProfile
-      renderGamifProfile _gmRub _gmShortName _gmUnitWord _gmQuestCard renderGamifQuests renderGamifLeague
-      renderGamifBattle renderGamifFame gamifCelebrations gamifLevelUpPop celebrateCheck spawnEasterEgg
-      spawnFlyNumber spawnEmotionPop spawnRankUp spawnXpGain spawnLevelUp spawnBadgeUnlock spawnRecordBeat
-      gamifSoundEnabled setGamifSound syncGamifSoundToggle playGamifSound celebrateMilestone`,
-        early: { gamifSoundEnabled: false, _gmRub: "" },
       },
     ],
   },
@@ -238,23 +121,6 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
       clearTimer setInterval setRouteHash createIcons`,
         waits: "presenceTouch:touch",
         operations: `setupPresence:setup startPresence:start presenceTouch:touch renderWorkdayEditingLocks:renderEditingLocks`,
-      },
-    ],
-  },
-  {
-    name: "quick-links",
-    names: "TarkelQuickLinksReady",
-    modules: [
-      {
-        name: "TarkelQuickLinks",
-        file: "quick-links",
-        requested: "start",
-        bridge: "getState ensureCities readJsonSafe escapeHtml showToast askPrompt",
-        waits: "syncQuickLinksForDocuments",
-        operations: `canManageQuickLinks loadQuickLinks syncQuickLinksForDocuments quickLinkSlot renderQuickLinks
-      onQuickLinkClick saveCustomLinks addCustomLink editCustomLink shareQuickLinks quickLinkCurrentValue
-      editQuickLink`,
-        early: { canManageQuickLinks: false, quickLinkSlot: "" },
       },
     ],
   },
@@ -291,24 +157,6 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
     ],
   },
   {
-    name: "posts",
-    names: "TarkelPostsReady loadPostsModule",
-    modules: [
-      {
-        name: "TarkelPosts",
-        file: "posts",
-        requested: "use",
-        bridge: `getState canApproveBonus docsCityTitle currentCity skeletonHtml readJsonSafe escapeHtml showToast
-      askPrompt askConfirm isLiveSyncQuiet`,
-        waits: "loadPosts",
-        operations: `postsCanApprove postStatusChip _postPhotoFromFile renderPostShots postAddFiles loadPosts
-      postsUpdatePendingBadge renderPostsBoard postsPopulateCity openPostDialog savePost postSubmitById
-      postDecide postDeleteById openPostById postsSetup`,
-        early: { postsCanApprove: false, postStatusChip: "" },
-      },
-    ],
-  },
-  {
     name: "command-palette",
     names: "COMMAND_PALETTE_READY",
     modules: [
@@ -324,27 +172,6 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
         operations: `setupCommandPalette:setup navigateRoute focusListSearch toggleCmdk:toggle openCmdk:open closeCmdk:close
       renderCmdkResults:renderResults openSearchResult prefillListSearch openWorkDayAt openHotkeysHelp
       closeHotkeysHelp`,
-      },
-    ],
-  },
-  {
-    name: "portal-shell",
-    names: "TarkelPortalShellReady ensurePortalShellReady withPortalAs",
-    modules: [
-      {
-        name: "TarkelPortalShell",
-        file: "portal-shell",
-        requested: "use",
-        bridge: `getState getPortalMonthsGen addDaysIso mondayOf bindShiftSelfServiceEvents loadMySlots bindAcademy
-      loadAcademy bindPortalChecks loadMyChecks loadMyToday loadMyAddonSales loadMyWeekStats
-      updateMenteeTimers loadMyGalleries loadMyStats loadMyTop bindPortalGalleries loadMyGamif
-      loadGamifProfile loadMyTasksBlock startTour loadMyProfile cameraOptions escapeHtml readJsonSafe
-      showToast betaInitials createIcons skeletonHtml loadArena loadEarningsLive loadLeaderMe`,
-        waits: "enterEmployeePortal",
-        operations: `portalTz portalTodayIso openEmployeePortalPreview enterEmployeePortal portalCurrentDecade portalRange
-      portalMonthLabel portalShiftMonth portalDayLabel portalWeekLabel renderPortalHeader portalCityName
-      bindPortalEvents setPortalTab loadMyGear saveMyGear normalizeTelegramHandle loadMyProfile saveMyProfile`,
-        early: { portalTodayIso: "", portalRange: undefined },
       },
     ],
   },
@@ -391,59 +218,6 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
         operations: `loadWorkDay saveDraft persistDraft flushWorkdayPending mergeServerShifts loadCityChecks
       loadCheckDeliveryInbox refreshDayStatus deleteRow renderBeta addRow ensureBusinessDayId newRow`,
         early: { addRow: undefined, saveDraft: undefined },
-      },
-    ],
-  },
-  {
-    name: "portal-day-checks",
-    names: "PORTAL_DAY_CHECKS_READY",
-    modules: [
-      {
-        name: "TarkelPortalDayChecks",
-        file: "portal-day-checks",
-        requested: "start",
-        bridge: `getState getDocument getStorage getNavigator getPerformance getCss getEmployeeLevelMap request
-      requestAnimationFrame setCheckDialogMode openEditCheck stampCheckEditability scheduleCheckEditExpiry
-      submitCheckEdit _pluralChecks checkSourceMeta setGamifSound gamifSoundEnabled syncGamifSoundToggle
-      loadGamifProfile _gmRub gamifReduceMotion confettiBurst celebrateMilestone celebrateCheck setPortalTab
-      saveMyGear loadMyGear withPortalAs portalTodayIso portalRange portalDayLabel addonProductMoney
-      renderAddonDialogTotal addonDialogItems renderErrorState skeletonHtml askPrompt readJsonSafe escapeHtml
-      showToast _pluralDays pwaIsQueueable pwaEnqueue`,
-        binder: "bindPortalChecks",
-        waits: "loadMyToday",
-        operations: `loadMyToday loadMyAddonSales loadMyWeekStats updateMenteeTimers loadMyChecks loadCheckExtras
-      renderChecks loadMyChecksHistory openCheckDialogForToday openAddonSaleDialog loadArena loadEarningsLive
-      loadLeaderMe`,
-      },
-    ],
-  },
-  {
-    name: "portal-galleries-stats",
-    names: `TarkelPortalGalleriesReady TarkelPortalStatsReady ensurePortalGalleriesModule ensurePortalStatsModule`,
-    modules: [
-      {
-        name: "TarkelPortalGalleries",
-        file: "portal-galleries",
-        requested: "use",
-        bridge: `getDocument getState showToast readJsonSafe escapeHtml pluralize cssAttrEscape formatRub skeletonHtml
-      askConfirm request withPortalAs reduceMotion renderQrToCanvas setTimer writeClipboard createIcons
-      createFileReader createImage createCanvas sleep locationOrigin`,
-        binder: "bindPortalGalleries:setup",
-        waits: "loadMyGalleries",
-        toast: "Галереи: раздел не загрузился. Проверь соединение и открой его ещё раз",
-        operations: `loadMyGalleries renderGalleries submitCreateGallery deleteGallery compressImageFile uploadGalleryPhotos
-      retryGalleryPhotos openGalleryShare`,
-      },
-      {
-        name: "TarkelPortalStats",
-        file: "portal-stats",
-        requested: "use",
-        bridge: `getDocument getState portalMonthLabel portalTodayIso portalRange portalDayLabel withPortalAs
-      skeletonHtml readJsonSafe escapeHtml formatMoney betaHue betaInitials request createIcons`,
-        waits: "loadMyStats",
-        toast: "Статистика: раздел не загрузился. Проверь соединение и открой его ещё раз",
-        operations: "renderPortalPeriodBar ptopRange loadMyTop renderMyTop loadMyStats renderMyStats",
-        early: { ptopRange: undefined },
       },
     ],
   },

@@ -69,7 +69,7 @@ export function startWorkdayScreen(): void {
       updateWorkdayHistoryButtons: () => globals.updateHistoryButtons(),
       renderWorkdayComputedCells: (card, row) => globals.renderComputedCells(card, row),
       updateWorkdayMobileCardLabels: (card, row) => globals.updateMobileCardLabels(card, row),
-      renderWorkdayOverview: (route) => globals.ROUTES[route]?.page === "overview" && globals.renderOverview(route),
+      renderWorkdayOverview: (route) => globals.ROUTES[route]?.page === "overview" && globals.renderOverview?.(route),
       paintRevenueTiles: () => globals.paintRevTiles(),
       setRouteTitle(title) {
         const heading = globals.elements.routeTitle;

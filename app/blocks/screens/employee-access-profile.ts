@@ -1,15 +1,7 @@
 import { drawQrPlaceholder } from "../../../lib/dom/qr-placeholder";
-import { cityFacts } from "../../../lib/domain/city";
-import { initialsOf, roleLabelTone, shortFio } from "../../../lib/domain/people";
-import { expose, globals } from "../../../lib/globals";
-import { callGlobal, forward } from "../bridge";
+import { expose } from "../../../lib/globals";
+import { forward } from "../bridge";
 import { linkModule } from "../link";
-
-/** The profile menu's old destinations, now sections of the one settings screen. */
-const SETTINGS_SECTIONS = new Map([
-  ["notifications", "general"],
-  ["preferences", "look"],
-]);
 
 const no = () => false;
 
@@ -53,13 +45,6 @@ function linkScreenAccess(): void {
   });
 }
 
-function switchSettingsTab(name = ""): void {
-  const section = SETTINGS_SECTIONS.get(name) ?? (name || "profile");
-  document.getElementById("settingsPage")?.setAttribute("data-pending-settings-tab", section);
-  const opened = globalThis.TarkelSettingsTabs?.openSettingsSection(section);
-  if (!opened) location.hash = "settings";
-}
-
 function linkImageUtils(): void {
   const images = linkModule({ name: "TarkelImageUtils", file: "image-utils", load: "start" });
   expose({
@@ -76,41 +61,7 @@ function linkImageUtils(): void {
   });
 }
 
-function linkProfileEditor(): void {
-  const editor = linkModule({
-    name: "TarkelProfileEditor",
-    file: "profile-editor",
-    load: "start",
-    bridge: {
-      ...forward("getElements", "getState", "roleLabelTone", "initialsOf", "currentCityTitle", "escapeHtml"),
-      ...forward("switchSettingsTab", "resizeImage", "readJsonSafe", "showToast"),
-      cityTitleOf: (code: string) => cityFacts(globals.state.cities, code).title,
-    },
-  });
-  expose({
-    ...editor.effects(
-      "bindProfileEditorEvents",
-      "renderProfileChip",
-      "updateSidebarUser",
-      "openProfileDialog",
-      "handleAvatarFile",
-      "submitProfile",
-    ),
-    ...editor.answers({ renderProfileCities: () => {}, renderAvatarPreview: () => {} }),
-    loadProfileEditorModule: editor.load,
-  });
-}
-
 export function startEmployeeAccessProfile(): void {
   linkScreenAccess();
-  expose({
-    initialsOf,
-    shortFio,
-    roleLabelTone,
-    switchSettingsTab,
-    loadRoleAchievements: (...args) => callGlobal("gamificationLiveCall", "loadRoleAchievements", args),
-    renderRoleAchievements: (...args) => callGlobal("gamificationLiveCall", "renderRoleAchievements", args),
-  });
   linkImageUtils();
-  linkProfileEditor();
 }

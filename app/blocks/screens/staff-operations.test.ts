@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { expose, globals } from "../../../lib/globals";
 import "../bridge-runtime";
-import "../staff-operations-runtime";
 import "../../../modules/kit/list-search";
 import { startStaffOperations } from "./staff-operations";
 
@@ -22,20 +21,6 @@ test("today, the hour and the business date are the current city's", () => {
   ]);
 });
 
-test.each([
-  [[], true, "встреч нет"],
-  [["10:00", "06:30"], false, "ближайшее в 06:30"],
-  [["10:00", ""], false, "ближайшее в —"],
-  [["06:00", "07:04"], true, "все встречи прошли"],
-  [["09:00", "07:05", "06:00"], true, "ближайшее в 07:05"],
-])("interviews at %j, today: %s", (times, today, label) => {
-  expect(
-    globals.nextInterviewLabel(
-      times.map((time) => ({ time })),
-      today,
-    ),
-  ).toBe(label);
-});
 
 test("the list search answers at once, with values and not with promises", () => {
   expect([globals.searchMatch("ветр", ["Анна Ветрова"]), globals.searchMatch("орл", ["Анна Ветрова"])]).toEqual([

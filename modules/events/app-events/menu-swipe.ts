@@ -1,7 +1,7 @@
 // On a phone the menu follows a swipe from the left edge, and back. Anything that owns its own gestures wins.
 import type { AppState } from "../../../contracts/state";
 import { isNarrowScreen, isRendered } from "../../../lib/dom/dom";
-import { HORIZONTAL_DOMINANCE, LOCK_AFTER_PX, LONGEST_MS, SHORTEST_PX } from "./swipe";
+import { HORIZONTAL_DOMINANCE, LOCK_AFTER_PX, LONGEST_MS, SHORTEST_PX } from "../../../lib/dom/swipe";
 
 /** The outermost 8 px belong to the phone's own back gesture. */
 const OPENING_BAND = { from: 8, to: 24 };

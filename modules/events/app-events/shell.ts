@@ -1,12 +1,13 @@
 import { closest, setMenuOpen } from "../../../lib/dom/dom";
 import { isMobileMenuOpen, setMobileMenu } from "../../../lib/dom/mobile-menu";
-import { type BridgeOf, delegate } from "./delegate";
+import { type BridgeOf, delegate } from "../../../lib/dom/delegate";
 import { bindMobileMenuSwipes } from "./menu-swipe";
 
 export const SHELL_CALLS = [
   "getState",
   "applyRoute",
   "openProfileDialog",
+  "openSecurityDialog",
   "updateContextFab",
   "setCurrentCity",
   "renderCitySwitcher",
@@ -88,6 +89,11 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
     bridge.openProfileDialog("profile");
   }
 
+  function openSecurity(): void {
+    leaveMenus();
+    bridge.openSecurityDialog();
+  }
+
   function followFragment(): void {
     // Until the first route is applied the start-up owns the fragment.
     if (!state.route || state.portalMode || state.bootHalted) return;
@@ -99,6 +105,7 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
   delegate("click", "body", [
     [".mobile-menu", () => setMobileMenu(!isMobileMenuOpen())],
     ["#openProfileSettings", openProfile],
+    ["#openSecurity", openSecurity],
     ["#navScrim, .nav-item, .brand, .tabbar-item[data-route], .profile-menu-item", leaveMenus],
     ["#profileButton", () => showProfileMenu(!isShown("profileMenu"))],
     ["#sidebarCityButton", toggleSidebarCities],

@@ -1,7 +1,13 @@
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { page } from "vitest/browser";
 import { isMobileMenuOpen, setMobileMenu } from "../../../lib/dom/mobile-menu";
-import { calls, click, find, settled, show, state } from "./events.fixture";
+import { calls, click, find, settled, show, state, notingBridge } from "../../../tests/support/board-events";
+import { bindHiringEvents, HIRING_CALLS } from "../../hiring/events";
+import { bindShellEvents, SHELL_CALLS } from "./shell";
+
+// The menu and the hiring lists compete for the same finger.
+bindShellEvents({ ...notingBridge(SHELL_CALLS), contextAction() {} });
+bindHiringEvents(notingBridge(HIRING_CALLS));
 
 type Point = readonly [x: number, y: number];
 

@@ -1,5 +1,5 @@
 import { closest } from "../../../lib/dom/dom";
-import { type BridgeOf, delegate, field, flip, isOnControl, type Rule } from "./delegate";
+import { type BridgeOf, delegate, field, flip, isOnControl, type Rule } from "../../../lib/dom/delegate";
 
 export const WORKDAY_CALLS = [
   "getState",

@@ -79,13 +79,15 @@ test("a slow route never replaces the one chosen after it", async () => {
       arrive = resolve;
     }),
   );
+  const tasks = { open: vi.fn() };
+  bridge.screenOf.mockImplementation((route) => (route === "tasks" ? tasks : undefined));
   go(bridge, "#tasks");
   const latest = appRouter.waitForLatestRoute();
   await go(bridge, "#team");
   arrive(true);
   expect(await latest).toBe(true);
   expect([bridge.state.route, shownPages(), location.hash]).toEqual(["team", ["team"], "#team"]);
-  expect(bridge.loadTasks).not.toHaveBeenCalled();
+  expect(tasks.open).not.toHaveBeenCalled();
 });
 
 test("modules that do not come leave the open screen alive and its fragment in place", async () => {
@@ -132,11 +134,10 @@ test.each([
 test("the live refresh rests until the route's first loads have ended", async () => {
   const bridge = fakeRouterBridge();
   let answer = () => {};
-  bridge.loadSummary.mockReturnValue(
-    new Promise<void>((resolve) => {
-      answer = resolve;
-    }),
-  );
+  const load = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  bridge.screenOf.mockReturnValueOnce({ open: () => load });
   await go(bridge, "#summary");
   expect(bridge.liveRouteSettlingUntil).toBeGreaterThan(Date.now());
   answer();
@@ -153,6 +154,6 @@ test("a workday that stays on its placeholder is loaded exactly once more", asyn
 
 test("a bridge that lacks a member is refused before anything changes", () => {
   const bridge = fakeRouterBridge();
-  Reflect.deleteProperty(bridge, "loadWorkDay");
-  expect(() => appRouter.applyRoute(bridge)).toThrow("TarkelAppRouter: missing dependency loadWorkDay");
+  Reflect.deleteProperty(bridge, "ensureRouteModules");
+  expect(() => appRouter.applyRoute(bridge)).toThrow("TarkelAppRouter: missing dependency ensureRouteModules");
 });

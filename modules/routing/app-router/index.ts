@@ -1,10 +1,8 @@
-import "../route-assets";
 import type { RouteEntry, RouteResult } from "../../../contracts/route";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { publish } from "../../../lib/publish";
 import { writeStored } from "../../../lib/storage";
 import { mayLeaveWorkday } from "../leave-workday";
-import { overviewView } from "../overview-view";
 import { chooseRoute, LAST_ROUTE_KEY, replaceFragment, seedRouteFromStorage } from "../route-choice";
 import { showRouteFrame, updateContextFab } from "../route-frame";
 import { routeResume } from "../route-resume";
@@ -18,7 +16,6 @@ const LONGEST_SETTLING_MS = 15_000;
 
 const resume = routeResume.create();
 const visits = createVisits();
-const overview = overviewView.create();
 
 let latestNavigation: Promise<RouteResult> | undefined;
 let newestTicket = 0;
@@ -43,7 +40,6 @@ function open(bridge: RouterBridge, route: string, entry: RouteEntry, timing?: S
   visits.end(screen);
 
   showRouteFrame(bridge, route, entry);
-  if (entry.page === "overview" && !screen) track(overview.renderOverview(bridge, route));
   runRouteSteps({ bridge, route, epoch, track });
   if (screen) for (const load of visits.begin(screen, route, shownFragment)) track(load);
   bridge.renderCitySwitcher();
@@ -126,7 +122,6 @@ export const appRouter = publish("TarkelAppRouter", {
   seedRouteFromStorage: checked(seedRouteFromStorage),
   applyRoute: checked(applyRoute),
   updateContextFab: checked(updateContextFab),
-  renderOverview: checked(overview.renderOverview),
   restoreUiResume: checked(resume.restoreUiResume),
   waitForLatestRoute,
   /** The record of the screen on display; nothing on a route that has only its frame. */

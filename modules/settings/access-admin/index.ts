@@ -51,12 +51,7 @@ async function readRoster({ quiet = false, canContinue = () => true }: GrantsRea
   if (!quiet && !roster) patch(accessList, bridge.skeletonHtml(6));
   render();
   try {
-    const [answer] = await Promise.all([
-      readJson(transportOf(bridge), "/api/admin/staff-credentials", {}),
-      bridge.loadTeamAccessStyle?.().catch((cause) => {
-        throw new Error("Нет сети — проверь подключение и повтори", { cause });
-      }),
-    ]);
+    const answer = await readJson(transportOf(bridge), "/api/admin/staff-credentials", {});
     if (read !== newestRead || !canContinue()) return false;
     if (answer.response.status === 403) roster = undefined;
     roster = parseRoster(accepted(answer, "Сервер прислал непонятный ответ"));

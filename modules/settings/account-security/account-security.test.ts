@@ -11,7 +11,7 @@ const REVOKE = { path: /revoke$/ };
 
 /** The person is signed in here, on three more devices, and so is a photographer. */
 async function open(login: string) {
-  await showPartials("settings-security");
+  await showPartials("modules/settings/account-security/security.html");
   const server = startInProcess();
   for (const device of ["<img src=x>", "Android Chrome/1", "iPhone Safari/1"]) server.signIn(login, device);
   server.signIn("photographer");

@@ -52,11 +52,10 @@ function handleClick(event: Event): void {
 
 function bindAccountSecurityEvents(): void {
   if (eventsAreBound) return;
-  const { openSecurity, revokeAllButton } = app().getElements();
+  const { revokeAllButton } = app().getElements();
   const root = document.getElementById("settingsPage") ?? document.getElementById("profileDialog");
-  if (!openSecurity && !revokeAllButton && !root) return;
+  if (!revokeAllButton && !root) return;
   eventsAreBound = true;
-  openSecurity?.addEventListener("click", openSecurityDialog);
   revokeAllButton?.addEventListener("click", revokeAllSessions);
   root?.addEventListener("click", handleClick);
 }

@@ -13,7 +13,7 @@ import type { RowKind } from "./rows";
 const SAVE = { method: "POST", path: "/api/gamif-config" };
 
 async function open(server = startInProcess()) {
-  await showPartials("settings-gamification");
+  await showPartials("modules/settings/gamification-admin/gamification.html");
   const showToast = vi.fn();
   const names = { fetch: server.connect("owner"), readJsonSafe, skeletonHtml, renderErrorState, showToast };
   for (const [name, value] of Object.entries(names)) vi.stubGlobal(name, value);

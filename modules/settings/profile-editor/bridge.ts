@@ -5,10 +5,7 @@ import { type Answer, sendJson } from "../../../lib/net/api";
 export type ProfileBridge = Bridge<
   | "getElements"
   | "getState"
-  | "roleLabelTone"
-  | "initialsOf"
-  | "escapeHtml"
-  | "currentCityTitle"
+  | "updateSidebarUser"
   | "switchSettingsTab"
   | "resizeImage"
   | "readJsonSafe"

@@ -3,7 +3,7 @@ import { togglePassword } from "../../../lib/dom/password-field";
 import { publish, requireBridge } from "../../../lib/publish";
 import { showProblem } from "../settings-form";
 import type { ProfileBridge } from "./bridge";
-import { renderProfileChip, renderProfileCities, updateSidebarUser } from "./identity";
+import { renderProfileChip, renderProfileCities } from "./identity";
 import { createPersonalForm } from "./personal-form";
 import { clearSignInForm, LOGIN_WRITE, PASSWORD_WRITE, showLogin, submitSignIn } from "./sign-in-forms";
 
@@ -59,7 +59,6 @@ export const profileEditor = publish("TarkelProfileEditor", {
   bindProfileEditorEvents,
   showProfileForm,
   openProfileDialog,
-  updateSidebarUser: () => updateSidebarUser(bridge),
   renderProfileChip: () => renderProfileChip(bridge),
   renderProfileCities: () => renderProfileCities(bridge),
   renderAvatarPreview: () => personal.renderAvatarPreview(),

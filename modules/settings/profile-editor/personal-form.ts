@@ -2,7 +2,8 @@
 import { asRecord, asText } from "../../../lib/parse";
 import { fieldOf, isAccepted, isSending, sendForm, showProblem } from "../settings-form";
 import { amendProfile, type ProfileBridge, post } from "./bridge";
-import { paintAvatar, renderProfileChip, storedPhoto, updateSidebarUser } from "./identity";
+import { renderProfileChip } from "./identity";
+import { paintAvatar, storedPhoto } from "../../../lib/screen/own-avatar";
 
 const PHOTO_SIDE = 256;
 
@@ -17,7 +18,7 @@ export function createPersonalForm(bridge: ProfileBridge) {
 
   function renderAvatarPreview(): void {
     const photo = pendingAvatar === undefined ? storedPhoto(state.profile) : pendingAvatar;
-    paintAvatar(bridge, elements.avatarPreview, photo);
+    paintAvatar(state.profile, elements.avatarPreview, photo);
     elements.avatarRemoveButton?.toggleAttribute("hidden", !photo);
     elements.avatarPending?.toggleAttribute("hidden", pendingAvatar === undefined);
   }
@@ -31,7 +32,7 @@ export function createPersonalForm(bridge: ProfileBridge) {
     form.querySelector("[data-observers-only]")?.toggleAttribute("hidden", !isReadOnly());
     renderProfileChip(bridge);
     renderAvatarPreview();
-    updateSidebarUser(bridge);
+    bridge.updateSidebarUser();
   }
 
   async function handleAvatarFile({ target }: { target: unknown }): Promise<void> {

@@ -24,7 +24,7 @@ beforeEach(async () => {
   vi.clearAllMocks();
   appearance.savePrefs({});
   currencyDisplay.setMode("rub");
-  await showPartials("topbar", "settings-look");
+  await showPartials("topbar", "modules/settings/look.html");
   document.body.innerHTML = `<div data-settings-pane="look">${document.body.innerHTML}</div>`;
   document.body.dataset.monoRoute = "home";
   state.cities = [{ code: "primorsk", title: "Приморск" }];

@@ -28,17 +28,6 @@ export const CITY_SHELL_CALLS = [
   "loadWorkRange",
   "loadDuelsWorkspace",
   "loadSummary",
-  "loadShiftBoard",
-  "loadFinance",
-  "loadPayroll",
-  "loadLeads",
-  "loadInterviews",
-  "loadInventory",
-  "loadEquipment",
-  "loadTeam",
-  "loadAnalysis",
-  "loadPoints",
-  "loadStaffAnalysis",
 ] as const;
 
 export interface CityShellBridge extends Bridge<(typeof CITY_SHELL_CALLS)[number]> {

@@ -40,26 +40,12 @@ export function reloadCityScopedScreen(bridge: CityShellBridge): void {
   const { title } = cityFacts(state.cities, currentCity(state));
   const showCityAsTitle = () => routeTitle?.replaceChildren(title);
   const router = globalThis.TarkelAppRouter;
+  if (CITY_TITLED_ROUTES.includes(state.route)) showCityAsTitle();
   if (router?.openScreen()) {
-    if (CITY_TITLED_ROUTES.includes(state.route)) showCityAsTitle();
     router.cityChanged();
     return;
   }
-  const loadStock = () => [bridge.loadInventory(), bridge.loadEquipment()];
-
   const reloads: Record<string, () => unknown> = {
-    summary: bridge.loadSummary,
-    shifts: bridge.loadShiftBoard,
-    finance: bridge.loadFinance,
-    "finance-ad": bridge.loadFinance,
-    payroll: bridge.loadPayroll,
-    leads: bridge.loadLeads,
-    inventory: loadStock,
-    equipment: loadStock,
-    team: bridge.loadTeam,
-    analysis: bridge.loadAnalysis,
-    points: bridge.loadPoints,
-    staff: bridge.loadStaffAnalysis,
     today() {
       showCityAsTitle();
       if (state.rangeMode) bridge.loadWorkRange();
@@ -68,14 +54,6 @@ export function reloadCityScopedScreen(bridge: CityShellBridge): void {
     duels() {
       routeEyebrow?.replaceChildren(`${title} · Арена фотографов и городов`);
       warnOnFailure("[duels] city reload failed", () => bridge.loadDuelsWorkspace({ force: true }));
-    },
-    interviews() {
-      showCityAsTitle();
-      bridge.loadInterviews(true);
-    },
-    hiring() {
-      showCityAsTitle();
-      warnOnFailure("[hiring-v2] city reload failed", () => globalThis.TarkelHiringV2?.activate());
     },
   };
   reloads[state.route]?.();

@@ -41,14 +41,22 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
+/** Puts a screen on display, and answers with what hears its city change. */
+function openScreen() {
+  const cityChanged = vi.fn();
+  vi.stubGlobal("TarkelAppRouter", { openScreen: () => ({}), cityChanged });
+  return cityChanged;
+}
+
 test("a switch drops the old city's lists, remembers the choice and reloads the open screen", async () => {
   const { state, bridge, shell } = inCityA({ route: "leads", leads: [{ id: 1 }], leadsSearch: "анна" });
+  const cityChanged = openScreen();
   expect(await shell.setCurrentCity("b")).toBe(true);
   expect(state).toMatchObject({ summaryCity: "b", shiftCity: "b", leads: [], leadsSearch: "" });
   expect(localStorage.getItem("tkr_city")).toBe("b");
   expect(document.title).toBe("Город b — Tarkel Operations");
   expect(document.querySelector("[aria-selected=true]")?.getAttribute("data-city")).toBe("b");
-  expect(bridge.loadLeads).toHaveBeenCalledOnce();
+  expect(cityChanged).toHaveBeenCalledOnce();
   expect(bridge.flushWorkdayPending).not.toHaveBeenCalled();
 });
 
@@ -76,13 +84,14 @@ test("choosing the current city again calls off a switch that still waits for th
 });
 
 test("salary rates that never come hold a switch for a second, and only the newest switch finishes", async () => {
+  const cityChanged = openScreen();
   const { bridge, shell } = inCityA();
   bridge.hydrateSalaryRates.mockReturnValue(new Promise(() => {}));
   const switches = Promise.all([shell.setCurrentCity("b"), shell.setCurrentCity("c")]);
   await vi.advanceTimersByTimeAsync(1000);
   expect(await switches).toEqual([false, true]);
   expect(localStorage.getItem("tkr_city")).toBe("c");
-  expect(bridge.loadSummary).toHaveBeenCalledOnce();
+  expect(cityChanged).toHaveBeenCalledOnce();
 });
 
 test("the workday does not wait for the rates, so nothing can be typed into the old city's cards", async () => {
@@ -148,9 +157,10 @@ test("a list that comes only after the start-up makes the first choice without a
   await shell.ensureCities();
   expect(state.summaryCity).toBe(DEFAULT_CITY.code);
 
+  const cityChanged = openScreen();
   bridge.fetch.mockResolvedValue(listOf("a", "b"));
   await vi.advanceTimersByTimeAsync(5000);
-  await vi.waitFor(() => expect(bridge.loadSummary).toHaveBeenCalled());
+  await vi.waitFor(() => expect(cityChanged).toHaveBeenCalled());
   expect(state.summaryCity).toBe("b");
   expect(bridge.showToast).not.toHaveBeenCalled();
 });

@@ -29,7 +29,7 @@ beforeEach(async () => {
   writePrefs({});
   navigate.mockClear();
   state.route = "today";
-  await showPartials("sidebar", "topbar", "settings-look");
+  await showPartials("sidebar", "topbar", "modules/settings/look.html");
   document.body.insertAdjacentHTML("beforeend", '<nav class="bottom-tabbar" hidden></nav>');
 });
 

@@ -27,7 +27,7 @@ async function handleChecksBoardClick(event: Event): Promise<unknown> {
     const control = closest(event, selector);
     if (control) return act(control);
   }
-  return globals.handleAdminCheckEdit(event);
+  return globals.handleAdminCheckEdit?.(event);
 }
 
 function handleShortfallTap(event: Event): void {

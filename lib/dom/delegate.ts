@@ -1,0 +1,71 @@
+import type { Bridge, BridgeMember } from "../../contracts/bridge";
+import { closest } from "./dom";
+
+/** Each screen lists the controller's functions that it calls; the controller builds the bridge from those lists. */
+export type BridgeOf<Calls extends readonly BridgeMember[]> = Bridge<Calls[number]>;
+
+/** A selector and what a click on its nearest carrier does. A handler that answers `false` passes the event on. */
+export type Rule<Kind extends Event = MouseEvent> = readonly [
+  selector: string,
+  handle: (carrier: HTMLElement, event: Kind) => unknown,
+];
+
+/**
+ * One listener for a whole screen; the first rule that takes the event wins. It sits on the document, so the
+ * screen's markup may be painted at any time.
+ */
+export function delegate<Type extends keyof DocumentEventMap>(
+  type: Type,
+  screen: string,
+  rules: readonly Rule<DocumentEventMap[Type]>[],
+  signal?: AbortSignal,
+): void {
+  const listener = (event: DocumentEventMap[Type]) => {
+    if (!closest(event, screen)) return;
+    for (const [selector, handle] of rules) {
+      const carrier = closest(event, selector);
+      if (carrier && handle(carrier, event) !== false) return;
+    }
+  };
+  document.addEventListener(type, listener, { signal });
+}
+
+/** The rule of a control that an attribute marks: it hears the attribute's value and always ends the handling. */
+export function marked(
+  attribute: string,
+  handle: (value: string, control: HTMLElement, event: Event) => unknown,
+): Rule<Event> {
+  return [`[${attribute}]`, (control, event) => void handle(control.getAttribute(attribute) ?? "", control, event)];
+}
+
+/** The rule of an input field; it always ends the handling. */
+export function field(selector: string, handle: (input: HTMLInputElement) => unknown): Rule<Event> {
+  return [selector, (input) => input instanceof HTMLInputElement && void handle(input)];
+}
+
+/** The same for a select. */
+export function choice(selector: string, handle: (select: HTMLSelectElement) => unknown): Rule<Event> {
+  return [selector, (select) => select instanceof HTMLSelectElement && void handle(select)];
+}
+
+/** A row that unfolds on a click leaves its own controls alone. */
+export function isOnControl(event: Event): boolean {
+  return closest(event, "input, select, button, a, label, summary") !== null;
+}
+
+export function isActivationKey({ key }: KeyboardEvent): boolean {
+  return key === "Enter" || key === " ";
+}
+
+/** Answers whether the set holds the key afterwards. */
+export function flip(keys: Set<string>, key: string): boolean {
+  return !keys.delete(key) && Boolean(keys.add(key));
+}
+
+/** For a board's rules: changes the state, then has the board drawn again. */
+export function repainting<State extends object>(state: State, repaint: () => unknown) {
+  return (change: Partial<State>): void => {
+    Object.assign(state, change);
+    repaint();
+  };
+}

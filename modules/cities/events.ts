@@ -1,0 +1,158 @@
+// The city list of the settings: every edited share or username is one write of the city's record.
+import { asNumber, asRecord, asText } from "../../lib/parse";
+import { type BridgeOf, delegate, field } from "../../lib/dom/delegate";
+
+export const CITY_CALLS = ["getState", "askConfirm", "showToast", "cityRequest", "queueCityOfficeRentSave"] as const;
+
+/** Somebody who gets a part of a city's net. A share of 0 takes them off the city. */
+interface Shareholder {
+  /** Begins the names of their fields in the city's record: `…_pct`, `…_eff`, `…_tg`. */
+  key: string;
+  toggle: string;
+  share: string;
+  /** The fields that are enabled only while the toggle is on. */
+  dependent: readonly string[];
+  usualPercent: number;
+  replyKey: string;
+  okLabel: string;
+  question(city: string): string;
+  shareSaved(percent: number): string;
+  nameSaved(username: string, isKnown: boolean): string;
+}
+
+const REGIONAL: Shareholder = {
+  key: "regional",
+  toggle: ".city-regional-on",
+  // For its looks, the director's field carries this class too.
+  share: ".city-regional-input:not(.city-regional-director-input)",
+  dependent: [],
+  usualPercent: 15,
+  replyKey: "regional",
+  okLabel: "Убрать",
+  question: (city) =>
+    city
+      ? `Убрать регионала у города «${city}»? Доля регионала станет 0, остаток останется в «Отправке».`
+      : "Убрать регионала у города? Доля регионала станет 0, остаток останется в «Отправке».",
+  shareSaved: (percent) => (percent ? `Регионал ${percent}%` : "Регионал выключен"),
+  nameSaved(username, isKnown) {
+    if (!username) return "Регионал снят с города";
+    if (isKnown) return `Регионал города: @${username} ✓`;
+    return `@${username} сохранён, но ещё не входил в CRM — пуш не дойдёт, пока не войдёт`;
+  },
+};
+
+const DIRECTOR: Shareholder = {
+  key: "regional_director",
+  toggle: ".city-regional-director-on",
+  share: ".city-regional-director-input",
+  dependent: [".city-regional-director-input", ".city-regional-director-tg"],
+  usualPercent: 5,
+  replyKey: "regionalDirector",
+  okLabel: "Выключить",
+  question: (city) =>
+    city
+      ? `Выключить «Рег дир» у города «${city}»? Новые и открытые дни перестанут начислять долю; закрытые дни не изменятся.`
+      : "Выключить «Рег дир»? Новые и открытые дни перестанут начислять долю; закрытые дни не изменятся.",
+  shareSaved: (percent) => (percent ? `Рег дир ${percent}%` : "Рег дир выключен"),
+  nameSaved(username, isKnown) {
+    if (!username) return "Региональный директор снят с города";
+    return isKnown ? `Рег дир: @${username} ✓` : `@${username} сохранён, но ещё не входил в CRM`;
+  },
+};
+
+const RENT_FIELDS = ".city-rent-on, .city-rent-day, .city-rent-amount, .city-rent-address, .city-rent-deposit";
+
+/** From 0 to 100; an empty field is 0, and text that is no number is nothing. */
+function percentIn({ value, validity }: HTMLInputElement): number | undefined {
+  // A number field reads as empty while it holds something else.
+  const percent = validity.badInput ? Number.NaN : Number(value.replace(",", ".").replace(/%\s*$/, ""));
+  return Number.isFinite(percent) ? Math.min(100, Math.max(0, percent)) : undefined;
+}
+
+function oneDecimal(percent: number): number {
+  return Math.round(percent * 10) / 10;
+}
+
+function fieldBeside({ dataset }: HTMLInputElement, selector: string): HTMLInputElement | null {
+  return document.querySelector(`${selector}[data-id="${CSS.escape(dataset.id ?? "")}"]`);
+}
+
+function showAssigned(input: HTMLInputElement, holder: Shareholder, isAssigned: boolean): void {
+  const toggle = fieldBeside(input, holder.toggle);
+  if (toggle) toggle.checked = isAssigned;
+  for (const selector of holder.dependent) fieldBeside(input, selector)?.toggleAttribute("disabled", !isAssigned);
+}
+
+export function bindCityEvents(bridge: BridgeOf<typeof CITY_CALLS>): void {
+  const state = bridge.getState();
+
+  function cityOf({ dataset }: HTMLInputElement): Record<string, unknown> {
+    return state.adminCities?.find(({ id }) => asText(id) === dataset.id) ?? {};
+  }
+
+  /** Nothing when the write failed or waits on the device: the request has then said so itself. */
+  async function save({ dataset }: HTMLInputElement, change: object): Promise<Record<string, unknown> | undefined> {
+    const path = `/api/cities/${encodeURIComponent(dataset.id ?? "")}`;
+    const reply = asRecord(await bridge.cityRequest("PATCH", path, change, { refresh: false }));
+    return reply.ok === true ? reply : undefined;
+  }
+
+  function showSavedShare(input: HTMLInputElement, key: string): void {
+    const share = asNumber(cityOf(input)[`${key}_eff`]);
+    input.value = share ? String(oneDecimal(share * 100)) : input.defaultValue;
+  }
+
+  function refuseText(input: HTMLInputElement, key: string): void {
+    showSavedShare(input, key);
+    bridge.showToast("Доля должна быть числом от 0 до 100%", "error");
+  }
+
+  /** 0 leaves the administrators their usual share, so it needs no question. */
+  async function changeAdminShare(input: HTMLInputElement): Promise<void> {
+    const percent = percentIn(input);
+    if (percent === undefined) return refuseText(input, "admin");
+    if (await save(input, { admin_pct: percent / 100 })) bridge.showToast(`Админ ${oneDecimal(percent)}%`);
+  }
+
+  /** Answers false when the person decided against taking the shareholder off. */
+  async function assign(input: HTMLInputElement, holder: Shareholder, percent: number): Promise<boolean> {
+    const question = holder.question(asText(cityOf(input).title));
+    if (!percent && !(await bridge.askConfirm(question, { okLabel: holder.okLabel, danger: true }))) return false;
+    showAssigned(input, holder, percent > 0);
+    if (await save(input, { [`${holder.key}_pct`]: percent / 100 }))
+      bridge.showToast(holder.shareSaved(oneDecimal(percent)));
+    return true;
+  }
+
+  async function changeShare(input: HTMLInputElement, holder: Shareholder): Promise<void> {
+    const percent = percentIn(input);
+    if (percent === undefined) refuseText(input, holder.key);
+    else if (!(await assign(input, holder, percent))) showSavedShare(input, holder.key);
+  }
+
+  async function switchShare(toggle: HTMLInputElement, holder: Shareholder): Promise<void> {
+    const share = fieldBeside(toggle, holder.share);
+    const percent = toggle.checked ? (share && percentIn(share)) || holder.usualPercent : 0;
+    if (share && percent) share.value = String(percent);
+    if (!(await assign(toggle, holder, percent))) showAssigned(toggle, holder, true);
+  }
+
+  async function changeUsername(input: HTMLInputElement, holder: Shareholder): Promise<void> {
+    const username = input.value.trim().replace(/^@+/, "");
+    const reply = await save(input, { [`${holder.key}_tg`]: username });
+    if (!reply) return;
+    const isKnown = Boolean(username && asRecord(reply[holder.replyKey]).resolved);
+    bridge.showToast(holder.nameSaved(username, isKnown), isKnown ? "success" : "info");
+  }
+
+  delegate("change", "#settingsPage", [
+    field(".city-admin-input", changeAdminShare),
+    field(RENT_FIELDS, (input) => bridge.queueCityOfficeRentSave(input, { immediate: true })),
+    field(".city-regional-director-tg", (input) => changeUsername(input, DIRECTOR)),
+    field(DIRECTOR.toggle, (toggle) => switchShare(toggle, DIRECTOR)),
+    field(DIRECTOR.share, (input) => changeShare(input, DIRECTOR)),
+    field(".city-regional-tg", (input) => changeUsername(input, REGIONAL)),
+    field(REGIONAL.toggle, (toggle) => switchShare(toggle, REGIONAL)),
+    field(REGIONAL.share, (input) => changeShare(input, REGIONAL)),
+  ]);
+}

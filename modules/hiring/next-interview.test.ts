@@ -1,0 +1,21 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { nextInterviewLabel } from "./next-interview";
+
+// 07:05 in the city.
+beforeAll(() => void vi.useFakeTimers({ toFake: ["Date"], now: Date.parse("2026-07-16T21:05:00Z") }));
+afterAll(() => void vi.useRealTimers());
+
+test.each([
+  [[], true, "встреч нет"],
+  [["10:00", "06:30"], false, "ближайшее в 06:30"],
+  [["10:00", ""], false, "ближайшее в —"],
+  [["06:00", "07:04"], true, "все встречи прошли"],
+  [["09:00", "07:05", "06:00"], true, "ближайшее в 07:05"],
+])("interviews at %j, today: %s", (times, today, label) => {
+  expect(
+    nextInterviewLabel(
+      times.map((time) => ({ time })),
+      today ? "Asia/Vladivostok" : undefined,
+    ),
+  ).toBe(label);
+});

@@ -1,0 +1,44 @@
+import type { Host } from "../../contracts/host";
+import { escapeHtml } from "../../lib/dom/html";
+import { cityFacts } from "../../lib/domain/city";
+import { globals } from "../../lib/globals";
+import { errorStateHtml, skeletonHtml } from "../../lib/screen/placeholders";
+import { accessAdmin } from "./access-admin";
+import { accountSecurity } from "./account-security";
+import { profileEditor } from "./profile-editor";
+import { settingsTabs } from "./settings-tabs";
+
+/** The profile menu's old destinations, now tabs of the one screen. */
+const RENAMED_TABS = new Map([
+  ["notifications", "general"],
+  ["preferences", "look"],
+]);
+
+export function switchSettingsTab(name = ""): void {
+  settingsTabs.openSettingsSection(RENAMED_TABS.get(name) ?? (name || "profile"));
+}
+
+/** Hands each pane what it needs and wires its controls. */
+export function bindPanes({ state, transport, toast, confirm }: Host): void {
+  const shared = {
+    getState: () => state,
+    getElements: () => globals.elements,
+    readJsonSafe: transport.readJsonSafe,
+    showToast: toast,
+    skeletonHtml,
+  };
+  const { frontendApiFunction, fetchRetry, resizeImage, updateSidebarUser } = globals;
+  const { openProfileDialog } = profileEditor;
+  const cityTitleOf = (code: string) => cityFacts(state.cities, code).title;
+
+  settingsTabs.bind({ ...shared, frontendApiFunction, releaseAccessPane: accessAdmin.releasePane });
+  profileEditor.bind({ ...shared, switchSettingsTab, resizeImage, updateSidebarUser, cityTitleOf });
+  accessAdmin.bind({ ...shared, fetchRetry, errorStateHtml });
+  accountSecurity.bind({ ...shared, openProfileDialog, escapeHtml, askConfirm: confirm });
+  accountSecurity.bindAccountSecurityEvents();
+
+  // The look and the phone's tab bar are the shell's; only their controls are here.
+  globals.bindLookPane();
+  globals.bindPreferenceControls();
+  globalThis.TarkelScreenAccess?.applyRoleMobileNavigation();
+}

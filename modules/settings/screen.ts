@@ -1,0 +1,63 @@
+import type { LiveReloadContext } from "../../contracts/live";
+import type { Visit } from "../../contracts/screen";
+import { warnOnFailure } from "../../lib/async";
+import { defineScreen } from "../../lib/define-entry";
+import { findElements } from "../../lib/dom/elements";
+import { globals } from "../../lib/globals";
+import { accessAdmin } from "./access-admin";
+import { accountSecurity } from "./account-security";
+import { gamificationAdmin } from "./gamification-admin";
+import { bindPanes, switchSettingsTab } from "./panes";
+import { profileEditor } from "./profile-editor";
+import { settingsTabs } from "./settings-tabs";
+import { openTeamAccessCity } from "./team-access";
+
+/** Personal data and security load when their own tab opens. The optional names are other areas' tabs. */
+function open(visit: Visit): void {
+  settingsTabs.setupSettingsTabs();
+  visit.track(globals.loadAdminCities?.());
+  warnOnFailure("[settings] users admin failed", accessAdmin.setupUsersAdmin);
+  globals.setupAddonProducts?.();
+  warnOnFailure("[settings] tokens admin failed", () => globals.setupTokensAdmin?.());
+  globals.setupSystemStatus?.();
+  globals.setupRatesAdmin?.();
+  gamificationAdmin.setupGamifAdmin();
+  globals.setupAcademyAdmin?.();
+  warnOnFailure("[settings] registrations admin failed", () => globals.setupRegAdmin?.());
+}
+
+/** The other panes are forms, and a repaint could wipe what an administrator has not saved yet. */
+async function reloadTab(tab: string, context: LiveReloadContext): Promise<unknown> {
+  const quiet = { ...context, quiet: true };
+  if (tab === "regs") return globals.setupRegAdmin?.(quiet);
+  if (tab === "academy") return globalThis.TarkelAcademy?.refreshTeamLive(context);
+  if (tab !== "users") return false;
+  // Both to their end: neither may still be painting when the quiet reload is over.
+  const reads = await Promise.allSettled([accessAdmin.loadUserGrants(quiet), globals.loadAccessDelegations?.(quiet) ?? true]);
+  return reads.every((read) => read.status === "fulfilled" && read.value === true);
+}
+
+export default defineScreen({
+  routes: ["settings"],
+  offers: ["switchSettingsTab", "openProfileDialog", "openSecurityDialog", "openTeamAccessCity"],
+  ifLoaded: ["renderProfileCities", "handleAvatarFile"],
+  mount(host) {
+    const { settingsPage } = findElements({ settingsPage: "element" });
+    const activeTab = () => settingsTabs.activeTab(settingsPage);
+    bindPanes(host);
+    return {
+      open,
+      reload: (context) => reloadTab(activeTab(), context),
+      selection: activeTab,
+      edits: "#settingsPage",
+      // Nothing here is the current city's, and opening anew would wipe the forms.
+      cityChanged() {},
+      switchSettingsTab,
+      openTeamAccessCity,
+      openProfileDialog: profileEditor.openProfileDialog,
+      openSecurityDialog: accountSecurity.openSecurityDialog,
+      renderProfileCities: profileEditor.renderProfileCities,
+      handleAvatarFile: profileEditor.handleAvatarFile,
+    };
+  },
+});

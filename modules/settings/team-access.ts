@@ -1,0 +1,96 @@
+// A link from another screen to a city's people.
+import type { TeamAccessContext, TeamAccessHost, TeamAccessIntent } from "../../contracts/team-access";
+import { administersAccess } from "../../lib/domain/account-roles";
+import { hasExpenseInFlight } from "../../lib/domain/expense-writes";
+import { globals } from "../../lib/globals";
+import { accessAdmin } from "./access-admin";
+import { settingsTabs } from "./settings-tabs";
+
+function getTeamAccessContext(): TeamAccessContext {
+  const { profile, bootHalted, portalMode, portalAs } = globals.state;
+  const { sessionKey, scopeKey, permissionsFresh } = globals.hiringAttendanceContext();
+  const account = profile?.accountId || profile?.aid;
+  const principal = account ? `a:${account}` : profile?.actorRef || `tg:${profile?.id || profile?.uid || ""}`;
+  return {
+    actorKey: sessionKey ? JSON.stringify([principal, sessionKey]) : "",
+    scopeKey,
+    permissionsFresh: permissionsFresh && !bootHalted && !portalMode && !portalAs && !profile?.disabled,
+  };
+}
+
+/** A caller may have changed only the fragment; it is the router that admits the route. */
+async function settleTeamAccessSettingsRoute(): Promise<boolean> {
+  const isAsked = () => location.hash.slice(1).split("?")[0] === "settings";
+  if (!isAsked()) return false;
+  const page = document.getElementById("settingsPage");
+  const isShown = () => globals.state.route === "settings" && page?.hidden === false;
+  if (!isShown()) await globals.applyRoute();
+  if (!globalThis.TarkelAppRouter) return false;
+  await globalThis.TarkelAppRouter.waitForLatestRoute();
+  return isShown() && isAsked();
+}
+
+async function prepareTeamAccessAttendance(code: string): Promise<boolean> {
+  const applies = () => code === globals.currentCity() && globals.hiringAttendanceContext().permissionsFresh;
+  if (!applies()) return false;
+  // Only a cold start: a refresh would invalidate the very read that the preparation joins.
+  if (!globals.hiringAttendanceIsBound()) await globals.syncHiringAttendanceService();
+  return (await globalThis.TarkelHiringAttendance?.prepareCityDuty?.(code)) === true && applies();
+}
+
+async function beforeTeamAccessWorkdayLeave(): Promise<boolean> {
+  if (hasExpenseInFlight()) {
+    globals.showToast("Дождитесь подтверждения текущих расходов.", "warn");
+    return false;
+  }
+  if (globals.state.route !== "today" && !globals.hasPendingWorkdayWrites()) return true;
+  try {
+    return (await globals.flushWorkdayPending()) === true;
+  } catch {
+    return false;
+  }
+}
+
+export const TEAM_ACCESS: TeamAccessHost = {
+  getTeamAccessContext,
+  currentTeamAccessCity: () => globals.currentCity(),
+  selectTeamAccessCity: async (code) => (await globals.selectCity(code)) === true && globals.currentCity() === code,
+  settleTeamAccessSettingsRoute,
+  prepareTeamAccessAttendance,
+  teamAccessAttendanceHost: () => globals.hiringAttendancePanelHost(),
+  beforeTeamAccessWorkdayLeave,
+};
+
+/** Each step stops the link as soon as the person or their rights change. */
+async function open(code: string, intent: TeamAccessIntent): Promise<boolean> {
+  const { profile, cities } = globals.state;
+  const context = getTeamAccessContext();
+  if (!administersAccess(profile) || !context.permissionsFresh || !cities.some((city) => city.code === code)) {
+    globals.showToast("Этот раздел недоступен в текущем режиме доступа", "error");
+    return false;
+  }
+  const steps = [
+    accessAdmin.releasePane,
+    beforeTeamAccessWorkdayLeave,
+    () => TEAM_ACCESS.selectTeamAccessCity(code),
+    () => settingsTabs.openSettingsSection("users"),
+    settleTeamAccessSettingsRoute,
+    () => accessAdmin.showCity(code, intent),
+  ];
+  for (const step of steps) {
+    if (!(await step())) return false;
+    const now = getTeamAccessContext();
+    if (now.actorKey !== context.actorKey || now.scopeKey !== context.scopeKey) return false;
+  }
+  return globals.currentCity() === code;
+}
+
+let queue: Promise<unknown> = Promise.resolve();
+
+/** Links run one after another. */
+export async function openTeamAccessCity(code: string, intent: TeamAccessIntent = {}): Promise<boolean> {
+  if (!code || code === "all") return false;
+  const opened = queue.then(() => open(code, intent));
+  queue = opened.catch(() => {});
+  return opened;
+}

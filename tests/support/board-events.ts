@@ -1,0 +1,75 @@
+// For the event handlers of a board whose screen is not built: its markup is written by hand in the test.
+import { beforeEach } from "vitest";
+import { forward } from "../../app/blocks/bridge";
+import { state } from "../../app/state";
+import type { Bridge, BridgeMember } from "../../contracts/bridge";
+
+export { state };
+
+/** What the handlers asked of the screens, in order. Questions that only read something are left out. */
+export const calls: unknown[][] = [];
+export const answers = new Map<string, (...args: unknown[]) => unknown>();
+
+const QUESTIONS = /^(cityDateIso|current\w+|can\w+|\w+Active|dirPartners|mclState|updateContextFab|applyRoute)$/;
+const FIRST_STATE = structuredClone(state);
+
+document.body.innerHTML = `
+  <div class="app-shell"><nav class="sidebar"><a class="nav-item" href="#team">Команда</a></nav><main></main></div>
+  <dialog id="interviewDialog"><form id="interviewForm"><input><button type="button" data-dialog-dismiss></button></form></dialog>`;
+
+/** A bridge whose calls are only noted. */
+export function notingBridge<const Names extends BridgeMember>(names: readonly Names[]): Bridge<Names> {
+  for (const name of names) {
+    Reflect.set(globalThis, name, (...args: unknown[]) => {
+      if (!QUESTIONS.test(name)) calls.push([name, ...args.map((arg) => (arg instanceof Event ? arg.type : arg))]);
+      return answers.has(name) ? answers.get(name)?.(...args) : Promise.resolve();
+    });
+  }
+  return forward(...names);
+}
+
+beforeEach(() => {
+  for (const name of Object.keys(state)) Reflect.deleteProperty(state, name);
+  Object.assign(state, structuredClone(FIRST_STATE), { summaryCity: "primorsk" });
+  calls.length = 0;
+  answers.clear();
+  answers.set("cityDateIso", () => "2026-07-16").set("currentMonthStr", () => "2026-07");
+  localStorage.clear();
+  history.replaceState(null, "", "#start");
+});
+
+export function find<Found extends HTMLElement = HTMLElement>(selector: string): Found {
+  const found = document.querySelector<Found>(selector);
+  if (!found) throw new Error(`the fixture has no ${selector}`);
+  return found;
+}
+
+export function show(screen: string, markup: string): void {
+  find("main").innerHTML = `<section id="${screen}">${markup}</section>`;
+}
+
+/** Lets the handlers get past their awaits. */
+export function settled(): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve));
+}
+
+export function click(selector: string, init: MouseEventInit = {}): Promise<void> {
+  find(selector).dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, ...init }));
+  return settled();
+}
+
+export function enter(selector: string, value: string, type = "change"): Promise<void> {
+  const field = find<HTMLInputElement>(selector);
+  field.value = value;
+  field.dispatchEvent(new Event(type, { bubbles: true }));
+  return settled();
+}
+
+/** Answers whether the key's default was prevented. */
+export function press(selector: string, key: string, init: KeyboardEventInit = {}): boolean {
+  return !find(selector).dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true, ...init }));
+}
+
+export function called(): unknown[] {
+  return calls.map(([name]) => name);
+}
