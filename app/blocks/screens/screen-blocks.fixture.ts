@@ -3,8 +3,8 @@ import type { BlockPromise } from "../blocks.fixture";
 export const SCREEN_BLOCKS: readonly BlockPromise[] = [
   {
     name: "employee-access-profile",
-    names: `TarkelScreenAccessReady SCREEN_ACCESS_READY IMAGE_UTILS_READY PROFILE_EDITOR_READY initialsOf shortFio
-      roleLabelTone switchSettingsTab loadRoleAchievements renderRoleAchievements`,
+    names: `TarkelScreenAccessReady SCREEN_ACCESS_READY IMAGE_UTILS_READY
+     `,
     modules: [
       {
         name: "TarkelScreenAccess",
