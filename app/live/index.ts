@@ -4,6 +4,7 @@ import { LIVE_CALLS, LIVE_FIELDS, type LiveDeps } from "../../modules/live/live-
 import { globalView } from "../global-view";
 import { state } from "../state";
 import { listenToDayLinks } from "./day-links";
+import "./live-scope";
 
 /** The tap itself comes first; the reads that it revives can wait. */
 const TAP_WAKE_DELAY_MS = 400;
