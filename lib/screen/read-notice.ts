@@ -13,8 +13,8 @@ export interface ReadStatus {
   hasData: boolean;
   /** The request that is under way. */
   loading: ReadMode | undefined;
-  /** The last read failed; data that is still shown is from before it. */
-  failure: { message: string; mode: ReadMode } | undefined;
+  /** The last read failed; data that is still shown is from before it. The status is 0 when no response came. */
+  failure: { message: string; status: number; mode: ReadMode } | undefined;
   /** The network is away and the data is what the device held at that time: it is for display only. */
   savedAt: number | undefined;
 }

@@ -93,7 +93,7 @@ interface Turn {
 
 export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Read<Data> {
   let held: Held<Data> | undefined;
-  let failed: { url: string; message: string; mode: ReadMode } | undefined;
+  let failed: (ReadStatus["failure"] & { url: string }) | undefined;
   let running: Turn | undefined;
   let visitSignal: AbortSignal | undefined;
 
@@ -189,7 +189,8 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
         if (fetched.status === "rejected") throw fetched.reason;
         fresh = admit(turn, fetched.value.response, fetched.value.text);
       } catch (error) {
-        failed = { url, message: messageOf(error), mode: failedAs };
+        const status = fetched.status === "fulfilled" ? fetched.value.response.status : 0;
+        failed = { url, message: messageOf(error), status, mode: failedAs };
       }
     } else if (mode === "load" && !stop.signal.aborted && options.url() === url) {
       // The profile or the city list was renewed meanwhile. Nobody else would end the skeleton.
