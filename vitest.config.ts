@@ -1,5 +1,6 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
+import { testPage } from "./scripts/build/test-page.ts";
 import { launchOptions } from "./scripts/chromium.mjs";
 import { builtModulesDefine } from "./scripts/manifest.ts";
 
@@ -8,7 +9,7 @@ export default defineConfig({
     projects: [
       {
         cacheDir: process.env.VITE_CACHE_DIR,
-        define: builtModulesDefine(),
+        define: { ...builtModulesDefine(), __ICON_SHAPES__: JSON.stringify("{}") },
         // Named up front: a package discovered during the run makes the browser reload in the middle of a test.
         optimizeDeps: {
           include: [
@@ -24,7 +25,7 @@ export default defineConfig({
         },
         test: {
           name: "browser",
-          include: ["{app,lib,modules,page}/**/*.test.ts"],
+          include: ["{app,lib,modules,page,tests/support}/**/*.test.ts"],
           setupFiles: ["tests/support/empty-storage.ts"],
           restoreMocks: true,
           unstubGlobals: true,
@@ -32,6 +33,7 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
+            commands: { testPage },
             screenshotFailures: false,
             viewport: { width: 1440, height: 900 },
             provider: playwright({ launchOptions: launchOptions() }),

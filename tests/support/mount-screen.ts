@@ -1,0 +1,196 @@
+// For module tests: a screen with its real markup and host, inside the real page, against the server in this process.
+//
+//   const { server, toasts, reload } = await mountScreen("summary", "manager");
+//   await userEvent.fill(find("[data-note-key]"), "Дождь");
+//   server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+//   await reload();
+//
+// The page's own modules (dialogs, toasts, the offline layer) run, but not its start-up, router or live refresh:
+// the test opens, reloads and leaves the screen itself. A second mount in one test is the same device after a reload;
+// hand it the first one's `server`. Both clocks stand at TEST_NOW and run on.
+import { onTestFinished, vi } from "vitest";
+import { commands } from "vitest/browser";
+import { createDoor } from "../../app/door/door";
+import type { Parcel } from "../../app/door/fetch-entry";
+import { createHost } from "../../app/door/host";
+import type { CityRecord } from "../../contracts/city";
+import type { LiveReloadContext } from "../../contracts/live";
+import type { SignedInProfile } from "../../contracts/profile";
+import type { BuiltEntry, RevealTarget } from "../../contracts/screen";
+import { globals } from "../../lib/globals";
+import { routeNamedBy } from "../../modules/routing/route-choice";
+import { ROUTES } from "../../modules/routing/routes";
+import { createVisits } from "../../modules/routing/visits";
+import type { TestPage } from "../../scripts/build/test-page";
+import { type Fetch, type InProcessServer, startInProcess, TEST_NOW } from "../../server/in-process";
+
+declare module "vitest/browser" {
+  interface BrowserCommands {
+    testPage(): Promise<TestPage>;
+  }
+}
+
+export interface MountOptions {
+  /** A server that the test has prepared, or that of an earlier mount. */
+  server?: InProcessServer;
+  city?: string;
+  /** False returns before the first loads have settled, for a test that holds them. */
+  settled?: boolean;
+}
+
+const ENTRY_PART = "data-entry-part";
+
+const page = await commands.testPage();
+let line: Fetch = () => Promise.reject(new TypeError("No screen is mounted"));
+let unmount: (() => void) | undefined;
+
+function importSource(path: string) {
+  return import(/* @vite-ignore */ `/${path}`);
+}
+
+document.body.innerHTML = page.body;
+document.getElementById("bootSplash")?.remove();
+globalThis.fetch = (input, init) => line(input, init);
+for (const path of page.sources) await importSource(path);
+globalThis.TarkelDomElements?.cache(globals.elements, document);
+globals.state.domReady = true;
+globals.bindConfirmDialog();
+const blankState = structuredClone(globals.state);
+
+/** The parts are marked, so that they can be taken out of the page again. */
+async function fetchEntry({ id }: BuiltEntry): Promise<Parcel> {
+  const entry = page.entries.find((found) => found.id === id);
+  if (!entry) throw new Error(`mountScreen: no entry "${id}"`);
+  if (entry.sheet) await importSource(entry.sheet);
+  const { default: declared } = await importSource(entry.path);
+  const template = Object.assign(document.createElement("template"), { innerHTML: entry.markup });
+  for (const part of template.content.children) part.toggleAttribute(ENTRY_PART, true);
+  return { markup: template.innerHTML, icons: {}, evaluate: () => declared };
+}
+
+async function emptyDevice(): Promise<void> {
+  localStorage.clear();
+  sessionStorage.clear();
+  for (const { name = "" } of await indexedDB.databases()) {
+    const opening = indexedDB.open(name);
+    await new Promise((resolve) => opening.addEventListener("success", resolve));
+    const database = opening.result;
+    for (const store of database.objectStoreNames) database.transaction(store, "readwrite").objectStore(store).clear();
+    database.close();
+  }
+}
+
+async function signIn(server: InProcessServer, login: string, city: string | undefined): Promise<void> {
+  const api = server.api(login);
+  const { user: profile } = (await api.get<{ user: SignedInProfile }>("/api/me")).body;
+  const portalMode = profile.role === "employee";
+  const cities = portalMode ? [] : (await api.get<{ cities: CityRecord[] }>("/api/cities")).body.cities;
+  line = server.connect(login);
+  const summaryCity = city ?? cities[0]?.code ?? "";
+  Object.assign(globals.state, structuredClone(blankState), { profile, portalMode, cities, summaryCity });
+  globals.state.authenticatedProfileAt = Date.now();
+  globalThis.TarkelObserverMode?.sync(profile);
+  globals.setInitialDate();
+  globals.pwaInit();
+}
+
+/** `name` is a fragment ("summary", "analysis?tab=hiring") or the id of an entry without a route ("receipts"). */
+export async function mountScreen(name: string, login: string, options: MountOptions = {}) {
+  if (unmount) unmount();
+  else await startTest();
+  const { state, elements } = globals;
+  const server = options.server ?? startInProcess();
+  await signIn(server, login, options.city);
+
+  const life = new AbortController();
+  const visits = createVisits();
+  const toasts: string[] = [];
+  const { showToast } = globals;
+  const toast: typeof showToast = (message, kind) => {
+    toasts.push(message);
+    showToast(message, kind);
+  };
+  const host = createHost({
+    state,
+    transport: { request: globals.fetchScoped, readJsonSafe: globals.readJsonSafe },
+    signal: life.signal,
+    toast,
+    confirm: globals.askConfirm,
+    prompt: globals.askPrompt,
+    danger: globals.askDangerAction,
+    capture: globals.captureShipmentContext,
+    selectCity,
+    navigate: (fragment) => open(fragment),
+    reveal: async (route: string, target: RevealTarget) => (await open(route)) && visits.reveal(target),
+    load: (id): Promise<boolean> => door.load(id),
+  });
+  const entries = page.entries.map(({ id, area, lists }) => ({ id, area, scripts: [], sheets: [], ...lists }));
+  const door = createDoor({ entries, fetchEntry, host, elements });
+  Object.assign(globalThis, { ...door.names, screenOf: door.screenOf, showToast: toast });
+
+  async function open(fragment: string, settled = true): Promise<boolean> {
+    const route = routeNamedBy(fragment);
+    const entry = door.entryOf(route);
+    if (entry) await door.ensure(entry);
+    if (!(await visits.mayLeave({ reason: "route", isWanted: () => true }))) return false;
+    globals.routeRenderEpoch++;
+    state.route = route;
+    const screen = door.screenOf(route);
+    for (const part of document.querySelectorAll<HTMLElement>("[data-route-page]"))
+      part.hidden = part.dataset.routePage !== ROUTES[route]?.page;
+    const loads = screen ? visits.begin(screen, route, fragment) : [visits.end()];
+    if (settled) await Promise.all(loads);
+    return true;
+  }
+
+  async function selectCity(code: string): Promise<boolean> {
+    if (!(await visits.mayLeave({ reason: "city", isWanted: () => true }))) return false;
+    state.summaryCity = code;
+    dispatchEvent(new CustomEvent("tarkel:city-changed", { detail: { city: code } }));
+    visits.cityChanged();
+    return true;
+  }
+
+  unmount = () => {
+    visits.end();
+    life.abort();
+    Object.assign(globalThis, { showToast });
+    for (const dialog of document.querySelectorAll("dialog")) dialog.close();
+    for (const part of document.querySelectorAll(`[${ENTRY_PART}]`)) part.remove();
+  };
+
+  const isRouteless = entries.some(({ id, routes }) => id === name && !routes);
+  if (isRouteless) await door.ensure(name);
+  else await open(name, options.settled);
+
+  return {
+    server,
+    host,
+    /** Every message shown since the mount, oldest first. */
+    toasts,
+    open,
+    selectCity,
+    screen: visits.openScreen,
+    /** One quiet reload, as after a moved cursor. */
+    async reload(context: Partial<LiveReloadContext> = {}): Promise<unknown> {
+      const usual = { moved: true, due: false, cursorPrimed: false, probe: false, canContinue: () => true };
+      return visits.openScreen()?.reload?.({ ...usual, ...context });
+    },
+    /** Takes the network away, or gives it back, as the browser would report it. */
+    setOnline(online: boolean): void {
+      vi.spyOn(navigator, "onLine", "get").mockReturnValue(online);
+      line = online ? server.connect(login) : () => Promise.reject(new TypeError("Failed to fetch"));
+      dispatchEvent(new Event(online ? "online" : "offline"));
+    },
+  };
+}
+
+async function startTest(): Promise<void> {
+  onTestFinished(() => {
+    unmount?.();
+    unmount = undefined;
+    vi.useRealTimers();
+  });
+  if (!vi.isFakeTimers()) vi.useFakeTimers({ toFake: ["Date"], now: TEST_NOW, shouldAdvanceTime: true });
+  await emptyDevice();
+}
