@@ -127,6 +127,37 @@ export interface WriteHooks {
   confirmed(entry: OutboxEntry, reply: Reply): Promise<void>;
 }
 
+/**
+ * The one record through which a domain plugs in: its entry `offers` one of the `…OutboxHooks` names below. The outbox
+ * knows the rest itself, and refuses or holds a write whose hook is missing.
+ * - Hiring: `authorityFor`, `queueable` and `acknowledged` for commands; `verify` and `confirmCreation` for creations.
+ * - Reminders: `verify`.
+ * - Own profile and galleries: `authorityFor`, `queueable`, `verify`, `acknowledged`, `confirmed`, `preload`.
+ */
+export interface DomainHooks extends Partial<WriteHooks> {
+  /** Stores the domain's own confirmation and deletes the entry in one transaction, then announces the record. */
+  confirmCreation?(entry: OutboxEntry, reply: Reply): Promise<void>;
+  /** Called whenever the identity was remembered. */
+  preload?(): Promise<void>;
+}
+
+/** What the outbox asks of `TarkelOfflineResources`. Its scope is also that of the operation commands. */
+export interface ResourceEngine extends Partial<WriteHooks> {
+  bind?(bridge: OfflineEngineBridge): unknown;
+  scope(profile?: SignedInProfile): string;
+  canRead(profile?: SignedInProfile): boolean;
+  canWrite(profile?: SignedInProfile): boolean;
+  forget?(): Promise<void>;
+  read?(kind: "tasks" | "documents", path: string, init?: RequestInit): Promise<Response>;
+  commandTask?(task: object, action: string, fields?: object): Promise<OutboxEntry>;
+  uploadTask?(task: object, file: Blob): Promise<OutboxEntry>;
+  uploadDocument?(file: Blob, payload: object, capability: object): Promise<OutboxEntry>;
+  saveDocument?(manifest: object | string): Promise<unknown>;
+  getDocumentFile?(manifest: object | string): Promise<unknown>;
+  saveDocumentFolderSnapshot?(manifest: object): Promise<unknown>;
+  getSavedDocumentFolder?(id: string): Promise<unknown>;
+}
+
 export type OutboxBridge = Bridge<
   "getElements" | "getState" | "readJsonSafe" | "showToast" | "refreshDayStatus" | "flushWorkdayPending"
 >;
@@ -151,6 +182,21 @@ export interface OfflineIdentity {
   personalActorRef?: string;
 }
 
+/** The values of a form that somebody is filling in, one per actor, city, kind of form and client key. */
+export interface HiringDraft {
+  id: string;
+  prefix: string;
+  actorRef: string;
+  city: string;
+  kind: string;
+  personalScope?: string;
+  epoch: number;
+  schema: 1;
+  fields: Record<string, unknown>;
+  clientKey: string;
+  savedAt: number;
+}
+
 export interface OutboxChange {
   kind?: OutboxKind;
   operation?: unknown;
@@ -172,6 +218,12 @@ export interface WriteEnding {
 }
 
 declare global {
+  interface Globals {
+    hiringOutboxHooks?(): Promise<DomainHooks | undefined>;
+    reminderOutboxHooks?(): Promise<DomainHooks | undefined>;
+    ownOutboxHooks?(): Promise<DomainHooks | undefined>;
+  }
+
   interface WindowEventMap {
     /** An entry of a scoped kind was queued, deferred, failed, retried, confirmed or removed, in any tab. */
     "tarkel:offline-actions-outbox-changed": CustomEvent<OutboxChange>;

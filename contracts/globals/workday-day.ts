@@ -78,7 +78,7 @@ declare global {
     presenceTouch(): void;
     renderWorkdayEditingLocks(): void;
 
-    /** The offline shell's start. It does nothing while the shell runs on its stand-by. */
+    /** The offline shell's start. */
     pwaInit(): void;
   }
 }

@@ -97,17 +97,7 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
       },
     ],
   },
-  {
-    name: "pwa",
-    names: `pwaOpenDB pwaTx pwaReq pwaQueueAll pwaQueuePut pwaQueueDelete pwaIsQueueable pwaEnqueue pwaFlushQueue
-      pwaRetryFailed pwaRequestBackgroundSync pwaRefreshChip pwaShowChip isIosDevice isStandaloneApp
-      pwaIosInstallHint pwaInitInstall pwaShowInstallBanner pwaInit PWA PWA_INSTALL_DISMISS_KEY PWA_MODULE
-      PWA_FALLBACK PWA_REQUIRED_API pwaCandidate pwaUnavailable`,
-    records: {
-      TarkelPWABridge: `getElements getState readJsonSafe showToast refreshDayStatus rowIsEmpty scheduleRowSave schedulePlanSave
-      flushWorkdayPending`,
-    },
-  },
+  { name: "pwa", names: "pwaInit" },
   {
     name: "presence",
     names: "TarkelPresenceReady",

@@ -1,0 +1,62 @@
+import type { OutboxEntry } from "../../../contracts/outbox";
+import { asText } from "../../../lib/parse";
+import { intentKey, notesOfSameDay, pwaNoteOrder, pwaQueuedBinaryBytes, pwaResourceSameBody, slotOf } from "./bodies";
+import { pwaHiringCommandIdentity, pwaReminderPath } from "./domain-rules";
+import { pwaReminderWrite, pwaShiftWrite } from "./kinds";
+
+/** A new entry against the rows that are stored already. Decided inside the transaction that stores it. */
+
+const ANOTHER_INTENT = "Запись уже ожидает отправки с другими данными";
+const FILE_BYTES_LIMIT = 64 * 1024 * 1024;
+
+function sharesKey(entry: OutboxEntry, row: OutboxEntry): boolean {
+  const isSameScope = row.meta.personalScope === entry.meta.personalScope;
+  const isSamePlace = pwaReminderWrite(entry) ? pwaReminderWrite(row) && isSameScope : row.path === entry.path;
+  const key = intentKey(entry.body);
+  const { clientKey } = entry.body;
+  // A row of a former scope is out of everybody's sight, so it may block its own key but not its whole shift.
+  const isSameKey =
+    (isSameScope && key !== "" && key === intentKey(row.body)) || (clientKey && clientKey === row.body.clientKey);
+  return isSamePlace && Boolean(isSameKey);
+}
+
+/** What may have only one waiting write at a time. */
+function targetOf(entry: OutboxEntry): string | undefined {
+  const { path, body, meta } = entry;
+  if (meta.kind === "profile-edit") return `profile ${meta.personalScope}`;
+  if (meta.kind === "hiring-command") return `hiring ${body.city} ${pwaHiringCommandIdentity(entry)}`;
+  if (pwaShiftWrite(entry)) return `slot ${body.city} ${slotOf(body).date} ${slotOf(body).time}`;
+  const reminderId = pwaReminderPath(path)?.id;
+  return reminderId && `reminder ${meta.personalScope} ${reminderId}`;
+}
+
+function overfillsDevice(entry: OutboxEntry, rows: OutboxEntry[]): boolean {
+  const isCapped =
+    entry.meta.kind === "task-create-files" || asText(entry.body.offlineOperation).startsWith("employee.");
+  return isCapped && pwaQueuedBinaryBytes([entry]) > 0 && pwaQueuedBinaryBytes([entry, ...rows]) > FILE_BYTES_LIMIT;
+}
+
+/** The stored entry of this very intent, or nothing when it is new. Throws when it may not stand beside the rows. */
+export function findTwin(entry: OutboxEntry, rows: OutboxEntry[]): OutboxEntry | undefined {
+  const own = rows.filter(({ actorRef }) => actorRef === entry.actorRef);
+  const twin = own.find((row) => sharesKey(entry, row));
+  if (twin) {
+    if (twin.path !== entry.path || !pwaResourceSameBody(twin.body, entry.body)) throw new Error(ANOTHER_INTENT);
+    return twin;
+  }
+  if (overfillsDevice(entry, rows)) {
+    throw new Error("Очередь файлов заполнена. Дождитесь отправки; исходная задача и вложения остаются в черновике");
+  }
+  const target = targetOf(entry);
+  if (target && own.some((row) => targetOf(row) === target)) throw new Error(ANOTHER_INTENT);
+  return undefined;
+}
+
+/** Behind every stored row, also within one millisecond or after the clock was set back. */
+export function placeLast(entry: OutboxEntry, rows: OutboxEntry[]): void {
+  entry.createdAt = Math.max(entry.createdAt, ...rows.map(({ createdAt }) => (createdAt || 0) + 1));
+  if (entry.meta.kind !== "summary-note") return;
+  const [latest] = notesOfSameDay(entry, rows).sort((a, b) => pwaNoteOrder(b) - pwaNoteOrder(a));
+  entry.meta.noteSequence = Math.max(Date.now(), latest ? pwaNoteOrder(latest) : 0) + 1;
+  if (latest) entry.meta.predecessorClientKey = asText(latest.body.clientKey);
+}

@@ -1,0 +1,104 @@
+import type { OutboxEntry, OutboxWrite, WriteBody } from "../../../contracts/outbox";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
+import { asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+
+/** What can be told from a write's path and body alone. */
+
+function mapValue(value: unknown, onFile: (file: Blob) => unknown): unknown {
+  if (value instanceof Blob) return onFile(value);
+  if (value instanceof Date) return value.toJSON();
+  if (Array.isArray(value)) return value.map((item) => mapValue(item, onFile) ?? null);
+  if (isRecord(value)) return mapFiles(value, onFile);
+  if (typeof value === "number") return Number.isFinite(value) ? value : null;
+  return typeof value === "function" ? undefined : value;
+}
+
+/** A deep copy as JSON would carry it, so that what is hashed here is what the server gets. */
+function mapFiles(record: object, onFile: (file: Blob) => unknown): WriteBody {
+  const members = Object.entries(record).map(([key, value]) => [key, mapValue(value, onFile)]);
+  return Object.fromEntries(members.filter(([, value]) => value !== undefined));
+}
+
+/** File objects cannot change, so they are shared. */
+export function copyWithFiles(record: object): WriteBody {
+  return mapFiles(record, (file) => file);
+}
+
+export function withoutFiles(body: WriteBody): WriteBody {
+  return mapFiles(body, () => undefined);
+}
+
+/** Files count by their size and by the SHA-256 that stands beside them. The link to a predecessor is not intent. */
+export function pwaResourceSameBody(a: WriteBody, b: WriteBody): boolean {
+  const intent = (body: WriteBody) => mapFiles({ ...body, previousClientKey: undefined }, (file) => file.size);
+  return isCanonicallyEqual(intent(a), intent(b));
+}
+
+/** Whether a stored row still is the write that the caller read earlier. */
+export function isSameWrite(stored: OutboxEntry, entry: OutboxEntry): boolean {
+  const isSameTarget = stored.actorRef === entry.actorRef && stored.path === entry.path;
+  return isSameTarget && JSON.stringify(stored.body) === JSON.stringify(entry.body);
+}
+
+export function pwaQueuedBinaryBytes(writes: OutboxWrite[]): number {
+  return writes
+    .flatMap(({ body }) => asRecords([body.files, body.storedPhotos, body.storedFile].flat()))
+    .reduce((bytes, { file }) => bytes + (file instanceof Blob ? file.size : 0), 0);
+}
+
+/** A workday shift carries both keys, and its row's `client_key` wins: a shift has one waiting command at a time. */
+export function intentKey(body: WriteBody): string {
+  return asText(body.client_key || body.clientKey);
+}
+
+export function isProtocolKey(key: unknown): key is string {
+  return typeof key === "string" && /^[\w.:-]{8,80}$/.test(key);
+}
+
+export function citiesOf({ body, meta }: OutboxWrite): string[] {
+  const cities = meta.kind === "task-create" ? body.expectedCities : body.city && [body.city];
+  return Array.isArray(cities) ? cities.map(asText) : [];
+}
+
+/** The id in "/api/<things>/<id>…". */
+export function idInPath(path: string): string {
+  return path.split(/[/?]/)[3] ?? "";
+}
+
+export function slotOf(body: WriteBody): { date: string; time: string } {
+  const expected = asRecord(body.expectedSlot);
+  return { date: asText(body.slotDate ?? expected.slotDate), time: asText(body.slotTime ?? expected.slotTime) };
+}
+
+export function pwaNoteOrder({ meta, createdAt }: OutboxEntry): number {
+  return meta.noteSequence ?? createdAt;
+}
+
+export function notesOfSameDay(note: OutboxEntry, rows: OutboxEntry[]): OutboxEntry[] {
+  return rows.filter(
+    ({ id, actorRef, meta, body }) =>
+      meta.kind === "summary-note" &&
+      id !== note.id &&
+      actorRef === note.actorRef &&
+      body.city === note.body.city &&
+      body.date === note.body.date,
+  );
+}
+
+/** The keys of the writes without which this one means nothing: its predecessor, and whatever it names "local-<key>". */
+export function awaitedKeys({ path, body }: OutboxWrite): string[] {
+  const texts = [...path.replaceAll("%3A", ":").split(/[/?&=]/), ...Object.values(body).flat()].map(asText);
+  const localKeys = texts.filter((text) => text.startsWith("local-")).map((text) => text.slice("local-".length));
+  return [asText(body.previousClientKey), ...localKeys].filter(Boolean);
+}
+
+/** The entries that stand or fall with this one, at any distance, in the order of `rows`. */
+export function pwaChainedTo(entry: OutboxEntry, rows: OutboxEntry[]): OutboxEntry[] {
+  const others = rows.filter(({ id, actorRef }) => id !== entry.id && actorRef === entry.actorRef);
+  const awaited = new Map(others.map((row) => [row, awaitedKeys(row)]));
+  const chain = new Set([entry]);
+  for (const link of chain) {
+    for (const [row, keys] of awaited) if (keys.includes(asText(link.body.clientKey))) chain.add(row);
+  }
+  return others.filter((row) => chain.has(row));
+}

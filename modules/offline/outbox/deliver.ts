@@ -1,0 +1,118 @@
+import type { OutboxEntry } from "../../../contracts/outbox";
+import type { Reply } from "../../../contracts/reply";
+import { warnOnFailure } from "../../../lib/async";
+import type { Answer } from "../../../lib/net/api";
+import { needsManualReview } from "../../../lib/net/manual-review";
+import { errorMessage } from "../../../lib/parse";
+import { isOwnWriteOfAccount } from "./authority";
+import { intentKey, notesOfSameDay, pwaNoteOrder } from "./bodies";
+import { pwaScopedConfirm } from "./confirmations";
+import { announceConfirmed, describeEntry, pwaNotifyQueueChanged } from "./events";
+import { type Fence, pwaPause } from "./fence";
+import { pwaDistrustIdentity } from "./identity-record";
+import { judgeReply } from "./judge-reply";
+import { pwaOwnWrite, pwaScopedWrite } from "./kinds";
+import { presentHooks } from "./owners";
+import { pwaFailEntry, pwaQueueAll, pwaQueueDelete } from "./queue";
+import { pwaDeferRetry } from "./retry";
+import { pwaQueueEligible } from "./rights";
+import { sendEntry } from "./send";
+import { pwaScopedVerify, pwaVerifyCheck, verifySender } from "./verify";
+
+/** One entry's way through one pass. Only "stopped" concerns the entries behind it. */
+export type Outcome = "sent" | "skipped" | "deferred" | "failed" | "stopped";
+
+export interface Pass {
+  fence: Fence;
+  isSenderVerified: boolean;
+}
+
+/** Notes of one day arrive in the order they were written, so a failed one holds the later ones back. */
+async function waitsForEarlierNote(note: OutboxEntry): Promise<boolean> {
+  if (note.meta.kind !== "summary-note") return false;
+  return notesOfSameDay(note, await pwaQueueAll()).some(
+    (other) => other.body.clientKey === note.meta.predecessorClientKey || pwaNoteOrder(other) < pwaNoteOrder(note),
+  );
+}
+
+async function verify(entry: OutboxEntry, pass: Pass): Promise<boolean> {
+  if (pwaScopedWrite(entry)) return pwaScopedVerify(entry, pass.fence.actor);
+  if (entry.meta.kind === "check") return pwaVerifyCheck(entry, pass.fence.actor);
+  if (entry.meta.kind === "addon-sale") return true;
+  // Comments and expense files name no author: the server would take them from whoever is signed in.
+  pass.isSenderVerified ||= (await verifySender(pass.fence)) !== undefined;
+  return pass.isSenderVerified;
+}
+
+async function defer(entry: OutboxEntry, error: unknown): Promise<Outcome> {
+  await pwaDeferRetry(entry, errorMessage(error, "Нет связи"));
+  return "deferred";
+}
+
+async function failOrDefer(entry: OutboxEntry, error: unknown): Promise<Outcome> {
+  if (!needsManualReview(error)) return defer(entry, error);
+  return (await pwaFailEntry(entry, error.message, { message: error.message })) ? "failed" : "skipped";
+}
+
+async function confirm(entry: OutboxEntry, reply: Reply): Promise<void> {
+  const hooks = presentHooks(entry.meta.kind);
+  if (entry.meta.kind === "hiring-create" && hooks.confirmCreation) return hooks.confirmCreation(entry, reply);
+  if (!(await pwaScopedConfirm(entry, reply))) return;
+  announceConfirmed(entry, reply);
+  warnOnFailure("[offline] a confirmed section was not read again", () => hooks.confirmed?.(entry, reply));
+}
+
+async function accept(entry: OutboxEntry, receipt: Reply): Promise<Outcome> {
+  if (pwaScopedWrite(entry)) {
+    try {
+      await confirm(entry, receipt);
+    } catch (error) {
+      return failOrDefer(entry, error);
+    }
+  } else {
+    await pwaQueueDelete(entry.id);
+  }
+  const { actorRef, path, body } = entry;
+  pwaNotifyQueueChanged({ ...describeEntry(entry), actorRef, path, clientKey: intentKey(body), receipt });
+  return "sent";
+}
+
+async function takeAnswer(entry: OutboxEntry, answer: Answer): Promise<Outcome> {
+  const verdict = judgeReply(entry, answer);
+  switch (verdict.is) {
+    case "accepted":
+      return accept(entry, answer.reply);
+    case "unproven":
+      await pwaDeferRetry(entry, verdict.message);
+      return "deferred";
+    case "unavailable":
+      await pwaDeferRetry(entry, verdict.message, verdict.retryAfterMs);
+      return "stopped";
+    case "refused": {
+      const isFailed = await pwaFailEntry(entry, verdict.message, verdict.conflict);
+      if (answer.response.status !== 403 || !pwaScopedWrite(entry)) return isFailed ? "failed" : "skipped";
+      pwaDistrustIdentity();
+      return "stopped";
+    }
+  }
+}
+
+export async function deliver(entry: OutboxEntry, pass: Pass): Promise<Outcome> {
+  if (await waitsForEarlierNote(entry)) return "skipped";
+  try {
+    if (!(await verify(entry, pass))) return "skipped";
+  } catch (error) {
+    return pwaScopedWrite(entry) ? defer(entry, error) : failOrDefer(entry, error);
+  }
+  const isStillOurs = () =>
+    pass.fence.holds() && pwaQueueEligible(entry) && (!pwaOwnWrite(entry) || isOwnWriteOfAccount(entry));
+  let answer: Answer;
+  try {
+    answer = await sendEntry(entry, isStillOurs);
+  } catch (error) {
+    const outcome = await failOrDefer(entry, error);
+    return outcome === "deferred" ? "stopped" : outcome;
+  }
+  if (answer.response.status === 401) (pwaScopedWrite(entry) ? pwaDistrustIdentity : pwaPause)();
+  return isStillOurs() ? takeAnswer(entry, answer) : "stopped";
+}

@@ -1,0 +1,89 @@
+import type { ChainRow, OutboxEntry, OutboxMeta, ScopedConfirmation } from "../../../contracts/outbox";
+import { newClientKey } from "../../../lib/net/client-key";
+import { findTwin, placeLast } from "./admission";
+import { authorityFor, NOT_QUEUEABLE } from "./authority";
+import { copyWithFiles, idInPath } from "./bodies";
+import { readConfirmations } from "./confirmations";
+import { type OpenTransaction, pwaTransact } from "./database";
+import { describeEntry, pwaNotifyQueueChanged } from "./events";
+import { pwaFence } from "./fence";
+import { isScopedKind } from "./kinds";
+import { presentHooks } from "./owners";
+import { NOT_QUEUED, readEntries } from "./queue";
+import { pwaRequestBackgroundSync } from "./retry";
+import { isInScope } from "./rights";
+import { host, PWA, pwaRefreshChip } from "./state";
+import { pwaStorageInspect } from "./storage-status";
+import { kindOfWrite, pwaIsQueueable } from "./whitelist";
+
+const ACCESS_OFF = "Офлайн-доступ выключен. Подключись к интернету; форма сохранена";
+
+/** With offline access off the outbox still carries the writes of a device that is online. */
+function captureMayCreate(): () => boolean {
+  const isAccessOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
+  return () => isAccessOn() || (navigator.onLine && !host().getState().offlineStartup);
+}
+
+function asChainRow(confirmation: ScopedConfirmation): ChainRow {
+  const { kind, personalScope, taskSequence, operationSequence, path } = confirmation;
+  const taskId = path.startsWith("/api/tasks/") ? Number(idInPath(path)) || undefined : undefined;
+  return { ...confirmation, meta: { kind, personalScope, taskSequence, operationSequence, taskId } };
+}
+
+/**
+ * Stores a write until the server proves it, and answers its entry, or the equal one that waits already. It does not
+ * send: the caller starts a pass. A refusal is an error with the text for the person.
+ */
+export async function pwaEnqueue(path: string, fields: object, given: OutboxMeta = {}): Promise<OutboxEntry> {
+  const mayCreate = captureMayCreate();
+  if (!mayCreate()) throw new Error(ACCESS_OFF);
+  void pwaStorageInspect({ requestPersistence: true });
+  const fence = pwaFence();
+  const body = copyWithFiles(fields ?? {});
+  const kind = kindOfWrite(path, body);
+  const isScoped = isScopedKind(kind);
+  const meta: OutboxMeta = { ...copyWithFiles(given), kind: given.kind ?? (isScoped ? undefined : kind) };
+
+  const authority = await authorityFor({ path, body, meta });
+  // Under another kind a write would be sent without the checks of its own.
+  if (meta.kind !== kind || !pwaIsQueueable(path, body)) throw new Error(NOT_QUEUEABLE);
+  if (!fence.holds() || [meta.actorRef, body.expected_actor].some((named) => named && named !== fence.actor)) {
+    throw new Error("Аккаунт изменился — запись оставлена в исходном черновике");
+  }
+  const entry: OutboxEntry = {
+    id: newClientKey(),
+    path,
+    actorRef: fence.actor,
+    body,
+    meta,
+    createdAt: Date.now(),
+    attempts: 0,
+    status: "pending",
+    lastError: "",
+  };
+
+  async function store(open: OpenTransaction): Promise<OutboxEntry> {
+    const hooks = presentHooks(kind);
+    const rows = await readEntries(open);
+    const confirmations = hooks.chain ? await readConfirmations(open, fence.actor) : [];
+    if (!fence.holds()) throw new Error("Аккаунт изменился — форма сохранена");
+    if (!mayCreate()) throw new Error(isScoped ? "Офлайн-доступ выключен. Форма сохранена" : ACCESS_OFF);
+    if (!authority.valid() || !isInScope(entry)) throw new Error(NOT_QUEUED);
+    const twin = findTwin(entry, rows);
+    if (twin) return twin;
+    placeLast(entry, rows);
+    hooks.chain?.(entry, [
+      ...rows.filter(({ actorRef }) => actorRef === fence.actor),
+      ...confirmations.map(asChainRow),
+    ]);
+    open.store(PWA.STORE).put(entry);
+    return entry;
+  }
+  const stored = await pwaTransact([PWA.STORE, PWA.SNAPSHOTS], "readwrite", store, NOT_QUEUED);
+  if (stored === entry) {
+    pwaNotifyQueueChanged(describeEntry(entry));
+    pwaRefreshChip();
+    pwaRequestBackgroundSync();
+  }
+  return stored;
+}

@@ -1,0 +1,52 @@
+import type { OutboxChange, OutboxEntry, WriteEnding } from "../../../contracts/outbox";
+import type { Reply } from "../../../contracts/reply";
+import { asRecord, asText } from "../../../lib/parse";
+import { pwaActorRef } from "./fence";
+import { isScopedKind } from "./kinds";
+import { PWA, pwaRefreshChip } from "./state";
+
+/** All tabs share the outbox and any of them may send a write, so the tab that made it must hear what became of it. */
+let otherTabs: BroadcastChannel | undefined;
+
+export function hearOtherTabs(): void {
+  if (otherTabs || !globalThis.BroadcastChannel) return;
+  otherTabs = new BroadcastChannel("tarkel-outbox-v1");
+  otherTabs.onmessage = ({ data }) => {
+    const { actorRef, type, detail } = asRecord(data);
+    if (PWA.paused || !actorRef || actorRef !== pwaActorRef()) return;
+    dispatchEvent(new CustomEvent(asText(type), { detail }));
+    pwaRefreshChip();
+  };
+}
+
+function announce(type: keyof WindowEventMap, detail: object): void {
+  dispatchEvent(new CustomEvent(type, { detail }));
+  try {
+    otherTabs?.postMessage({ actorRef: pwaActorRef(), type, detail });
+  } catch {
+    // They learn it from their next live tick.
+  }
+}
+
+export function pwaNotifyQueueChanged(detail: OutboxChange): void {
+  const { kind } = detail;
+  if (!isScopedKind(kind)) announce("tarkel:pwa-outbox-changed", detail);
+  else if (kind !== "hiring-create") announce("tarkel:offline-actions-outbox-changed", detail);
+  if (kind === "hiring-create" || kind === "hiring-command") announce("tarkel:hiring-outbox-changed", detail);
+}
+
+export function describeEntry({ body, meta }: OutboxEntry): OutboxChange {
+  return { kind: meta.kind, operation: body.offlineOperation, city: body.city, entityId: meta.entityId };
+}
+
+function endingOf({ actorRef, body, meta }: OutboxEntry): WriteEnding {
+  return { kind: meta.kind, actorRef, clientKey: asText(body.clientKey ?? body.client_key), body };
+}
+
+export function announceConfirmed(entry: OutboxEntry, receipt: Reply): void {
+  announce("tarkel:offline-actions-confirmed", { ...endingOf(entry), receipt });
+}
+
+export function announceRemoved(entry: OutboxEntry): void {
+  announce("tarkel:offline-actions-removed", endingOf(entry));
+}

@@ -1,0 +1,131 @@
+import type { OutboxEntry } from "../../../contracts/outbox";
+import { warnOnFailure } from "../../../lib/async";
+import { asText } from "../../../lib/parse";
+import { awaitedKeys } from "./bodies";
+import { pwaTransact } from "./database";
+import { deliver, type Outcome, type Pass } from "./deliver";
+import { pwaFence } from "./fence";
+import { pwaScopedWrite } from "./kinds";
+import { changeWaiting, pwaQueueAll, readStored } from "./queue";
+import { dueAt, isDue, pwaRetryDelayMs } from "./retry";
+import { pwaQueueEligible } from "./rights";
+import { cancelRetryTimer, host, PWA, pwaRefreshChip } from "./state";
+
+const SHORTEST_WAIT_MS = 250;
+const AFTER_FAILURE_MS = 5000;
+
+interface PassRecord {
+  outcomes: Map<OutboxEntry, Outcome>;
+  /** The entries as they were last read. */
+  entries: OutboxEntry[];
+  /** Something unexpected, mostly the device's storage, ended the pass. */
+  isBroken: boolean;
+}
+
+/** Storage that keeps failing cannot even note an entry's next try, so the page counts them. */
+let brokenPasses = 0;
+/** Somebody asked for a pass while one ran: what that one has passed over may be free to go by now. */
+let isAskedAgain = false;
+
+/** Arms the one timer for the earliest of these entries, but not sooner than `leastWaitMs`. */
+export function pwaScheduleRetry(entries: OutboxEntry[], leastWaitMs = SHORTEST_WAIT_MS): void {
+  cancelRetryTimer();
+  if (document.hidden || !navigator.onLine || PWA.paused) return;
+  const times = entries.filter((entry) => entry.status === "pending" && pwaQueueEligible(entry)).map(dueAt);
+  if (!times.length) return;
+  PWA._retryTimer = setTimeout(
+    () => {
+      PWA._retryTimer = null;
+      void pwaFlushQueue();
+    },
+    Math.max(leastWaitMs, Math.min(...times) - Date.now()),
+  );
+}
+
+/** What only waited for this write need not sit out its delay. */
+async function wakeFollowers(delivered: OutboxEntry, entries: OutboxEntry[]): Promise<void> {
+  const key = asText(delivered.body.clientKey);
+  for (const entry of entries) {
+    if (entry.status !== "pending" || !entry.nextRetryAt) continue;
+    if (entry.meta.predecessorClientKey !== key && !awaitedKeys(entry).includes(key)) continue;
+    entry.nextRetryAt = 0;
+    await changeWaiting(entry, () => ({ nextRetryAt: 0 }));
+  }
+}
+
+async function sendDue(pass: Pass, { entries, outcomes }: PassRecord): Promise<void> {
+  for (const listed of entries) {
+    if (!navigator.onLine || !pass.fence.holds()) return;
+    if (!isDue(listed) || !pwaQueueEligible(listed)) continue;
+    if (!outcomes.size) pwaRefreshChip("syncing");
+    // A long pass outlives its list: another tab may have delivered, failed or removed the entry since.
+    const entry = await pwaTransact(PWA.STORE, "readonly", (open) => readStored(open, listed));
+    if (entry?.status !== "pending") continue;
+    const outcome = await deliver(entry, pass);
+    outcomes.set(entry, outcome);
+    if (outcome === "stopped") return;
+    if (outcome === "sent") await wakeFollowers(entry, entries);
+  }
+}
+
+async function runPass(pass: Pass): Promise<PassRecord> {
+  const record: PassRecord = { outcomes: new Map(), entries: [], isBroken: false };
+  try {
+    record.entries = await pwaQueueAll();
+    await sendDue(pass, record);
+    record.entries = await pwaQueueAll();
+  } catch (error) {
+    console.warn("[offline] the outbox pass broke off", error);
+    record.isBroken = true;
+  }
+  return record;
+}
+
+function withOutcome({ outcomes }: PassRecord, wanted: Outcome): OutboxEntry[] {
+  return [...outcomes].filter(([, outcome]) => outcome === wanted).map(([entry]) => entry);
+}
+
+function report(record: PassRecord): void {
+  const { showToast, refreshDayStatus, getState, getElements } = host();
+  const [sent, failed] = [withOutcome(record, "sent"), withOutcome(record, "failed")];
+  const hasFailure = record.isBroken || failed.length > 0;
+  pwaRefreshChip(sent.length && !hasFailure ? "synced" : undefined);
+  if (hasFailure) {
+    showToast("Часть записей не отправлена — нажми плашку «Не отправлено» под шапкой, чтобы повторить");
+  } else if (sent.length) {
+    showToast(sent.length === 1 ? "Отложенная запись синхронизирована" : `Синхронизировано записей: ${sent.length}`);
+  }
+  if ((hasFailure ? failed : sent).every(pwaScopedWrite)) return;
+  const isTyping = getElements().saveState?.classList.contains("dirty");
+  if (hasFailure && (getState().route !== "today" || isTyping)) return;
+  warnOnFailure("[offline] the day was not read again", () => refreshDayStatus(true));
+}
+
+/** Entries that the pass skipped wait for something else than time; all others get their next pass. */
+function planNextPass(record: PassRecord): void {
+  brokenPasses = record.isBroken ? brokenPasses + 1 : 0;
+  const skipped = new Set(isAskedAgain ? [] : withOutcome(record, "skipped").map(({ id }) => id));
+  const waiting = record.entries.filter((entry) => !skipped.has(entry.id) && pwaQueueEligible(entry));
+  if (record.isBroken) pwaScheduleRetry(waiting, pwaRetryDelayMs(brokenPasses));
+  else if (withOutcome(record, "stopped").length) pwaScheduleRetry(waiting, AFTER_FAILURE_MS);
+  else if (!waiting.some(isDue)) pwaScheduleRetry(waiting);
+  else {
+    // At once, and so also in a hidden page, unless it is an entry that has just had its turn.
+    const tried = new Set([...record.outcomes.keys()].map(({ id }) => id));
+    if (waiting.some((entry) => isDue(entry) && !tried.has(entry.id))) void pwaFlushQueue();
+    else pwaScheduleRetry(waiting, isAskedAgain ? SHORTEST_WAIT_MS : AFTER_FAILURE_MS);
+  }
+}
+
+/** One pass over the acting person's due entries, oldest first. It never rejects, and during a pass it returns at once. */
+export async function pwaFlushQueue(): Promise<void> {
+  isAskedAgain = PWA.syncing;
+  const fence = pwaFence();
+  if (PWA.syncing || !navigator.onLine || !fence.holds()) return;
+  PWA.syncing = true;
+  cancelRetryTimer();
+  const record = await runPass({ fence, isSenderVerified: false });
+  PWA.syncing = false;
+  planNextPass(record);
+  report(record);
+}

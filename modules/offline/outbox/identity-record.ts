@@ -1,0 +1,97 @@
+import type { OfflineIdentity } from "../../../contracts/outbox";
+import { warnOnFailure } from "../../../lib/async";
+import { isPrincipal } from "../../../lib/domain/identity";
+import { pwaOpenDB, pwaTransact } from "./database";
+import { type Fence, pwaActorRef, pwaFence, pwaPause } from "./fence";
+import { loadDomain, resourceEngine } from "./owners";
+import { pwaHiringCanWrite, pwaOwnCanWrite, pwaReminderCanWrite, pwaReminderScope, pwaShiftCanWrite } from "./rights";
+import { host, PWA } from "./state";
+
+export const HIRING_OFFLINE_LEASE_MS = 86_400_000;
+
+const IDENTITY = "identity";
+const always = () => true;
+
+/** A clock that was set back makes a record invalid, never younger. */
+export function isWithinLease(savedAt: unknown): boolean {
+  const age = typeof savedAt === "number" ? Date.now() - savedAt : Number.NaN;
+  return age >= 0 && age <= HIRING_OFFLINE_LEASE_MS;
+}
+
+/** Reads one row of the snapshot store; with a value it replaces the row, with `null` it deletes it. */
+export async function pwaHiringSnapshot<Row extends object = Record<string, unknown>>(
+  id: string,
+  value?: Row | null,
+  isCurrent: () => boolean = always,
+): Promise<Row | undefined> {
+  if (value === undefined) {
+    return pwaTransact(PWA.SNAPSHOTS, "readonly", ({ store, read }) => read(store(PWA.SNAPSHOTS).get(id)));
+  }
+  const owner = id === IDENTITY && value ? pwaFence(String(Reflect.get(value, "actorRef"))) : undefined;
+  await pwaOpenDB();
+  if (owner && !owner.holds()) throw new Error("Аккаунт изменился");
+  if (!isCurrent()) return undefined;
+  await pwaTransact(PWA.SNAPSHOTS, "readwrite", ({ store }) => {
+    if (!isCurrent()) return;
+    if (value) store(PWA.SNAPSHOTS).put({ ...value, id });
+    else store(PWA.SNAPSHOTS).delete(id);
+  });
+  return undefined;
+}
+
+/** The saved identity, as long as it is the fence's actor's and within its lease. */
+export async function leasedIdentity(fence: Fence): Promise<OfflineIdentity | undefined> {
+  const row = await pwaHiringSnapshot<OfflineIdentity>(IDENTITY);
+  const isLeased = row?.schema === 1 && row.actorRef === fence.actor && isWithinLease(row.savedAt);
+  return isLeased && fence.holds() ? row : undefined;
+}
+
+export async function pwaReminderLease(scope = pwaReminderScope()): Promise<OfflineIdentity> {
+  const row = await leasedIdentity(pwaFence());
+  const scopes = [pwaReminderScope(), row?.personalScope, row && pwaReminderScope(row.profile)];
+  if (!row || !pwaReminderCanWrite() || scopes.some((each) => each !== scope) || !isPrincipal(row.personalActorRef)) {
+    throw new Error("Для личных напоминаний сначала войдите с интернетом. Локальный доступ — 24 часа");
+  }
+  return row;
+}
+
+/** No cold start opens afterwards. Queued writes and drafts stay. */
+export async function pwaHiringForgetIdentity(): Promise<void> {
+  PWA.reminderAuthority = null;
+  await Promise.all([pwaHiringSnapshot(IDENTITY, null), resourceEngine()?.forget?.()]);
+}
+
+export function forgetIdentitySoon(): void {
+  warnOnFailure("[offline] the saved identity was not erased", pwaHiringForgetIdentity);
+}
+
+/** The server no longer takes this page for whom it acts. */
+export function pwaDistrustIdentity(): void {
+  forgetIdentitySoon();
+  pwaPause();
+}
+
+export async function pwaHiringRememberIdentity(isCurrent: () => boolean = always): Promise<void> {
+  const { profile, cities: granted, bootHalted, offlineStartup } = host().getState();
+  const actorRef = pwaActorRef();
+  if (!isCurrent() || !actorRef || PWA.paused || !profile?.role) return;
+  if (bootHalted || offlineStartup || !navigator.onLine) return;
+  const { city = "" } = profile;
+  const cities = pwaShiftCanWrite(profile, city)
+    ? [{ code: city, title: city }]
+    : granted.filter(({ code }) => pwaHiringCanWrite(profile, code));
+  const authority = PWA.reminderAuthority;
+  const personal =
+    pwaReminderCanWrite(profile) && authority?.scope === pwaReminderScope(profile) && isWithinLease(authority.savedAt)
+      ? { personalScope: authority.scope, personalActorRef: authority.actorRef }
+      : undefined;
+  if (!cities.length && !personal) {
+    // Only this record: an observer has nowhere to write, yet keeps the sections saved for reading.
+    await pwaHiringSnapshot(IDENTITY, null, isCurrent);
+    return;
+  }
+  const identity: OfflineIdentity = { schema: 1, actorRef, profile, cities, savedAt: Date.now(), ...personal };
+  await pwaHiringSnapshot(IDENTITY, identity, isCurrent);
+  if (!isCurrent() || !pwaOwnCanWrite(profile)) return;
+  warnOnFailure("[offline] own data was not preloaded", async () => (await loadDomain("own"))?.preload?.());
+}

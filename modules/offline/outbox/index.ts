@@ -1,0 +1,167 @@
+import type { OfflineEngineBridge, OutboxBridge } from "../../../contracts/outbox";
+import { canonicalJson, sha256Hex } from "../../../lib/canonical-json";
+import { publish, requireBridge } from "../../../lib/publish";
+import { pwaChainedTo, pwaNoteOrder } from "./bodies";
+import { pwaActionsSnapshot, pwaReminderActionsSnapshot, pwaShiftActionsSnapshot } from "./confirmations";
+import { pwaOpenDB, pwaReq, pwaStorageTransaction, pwaTransact, pwaTx } from "./database";
+import {
+  pwaHiringEditPath,
+  pwaLeadStatusLabel,
+  pwaOwnPrincipal,
+  pwaReminderPath,
+  pwaReminderStateValid,
+} from "./domain-rules";
+import { pwaHiringDraftClear, pwaHiringDraftList, pwaHiringDraftRead, pwaHiringDraftSave } from "./drafts";
+import { pwaEnqueue } from "./enqueue";
+import { pwaNotifyQueueChanged } from "./events";
+import { pwaDiscardRejected, pwaRetryEntry, pwaRetryFailed } from "./failed-entries";
+import { pwaAccessEpoch, pwaActorRef, pwaChatSessionPrincipal, pwaFence, pwaHiringProfile, pwaPause } from "./fence";
+import { pwaFlushQueue } from "./flush";
+import {
+  pwaDistrustIdentity,
+  pwaHiringForgetIdentity,
+  pwaHiringRememberIdentity,
+  pwaHiringSnapshot,
+  pwaReminderLease,
+} from "./identity-record";
+import { pwaOwnWrite, pwaReminderWrite, pwaResourceWrite, pwaShiftWrite } from "./kinds";
+import { operationsEngine, resourceEngine } from "./owners";
+import {
+  pwaFailEntry,
+  pwaQueueAll,
+  pwaQueueChangeExisting,
+  pwaQueueDelete,
+  pwaQueuePut,
+  pwaQueueRecords,
+} from "./queue";
+import { pwaCheckAcknowledged } from "./receipts";
+import { pwaScopedReconcile } from "./reconcile";
+import { resourceDoors } from "./resource-doors";
+import { pwaRequestBackgroundSync } from "./retry";
+import {
+  pwaHiringActorId,
+  pwaHiringCanWrite,
+  pwaHiringCommandActor,
+  pwaOwnCanWrite,
+  pwaOwnScope,
+  pwaQueueEligible,
+  pwaReminderCanWrite,
+  pwaReminderScope,
+  pwaShiftCanWrite,
+} from "./rights";
+import { pwaHiringEditEnqueue, pwaShiftEnqueue, pwaSummaryNoteEnqueue, pwaTaskEnqueue } from "./scoped-enqueue";
+import { pwaBlobToDataUrl } from "./send";
+import { pwaInit } from "./start";
+import { keepBridge, PWA, pwaRefreshChip } from "./state";
+import { pwaStorageError, pwaStorageInspect, pwaStorageStatus } from "./storage-status";
+import { pwaIsQueueable } from "./whitelist";
+import { pwaOfflineWorkspacePreference } from "./workspace-preference";
+
+function bind(bridge: OutboxBridge): void {
+  keepBridge(requireBridge("TarkelPWA", bridge));
+  const engineBridge: OfflineEngineBridge = {
+    ...bridge,
+    getProfile: pwaHiringProfile,
+    stable: canonicalJson,
+    sha: sha256Hex,
+    blobData: pwaBlobToDataUrl,
+  };
+  resourceEngine()?.bind?.(engineBridge);
+  operationsEngine()?.bind?.(engineBridge);
+}
+
+export const pwa = publish("TarkelPWA", {
+  bind,
+  PWA,
+  pwaInit,
+  pwaRefreshChip,
+  pwaOfflineWorkspacePreference,
+  pwaStableJson: canonicalJson,
+  pwaSha256: sha256Hex,
+  pwaBlobToDataUrl,
+
+  // The database
+  pwaOpenDB,
+  pwaTransact,
+  pwaStorageTransaction,
+  pwaTx,
+  pwaReq,
+  pwaStorageError,
+  pwaStorageInspect,
+  pwaStorageStatus,
+
+  // Who is acting
+  pwaHiringProfile,
+  pwaActorRef,
+  pwaChatSessionPrincipal,
+  pwaAccessEpoch,
+  pwaFence,
+  pwaPause,
+  pwaDistrustIdentity,
+  pwaHiringRememberIdentity,
+  pwaHiringForgetIdentity,
+  pwaReminderLease,
+
+  // What they may write
+  pwaHiringCanWrite,
+  pwaHiringActorId,
+  pwaHiringCommandActor,
+  pwaShiftCanWrite,
+  pwaReminderCanWrite,
+  pwaReminderScope,
+  pwaOwnCanWrite,
+  pwaOwnScope,
+
+  // Into the outbox
+  pwaIsQueueable,
+  pwaEnqueue,
+  pwaShiftEnqueue,
+  pwaHiringEditEnqueue,
+  pwaTaskEnqueue,
+  pwaSummaryNoteEnqueue,
+  ...resourceDoors,
+
+  // What waits
+  pwaQueueAll,
+  pwaQueueRecords,
+  pwaQueuePut,
+  pwaQueueDelete,
+  pwaQueueChangeExisting,
+  pwaQueueEligible,
+  pwaFailEntry,
+  pwaNotifyQueueChanged,
+  pwaActionsSnapshot,
+  pwaShiftActionsSnapshot,
+  pwaReminderActionsSnapshot,
+  pwaChainedTo,
+
+  // Out of it
+  pwaFlushQueue,
+  pwaRequestBackgroundSync,
+  pwaCheckAcknowledged,
+  pwaScopedReconcile,
+  pwaRetryFailed,
+  pwaRetryEntry,
+  pwaDiscardRejected,
+
+  // Rows and forms of the domains
+  pwaHiringSnapshot,
+  pwaHiringDraftList,
+  pwaHiringDraftRead,
+  pwaHiringDraftSave,
+  pwaHiringDraftClear,
+  pwaResourceWrite,
+  pwaOwnWrite,
+  pwaReminderWrite,
+  pwaShiftWrite,
+  pwaOwnPrincipal,
+  pwaNoteOrder,
+  pwaReminderPath,
+  pwaReminderStateValid,
+  pwaHiringEditPath,
+  pwaLeadStatusLabel,
+});
+
+declare global {
+  var TarkelPWA: typeof pwa | undefined;
+}

@@ -1,0 +1,91 @@
+import type { OutboxConflict, OutboxEntry } from "../../../contracts/outbox";
+import { isSameWrite } from "./bodies";
+import { type OpenTransaction, pwaTransact } from "./database";
+import { pwaNotifyQueueChanged } from "./events";
+import { pwaActorRef } from "./fence";
+import { scopeTest } from "./rights";
+import { PWA } from "./state";
+
+export const NOT_QUEUED = "Очередь не сохранена на устройстве";
+
+export function oldestFirst(rows: OutboxEntry[]): OutboxEntry[] {
+  return rows.sort((a, b) => a.createdAt - b.createdAt);
+}
+
+export function readEntries({ store, read }: OpenTransaction): Promise<OutboxEntry[]> {
+  return read(store(PWA.STORE).getAll());
+}
+
+/** The stored row, as long as it still is this write: another tab may have delivered or removed it. */
+export async function readStored(
+  { store, read }: OpenTransaction,
+  entry: OutboxEntry,
+): Promise<OutboxEntry | undefined> {
+  const stored = await read<OutboxEntry | undefined>(store(PWA.STORE).get(entry.id));
+  return stored && isSameWrite(stored, entry) ? stored : undefined;
+}
+
+/** Every row, whosever it is. */
+export async function pwaQueueRecords(): Promise<OutboxEntry[]> {
+  return oldestFirst(await pwaTransact(PWA.STORE, "readonly", readEntries));
+}
+
+export function pwaQueueWrite(operation: (outbox: IDBObjectStore) => unknown): Promise<void> {
+  return pwaTransact(PWA.STORE, "readwrite", ({ store }) => void operation(store(PWA.STORE)), NOT_QUEUED);
+}
+
+export function pwaQueuePut(entry: OutboxEntry): Promise<void> {
+  return pwaQueueWrite((outbox) => outbox.put(entry));
+}
+
+export function pwaQueueDelete(id: string): Promise<void> {
+  return pwaQueueWrite((outbox) => outbox.delete(id));
+}
+
+function quarantined(row: OutboxEntry): OutboxEntry {
+  const lastError = "Владелец старой записи не подтверждён. Запись сохранена для ручной сверки.";
+  return { ...row, previousStatus: row.status, status: "quarantined", lastError };
+}
+
+/** The acting person's waiting and failed entries, oldest first. */
+export async function pwaQueueAll(): Promise<OutboxEntry[]> {
+  const actor = pwaActorRef();
+  const rows = (await pwaQueueRecords()).filter(({ status }) => status !== "quarantined");
+  for (const row of rows) if (!row.actorRef) await pwaQueuePut(quarantined(row));
+  if (!actor || actor !== pwaActorRef()) return [];
+  return rows.filter(({ actorRef }) => actorRef === actor).filter(scopeTest());
+}
+
+/** The only way an entry changes: a late failure must not bring back what another tab has delivered. */
+export function pwaQueueChangeExisting(entry: OutboxEntry, change: (stored: OutboxEntry) => unknown): Promise<boolean> {
+  async function changeInPlace(open: OpenTransaction): Promise<boolean> {
+    const stored = await readStored(open, entry);
+    if (!stored || change(stored) === false) return false;
+    open.store(PWA.STORE).put(stored);
+    return true;
+  }
+  return pwaTransact(PWA.STORE, "readwrite", changeInPlace, "Очередь не обновлена на устройстве");
+}
+
+/** Changes an entry that still waits, and says so. */
+export async function changeWaiting(
+  entry: OutboxEntry,
+  changes: (stored: OutboxEntry) => Partial<OutboxEntry>,
+): Promise<boolean> {
+  const isChanged = await pwaQueueChangeExisting(
+    entry,
+    (stored) => stored.status === "pending" && Object.assign(stored, changes(stored)),
+  );
+  if (isChanged) pwaNotifyQueueChanged({ kind: entry.meta.kind });
+  return isChanged;
+}
+
+/** With a conflict it can only be removed; without one it can also be tried again. */
+export function pwaFailEntry(entry: OutboxEntry, lastError: string, conflict?: OutboxConflict): Promise<boolean> {
+  return changeWaiting(entry, ({ attempts }) => ({
+    status: "failed",
+    attempts: attempts + 1,
+    lastError,
+    ...(conflict && { conflict }),
+  }));
+}

@@ -1,0 +1,100 @@
+import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
+import type { Reply } from "../../../contracts/reply";
+import { isCalendarDate } from "../../../lib/domain/dates";
+import { asNumber, asRecord, asText } from "../../../lib/parse";
+import { idInPath } from "./bodies";
+import { hasExactly, isWholeIn, pwaReminderPath, pwaReminderStateValid } from "./domain-rules";
+import { pwaReminderWrite, pwaShiftWrite } from "./kinds";
+import { isOneCity } from "./rights";
+
+/** Whether a reply proves the very write that was sent. A bare "ok" may come from anything on the way. */
+
+/** The proof that a photographer's check lies in the main database, with this sum and under this key. */
+export function pwaCheckAcknowledged(reply: Reply, envelope: WriteBody): boolean {
+  const { expected_city: city, expected_employee_id: employeeId, client_key: clientKey } = envelope;
+  if (!isOneCity(city) || !employeeId || !clientKey || envelope.expected_actor !== `emp:${employeeId}`) return false;
+  if (reply.ok !== true || reply.durable !== true || reply.receiptUnknown) return false;
+  const [proof, check] = [asRecord(reply.durableProof), asRecord(reply.check)];
+  const amount = Number(proof.amountMinor) / 100;
+  return (
+    typeof proof.checkId === "string" &&
+    proof.checkId !== "" &&
+    proof.checkId === asText(check.id) &&
+    proof.clientKey === clientKey &&
+    proof.employeeId === employeeId &&
+    proof.city === city &&
+    proof.source === "manual" &&
+    isWholeIn(proof.amountMinor, 1) &&
+    amount === asNumber(envelope.amount) &&
+    amount === asNumber(check.amount) &&
+    proof.businessDate === reply.dayDate &&
+    isCalendarDate(asText(proof.businessDate))
+  );
+}
+
+function provesReminder({ path, body }: OutboxEntry, reply: Reply): boolean {
+  const target = pwaReminderPath(path);
+  const isReceipt = hasExactly(reply.offlineReceipt, {
+    operation: (operation) => operation === `reminder.${target?.operation}`,
+    clientKey: (key) => key === body.clientKey,
+    actorRef: (actor) => actor === body.expectedActorId,
+    reminderId: (id) => typeof id === "string" && /^[0-9a-f]{24}$/.test(id) && id === (target?.id ?? id),
+  });
+  if (!isReceipt) return false;
+  if (target?.operation === "delete") return reply.deleted === 1 && reply.reminder === null;
+  const reminder = asRecord(reply.reminder);
+  return reminder.id === asRecord(reply.offlineReceipt).reminderId && pwaReminderStateValid(reminder.offlineState);
+}
+
+function namesWrite(receipt: WriteBody, { actorRef, body }: OutboxEntry, operation: string): boolean {
+  const isSameAuthor = receipt.actorRef === actorRef && receipt.city === body.city;
+  return isSameAuthor && receipt.operation === operation && receipt.clientKey === body.clientKey;
+}
+
+function provesHiringEdit(entry: OutboxEntry, reply: Reply): boolean {
+  const receipt = asRecord(reply.offlineReceipt);
+  const entity = entry.meta.entity ?? "lead";
+  const ids = [receipt.entityId, asRecord(reply[entity]).id];
+  const operation = entity === "lead" ? "lead.status" : "interview.contact";
+  return namesWrite(receipt, entry, operation) && ids.every((id) => asText(id) === idInPath(entry.path));
+}
+
+const UNPROVEN = "Не удалось проверить подтверждение записи. Очередь сохранена";
+
+function shiftFlaw(entry: OutboxEntry, reply: Reply): string {
+  const { body, meta } = entry;
+  const receipt = asRecord(reply.offlineReceipt);
+  const isRequest = meta.kind === "shift-request";
+  const isReceipt =
+    namesWrite(receipt, entry, isRequest ? "shift.request" : "shift.withdraw") &&
+    receipt.employeeId === body.expectedEmployeeId &&
+    typeof receipt.slotId === "string" &&
+    receipt.slotId !== "" &&
+    (isRequest || receipt.slotId === asText(body.slotId));
+  if (!isReceipt) return UNPROVEN;
+  if (!isRequest) return reply.deleted === true ? "" : "Не подтверждён отзыв заявки";
+  const slot = asRecord(reply.slot);
+  const isSlot =
+    asText(slot.id) === receipt.slotId &&
+    asText(slot.employee_id) === body.expectedEmployeeId &&
+    slot.slot_date === body.slotDate &&
+    slot.slot_time === body.slotTime;
+  return isSlot ? "" : "Не подтверждена исходная заявка на смену";
+}
+
+/** Empty when the reply proves the write, else why it does not. Nothing for a kind whose owner judges its receipt. */
+export function receiptFlaw(entry: OutboxEntry, reply: Reply): string | undefined {
+  const { body, meta } = entry;
+  if (pwaShiftWrite(entry)) return shiftFlaw(entry, reply);
+  if (pwaReminderWrite(entry)) {
+    return provesReminder(entry, reply) ? "" : "Не удалось проверить личную квитанцию. Запись сохранена";
+  }
+  if (meta.kind === "hiring-edit") return provesHiringEdit(entry, reply) ? "" : UNPROVEN;
+  if (meta.kind === "task-create") {
+    const isCreated = Array.isArray(reply.ids) && reply.ids.length > 0 && reply.ids.every((id) => isWholeIn(id, 1));
+    return isCreated ? "" : "Не удалось проверить подтверждение задачи. Запись сохранена";
+  }
+  if (meta.kind !== "summary-note") return undefined;
+  const isNoted = reply.date === body.date && reply.note === asText(body.note).trim();
+  return isNoted ? "" : "Не удалось проверить подтверждение заметки. Запись сохранена";
+}

@@ -1,0 +1,90 @@
+import type { ScopedConfirmation } from "../../../contracts/outbox";
+import type { Reply } from "../../../contracts/reply";
+import { addDaysIso, isCalendarDate } from "../../../lib/domain/dates";
+import { asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+import { slotOf } from "./bodies";
+import { readConfirmations } from "./confirmations";
+import { type OpenTransaction, pwaTransact } from "./database";
+import { isText } from "./domain-rules";
+import { pwaFence } from "./fence";
+import { pwaResourceWrite, pwaShiftWrite } from "./kinds";
+import { PWA } from "./state";
+
+/** How confirmations and other rows leave the device once nothing needs them. */
+
+function showsShift({ body }: ScopedConfirmation, read: URL, reply: Reply): boolean {
+  const monday = asText(reply.weekStart);
+  const { date } = slotOf(body);
+  return (
+    read.pathname === "/api/my/open-slots" &&
+    reply.offlineWriteProtocol === 1 &&
+    Array.isArray(reply.mine) &&
+    reply.city === body.city &&
+    asText(reply.employeeId) === body.expectedEmployeeId &&
+    isCalendarDate(monday) &&
+    date >= monday &&
+    date <= addDaysIso(monday, 6)
+  );
+}
+
+function showsHiringEdit({ path, body, receipt }: ScopedConfirmation, read: URL, reply: Reply): boolean {
+  const list = path.startsWith("/api/leads/") ? "leads" : "interviews";
+  const isItsList = read.pathname === `/api/${list}` && read.searchParams.get("city") === body.city;
+  if (!isItsList || reply.offlineEditProtocol !== 2 || !Array.isArray(reply[list])) return false;
+  const entityId = asText(asRecord(receipt.offlineReceipt).entityId);
+  return !read.searchParams.has("date") || asRecords(reply.interviews).some(({ id }) => asText(id) === entityId);
+}
+
+function showsTasks({ receipt: { ids } }: ScopedConfirmation, reply: Reply): boolean {
+  const listed = asRecords(reply.tasks ?? reply.items).map(({ id }) => Number(id));
+  return Array.isArray(ids) && ids.every((id) => listed.includes(id));
+}
+
+function showsNote({ body }: ScopedConfirmation, { offlineWriteProtocol, notes, city }: Reply): boolean {
+  return offlineWriteProtocol === 1 && isRecord(notes) && Object.values(notes).every(isText) && city === body.city;
+}
+
+function isShownBy(row: ScopedConfirmation, read: URL, reply: Reply, wasListed: boolean): boolean {
+  const isSamePath = row.path === read.pathname;
+  if (isSamePath && row.path === "/api/tasks") return showsTasks(row, reply);
+  if (!wasListed || "offlineSavedAt" in reply) return false;
+  if (pwaShiftWrite(row)) return showsShift(row, read, reply);
+  return row.kind === "hiring-edit" ? showsHiringEdit(row, read, reply) : isSamePath && showsNote(row, reply);
+}
+
+/**
+ * Removes the confirmations that a fresh read contains. `listedIds` are those from before the read began: one that
+ * was written while it was on its way may be newer than its reply.
+ */
+export async function pwaScopedReconcile(path: string, reply: Reply, listedIds: Iterable<string> = []): Promise<void> {
+  const fence = pwaFence();
+  if (!fence.holds() || reply.ok !== true) return;
+  const read = new URL(path, location.origin);
+  const listed = new Set(listedIds);
+  await pwaTransact(PWA.SNAPSHOTS, "readwrite", async (open) => {
+    const rows = await readConfirmations(open, fence.actor);
+    if (!fence.holds()) throw new Error("Подтверждение требует сверки");
+    for (const row of rows) {
+      if (isShownBy(row, read, reply, listed.has(row.id))) open.store(PWA.SNAPSHOTS).delete(row.id);
+    }
+  });
+}
+
+const CONFIRMATION_KEPT_MS = 48 * 3_600_000;
+
+function isSpent(row: Partial<ScopedConfirmation> & { expiresAt?: unknown }, now: number): boolean {
+  if (row.type !== "scoped-confirmation") return typeof row.expiresAt === "number" && row.expiresAt < now;
+  return pwaResourceWrite(row) && now - (row.savedAt ?? 0) > CONFIRMATION_KEPT_MS;
+}
+
+/** Only while nobody's write waits: an entry may still need its predecessor's confirmation or its key. */
+export function sweepSpentRows(): Promise<void> {
+  return pwaTransact([PWA.STORE, PWA.SNAPSHOTS], "readwrite", async ({ store, read }: OpenTransaction) => {
+    if (await read(store(PWA.STORE).count())) return;
+    const request = store(PWA.SNAPSHOTS).openCursor();
+    for (let cursor = await read(request); cursor; cursor = await read(request)) {
+      if (isSpent(cursor.value, Date.now())) cursor.delete();
+      cursor.continue();
+    }
+  });
+}

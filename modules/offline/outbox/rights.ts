@@ -1,0 +1,108 @@
+import type { OutboxWrite } from "../../../contracts/outbox";
+import type { SignedInProfile } from "../../../contracts/profile";
+import { hiringActorIdOf, isAccountId, isUserId, principalOf } from "../../../lib/domain/identity";
+import { asText } from "../../../lib/parse";
+import { citiesOf } from "./bodies";
+import { type Profile, pwaActorRef, pwaHiringProfile } from "./fence";
+import { familyOfRow, type KindedRow } from "./kinds";
+import { resourceEngine } from "./owners";
+import { host } from "./state";
+
+/** Who may write what without a network. The server judges again when the write arrives. */
+
+function isObserving(): boolean {
+  return globalThis.TarkelObserverMode?.isReadOnly() === true;
+}
+
+function isWriter(profile: Profile): profile is SignedInProfile {
+  if (!profile?.role || !pwaActorRef(profile) || isObserving()) return false;
+  return !profile.read_only && !profile.read_only_admin && !["viewer", "observer"].includes(profile.role);
+}
+
+export function isOneCity(city: unknown): city is string {
+  return typeof city === "string" && city !== "" && city !== "all";
+}
+
+export function pwaHiringActorId(profile: Profile = pwaHiringProfile()): string {
+  return profile ? hiringActorIdOf(profile) : "";
+}
+
+/** Also the right to a city's day notes and new tasks. */
+export function pwaHiringCanWrite(profile: Profile, city: unknown): boolean {
+  if (!isWriter(profile) || profile.role === "employee" || host().getState().portalMode || !isOneCity(city))
+    return false;
+  return profile.is_admin === true || (profile.cities ?? []).includes(city);
+}
+
+export function pwaShiftCanWrite(profile: Profile, city: unknown): boolean {
+  if (!isWriter(profile) || profile.role !== "employee" || !isOneCity(city)) return false;
+  return city === profile.city && pwaActorRef(profile) === `emp:${asText(profile.employee_id)}`;
+}
+
+export function pwaReminderScope(profile: Profile = pwaHiringProfile()): string {
+  if (!profile?.role) return "";
+  const { id, uid, aid, accountId, employee_id, role } = profile;
+  const isKnown = [id, uid].some(isUserId) || [aid, accountId].some(isAccountId);
+  return isKnown ? JSON.stringify([id, uid, aid, accountId, employee_id, role].map(asText)) : "";
+}
+
+export function pwaReminderCanWrite(profile: Profile = pwaHiringProfile()): boolean {
+  if (!isWriter(profile) || profile.ro || profile.mustChangePassword) return false;
+  return !host().getState().portalMode && pwaReminderScope(profile) !== "";
+}
+
+/** A photographer's own profile and galleries belong to their account, employee record and city together. */
+export function pwaOwnScope(profile: Profile = pwaHiringProfile()): string {
+  const principal = profile?.role === "employee" && principalOf(profile);
+  return principal ? JSON.stringify([principal, asText(profile?.employee_id), profile?.city ?? ""]) : "";
+}
+
+export function pwaOwnCanWrite(profile: Profile = pwaHiringProfile()): boolean {
+  if (!profile || profile.ro || profile.mustChangePassword) return false;
+  return pwaShiftCanWrite(profile, profile.city) && pwaOwnScope(profile) !== "";
+}
+
+/** What a hiring command is stamped with: any change of account, role or cities makes it another actor. */
+export function pwaHiringCommandActor(profile: Profile = pwaHiringProfile()): Record<string, unknown> {
+  const cities = profile?.is_admin ? null : [...new Set(profile?.cities)].sort();
+  return { id: pwaHiringActorId(profile), role: profile?.role ?? "", cities };
+}
+
+export function pwaScopedCanWrite(profile: Profile, write: OutboxWrite): boolean {
+  if (!profile) return false;
+  const family = familyOfRow(write);
+  if (family === "resource") {
+    const resources = resourceEngine();
+    return resources?.canWrite(profile) === true && write.meta.personalScope === resources.scope(profile);
+  }
+  if (family === "own") return pwaOwnCanWrite(profile) && profile.city === write.body.city;
+  const cities = citiesOf(write);
+  const canWrite = family === "shift" ? pwaShiftCanWrite : pwaHiringCanWrite;
+  return cities.length > 0 && cities.every((city) => canWrite(profile, city));
+}
+
+/**
+ * A test of rows against the scopes of this moment. A row outside them is neither shown, nor sent, nor confirmed,
+ * but stays stored until its scope returns.
+ */
+export function scopeTest(): (row: KindedRow) => boolean {
+  const resources = resourceEngine();
+  const scopes: Record<string, string> = {
+    personal: pwaReminderScope(),
+    own: pwaOwnCanWrite() ? pwaOwnScope() : "",
+    resource: resources?.canRead() ? resources.scope() : "",
+  };
+  return (row) => {
+    const scope = scopes[familyOfRow(row)];
+    return scope === undefined || (scope !== "" && scope === (row.meta?.personalScope ?? row.personalScope));
+  };
+}
+
+export function isInScope(row: KindedRow): boolean {
+  return scopeTest()(row);
+}
+
+/** Whether an entry may be sent or retried now. */
+export function pwaQueueEligible(entry: KindedRow & { actorRef: string }): boolean {
+  return entry.actorRef === pwaActorRef() && isInScope(entry) && !isObserving();
+}

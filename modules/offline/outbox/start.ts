@@ -1,0 +1,57 @@
+import { warnOnFailure } from "../../../lib/async";
+import { asRecord, errorMessage } from "../../../lib/parse";
+import { hearOtherTabs } from "./events";
+import { pwaPause } from "./fence";
+import { pwaFlushQueue } from "./flush";
+import { pwaDistrustIdentity, pwaHiringRememberIdentity } from "./identity-record";
+import { sweepSpentRows } from "./reconcile";
+import { cancelRetryTimer, host, PWA, pwaRefreshChip } from "./state";
+import { pwaStorageInspect } from "./storage-status";
+
+const ACCOUNT_CHANGING = "tarkel:account-changing";
+
+function resumeSending(): void {
+  pwaRefreshChip();
+  void pwaFlushQueue();
+}
+
+function settleOpenWorkday(): void {
+  const { profile, bootHalted, route, dayClosedPersisted } = host().getState();
+  if (!profile?.role || bootHalted || PWA.hiringOfflineIdentity || route !== "today" || dayClosedPersisted) return;
+  warnOnFailure("[offline] the workday's edits were not settled", host().flushWorkdayPending);
+}
+
+function sendWheneverPossible(): void {
+  addEventListener("online", () => {
+    resumeSending();
+    settleOpenWorkday();
+  });
+  addEventListener("offline", () => pwaRefreshChip());
+  // Without background sync the network may come back unnoticed while the page is hidden.
+  document.addEventListener("visibilitychange", () => (document.hidden ? cancelRetryTimer() : resumeSending()));
+  if (globalThis.TarkelNativeShell?.bundled) return;
+  navigator.serviceWorker?.addEventListener("message", ({ data }) => {
+    if (asRecord(data).type === "pwa-flush-outbox") void pwaFlushQueue();
+  });
+}
+
+function pauseWithTheAccount(): void {
+  addEventListener(ACCOUNT_CHANGING, pwaDistrustIdentity);
+  addEventListener("storage", ({ key }) => key === ACCOUNT_CHANGING && pwaDistrustIdentity());
+  addEventListener("pagehide", pwaPause);
+  // Anybody may have signed in while the page lay in the browser's cache, and a pause is for good.
+  addEventListener("pageshow", ({ persisted }) => persisted && PWA.paused && location.reload());
+}
+
+/** Starts the offline layer, once per page, when it is known who is acting. */
+export function pwaInit(): void {
+  if (PWA.initialized) return;
+  PWA.initialized = true;
+  void pwaStorageInspect();
+  pwaHiringRememberIdentity().catch((error) => PWA.paused || host().showToast(errorMessage(error), "error"));
+  warnOnFailure("[offline] spent rows were not swept", sweepSpentRows);
+  hearOtherTabs();
+  sendWheneverPossible();
+  pauseWithTheAccount();
+  resumeSending();
+}

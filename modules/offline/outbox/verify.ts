@@ -1,0 +1,144 @@
+import type { OutboxEntry } from "../../../contracts/outbox";
+import type { SignedInProfile } from "../../../contracts/profile";
+import type { Reply } from "../../../contracts/reply";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
+import { type Answer, exchange, withQuery } from "../../../lib/net/api";
+import { manualReviewError } from "../../../lib/net/manual-review";
+import { asRecord, asRecords, asText } from "../../../lib/parse";
+import { isCheckOf } from "./authority";
+import { citiesOf } from "./bodies";
+import { type Fence, pwaActorRef, pwaFence, pwaPause } from "./fence";
+import { pwaDistrustIdentity } from "./identity-record";
+import { familyOfRow, pwaShiftWrite } from "./kinds";
+import { loadHooks } from "./owners";
+import { pwaFailEntry } from "./queue";
+import { isOneCity, pwaHiringActorId, pwaHiringCommandActor, pwaScopedCanWrite } from "./rights";
+import { host } from "./state";
+
+/**
+ * The questions to the live server just before a write leaves. True sends it, false passes it over for now, and an
+ * error defers it with its message. The session cookie is shared by all tabs, so it may be somebody else's by now.
+ */
+
+const PROBE_LIMIT_MS = 8000;
+const INCOMPATIBLE = "Ожидаем совместимую версию сервера. Запись сохранена на устройстве";
+
+function probe(path: string): Promise<Answer> {
+  const transport = { request: (url: RequestInfo | URL, init?: RequestInit) => fetch(url, init), ...host() };
+  return exchange(transport, path, { cache: "no-store" }, PROBE_LIMIT_MS);
+}
+
+const isDenied = ({ status }: Response) => status === 401 || status === 403;
+
+/** Nobody when the server denies the question. */
+async function signedInUser(failure: string): Promise<SignedInProfile | undefined> {
+  const { response, reply } = await probe("/api/me");
+  if (isDenied(response)) return undefined;
+  if (!response.ok || response.redirected || "offlineSavedAt" in reply) throw new Error(failure);
+  const user: SignedInProfile = asRecord(reply.user);
+  if (!user.role) throw new Error("Профиль не подтверждён — запись сохранена");
+  return user;
+}
+
+/** The signed-in person, as long as they are the fence's actor. Anybody else ends offline work in this page. */
+export async function verifySender(fence: Fence): Promise<SignedInProfile | undefined> {
+  const user = await signedInUser("Не удалось проверить доступ — запись сохранена");
+  if (!fence.holds()) return undefined;
+  if (user && pwaActorRef(user) === fence.actor) return user;
+  pwaDistrustIdentity();
+  return undefined;
+}
+
+export async function pwaVerifyCheck({ body }: OutboxEntry, actor: string): Promise<boolean> {
+  if (!isOneCity(body.expected_city)) {
+    throw manualReviewError("У старого чека не сохранён исходный город. Нужна ручная сверка; сумма и ключ сохранены");
+  }
+  const fence = pwaFence(actor);
+  const user = await signedInUser("Не удалось подтвердить доступ к чеку. Исходная запись сохранена");
+  if (!user) pwaPause();
+  if (!fence.holds()) return false;
+  // Somebody else has signed in in another tab. The check is sound and waits for its owner's return.
+  if (pwaActorRef(user) !== actor) {
+    pwaDistrustIdentity();
+    return false;
+  }
+  if (isCheckOf(user, body)) return true;
+  throw manualReviewError(
+    "Сотрудник, пользователь или исходный город чека изменился. Нужна ручная сверка; запись сохранена",
+  );
+}
+
+/** The read that tells whether the server still speaks a kind's protocol, and the members that its reply must have. */
+function protocolRead(entry: OutboxEntry): [path: string, markers: Record<string, unknown>] {
+  const { body, meta } = entry;
+  const city = asText(body.city);
+  if (pwaShiftWrite(entry)) {
+    const markers = { offlineWriteProtocol: 1, employeeId: body.expectedEmployeeId, city };
+    return [withQuery("/api/my/open-slots", { week: meta.week ?? "" }), markers];
+  }
+  if (meta.kind === "task-create") return ["/api/tasks/assignees", { offlineCreateProtocol: 1 }];
+  if (meta.kind === "summary-note") return [withQuery("/api/summary-notes", { city }), { offlineWriteProtocol: 1 }];
+  const list = withQuery(meta.entity === "lead" ? "/api/leads" : "/api/interviews", { city });
+  return [list, meta.kind === "hiring-edit" ? { offlineEditProtocol: 2 } : { offlineCommandProtocol: 3 }];
+}
+
+function areAssigneesUnmoved(entry: OutboxEntry, reply: Reply): boolean {
+  const people = asRecords(reply.targets ?? reply.assignees ?? reply.items);
+  const cities = [entry.body.assignee_employee_ids]
+    .flat()
+    .map((id) => people.find((person) => asText(person.id) === asText(id))?.city);
+  return isCanonicallyEqual([...new Set(cities)].sort(), citiesOf(entry).sort());
+}
+
+/** Answers the server's reply to the kind's protocol read. */
+export async function pwaScopedRequireProtocol(entry: OutboxEntry, actor: string): Promise<Reply> {
+  const fence = pwaFence(actor);
+  const [path, markers] = protocolRead(entry);
+  const { response, reply } = await probe(path);
+  if (isDenied(response)) {
+    pwaDistrustIdentity();
+    throw new Error("Доступ изменился. Запись сохранена на устройстве");
+  }
+  if (!fence.holds()) throw new Error("Аккаунт изменился");
+  const isLive = response.ok && reply.ok && !("offlineSavedAt" in reply);
+  const isMarked = Object.entries(markers).every(([name, value]) => asText(reply[name]) === asText(value));
+  if (!isLive || !isMarked) throw new Error(INCOMPATIBLE);
+  const { body, meta } = entry;
+  if (meta.kind !== "hiring-command") return reply;
+  const actors = [pwaHiringCommandActor(), asRecord(meta.capability).actor];
+  if (reply.city !== body.city || !actors.every((each) => isCanonicallyEqual(each, body.expectedActor))) {
+    throw new Error("Полномочия команды изменились");
+  }
+  return reply;
+}
+
+async function verifyInCities(entry: OutboxEntry, fence: Fence): Promise<boolean> {
+  const { body, meta } = entry;
+  const user = await verifySender(fence);
+  if (!user) return false;
+  if (asText(body.expectedActorId) !== (pwaShiftWrite(entry) ? fence.actor : pwaHiringActorId(user))) {
+    pwaDistrustIdentity();
+    return false;
+  }
+  const isSameGrant =
+    meta.kind !== "hiring-command" || isCanonicallyEqual(body.expectedActor, pwaHiringCommandActor(user));
+  if (!isSameGrant || !pwaScopedCanWrite(user, entry)) {
+    await pwaFailEntry(entry, "Доступ к городу изменён. Запись сохранена на устройстве");
+    pwaDistrustIdentity();
+    return false;
+  }
+  const reply = await pwaScopedRequireProtocol(entry, fence.actor);
+  if (meta.kind !== "task-create" || areAssigneesUnmoved(entry, reply)) return fence.holds();
+  await pwaFailEntry(entry, "Исполнители или их города изменились. Проверьте задачу");
+  return false;
+}
+
+export async function pwaScopedVerify(entry: OutboxEntry, actor: string): Promise<boolean> {
+  const fence = pwaFence(actor);
+  const family = familyOfRow(entry);
+  const hooks = await loadHooks(entry.meta.kind);
+  if (family === "shift" || (family === "cities" && entry.meta.kind !== "hiring-create"))
+    return verifyInCities(entry, fence);
+  if (!hooks.verify) throw new Error("Раздел не загрузился. Запись сохранена на устройстве");
+  return hooks.verify(entry);
+}
