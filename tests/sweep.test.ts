@@ -1,0 +1,83 @@
+// Every built route, for everybody who may and may not see it. A new screen is found here without being named.
+import type { Page } from "@playwright/test";
+import { HIRING_ROUTES } from "../lib/domain/hiring-only";
+import { findEntries } from "../scripts/build/entries";
+import { readSources } from "../scripts/build/sources";
+import { type App, expect, test } from "./support/app";
+import { layoutFaults } from "./support/layout";
+
+const MANAGEMENT = ["owner", "admin", "manager", "regional", "observer"];
+
+/** Who of the management is let in, where not all of them are. */
+const ADMITTED: Record<string, string[] | undefined> = {
+  dir: ["owner", "observer"],
+  approvals: ["owner", "observer"],
+  regional: ["owner", "regional", "observer"],
+  integrity: ["owner", "admin", "observer"],
+  goals: [],
+};
+
+const routes = findEntries(readSources(["modules"]), () => {}).flatMap(({ lists }) => lists.routes ?? []);
+
+/** Names of people, points and goods come from the server and stay Russian; so do the languages' own names. */
+function collectData(page: Page): () => Promise<string> {
+  const replies: Promise<string>[] = [];
+  page.on("response", (reply) => reply.url().includes("/api/") && replies.push(reply.text().catch(() => "")));
+  return async () => (await Promise.all(replies)).join().toLowerCase();
+}
+
+function russianWords(page: Page): Promise<string[]> {
+  return page.locator("main.screens").evaluate((screens) => {
+    const words = new Set<string>();
+    const texts = document.createTreeWalker(screens, NodeFilter.SHOW_TEXT);
+    for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+      const holder = text.parentElement;
+      if (!holder?.checkVisibility() || holder.closest("[data-i18n-skip], textarea")) continue;
+      for (const word of text.textContent?.toLowerCase().match(/[а-яё]{4,}/g) ?? []) words.add(word);
+    }
+    return [...words];
+  });
+}
+
+async function openSettled(app: App, page: Page, route: string): Promise<void> {
+  await page.goto(`/#${route}`, { waitUntil: "commit" });
+  await app.booted(page);
+  await expect(page.locator("main.screens .skeleton-wrap:visible")).toHaveCount(0);
+}
+
+for (const route of routes) {
+  test(`#${route} opens for its people, fits and is translated, and stays shut for the others`, async ({ app }) => {
+    test.slow();
+    const admitted = [...(ADMITTED[route] ?? MANAGEMENT), ...(HIRING_ROUTES.includes(route) ? ["recruiter"] : [])];
+    const visits = [...MANAGEMENT, "recruiter", "photographer"].map((login, place) => ({
+      login,
+      phone: place % 2 > 0,
+    }));
+    // The first of its people sees it at both widths, the second time in English.
+    const inEnglish = visits
+      .filter(({ login }) => login === admitted[0])
+      .map(({ login, phone }) => ({ login, phone: !phone }));
+
+    for (const visit of [...visits, ...inEnglish]) {
+      const { login, phone } = visit;
+      const language = inEnglish.includes(visit) ? "en" : "ru";
+      app.account(login).prefs = { "tk:prefs": JSON.stringify({ language, lessMotion: true }) };
+      const page = await app.device(login, { phone });
+      const data = collectData(page);
+      await openSettled(app, page, route);
+      const what = `${login} on a ${phone ? "phone" : "laptop"} (${language})`;
+      const isOpen = await page.evaluate((name) => document.body.dataset.monoRoute === name, route);
+      expect.soft(isOpen, what).toBe(admitted.includes(login));
+      if (isOpen) await expect.soft.poll(() => layoutFaults(page), { message: what, timeout: 5000 }).toEqual([]);
+      if (language === "en") {
+        await expect(page.locator("html")).toHaveAttribute("lang", "en");
+        const untranslated = async () => {
+          const [words, known] = [await russianWords(page), await data()];
+          return words.filter((word) => !known.includes(word));
+        };
+        await expect.soft.poll(untranslated, { message: what, timeout: 5000 }).toEqual([]);
+      }
+      await page.context().close();
+    }
+  });
+}
