@@ -7,6 +7,7 @@ import "./sidebar-user";
 import { openDoor } from "./door";
 import { openCredentialChannel } from "./network/credential-channel";
 import { createSessionGuard } from "./network/session-guard";
+import { forgetOnSignOut } from "./network/sign-out";
 
 // Routing, live refresh and events
 import "./events";
@@ -51,18 +52,19 @@ function startController(): void {
     leaveForLogin: () => location.replace("/login"),
     otherTabs: openCredentialChannel(),
   });
+  forgetOnSignOut(state);
   createLiveRefresh();
   startRouting();
   createTeamChatSurface();
   startFloatingButtons();
   installTeamChat();
-  core("city-shell", "appearance", "shell-clock", "workday-checks", );
+  core("city-shell", "appearance", "shell-clock", "workday-checks");
   core("layout-editor", "dom-startup");
   screens("employee-access-profile");
-  core("pwa", "presence", "safety-and-tour", );
-  screens("staff-operations", );
+  core("pwa", "presence", "safety-and-tour");
+  screens("staff-operations");
   startStripTiles();
-  core("command-palette", "workday-view", "workday-screen", );
+  core("command-palette", "workday-view", "workday-screen");
   startKitRuntimes();
   wireWorkdayControls();
 }

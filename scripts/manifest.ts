@@ -21,6 +21,7 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "edge-route": "modules/network/edge-route/index.ts",
   "offline-access": "modules/offline/access/index.ts",
   pwa: "modules/offline/outbox/index.ts",
+  "offline-reads": "modules/offline/reads/index.ts",
   "ru-date-input": "modules/kit/ru-date-input/index.ts",
   "workday-checks": "modules/workday/checks/index.ts",
   "image-utils": "modules/kit/image-utils/index.ts",

@@ -112,25 +112,13 @@ test("changing the own password during a running read keeps the person signed in
 });
 
 test("the saved start-up opens from the failure screen without asking the server who is signed in", async ({ app }) => {
-  const page = await app.device("manager");
-  await page.addInitScript(() => {
-    const profile = { id: "7", role: "manager", full_name: "Из памяти", cities: ["primorsk"] };
-    const cities = [{ code: "primorsk", title: "Приморск" }];
-    globalThis.TarkelOfflineReads = {
-      accessGeneration: () => 0,
-      cachedReadGeneration: () => 0,
-      restoreStartup: async () => ({ profile, cities, city: "primorsk", portalMode: false, savedAt: 1 }),
-      rememberIdentity: async () => {},
-      request: (input, init, network) => network(input, init),
-      captureDenial: () => () => true,
-      forget: async () => {},
-    };
-  });
+  const page = await app.open("manager");
+  await page.evaluate(() => TarkelOfflineReads?.rememberIdentity());
   app.switches.refuse({ path: /^\/api\// }, 500);
-  await page.goto("/");
+  await page.reload();
   await page.getByRole("button", { name: "Офлайн-режим" }).click();
   await expect(page.locator("#summaryPage")).toBeVisible();
-  await expect(page).toHaveTitle("Приморск — Tarkel Operations");
+  await expect(page).toHaveTitle("Северогорск — Tarkel Operations");
 });
 
 test("a choice made just before a reload follows the person to another device", async ({ app }) => {

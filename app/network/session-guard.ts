@@ -36,9 +36,12 @@ function isSamePerson(one: Identity | undefined, other: Identity | undefined): b
   return Boolean(one?.actor) && one?.actor === other?.actor && one?.era === other?.era;
 }
 
-function forgetSavedAccess(): void {
-  globalThis.TarkelPWA?.pwaHiringForgetIdentity?.().catch(() => {});
-  globalThis.TarkelOfflineReads?.forget().catch(() => {});
+/** What waits in the outbox stays. */
+export async function forgetSavedAccess(): Promise<void> {
+  await Promise.allSettled([
+    globalThis.TarkelPWA?.pwaHiringForgetIdentity?.(),
+    globalThis.TarkelOfflineReads?.forget(),
+  ]);
 }
 
 function unlessAborted<Value>(promise: Promise<Value>, signal: AbortSignal | undefined): Promise<Value> {

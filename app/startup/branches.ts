@@ -7,6 +7,7 @@ import { globals } from "../../lib/globals";
 import { versioned } from "../../lib/net/module-files";
 import { door } from "../door";
 import { finishBoot } from "./finish";
+import { bindSavedReads } from "./saved-reads";
 
 type Checkpoint = () => void;
 
@@ -147,7 +148,7 @@ async function loadCities(isRecruiter: boolean): Promise<void> {
     await globals.ensureCities();
     if (!state.cities.length)
       throw new Error(isRecruiter ? "Нет доступного города для найма" : "The city list is empty");
-    if (!state.offlineStartup) globalThis.TarkelOfflineReads?.rememberIdentity().catch(() => {});
+    bindSavedReads();
   } catch (error) {
     if (state.bootHalted) return;
     if (isRecruiter) throw error;

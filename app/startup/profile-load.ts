@@ -6,6 +6,7 @@ import { isRecord } from "../../lib/parse";
 import { routeNamedBy } from "../../modules/routing/route-choice";
 import { door } from "../door";
 import { haltBoot } from "./finish";
+import { bindSavedReads } from "./saved-reads";
 import { bindOfflineWorkset } from "./workset-context";
 
 export const OFFLINE_ACCESS_OFF = "Офлайн-доступ выключен на этом устройстве. Подключись к интернету и повтори.";
@@ -110,8 +111,11 @@ async function adoptProfile(profile: SignedInProfile, online: boolean, mayGoOn: 
   );
   if (!mayGoOn()) return;
   // Without the cabinet a photographer gets the failure screen, never the managers' shell.
-  if (cabinet) globals.enterEmployeePortal();
-  else haltBoot();
+  if (!cabinet) return haltBoot();
+  // Before the cabinet opens, or its first reads would not be kept.
+  globals.state.portalMode = true;
+  bindSavedReads();
+  globals.enterEmployeePortal();
 }
 
 async function restoreSavedStartup(isNewest: () => boolean): Promise<void> {

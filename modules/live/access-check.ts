@@ -55,12 +55,13 @@ export async function checkAccess(deps: LiveDeps): Promise<AccessOutcome> {
   const response = await deps
     .fetchWithTimeout("/api/me", { cache: "no-store" }, PROFILE_LIMIT_MS)
     .catch(() => undefined);
-  if (!isCurrent()) return "ended";
-  if (response?.status === 401 || response?.status === 403) {
+  // The refusal itself has moved the access generation on its way here, so only the person is compared.
+  if ((response?.status === 401 || response?.status === 403) && !state.bootHalted && isSamePerson()) {
     haltApp(deps);
     deps.leaveForLogin();
     return "ended";
   }
+  if (!isCurrent()) return "ended";
 
   const freshKey = await keyOfReply(deps, response);
   if (!isCurrent()) return "ended";

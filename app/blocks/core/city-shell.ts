@@ -4,6 +4,7 @@ import { currencyFormatter, formatAmount } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
 import { DEFAULT_CITY } from "../../../lib/settings";
 import { CITY_SHELL_CALLS } from "../../../modules/shell/city-shell/bridge";
+import { bindSavedReads } from "../../startup/saved-reads";
 import { forward } from "../bridge";
 import { exposeFacades, linkModule } from "../link";
 
@@ -48,6 +49,7 @@ export function startCityShell(): void {
     bridge: {
       ...forward(...CITY_SHELL_CALLS),
       fetch: (url, init) => globals.fetchScoped(url, init),
+      citiesChanged: bindSavedReads,
       recheckAccess() {
         globals.liveResumeAuthRequired = true;
         void globals.resumeLiveSync();

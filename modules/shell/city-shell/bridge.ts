@@ -34,4 +34,6 @@ export interface CityShellBridge extends Bridge<(typeof CITY_SHELL_CALLS)[number
   fetch(url: string, init?: RequestInit): Promise<Response>;
   /** The live refresh then reads the profile again, and reloads the page if the rights have changed. */
   recheckAccess?(): void;
+  /** The list came late or has other cities now. Called before anything is read under it. */
+  citiesChanged?(): void;
 }

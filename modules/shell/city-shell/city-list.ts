@@ -135,6 +135,7 @@ export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: s
     if (changed) {
       clearRoster();
       state.cities = cities;
+      bridge.citiesChanged?.();
       if (!before.length) return makeLateFirstChoice();
       bridge.showToast(cities.length > before.length ? "Доступ к новому городу выдан" : "Список городов обновлён");
       renderCitySwitcher(bridge);

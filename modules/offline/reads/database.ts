@@ -1,0 +1,111 @@
+import { SAVED_READS } from "../../../lib/saved-reads-revoke";
+import type { MetaRecords, SavedRead } from "./records";
+
+export interface LedgerLine {
+  id: string;
+  savedAt: number;
+  bytes: number;
+  startedAt: number;
+}
+
+export type Stores = ReturnType<typeof storesOf>;
+
+function resultOf<Result>(request: IDBRequest<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}
+
+function storesOf(transaction: IDBTransaction) {
+  const rows = transaction.objectStore("scopedReads");
+  const meta = transaction.objectStore("meta");
+  const record = <Id extends keyof MetaRecords>(id: Id) => resultOf<MetaRecords[Id] | undefined>(meta.get(id));
+
+  /** Newest first. */
+  async function ledger(): Promise<LedgerLine[]> {
+    const lines: LedgerLine[] = [];
+    const walk = rows.index("ledger").openKeyCursor(null, "prev");
+    for (let cursor = await resultOf(walk); cursor; cursor = await resultOf(walk)) {
+      const [savedAt = 0, bytes = 0, startedAt = 0] = Array.isArray(cursor.key) ? cursor.key.map(Number) : [];
+      lines.push({ id: String(cursor.primaryKey), savedAt, bytes, startedAt });
+      cursor.continue();
+    }
+    return lines;
+  }
+
+  async function standing() {
+    const [lease, revision, catalogue] = await Promise.all([
+      record("lease"),
+      record("revision"),
+      record("chatCatalog"),
+    ]);
+    return { lease, catalogue, revision: revision?.value ?? "initial", revokedAt: revision?.revokedAt };
+  }
+
+  return {
+    record,
+    standing,
+    ledger,
+    row: (id: string) => resultOf<SavedRead | undefined>(rows.get(id)),
+    rowsUnder: (prefix: string) => resultOf<SavedRead[]>(rows.getAll(IDBKeyRange.bound(prefix, `${prefix}\uffff`))),
+    putRow: (row: SavedRead) => void rows.put(row),
+    deleteRow: (id: string) => void rows.delete(id),
+    putRecord: (value: MetaRecords[keyof MetaRecords]) => void meta.put(value),
+    clear() {
+      rows.clear();
+      meta.clear();
+    },
+  };
+}
+
+export type Standing = Awaited<ReturnType<Stores["standing"]>>;
+
+export function createDatabase(onBlocked: () => void) {
+  let connection: Promise<IDBDatabase> | undefined;
+
+  function open(): Promise<IDBDatabase> {
+    return new Promise((resolve, reject) => {
+      const request = indexedDB.open(SAVED_READS, 1);
+      request.onupgradeneeded = () => {
+        request.result.createObjectStore("scopedReads", { keyPath: "id" }).createIndex("ledger", "ledger");
+        request.result.createObjectStore("meta", { keyPath: "id" });
+      };
+      request.onblocked = () => {
+        onBlocked();
+        reject(new Error("Хранилище недоступно"));
+      };
+      request.onerror = () => reject(request.error);
+      request.onsuccess = () => {
+        const database = request.result;
+        database.onclose = database.onversionchange = () => {
+          database.close();
+          connection = undefined;
+        };
+        resolve(database);
+      };
+    });
+  }
+
+  /** `work` may wait for the stores only: any other wait ends the transaction. Answers once that has completed. */
+  return async function transact<Result>(mode: IDBTransactionMode, work: (stores: Stores) => Result | Promise<Result>) {
+    let transaction: IDBTransaction;
+    try {
+      connection ??= open();
+      transaction = (await connection).transaction(["scopedReads", "meta"], mode);
+    } catch (error) {
+      connection = undefined;
+      throw error;
+    }
+    const completed = new Promise((resolve, reject) => {
+      transaction.oncomplete = resolve;
+      transaction.onabort = () => reject(transaction.error ?? new Error("Хранилище недоступно"));
+    });
+    const decided = (async () => work(storesOf(transaction)))().catch((error) => {
+      transaction.abort();
+      throw error;
+    });
+    const [result] = await Promise.all([decided, completed]);
+    return result;
+  };
+}

@@ -1,0 +1,4 @@
+import { publish } from "../../../lib/publish";
+import { createOfflineReads } from "./engine";
+
+publish("TarkelOfflineReads", globalThis.TarkelOfflineReads ?? createOfflineReads());

@@ -1,0 +1,144 @@
+// The background save of one reply. One transaction decides and writes, so no other tab can come in between.
+import { asRecord } from "../../../lib/parse";
+import { revokeStamp } from "../../../lib/saved-reads-revoke";
+import { acceptChatCatalog, chatFieldsOf, isCatalogueRead, isUnderCatalogue } from "./chat-catalogue";
+import { ordinaryPayload } from "./complete-reply";
+import type { LedgerLine, Stores } from "./database";
+import type { Fence, Guard } from "./fence";
+import { family, type ReadPolicyMatch, snapshotContext } from "./policy";
+import { sanitise } from "./projection";
+import type { SavedRead } from "./records";
+import type { Tabs } from "./tabs";
+import { cameSince, validTime } from "./time";
+
+const MAX_ROWS = 80;
+const MAX_BYTES = 6 * 1024 * 1024;
+const MAX_ITEM = 512 * 1024;
+const MAX_PAYROLL_ITEM = 2 * 1024 * 1024;
+const IDLE_PATIENCE_MS = 300;
+
+/** `valid` also ends when this page asks for the same address again. */
+export interface Order extends Guard {
+  key: string;
+  policy: ReadPolicyMatch;
+  startedAt: number;
+}
+
+const limitOf = ({ path }: ReadPolicyMatch) => (path === "/api/dir-payroll" ? MAX_PAYROLL_ITEM : MAX_ITEM);
+const bytesOf = (text: string) => new TextEncoder().encode(text).length;
+
+/** The screen paints the reply first, and a key that is being pressed goes first too. */
+function nextIdleMoment(): Promise<unknown> {
+  return new Promise((resolve) => {
+    if (typeof requestIdleCallback === "function") requestIdleCallback(resolve, { timeout: IDLE_PATIENCE_MS });
+    else setTimeout(resolve, 50);
+  });
+}
+
+/** `others` stand newest first. A small old row can outlive a large newer one. */
+export function rowsToEvict(others: readonly LedgerLine[], newRowBytes: number): string[] {
+  const evicted: string[] = [];
+  let [rows, size] = [1, newRowBytes];
+  for (const { id, savedAt, bytes } of others) {
+    if (validTime(savedAt) && rows < MAX_ROWS && size + bytes <= MAX_BYTES) [rows, size] = [rows + 1, size + bytes];
+    else evicted.push(id);
+  }
+  return evicted;
+}
+
+export function createSaver(fence: Fence, tabs: Tabs) {
+  function buildRow({ key, owner, policy, startedAt }: Order, payload: unknown, data: unknown): SavedRead | null {
+    const runtimeData = ordinaryPayload(policy, payload, { ...owner, catalogue: fence.state()?.cities ?? [] });
+    const row = {
+      id: key,
+      schema: 1 as const,
+      actor: owner.actor,
+      scope: owner.scope,
+      title: policy.title,
+      path: policy.path,
+      context: snapshotContext(policy),
+      savedAt: Date.now(),
+      ...(runtimeData ? { runtimeData } : { data }),
+    };
+    const bytes = bytesOf(JSON.stringify(row));
+    if (bytes <= limitOf(policy)) return { ...row, ledger: [row.savedAt, bytes, startedAt] };
+    fence.storage.message = "Этот раздел слишком большой для сохранённого просмотра.";
+    return null;
+  }
+
+  /** Nothing when the read is out of date: something was forgotten after it began, in whichever tab. */
+  async function admit(stores: Stores, order: Order) {
+    const { revision, revokedAt, catalogue } = await stores.standing();
+    if (!order.valid() || cameSince(revokedAt, order.startedAt)) return undefined;
+    return { revision, catalogue: catalogue?.scope === order.owner.scope ? catalogue : undefined };
+  }
+
+  async function takeCatalogue(order: Order, payload: unknown): Promise<boolean> {
+    const { owner, policy, startedAt } = order;
+    tabs.announceChat({ kind: "chatCatalogPending", startedAt });
+    const removed = await fence.transact("readwrite", async (stores) => {
+      const admitted = await admit(stores, order);
+      if (!admitted || cameSince(admitted.catalogue?.startedAt, startedAt)) return undefined;
+      return acceptChatCatalog(stores, { owner, path: policy.path, payload, startedAt }, admitted.catalogue);
+    });
+    if (removed === undefined) return false;
+    if (removed) fence.invalidateLocal();
+    tabs.announceChat({ kind: "chatCatalog", startedAt, removed });
+    return !removed;
+  }
+
+  async function store(stores: Stores, order: Order, row: SavedRead): Promise<boolean> {
+    const { key, owner, policy, startedAt } = order;
+    const lines = await stores.ledger();
+    const admitted = await admit(stores, order);
+    if (!admitted || lines.some((line) => line.id === key && cameSince(line.startedAt, startedAt))) return false;
+
+    const { revision, catalogue } = admitted;
+    const chatFields = chatFieldsOf(policy, catalogue);
+    if (isCatalogueRead(policy.path)) {
+      if (catalogue?.startedAt !== startedAt) return false;
+    } else if (family(policy.path) === "chat") {
+      // A page that was fetched while the membership changed is never kept.
+      if (cameSince(catalogue?.acceptedAt, startedAt) || (chatFields.chatHistory && tabs.isChatBlocked())) return false;
+      if (!isUnderCatalogue(chatFields, catalogue, owner.scope)) return false;
+    }
+
+    const others = lines.filter(({ id }) => id !== key);
+    for (const id of rowsToEvict(others, row.ledger[1])) stores.deleteRow(id);
+    stores.putRow({ ...row, ...chatFields });
+    const { savedAt } = row;
+    stores.putRecord({ id: "lease", schema: 1, ...owner, savedAt, revision, revokeStamp: revokeStamp(), lastId: key });
+    return true;
+  }
+
+  async function save(order: Order, reply: Response): Promise<boolean> {
+    const { policy } = order;
+    const text = await reply.text();
+    await nextIdleMoment();
+    if (!order.valid() || text.length > limitOf(policy) || bytesOf(text) > limitOf(policy)) return false;
+    const payload: unknown = JSON.parse(text);
+    if (asRecord(payload).ok === false || "offlineSavedAt" in asRecord(payload)) return false;
+    const projection = sanitise(payload, policy);
+    if (projection === null) return false;
+    if (isCatalogueRead(policy.path) && !(await takeCatalogue(order, payload))) return false;
+
+    const row = buildRow(order, payload, projection);
+    if (!row || !(await fence.transact("readwrite", (stores) => store(stores, order, row)))) return false;
+    if (!order.valid()) return false;
+    Object.assign(fence.storage, { revoked: false, message: "" });
+    return true;
+  }
+
+  /** Takes its copy of the reply at once and never fails. */
+  return async function saveInBackground(order: Order, reply: Response): Promise<boolean> {
+    if (Number(reply.headers.get("Content-Length")) > limitOf(order.policy)) return false;
+    try {
+      return await save(order, reply.clone());
+    } catch (error) {
+      // A body that its caller gave up on says nothing about the storage.
+      const wasGivenUp = error instanceof DOMException && error.name === "AbortError";
+      if (!wasGivenUp) fence.storage.message = "Раздел не сохранён на устройстве. Онлайн-просмотр доступен.";
+      return false;
+    }
+  };
+}

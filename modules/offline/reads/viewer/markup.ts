@@ -1,0 +1,110 @@
+import type { Html } from "../../../../contracts/html";
+import type { ListedRead } from "../../../../contracts/saved-reads";
+import { html, typed } from "../../../../lib/dom/html";
+import { icon } from "../../../../lib/dom/icon";
+import { asRecord, isRecord } from "../../../../lib/parse";
+import { type Fields, isDay, isScalar, isText } from "../shapes";
+import { CAPTIONS, STATUS_WORDS } from "./captions";
+
+/** Paragraphs, cards and table rows of one section. */
+const BUDGET = 120;
+const MAX_DEPTH = 7;
+const LEVELS: readonly unknown[] = ["0", "П", "Н", "Ш", "СШ", "ПРО", "СП"];
+
+interface Drawing {
+  left: number;
+  hasRecords: boolean;
+}
+
+function cellsOf(row: unknown): unknown[] {
+  const { cells } = asRecord(row);
+  return Array.isArray(cells) ? cells : [];
+}
+
+function table(headers: unknown[], rows: unknown[], drawing: Drawing): Html {
+  const shown = rows.slice(0, drawing.left);
+  drawing.left -= shown.length;
+  drawing.hasRecords = true;
+  const head = headers.map(
+    (header) => html`<th>${LEVELS.includes(header) ? `Уровень ${header}` : String(header)}</th>`,
+  );
+  const body = shown.map((row) => html`<tr>${cellsOf(row).map((cell) => html`<td>${String(cell)}</td>`)}</tr>`);
+  return html`<div class="panel table-wrap" tabindex="0">
+    <table class="table"><thead><tr>${head}</tr></thead><tbody data-i18n-skip>${body}</tbody></table>
+  </div>`;
+}
+
+function fieldValue(value: unknown): Html | string {
+  if (typeof value === "boolean") return value ? "Да" : "Нет";
+  return STATUS_WORDS.get(String(value)) ?? typed(String(value));
+}
+
+function card(record: Fields, drawing: Drawing): Html[] {
+  const fields = Object.entries(record).filter(([key, value]) => CAPTIONS.has(key) && isScalar(value));
+  if (!fields.length || drawing.left <= 0) return [];
+  drawing.left--;
+  drawing.hasRecords = true;
+  const lines = fields.map(([key, value]) => html`<dt>${CAPTIONS.get(key)}</dt><dd>${fieldValue(value)}</dd>`);
+  return [html`<dl class="card">${lines}</dl>`];
+}
+
+function drawData(data: unknown, drawing: Drawing, depth: number): Html[] {
+  if (!data || depth > MAX_DEPTH || drawing.left <= 0) return [];
+  if (Array.isArray(data)) {
+    return data.flatMap((item) => {
+      if (!isText(item) || drawing.left <= 0) return drawData(item, drawing, depth + 1);
+      drawing.left--;
+      return [html`<p class="card">${typed(item)}</p>`];
+    });
+  }
+  if (!isRecord(data)) return [];
+  const { headers, rows } = data;
+  const entries = Object.entries(data);
+  const isTablePart = (key: string) => Array.isArray(headers) && (key === "headers" || key === "rows");
+  return [
+    ...(Array.isArray(headers) && headers.length && Array.isArray(rows) ? [table(headers, rows, drawing)] : []),
+    ...entries.flatMap(([date, note]) => (isDay(date) && isText(note) ? card({ date, note }, drawing) : [])),
+    ...card(data, drawing),
+    ...entries.flatMap(([key, value]) => (isTablePart(key) ? [] : drawData(value, drawing, depth + 1))),
+  ];
+}
+
+export function sectionHtml({ title, savedAt, context, data }: ListedRead): Html {
+  const drawing = { left: BUDGET, hasRecords: false };
+  const records = drawData(data, drawing, 0);
+  return html`<h2 class="title">${title}</h2>
+    <p class="muted"><span>${`Сохранено: ${new Date(savedAt).toLocaleString("ru-RU")}`}</span> · <span>${context}</span></p>
+    <div class="saved-reads-records">${records}</div>
+    ${!drawing.hasRecords && html`<p class="muted">В этом сохранённом разделе нет записей для просмотра.</p>`}`;
+}
+
+export const NO_SECTIONS = html`<div class="panel empty">
+  ${icon("cloud-off")}<p>Нет сохранённых разделов. Сначала откройте нужный раздел при подключении.</p>
+</div>`;
+
+export function sectionButton({ path, title, context }: ListedRead, isShown: boolean): Html {
+  return html`<button class="btn" type="button" data-saved-section="${path}" aria-pressed="${String(isShown)}">
+    <span><b>${title}</b>${context && html` · <span>${context}</span>`}</span>
+  </button>`;
+}
+
+export function frameHtml(notice: string): Html {
+  return html`<div class="saved-reads-column">
+    <h1 tabindex="-1">Сохранённые разделы</h1>
+    <p class="dialog-text">Только просмотр. Данные сохранены на этом устройстве и могут быть устаревшими. Новые изменения здесь не отправляются.</p>
+    <div class="toolbar">
+      <button class="btn" type="button" data-saved-close>Закрыть</button>
+      <button class="btn" type="button" data-saved-reconnect>Повторить подключение</button>
+      <button class="btn" type="button" data-saved-clear>Очистить поиск</button>
+    </div>
+    <label class="field">
+      <span class="field-label">Поиск по сохранённым разделам этого устройства</span>
+      <input class="input" type="search" maxlength="200" aria-label="Поиск по сохранённым разделам этого устройства">
+    </label>
+    <p class="muted" role="status" data-saved-search-status></p>
+    <div class="toolbar" data-saved-navigation></div>
+    <section data-saved-content></section>
+    <p class="muted">Не видите раздел? Он ещё не посещён в этом аккаунте или срок хранения истёк. Откройте его при подключении.</p>
+    ${notice && html`<p class="tone-warn">${notice}</p>`}
+  </div>`;
+}

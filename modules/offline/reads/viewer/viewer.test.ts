@@ -1,0 +1,48 @@
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { coldTab, emptyDevice, signedInTab } from "../reads.fixture";
+import { showViewer } from "./dialog";
+
+const viewer = () => document.getElementById("tarkel-offline-saved-view");
+const textsOf = (selector: string) =>
+  [...document.querySelectorAll<HTMLElement>(selector)].map(({ innerText }) => innerText.trim());
+
+beforeEach(async () => {
+  await emptyDevice();
+  vi.stubGlobal("showSavedReads", showViewer);
+});
+
+test("the entry says when nothing is saved, then opens the last section, searches and gives the focus back", async () => {
+  const { reads, read } = signedInTab();
+  const container = document.body.appendChild(document.createElement("div"));
+  onTestFinished(() => container.remove());
+  const button = reads.mountEntry(container);
+  expect(reads.mountEntry(container)).toBe(button);
+  await page.getByRole("button", { name: "Сохранённые разделы" }).click();
+  await expect.element(page.getByRole("status")).toHaveTextContent("Нет доступных сохранённых разделов.");
+
+  await read("/api/points?city=c1", { ok: true, city: "c1", points: ["Набережная"] });
+  await read("/api/tasks", { ok: true, tasks: [{ title: "<b>Позвонить</b>", status: "open", done: false }] });
+  await page.getByRole("button", { name: "Сохранённые разделы" }).click();
+  await expect.poll(() => textsOf("[data-saved-content] dd")).toEqual(["<b>Позвонить</b>", "Открыто", "Нет"]);
+  await page.getByRole("searchbox").fill("  НАБЕРЕЖ ");
+  await expect.poll(() => textsOf("[data-saved-section]")).toEqual(["Точки города · Город: c1"]);
+  await page.getByRole("button", { name: /Точки города/ }).click();
+  expect(textsOf(".saved-reads-records > p")).toEqual(["Набережная"]);
+  await userEvent.keyboard("{Escape}");
+  expect([viewer(), document.activeElement]).toEqual([null, button]);
+});
+
+test("a long table is cut, and the viewer goes with a preview or another tab's forgetting", async () => {
+  const { reads, read, state } = signedInTab();
+  await read("/api/analysis", { ok: true, headers: ["П"], rows: Array(200).fill({ cells: [1] }), total: 5 });
+  expect(await reads.openSaved()).toBe(true);
+  expect([textsOf("th"), textsOf("td").length, textsOf("dd")]).toEqual([["Уровень П"], 120, []]);
+  state.portalAs = "15";
+  await expect.poll(viewer).toBeNull();
+
+  const cold = coldTab();
+  expect([await cold.openSaved(), await cold.coldOpen()]).toEqual([false, true]);
+  await reads.forget();
+  await expect.poll(viewer).toBeNull();
+});

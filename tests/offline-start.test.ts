@@ -1,0 +1,108 @@
+import type { BrowserContext, BrowserType, Page } from "@playwright/test";
+import { launchOptions } from "../scripts/chromium.mjs";
+import { type App, test as base, expect, TEST_DATE } from "./support/app";
+import { button, openWorkday, storedDay, takingsOf } from "./support/business-day";
+
+const NO_SAVED_ACCESS = "Нет действующего сохранённого доступа. Подключись к интернету и повтори.";
+const CHECKS = `/api/checks?city=severogorsk&date=${TEST_DATE}`;
+
+/** A browser that keeps its profile on disk, so that it can really be closed and started again. */
+function laptop(app: App, chromium: BrowserType, profile: string) {
+  let context: BrowserContext | undefined;
+  return {
+    close: () => context?.close(),
+    async start(): Promise<Page> {
+      await context?.close();
+      context = await chromium.launchPersistentContext(profile, { ...launchOptions(), baseURL: app.url });
+      await context.clock.install({ time: app.world.now() });
+      return context.newPage();
+    },
+  };
+}
+
+const test = base.extend<{ device: ReturnType<typeof laptop> }>({
+  async device({ app, playwright }, use, info) {
+    const device = laptop(app, playwright.chromium, info.outputPath("profile"));
+    await use(device);
+    await device.close();
+  },
+});
+
+function untilKept(page: Page, address: string) {
+  return expect.poll(() => page.evaluate((url) => TarkelOfflineReads?.getSaved(url), address)).toBeTruthy();
+}
+
+test("a restarted browser opens the saved day without a server, resumes work, and after signing out opens nothing", async ({
+  app,
+  device,
+}) => {
+  const [shift] = storedDay(app).shifts;
+  const name = String(shift?.fields.employee_name);
+  let page = await device.start();
+  await page.goto("/login");
+  await page.locator("[name=login]").fill("manager");
+  await page.locator("[name=password]").fill("demo");
+  await button(page, "Войти").click();
+  await app.booted(page);
+  await page.goto("/#today");
+  await untilKept(page, CHECKS);
+  const takings = await takingsOf(page, name).inputValue();
+  await expect
+    .poll(() => page.evaluate(() => Boolean(navigator.serviceWorker.controller)), { timeout: 40_000 })
+    .toBe(true);
+  // Without its draft, the day can only come from the saved read.
+  await page.goto("/login");
+  await page.evaluate(() => localStorage.clear());
+
+  app.switches.cut({});
+  app.switches.setClock(app.world.now() + 600_000);
+  page = await device.start();
+  await page.goto("/#today");
+  await button(page, "Офлайн-режим").click();
+  await app.booted(page);
+  await expect(takingsOf(page, name)).toHaveValue(takings);
+
+  app.switches.heal();
+  await expect.poll(() => page.evaluate("state.offlineStartup"), { timeout: 40_000 }).toBeNull();
+  await takingsOf(page, name).fill("99000");
+  await takingsOf(page, name).blur();
+  await expect.poll(() => JSON.stringify(storedDay(app).shifts[0]?.fields)).toContain("99000");
+
+  await page.locator("#profileButton").click();
+  await page.getByRole("menuitem", { name: "Выйти" }).click();
+  await page.waitForURL("/login");
+  app.switches.cut({});
+  app.switches.setClock(app.world.now() + 600_000);
+  page = await device.start();
+  await page.goto("/#today");
+  await button(page, "Офлайн-режим").click();
+  await expect(page.getByText(NO_SAVED_ACCESS)).toBeVisible();
+  expect(await page.evaluate(() => TarkelOfflineReads?.coldOpen())).toBe(false);
+});
+
+for (const login of ["observer", "recruiter", "photographer"]) {
+  test(`${login} can start from the device, and an ordinary start erases nothing`, async ({ app }) => {
+    const page = await app.open(login);
+    await page.reload();
+    await app.booted(page);
+    await page.evaluate(() => TarkelOfflineReads?.savedEntries());
+    expect(await page.evaluate(() => TarkelOfflineReads?.accessGeneration())).toBe(0);
+    app.switches.cut({ path: /^\/api\// });
+    await page.reload();
+    await button(page, "Офлайн-режим").click();
+    await app.booted(page);
+  });
+}
+
+test("signing out on the password page leaves nothing to open either", async ({ app }) => {
+  const page = await openWorkday(app, "manager");
+  await untilKept(page, CHECKS);
+  await page.goto("/account/password");
+  await page.getByRole("link", { name: "Выйти" }).click();
+  await page.waitForURL("/login");
+  app.switches.cut({ path: /^\/api\// });
+  await page.route("/", (route) => route.fulfill({ path: `${process.env.DIST_DIR ?? "dist"}/index.html` }));
+  await page.goto("/");
+  await button(page, "Офлайн-режим").click();
+  await expect(page.getByText(NO_SAVED_ACCESS)).toBeVisible();
+});
