@@ -30,10 +30,3 @@ export interface SecurityLoginItem extends SignInFacts {
   revoked: boolean;
   created_at: string;
 }
-
-declare module "./state" {
-  interface AppState {
-    /** The list on screen; absent until the security section is first opened. */
-    securitySessions?: SecuritySessionItem[];
-  }
-}

@@ -1,10 +1,9 @@
 import type { Host } from "../../contracts/host";
-import { escapeHtml } from "../../lib/dom/html";
 import { cityFacts } from "../../lib/domain/city";
 import { globals } from "../../lib/globals";
-import { errorStateHtml, skeletonHtml } from "../../lib/screen/placeholders";
 import { accessAdmin } from "./access-admin";
 import { accountSecurity } from "./account-security";
+import { gamificationAdmin } from "./gamification-admin";
 import { profileEditor } from "./profile-editor";
 import { settingsTabs } from "./settings-tabs";
 
@@ -19,22 +18,23 @@ export function switchSettingsTab(name = ""): void {
 }
 
 /** Hands each pane what it needs and wires its controls. */
-export function bindPanes({ state, transport, toast, confirm }: Host): void {
+export function bindPanes(host: Host): void {
+  const { state, toast } = host;
   const shared = {
     getState: () => state,
     getElements: () => globals.elements,
-    readJsonSafe: transport.readJsonSafe,
     showToast: toast,
-    skeletonHtml,
+    host,
   };
-  const { frontendApiFunction, fetchRetry, resizeImage, updateSidebarUser } = globals;
+  const { frontendApiFunction, updateSidebarUser } = globals;
   const { openProfileDialog } = profileEditor;
   const cityTitleOf = (code: string) => cityFacts(state.cities, code).title;
 
   settingsTabs.bind({ ...shared, frontendApiFunction, releaseAccessPane: accessAdmin.releasePane });
-  profileEditor.bind({ ...shared, switchSettingsTab, resizeImage, updateSidebarUser, cityTitleOf });
-  accessAdmin.bind({ ...shared, fetchRetry, errorStateHtml });
-  accountSecurity.bind({ ...shared, openProfileDialog, escapeHtml, askConfirm: confirm });
+  profileEditor.bind({ ...shared, switchSettingsTab, updateSidebarUser, cityTitleOf });
+  accessAdmin.bind(host);
+  gamificationAdmin.bind(host);
+  accountSecurity.bind({ ...shared, openProfileDialog });
   accountSecurity.bindAccountSecurityEvents();
 
   // The look and the phone's tab bar are the shell's; only their controls are here.

@@ -1,10 +1,8 @@
 import { expect, test, vi } from "vitest";
-import { readJsonSafe } from "../../../app/network/requests";
 import { state } from "../../../app/state";
-import { escapeHtml } from "../../../lib/dom/html";
-import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { find, showPartials } from "../../../page/page.fixture";
 import { startInProcess } from "../../../server/in-process";
+import { paneHost } from "../settings.fixture";
 import { accountSecurity as security } from "./index";
 
 const REVOKE = { path: /revoke$/ };
@@ -15,24 +13,17 @@ async function open(login: string) {
   const server = startInProcess();
   for (const device of ["<img src=x>", "Android Chrome/1", "iPhone Safari/1"]) server.signIn(login, device);
   server.signIn("photographer");
-  vi.stubGlobal("fetch", server.connect(login));
   const { id, rights } = server.account(login);
   state.profile = { id, ...rights };
-  const showToast = vi.fn();
-  const askConfirm = vi.fn(async () => true);
+  const { host, showToast, askConfirm } = paneHost(server.connect(login));
   security.bind({
-    getState: () => state,
+    host,
     getElements: () => ({
       securitySessionsList: find("#securitySessionsList"),
       securityLoginsList: find("#securityLoginsList"),
       revokeAllButton: find<HTMLButtonElement>("#revokeAllButton"),
     }),
     openProfileDialog: vi.fn(),
-    readJsonSafe,
-    escapeHtml,
-    skeletonHtml,
-    showToast,
-    askConfirm,
   });
   await security.loadSecuritySessions();
   return { server, showToast, askConfirm };

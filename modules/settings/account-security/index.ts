@@ -3,8 +3,9 @@ import { publish } from "../../../lib/publish";
 import { app, type SecurityBridge, useBridge } from "./bridge";
 import { deviceLabel, roleLabelShort, securityWhen } from "./labels";
 import { securityAvatar, securitySessionCard } from "./markup";
-import { addPasskey, deletePasskey, loadPasskeys } from "./passkeys";
+import { addPasskey, bindPasskeys, deletePasskey, loadPasskeys } from "./passkeys";
 import {
+  bindSessions,
   loadSecurityLogins,
   loadSecuritySessions,
   revocableOwnSessions,
@@ -82,6 +83,8 @@ const operations = {
 
 function bind(bridge: SecurityBridge): typeof operations {
   useBridge(bridge);
+  bindSessions(bridge.host);
+  bindPasskeys(bridge.host);
   return accountSecurity;
 }
 

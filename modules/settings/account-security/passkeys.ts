@@ -1,15 +1,22 @@
 import type { PasskeyItem } from "../../../contracts/account-security";
-import type { Html } from "../../../contracts/html";
+import type { Host } from "../../../contracts/host";
 import { whileDisabled } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { b64urlToBuf, bufToB64url } from "../../../lib/net/base64url";
 import { asRecord, asRecords, asText } from "../../../lib/parse";
-import { app, ask } from "./bridge";
+import { type Command, createCommand } from "../../../lib/screen/command";
+import { type Outcome, report } from "../../../lib/screen/outcome";
+import { createRead, type Read } from "../../../lib/screen/read";
+import { app } from "./bridge";
 import { deviceLabel } from "./labels";
 import { failureHtml, noticeHtml, passkeyCard } from "./markup";
 
-let newestRead = 0;
+/** Null while the server takes no passkeys. */
+let passkeys: Read<PasskeyItem[] | null>;
+let commands: Record<"offer" | "verify" | "remove", Command>;
+
+const NOT_REGISTERED = "Привязка отменена или не подтверждена";
 
 function deviceHasPasskeys(): boolean {
   return typeof PublicKeyCredential === "function" && typeof navigator.credentials?.create === "function";
@@ -24,32 +31,44 @@ function parsePasskey(key: Record<string, unknown>): PasskeyItem {
   };
 }
 
-/** `mayAdd` stays unknown after a failed read. */
-async function readPasskeys(): Promise<{ list: Html; mayAdd?: boolean }> {
-  if (!deviceHasPasskeys()) {
-    return { list: noticeHtml("Это устройство/браузер не поддерживает вход по отпечатку."), mayAdd: false };
-  }
-  const answer = await ask("GET", "/auth/passkey").catch(() => undefined);
-  if (!answer) return { list: failureHtml("Ошибка загрузки.", "passkeys") };
-  const { response, reply } = answer;
-  if (!response.ok || reply.ok !== true) return { list: failureHtml("Не удалось загрузить.", "passkeys") };
-  if (reply.available === false) {
-    return { list: noticeHtml("Вход по отпечатку временно недоступен на сервере."), mayAdd: false };
-  }
-  const cards = asRecords(reply.keys).map(parsePasskey).map(passkeyCard);
+const listElement = () => document.getElementById("passkeyList");
+
+function offerAdding(mayAdd: boolean): void {
+  document.getElementById("passkeyAddBtn")?.toggleAttribute("hidden", !mayAdd);
+}
+
+function showPasskeys(keys: PasskeyItem[] | null): void {
   const nothingYet = "Пока нет ни одного устройства. Добавь текущее — и в следующий раз войдёшь по отпечатку.";
-  return { list: cards.length ? html`${cards}` : noticeHtml(nothingYet), mayAdd: true };
+  const notice = noticeHtml(keys ? nothingYet : "Вход по отпечатку временно недоступен на сервере.");
+  paint(listElement(), keys?.length ? html`${keys.map(passkeyCard)}` : notice);
+  offerAdding(keys !== null);
+}
+
+export function bindPasskeys(host: Host): void {
+  const command = (failure: string, unanswered: string) =>
+    createCommand(host, { keyField: false, failure, unanswered });
+  commands = {
+    offer: command("Не удалось начать привязку", NOT_REGISTERED),
+    verify: command("Не удалось привязать устройство", NOT_REGISTERED),
+    remove: command("Не удалось удалить", "Ошибка удаления"),
+  };
+  passkeys = createRead(host, {
+    url: () => "/auth/passkey",
+    parse: (reply) => (reply.available === false ? null : asRecords(reply.keys).map(parsePasskey)),
+    paint: (keys) => keys !== undefined && showPasskeys(keys),
+    failure: "Не удалось загрузить.",
+    onStatus({ loading, failure }) {
+      const problem = failure?.status ? "Не удалось загрузить." : "Ошибка загрузки.";
+      if (loading) paint(listElement(), noticeHtml("Загрузка…"));
+      else if (failure) paint(listElement(), failureHtml(problem, "passkeys"));
+    },
+  });
 }
 
 export async function loadPasskeys(): Promise<void> {
-  const host = document.getElementById("passkeyList");
-  if (!host) return;
-  const ticket = ++newestRead;
-  paint(host, noticeHtml("Загрузка…"));
-  const { list, mayAdd } = await readPasskeys();
-  if (ticket !== newestRead) return;
-  paint(host, list);
-  if (mayAdd !== undefined) document.getElementById("passkeyAddBtn")?.toggleAttribute("hidden", !mayAdd);
+  if (deviceHasPasskeys()) return void (await passkeys.reload());
+  paint(listElement(), noticeHtml("Это устройство/браузер не поддерживает вход по отпечатку."));
+  offerAdding(false);
 }
 
 /** Only the byte members change. The platform judges the rest, and refuses malformed options by throwing. */
@@ -86,33 +105,27 @@ async function createCredential(options: Record<string, unknown>): Promise<objec
   };
 }
 
-/** Answers the refusal, or nothing when the device is registered. */
-async function register(): Promise<string | undefined> {
-  const { response, reply: offer } = await ask("POST", "/auth/passkey/register/options", {});
-  if (!response.ok || offer.ok !== true) return offer.error || "Не удалось начать привязку";
-  const credential = await createCredential(asRecord(offer.options));
+async function register(): Promise<Outcome> {
+  const offer = await commands.offer.send({ path: "/auth/passkey/register/options", body: {} });
+  if (offer.kind !== "accepted") return offer;
+  const credential = await createCredential(asRecord(offer.reply.options));
   const label = navigator.userAgent ? deviceLabel(navigator.userAgent) : "Устройство";
-  const { reply } = await ask("POST", "/auth/passkey/register/verify", { flow: offer.flow, credential, label });
-  return reply.ok === true ? undefined : reply.error || "Не удалось привязать устройство";
+  const body = { flow: offer.reply.flow, credential, label };
+  return commands.verify.send({ path: "/auth/passkey/register/verify", body });
 }
 
 export async function addPasskey(): Promise<void> {
-  const { showToast } = app();
-  if (!deviceHasPasskeys()) return showToast("Это устройство не поддерживает вход по отпечатку", "error");
-  const button = document.getElementById("passkeyAddBtn");
-  const refusal = await whileDisabled([button], register).catch(() => "Привязка отменена или не подтверждена");
-  if (refusal) return showToast(refusal, "error");
-  showToast("Устройство привязано. Теперь можно входить по отпечатку.", "success");
-  await loadPasskeys();
+  const { host } = app();
+  if (!deviceHasPasskeys()) return host.toast("Это устройство не поддерживает вход по отпечатку", "error");
+  const outcome = await whileDisabled([document.getElementById("passkeyAddBtn")], register).catch(() => undefined);
+  if (!outcome) return host.toast(NOT_REGISTERED, "error");
+  if (report(host, outcome, "Устройство привязано. Теперь можно входить по отпечатку.")) await loadPasskeys();
 }
 
 export async function deletePasskey(credentialId: string): Promise<void> {
-  const { askConfirm, showToast } = app();
+  const { host } = app();
   const question = "Удалить это устройство? Войти по отпечатку с него больше не получится.";
-  if (!credentialId || !(await askConfirm(question, { okLabel: "Удалить", danger: true }))) return;
-  const answer = await ask("DELETE", `/auth/passkey/${encodeURIComponent(credentialId)}`).catch(() => undefined);
-  if (!answer) return showToast("Ошибка удаления", "error");
-  if (answer.reply.ok !== true) return showToast(answer.reply.error || "Не удалось удалить", "error");
-  showToast("Устройство удалено", "success");
-  await loadPasskeys();
+  if (!credentialId || !(await host.confirm(question, { okLabel: "Удалить", danger: true }))) return;
+  const path = `/auth/passkey/${encodeURIComponent(credentialId)}`;
+  if (report(host, await commands.remove.send({ method: "DELETE", path }), "Устройство удалено")) await loadPasskeys();
 }

@@ -1,15 +1,22 @@
 import type { SecurityLoginItem, SecuritySessionItem, SignInFacts } from "../../../contracts/account-security";
+import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
 import { whileDisabled } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { paint, paintText } from "../../../lib/dom/paint";
-import { accepted } from "../../../lib/net/api";
-import { asRecords, asText, errorMessage } from "../../../lib/parse";
-import { app, ask } from "./bridge";
+import { asRecords, asText } from "../../../lib/parse";
+import { type Command, createCommand } from "../../../lib/screen/command";
+import { type Outcome, report } from "../../../lib/screen/outcome";
+import { skeletonHtml } from "../../../lib/screen/placeholders";
+import { createRead, type Read } from "../../../lib/screen/read";
+import type { ReadStatus } from "../../../lib/screen/read-notice";
+import { app } from "./bridge";
 import { failureHtml, loginRow, noticeHtml, securitySessionCard, type View } from "./markup";
 
-/** An older reply that arrives late would show an ended session as alive. */
-const newestRead = { sessions: 0, logins: 0 };
+let sessions: Read<unknown>;
+let logins: Read<unknown>;
+let revoke: Command;
+let shownSessions: SecuritySessionItem[] = [];
 
 function parseFacts(row: Record<string, unknown>): SignInFacts {
   return {
@@ -37,7 +44,7 @@ function parseLogin(row: Record<string, unknown>): SecurityLoginItem {
 }
 
 function viewOfCaller(): View {
-  return { isAdmin: app().getState().profile?.is_admin === true };
+  return { isAdmin: app().host.state.profile?.is_admin === true };
 }
 
 function hintFor({ isAdmin }: View, { ownCitiesOnly }: Reply): string {
@@ -47,72 +54,77 @@ function hintFor({ isAdmin }: View, { ownCitiesOnly }: Reply): string {
     : "Активные сессии всех пользователей. «Выйти» завершит выбранную сессию.";
 }
 
-/** Shows the loading and a failure itself. Answers nothing when a newer read has taken the list over. */
-async function readList(
-  list: "sessions" | "logins",
-  host: Element,
-  path: string,
-): Promise<Reply | "failed" | undefined> {
-  const ticket = ++newestRead[list];
-  paint(host, app().skeletonHtml(3));
-  try {
-    const reply = accepted(await ask("GET", path), "Ошибка");
-    return ticket === newestRead[list] ? reply : undefined;
-  } catch (error) {
-    if (ticket !== newestRead[list]) return undefined;
-    paint(host, failureHtml(errorMessage(error, "Ошибка"), list));
-    return "failed";
-  }
+/** No earlier list stays: it could show an ended session as alive. */
+function showStatus(element: Element | undefined, { loading, failure }: ReadStatus, list: "sessions" | "logins"): void {
+  if (loading) paint(element, skeletonHtml(3));
+  else if (failure) paint(element, failureHtml(failure.message, list));
+}
+
+function keepSessions(rows: SecuritySessionItem[]): void {
+  shownSessions = rows;
+  updateRevokeAllButton(rows);
+}
+
+function showSessions(rows: SecuritySessionItem[], hint: string): void {
+  const { securitySessionsList, securitySessionsHint } = app().getElements();
+  const cards = rows.map((row) => securitySessionCard(row, viewOfCaller()));
+  keepSessions(rows);
+  paintText(securitySessionsHint, hint);
+  paint(securitySessionsList, cards.length ? html`${cards}` : noticeHtml("Нет активных сессий."));
+}
+
+function showLogins(logins: SecurityLoginItem[]): void {
+  const rows = logins.map((login) => loginRow(login, viewOfCaller()));
+  paint(app().getElements().securityLoginsList, rows.length ? html`${rows}` : noticeHtml("Нет записей."));
+}
+
+export function bindSessions(host: Host): void {
+  revoke = createCommand(host, { keyField: false, failure: "Не удалось завершить сессию" });
+  sessions = createRead(host, {
+    url: () => "/api/security/sessions",
+    parse: (reply) => ({ rows: asRecords(reply.sessions).map(parseSession), hint: hintFor(viewOfCaller(), reply) }),
+    paint: (data) => data && showSessions(data.rows, data.hint),
+    failure: "Ошибка",
+    onStatus(status) {
+      if (status.failure) keepSessions([]);
+      showStatus(app().getElements().securitySessionsList, status, "sessions");
+    },
+  });
+  logins = createRead(host, {
+    url: () => "/api/security/logins?limit=50",
+    parse: (reply) => asRecords(reply.logins).map(parseLogin),
+    paint: (rows) => rows && showLogins(rows),
+    failure: "Ошибка",
+    onStatus: (status) => showStatus(app().getElements().securityLoginsList, status, "logins"),
+  });
 }
 
 export async function loadSecuritySessions(): Promise<void> {
-  const { securitySessionsList: host, securitySessionsHint } = app().getElements();
-  const reply = host && (await readList("sessions", host, "/api/security/sessions"));
-  if (!reply) return;
-  const rows = reply === "failed" ? [] : asRecords(reply.sessions).map(parseSession);
-  app().getState().securitySessions = rows;
-  updateRevokeAllButton(rows);
-  if (reply === "failed") return;
-
-  const view = viewOfCaller();
-  paintText(securitySessionsHint, hintFor(view, reply));
-  paint(
-    host,
-    rows.length ? html`${rows.map((row) => securitySessionCard(row, view))}` : noticeHtml("Нет активных сессий."),
-  );
+  await sessions.reload();
 }
 
 export async function loadSecurityLogins(): Promise<void> {
-  const host = app().getElements().securityLoginsList;
-  const reply = host && (await readList("logins", host, "/api/security/logins?limit=50"));
-  if (!reply || reply === "failed") return;
-  const rows = asRecords(reply.logins).map((row) => loginRow(parseLogin(row), viewOfCaller()));
-  paint(host, rows.length ? html`${rows}` : noticeHtml("Нет записей."));
+  await logins.reload();
 }
 
 async function reloadLists(): Promise<void> {
   await Promise.all([loadSecuritySessions(), loadSecurityLogins()]);
 }
 
-async function endSession(sessionId: string): Promise<void> {
-  const path = `/api/security/sessions/${encodeURIComponent(sessionId)}/revoke`;
-  accepted(await ask("POST", path), "Не удалось завершить сессию");
+function endSession(sessionId: string): Promise<Outcome> {
+  return revoke.send({ path: `/api/security/sessions/${encodeURIComponent(sessionId)}/revoke` });
 }
 
 export async function revokeSession(sessionId: string, button?: HTMLElement): Promise<void> {
-  if (!sessionId) return;
-  try {
-    await whileDisabled([button], () => endSession(sessionId));
-  } catch (error) {
-    return app().showToast(errorMessage(error, "Не удалось завершить сессию"), "error");
-  }
-  app().showToast("Сессия завершена");
+  const { host } = app();
+  if (!sessionId || !report(host, await whileDisabled([button], () => endSession(sessionId)))) return;
+  host.toast("Сессия завершена");
   await reloadLists();
 }
 
 /** Never this page's session, and never another person's that an administrator merely sees. */
 export function revocableOwnSessions(rows: readonly SecuritySessionItem[]): SecuritySessionItem[] {
-  const ownId = asText(app().getState().profile?.id);
+  const ownId = asText(app().host.state.profile?.id);
   return rows.filter(({ current, user_id }) => !current && (!ownId || !user_id || user_id === ownId));
 }
 
@@ -123,17 +135,17 @@ export function updateRevokeAllButton(rows: readonly SecuritySessionItem[]): voi
 async function endOneByOne(targets: readonly SecuritySessionItem[]): Promise<number> {
   let ended = 0;
   for (const { session_id } of targets) {
-    const [outcome] = await Promise.allSettled([endSession(session_id)]);
-    if (outcome.status === "fulfilled") ended += 1;
+    if ((await endSession(session_id)).kind === "accepted") ended += 1;
   }
   return ended;
 }
 
 export async function revokeAllSessions(): Promise<void> {
-  const targets = revocableOwnSessions(app().getState().securitySessions ?? []);
+  const targets = revocableOwnSessions(shownSessions);
   if (!targets.length) return;
-  if (!(await app().askConfirm(`Завершить остальные сессии (${targets.length})? Текущая останется активной.`))) return;
+  if (!(await app().host.confirm(`Завершить остальные сессии (${targets.length})? Текущая останется активной.`)))
+    return;
   const ended = await whileDisabled([app().getElements().revokeAllButton], () => endOneByOne(targets));
-  app().showToast(ended ? `Завершено сессий: ${ended}` : "Не удалось завершить сессии");
+  app().host.toast(ended ? `Завершено сессий: ${ended}` : "Не удалось завершить сессии");
   await reloadLists();
 }

@@ -1,11 +1,10 @@
-import { expect, test, vi } from "vitest";
-import { readJsonSafe } from "../../../app/network/requests";
+import { expect, test } from "vitest";
 import { state } from "../../../app/state";
-import { renderErrorState, skeletonHtml } from "../../../lib/screen/placeholders";
 import { find, showPartials } from "../../../page/page.fixture";
 import { gamificationOf } from "../../../server/gamification/records";
 import { seedGamification } from "../../../server/gamification/seed";
 import { startInProcess } from "../../../server/in-process";
+import { paneHost } from "../settings.fixture";
 import { collectGamif } from "./collect";
 import { gamificationAdmin } from "./index";
 import type { RowKind } from "./rows";
@@ -14,9 +13,8 @@ const SAVE = { method: "POST", path: "/api/gamif-config" };
 
 async function open(server = startInProcess()) {
   await showPartials("modules/settings/gamification-admin/gamification.html");
-  const showToast = vi.fn();
-  const names = { fetch: server.connect("owner"), readJsonSafe, skeletonHtml, renderErrorState, showToast };
-  for (const [name, value] of Object.entries(names)) vi.stubGlobal(name, value);
+  const { host, showToast } = paneHost(server.connect("owner"));
+  gamificationAdmin.bind(host);
   state.profile = { can_approve: true };
   await gamificationAdmin.setupGamifAdmin();
   return { ...server, showToast };

@@ -1,35 +1,33 @@
-import type { GamifConfig } from "../../../contracts/gamif-config";
+import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
+import type { Reply } from "../../../contracts/reply";
 import { closest } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { paint, paintText } from "../../../lib/dom/paint";
 import { parseGamifConfig } from "../../../lib/domain/gamif-config";
-import { globals } from "../../../lib/globals";
-import { type Answer, exchange, sendJson, type Transport } from "../../../lib/net/api";
-import { errorMessage } from "../../../lib/parse";
 import { publish } from "../../../lib/publish";
+import { type Command, createCommand } from "../../../lib/screen/command";
+import { isFailed } from "../../../lib/screen/outcome";
+import { renderErrorState, skeletonHtml } from "../../../lib/screen/placeholders";
+import { createRead, type Read } from "../../../lib/screen/read";
 import { collectGamif } from "./collect";
 import { editorHtml } from "./panes";
 import { BLANK_ROWS } from "./rows";
 
 const CONFIG_PATH = "/api/gamif-config";
 
-const transport: Transport = {
-  request: (input, init) => fetch(input, init),
-  readJsonSafe: (response) => globals.readJsonSafe(response),
-};
-
+let host: Host;
+let rules: Read<unknown>;
+let save: Command;
 const wiredForms = new WeakSet<Element>();
-/** Reads and saves take turns on one counter: the form belongs to the latest of them. */
-let newestRequest = 0;
-/** Tells whether the form was touched while a save was on its way. */
+/** Tells whether the form was touched, or opened anew, while a save was on its way. */
 let edits = 0;
 /** A read that overtook a save would show the old rules, and the next save would bring them back. */
 let savesSettled: Promise<unknown> = Promise.resolve();
 
-function configOf({ response, reply }: Answer): GamifConfig {
-  if (!response.ok || !Array.isArray(reply.ranks)) throw new Error(reply.error || "Ошибка");
-  return parseGamifConfig(reply);
+/** The record comes bare, without `ok`. */
+function isConfig(reply: Reply): boolean {
+  return Array.isArray(reply.ranks);
 }
 
 function showHint(text: string, tone = ""): void {
@@ -44,28 +42,28 @@ function noteEdit(): void {
 }
 
 /** Also when the markup is the same as last time: the person has typed into it since. */
-function paintAnew(host: Element | null | undefined, content: Html): void {
-  paint(host, html``);
-  paint(host, content);
-  if (host) globalThis.TarkelLeaderboardMemes?.hydrate(host);
+function paintAnew(element: Element | null | undefined, content: Html): void {
+  paint(element, html``);
+  paint(element, content);
+  if (element) globalThis.TarkelLeaderboardMemes?.hydrate(element);
 }
 
 async function saveGamif(grid: HTMLElement): Promise<void> {
   const config = collectGamif(grid);
   if (!config.ranks.length) return showHint("Нужен хотя бы один ранг", "bad");
   if (!config.levels.length) return showHint("Нужен хотя бы один уровень", "bad");
-  const [ticket, editsSent] = [++newestRequest, edits];
+  const editsSent = edits;
   showHint("Сохраняю…");
-  try {
-    const stored = configOf(await sendJson(transport, "POST", CONFIG_PATH, config));
-    globals.showToast("Геймификация сохранена 🎮");
-    if (ticket !== newestRequest || edits !== editsSent) return;
-    paintAnew(grid, editorHtml(stored));
-    showHint("Сохранено ✓", "good");
-  } catch (error) {
-    if (ticket === newestRequest) showHint(errorMessage(error, "Ошибка"), "bad");
-    globals.showToast(errorMessage(error, "Ошибка"), "error");
+  const outcome = await save.send({ path: CONFIG_PATH, body: config, proves: isConfig });
+  if (isFailed(outcome)) {
+    showHint(outcome.message, "bad");
+    host.toast(outcome.message, "error");
   }
+  if (outcome.kind !== "accepted") return;
+  host.toast("Геймификация сохранена 🎮");
+  if (edits !== editsSent) return;
+  paintAnew(grid, editorHtml(parseGamifConfig(outcome.reply)));
+  showHint("Сохранено ✓", "good");
 }
 
 function showPane(grid: HTMLElement, chosen: HTMLElement): void {
@@ -121,39 +119,48 @@ function wireGamifForm(form: HTMLElement, grid: HTMLElement): void {
   });
 }
 
+function parseRules(reply: Reply) {
+  if (!isConfig(reply)) throw new Error(reply.error || "Ошибка");
+  return { config: parseGamifConfig(reply), hasMemes: Boolean(reply.leaderboardMemes) };
+}
+
+function bind(next: Host): void {
+  host = next;
+  const grid = () => document.getElementById("gamifGrid");
+  save = createCommand(host, { keyField: false, failure: "Ошибка" });
+  rules = createRead(host, {
+    url: () => CONFIG_PATH,
+    bare: true,
+    parse: parseRules,
+    paint(read) {
+      document.getElementById("gamifSaveButton")?.toggleAttribute("disabled", !read);
+      paintAnew(grid(), read ? editorHtml(read.config) : skeletonHtml(3));
+      if (read?.hasMemes) host.state.leaderboardMemes = read.config.leaderboardMemes;
+    },
+    failure: "Ошибка",
+    onStatus: ({ failure }) => failure && renderErrorState(grid(), failure.message, setupGamifAdmin),
+  });
+}
+
 /** Runs at every opening of the settings, and starts from the server's record each time. */
 async function setupGamifAdmin(): Promise<void> {
-  const [block, tab, form, grid, saveButton] = [
-    "gamifAdminBlock",
-    "gamifTabBtn",
-    "gamifForm",
-    "gamifGrid",
-    "gamifSaveButton",
-  ].map((id) => document.getElementById(id));
+  const [block, tab, form, grid] = ["gamifAdminBlock", "gamifTabBtn", "gamifForm", "gamifGrid"].map((id) =>
+    document.getElementById(id),
+  );
   if (!block || !form || !grid) return;
-  const mayEdit = globals.state.profile?.can_approve === true;
+  const mayEdit = host.state.profile?.can_approve === true;
   for (const part of [block, tab]) part?.toggleAttribute("hidden", !mayEdit);
   if (!mayEdit) return;
 
-  const ticket = ++newestRequest;
-  saveButton?.toggleAttribute("disabled", true);
+  wireGamifForm(form, grid);
+  edits += 1;
   showHint("");
-  paint(grid, globals.skeletonHtml(3));
-  try {
-    await savesSettled;
-    const answer = await exchange(transport, CONFIG_PATH, { cache: "no-store" });
-    if (ticket !== newestRequest) return;
-    const config = configOf(answer);
-    paintAnew(grid, editorHtml(config));
-    if (answer.reply.leaderboardMemes) globals.state.leaderboardMemes = config.leaderboardMemes;
-    wireGamifForm(form, grid);
-    saveButton?.toggleAttribute("disabled", false);
-  } catch (error) {
-    if (ticket === newestRequest) globals.renderErrorState(grid, errorMessage(error, "Ошибка"), setupGamifAdmin);
-  }
+  rules.clear();
+  await savesSettled;
+  await rules.load();
 }
 
-export const gamificationAdmin = publish("TarkelGamificationAdmin", { setupGamifAdmin });
+export const gamificationAdmin = publish("TarkelGamificationAdmin", { bind, setupGamifAdmin });
 
 declare global {
   var TarkelGamificationAdmin: typeof gamificationAdmin | undefined;

@@ -1,20 +1,10 @@
 import type { Bridge } from "../../../contracts/bridge";
+import type { Host } from "../../../contracts/host";
 import type { SignedInProfile } from "../../../contracts/profile";
-import { type Answer, sendJson } from "../../../lib/net/api";
 
 export type ProfileBridge = Bridge<
-  | "getElements"
-  | "getState"
-  | "updateSidebarUser"
-  | "switchSettingsTab"
-  | "resizeImage"
-  | "readJsonSafe"
-  | "showToast"
-> & { cityTitleOf(code: string): string };
-
-export function post({ readJsonSafe }: ProfileBridge, path: string, body: object): Promise<Answer> {
-  return sendJson({ request: (input, init) => fetch(input, init), readJsonSafe }, "POST", path, body);
-}
+  "getElements" | "getState" | "updateSidebarUser" | "switchSettingsTab" | "showToast"
+> & { host: Host; cityTitleOf(code: string): string };
 
 /** Never the rights: the live refresh has to see that the server's differ from those that the page was built for. */
 export function amendProfile(

@@ -1,15 +1,22 @@
 // The name and the photo.
+
+import { findElements } from "../../../lib/dom/elements";
 import { asRecord, asText } from "../../../lib/parse";
-import { fieldOf, isAccepted, isSending, sendForm, showProblem } from "../settings-form";
-import { amendProfile, type ProfileBridge, post } from "./bridge";
-import { renderProfileChip } from "./identity";
+import { createCommand } from "../../../lib/screen/command";
+import { readDataUrl } from "../../../lib/screen/files/content";
+import { shrinkPicture } from "../../../lib/screen/files/picture";
+import { createForm } from "../../../lib/screen/form";
+import { fieldOf } from "../../../lib/screen/form-fields";
 import { paintAvatar, storedPhoto } from "../../../lib/screen/own-avatar";
+import { amendProfile, type ProfileBridge } from "./bridge";
+import { renderProfileChip } from "./identity";
 
 const PHOTO_SIDE = 256;
 
 export function createPersonalForm(bridge: ProfileBridge) {
   const state = bridge.getState();
   const elements = bridge.getElements();
+  const { profileForm: form } = findElements({ profileForm: "form" });
   /** A data URL that is not saved yet; null for a photo that is to be removed. */
   let pendingAvatar: string | null | undefined;
   let newestChoice = 0;
@@ -25,8 +32,6 @@ export function createPersonalForm(bridge: ProfileBridge) {
 
   /** Only the field's default is set, so a name that is being typed stays. */
   function show(): void {
-    const form = elements.profileForm;
-    if (!form) return;
     Object.assign(fieldOf(form, "full_name"), { defaultValue: state.profile?.full_name ?? "", readOnly: isReadOnly() });
     for (const part of form.querySelectorAll("[data-writers-only]")) part.toggleAttribute("hidden", isReadOnly());
     form.querySelector("[data-observers-only]")?.toggleAttribute("hidden", !isReadOnly());
@@ -41,7 +46,7 @@ export function createPersonalForm(bridge: ProfileBridge) {
     if (!(file instanceof Blob) || isReadOnly()) return;
     const choice = ++newestChoice;
     try {
-      const photo = await bridge.resizeImage(file, PHOTO_SIDE);
+      const photo = await readDataUrl(await shrinkPicture(file, { side: PHOTO_SIDE, square: true }));
       if (choice !== newestChoice) return;
       pendingAvatar = photo;
       renderAvatarPreview();
@@ -59,25 +64,27 @@ export function createPersonalForm(bridge: ProfileBridge) {
     elements.avatarPickButton?.focus();
   }
 
-  async function submitProfile(event?: Event): Promise<void> {
-    event?.preventDefault();
-    const form = elements.profileForm;
-    if (!form || isSending(form) || isReadOnly()) return;
-    const nameField = fieldOf(form, "full_name");
-    const sent = { full_name: nameField.value, avatar: pendingAvatar };
-    if (!sent.full_name.trim()) return showProblem(form, "Укажи имя и фамилию", "full_name");
+  const save = createCommand(bridge.host, {
+    keyField: false,
+    failure: "Не удалось сохранить профиль",
+    unanswered: "Сервер не ответил. Проверь подключение и сохрани ещё раз",
+  });
+  createForm(bridge.host, form, {
+    read(fields) {
+      fields.text("full_name", "Укажи имя и фамилию");
+      return { full_name: fields.exact("full_name"), avatar: pendingAvatar };
+    },
+    send: async (body) => (isReadOnly() ? undefined : save.send({ path: "/api/profile", body })),
+    success: "Профиль сохранён",
+    done(outcome, { values: sent }) {
+      if (outcome.kind !== "accepted") return;
+      const user = asRecord(outcome.reply.user);
+      amendProfile(bridge, { full_name: asText(user.full_name), avatar_version: asText(user.avatar_version) });
+      if (pendingAvatar === sent.avatar) pendingAvatar = undefined;
+      if (fieldOf(form, "full_name").value === sent.full_name) form.reset();
+      show();
+    },
+  });
 
-    const answer = await sendForm(form, () => post(bridge, "/api/profile", sent));
-    if (!answer) return showProblem(form, "Сервер не ответил. Проверь подключение и сохрани ещё раз");
-    if (!isAccepted(answer)) return showProblem(form, answer.reply.error || "Не удалось сохранить профиль");
-
-    const user = asRecord(answer.reply.user);
-    amendProfile(bridge, { full_name: asText(user.full_name), avatar_version: asText(user.avatar_version) });
-    if (pendingAvatar === sent.avatar) pendingAvatar = undefined;
-    if (nameField.value === sent.full_name) form.reset();
-    show();
-    bridge.showToast("Профиль сохранён", "success");
-  }
-
-  return { show, renderAvatarPreview, handleAvatarFile, removeAvatar, submitProfile };
+  return { show, renderAvatarPreview, handleAvatarFile, removeAvatar };
 }

@@ -1,90 +1,87 @@
 // The own login and password. Both ask for the current password, and both replace this device's session cookie.
+
 import type { Reply } from "../../../contracts/reply";
-import { concealPasswords } from "../../../lib/dom/password-field";
+import { concealPasswords, togglePassword } from "../../../lib/dom/password-field";
 import { asText } from "../../../lib/parse";
-import { fieldOf, isAccepted, isSending, sendForm, showProblem } from "../settings-form";
-import { amendProfile, type ProfileBridge, post } from "./bridge";
+import { createCommand } from "../../../lib/screen/command";
+import { createForm } from "../../../lib/screen/form";
+import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
+import { amendProfile, type ProfileBridge } from "./bridge";
 
 const MIN_PASSWORD_LENGTH = 8;
 
-type Problem = [message: string, field: string];
-
 interface SignInWrite {
   path: string;
-  fields: readonly string[];
-  problemOf(values: Record<string, string>): Problem | undefined;
+  read(fields: Fields): object;
   /** The field that a refusal is about, unless it is the current password. */
   subject: string;
   /** An answer that is lost takes the new cookie with it, so the person must know what to try at the sign-in. */
   unanswered: string;
+  success: string;
   adopt(bridge: ProfileBridge, reply: Reply): void;
 }
 
-const NO_CURRENT_PASSWORD: Problem = ["Введи текущий пароль", "currentPassword"];
+const currentPassword = (fields: Fields) => fields.exact("currentPassword", "Введи текущий пароль");
 
 export const LOGIN_WRITE: SignInWrite = {
   path: "/api/me/login",
-  fields: ["login", "currentPassword"],
-  problemOf({ login, currentPassword }) {
-    if (!login?.trim()) return ["Введи новый логин", "login"];
-    return currentPassword ? undefined : NO_CURRENT_PASSWORD;
-  },
+  read: (fields) => ({ login: fields.text("login", "Введи новый логин"), currentPassword: currentPassword(fields) }),
   subject: "login",
   unanswered: "Сервер не ответил. Логин мог смениться: если CRM попросит войти, сначала попробуй новый",
-  adopt(bridge, reply) {
-    amendProfile(bridge, { username: asText(reply.login) });
-    bridge.showToast("Логин изменён", "success");
-  },
+  success: "Логин изменён",
+  adopt: (bridge, reply) => amendProfile(bridge, { username: asText(reply.login) }),
 };
 
 export const PASSWORD_WRITE: SignInWrite = {
   path: "/api/me/password",
-  fields: ["currentPassword", "password", "passwordRepeat"],
-  problemOf({ currentPassword, password = "", passwordRepeat }) {
-    if (!currentPassword) return NO_CURRENT_PASSWORD;
+  read(fields) {
+    const current = currentPassword(fields);
+    const [password, passwordRepeat] = [fields.exact("password"), fields.exact("passwordRepeat")];
     if (password.length < MIN_PASSWORD_LENGTH) {
-      return [`Пароль должен быть не короче ${MIN_PASSWORD_LENGTH} символов`, "password"];
+      fields.refuse(`Пароль должен быть не короче ${MIN_PASSWORD_LENGTH} символов`, "password");
     }
-    return password === passwordRepeat ? undefined : ["Пароли не совпадают", "passwordRepeat"];
+    if (password !== passwordRepeat) fields.refuse("Пароли не совпадают", "passwordRepeat");
+    return { currentPassword: current, password, passwordRepeat };
   },
   subject: "password",
   unanswered: "Сервер не ответил. Пароль мог смениться: если CRM попросит войти, сначала попробуй новый",
-  adopt(bridge) {
-    amendProfile(bridge, { mustChangePassword: false });
-    bridge.showToast("Пароль изменён. На других устройствах нужно войти заново", "success");
-  },
+  success: "Пароль изменён. На других устройствах нужно войти заново",
+  adopt: (bridge) => amendProfile(bridge, { mustChangePassword: false }),
 };
-
-export function clearSignInForm(form: HTMLFormElement): void {
-  form.reset();
-  concealPasswords(form);
-  showProblem(form);
-}
 
 export function showLogin(bridge: ProfileBridge): void {
   const { loginForm, passwordForm } = bridge.getElements();
   const login = bridge.getState().profile?.username ?? "";
   // The password form's copy is hidden: it tells a password manager whose password changes.
-  for (const form of [loginForm, passwordForm]) if (form) fieldOf(form, "login").defaultValue = login;
+  for (const form of [loginForm, passwordForm]) if (form) fieldOf(form, "login").setAttribute("value", login);
 }
 
-export async function submitSignIn(bridge: ProfileBridge, form: HTMLFormElement, write: SignInWrite): Promise<void> {
-  if (isSending(form)) return;
-  const values = Object.fromEntries(write.fields.map((name) => [name, fieldOf(form, name).value]));
-  const problem = write.problemOf(values);
-  if (problem) return showProblem(form, ...problem);
+export function bindSignInForm(bridge: ProfileBridge, element: HTMLFormElement, write: SignInWrite): void {
+  const { host } = bridge;
+  const { path, read, success, unanswered } = write;
+  const change = createCommand(host, { keyField: false, failure: "Не удалось сохранить. Повтори позже", unanswered });
+  const form = createForm(host, element, {
+    read,
+    send: (body) => change.send({ path, body }),
+    blame({ status, code }) {
+      if (status !== 400 && status !== 409) return undefined;
+      return code === "WRONG_PASSWORD" ? "currentPassword" : write.subject;
+    },
+    success,
+    done(outcome, { isLate }) {
+      if (outcome.kind === "accepted") write.adopt(bridge, outcome.reply);
+      showLogin(bridge);
+      if (!isLate) clear();
+    },
+  });
 
-  const answer = await sendForm(form, () => post(bridge, write.path, values));
-  if (!answer || !isAccepted(answer)) {
-    const message = answer ? answer.reply.error || "Не удалось сохранить. Повтори позже" : write.unanswered;
-    const isAboutField = answer?.response.status === 400 || answer?.response.status === 409;
-    const field = answer?.reply.code === "WRONG_PASSWORD" ? "currentPassword" : write.subject;
-    showProblem(form, message, isAboutField ? field : "");
-    // Somebody who has moved on must not believe in a password that was never set.
-    if (!form.offsetParent) bridge.showToast(message, "error");
-    return;
+  function clear(): void {
+    element.reset();
+    concealPasswords(element);
+    form.begin();
   }
-  write.adopt(bridge, answer.reply);
-  showLogin(bridge);
-  clearSignInForm(form);
+
+  element.addEventListener("click", togglePassword);
+  // A typed password does not wait in the page for the next person at a shared laptop.
+  addEventListener("hashchange", clear, { signal: host.signal });
 }
