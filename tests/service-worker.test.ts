@@ -29,8 +29,8 @@ const test = base.extend<{ deployed: ReturnType<typeof deployment> }>({
   serverOptions: ({ deployed }, use) => use({ site: deployed.site }),
 });
 
-async function openUnderWorker(app: App): Promise<Page> {
-  const page = await app.open("manager", { serviceWorker: true });
+async function openUnderWorker(app: App, route?: string): Promise<Page> {
+  const page = await app.open("manager", { serviceWorker: true, route });
   await expect
     .poll(() => page.evaluate(() => Boolean(navigator.serviceWorker.controller)), { timeout: 40_000 })
     .toBe(true);
@@ -54,6 +54,17 @@ test("a repeat visit takes its files from the device, and the app starts without
   app.switches.heal();
   await page.getByRole("button", { name: "Повторить" }).click();
   await app.booted(page);
+});
+
+test("the worker keeps the screen that was opened before it came, and none that nobody opened", async ({ app }) => {
+  const page = await openUnderWorker(app, "settings");
+  const kept = (path: string) =>
+    page.evaluate(async (asked) => {
+      const shell = (await caches.keys()).find((name) => name.startsWith("tarkel-shell-"));
+      return Boolean(await caches.match(asked, { cacheName: shell, ignoreVary: true }));
+    }, `/assets/js/${path}`);
+  const files = ["page.js", "settings.js", "settings.css", "portal.js"];
+  expect(await Promise.all(files.map(kept))).toEqual([true, true, true, false]);
 });
 
 test("the first page of a new build already runs the new scripts", async ({ app, deployed }) => {

@@ -24,12 +24,12 @@ for (const [login, shell] of Object.entries({
   photographer: "#portalRoot",
   photographer2: "#portalRoot",
 })) {
-  test(`${login} lands in ${shell} with all 40 blocks started`, async ({ app }) => {
+  test(`${login} lands in ${shell} with all blocks started`, async ({ app }) => {
     const page = await app.open(login);
     await expect(page.locator(shell)).toBeVisible();
     // The controller starts the blocks in one run and stops at the first that throws; these two are the last.
     const started = await page.evaluate(() => [
-      TarkelNonFinancialScreensRuntime?.hasStarted("shift-planning-admin"),
+      TarkelNonFinancialScreensRuntime?.hasStarted("staff-operations"),
       TarkelCoreBridgesRuntime?.dependencyManifest.blocks.every((name) => TarkelCoreBridgesRuntime?.hasStarted(name)),
     ]);
     expect(started).toEqual([true, true]);
@@ -66,15 +66,15 @@ test("without the city list a manager is warned and goes on; a recruiter cannot"
 });
 
 test("a first screen that does not load gives way to the summary", async ({ app }) => {
-  app.switches.refuse({ path: /styles-team-chat/ }, 500);
+  app.switches.refuse({ path: /settings\.css/ }, 500);
   app.expectError(/failed to load route module/);
-  const page = await app.open("manager", { route: "chats" });
-  await expect(page.locator("#toast")).toContainText("Не удалось открыть раздел «Чаты»");
+  const page = await app.open("manager", { route: "settings" });
+  await expect(page.locator("#toast")).toContainText("Не удалось открыть раздел «Настройки»");
   await expect(page).toHaveURL(/#summary$/);
 });
 
 test("a photographer without the cabinet's script never sees the managers' shell", async ({ app }) => {
-  app.switches.refuse({ path: /portal-shell\.js/ }, 404);
+  app.switches.refuse({ path: /portal\.js/ }, 404);
   const page = await app.open("photographer", { booted: false });
   await expect(page.locator("[data-boot-phase]")).toHaveText("Кабинет фотографа");
   await expect(page.locator(".app-shell")).toBeHidden();

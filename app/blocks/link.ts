@@ -132,12 +132,18 @@ export function linkModule<const Name extends string>(
     return attempt;
   }
 
+  function reportIfMissing(operation: string): void {
+    if (bound() && !operationOf(api, operation)) console.error(`[module] ${file} has no ${operation}`);
+  }
+
   function call(operation: string, args: unknown[]): unknown {
+    reportIfMissing(operation);
     const arrival = operationOf(bound(), operation) ? undefined : load();
     return callReadyModuleApi(() => api, arrival, operation, args, `${file}.${operation}`);
   }
 
   function answer(operation: string, rule: unknown, args: unknown[]): unknown {
+    reportIfMissing(operation);
     const respond = operationOf(bound(), operation) ?? rule;
     return typeof respond === "function" ? respond(...args) : respond;
   }

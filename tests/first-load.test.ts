@@ -1,0 +1,55 @@
+import type { Page } from "@playwright/test";
+import { type App, expect, test } from "./support/app";
+
+const AREAS = {
+  workday: { route: "today", shown: "#betaList .beta-row", markup: "todayPage", rule: ".beta-row" },
+  settings: { route: "settings", shown: "#profileForm", markup: "settingsPage", rule: ".settings-columns" },
+};
+
+/** The areas of which a markup or a style rule is in anything that the server has sent so far, wherever it stands. */
+async function areasSent(app: App, page: Page): Promise<string[]> {
+  const paths = app.switches.requests({ path: /^\/$|\.(js|css)$/ }).map(({ path }) => path);
+  const files = await Promise.all([...new Set(paths)].map(async (path) => [path, await page.request.get(path)] as const));
+  const texts = await Promise.all(files.map(async ([path, file]) => ({ path, text: await file.text() })));
+  return Object.entries(AREAS)
+    .filter(([area, { markup, rule }]) =>
+      texts.some(
+        ({ path, text }) =>
+          path.startsWith(`/assets/js/${area}`) ||
+          (path.endsWith(".css") ? text.includes(`${rule}{`) : new RegExp(`id=\\\\?"${markup}`).test(text)),
+      ),
+    )
+    .map(([area]) => area);
+}
+
+/** Past the services and timers that start behind the first screen. */
+async function settle(app: App, page: Page): Promise<void> {
+  await app.fastForward(5000);
+  await page.waitForLoadState("networkidle");
+}
+
+test("a photographer fetches nothing of the workday or the settings, even at their address", async ({ app }) => {
+  const page = await app.open("photographer", { route: "today", phone: true });
+  await expect(page.locator("#portalRoot")).toBeVisible();
+  await settle(app, page);
+  expect(await areasSent(app, page)).toEqual([]);
+});
+
+test("a manager fetches each of them when opening it, and once", async ({ app }) => {
+  const page = await app.open("manager", { route: "summary" });
+  await settle(app, page);
+  expect(await areasSent(app, page)).toEqual([]);
+
+  const opened: string[] = [];
+  for (const [area, { route, shown }] of Object.entries(AREAS)) {
+    const before = app.switches.requests({ path: `/assets/js/${area}.js` }).length;
+    for (const next of [route, "tasks", route]) {
+      await page.locator(`.nav-item[data-route="${next}"]`).click();
+      await expect(page.locator("body")).toHaveAttribute("data-mono-route", next);
+    }
+    await expect(page.locator(shown).first()).toBeVisible();
+    expect(app.switches.requests({ path: `/assets/js/${area}.js` })).toHaveLength(before + 1);
+    opened.push(area);
+    expect(await areasSent(app, page)).toEqual(opened);
+  }
+});
