@@ -5,6 +5,8 @@ export interface MotionRuntime {
   start(): void;
   stop(): void;
   onRouteSettled(route: string): void;
+  /** An area has brought dialogs and badges of its own. */
+  onMarkupMounted(): void;
   onPortalViewSettled(requestedTab?: string): void;
   notifyPortalViewChange(tab: string): void;
   /** Shakes the element once per new signature. */

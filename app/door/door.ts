@@ -9,6 +9,7 @@ export interface DoorParts {
   fetchEntry(entry: BuiltEntry): Promise<Parcel>;
   host: Host;
   elements?: PageElements;
+  onMounted?(): void;
 }
 
 type Mounted = Partial<Screen & Service>;
@@ -20,7 +21,7 @@ function isScreen(mounted: Mounted | undefined): mounted is Screen {
 }
 
 /** Loads each entry at its first use, mounts it once, and stands in for its names until then. */
-export function createDoor({ entries, fetchEntry, host, elements }: DoorParts) {
+export function createDoor({ entries, fetchEntry, host, elements, onMounted }: DoorParts) {
   const mounted = new Map<BuiltEntry, Mounted>();
   const attempts = new Map<BuiltEntry, Promise<Mounted>>();
   const inPage = new Set<BuiltEntry>();
@@ -35,6 +36,7 @@ export function createDoor({ entries, fetchEntry, host, elements }: DoorParts) {
     inPage.add(entry);
     const record = evaluate().mount(host);
     mounted.set(entry, record);
+    onMounted?.();
     return record;
   }
 

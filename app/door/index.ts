@@ -42,6 +42,7 @@ export const door = createDoor({
   fetchEntry,
   host,
   elements,
+  onMounted: () => globals.safelyRunTarkelMotion((motion) => motion.onMarkupMounted()),
 });
 
 export function openDoor(): void {

@@ -181,6 +181,9 @@ function create({ state, ROUTES }: MotionDependencies): MotionRuntime {
     start,
     stop,
     onRouteSettled,
+    onMarkupMounted() {
+      if (stage.enabled) watchChrome();
+    },
     onPortalViewSettled,
     notifyPortalViewChange,
     signalError(element, signature = "error") {
