@@ -5,6 +5,7 @@ import { html } from "../dom/html";
 import { icon } from "../dom/icon";
 import { paint } from "../dom/paint";
 import { errorStateHtml, skeletonHtml } from "./placeholders";
+import "./read-notice.css";
 
 /** Asked for by a person, by the live refresh, or for a further page. */
 export type ReadMode = "load" | "quiet" | "more";
@@ -28,7 +29,7 @@ interface NoticeOptions {
 function savedHtml(savedAt: number): Html {
   const time = new Date(savedAt).toLocaleString("ru-RU", { dateStyle: "short", timeStyle: "short" });
   return html`<p class="read-notice" role="status">
-    ${icon("cloud-off")}<span><span>Сохранённые данные</span>${savedAt > 0 && ` · ${time}`}</span>
+    ${icon("cloud-off")}<span><span>Сохранённые данные</span>${savedAt > 0 && html` <time>${time}</time>`}</span>
   </p>`;
 }
 

@@ -1,0 +1,184 @@
+/**
+ * What became of a queued write, also after a reload and whichever tab sent it.
+ *
+ *   if (outcome.kind === "queued") followWrite(host, outcome.key, (write) => write.state === "confirmed" && adopt(write.id));
+ *   followWrites(host, { entityKey: `employee:${id}` }, (writes) => paintCaption(standingOf(writes)), visit.signal);
+ *   followWrites(host, { operation: "employee" }, (writes) => writes.some(isJustConfirmed) && roster.reload());
+ *
+ * A listener hears the present state first, then every change. Without a signal it outlives the visit.
+ */
+import type { Host } from "../../contracts/host";
+import type { ActionsSnapshot, OutboxEntry, WriteBody } from "../../contracts/outbox";
+import type { Reply } from "../../contracts/reply";
+import { warnOnFailure } from "../async";
+import { asRecord, asText } from "../parse";
+
+type State =
+  /** `delay` says why the last attempt did not get through. */
+  | { state: "waiting"; delay: string }
+  /** `baseline` is the `current` of the entity's next command. */
+  | { state: "confirmed"; id: string; baseline: unknown; reply: Reply }
+  /** The entry holds the conflict's details, and is what `pwaDiscardRejected` takes. */
+  | { state: "refused"; message: string; entry: OutboxEntry }
+  | { state: "removed" };
+
+export type FollowedWrite = State & {
+  key: string;
+  /** What was sent, to show in place of the record's fields while it waits. */
+  body: WriteBody;
+  /** It came into this state while it was followed, since the listener's last call. */
+  isNews: boolean;
+};
+
+/** All that is named must fit. */
+export interface WriteFilter {
+  key?: string;
+  entityKey?: string;
+  /** An operation's name, or its first words: "workday.plan", "workday". */
+  operation?: string;
+  where?(body: WriteBody): boolean;
+}
+
+type Known = State & { key: string; body: WriteBody; order: number };
+
+const OUTBOX_CHANGES = [
+  "tarkel:offline-actions-outbox-changed",
+  "tarkel:pwa-outbox-changed",
+  "tarkel:hiring-outbox-changed",
+] as const;
+
+const keyOf = (body: WriteBody) => asText(body.clientKey ?? body.client_key);
+const hasEnded = (write: State | undefined) => write?.state === "confirmed" || write?.state === "removed";
+
+function fits({ key, entityKey, operation, where }: WriteFilter, write: Pick<Known, "key" | "body">): boolean {
+  const { body } = write;
+  if ((key !== undefined && key !== write.key) || (entityKey !== undefined && entityKey !== body.entityKey))
+    return false;
+  return (!operation || `${asText(body.offlineOperation)}.`.startsWith(`${operation}.`)) && (where?.(body) ?? true);
+}
+
+function confirmedBy(reply: Reply): State {
+  const after = asRecord(reply.offlineAfter);
+  const id = asText(reply.id ?? after.id ?? asRecord(after.rows).id);
+  return { state: "confirmed", id, baseline: reply.offlineAfter, reply };
+}
+
+function stateOf(entry: OutboxEntry): State {
+  if (entry.status === "pending") return { state: "waiting", delay: entry.lastError };
+  return { state: "refused", message: entry.conflict?.message || entry.lastError, entry };
+}
+
+function writesOf({ pending, confirmed }: ActionsSnapshot): Known[] {
+  const facts = (body: WriteBody, order: number) => ({ key: keyOf(body), body, order });
+  return [
+    ...pending.map((entry) => ({
+      ...stateOf(entry),
+      ...facts(entry.body, entry.meta.operationSequence ?? entry.createdAt),
+    })),
+    ...confirmed.map((row) => ({
+      ...confirmedBy(row.receipt),
+      ...facts(row.body, row.operationSequence ?? row.createdAt),
+    })),
+  ];
+}
+
+function signatureOf(write: Known): string {
+  if (write.state === "waiting") return `waiting ${write.delay}`;
+  return write.state === "refused" ? `refused ${write.message}` : write.state;
+}
+
+/** The listener gets the fitting writes, oldest first, confirmed ones for as long as the device remembers them. */
+export function followWrites(
+  host: Pick<Host, "signal">,
+  filter: WriteFilter,
+  listener: (writes: FollowedWrite[]) => unknown,
+  signal = host.signal,
+): void {
+  const known = new Map<string, Known>();
+  let told: Map<string, string> | undefined;
+  let newestLook = 0;
+
+  function tell(): void {
+    const before = told;
+    const differs = (write: Known) => before?.get(write.key) !== signatureOf(write);
+    const writes = [...known.values()].sort((one, other) => one.order - other.order);
+    if (before && !writes.some(differs)) return;
+    told = new Map(writes.map((write) => [write.key, signatureOf(write)]));
+    listener(
+      writes.map(({ order, ...write }) => ({ ...write, isNews: Boolean(before) && differs({ order, ...write }) })),
+    );
+  }
+
+  async function look(): Promise<void> {
+    const own = ++newestLook;
+    const outbox = globalThis.TarkelPWA;
+    if (!outbox) return;
+    // In this order, a write that is confirmed in between is found twice and never missed.
+    const pending = await outbox.pwaQueueAll();
+    const { confirmed } = await outbox.pwaActionsSnapshot();
+    // A paused outbox shows nothing, which does not mean that its writes are gone.
+    if (own !== newestLook || signal.aborted || outbox.PWA.paused || !outbox.pwaActorRef()) return;
+    for (const write of writesOf({ pending, confirmed })) if (fits(filter, write)) known.set(write.key, write);
+    tell();
+  }
+
+  function refresh(): void {
+    warnOnFailure("[offline] a followed write could not be looked up", look);
+  }
+
+  /** Not every ending leaves a record behind, so each is noted as it is announced. */
+  function note(ending: State, key: string, body = known.get(key)?.body ?? {}): void {
+    if (!fits(filter, { key, body }) || known.get(key)?.state === "confirmed") return;
+    known.set(key, { ...ending, key, body, order: known.get(key)?.order ?? Date.now() });
+  }
+
+  function onChange({ detail }: WindowEventMap[(typeof OUTBOX_CHANGES)[number]]): void {
+    if (detail?.receipt && detail.clientKey) note(confirmedBy(detail.receipt), detail.clientKey);
+    refresh();
+  }
+
+  function onEnding({ detail }: CustomEvent<{ clientKey: string; body: WriteBody; receipt?: Reply }>): void {
+    note(detail.receipt ? confirmedBy(detail.receipt) : { state: "removed" }, detail.clientKey, detail.body);
+    refresh();
+  }
+
+  for (const type of OUTBOX_CHANGES) addEventListener(type, onChange, { signal });
+  addEventListener("tarkel:offline-actions-confirmed", onEnding, { signal });
+  addEventListener("tarkel:offline-actions-removed", onEnding, { signal });
+  refresh();
+}
+
+/**
+ * One write, until it is confirmed or removed. A key that the device does not know counts as removed; an offline
+ * command's confirmation is remembered for two days, a plain entry's not at all, so do not keep their keys longer.
+ */
+export function followWrite(
+  host: Pick<Host, "signal">,
+  key: string,
+  listener: (write: FollowedWrite) => unknown,
+  signal = host.signal,
+): void {
+  const ended = new AbortController();
+  if (signal.aborted) return;
+  signal.addEventListener("abort", () => ended.abort(), { signal: ended.signal });
+
+  function hear([write = { state: "removed", key, body: {}, isNews: false }]: FollowedWrite[]): void {
+    if (hasEnded(write)) ended.abort();
+    listener(write);
+  }
+
+  followWrites(host, { key }, hear, ended.signal);
+}
+
+/** What an entity's caption says: a refusal holds back all that follows it, else the newest write that counts. */
+export function standingOf(writes: readonly FollowedWrite[]): FollowedWrite | undefined {
+  return (
+    writes.find(({ state }) => state === "refused") ??
+    writes.findLast(({ state }) => state === "waiting") ??
+    writes.at(-1)
+  );
+}
+
+export function isJustConfirmed({ state, isNews }: FollowedWrite): boolean {
+  return state === "confirmed" && isNews;
+}
