@@ -22,7 +22,7 @@ export interface HostCity {
 export interface Host {
   readonly state: AppState;
   readonly city: HostCity;
-  /** Through the whole request chain: session guard, saved reads, edge route. */
+  /** Through the whole request chain: the offline engine, which keeps the leases, session guard, saved reads, edge route. */
   readonly transport: {
     request(input: RequestInfo | URL, init?: RequestInit): Promise<Response>;
     readJsonSafe(response: Response): Promise<Reply>;

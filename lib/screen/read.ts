@@ -123,12 +123,9 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     running = undefined;
   }
 
-  /** Through the offline engine, which keeps the reply's lease: without one it refuses the screen's commands. */
-  function send(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
-    return globalThis.TarkelOfflineOperations?.read(input, init) ?? host.transport.request(input, init);
-  }
-
   function fetchText(url: string, stop: AbortSignal) {
+    // Also the repeats: past the host's transport no lease is kept, and the screen's commands would be refused.
+    const send = host.transport.request;
     return withinLimit(options.limitMs ?? USUAL_LIMIT_MS, stop, async (signal) => {
       const init: RequestInit = { cache: "no-store", signal };
       const response = await (options.tries ? withRetries(send, url, init, options.tries) : send(url, init));
