@@ -24,19 +24,12 @@ function setInitialDate(): void {
 
 /** The start-up had to guess the date by the default city's clock; now the real city is known. */
 function syncBusinessDateToCityTz(): void {
-  const onWorkday = state.route === "today";
-  if (onWorkday && globals.hasStoredDraft()) return;
+  const screen = globalThis.TarkelAppRouter?.openScreen();
+  if (screen?.dateChanged && globals.hasStoredDraft()) return;
   const date = cityOperationalDateIso(globals.currentCityTz());
   if (date === state.date) return;
   moveTo(date);
-  if (onWorkday) globals.refreshDayStatus();
-}
-
-async function loadChosenDay(): Promise<void> {
-  if (state.route === "duels") await globals.loadDuelsWorkspace({ force: true });
-  if (state.route !== "today") return;
-  await globals.loadWorkDay();
-  if (state.rangeMode) globals.loadWorkRange();
+  void screen?.dateChanged?.();
 }
 
 async function openBusinessDate(date: string): Promise<boolean> {
@@ -45,20 +38,22 @@ async function openBusinessDate(date: string): Promise<boolean> {
     showDate(state.date);
     return date === state.date;
   }
-  if (state.route === "today") {
+  const router = globalThis.TarkelAppRouter;
+  if (router?.openScreen()?.dateChanged) {
+    const isWanted = () => choice === newestChoice;
     showDate(date);
-    const isSettled = (await globals.flushWorkdayPending()) !== false;
-    if (choice !== newestChoice) return false;
-    if (!isSettled) {
-      showDate(state.date);
-      globals.showToast("Дата не переключена: изменения рабочего дня ещё не подтверждены сервером.", "error");
-      return false;
-    }
-    globals.saveDraft();
+    const mayLeave = await router.mayLeave({ reason: "date", isWanted });
+    if (!isWanted()) return false;
+    showDate(state.date);
+    if (!mayLeave) return false;
   }
   moveTo(date);
-  await loadChosenDay();
+  await router?.openScreen()?.dateChanged?.();
   return state.date === date;
 }
+
+document.addEventListener("change", ({ target }) => {
+  if (elements.businessDate && target === elements.businessDate) void openBusinessDate(elements.businessDate.value);
+});
 
 expose({ setInitialDate, syncBusinessDateToCityTz, openBusinessDate });

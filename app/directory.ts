@@ -1,6 +1,7 @@
 // Joins the directory of employees, points and cameras to the controller.
 
-import { escapeHtml } from "../lib/dom/html";
+import { escapeHtml, html } from "../lib/dom/html";
+import { paint } from "../lib/dom/paint";
 import { expose, exposeLive, globals } from "../lib/globals";
 import { asRecord } from "../lib/parse";
 import { STORAGE_PREFIX } from "../lib/settings";
@@ -29,11 +30,17 @@ function onEmployeeRosterInvalidated(): void {
 
 /** The cards are often drawn before the roster arrives. */
 function onEmployeeDirectoryLoaded(): void {
-  if (globalThis.TarkelWorkdayView) directory("hydrateEmployeeAvatars")();
+  directory("hydrateEmployeeAvatars")();
+}
+
+function renderCameraOptions(): void {
+  const options = directory("cameraOptions")().map((camera) => html`<option value="${camera}"></option>`);
+  paint(elements.cameraOptionsList, html`${options}`);
 }
 
 const bridge = Object.freeze({
-  ...forward("currentCity", "readJsonSafe", "renderCameraOptions"),
+  ...forward("currentCity", "readJsonSafe"),
+  renderCameraOptions,
   state,
   elements,
   escapeHtml,
@@ -81,7 +88,7 @@ expose({
   findEmployeeById: (id) => directory("findEmployeeById")(id),
   findEmployeeByName: (name) => directory("findEmployeeByName")(name),
   findEmployeeByIdentity: (text) => directory("findEmployeeByIdentity")(text),
-  cameraOptions: () => directory("cameraOptions")(),
+  renderCameraOptions,
   normalizeCamera: (value) => directory("normalizeCamera")(value),
   rememberCamera: (value) => directory("rememberCamera")(value),
   mobileCameraField: (value) => directory("mobileCameraField")(value),

@@ -2,9 +2,7 @@ import { expose, globals } from "../lib/globals";
 import { forward } from "./blocks/bridge";
 
 function contextAction(route: string): void {
-  const screen = globals.screenOf(route);
-  if (screen) screen.add?.();
-  else globals.FAB_ACTIONS[route]?.();
+  globals.screenOf(route)?.add?.();
 }
 
 function bindEvents(): void {

@@ -18,18 +18,11 @@ import { createTeamChatSurface, installTeamChat } from "./routing/team-chat";
 // Interface kit
 import { startFloatingButtons, startKitRuntimes } from "./kit";
 
-// Workday
+// What several screens share of the business day
 import "./business-date";
-import "../modules/photographer-mode/dialog";
-import "../modules/receipts/dialog";
-import "../modules/workday/day-controls";
 import "./salary-previews";
 import "./save-badge";
-import "../modules/workday/checks/reset";
-import "../modules/workday/summary-band";
-import "../modules/workday/duel-entry";
-import { wireWorkdayControls } from "../modules/workday/card-fields";
-import { startStripTiles } from "../modules/workday/strip-tiles";
+import "./kit/duel-entry";
 import { startDirectory } from "./directory";
 
 function core(...names: string[]): void {
@@ -58,15 +51,13 @@ function startController(): void {
   createTeamChatSurface();
   startFloatingButtons();
   installTeamChat();
-  core("city-shell", "appearance", "shell-clock", "workday-checks");
+  core("city-shell", "appearance", "shell-clock");
   core("layout-editor", "dom-startup");
   screens("employee-access-profile");
-  core("pwa", "presence", "safety-and-tour");
+  core("pwa", "safety-and-tour");
   screens("staff-operations");
-  startStripTiles();
-  core("command-palette", "workday-view", "workday-screen");
+  core("command-palette");
   startKitRuntimes();
-  wireWorkdayControls();
 }
 
 try {

@@ -4,7 +4,7 @@ import { expose, globals } from "../lib/globals";
 import { state } from "./state";
 import "./salary-previews";
 
-expose({ currentCity: () => state.summaryCity, readJsonSafe: (response) => response.json() });
+expose({ repaintWorkday() {}, currentCity: () => state.summaryCity, readJsonSafe: (response) => response.json() });
 
 afterEach(() => {
   vi.unstubAllGlobals();

@@ -42,9 +42,7 @@ async function hydrateSalaryRates(): Promise<void> {
   if (reply?.ok !== true || read !== newestRead || city !== globals.currentCity()) return;
   applySalaryRates(reply);
   state.salaryRatesCity = city;
-  if (state.route !== "today") return;
-  if (state.rangeMode) globals.loadWorkRange();
-  else globals.renderBetaView({ summaryOnly: true });
+  globals.repaintWorkday();
 }
 
 function calculateDayMetrics(): DayMetrics {

@@ -27,11 +27,14 @@ const WAITS_FOR_SAVED: readonly WorkdaySaveStatus[] = ["loading", "read-loaded",
 let savedStays: ReturnType<typeof setTimeout> | undefined;
 let postponed: WorkdaySaveStatus | undefined;
 
+/** A phone's top bar has room only for the cloud, so the workday repeats the words. */
+const saveNote = () => document.getElementById("workdaySaveNote");
+
 function showText(badge: HTMLElement, status: WorkdaySaveStatus): void {
   const text = TEXTS[status];
   if (!text) return;
   paintText(badge.querySelector("span"), text);
-  paintText(elements.workdaySaveNote, text);
+  paintText(saveNote(), text);
 }
 
 /** A read never hides a write that is still open. */
@@ -46,7 +49,7 @@ function showWriteState(badge: HTMLElement, status: WorkdaySaveStatus): void {
   const trouble = status === "error" || status === "stale";
   if (!trouble) badge.classList.toggle("dirty", status === "saving");
   badge.classList.toggle("save-error", status === "error");
-  elements.workdaySaveNote?.classList.toggle("is-trouble", trouble);
+  saveNote()?.classList.toggle("is-trouble", trouble);
   badge.classList.toggle("stale", status === "stale");
   badge.classList.toggle("on-device", status === "draft-saved" || status === "pending");
   showText(badge, status);

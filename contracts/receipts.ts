@@ -37,7 +37,6 @@ export interface ReceiptsRequest extends ReceiptTarget {
 declare global {
   interface Globals {
     openReceiptsDialog(request: ReceiptsRequest, intent: "see" | "attach" | "delete"): Promise<void>;
-    wireReceiptsDialog(): void;
   }
 }
 

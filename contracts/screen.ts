@@ -16,8 +16,8 @@ export interface Visit {
 }
 
 export interface Departure {
-  /** Another route, or another city under the same one. */
-  reason: "route" | "city";
+  /** Another route, or another city or business date under the same one. */
+  reason: "route" | "city" | "date";
   /** False once a newer choice has been made: there is nothing to say to the person then. */
   isWanted: StillCurrent;
 }
@@ -34,6 +34,12 @@ export interface Screen {
   open(visit: Visit): unknown;
   /** The live refresh's quiet reload; `true` once fresh data is on screen. Without it the screen is not refreshed. */
   reload?(context: LiveReloadContext): unknown;
+  /** For a reload that itself keeps what is being typed: nothing holds it, and it is due this often. */
+  readonly mergesEveryMs?: number;
+  /** The page or the network is back, and the person's rights still hold. */
+  resume?(): void;
+  /** The page is about to end because the person's rights have changed: what is unsent goes to the device. */
+  keepDraft?(): void;
   /** The city whose changes matter to the reload; empty for the whole network's, which is the default. */
   liveCity?(): string;
   /** The month, tab or filter on display. A reload that began under another selection is dropped. */
@@ -44,6 +50,8 @@ export interface Screen {
   isEditing?(): boolean;
   /** The city was switched under the open screen. Without it the visit ends and `open` runs anew. */
   cityChanged?(visit: Visit): unknown;
+  /** The business date was changed under the open screen. Only a screen that has this is asked `mayLeave` for it. */
+  dateChanged?(): unknown;
   /** Settles what is pending. A screen that answers false has told the person why. */
   mayLeave?(departure: Departure): boolean | Promise<boolean>;
   /** The "+" button; it shows only where this exists and `canAdd` does not say no. */

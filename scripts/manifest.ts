@@ -23,7 +23,6 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   pwa: "modules/offline/outbox/index.ts",
   "offline-reads": "modules/offline/reads/index.ts",
   "ru-date-input": "modules/kit/ru-date-input/index.ts",
-  "workday-checks": "modules/workday/checks/index.ts",
   "image-utils": "modules/kit/image-utils/index.ts",
   "command-palette": "modules/shell/command-palette/index.ts",
   "safety-dialogs": "modules/kit/safety-dialogs/index.ts",
@@ -31,10 +30,7 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "screen-access": "modules/shell/screen-access/index.ts",
   "dom-elements": "modules/shell/dom-elements.ts",
   "city-shell": "modules/shell/city-shell/index.ts",
-  "workday-directory-fields": "modules/directory/index.ts",
-  "workday-view": "modules/workday/view/index.ts",
-  "workday-screen": "modules/workday/controller/index.ts",
-  "workday-range-reports": "modules/workday/range-reports/index.ts",
+  directory: "modules/directory/index.ts",
   "shared-media-viewer": "modules/kit/shared-media-viewer/index.ts",
   "appearance-preferences": "modules/shell/appearance-preferences/index.ts",
   "shell-clock": "modules/shell/shell-clock.ts",
@@ -55,9 +51,7 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
 };
 
 /** Modules that their block or the router requests on first use. */
-export const LATE_SCRIPTS: Readonly<Record<string, string>> = {
-  presence: "modules/presence/index.ts",
-};
+export const LATE_SCRIPTS: Readonly<Record<string, string>> = {};
 
 /** Sheets under `assets/`, joined in this order into `/styles.css`. */
 export const PAGE_STYLES: readonly string[] = [
@@ -69,9 +63,6 @@ export const PAGE_STYLES: readonly string[] = [
   "edge-route.css",
   "kit.css",
   "rails.css",
-  "workday.css",
-  "workday-checks.css",
-  "workday-day.css",
   "monochrome.css",
 ];
 

@@ -168,7 +168,7 @@ test("a figure of the day flashes when it changes", async ({ app }) => {
   await page.evaluate(`addEventListener("tarkel:kpi-motion", ({ target }) => target.setAttribute("data-flashed", ""))`);
   // Changes are read once a frame: two paints within one would count as one.
   await page.evaluate(() => new Promise(requestAnimationFrame));
-  await page.evaluate("setRowTakings(state.rows[0].id, 99000)");
+  await page.evaluate("TarkelWorkdayScreen.setRowTakings(state.rows[0].id, 99000)");
   await expect(page.locator("#betaStrip .figure-hero[data-flashed]")).toBeVisible();
 });
 

@@ -88,8 +88,9 @@ test("the form names what is missing, and neither closes nor sends twice while a
   await form.amount.press("Enter");
   await held.hit;
   await form.amount.press("Enter");
-  await page.keyboard.press("Escape");
+  for (let presses = 0; presses < 4; presses++) await page.keyboard.press("Escape");
   await page.mouse.click(5, 5);
+  await expect(form.dialog).toBeVisible();
   await expect(takingsOf(page, VERA)).toHaveValue("500", { timeout: 15_000 });
   await expect(form.hint).toHaveText("Сохраняю чек и проверяю запись…");
   held.off();
@@ -110,16 +111,11 @@ test("a colleague's close shuts the form, and its button then says why", async (
 
 test("an observer's check is never sent", async ({ app }) => {
   const page = await openDay(app, "observer");
-  await page.evaluate(() => {
-    const {
-      workdayManualCheckEmployee: choice,
-      workdayManualCheckAmount: amount,
-      workdayManualCheckForm: form,
-    } = Reflect.get(globalThis, "elements");
-    choice.selectedIndex = 1;
-    amount.value = "500";
-    form.dispatchEvent(new Event("submit", { cancelable: true }));
-  });
+  await page.evaluate(`{
+    workdayManualCheckEmployee.selectedIndex = 1;
+    workdayManualCheckAmount.value = "500";
+    workdayManualCheckForm.dispatchEvent(new Event("submit", { cancelable: true }));
+  }`);
   await expect(page.locator("#toast")).toContainText(/просмотр/i);
   expect(app.switches.requests(MANUAL_CHECK)).toEqual([]);
 });

@@ -361,6 +361,30 @@ test.describe("the shift report", () => {
     expect(storedDay(app).report).toEqual({ ...STORED, cash: 12_000, photos_count: 0 });
   });
 
+  test("says that it could not be read, shows a colleague's text before it goes over it, and refuses a guess", async ({
+    app,
+  }) => {
+    storedDay(app).report = { ...STORED };
+    const page = await openWorkday(app, "manager");
+    const dialog = page.locator("#shiftReportDialog");
+    const failing = app.switches.refuse(READ, 500);
+    await button(page, "Отчёт").click();
+    await expect(dialog).toContainText("Не удалось загрузить отчёт");
+    failing.off();
+    await page.locator("#shiftReportIssues").fill("Сел аккумулятор");
+    await page.locator("#shiftReportPhotos").fill("1.250");
+    await button(page, "Сохранить").click();
+    await expect(dialog).toContainText("Впиши одно целое число");
+
+    await page.locator("#shiftReportPhotos").fill("1 250");
+    await button(page, "Сохранить").click();
+    await expect(dialog).toContainText("Коллега уже описал проблемы");
+    expect(storedDay(app).report).toEqual(STORED);
+    await button(page, "Сохранить").click();
+    await expect(dialog).toBeHidden();
+    expect(storedDay(app).report).toEqual({ ...STORED, photos_count: 1250, issues: "Дождь\nСел аккумулятор" });
+  });
+
   test("is not saved over a stored one that could not be read live", async ({ app }) => {
     storedDay(app).report = { ...STORED };
     const page = await openWorkday(app, "manager");

@@ -253,8 +253,8 @@ test("an observer types and deletes, and nothing is sent; a direct request is re
   await page.keyboard.type("900");
   await page.locator("#planInput").focus();
   await page.keyboard.type("1");
-  const deletion = await page.evaluate(`deleteRow(state.rows[0].id).catch((error) => error.message)`);
-  await page.evaluate("void closeShift()");
+  const deletion = await page.evaluate(`TarkelWorkdayScreen.deleteRow(state.rows[0].id).catch((error) => error.message)`);
+  await page.evaluate("closeShiftButton.click()");
   await app.fastForward(10_000);
 
   expect(deletion).toBe("Режим просмотра: изменения недоступны");

@@ -34,7 +34,7 @@ beforeAll(async () => {
   // No request runs into its time limit, however slow the machine.
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   document.head.append = (script) => script instanceof HTMLScriptElement && scripts.push(script);
-  Object.assign(globalThis, { showToast: (message: string) => toasts.push(message), betaStripRail: {} });
+  Object.assign(globalThis, { showToast: (message: string) => toasts.push(message) });
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const errors = vi.spyOn(console, "error");
   for (const block of BLOCKS) {

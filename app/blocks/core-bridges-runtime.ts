@@ -4,28 +4,20 @@ import { startCityShell } from "./core/city-shell";
 import { startCommandPalette } from "./core/command-palette";
 import { startDomStartup } from "./core/dom-startup";
 import { startLayoutEditor } from "./core/layout-editor";
-import { startPresence } from "./core/presence";
 import { startPwa } from "./core/pwa";
 import { startSafetyAndTour } from "./core/safety-and-tour";
 import { startShellClock } from "./core/shell-clock";
-import { startWorkdayChecks } from "./core/workday-checks";
-import { startWorkdayScreen } from "./core/workday-screen";
-import { startWorkdayView } from "./core/workday-view";
 import { createRegistry } from "./registry";
 
 const STARTERS = {
   "city-shell": startCityShell,
   appearance: startAppearance,
   "shell-clock": startShellClock,
-  "workday-checks": startWorkdayChecks,
   "layout-editor": startLayoutEditor,
   "dom-startup": startDomStartup,
   pwa: startPwa,
-  presence: startPresence,
   "safety-and-tour": startSafetyAndTour,
   "command-palette": startCommandPalette,
-  "workday-view": startWorkdayView,
-  "workday-screen": startWorkdayScreen,
 };
 
 export const coreBridgesRuntime = publish("TarkelCoreBridgesRuntime", {

@@ -4,6 +4,7 @@ import { html } from "../../lib/dom/html";
 import { paint } from "../../lib/dom/paint";
 import { globals } from "../../lib/globals";
 import { publish } from "../../lib/publish";
+import "./duel-entry";
 import { state } from "../state";
 
 interface Review {

@@ -2,30 +2,15 @@ import { closest } from "../../lib/dom/dom";
 import { isIsoDate } from "../../lib/domain/dates";
 import { globals } from "../../lib/globals";
 import { asRecord, asText } from "../../lib/parse";
-import { isOpenDay } from "../routing/day-plan-bridge";
-import { elements, state } from "../state";
+import { state } from "../state";
 
-/** The day plan and the network's boards lead to a city's day, and the plan reports its new goal, by page events. */
+/** The day plan and the network's boards lead to a city's day by page events. */
 
 type Detail = Record<string, unknown>;
 
 const WORKDAY_FRAGMENT = "#today-beta";
 
 const cityOf = (detail: Detail) => asText(detail.city).trim().toLowerCase();
-
-/** Only the goal changes: the rows and their draft stay as they are. */
-async function adoptCityPlan(detail: Detail): Promise<void> {
-  const day = { city: asText(detail.city), date: asText(detail.businessDate) };
-  const { amountMinor, revision } = asRecord(detail.cityPlan);
-  if (!isOpenDay(day) || typeof amountMinor !== "number" || !Number.isInteger(amountMinor)) return;
-  state.plan = String(amountMinor / 100);
-  if (typeof revision === "number") state.dayRevision = revision;
-  if (elements.planInput) elements.planInput.value = state.plan;
-  await globals.loadWorkdayScreenModule();
-  if (!isOpenDay(day)) return;
-  globals.saveDraft();
-  globals.renderBeta();
-}
 
 /** Either step may be refused while the open day has unconfirmed edits; each says so itself. */
 async function openCityScreen(city: string, date: string, fragment: string): Promise<void> {
@@ -64,7 +49,6 @@ function openPlanEditor(control: HTMLElement | null): void {
 
 export function listenToDayLinks(): void {
   const handlers = {
-    "tarkel:day-plan-updated": adoptCityPlan,
     "tarkel:day-plan-open-city": openPlannedDay,
     "tarkel:network-open-city": openNetworkCity,
   };

@@ -2,7 +2,6 @@ import { isEntryField } from "../../lib/dom/dom";
 import { expose, globals } from "../../lib/globals";
 import { LIVE_CALLS, LIVE_FIELDS, type LiveDeps } from "../../modules/live/live-deps";
 import { globalView } from "../global-view";
-import { state } from "../state";
 import { listenToDayLinks } from "./day-links";
 import "./live-scope";
 
@@ -20,7 +19,6 @@ function setAuthRequired(required: boolean): void {
   if (required || !wasRequired) return;
   // The check began by clearing the roster, and the badges with it.
   globals.refreshNavBadges();
-  if (state.route === "today") globals.ensureDirectory();
 }
 
 /** Any input puts the next quiet reload off, so that it cuts off no inline save and closes no menu just opened. */

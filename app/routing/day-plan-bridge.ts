@@ -45,7 +45,7 @@ async function openEmployeeById(target: { employeeId: unknown; city: unknown }):
   return true;
 }
 
-export function isOpenDay({ city, date }: CityDay): boolean {
+function isOpenDay({ city, date }: CityDay): boolean {
   return city === globals.currentCity() && date === state.date;
 }
 
@@ -68,7 +68,7 @@ export const dayPlanBridge = publish("TarkelDayPlanBridge", {
   gradeTitle: (code: string) => statusOptionLabel(CODE_TO_LEVEL[code]),
   openEmployeeById,
   beforeOpen,
-  getPendingSaveError: async () => globals.pendingSaveError(),
+  getPendingSaveError: async () => globals.pendingSaveError() ?? "",
   resolvePendingConflicts,
 });
 

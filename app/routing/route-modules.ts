@@ -1,25 +1,11 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import { expose, globals } from "../../lib/globals";
-import { isBuilt } from "../../lib/net/module-files";
 import { door } from "../door";
-
-/** The modules of the page that a route waits for. */
-const ROUTE_MODULES: Readonly<Record<string, readonly string[]>> = {
-  today: ["workday-screen", "workday-checks"],
-  duels: ["workday-screen", "workday-checks"],
-};
-
-async function loadEverything(route: string): Promise<void> {
-  const entry = door.entryOf(route);
-  if (entry) return door.ensure(entry);
-  for (const file of (ROUTE_MODULES[route] ?? []).filter(isBuilt)) {
-    if (!(await globalThis.TarkelBridgeRuntime?.loaderOf(file)?.load())) throw new Error(`${file} is missing`);
-  }
-}
 
 async function ensureRouteModules(route: string, isWanted: StillCurrent = () => true): Promise<boolean> {
   try {
-    await loadEverything(route);
+    const entry = door.entryOf(route);
+    if (entry) await door.ensure(entry);
     return true;
   } catch (error) {
     console.error(`[router] failed to load route module: ${route}`, error);

@@ -1,17 +1,9 @@
 import { expose, globals } from "../../lib/globals";
-import { FURTHER_DEPENDENCIES, REQUIRED_DEPENDENCIES, type RouterBridge } from "../../modules/routing/router-bridge";
 import { showRouteFrame } from "../../modules/routing/route-frame";
+import { FURTHER_DEPENDENCIES, REQUIRED_DEPENDENCIES, type RouterBridge } from "../../modules/routing/router-bridge";
 import { ROUTES } from "../../modules/routing/routes";
 import { globalView } from "../global-view";
 import { state } from "../state";
-
-const FAB_ACTIONS: Globals["FAB_ACTIONS"] = Object.freeze({
-  today() {
-    // A period hides the cards, and the new one with them.
-    if (state.rangeMode) globals.exitRangeMode();
-    globals.addRow();
-  },
-});
 
 function createAppRouterBridge(): RouterBridge {
   return globalView([...REQUIRED_DEPENDENCIES, ...FURTHER_DEPENDENCIES]);
@@ -31,7 +23,6 @@ async function applyRoute(): ReturnType<Globals["applyRoute"]> {
 
 expose({
   ROUTES,
-  FAB_ACTIONS,
   createAppRouterBridge,
   applyRoute,
   seedRouteFromStorage: () => router()?.seedRouteFromStorage(createAppRouterBridge()),

@@ -23,8 +23,6 @@ const INITIALIZERS: readonly { label: string; run(): unknown; recruiterToo?: tru
   { label: "tg-chats", run: () => globals.bindTgChats?.() },
   { label: "less-motion", run: () => globals.applyLessMotionPref(), recruiterToo: true },
   { label: "shift-planning-admin", run: () => globals.setupShiftPlanningAdmin?.() },
-  { label: "day-controls", run: () => globals.setupDayControls() },
-  { label: "presence", run: () => globals.setupPresence() },
   { label: "interface-kit", run: () => globals.startInterfaceKit(), recruiterToo: true },
 ];
 
@@ -114,7 +112,6 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   attempt("UI restore skipped", () => globalThis.TarkelAppRouter?.restoreUiResume(globals.createAppRouterBridge()));
   // Only now is the city known whose rates the salary preview needs: the resume may have chosen another.
   attempt("salary rates", () => globals.hydrateSalaryRates());
-  globals.loadDraft();
   globals.render();
   await openFirstRoute("summary", "Initial route modules unavailable", checkpoint);
   globals.maybeHandleSharedFiles?.();
@@ -135,7 +132,6 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   globals.frontendApiFunction("TarkelNotifications", "initNotifications")?.();
   globals.frontendApiFunction("TarkelNotifications", "bindNotificationLaunch")?.();
   globals.startLiveSync();
-  globals.startPresence();
   registerServiceWorker();
   globals.pwaInit();
 }

@@ -7,8 +7,6 @@ import type { StillCurrent } from "./shell";
 declare global {
   interface Globals {
     ROUTES: RouteTable;
-    /** What the "+" button does on each screen that has one. */
-    FAB_ACTIONS: Readonly<Record<string, () => unknown>>;
     /** Opens the route that the fragment names. Screens only set the fragment and leave this to its listener. */
     applyRoute(): Promise<RouteResult>;
     seedRouteFromStorage(): void;
@@ -17,7 +15,6 @@ declare global {
     updateContextFab(route: string): void;
     /** Never rejects. A failure is shown to the person unless `isWanted` says that they have moved on. */
     ensureRouteModules(route: string, isWanted?: StillCurrent): Promise<boolean>;
-
 
     refreshNavBadges(): Promise<void>;
     setNavBadge(id: string, count: number): void;
@@ -32,7 +29,6 @@ declare global {
     topbarCityShortTitle(title: unknown): string;
     syncTopbarCityShortTitle(): void;
     syncAndroidRoleShortcuts(profile: SignedInProfile | null): boolean;
-
 
     loadTeamChatModule(): Promise<TeamChat | null>;
     /** Empty when nobody may chat in this page. */

@@ -31,3 +31,13 @@ export function administersAccess(profile: SignedInProfile | null): boolean {
   if (!profile || profile.role === "employee" || profile.read_only_admin || isHiringOnly(profile)) return false;
   return profile.can_manage_users === true || profile.is_admin === true;
 }
+
+const ROLES_THAT_ONLY_LOOK = ["employee", "recruiter", "viewer", "observer"];
+
+/** One right covers every write of a city's day. The server checks it again. */
+export function mayWriteWorkday(profile: SignedInProfile | null): boolean {
+  if (!profile?.role) return false;
+  const onlyLooks = [profile.role, profile.access_role ?? ""].some((role) => ROLES_THAT_ONLY_LOOK.includes(role));
+  const { hiring_only, read_only, read_only_admin, ro, mustChangePassword } = profile;
+  return !(onlyLooks || hiring_only || read_only || read_only_admin || ro || mustChangePassword);
+}

@@ -20,7 +20,7 @@ async function keyOfReply(deps: LiveDeps, response: Response | undefined): Promi
 }
 
 function haltApp(deps: LiveDeps): void {
-  if (deps.state.route === "today") deps.persistDraft();
+  globalThis.TarkelAppRouter?.openScreen()?.keepDraft?.();
   deps.state.bootHalted = true;
   globalThis.TarkelTeamChat?.stopService();
   globalThis.TarkelPWA?.pwaHiringForgetIdentity?.().catch(() => {});

@@ -30,7 +30,6 @@ export const CURSOR_ROUTES: readonly string[] = [
 /** Their cursor moves with every check of every city, and their full read is heavy: a move only asks for a probe. */
 export const PROBED_ROUTES: readonly string[] = ["dir", "integrity"];
 export const PROBE_GAP_MS = 5000;
-export const WORKDAY_FALLBACK_MS = 3000;
 
 const MINUTE_ROUTES = [...PROBED_ROUTES, "summary", "analysis", "staff", "points", "leaderboard"];
 

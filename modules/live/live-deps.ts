@@ -9,10 +9,6 @@ export const LIVE_CALLS = [
   "liveRouteCity",
   "liveRouteScopeKey",
   "loadAuditContext",
-  "loadCityChecks",
-  "mergeServerShifts",
-  "persistDraft",
-  "resumeWorkdayWrites",
 ] as const;
 
 export const LIVE_FIELDS = [

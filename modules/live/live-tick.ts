@@ -3,14 +3,7 @@ import type { LiveCursorReply, LiveReload, LiveReloadContext } from "../../contr
 import { HIRING_ROUTES, isHiringOnly } from "../../lib/domain/hiring-only";
 import { withinLimit } from "../../lib/net/request";
 import { isCount } from "../../lib/parse";
-import {
-  CURSOR_ROUTES,
-  liveRouteFallbackMs,
-  PROBE_GAP_MS,
-  PROBED_ROUTES,
-  retryPauseMs,
-  WORKDAY_FALLBACK_MS,
-} from "./cadence";
+import { CURSOR_ROUTES, liveRouteFallbackMs, PROBE_GAP_MS, PROBED_ROUTES, retryPauseMs } from "./cadence";
 import { captureCanApply, isHeld } from "./holds";
 import { keepScroll } from "./keep-scroll";
 import type { LiveDeps } from "./live-deps";
@@ -21,6 +14,7 @@ interface Registration {
   reload: LiveReload;
   editSel?: string;
   isEditing?(): boolean;
+  mergesEveryMs?: number;
 }
 
 interface Tick extends Pick<LiveReloadContext, "moved" | "cursorPrimed"> {
@@ -49,8 +43,7 @@ export function createLiveTick(deps: LiveDeps) {
   let retry = { scope: "", failures: 0, at: 0 };
 
   const since = (times: Map<string, number>, route: string) => Date.now() - (times.get(route) ?? 0);
-  const isDue = (route: string) =>
-    since(reloadedAt, route) > (route === "today" ? WORKDAY_FALLBACK_MS : liveRouteFallbackMs(route));
+  const isDue = (route: string, everyMs = liveRouteFallbackMs(route)) => since(reloadedAt, route) > everyMs;
 
   /** The limit covers the body too: a reply that stalls halfway would otherwise stop every later tick. */
   function fetchLiveCursor(city: string, tickSignal?: AbortSignal): Promise<LiveCursorReply | null> {
@@ -63,16 +56,13 @@ export function createLiveTick(deps: LiveDeps) {
   }
 
   /** No holds and no quiet flag here: the merge itself keeps the focus and what is being typed. */
-  async function refreshWorkday({ moved, cursorPrimed, isCurrent }: Tick): Promise<Outcome> {
-    if (!moved && !cursorPrimed && !isDue("today")) return "skipped";
-    // Never side by side: a photographer's first check opens a shift, which the merge has to see.
-    const applied =
-      (await succeeds(() => deps.loadCityChecks({ live: true }))) &&
-      isCurrent() &&
-      (await succeeds(() => deps.mergeServerShifts()));
-    if (!applied || !isCurrent()) return "unapplied";
-    reloadedAt.set("today", Date.now());
-    if (moved || cursorPrimed) succeeds(() => deps.loadAuditContext("workday", true, { quiet: true }));
+  async function mergeUnderHands(tick: Tick, { reload, mergesEveryMs }: Registration): Promise<Outcome> {
+    const { route, moved, cursorPrimed, isCurrent: canContinue } = tick;
+    const due = isDue(route, mergesEveryMs);
+    if (!moved && !cursorPrimed && !due) return "skipped";
+    const applied = await succeeds(() => reload({ moved, due, cursorPrimed, probe: false, canContinue }));
+    if (!applied || !canContinue()) return "unapplied";
+    reloadedAt.set(route, Date.now());
     return "applied";
   }
 
@@ -119,7 +109,14 @@ export function createLiveTick(deps: LiveDeps) {
     const screen = globalThis.TarkelAppRouter?.openScreen();
     if (!screen) return registrations.get(route);
     const reload: LiveReload = (context) => screen.reload?.(context);
-    return screen.reload && { reload, editSel: screen.edits, isEditing: () => screen.isEditing?.() === true };
+    return (
+      screen.reload && {
+        reload,
+        editSel: screen.edits,
+        mergesEveryMs: screen.mergesEveryMs,
+        isEditing: () => screen.isEditing?.() === true,
+      }
+    );
   }
 
   function mayTick(): boolean {
@@ -137,8 +134,8 @@ export function createLiveTick(deps: LiveDeps) {
       deps.routeRenderEpoch === epoch && state.route === route && deps.liveRouteScopeKey(route) === scope;
     const isCurrent = () => !signal.aborted && state.profile === profile && isSameScreen();
     if (retry.scope !== scope) retry = { scope, failures: 0, at: 0 };
-    const registration = route === "today" ? undefined : registrationOf(route);
-    if (Date.now() < retry.at || (!registration && route !== "today")) return;
+    const registration = registrationOf(route);
+    if (Date.now() < retry.at || !registration) return;
 
     const usesCursor = CURSOR_ROUTES.includes(route);
     if (!usesCursor && !isDue(route)) return;
@@ -151,7 +148,7 @@ export function createLiveTick(deps: LiveDeps) {
       : acknowledged;
     const cursorPrimed = sample.key !== acknowledged.key;
     const tick = { route, isCurrent, cursorPrimed, moved: !cursorPrimed && sample.value !== acknowledged.value };
-    const outcome = await (registration ? reloadQuietly(tick, registration) : refreshWorkday(tick));
+    const outcome = await (registration.mergesEveryMs ? mergeUnderHands : reloadQuietly)(tick, registration);
     if (!isCurrent()) return;
 
     if (outcome === "unapplied") {
@@ -163,7 +160,6 @@ export function createLiveTick(deps: LiveDeps) {
       acknowledged = sample;
       retry = { scope, failures: 0, at: 0 };
     }
-    if (route === "today") succeeds(() => globalThis.TarkelDayPlan?.refreshKpis?.({ city, canContinue: isCurrent }));
   }
 
   function registerLiveSync(route: string, reload: LiveReload, editSel?: string): void {

@@ -52,7 +52,7 @@ export function createLiveWake(deps: LiveDeps, clock: LiveClock): (cause: WakeCa
 
   async function catchUp(): Promise<void> {
     if (deps.liveResumeAuthRequired && !(await confirmAccess())) return;
-    if (deps.state.route === "today" && navigator.onLine && !deps.state.dayClosedPersisted) deps.resumeWorkdayWrites();
+    globalThis.TarkelAppRouter?.openScreen()?.resume?.();
     clock.tick().catch(() => {});
   }
 

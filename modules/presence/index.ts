@@ -18,13 +18,16 @@ function bind(next: PresenceBridge): void {
 }
 
 function setup(): boolean {
-  const { workdayPresence, betaList } = bridge().getElements();
+  const { workdayPresence } = bridge().getElements();
   if (isSetUp) return true;
   isSetUp = true;
   wireStack(sendPresencePing);
   workdayPresence?.addEventListener("click", (event) => closest(event, "[data-presence-refresh]") && refreshStaleDay());
-  betaList?.addEventListener("focusin", (event) => setEditing(closest(event, "input, select, textarea")));
-  betaList?.addEventListener("focusout", clearEditingSoon);
+  // On the document: the cards come with the workday, perhaps long after this.
+  document.addEventListener("focusin", (event) => {
+    if (closest(event, "#betaList")) setEditing(closest(event, "input, select, textarea"));
+  });
+  document.addEventListener("focusout", (event) => closest(event, "#betaList") && clearEditingSoon());
   return true;
 }
 

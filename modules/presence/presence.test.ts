@@ -40,7 +40,6 @@ beforeEach(() => {
     getElements: () => ({
       presenceStack: element("presenceStack"),
       workdayPresence: element("workdayPresence"),
-      betaList: element("betaList"),
     }),
     getRoutes: () => ({}),
     currentCity: () => HERE.city,

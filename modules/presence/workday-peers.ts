@@ -56,7 +56,7 @@ function markCard(card: Element, name: string): void {
 
 /** Called after every paint of the cards, so it changes only what differs. The marks are hints: nothing is locked. */
 export function renderEditingLocks(): void {
-  const list = bridge().getElements().betaList;
+  const list = document.getElementById("betaList");
   const editors = new Map<Element, string>();
   for (const { editing, name } of peers()) {
     const card = editing && list?.querySelector(`[data-row-id="${CSS.escape(editing.slotId)}"]`);

@@ -1,5 +1,4 @@
 import type { RouteEntry } from "../../contracts/route";
-import { isNarrowScreen } from "../../lib/dom/dom";
 import { CITY_TITLED_ROUTES } from "../../lib/domain/city";
 import type { RouterBridge } from "./router-bridge";
 
@@ -77,11 +76,8 @@ export function showRouteFrame(bridge: RouterBridge, route: string, entry: Route
 export function updateContextFab(bridge: RouterBridge, route: string): void {
   const button = document.getElementById("contextFab");
   if (!button) return;
-  // On a wide screen the workday's toolbar has its own button for a new shift.
   const screen = bridge.screenOf(route);
-  const offered = screen
-    ? screen.add !== undefined && screen.canAdd?.() !== false
-    : Object.hasOwn(bridge.FAB_ACTIONS, route) && (route !== "today" || isNarrowScreen());
+  const offered = screen?.add !== undefined && screen.canAdd?.() !== false;
   const shown = offered && !globalThis.TarkelObserverMode?.isReadOnly();
   button.hidden = !shown;
   document.body.classList.toggle("fab-visible", shown);

@@ -2,31 +2,22 @@ import type { Bridge } from "../../contracts/bridge";
 
 /** Everything that the router may ask of the controller. */
 export const REQUIRED_DEPENDENCIES = Object.freeze([
-  "FAB_ACTIONS",
   "ROUTES",
   "TAB_LAYOUTS",
   "abortLiveSyncTick",
-  "applyBandPrefs",
   "canSeeDir",
   "canSeeRegional",
   "canSeeHistory",
   "closeCitySwitcher",
   "elements",
-  "ensureDirectory",
   "ensureRouteModules",
-  "exitRangeMode",
-  "flushWorkdayPending",
   "layoutSweep",
   "liveRouteSettlingUntil",
   "liveSyncQuiet",
   "loadPrefs",
-  "loadWorkDay",
-  "loadWorkRange",
   "presenceTouch",
   "renderCitySwitcher",
-  "reportWorkdaySaveError",
   "routeRenderEpoch",
-  "setupBandEditor",
   "state",
   "sweepTableColumns",
 ] as const);
@@ -36,12 +27,8 @@ export const FURTHER_DEPENDENCIES = [
   "canSeeIntegrity",
   "canViewApprovals",
   "currentCityTitle",
-  "saveDraft",
-  "hasPendingWorkdayWrites",
-  "pendingSaveError",
   "showToast",
   "liveResumeProfileKey",
-  "loadDuelsWorkspace",
 ] as const;
 
 export type Dependency = (typeof REQUIRED_DEPENDENCIES)[number] | (typeof FURTHER_DEPENDENCIES)[number];

@@ -15,7 +15,6 @@ export function fakeRouterBridge(fields: Partial<AppState> = {}) {
       ]),
     ),
     ROUTES,
-    FAB_ACTIONS: {},
     TAB_LAYOUTS: {},
     state: { ...structuredClone(startingState), profile: { role: "admin" }, ...fields },
     elements: {},
@@ -23,7 +22,6 @@ export function fakeRouterBridge(fields: Partial<AppState> = {}) {
     liveRouteSettlingUntil: 0,
     ensureRouteModules: vi.fn(async () => true),
     loadPrefs: vi.fn(() => ({})),
-    pendingSaveError: vi.fn(() => ""),
     liveResumeProfileKey: vi.fn(() => "anna"),
   } as unknown as RouterBridge;
   return vi.mocked(bridge);

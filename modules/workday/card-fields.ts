@@ -1,9 +1,9 @@
 import { closest } from "../../lib/dom/dom";
 import { isControl, showDrawnValue } from "../../lib/dom/patch-fields";
 import { addDaysIso } from "../../lib/domain/dates";
-import { expose, globals } from "../../lib/globals";
+import { globals } from "../../lib/globals";
 import { errorMessage } from "../../lib/parse";
-import { state } from "./page";
+import { elements, engine, host, state } from "./page";
 
 type Field = HTMLInputElement | HTMLSelectElement;
 
@@ -55,26 +55,8 @@ function handleFieldFocus(event: Event): void {
   if (field.enterKeyHint !== hint) field.enterKeyHint = hint;
 }
 
-async function handleTableClick(event: Event): Promise<void> {
-  const rowId = closest(event, "[data-delete-row]")?.dataset.deleteRow;
-  if (!rowId) return;
-  try {
-    await globals.deleteRow(rowId);
-  } catch (error) {
-    globals.showToast(errorMessage(error, "Не удалось удалить выход"), "error");
-  }
-}
-
-/** The editor has put the text into the row by now; a card takes its colours and bars from there. */
-function retierRow(input: HTMLInputElement): void {
-  const rowId = rowIdOf(input);
-  if (!rowId) return;
-  globals.paintRevTiles(rowId);
-  globals.renderDayPlanBar();
-}
-
 /** The board keeps its fields through a repaint; this is for the day when one has been replaced after all. */
-function preserveWorkdayFocus<Result>(repaint: () => Result): Result {
+export function preserveWorkdayFocus<Result>(repaint: () => Result): Result {
   const field = asField(document.activeElement);
   const rowId = field && rowIdOf(field);
   const name = field?.dataset.field;
@@ -88,7 +70,7 @@ function preserveWorkdayFocus<Result>(repaint: () => Result): Result {
 }
 
 /** The newest row's card is not the last on the page: ended shifts stand below it. */
-function focusLastWorkdayRow(): void {
+export function focusLastWorkdayRow(): void {
   const row = state.rows.at(-1);
   if (!row) return;
   const focusName = () => {
@@ -103,38 +85,29 @@ function focusLastWorkdayRow(): void {
 
 async function editRow(event: Event): Promise<void> {
   try {
-    await globals.handleTableInput(event);
+    await engine.handleTableInput(event);
   } catch (error) {
     if (isControl(event.target)) showDrawnValue(event.target);
-    globals.showToast(errorMessage(error, "Не удалось изменить выход"), "error");
+    host.toast(errorMessage(error, "Не удалось изменить выход"), "error");
   }
 }
 
-function addRow(): void {
+export function addRow(): void {
   try {
-    globals.addRow();
+    engine.addRow();
   } catch (error) {
-    globals.showToast(errorMessage(error, "Не удалось добавить выход"), "error");
+    host.toast(errorMessage(error, "Не удалось добавить выход"), "error");
   }
 }
 
 export function wireWorkdayControls(): void {
-  const list = document.getElementById("betaList");
-  for (const type of ["input", "change", "focusout"]) list?.addEventListener(type, editRow);
-  list?.addEventListener("keydown", handleTableKeydown);
-  list?.addEventListener("focusin", handleFieldFocus);
-  document.getElementById("todayPage")?.addEventListener("click", (event) => {
+  const list = elements.betaList;
+  for (const type of ["input", "change", "focusout"]) list.addEventListener(type, editRow);
+  list.addEventListener("keydown", handleTableKeydown);
+  list.addEventListener("focusin", handleFieldFocus);
+  elements.todayPage.addEventListener("click", (event) => {
     const step = closest(event, "[data-date-step]")?.dataset.dateStep;
     if (step) void globals.openBusinessDate(addDaysIso(state.date, Number(step)));
     if (closest(event, "[data-workday-add-row]")) addRow();
   });
 }
-
-expose({
-  handleTableKeydown,
-  handleFieldFocus,
-  handleTableClick,
-  retierRow,
-  preserveWorkdayFocus,
-  focusLastWorkdayRow,
-});

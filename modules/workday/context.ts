@@ -1,4 +1,5 @@
 import type { Bridge } from "../../contracts/bridge";
+import type { DayChecksSnapshot } from "../../contracts/checks";
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { ChecksReadOptions, OptionalReadOptions } from "../../contracts/globals/workday";
 import type { Reply } from "../../contracts/reply";
@@ -12,12 +13,13 @@ import type {
   WorkdayScope,
   WorkdayWrite,
 } from "../../contracts/workday";
+import type { BoardPaintOptions } from "../../contracts/workday-view";
+import type { WorkdayElements } from "./elements";
 
 /** Everything that the workday screen asks of the rest of the app. */
 export interface WorkdayBridge
   extends Bridge<
     | "getState"
-    | "getElements"
     | "getDocument"
     | "storage"
     | "currentCity"
@@ -32,21 +34,23 @@ export interface WorkdayBridge
     | "ensureDirectory"
     | "findEmployeeById"
     | "findEmployeeByIdentity"
-    | "cameraOptions"
     | "normalizeCamera"
     | "rememberCamera"
     | "setWorkdaySaveState"
-    | "focusLastWorkdayRow"
-    | "clearWorkdayChecks"
-    | "renderBetaView"
-    | "refreshRevenueChecksBadges"
-    | "renderCheckDeliveryAttention"
-    | "renderChecksMismatch"
-    | "loadWorkdayReceipts"
-    | "updateFinanceMetrics"
-    | "updateDayStatusBadge"
     | "presenceTouch"
   > {
+  /** Ends what the engine listens to. */
+  readonly signal: AbortSignal;
+  getElements(): Partial<WorkdayElements>;
+  focusLastWorkdayRow(): void;
+  clearWorkdayChecks(): void;
+  renderBetaView(options?: BoardPaintOptions): void;
+  refreshRevenueChecksBadges(): void;
+  renderCheckDeliveryAttention(): void;
+  renderChecksMismatch(): void;
+  loadWorkdayReceipts(city: string): Promise<void>;
+  updateFinanceMetrics(): void;
+  updateDayStatusBadge(status: string | null | undefined, storedShifts: number): void;
   fetch(url: string, init?: RequestInit): Promise<Response>;
   isOnline(): boolean;
   createId(): string;
@@ -54,7 +58,7 @@ export interface WorkdayBridge
   /** Tied to the route's render and, for a live read, to the running tick. */
   captureWorkdayChecksReadContext(live?: boolean, options?: { cityScoped?: boolean }): ReadContext;
   /** True when the board was painted and `canContinue` still holds. */
-  renderChecksBoard(data: Parameters<Globals["renderChecksBoard"]>[0], canContinue?: StillCurrent): Promise<boolean>;
+  renderChecksBoard(data: DayChecksSnapshot, canContinue?: StillCurrent): Promise<boolean>;
   setTodayHasChecks(hasChecks: boolean): void;
   /** The amount of a recorded check is being edited in place. */
   workdayCheckEditing(): boolean;
@@ -64,7 +68,6 @@ export interface WorkdayBridge
   updateWorkdayHistoryButtons(): void;
   renderWorkdayComputedCells(card: HTMLElement, row: WorkdayRow): void;
   updateWorkdayMobileCardLabels(card: HTMLElement, row: WorkdayRow): void;
-  renderWorkdayOverview(route: string): void;
   paintRevenueTiles(): void;
   setRouteTitle(title: string): void;
   notifyWorkdayClosed(): void;
@@ -87,7 +90,7 @@ export interface JsonAnswer {
 export interface WorkdayContext {
   readonly bridge: WorkdayBridge;
   readonly state: AppState;
-  readonly elements: PageElements;
+  readonly elements: Partial<WorkdayElements>;
   readonly owners: WorkdayOwners;
 
   now(): number;
@@ -243,7 +246,6 @@ export interface Editor {
   handleTableInput(event: Event): Promise<void>;
   handleRouteAction(event: Event): boolean;
   handleCameraCommit(event: Event): void;
-  renderCameraOptions(): void;
   invalidatePendingEdits(): void;
 }
 

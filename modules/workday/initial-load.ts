@@ -22,7 +22,7 @@ const FAILURE_VIEW = html`
 
 /** The one way onto a business day: its draft at once, then the server's state laid under it. */
 function create(context: WorkdayContext): InitialLoadOwner {
-  const { bridge, state, elements, owners } = context;
+  const { bridge, state, owners } = context;
   let retryTimer: Timer | undefined;
   let retries = 0;
   let retryScope = "";
@@ -31,7 +31,7 @@ function create(context: WorkdayContext): InitialLoadOwner {
 
   function ensureWorkdayDate(): string {
     if (isIsoDate(state.date)) return state.date;
-    const field = elements.businessDate;
+    const field = bridge.getDocument().querySelector<HTMLInputElement>("#businessDate");
     const date = [field?.value.trim(), bridge.cityOperationalDateIso()].find(isIsoDate);
     if (!date) return "";
     state.date = date;

@@ -1,5 +1,5 @@
 import type { Html } from "../../contracts/html";
-import type { RailBlock } from "../../contracts/layout";
+import type { BlockRail, RailBlock } from "../../contracts/layout";
 import type { WorkdayStripData } from "../../contracts/workday-view";
 import { dotted } from "../../lib/dom/dotted";
 import { type HtmlValue, html } from "../../lib/dom/html";
@@ -7,13 +7,12 @@ import { icon } from "../../lib/dom/icon";
 import { pluralChecks } from "../../lib/domain/checks";
 import { parseMoney } from "../../lib/domain/money";
 import {
-  BETA_STATUS_HUE,
   dayIsUnread,
   shiftsInWords,
   workdayChecksDisplay,
   workdayFinanceDisplay,
 } from "../../lib/domain/shift-figures";
-import { expose, globals } from "../../lib/globals";
+import { globals } from "../../lib/globals";
 import { formatDuration } from "../../lib/text";
 import { state } from "./page";
 
@@ -202,16 +201,17 @@ function tileHtml(tile: Tile, day: Day): Html {
   return html`<div class="tile${isHero && " tile-hero beta-hero"}"><span class="caption">${picture}${tile.title}</span>${body}</div>`;
 }
 
-export const BETA_STRIP_BLOCKS: readonly RailBlock<Day | undefined>[] = TILES.map((tile) => ({
+const BETA_STRIP_BLOCKS: readonly RailBlock<Day | undefined>[] = TILES.map((tile) => ({
   key: tile.key,
   title: tile.title,
   off: tile.off,
   render: (day) => (day ? tileHtml(tile, day) : html``),
 }));
 
-/** After the layout engine's block has started, and before the view's, which is handed the rail. */
+export let betaStripRail: BlockRail<Day | undefined>;
+
 export function startStripTiles(): void {
-  const betaStripRail = globals.makeBlockRail({
+  betaStripRail = globals.makeBlockRail({
     railSel: "#betaStrip",
     btnSel: "#betaStripBtn",
     popSel: "#betaStripPop",
@@ -221,7 +221,4 @@ export function startStripTiles(): void {
     stableRender: true,
     getData: () => state._betaStripData,
   });
-  expose({ betaStripRail });
 }
-
-expose({ BETA_STATUS_HUE, BETA_STRIP_BLOCKS, workdayFinanceDisplay, workdayChecksDisplay });

@@ -1,8 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import { globals } from "../../lib/globals";
 import { readStoredJson } from "../../lib/storage";
-import "./summary-band";
+import { setupBandEditor } from "./summary-band";
 
 function find(selector: string): HTMLElement {
   const found = document.querySelector<HTMLElement>(selector);
@@ -14,8 +13,8 @@ function openPage(): void {
   const blocks = ["plan", "revenue", "net"].map((key) => `<div data-mblock="${key}"></div>`).join("");
   document.body.innerHTML = `<h1>День</h1><button id="bandBlocksBtn">Блоки</button>
     <div id="bandBlocksPop" hidden></div><div class="summary-band">${blocks}</div>`;
-  globals.setupBandEditor();
-  globals.setupBandEditor();
+  setupBandEditor();
+  setupBandEditor();
 }
 
 const shown = () =>

@@ -2,7 +2,6 @@ import type { BlockRailPrefs } from "../../contracts/layout";
 import { closest } from "../../lib/dom/dom";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
-import { expose } from "../../lib/globals";
 import { blockListHtml, readBlockPrefs, sortByDragging, withBlockShown } from "../../lib/screen/block-manager";
 import { writeStoredJson } from "../../lib/storage";
 
@@ -79,7 +78,7 @@ function wireEditor(button: HTMLElement, popover: HTMLElement, band: Element): v
   });
 }
 
-function setupBandEditor(): void {
+export function setupBandEditor(): void {
   const button = document.getElementById("bandBlocksBtn");
   const popover = document.getElementById("bandBlocksPop");
   const band = document.querySelector(".summary-band");
@@ -88,5 +87,3 @@ function setupBandEditor(): void {
   wireEditor(button, popover, band);
   applyBandPrefs();
 }
-
-expose({ applyBandPrefs, setupBandEditor });

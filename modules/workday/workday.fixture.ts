@@ -93,6 +93,7 @@ export function startEvening() {
     const nothing = () => undefined;
 
     const bridge: WorkdayBridge = {
+      signal: new AbortController().signal,
       getState: () => state,
       getElements: () => ({}),
       getDocument: () => page,
@@ -120,7 +121,6 @@ export function startEvening() {
       ensureDirectory: async () => true,
       findEmployeeById: (id) => employees.find((employee) => employee.id === id) ?? null,
       findEmployeeByIdentity: (name) => employees.find((employee) => employee.full_name === name) ?? null,
-      cameraOptions: () => [],
       normalizeCamera: (value) => String(value).trim(),
       withPreservedFocus: (repaint) => repaint(),
       renderChecksBoard: async () => true,
@@ -142,7 +142,6 @@ export function startEvening() {
       updateWorkdayHistoryButtons: nothing,
       renderWorkdayComputedCells: nothing,
       updateWorkdayMobileCardLabels: nothing,
-      renderWorkdayOverview: nothing,
       paintRevenueTiles: nothing,
       setRouteTitle: nothing,
       notifyWorkdayClosed: nothing,

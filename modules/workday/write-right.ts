@@ -1,8 +1,18 @@
-import { globals } from "../../lib/globals";
+import { mayWriteWorkday } from "../../lib/domain/account-roles";
+import { host, state } from "./page";
+
+export function canWriteWorkday(): boolean {
+  return mayWriteWorkday(state.profile) && !globalThis.TarkelObserverMode?.isReadOnly();
+}
+
+/** The day takes changes, and this person may make them. */
+export function mayEdit(): boolean {
+  return !state.dayClosedPersisted && canWriteWorkday();
+}
 
 /** Asked before a change of the day; somebody who may only look is told so, and nothing is sent. */
 export function mayChangeDay(): boolean {
-  const mayWrite = globals.canWriteWorkday();
-  if (!mayWrite) globals.showToast("Режим просмотра: изменения недоступны");
+  const mayWrite = canWriteWorkday();
+  if (!mayWrite) host.toast("Режим просмотра: изменения недоступны");
   return mayWrite;
 }

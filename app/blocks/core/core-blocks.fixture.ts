@@ -11,7 +11,7 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
         file: "city-shell",
         requested: "start",
         bridge: `getState getElements getDocument storage fetch fetchWithTimeout readJsonSafe escapeHtml showToast
-      resetListSearchInputs flushWorkdayPending saveDraft loadWorkDay updateClock renderSummaryCities
+      resetListSearchInputs updateClock renderSummaryCities
       renderSummary loadSummary renderShiftCities refreshNavBadges applyRoute updateSidebarUser
       syncCurrentCityCountryHints hydrateSalaryRates syncBusinessDateToCityTz loadPrefs`,
         waits: "ensureCities",
@@ -54,24 +54,6 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
     ],
   },
   {
-    name: "workday-checks",
-    names: "TarkelWorkdayChecksReady WORKDAY_CHECKS_READY WORKDAY_CHECKS_API",
-    modules: [
-      {
-        name: "TarkelWorkdayChecks",
-        file: "workday-checks",
-        requested: "start",
-        bridge: `getState getElements escapeHtml formatMoney latestCheckTimeIndex loadCheckDeliveryInbox renderBetaChecks
-      renderChecksMismatch refreshRevenueChecksBadges bindChecksBoardOnce addDaysIso cityWallClockToMs
-      currentCityTz startSinceTicker`,
-        waits: "renderChecksBoard",
-        operations: `_pluralChecks checkSourceMeta checkSourceBadgeHtml _nameToks dayChecksInfoForRow dayCheckItemsForRow
-      checkSinceMinutes checkSinceBadge renderDayEventRow betaCheckRowHtml renderChecksBoard`,
-        early: { dayChecksInfoForRow: null, dayCheckItemsForRow: [] },
-      },
-    ],
-  },
-  {
     name: "layout-editor",
     names: "TarkelLayoutEditorReady LAYOUT_EDITOR_READY TAB_LAYOUTS makeBlockRail makeSplitResizer",
     modules: [
@@ -98,22 +80,6 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
     ],
   },
   { name: "pwa", names: "pwaInit" },
-  {
-    name: "presence",
-    names: "TarkelPresenceReady",
-    modules: [
-      {
-        name: "TarkelPresence",
-        file: "presence",
-        requested: "start",
-        bridge: `getDocument getWindow getState getElements getRoutes currentCity selectCity escapeHtml readJsonSafe
-      showToast avatarColor initials currentUserId refreshDayStatus mergeServerShifts request setTimer
-      clearTimer setInterval setRouteHash createIcons`,
-        waits: "presenceTouch:touch",
-        operations: `setupPresence:setup startPresence:start presenceTouch:touch renderWorkdayEditingLocks:renderEditingLocks`,
-      },
-    ],
-  },
   {
     name: "safety-and-tour",
     names: `TarkelSafetyDialogsReady SAFETY_DIALOGS_READY UI_HINTS_READY TarkelOnboardingTourReady
@@ -162,52 +128,6 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
         operations: `setupCommandPalette:setup navigateRoute focusListSearch toggleCmdk:toggle openCmdk:open closeCmdk:close
       renderCmdkResults:renderResults openSearchResult prefillListSearch openWorkDayAt openHotkeysHelp
       closeHotkeysHelp`,
-      },
-    ],
-  },
-  {
-    name: "workday-view",
-    names: `planProgress revenueTierClass revTierInfo _tintTile betaInitials betaHue renderWorkdayDuelsPage`,
-    modules: [
-      {
-        name: "TarkelWorkdayView",
-        file: "workday-view",
-        requested: "start",
-        bridge: `BETA_STATUS_HUE STATUS_CODES state elements betaStripRail _pluralChecks betaCheckRowHtml checkSinceBadge
-      dayCheckItemsForRow dayChecksInfoForRow renderDayEventRow currentCity currentCityTitle currentCityTz
-      cityCurrencySymbol formatMoney parseMoney calculateHours calculateSalary calculateTraineeSalary
-      calculateReferralBonus addonWorkdaySectionHtml findEmployeeById findEmployeeByName mobileCameraField
-      mobileSelectField mobileTextField formatBusinessDate telHref waPhone formatDuration escapeHtml pluralize
-      statusOptionLabel loadAuditContext renderAuditContextStrip renderWorkdayEditingLocks rowIsEmpty`,
-        waits: "renderBetaView",
-        operations: `planBarHtml paintPlanBars planColumnHtml planUnderRowHtml renderDayPlanBar paintRevTiles
-      updateBetaChecksSubs _startSinceTicker renderBetaChecks updateBetaRowsChecks renderBetaView renderTable
-      renderMobileCards renderComputedCells updateMobileCardLabels renderMetrics updateLabels
-      updateHistoryButtons`,
-      },
-    ],
-  },
-  {
-    name: "workday-screen",
-    names: "TarkelWorkdayScreenReady WORKDAY_SCREEN_READY loadWorkdayScreenModule rowIsEmpty",
-    modules: [
-      {
-        name: "TarkelWorkdayScreen",
-        file: "workday-screen",
-        requested: "start",
-        bridge: `askDangerAction cameraOptions captureWorkdayChecksReadContext createId escapeHtml fetch findEmployeeById
-      findEmployeeByIdentity formatMoney normalizeCamera readJsonSafe rememberCamera renderChecksBoard
-      renderWorkdayDuelsPage renderWorkdayMetrics updateWorkdayHistoryButtons updateWorkdayLabels
-      cityOperationalDateIso clearWorkdayChecks currentCityTitle ensureDirectory focusLastWorkdayRow
-      getDocument loadWorkdayReceipts notifyWorkdayClosed paintRevenueTiles presenceTouch
-      refreshRevenueChecksBadges renderBetaView renderCheckDeliveryAttention renderChecksMismatch
-      renderWorkdayComputedCells renderWorkdayOverview reportWorkdayReadError setRouteTitle setTodayHasChecks
-      setWorkdaySaveState showToast updateWorkdayMobileCardLabels workdayCheckEditing canWriteWorkday isOnline
-      withPreservedFocus`,
-        waits: "loadWorkDay",
-        operations: `loadWorkDay saveDraft persistDraft flushWorkdayPending mergeServerShifts loadCityChecks
-      loadCheckDeliveryInbox refreshDayStatus deleteRow renderBeta addRow ensureBusinessDayId newRow`,
-        early: { addRow: undefined, saveDraft: undefined },
       },
     ],
   },

@@ -1,19 +1,12 @@
 // The delegated events of the shell. A screen's own live in its area.
-import { publish, requireBridge } from "../../../lib/publish";
+
 import type { BridgeOf } from "../../../lib/dom/delegate";
+import { publish, requireBridge } from "../../../lib/publish";
 import { createHiringSync } from "./hiring-sync";
 import { bindShellEvents, SHELL_CALLS, type ShellEventsBridge } from "./shell";
-import { bindWorkdayEvents, WORKDAY_CALLS } from "./workday";
 
 /** The controller's functions that the bridge has to forward. */
-const requiredDependencies = Object.freeze([
-  ...new Set(
-    [
-      SHELL_CALLS,
-      WORKDAY_CALLS,
-    ].flat(),
-  ),
-]);
+const requiredDependencies = Object.freeze(SHELL_CALLS);
 
 export type AppEventsBridge = ShellEventsBridge & BridgeOf<typeof requiredDependencies>;
 
@@ -21,7 +14,6 @@ export type AppEventsBridge = ShellEventsBridge & BridgeOf<typeof requiredDepend
 function bindEvents(bridge: AppEventsBridge): void {
   requireBridge("TarkelAppEvents", bridge);
   bindShellEvents(bridge);
-  bindWorkdayEvents(bridge);
 }
 
 export const hiringSync = publish("TarkelHiringSync", createHiringSync());

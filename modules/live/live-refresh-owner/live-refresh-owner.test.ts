@@ -142,21 +142,11 @@ describe("a tick", () => {
     expect([deps.fetch.mock.calls.length, reload.mock.calls.length]).toEqual([1, 0]);
   });
 
-  test("reads the workday's checks before its shifts, also while somebody types", async () => {
-    const { deps, owner } = setUp("today");
+  test("reloads a screen that merges by itself also while somebody types", async () => {
+    const { reload, reloadsWithin } = setUp("today");
+    vi.stubGlobal("TarkelAppRouter", { openScreen: () => ({ reload, mergesEveryMs: 3000 }) });
     document.getElementById("inside")?.focus();
-    let answerChecks = (_applied: boolean) => {};
-    deps.loadCityChecks.mockReturnValueOnce(
-      new Promise((resolve) => {
-        answerChecks = resolve;
-      }),
-    );
-    const tick = owner.liveSyncTick();
-    await vi.advanceTimersByTimeAsync(500);
-    expect(deps.mergeServerShifts).not.toHaveBeenCalled();
-    answerChecks(true);
-    await tick;
-    expect(deps.mergeServerShifts).toHaveBeenCalledOnce();
+    expect(await reloadsWithin(9)).toEqual([0, 4, 8]);
   });
 
   test("keeps a rebuilt table where the person has scrolled it meanwhile", async () => {
@@ -179,17 +169,19 @@ describe("a wake", () => {
   function backAfter(seconds: number) {
     const live = setUp("today");
     live.deps.liveResumeHiddenAt = Date.now() - seconds * 1000;
-    return live;
+    const screen = { reload: live.reload, resume: vi.fn(), keepDraft: vi.fn() };
+    vi.stubGlobal("TarkelAppRouter", { openScreen: () => screen });
+    return { ...live, screen };
   }
 
   test.each([
     [120, 0],
     [121, 1],
   ])("after %i s asks for the profile %i times, then sends what waits and ticks", async (seconds, reads) => {
-    const { deps, owner } = backAfter(seconds);
+    const { deps, owner, screen } = backAfter(seconds);
     await owner.resumeLiveSync();
     expect(deps.fetchWithTimeout).toHaveBeenCalledTimes(reads);
-    expect(deps.resumeWorkdayWrites).toHaveBeenCalledOnce();
+    expect(screen.resume).toHaveBeenCalledOnce();
     expect(deps.fetch).toHaveBeenCalledOnce();
   });
 
@@ -197,12 +189,12 @@ describe("a wake", () => {
     { answer: reply({}, { status: 403 }), way: "leaveForLogin" as const },
     { answer: reply({ user: { ...PROFILE, can_approve: true } }), way: "reloadPage" as const },
   ])("stores the draft and ends in $way", async ({ answer, way }) => {
-    const { state, deps, owner } = backAfter(200);
+    const { state, deps, owner, screen } = backAfter(200);
     deps.fetchWithTimeout.mockResolvedValue(answer);
     await owner.resumeLiveSync();
-    expect(deps.persistDraft).toHaveBeenCalledBefore(deps[way]);
+    expect(screen.keepDraft).toHaveBeenCalledBefore(deps[way]);
     expect(state.bootHalted).toBe(true);
-    expect(deps.resumeWorkdayWrites).not.toHaveBeenCalled();
+    expect(screen.resume).not.toHaveBeenCalled();
   });
 
   test("does not take a saved copy for the server's word", async () => {

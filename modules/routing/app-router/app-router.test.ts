@@ -1,6 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { WorkdayRow } from "../../../contracts/workday";
-import { blankRow } from "../../../lib/domain/workday-row";
 import { fakeRouterBridge, setAddress } from "../router.fixture";
 import type { RouterBridge } from "../router-bridge";
 import { appRouter } from ".";
@@ -99,38 +97,6 @@ test("modules that do not come leave the open screen alive and its fragment in p
   expect([shownPages(), location.hash, bridge.routeRenderEpoch]).toEqual([["today"], "#today-beta", epoch]);
 });
 
-const unsaved = (marks: Partial<WorkdayRow>) => ({ ...blankRow("r", "a|2026-07-16"), _unsynced: true, ...marks });
-
-test.each([
-  { name: "offline", online: false, rows: [unsaved({})], leaves: true },
-  { name: "all in the outbox", online: true, rows: [unsaved({ _offlinePendingClientKey: "k" })], leaves: true },
-  {
-    name: "one unconfirmed",
-    online: true,
-    rows: [unsaved({ _offlinePendingClientKey: "k" }), unsaved({})],
-    leaves: false,
-  },
-  {
-    name: "in conflict",
-    online: true,
-    rows: [unsaved({ _offlinePendingClientKey: "k", _conflictRevision: 0 })],
-    leaves: false,
-  },
-  { name: "only the plan", online: true, rows: [], leaves: false },
-])("leaving the workday with unsettled edits, $name: $leaves", async ({ online, rows, leaves }) => {
-  const bridge = fakeRouterBridge({ rows });
-  await go(bridge, "#today");
-  vi.spyOn(navigator, "onLine", "get").mockReturnValue(online);
-  bridge.flushWorkdayPending.mockResolvedValue(false);
-  bridge.hasPendingWorkdayWrites.mockReturnValue(true);
-  await go(bridge, "#team");
-  expect({
-    hash: location.hash,
-    drafts: bridge.saveDraft.mock.calls.length,
-    toasts: bridge.showToast.mock.calls.length,
-  }).toEqual(leaves ? { hash: "#team", drafts: 1, toasts: 0 } : { hash: "#today", drafts: 0, toasts: 1 });
-});
-
 test("the live refresh rests until the route's first loads have ended", async () => {
   const bridge = fakeRouterBridge();
   let answer = () => {};
@@ -142,14 +108,6 @@ test("the live refresh rests until the route's first loads have ended", async ()
   expect(bridge.liveRouteSettlingUntil).toBeGreaterThan(Date.now());
   answer();
   await vi.waitFor(() => expect(bridge.liveRouteSettlingUntil).toBe(0));
-});
-
-test("a workday that stays on its placeholder is loaded exactly once more", async () => {
-  document.body.insertAdjacentHTML("beforeend", `<div id="betaList"><p data-workday-cold-start></p></div>`);
-  const bridge = fakeRouterBridge();
-  await go(bridge, "#today");
-  await vi.waitFor(() => expect(bridge.liveRouteSettlingUntil).toBe(0));
-  expect(bridge.loadWorkDay).toHaveBeenCalledTimes(2);
 });
 
 test("a bridge that lacks a member is refused before anything changes", () => {

@@ -2,11 +2,10 @@ import type { RouteEntry, RouteResult } from "../../../contracts/route";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { publish } from "../../../lib/publish";
 import { writeStored } from "../../../lib/storage";
-import { mayLeaveWorkday } from "../leave-workday";
 import { chooseRoute, LAST_ROUTE_KEY, replaceFragment, seedRouteFromStorage } from "../route-choice";
 import { showRouteFrame, updateContextFab } from "../route-frame";
 import { routeResume } from "../route-resume";
-import { dayBoardMayShow, runRouteSteps } from "../route-steps";
+import { sweepLayouts } from "../route-steps";
 import { assertBridge, REQUIRED_DEPENDENCIES, type RouterBridge } from "../router-bridge";
 import type { ScreenTimingToken } from "../screen-performance";
 import { createVisits } from "../visits";
@@ -40,7 +39,7 @@ function open(bridge: RouterBridge, route: string, entry: RouteEntry, timing?: S
   visits.end(screen);
 
   showRouteFrame(bridge, route, entry);
-  runRouteSteps({ bridge, route, epoch, track });
+  sweepLayouts(bridge, route);
   if (screen) for (const load of visits.begin(screen, route, shownFragment)) track(load);
   bridge.renderCitySwitcher();
   bridge.closeCitySwitcher();
@@ -80,8 +79,7 @@ async function changeRoute(bridge: RouterBridge): Promise<RouteResult> {
   let admitted = await bridge.ensureRouteModules(route, isNewest);
   // Last of all: the operator can still type into the day while the next screen's modules load.
   if (admitted && isNewest() && bridge.state.route !== route) {
-    if (visits.openScreen()) admitted = await visits.mayLeave({ reason: "route", isWanted: isNewest });
-    else if (bridge.state.route === "today") admitted = await mayLeaveWorkday(bridge, isNewest);
+    admitted = await visits.mayLeave({ reason: "route", isWanted: isNewest });
   }
   if (!isNewest()) return undefined;
   if (!admitted) {
@@ -129,7 +127,6 @@ export const appRouter = publish("TarkelAppRouter", {
   mayLeave: visits.mayLeave,
   cityChanged: visits.cityChanged,
   reveal: visits.reveal,
-  dayBoardMayShow,
   requiredDependencies: REQUIRED_DEPENDENCIES,
 });
 

@@ -10,8 +10,6 @@ export const CITY_SHELL_CALLS = [
   "escapeHtml",
   "showToast",
   "resetListSearchInputs",
-  "flushWorkdayPending",
-  "saveDraft",
   "updateClock",
   "updateSidebarUser",
   "renderSummaryCities",
@@ -24,9 +22,6 @@ export const CITY_SHELL_CALLS = [
   "syncBusinessDateToCityTz",
   "loadPrefs",
   "ensureDirectory",
-  "loadWorkDay",
-  "loadWorkRange",
-  "loadDuelsWorkspace",
   "loadSummary",
 ] as const;
 

@@ -19,16 +19,6 @@ export function createCityChange(bridge: CityShellBridge) {
   let newestChoice = 0;
   let newestEntry = 0;
 
-  /** Whether the choice may go ahead: the open day's edits are on the server, and no newer choice was made. */
-  async function mayLeaveCity(choice: number): Promise<boolean> {
-    const settled = await bridge.flushWorkdayPending().catch(() => false);
-    if (choice !== newestChoice) return false;
-    if (settled !== false) return true;
-    bridge.showToast("Город не переключён: изменения рабочего дня ещё не подтверждены сервером.", "error");
-    renderCitySwitcher(bridge);
-    return false;
-  }
-
   async function screenLetsGo(choice: number): Promise<boolean> {
     const isWanted = () => choice === newestChoice;
     const mayLeave = await globalThis.TarkelAppRouter?.mayLeave({ reason: "city", isWanted });
@@ -66,16 +56,12 @@ export function createCityChange(bridge: CityShellBridge) {
     }
 
     globalThis.TarkelWorkdayDirectoryFields?.invalidateEmployeeRoster();
-    if (screenMayObject()) {
-      if (!(await screenLetsGo(choice))) return false;
-    } else if (state.route === "today") {
-      if (!(await mayLeaveCity(choice))) return false;
-      bridge.saveDraft();
-    }
+    const holdsEdits = screenMayObject();
+    if (holdsEdits && !(await screenLetsGo(choice))) return false;
     const entry = enterCity(code);
     const rates = hiringOnly ? undefined : bridge.hydrateSalaryRates();
-    // The old city's cards must go at once: whatever is typed into them from here on would never be sent.
-    if (state.route !== "today") await waitAtMost(rates, SALARY_RATES_WAIT_MS);
+    // The old city's fields must go at once: whatever is typed into them from here on would never be sent.
+    if (!holdsEdits) await waitAtMost(rates, SALARY_RATES_WAIT_MS);
     if (entry !== newestEntry) return false;
 
     state.summaryByCity = {};
@@ -94,9 +80,7 @@ export function createCityChange(bridge: CityShellBridge) {
     if (code === state.summaryCity) return true;
 
     globalThis.TarkelWorkdayDirectoryFields?.invalidateEmployeeRoster();
-    if (screenMayObject()) {
-      if (!(await screenLetsGo(choice))) return false;
-    } else if (state.route === "today" && !(await mayLeaveCity(choice))) return false;
+    if (screenMayObject() && !(await screenLetsGo(choice))) return false;
     enterCity(code);
     // The workday that is opened next must not preview salaries by the old city's rates.
     bridge.hydrateSalaryRates();

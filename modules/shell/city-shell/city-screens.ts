@@ -1,6 +1,5 @@
 import type { CityScopedCaches } from "../../../contracts/boards";
 import type { AppState } from "../../../contracts/state";
-import { warnOnFailure } from "../../../lib/async";
 import { CITY_TITLED_ROUTES, cityFacts } from "../../../lib/domain/city";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import type { CityShellBridge } from "./bridge";
@@ -36,25 +35,8 @@ export function resetCityScopedCaches(bridge: CityShellBridge): void {
 export function reloadCityScopedScreen(bridge: CityShellBridge): void {
   const state = bridge.getState();
   if (isHiringOnly(state.profile) && state.route !== "interviews" && state.route !== "leads") return;
-  const { routeTitle, routeEyebrow } = bridge.getElements();
-  const { title } = cityFacts(state.cities, currentCity(state));
-  const showCityAsTitle = () => routeTitle?.replaceChildren(title);
-  const router = globalThis.TarkelAppRouter;
-  if (CITY_TITLED_ROUTES.includes(state.route)) showCityAsTitle();
-  if (router?.openScreen()) {
-    router.cityChanged();
-    return;
+  if (CITY_TITLED_ROUTES.includes(state.route)) {
+    bridge.getElements().routeTitle?.replaceChildren(cityFacts(state.cities, currentCity(state)).title);
   }
-  const reloads: Record<string, () => unknown> = {
-    today() {
-      showCityAsTitle();
-      if (state.rangeMode) bridge.loadWorkRange();
-      bridge.loadWorkDay();
-    },
-    duels() {
-      routeEyebrow?.replaceChildren(`${title} · Арена фотографов и городов`);
-      warnOnFailure("[duels] city reload failed", () => bridge.loadDuelsWorkspace({ force: true }));
-    },
-  };
-  reloads[state.route]?.();
+  globalThis.TarkelAppRouter?.cityChanged();
 }

@@ -5,8 +5,6 @@ import { DEFAULT_CITY } from "../../../lib/settings";
 import { cityShell } from ".";
 import { CITY_SHELL_CALLS, type CityShellBridge } from "./bridge";
 
-const REFUSAL = "Город не переключён: изменения рабочего дня ещё не подтверждены сервером.";
-
 const cities = (...codes: string[]) => codes.map((code) => ({ code, title: `Город ${code}` }));
 const listOf = (...codes: string[]) => Response.json({ ok: true, cities: cities(...codes) });
 
@@ -48,8 +46,15 @@ function openScreen() {
   return cityChanged;
 }
 
+/** The same for a screen that holds edits and is asked before its city changes. */
+function openEditor() {
+  const [mayLeave, cityChanged] = [vi.fn(async () => true), vi.fn()];
+  vi.stubGlobal("TarkelAppRouter", { openScreen: () => ({ mayLeave }), mayLeave, cityChanged });
+  return { mayLeave, cityChanged };
+}
+
 test("a switch drops the old city's lists, remembers the choice and reloads the open screen", async () => {
-  const { state, bridge, shell } = inCityA({ route: "leads", leads: [{ id: 1 }], leadsSearch: "анна" });
+  const { state, shell } = inCityA({ route: "leads", leads: [{ id: 1 }], leadsSearch: "анна" });
   const cityChanged = openScreen();
   expect(await shell.setCurrentCity("b")).toBe(true);
   expect(state).toMatchObject({ summaryCity: "b", shiftCity: "b", leads: [], leadsSearch: "" });
@@ -57,25 +62,19 @@ test("a switch drops the old city's lists, remembers the choice and reloads the 
   expect(document.title).toBe("Город b — Tarkel Operations");
   expect(document.querySelector("[aria-selected=true]")?.getAttribute("data-city")).toBe("b");
   expect(cityChanged).toHaveBeenCalledOnce();
-  expect(bridge.flushWorkdayPending).not.toHaveBeenCalled();
 });
 
-test.each([
-  ["answers no", async () => false],
-  ["fails", () => Promise.reject(new Error("denied"))],
-])("the city stays when the workday's flush %s", async (_name, flush) => {
-  const { state, bridge, shell } = inCityA({ route: "today" });
-  bridge.flushWorkdayPending.mockImplementation(flush);
+test("the city stays when the open screen does not let go", async () => {
+  const { state, shell } = inCityA({ route: "today" });
+  openEditor().mayLeave.mockResolvedValue(false);
   expect([await shell.setCurrentCity("b"), await shell.selectCity("b")]).toEqual([false, false]);
   expect(state.summaryCity).toBe("a");
-  expect(bridge.showToast).toHaveBeenCalledWith(REFUSAL, "error");
-  expect(bridge.saveDraft).not.toHaveBeenCalled();
 });
 
 test("choosing the current city again calls off a switch that still waits for the workday", async () => {
-  const { state, bridge, shell } = inCityA({ route: "today" });
+  const { state, shell } = inCityA({ route: "today" });
   const flush = gate<boolean>();
-  bridge.flushWorkdayPending.mockReturnValue(flush.promise);
+  openEditor().mayLeave.mockReturnValue(flush.promise);
   const toB = shell.setCurrentCity("b");
   await shell.setCurrentCity("a");
   flush.open(true);
@@ -96,10 +95,11 @@ test("salary rates that never come hold a switch for a second, and only the newe
 
 test("the workday does not wait for the rates, so nothing can be typed into the old city's cards", async () => {
   const { bridge, shell } = inCityA({ route: "today" });
+  const { cityChanged } = openEditor();
   bridge.hydrateSalaryRates.mockReturnValue(new Promise(() => {}));
   shell.setCurrentCity("b");
   await vi.advanceTimersByTimeAsync(0);
-  expect([bridge.hydrateSalaryRates.mock.calls.length, bridge.loadWorkDay.mock.calls.length]).toEqual([1, 1]);
+  expect([bridge.hydrateSalaryRates.mock.calls.length, cityChanged.mock.calls.length]).toEqual([1, 1]);
 });
 
 test("a refused second choice does not leave the first one half done", async () => {
@@ -108,11 +108,12 @@ test("a refused second choice does not leave the first one half done", async () 
   const toB = shell.setCurrentCity("b");
   await vi.advanceTimersByTimeAsync(100);
   state.route = "today";
-  bridge.flushWorkdayPending.mockResolvedValue(false);
+  const { mayLeave, cityChanged } = openEditor();
+  mayLeave.mockResolvedValue(false);
   expect(await shell.setCurrentCity("c")).toBe(false);
   await vi.advanceTimersByTimeAsync(900);
   expect(await toB).toBe(true);
-  expect(bridge.loadWorkDay).toHaveBeenCalledOnce();
+  expect(cityChanged).toHaveBeenCalledOnce();
 });
 
 test("a recruiter sees and enters only the cities of their own profile", async () => {
@@ -179,9 +180,11 @@ test.each([
 test("a withdrawn city that unconfirmed edits kept open is left at the next refresh", async () => {
   const { state, bridge, shell } = inCityA({ route: "today" });
   bridge.fetch.mockImplementation(async () => listOf("b", "c"));
-  bridge.flushWorkdayPending.mockResolvedValueOnce(false);
+  const { mayLeave } = openEditor();
+  mayLeave.mockResolvedValueOnce(false);
   await shell.refreshCities();
-  await vi.waitFor(() => expect(bridge.showToast).toHaveBeenLastCalledWith(REFUSAL, "error"));
+  await vi.waitFor(() => expect(mayLeave).toHaveResolvedWith(false));
+  expect(state.summaryCity).toBe("a");
   await shell.refreshCities();
   await vi.waitFor(() => expect(state.summaryCity).toBe("b"));
 });

@@ -1,20 +1,18 @@
 import type { AddonCorrectionItem, AddonSale } from "../../../contracts/addons";
 import type { Html } from "../../../contracts/html";
-import { whileDisabled } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
-import { paint, paintText } from "../../../lib/dom/paint";
+import { paint } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
-import { accepted, sendJson } from "../../../lib/net/api";
-import { newClientKey } from "../../../lib/net/client-key";
-import { server } from "../../../lib/net/direct";
-import { asNumber, errorMessage } from "../../../lib/parse";
-import { elements, state } from "../page";
+import { asNumber } from "../../../lib/parse";
+import { createCommand } from "../../../lib/screen/command";
+import { createFormDialog, type FormDialog } from "../../../lib/screen/form-dialog";
+import type { Fields } from "../../../lib/screen/form-fields";
+import { elements, engine, host, state } from "../page";
 import { addonMoney } from "./addon-section";
 
 const MIN_REASON_LENGTH = 3;
 
-/** The correction last sent without a confirmation: pressing again with the same values must not correct twice. */
-let unconfirmed: { content: string; clientKey: string } | undefined;
+let dialog: FormDialog<AddonSale>;
 
 function addonCorrectionRowsHtml(sale: AddonSale): Html {
   const symbol = globals.cityCurrencySymbol();
@@ -38,8 +36,8 @@ function wholeNumberIn(line: Element, selector: string): number {
 }
 
 /** A line whose quantity or amount was emptied is left out of the sale. */
-export function addonDialogItems(containerId = "addonCorrectionProducts"): AddonCorrectionItem[] {
-  const lines = document.getElementById(containerId)?.querySelectorAll<HTMLElement>("[data-addon-sale-line]") ?? [];
+function addonDialogItems(): AddonCorrectionItem[] {
+  const lines = elements.addonCorrectionProducts.querySelectorAll<HTMLElement>("[data-addon-sale-line]");
   return [...lines]
     .map((line) => ({
       product_id: line.dataset.productId ?? "",
@@ -50,91 +48,75 @@ export function addonDialogItems(containerId = "addonCorrectionProducts"): Addon
     .filter((item) => item.quantity > 0 && item.line_total_minor > 0);
 }
 
-export function renderAddonDialogTotal(containerId?: string, targetId = "addonCorrectionTotal"): void {
+function renderAddonDialogTotal(): void {
   let turnover = 0;
   let commission = 0;
-  for (const item of addonDialogItems(containerId)) {
+  for (const item of addonDialogItems()) {
     turnover += item.line_total_minor;
     commission += Math.round((item.line_total_minor * item.commission_pct) / 100);
   }
   paint(
-    document.getElementById(targetId),
+    elements.addonCorrectionTotal,
     html`<span>Оборот</span><b class="figure">${addonMoney(turnover)}</b>
       <span class="caption">Фотографу ${addonMoney(commission)} · компании ${addonMoney(turnover - commission)}</span>`,
   );
 }
 
-function showHint(text: string, isProblem = true): void {
-  paintText(elements.addonCorrectionHint, text);
-  elements.addonCorrectionHint?.classList.toggle("tone-bad", isProblem);
-}
-
 export function openAddonCorrection(saleId: string): void {
   const sales = Object.values(state.addonDay.shifts).flatMap((shift) => shift.sales);
   const sale = sales.find(({ id }) => id === saleId);
-  const { addonCorrectionForm, addonCorrectionId, addonCorrectionProducts, addonCorrectionDialog } = elements;
-  if (!sale || !addonCorrectionId) return;
-  unconfirmed = undefined;
-  paint(addonCorrectionProducts, addonCorrectionRowsHtml(sale));
-  addonCorrectionForm?.reset();
-  addonCorrectionId.value = sale.id;
-  showHint("Исходная запись останется в истории.", false);
-  renderAddonDialogTotal();
-  addonCorrectionDialog?.showModal();
+  if (sale) dialog.open(sale);
 }
 
-/** A refusal leaves the dialog open with everything typed. */
-async function changeSale(method: "PATCH" | "DELETE", fields: object, done: string, failed: string): Promise<void> {
-  const { addonCorrectionId, addonCorrectionDialog } = elements;
-  const saleId = addonCorrectionId?.value ?? "";
-  // By the time of the answer the dialog may have been closed, or opened for another sale.
-  const isShown = () => addonCorrectionDialog?.open && addonCorrectionId?.value === saleId;
-  const path = `/api/addon-sales/${encodeURIComponent(saleId)}`;
-  const buttons = [elements.addonCorrectionSubmit, elements.addonCorrectionDelete];
-  try {
-    const body = { city: globals.currentCity(), ...fields };
-    accepted(await whileDisabled(buttons, () => sendJson(server, method, path, body)), failed);
-  } catch (error) {
-    const message = errorMessage(error, failed);
-    return isShown() ? showHint(message) : globals.showToast(message, "error");
-  }
-  if (isShown()) addonCorrectionDialog?.close();
-  await globals.mergeServerShifts(true);
-  globals.showToast(done, "success");
+function typedReason(fields: Fields, ifMissing: string): string {
+  const reason = fields.text("reason");
+  return reason.length < MIN_REASON_LENGTH ? fields.refuse(ifMissing, "reason") : reason;
 }
 
-function typedReason(): string {
-  const reason = elements.addonCorrectionReason?.value.trim() ?? "";
-  if (reason.length >= MIN_REASON_LENGTH) return reason;
-  elements.addonCorrectionReason?.focus();
-  return "";
-}
-
-async function submitAddonCorrection(event: Event): Promise<void> {
-  event.preventDefault();
+function readCorrection(fields: Fields): { reason: string; items?: AddonCorrectionItem[] } {
   const items = addonDialogItems();
-  if (!items.length) return showHint("Проверь количество и сумму");
-  const reason = typedReason();
-  if (!reason) return showHint("Укажи причину исправления");
-  const content = JSON.stringify([reason, items]);
-  if (unconfirmed?.content !== content) unconfirmed = { content, clientKey: newClientKey() };
-  const fields = { reason, items, client_key: unconfirmed.clientKey };
-  await changeSale("PATCH", fields, "Продажа исправлена, история сохранена", "Не удалось исправить продажу");
-}
-
-async function deleteAddonSale(): Promise<void> {
-  const reason = typedReason();
-  if (!reason) return showHint("Укажи причину удаления — она попадёт в Историю и Центр расхождений");
-  await changeSale(
-    "DELETE",
-    { reason },
-    "Продажа аннулирована, исходная запись сохранена",
-    "Не удалось удалить продажу",
-  );
+  if (!items.length) fields.refuse("Проверь количество и сумму");
+  return { items, reason: typedReason(fields, "Укажи причину исправления") };
 }
 
 export function wireAddonCorrection(): void {
-  elements.addonCorrectionForm?.addEventListener("submit", submitAddonCorrection);
-  elements.addonCorrectionProducts?.addEventListener("input", () => renderAddonDialogTotal());
-  elements.addonCorrectionDelete?.addEventListener("click", deleteAddonSale);
+  const correct = createCommand(host, { failure: "Не удалось исправить продажу", keyField: "client_key" });
+  const annul = createCommand(host, { failure: "Не удалось удалить продажу", keyField: false });
+  let isDeleting = false;
+
+  dialog = createFormDialog(host, elements.addonCorrectionDialog, {
+    guard: false,
+    backdrop: false,
+    closesWhileSending: true,
+    fill(sale: AddonSale) {
+      paint(elements.addonCorrectionProducts, addonCorrectionRowsHtml(sale));
+      renderAddonDialogTotal();
+    },
+    read: (fields): ReturnType<typeof readCorrection> =>
+      isDeleting
+        ? { reason: typedReason(fields, "Укажи причину удаления — она попадёт в Историю и Центр расхождений") }
+        : readCorrection(fields),
+    send(change, sale) {
+      const write = {
+        path: `/api/addon-sales/${encodeURIComponent(sale.id)}`,
+        body: { city: host.city.code(), ...change },
+      };
+      return change.items ? correct.send({ ...write, method: "PATCH" }) : annul.send({ ...write, method: "DELETE" });
+    },
+    success: false,
+    async done(_outcome, { values }) {
+      await engine.mergeServerShifts(true);
+      const text = values.items
+        ? "Продажа исправлена, история сохранена"
+        : "Продажа аннулирована, исходная запись сохранена";
+      host.toast(text, "success");
+    },
+  });
+  elements.addonCorrectionProducts.addEventListener("input", renderAddonDialogTotal);
+  elements.addonCorrectionDelete.addEventListener("click", () => {
+    // The form is read before `submit` first waits.
+    isDeleting = true;
+    void dialog.submit();
+    isDeleting = false;
+  });
 }

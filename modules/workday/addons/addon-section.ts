@@ -5,6 +5,7 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { globals } from "../../../lib/globals";
 import { state } from "../page";
+import { mayEdit } from "../write-right";
 
 /** Add-ons are sold in the city's own currency, like everything else on its day. */
 export function addonMoney(minor: number | undefined): string {
@@ -56,7 +57,7 @@ function stockHtml(row: WorkdayRow): Html {
   if (row.savedId === null) return html`<p class="caption">Сохрани выход, чтобы выдать товар.</p>`;
   const { products } = state.addonDay;
   const { sales } = addonShiftData(row);
-  const editable = !state.dayClosedPersisted && globals.canWriteWorkday();
+  const editable = mayEdit();
   const issues = products.map((product) => issueRowHtml(product, stockOf(row, product.id), editable));
   return html`${products.length ? html`<ul class="addon-issues list">${issues}</ul>` : html`<p class="caption">Сначала добавь активные товары в Настройки → Допродажи.</p>`}
     ${sales.length > 0 && html`<ul class="addon-sales list">${sales.map((sale) => saleRowHtml(sale, editable))}</ul>`}`;

@@ -1,14 +1,13 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { parseAddonDay } from "../../../lib/domain/addons";
-import { expose, globals } from "../../../lib/globals";
 import { accepted, sendJson } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
 import { asNumber, errorMessage } from "../../../lib/parse";
 import { captureDay, isStillChosen } from "../closing/open-day";
-import { state } from "../page";
+import { engine, host, state } from "../page";
+import { renderBetaView } from "../view/board";
 import { mayChangeDay } from "../write-right";
-import { addonDialogItems, openAddonCorrection, renderAddonDialogTotal } from "./addon-correction";
-import { addonShiftData, addonWorkdaySectionHtml, stockOf } from "./addon-section";
+import { stockOf } from "./addon-section";
 
 const ISSUE_FAILED = "Не удалось изменить выдачу";
 
@@ -26,15 +25,15 @@ async function sendWantedQuantity(row: WorkdayRow, productId: string, key: strin
     if (!isStillChosen(day)) continue;
     state.addonDay = parseAddonDay(reply);
     // An older read would put the former quantity back, and the next press would count from it.
-    globals.noteWorkdayWrite();
-    globals.renderBeta();
+    engine.noteWorkdayWrite();
+    renderBetaView();
   }
-  if (isStillChosen(day)) globals.showToast(quantity ? `Выдано: ${quantity}` : "Выдача снята", "success");
+  if (isStillChosen(day)) host.toast(quantity ? `Выдано: ${quantity}` : "Выдача снята", "success");
 }
 
-async function changeAddonIssue(rowId: string, productId: string, delta: number | string, button?: Element) {
+export async function changeAddonIssue(rowId: string, productId: string, delta: number | string, button?: Element) {
   const row = state.rows.find(({ id }) => id === rowId);
-  if (!row || row.savedId === null) return globals.showToast("Сначала сохрани выход", "warn");
+  if (!row || row.savedId === null) return host.toast("Сначала сохрани выход", "warn");
   if (!mayChangeDay()) return;
   const key = JSON.stringify([row.savedId, productId]);
   const underWay = wantedQuantities.get(key);
@@ -46,12 +45,9 @@ async function changeAddonIssue(rowId: string, productId: string, delta: number 
   try {
     await sendWantedQuantity(row, productId, key);
   } catch (error) {
-    globals.showToast(errorMessage(error, ISSUE_FAILED), "error");
+    host.toast(errorMessage(error, ISSUE_FAILED), "error");
   } finally {
     wantedQuantities.delete(key);
     stepper?.removeAttribute("aria-busy");
   }
 }
-
-expose({ addonShiftData, addonWorkdaySectionHtml, changeAddonIssue, openAddonCorrection });
-expose({ addonDialogItems, renderAddonDialogTotal });

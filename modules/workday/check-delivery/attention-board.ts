@@ -153,7 +153,7 @@ export function renderCheckDeliveryAttention(): void {
   const deliveries = state._checkDeliveryInbox ?? [];
   const guarded = state._checkGuardInbox ?? [];
   const isEmpty = deliveries.length + guarded.length === 0;
-  elements.checkDeliveryAttention?.toggleAttribute("hidden", isEmpty);
+  elements.checkDeliveryAttention.toggleAttribute("hidden", isEmpty);
   patch(elements.checkDeliveryList, isEmpty ? html`` : boardHtml(deliveries, guarded));
 }
 

@@ -1,9 +1,8 @@
 import { whileDisabled } from "../../../lib/dom/dom";
-import { globals } from "../../../lib/globals";
 import { accepted, sendJson } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
 import { asRecord, asText, errorMessage, parseJson } from "../../../lib/parse";
-import { state } from "../page";
+import { engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
 import { checkGuardGroupCandidates } from "./incident-rules";
 
@@ -48,18 +47,18 @@ async function askReason(prompt: {
   placeholder?: string;
 }): Promise<string> {
   if (!mayChangeDay()) return "";
-  return (await globals.askPrompt({ ...prompt, multiline: true }))?.trim() ?? "";
+  return (await host.prompt({ ...prompt, multiline: true }))?.trim() ?? "";
 }
 
 /** The board is read again after a failure too: a request without an answer may have been applied. */
 function decide(button: HTMLElement, send: () => Promise<string>): Promise<void> {
   return whileDisabled([button], async () => {
     try {
-      globals.showToast(await send(), "success");
+      host.toast(await send(), "success");
     } catch (error) {
-      globals.showToast(errorMessage(error, ACTION_FAILED), "error");
+      host.toast(errorMessage(error, ACTION_FAILED), "error");
     }
-    await globals.loadCheckDeliveryInbox(true);
+    await engine.loadCheckDeliveryInbox(true);
   });
 }
 

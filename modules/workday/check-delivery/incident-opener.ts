@@ -2,14 +2,16 @@ import type { DeliveryIncident } from "../../../contracts/check-delivery";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
 import { errorMessage } from "../../../lib/parse";
-import { elements, state } from "../page";
+import { elements, engine, host, state } from "../page";
+import { exitRangeMode } from "../range-reports/range-mode";
+import { paintChecksFeed } from "../view/checks-feed";
 import { openCheckDeliveryPreview } from "./review-dialog";
 
 function revealIncident({ id = "", checkId }: DeliveryIncident): void {
   state._betaCheckSought = checkId;
-  globals.renderBetaChecks();
+  paintChecksFeed();
   state._betaCheckSought = undefined;
-  const find = (selector: string) => elements.todayPage?.querySelector<HTMLElement>(selector);
+  const find = (selector: string) => elements.todayPage.querySelector<HTMLElement>(selector);
   const target =
     (checkId && find(`#betaChecks [data-check-row="${CSS.escape(checkId)}"]`)) ||
     find(`[data-delivery-id="${CSS.escape(String(id))}"]`) ||
@@ -20,25 +22,13 @@ function revealIncident({ id = "", checkId }: DeliveryIncident): void {
   target.scrollIntoView({ behavior: "smooth", block: "center" });
 }
 
-async function requireWorkdayScreen(): Promise<void> {
-  if (!(await globals.loadWorkdayScreenModule())) throw new Error("Рабочий день ещё загружается. Повторите открытие.");
-}
-
-function showWorkdayRoute(): Promise<unknown> | undefined {
-  if (state.rangeMode) globals.exitRangeMode();
-  if (state.route === "today") return undefined;
-  // The fragment's own event comes a turn later; pushing the entry lets this one navigation be awaited.
-  history.pushState(null, "", "#today");
-  return globals.applyRoute();
-}
-
 /** Opens the review of a bot check or, for a notice without an event, the workday on which it happened. */
 export async function openCheckDeliveryIncident(incident: DeliveryIncident): Promise<boolean> {
   const actor = globals.teamChatSessionKey();
-  const city = (incident.city || globals.currentCity()).trim().toLowerCase();
+  const city = (incident.city || host.city.code()).trim().toLowerCase();
   if (!actor) return false;
   if (!state.cities.some(({ code }) => code === city)) {
-    globals.showToast("Город недоступен для вашего профиля.", "error");
+    host.toast("Город недоступен для вашего профиля.", "error");
     return false;
   }
   if (!incident.focusOnly && Number(incident.id) > 0) return openCheckDeliveryPreview(Number(incident.id), city);
@@ -46,13 +36,13 @@ export async function openCheckDeliveryIncident(incident: DeliveryIncident): Pro
   // A step that answers false has told the person why.
   const { businessDate } = incident;
   const steps: (() => unknown)[] = [
-    requireWorkdayScreen,
-    () => globals.flushWorkdayPending(),
-    () => globals.setCurrentCity(city),
+    () => engine.flushWorkdayPending(),
+    () => host.city.select(city),
     () => !isIsoDate(businessDate) || globals.openBusinessDate(businessDate),
-    showWorkdayRoute,
-    () => globals.loadWorkDay(),
-    () => globals.loadCheckDeliveryInbox(true).then(() => true),
+    () => (state.rangeMode ? exitRangeMode() : true),
+    () => state.route === "today" || host.navigate("today"),
+    () => engine.loadWorkDay(),
+    () => engine.loadCheckDeliveryInbox(true).then(() => true),
   ];
   try {
     for (const step of steps) {
@@ -61,7 +51,7 @@ export async function openCheckDeliveryIncident(incident: DeliveryIncident): Pro
     revealIncident(incident);
     return true;
   } catch (error) {
-    if (globals.teamChatSessionKey() === actor) globals.showToast(errorMessage(error, "Событие недоступно"), "error");
+    if (globals.teamChatSessionKey() === actor) host.toast(errorMessage(error, "Событие недоступно"), "error");
     return false;
   }
 }

@@ -1,13 +1,12 @@
 // What stands between the photographers' checks and the day's money: bot checks that wait for a decision, and
 // takings that fall short of the checks.
 import { closest } from "../../../lib/dom/dom";
-import { expose, globals } from "../../../lib/globals";
-import { elements } from "../page";
-import { renderCheckDeliveryAttention, showIncidentGroup } from "./attention-board";
+import { globals } from "../../../lib/globals";
+import { elements, host } from "../page";
+import { showIncidentGroup } from "./attention-board";
 import { actOnGuardEvent, approveSenderChecks, resolveDeliveryEvent } from "./guard-actions";
-import { openCheckDeliveryIncident } from "./incident-opener";
-import { alignTakings, refreshRevenueChecksBadges, renderChecksMismatch } from "./reconciliation";
-import { handleReviewClick, openCheckDeliveryPreview } from "./review-dialog";
+import { alignTakings, renderChecksMismatch } from "./reconciliation";
+import { openCheckDeliveryPreview, wireReviewDialog } from "./review-dialog";
 
 /** The first match wins. */
 const BOARD_CONTROLS: readonly [selector: string, act: (control: HTMLElement) => unknown][] = [
@@ -16,13 +15,13 @@ const BOARD_CONTROLS: readonly [selector: string, act: (control: HTMLElement) =>
   ["[data-check-guard-action]", actOnGuardEvent],
   [
     "[data-preview-check-delivery]",
-    ({ dataset }) => openCheckDeliveryPreview(dataset.previewCheckDelivery ?? "", globals.currentCity()),
+    ({ dataset }) => openCheckDeliveryPreview(dataset.previewCheckDelivery ?? "", host.city.code()),
   ],
   ["[data-resolve-check-delivery]", resolveDeliveryEvent],
   ["[data-apply-rev]", alignTakings],
 ];
 
-async function handleChecksBoardClick(event: Event): Promise<unknown> {
+export async function handleChecksBoardClick(event: Event): Promise<unknown> {
   for (const [selector, act] of BOARD_CONTROLS) {
     const control = closest(event, selector);
     if (control) return act(control);
@@ -37,26 +36,12 @@ function handleShortfallTap(event: Event): void {
   alignTakings(chip);
 }
 
-/** A listener that is added again is not added twice. */
-function bindChecksBoardOnce(): void {
-  elements.checksBoard?.addEventListener("click", handleChecksBoardClick);
-}
-
 export function wireCheckDelivery(): void {
-  elements.checkDeliveryAttention?.addEventListener("click", handleChecksBoardClick);
-  elements.checksMismatch?.addEventListener("click", handleChecksBoardClick);
-  elements.checkDeliveryDialog?.addEventListener("click", handleReviewClick);
-  elements.todayPage?.addEventListener("click", handleShortfallTap);
+  elements.checkDeliveryAttention.addEventListener("click", handleChecksBoardClick);
+  elements.checksBoard.addEventListener("click", handleChecksBoardClick);
+  elements.checksMismatch.addEventListener("click", handleChecksBoardClick);
+  wireReviewDialog();
+  elements.todayPage.addEventListener("click", handleShortfallTap);
   // Not with every key: half an amount is always below the checks, and the queue would come and go.
-  elements.betaList?.addEventListener("change", renderChecksMismatch);
+  elements.betaList.addEventListener("change", renderChecksMismatch);
 }
-
-expose({
-  renderCheckDeliveryAttention,
-  renderChecksMismatch,
-  refreshRevenueChecksBadges,
-  bindChecksBoardOnce,
-  handleChecksBoardClick,
-  openCheckDeliveryPreview,
-  openCheckDeliveryIncident,
-});

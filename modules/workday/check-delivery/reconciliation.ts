@@ -7,8 +7,11 @@ import { nameKey } from "../../../lib/domain/checks";
 import { parseMoney } from "../../../lib/domain/money";
 import { fallsShortOfChecks } from "../../../lib/domain/shift-figures";
 import { globals } from "../../../lib/globals";
-import { elements, state } from "../page";
-import { mayChangeDay } from "../write-right";
+import { dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
+import { notifyDayClosedOnce } from "../closing/day-status";
+import { elements, engine, host, state } from "../page";
+import { paintCardsSoon } from "../view/card-list";
+import { mayChangeDay, mayEdit } from "../write-right";
 
 interface Shortfall {
   row: WorkdayRow;
@@ -22,8 +25,8 @@ interface Shortfall {
  */
 function shortfallOf(row: WorkdayRow): Shortfall[] {
   const takings = parseMoney(row.revenue);
-  const checks = Math.round(globals.dayChecksInfoForRow(row)?.amount ?? 0);
-  const short = takings < checks && fallsShortOfChecks(row, checks, globals.dayCheckItemsForRow(row));
+  const checks = Math.round(dayChecksInfoForRow(row)?.amount ?? 0);
+  const short = takings < checks && fallsShortOfChecks(row, checks, dayCheckItemsForRow(row));
   return short ? [{ row, takings, checks }] : [];
 }
 
@@ -39,27 +42,25 @@ function shortfallHtml({ row, takings, checks }: Shortfall, mayAlign: boolean): 
 }
 
 function markPhotographerChips(shortfalls: readonly Shortfall[]): void {
-  const names = shortfalls.flatMap(({ row }) =>
-    globals.dayCheckItemsForRow(row).map((check) => nameKey(check.employeeName)),
-  );
-  for (const chip of elements.checksByPhotog?.children ?? []) {
+  const names = shortfalls.flatMap(({ row }) => dayCheckItemsForRow(row).map((check) => nameKey(check.employeeName)));
+  for (const chip of elements.checksByPhotog.children ?? []) {
     chip.classList.toggle("is-mismatch", names.includes(nameKey(chip.querySelector("b")?.textContent)));
   }
 }
 
 export function renderChecksMismatch(): void {
   const shortfalls = state._dayChecksFuzzy?.length ? state.rows.flatMap(shortfallOf) : [];
-  const mayAlign = !state.dayClosedPersisted && globals.canWriteWorkday("editRow");
+  const mayAlign = mayEdit();
   const queue = html`<h2 class="panel-head"><span>Очередь финансовых расхождений</span><span class="chip tone-bad">${shortfalls.length}</span></h2>
     <ul>${shortfalls.map((shortfall) => shortfallHtml(shortfall, mayAlign))}</ul>`;
-  elements.checksMismatch?.toggleAttribute("hidden", !shortfalls.length);
+  elements.checksMismatch.toggleAttribute("hidden", !shortfalls.length);
   patch(elements.checksMismatch, shortfalls.length ? queue : html``);
   markPhotographerChips(shortfalls);
 }
 
 /** The cards draw their own marks from the same figures. */
 export function refreshRevenueChecksBadges(): void {
-  globals.updateBetaChecksSubs();
+  paintCardsSoon();
   renderChecksMismatch();
 }
 
@@ -68,18 +69,18 @@ function applyChecksAmountToRevenue(row: WorkdayRow, amount: number): boolean {
   const takings = parseMoney(row.revenue);
   if (takings >= amount) return takings === amount;
   if (state.dayClosedPersisted) {
-    globals.notifyDayClosedOnce();
+    notifyDayClosedOnce();
     return false;
   }
-  if (!mayChangeDay() || !globals.setRowTakings(row.id, amount)) return false;
-  globals.loadCityChecks({ live: true });
+  if (!mayChangeDay() || !engine.setRowTakings(row.id, amount)) return false;
+  engine.loadCityChecks({ live: true });
   return true;
 }
 
 export function alignTakings({ dataset }: HTMLElement): void {
   const row = state.rows.find(({ id }) => id === (dataset.applyRev ?? dataset.revChip));
   if (row && applyChecksAmountToRevenue(row, parseMoney(dataset.amount))) {
-    globals.showToast("Сбор выровнен по чекам", "success");
+    host.toast("Сбор выровнен по чекам", "success");
   }
   refreshRevenueChecksBadges();
 }

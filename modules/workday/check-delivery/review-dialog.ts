@@ -6,24 +6,27 @@ import { globals } from "../../../lib/globals";
 import { accepted, readJson, sendJson } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
-import { elements } from "../page";
+import { createModal, type Modal } from "../../../lib/screen/modal";
+import { elements, engine, host } from "../page";
 import { mayChangeDay } from "../write-right";
+import { openCheckDeliveryIncident } from "./incident-opener";
 import { parseTodayPreview, provenRecord } from "./incident-rules";
 import { type Review, reviewHtml } from "./review-markup";
 
 const INBOX = "/api/check-delivery-inbox";
 const MAX_REASON_LENGTH = 500;
 
+let modal: Modal;
 let newestOpening = 0;
 let shown: { review: Review; actor: string } | undefined;
 
 function find<Found extends HTMLElement>(selector: string): Found | null | undefined {
-  return elements.checkDeliveryDialog?.querySelector<Found>(selector);
+  return elements.checkDeliveryDialog.querySelector<Found>(selector);
 }
 
 function close(): void {
   shown = undefined;
-  elements.checkDeliveryDialog?.close();
+  modal.close();
 }
 
 /** An answer for a dialog that was closed or replaced changes nothing; another person's dialog is closed. */
@@ -69,13 +72,13 @@ export async function openCheckDeliveryPreview(eventId: number | string, city: s
     if (!isWanted()) return false;
     close();
     shown = { review, actor };
-    elements.checkDeliveryDialogBody?.replaceChildren();
+    elements.checkDeliveryDialogBody.replaceChildren();
     update(review, {});
-    elements.checkDeliveryDialog?.showModal();
+    modal.open();
     offerTodayRecording(review);
     return true;
   } catch (error) {
-    if (isWanted()) globals.showToast(errorMessage(error, "Событие недоступно"), "error");
+    if (isWanted()) host.toast(errorMessage(error, "Событие недоступно"), "error");
     return false;
   }
 }
@@ -94,7 +97,7 @@ async function retry(review: Review): Promise<void> {
   update(review, { step: "retrying" });
   const status = await sendRetry(review).catch((error) => errorMessage(error, "Не удалось повторить"));
   if (update(review, { step: "retried", status })) find('[data-review="refresh"]')?.focus();
-  globals.loadCheckDeliveryInbox(true);
+  engine.loadCheckDeliveryInbox(true);
 }
 
 async function recordToday(review: Review): Promise<void> {
@@ -119,7 +122,7 @@ async function recordToday(review: Review): Promise<void> {
   } catch (error) {
     update(review, { step: "recorded", result: errorMessage(error, failed) });
   }
-  globals.loadCheckDeliveryInbox(true);
+  engine.loadCheckDeliveryInbox(true);
 }
 
 const ACTIONS: Readonly<Record<string, (review: Review) => void>> = {
@@ -140,12 +143,17 @@ const ACTIONS: Readonly<Record<string, (review: Review) => void>> = {
   workday({ item, record }) {
     const { businessDate, checkId } = record ?? item;
     close();
-    globals.openCheckDeliveryIncident({ id: item.id, city: item.city, businessDate, checkId, focusOnly: true });
+    openCheckDeliveryIncident({ id: item.id, city: item.city, businessDate, checkId, focusOnly: true });
   },
 };
 
-export function handleReviewClick(event: Event): void {
+function handleReviewClick(event: Event): void {
   const action = ACTIONS[closest(event, "[data-review]")?.dataset.review ?? ""];
   const review = shown?.review;
   if (action && review && update(review, {})) action(review);
+}
+
+export function wireReviewDialog(): void {
+  modal = createModal(host, elements.checkDeliveryDialog, { backdrop: false });
+  elements.checkDeliveryDialog.addEventListener("click", handleReviewClick);
 }

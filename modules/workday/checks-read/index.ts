@@ -5,7 +5,6 @@ import type { ChecksReadOptions } from "../../../contracts/globals/workday";
 import { paintText } from "../../../lib/dom/paint";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { showsOneDay } from "../../../lib/domain/workday-row";
-import { publish } from "../../../lib/publish";
 import type { Timer, WorkdayContext } from "../context";
 import { beginDisplay } from "./display";
 import { hasCheckWithoutShift, parseChecksSnapshot, savedCopyTime } from "./snapshot";
@@ -226,8 +225,4 @@ function create(context: WorkdayContext) {
   return Object.freeze({ loadCityChecks, invalidateChecksRequest });
 }
 
-export const workdayMandatoryChecksOwner = publish("TarkelWorkdayMandatoryChecksOwner", { create });
-
-declare global {
-  var TarkelWorkdayMandatoryChecksOwner: typeof workdayMandatoryChecksOwner | undefined;
-}
+export const workdayMandatoryChecksOwner = { create };

@@ -1,6 +1,5 @@
 import { html } from "../../../lib/dom/html";
 import { paint, paintText } from "../../../lib/dom/paint";
-import { expose } from "../../../lib/globals";
 import { elements, state } from "../page";
 
 function forgetChecks(): void {
@@ -12,16 +11,16 @@ function forgetChecks(): void {
   state._dayChecksItemsByName = new Map();
   state._dayChecksItemsByEmpId = new Map();
 
-  elements.todayPage?.classList.toggle("has-checks", false);
+  elements.todayPage.classList.toggle("has-checks", false);
   paint(elements.checksBody, html``);
   paint(elements.checksByPhotog, html``);
   paintText(elements.checksSummary, "");
   paintText(elements.checksEmpty, "Не удалось загрузить чеки… повторяю");
-  elements.checksEmpty?.toggleAttribute("hidden", false);
+  elements.checksEmpty.toggleAttribute("hidden", false);
 }
 
 /** Checks that still belong to the day on screen stay as a preview until the next read replaces them. */
-function clearWorkdayChecks(): void {
+export function clearWorkdayChecks(): void {
   const previous = state._workdayChecksReadStatus;
   const survives = previous?.previewCurrent() === true && previous.data === state._dayChecksData;
   // Only the test is kept: holding the old record would chain every record of the evening together.
@@ -36,5 +35,3 @@ function clearWorkdayChecks(): void {
   state._betaChecksFeedSig = "";
   if (!survives) forgetChecks();
 }
-
-expose({ clearWorkdayChecks });

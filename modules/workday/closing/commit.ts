@@ -1,12 +1,13 @@
 import type { Reply } from "../../../contracts/reply";
 import { parseMoney } from "../../../lib/domain/money";
 import { isReferrerPickPending } from "../../../lib/domain/workday-row";
-import { globals } from "../../../lib/globals";
 import { accepted, sendJson } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
-import { state } from "../page";
+import { engine, host, state } from "../page";
+import { renderBetaView } from "../view/board";
 import { buildShiftsPayload } from "./commit-rules";
+import { updateDayStatusBadge } from "./day-status";
 import { captureDay, isStillChosen } from "./open-day";
 
 /** A colleague changed the day first. The person has been told, and the day has been read again. */
@@ -31,7 +32,7 @@ async function requireEverythingSent(): Promise<void> {
       body.entityKey === `workday:${dayId}` &&
       body.expectedCity === day.city,
   );
-  if (hasQueuedWrite || globals.hasPendingWorkdayWrites()) {
+  if (hasQueuedWrite || engine.hasPendingWorkdayWrites()) {
     throw new Error(
       "Не все изменения рабочего дня подтверждены сервером. Очередь и черновик сохранены; дождитесь синхронизации перед закрытием.",
     );
@@ -45,9 +46,9 @@ function adoptCommittedDay(reply: Reply): void {
   state.dayStatus = status === "closed" ? "closed" : "open";
   state.dayClosedPersisted = status === "closed";
   // A read that was under way during the commit still says "open".
-  globals.noteWorkdayWrite();
-  globals.updateDayStatusBadge(asText(status), asNumber(reply.count));
-  globals.renderBeta();
+  engine.noteWorkdayWrite();
+  updateDayStatusBadge(asText(status), asNumber(reply.count));
+  renderBetaView();
 }
 
 /**
@@ -76,8 +77,8 @@ export async function commitWorkDay(): Promise<Reply> {
     throw new Error(answer.reply.error || "Отметьте итог каждого человека в плане, затем закройте смену.");
   }
   if (answer.response.status === 409 || answer.reply.conflict) {
-    globals.showToast("День изменён другим пользователем. Локальные правки сохранены.");
-    await globals.mergeServerShifts(true);
+    host.toast("День изменён другим пользователем. Локальные правки сохранены.");
+    await engine.mergeServerShifts(true);
     throw new DayConflict("День изменён другим пользователем. Проверь данные и повтори закрытие.");
   }
   const reply = accepted(answer, "Ошибка");

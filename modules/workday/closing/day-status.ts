@@ -1,8 +1,8 @@
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { paint, paintText } from "../../../lib/dom/paint";
-import { expose, globals } from "../../../lib/globals";
-import { elements, state } from "../page";
+import { elements, host, state } from "../page";
+import { renderWorkdayReceipt } from "../proofs";
 
 const CLOSED_NOTICE_PAUSE_MS = 4000;
 
@@ -22,7 +22,7 @@ function setCloseButtonClosed(closed: boolean): void {
 }
 
 /** Runs after every live read, so it touches the page only where something differs. */
-function updateDayStatusBadge(status: string | null | undefined, storedShifts: number): void {
+export function updateDayStatusBadge(status: string | null | undefined, storedShifts: number): void {
   const badge = elements.dayStatus;
   if (!badge) return;
   const closed = status === "closed";
@@ -32,19 +32,17 @@ function updateDayStatusBadge(status: string | null | undefined, storedShifts: n
   badge.classList.toggle("is-saved", saved);
 
   setCloseButtonClosed(closed);
-  elements.reopenShiftButton?.toggleAttribute("hidden", !(closed && state.profile?.can_approve));
-  globals.renderWorkdayReceipt();
+  elements.reopenShiftButton.toggleAttribute("hidden", !(closed && state.profile?.can_approve));
+  renderWorkdayReceipt();
 }
 
 /** The editor calls this for every keystroke on a closed day. */
-function notifyDayClosedOnce(): void {
+export function notifyDayClosedOnce(): void {
   if (Date.now() - closedNoticeAt < CLOSED_NOTICE_PAUSE_MS) return;
   closedNoticeAt = Date.now();
-  globals.showToast(
+  host.toast(
     state.profile?.can_approve
       ? "День закрыт. Нажми «Открыть смену», чтобы вносить правки."
       : "День закрыт — открыть для правок может только владелец или Зорвика.",
   );
 }
-
-expose({ updateDayStatusBadge, setCloseButtonClosed, notifyDayClosedOnce });

@@ -3,16 +3,16 @@ import type { Reply } from "../../../contracts/reply";
 import { whileDisabled } from "../../../lib/dom/dom";
 import { addDaysIso } from "../../../lib/domain/dates";
 import { parseMoney } from "../../../lib/domain/money";
-import { expose, globals } from "../../../lib/globals";
+import { globals } from "../../../lib/globals";
 import { accepted, sendJson, UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
 import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
-import { elements, state } from "../page";
+import { elements, engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
 import { hasFailed } from "../writes";
 import { commitWorkDay, DayConflict } from "./commit";
 import { buildShiftsPayload, findIncompleteShiftRows, findInvalidAmount, incompleteRowsMessage } from "./commit-rules";
-import { closeButtons } from "./day-status";
+import { closeButtons, notifyDayClosedOnce } from "./day-status";
 import { captureDay, isDayClosed, isStillChosen } from "./open-day";
 import { focusInvalidAmount, highlightIncompleteRows, highlightPlanField } from "./point-out";
 
@@ -41,7 +41,7 @@ function requireValidAmounts(): void {
 function confirmClosing(day: DayPlanTarget): Promise<boolean> {
   const label = globals.formatDayShort(day.date);
   const count = buildShiftsPayload(state.rows).length;
-  return globals.askConfirm(
+  return host.confirm(
     count
       ? `Закрыть смену за ${label}? В базу попадёт выходов: ${count}.`
       : `Закрыть смену за ${label} без выходов? В базе останется план города без карточек сотрудников.`,
@@ -50,12 +50,12 @@ function confirmClosing(day: DayPlanTarget): Promise<boolean> {
 
 /** The commit replaces the whole day, so it has to stand on the colleagues' newest rows and revision. */
 async function catchUpWithServer(): Promise<void> {
-  if ((await globals.flushWorkdayPending()) !== true) {
+  if ((await engine.flushWorkdayPending()) !== true) {
     const isRefused = state.rows.some((row) => hasFailed(row) && !row._retryableSaveError);
-    if (isRefused) throw new Error(globals.pendingSaveError());
+    if (isRefused) throw new Error(engine.pendingSaveError());
     throw new Error("Не все правки сохранены. Проверь соединение и повтори закрытие.");
   }
-  if ((await globals.mergeServerShifts(true)) !== true) {
+  if ((await engine.mergeServerShifts(true)) !== true) {
     throw new Error("Не удалось сверить смену с сервером. Закрытие остановлено.");
   }
 }
@@ -74,7 +74,7 @@ function offerNextPlan(closed: DayPlanTarget, reply: Reply): void {
     try {
       await dayPlan.open?.({ ...closed, date, afterClose: true });
     } catch {
-      globals.showToast("День закрыт. План следующей смены можно открыть в виджете плана.");
+      host.toast("День закрыт. План следующей смены можно открыть в виджете плана.");
     }
   });
 }
@@ -83,11 +83,11 @@ async function settleAndCommit(day: DayPlanTarget): Promise<void> {
   if (navigator.onLine) await catchUpWithServer();
   if (!isStillChosen(day)) throw new Error("Город или дата изменились. Закройте нужный день после его загрузки.");
   // The merge may have brought a colleague's close, or the half-filled shift that a first check has just opened.
-  if (isDayClosed()) return globals.notifyDayClosedOnce();
+  if (isDayClosed()) return notifyDayClosedOnce();
   requireCompleteRows();
 
   const reply = await commitWorkDay();
-  globals.showToast(`Смена закрыта · ${asNumber(reply.count)} выходов в базе`, "success");
+  host.toast(`Смена закрыта · ${asNumber(reply.count)} выходов в базе`, "success");
   offerNextPlan(day, reply);
 }
 
@@ -100,14 +100,14 @@ async function closeShift(): Promise<void> {
     requireCompleteRows();
     if (await confirmClosing(day)) await whileDisabled(closeButtons(), () => settleAndCommit(day));
   } catch (error) {
-    if (!(error instanceof DayConflict)) globals.showToast(errorMessage(error, "Ошибка"), "error");
+    if (!(error instanceof DayConflict)) host.toast(errorMessage(error, "Ошибка"), "error");
   }
 }
 
 async function reopenShift(): Promise<void> {
   if (state.route !== "today" || !mayChangeDay()) return;
   const { city, date } = captureDay();
-  const decision = await globals.askDangerAction({
+  const decision = await host.danger({
     title: `Открыть закрытую смену за ${globals.formatDayShort(date)}?`,
     detail: "День снова станет редактируемым. Причина останется в Истории и Центре расхождений.",
     okText: "Открыть смену",
@@ -119,17 +119,15 @@ async function reopenShift(): Promise<void> {
       const limit = proof ? UPLOAD_LIMIT_MS : undefined;
       const answer = await sendJson(server, "POST", "/api/work-day/reopen", { city, date, reason, proof }, limit);
       accepted(answer, "Не удалось открыть смену");
-      globals.showToast("Смена открыта — можно редактировать", "success");
-      await globals.loadWorkDay();
+      host.toast("Смена открыта — можно редактировать", "success");
+      await engine.loadWorkDay();
     });
   } catch (error) {
-    globals.showToast(errorMessage(error, "Не удалось открыть смену"), "error");
+    host.toast(errorMessage(error, "Не удалось открыть смену"), "error");
   }
 }
 
 export function wireDayClosing(): void {
   for (const button of closeButtons()) button.addEventListener("click", closeShift);
-  elements.reopenShiftButton?.addEventListener("click", reopenShift);
+  elements.reopenShiftButton.addEventListener("click", reopenShift);
 }
-
-expose({ closeShift, reopenShift });

@@ -1,5 +1,6 @@
 import { globals } from "../../../lib/globals";
 import { elements, state } from "../page";
+import { renderBetaView } from "../view/board";
 import { type IncompleteRow, type InvalidAmount, REQUIRED_SHIFT_FIELDS } from "./commit-rules";
 
 const ROW_MARK = "row-incomplete";
@@ -20,7 +21,7 @@ function unfold(rows: readonly { id: string }[]): void {
   for (const { id } of rows) state._betaOpen.add(id);
   state._betaShiftFilter = "all";
   state._betaClosedCollapsed = false;
-  globals.renderBeta();
+  renderBetaView();
 }
 
 export function focusInvalidAmount(amount: InvalidAmount): void {

@@ -21,30 +21,48 @@ function editPlan(context: WorkdayContext, field: HTMLInputElement): void {
 /** Installed once, for the life of the page. */
 export function listen(context: WorkdayContext): void {
   const { bridge, elements, owners } = context;
+  const { signal } = bridge;
   const page = bridge.getDocument();
 
-  addEventListener("tarkel:offline-actions-confirmed", (event) => {
-    if (event instanceof CustomEvent) takeOfflineConfirmation(context, event.detail);
-  });
+  addEventListener(
+    "tarkel:offline-actions-confirmed",
+    (event) => {
+      if (event instanceof CustomEvent) takeOfflineConfirmation(context, event.detail);
+    },
+    { signal },
+  );
 
-  page.addEventListener("click", (event) => {
-    if (closest(event, "[data-workday-retry]")) void owners.initialLoad.retryLoad();
-    if (!closest(event, "[data-workday-resolve-conflicts]")) return;
-    // The operator is waiting for an answer to this click, so it is never held back as a repeated error.
-    owners.settlement.resolveConflicts().catch((error) => bridge.showToast(errorMessage(error), "error"));
-  });
+  page.addEventListener(
+    "click",
+    (event) => {
+      if (closest(event, "[data-workday-retry]")) void owners.initialLoad.retryLoad();
+      if (!closest(event, "[data-workday-resolve-conflicts]")) return;
+      // The operator is waiting for an answer to this click, so it is never held back as a repeated error.
+      owners.settlement.resolveConflicts().catch((error) => bridge.showToast(errorMessage(error), "error"));
+    },
+    { signal },
+  );
 
-  page.addEventListener("beforeinput", (event) => warnOfUnseenTakings(context, event));
+  page.addEventListener("beforeinput", (event) => warnOfUnseenTakings(context, event), { signal });
 
-  page.addEventListener("input", ({ target }) => {
-    if (elements.planInput && target === elements.planInput) editPlan(context, elements.planInput);
-  });
+  page.addEventListener(
+    "input",
+    ({ target }) => {
+      if (elements.planInput && target === elements.planInput) editPlan(context, elements.planInput);
+    },
+    { signal },
+  );
 
   // On its way from one field to the next the focus is nowhere, so look again a moment later.
-  page.addEventListener("focusout", (event) => {
-    const rowId = closest(event, "[data-row-id]")?.dataset.rowId;
-    if (!rowId) return;
-    context.setTimer(owners.merge.renderIfDue, 0);
-    if (closest(event, '[data-field="revenue"]')) context.setTimer(() => owners.rowCommands.noteTakingsLeft(rowId), 0);
-  });
+  page.addEventListener(
+    "focusout",
+    (event) => {
+      const rowId = closest(event, "[data-row-id]")?.dataset.rowId;
+      if (!rowId) return;
+      context.setTimer(owners.merge.renderIfDue, 0);
+      if (closest(event, '[data-field="revenue"]'))
+        context.setTimer(() => owners.rowCommands.noteTakingsLeft(rowId), 0);
+    },
+    { signal },
+  );
 }

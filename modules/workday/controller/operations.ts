@@ -1,12 +1,10 @@
-import { latestCheckTimeIndex } from "../../../lib/domain/checks";
-import { rowIsEmpty } from "../../../lib/domain/workday-row";
 import type { WorkdayContext } from "../context";
 
 export type WorkdayOperations = ReturnType<typeof operationsOf>;
 
-/** What other screens may ask of the workday. */
+/** What the rest of the screen may ask of the engine. */
 export function operationsOf(context: WorkdayContext) {
-  const { bridge, state } = context;
+  const { state } = context;
   const { codec, drafts, rowCommands, merge, settlement, initialLoad, editor, checks, reads } = context.owners;
 
   function setRowTakings(rowId: string, amount: number): boolean {
@@ -49,19 +47,15 @@ export function operationsOf(context: WorkdayContext) {
     schedulePlanSave: drafts.schedulePlanSave,
 
     newRow: codec.newRow,
-    rowIsEmpty,
     scheduleRowSave: rowCommands.scheduleRowSave,
     deleteRow: rowCommands.deleteRow,
     setRowTakings,
     addRow: editor.addRow,
-    renderCameraOptions: editor.renderCameraOptions,
     handleTableInput: editor.handleTableInput,
     handleRouteAction: editor.handleRouteAction,
     handleCameraCommit: editor.handleCameraCommit,
-    renderBeta: () => bridge.renderBetaView(),
 
     loadCityChecks: checks.loadCityChecks,
-    latestCheckTimeIndex,
     loadDuelsWorkspace: reads.loadDuelsWorkspace,
     loadCheckDeliveryInbox: reads.loadCheckDeliveryInbox,
   };

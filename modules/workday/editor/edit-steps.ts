@@ -41,7 +41,6 @@ export function createEditSteps(context: WorkdayContext) {
     context.owners.rowCommands.scheduleRowSave(row);
     bridge.renderWorkdayComputedCells(card, row);
     bridge.updateWorkdayMobileCardLabels(card, row);
-    bridge.renderWorkdayOverview(context.state.route);
     refreshWorkdaySummary();
   }
 

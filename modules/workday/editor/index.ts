@@ -1,8 +1,4 @@
-// Turns what the operator does in the shift cards into changes of the day's rows and the saves that follow.
-import { html } from "../../../lib/dom/html";
-import { paint } from "../../../lib/dom/paint";
 import { isControl } from "../../../lib/dom/patch-fields";
-import { publish } from "../../../lib/publish";
 import type { WorkdayContext } from "../context";
 import { clampTime24, formatTime24Live } from "../row-codec/time-text";
 import { type Control, cardAndRow, type FieldEdit, putBack, setValue, tidyTime } from "./controls";
@@ -66,11 +62,6 @@ function create(context: WorkdayContext) {
     commitCamera(target);
   }
 
-  function renderCameraOptions(): void {
-    const options = context.bridge.cameraOptions().map((camera) => html`<option value="${camera}"></option>`);
-    paint(context.elements.cameraOptionsList, html`${options}`);
-  }
-
   return Object.freeze({
     ...createHistory(context, steps),
     markDirty: steps.markDirty,
@@ -81,14 +72,9 @@ function create(context: WorkdayContext) {
     handleRouteAction: route.handleRouteAction,
     handleTableInput,
     handleCameraCommit,
-    renderCameraOptions,
     formatTime24Live,
     clampTime24,
   });
 }
 
-export const workdayEditor = publish("TarkelWorkdayEditor", { create });
-
-declare global {
-  var TarkelWorkdayEditor: typeof workdayEditor | undefined;
-}
+export const workdayEditor = { create };

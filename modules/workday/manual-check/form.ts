@@ -1,6 +1,7 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { html } from "../../../lib/dom/html";
 import { paint, paintText } from "../../../lib/dom/paint";
+import type { WorkdayElements } from "../elements";
 
 export interface CheckForm {
   dialog: HTMLDialogElement;
@@ -18,7 +19,7 @@ const STANDING_HINTS = {
   loading: "Сохраняю чек и проверяю запись…",
 };
 
-export function findCheckForm(elements: PageElements): CheckForm | undefined {
+export function findCheckForm(elements: Partial<WorkdayElements>): CheckForm | undefined {
   const { workdayManualCheck: dialog, workdayManualCheckForm: form, workdayManualCheckEmployee: choice } = elements;
   const { workdayManualCheckAmount: amount, workdayManualCheckSubmit: submit, workdayManualCheckHint: hint } = elements;
   return dialog && form && choice && amount && submit && hint

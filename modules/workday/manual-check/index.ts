@@ -1,12 +1,12 @@
 // The dialog in which an administrator enters a check for a photographer. It needs the server's answer: no queue.
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { WorkdayRow } from "../../../contracts/workday";
-import { closest, onBackdropClick } from "../../../lib/dom/dom";
+import { closest } from "../../../lib/dom/dom";
 import { paintText } from "../../../lib/dom/paint";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 import { errorMessage } from "../../../lib/parse";
-import { publish } from "../../../lib/publish";
+import { createModal, type Modal } from "../../../lib/screen/modal";
 import type { WorkdayContext } from "../context";
 import {
   type CheckForm,
@@ -44,17 +44,13 @@ interface CheckKey {
 function create(context: WorkdayContext) {
   let unconfirmed: CheckKey | undefined;
   let submission: { ownsForm: StillCurrent } | undefined;
-  let listening: HTMLFormElement | undefined;
+  let modal: Modal | undefined;
 
   function isBusy(): boolean {
     return submission?.ownsForm() ?? false;
   }
 
-  function closeManualCheck({ dialog }: CheckForm): void {
-    if (!isBusy() && dialog.open) dialog.close();
-  }
-
-  function openManualCheck({ dialog, choice, amount }: CheckForm): void {
+  function openManualCheck({ choice, amount }: CheckForm): void {
     const { state, bridge } = context;
     if (state.dayClosedPersisted || !eligibleRows(state.rows).size) {
       bridge.showToast(
@@ -64,11 +60,11 @@ function create(context: WorkdayContext) {
       return;
     }
     renderManualCheck();
-    if (!dialog.open) dialog.showModal();
+    modal?.open();
     (choice.value ? amount : choice).focus();
   }
 
-  function listen(view: CheckForm): void {
+  function listen(view: CheckForm): Modal {
     const { dialog, form } = view;
     const page = context.bridge.getDocument();
     const forgetOutcome = () => {
@@ -80,20 +76,18 @@ function create(context: WorkdayContext) {
       submitManualCheck().catch((error) => context.bridge.showToast(errorMessage(error), "error"));
     });
     form.addEventListener("input", forgetOutcome);
-    dialog.addEventListener("click", (event) => {
-      if (closest(event, "#workdayManualCheckClose")) closeManualCheck(view);
-    });
-    onBackdropClick(dialog, () => closeManualCheck(view));
-    dialog.addEventListener("cancel", (event) => isBusy() && event.preventDefault());
-    dialog.addEventListener("close", () => {
-      if (dialog.open) return;
-      forgetOutcome();
-      page.querySelector<HTMLElement>(`${OPEN_BUTTON}:not([aria-disabled="true"])`)?.focus();
-    });
     page.getElementById("betaChecks")?.addEventListener("click", (event) => {
       if (!closest(event, OPEN_BUTTON)) return;
       event.preventDefault();
       openManualCheck(view);
+    });
+    const { askConfirm: confirm, signal } = context.bridge;
+    return createModal({ confirm, signal }, dialog, {
+      isLocked: isBusy,
+      closed() {
+        forgetOutcome();
+        page.querySelector<HTMLElement>(`${OPEN_BUTTON}:not([aria-disabled="true"])`)?.focus();
+      },
     });
   }
 
@@ -101,8 +95,7 @@ function create(context: WorkdayContext) {
     const { state, elements, bridge } = context;
     const view = findCheckForm(elements);
     if (!view) return;
-    if (listening !== view.form) listen(view);
-    listening = view.form;
+    modal ??= listen(view);
     if (!isBusy()) submission = undefined;
 
     const shifts = eligibleRows(state.rows);
@@ -113,7 +106,7 @@ function create(context: WorkdayContext) {
     if (isBusy()) showHint(view, "loading");
     else if (!usable) showHint(view, state.dayClosedPersisted ? "locked" : "empty");
     else if (!showsOutcome(view)) showHint(view, "ready");
-    if (!usable || !showsOneDay(state)) closeManualCheck(view);
+    if (!usable || !showsOneDay(state)) void modal.dismiss();
   }
 
   /** A late answer must not touch a form that now belongs to another day, city or person. */
@@ -176,7 +169,7 @@ function create(context: WorkdayContext) {
       if (!ownsForm()) return true;
       const money = bridge.formatMoney(check.amount);
       showOutcome(view, "success", `Готово: ${money} добавлено сотруднику ${row.employee}.`);
-      view.dialog.close();
+      modal?.close();
       bridge.showToast(`Чек ${money} добавлен: ${row.employee}`, "success");
     } catch (error) {
       if (!ownsForm()) return false;
@@ -215,8 +208,4 @@ function create(context: WorkdayContext) {
   return Object.freeze({ renderManualCheck, submitManualCheck });
 }
 
-export const workdayManualChecks = publish("TarkelWorkdayManualChecks", { create });
-
-declare global {
-  var TarkelWorkdayManualChecks: typeof workdayManualChecks | undefined;
-}
+export const workdayManualChecks = { create };

@@ -64,7 +64,7 @@ export function createInboxRead(context: WorkdayContext) {
       read.completedAt = context.now();
     }
     bridge.renderCheckDeliveryAttention();
-    bridge.renderChecksMismatch(state._dayChecksFuzzy ?? []);
+    bridge.renderChecksMismatch();
     return inbox;
   }
 

@@ -1,7 +1,6 @@
 // What the workday and the arena show beside the shifts. None of it ever holds up the rows, the money or a write.
 import type { Reply } from "../../../contracts/reply";
 import type { WorkdayScope } from "../../../contracts/workday";
-import { publish } from "../../../lib/publish";
 import type { JsonAnswer, WorkdayContext } from "../context";
 import { createNetworkRead, createPilotRead } from "./arena-reads";
 import { createCityDuelsRead } from "./city-duels";
@@ -77,8 +76,4 @@ function create(context: WorkdayContext, arena: ArenaListeners = {}) {
   });
 }
 
-export const workdayReadOwner = publish("TarkelWorkdayReadOwner", { create, contractVersion: 2 });
-
-declare global {
-  var TarkelWorkdayReadOwner: typeof workdayReadOwner | undefined;
-}
+export const workdayReadOwner = { create, contractVersion: 2 };

@@ -1,8 +1,8 @@
 import { html } from "../../../lib/dom/html";
 import { paint, paintText } from "../../../lib/dom/paint";
-import { expose, globals } from "../../../lib/globals";
+import { globals } from "../../../lib/globals";
 import { asNumber } from "../../../lib/parse";
-import { elements, state } from "../page";
+import { elements, host, state } from "../page";
 import { loadRegionalSalaryMarks, payoutLoadOf } from "./receipt-reads";
 
 /** The amount fixed with the payout stands over the one that the city's formula gives today. */
@@ -20,25 +20,25 @@ function directorCaption(accrued: number, configured: number): string {
 }
 
 function renderWorkdayRegionalSalary(): void {
-  const host = elements.workdayRegionalSalary;
-  const city = globals.currentCity();
-  if (!host) return;
+  const place = elements.workdayRegionalSalary;
+  const city = host.city.code();
+  if (!place) return;
   if (!city || !state.date) {
-    paint(host, html``);
+    paint(place, html``);
     return;
   }
   const load = payoutLoadOf(city);
   if (!load) loadRegionalSalaryMarks(city);
   if (load?.status === "ready") {
-    paint(host, globals.regionalSalaryControlFor?.(state.date, city, regionalAmount(city)) ?? html``);
+    paint(place, globals.regionalSalaryControlFor?.(state.date, city, regionalAmount(city)) ?? html``);
   } else {
-    paint(host, html`<span class="muted">${load ? "Данные выплаты недоступны" : "Проверяем выплату…"}</span>`);
+    paint(place, html`<span class="muted">${load ? "Данные выплаты недоступны" : "Проверяем выплату…"}</span>`);
   }
 }
 
-function updateFinanceMetrics(): void {
+export function updateFinanceMetrics(): void {
   const { formatMoney } = globals;
-  const city = globals.currentCity();
+  const city = host.city.code();
   const finance = state.dayFinance;
   const net = asNumber(finance?.net);
   const adminShare = asNumber(finance?.adminShare);
@@ -53,9 +53,7 @@ function updateFinanceMetrics(): void {
     directorCaption(asNumber(finance?.regionalDirectorPct), asNumber(directorShareOfCity)),
   );
   const hasDirector = finance?.regionalDirectorEnabled || typeof directorShareOfCity === "number";
-  elements.metricRegionalDirector?.closest("[data-regional-director-metric]")?.toggleAttribute("hidden", !hasDirector);
+  elements.metricRegionalDirector.closest("[data-regional-director-metric]")?.toggleAttribute("hidden", !hasDirector);
   paintText(elements.metricTransfer, formatMoney(finance?.transfer));
   renderWorkdayRegionalSalary();
 }
-
-expose({ updateFinanceMetrics, renderWorkdayRegionalSalary });

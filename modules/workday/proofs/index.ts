@@ -1,14 +1,14 @@
 // A closed day has two payments to prove: the transfer to the company and the regional manager's salary.
-import "./finance-metrics";
 import type { ReceiptKind, ReceiptsRequest } from "../../../contracts/receipts";
 import { closest } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { uploadKey } from "../../../lib/domain/receipts";
-import { expose, globals } from "../../../lib/globals";
+import { globals } from "../../../lib/globals";
 import { isDayClosed } from "../closing/open-day";
-import { elements, state } from "../page";
+import { elements, host, state } from "../page";
+import { canWriteWorkday } from "../write-right";
 import { type ReceiptSide, workdayReceiptCard } from "./receipt-cards";
 import {
   loadRegionalSalaryMarks,
@@ -24,7 +24,7 @@ let paintedFor = "";
 let paintedRevision: number | undefined;
 
 function dayOnScreen(): string {
-  const facts = [workdayReceiptActor(), globals.currentCity(), isIsoDate(state.date) && state.date];
+  const facts = [workdayReceiptActor(), host.city.code(), isIsoDate(state.date) && state.date];
   return state.route === "today" && isDayClosed() && facts.every(Boolean) ? JSON.stringify(facts) : "";
 }
 
@@ -33,11 +33,11 @@ function moneyOrNothing(amount: number | undefined): string {
 }
 
 function sideOf(kind: ReceiptKind): ReceiptSide {
-  const city = globals.currentCity();
+  const city = host.city.code();
   const { date } = state;
   const day = { kind, city, date };
   const upload = state.receiptUploadByKey[uploadKey({ ...day, actor: workdayReceiptActor() })];
-  const mayWrite = globals.canWriteWorkday();
+  const mayWrite = canWriteWorkday();
   if (kind === "shipment") {
     const load = shipmentLoadOf(city);
     return {
@@ -64,9 +64,9 @@ function sideOf(kind: ReceiptKind): ReceiptSide {
   };
 }
 
-function renderWorkdayReceipt(): void {
+export function renderWorkdayReceipt(): void {
   const day = dayOnScreen();
-  const city = globals.currentCity();
+  const city = host.city.code();
   // Closing the day fixes its payout and reopening frees it: what was read before either is out of date.
   if (day !== paintedFor) delete state.regionalSalaryLoadByCity[city];
   // A colleague's receipt raises the day's revision. Left unseen, it would have the money sent a second time.
@@ -75,7 +75,7 @@ function renderWorkdayReceipt(): void {
   paintedRevision = state.dayRevision;
   if (day && (quiet || !shipmentLoadOf(city))) loadWorkdayReceipts(city, { quiet });
   if (day && (quiet || !payoutLoadOf(city))) loadRegionalSalaryMarks(city, { quiet });
-  elements.workdayReceipt?.toggleAttribute("hidden", !day);
+  elements.workdayReceipt.toggleAttribute("hidden", !day);
   const cards = day ? [sideOf("shipment"), sideOf("regional")].map(workdayReceiptCard) : [];
   patch(elements.workdayReceipt, html`${cards}`);
 }
@@ -102,8 +102,5 @@ function handleWorkdayReceiptClick(event: Event): void {
 }
 
 export function wireReceipts(): void {
-  elements.workdayReceipt?.addEventListener("click", handleWorkdayReceiptClick);
-  globals.wireReceiptsDialog();
+  elements.workdayReceipt.addEventListener("click", handleWorkdayReceiptClick);
 }
-
-expose({ renderWorkdayReceipt, loadWorkdayReceipts, handleWorkdayReceiptClick });

@@ -10,7 +10,9 @@ import { globals } from "../../../lib/globals";
 import { type Answer, isSavedCopy, readJson } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
 import { asNumber, asText } from "../../../lib/parse";
-import { state } from "../page";
+import { host, state } from "../page";
+import { renderWorkdayReceipt } from ".";
+import { updateFinanceMetrics } from "./finance-metrics";
 
 const PAYOUT_READ_TRIES = 3;
 
@@ -54,7 +56,7 @@ export async function loadWorkdayReceipts(city: string, { quiet = false } = {}):
 
   const answer = await readJson(server, "/api/shipment-marks", { city, month: businessMonth() }).catch(() => undefined);
   if (state.workdayReceiptLoad !== load) return;
-  if (load.key !== dayKey(globals.currentCity())) {
+  if (load.key !== dayKey(host.city.code())) {
     // Left as "loading", the entry would serve a return to this day and never end.
     state.workdayReceiptLoad = undefined;
     return;
@@ -68,7 +70,7 @@ export async function loadWorkdayReceipts(city: string, { quiet = false } = {}):
   } else {
     load.status = answer ? failedReadStatus(answer.response) : "error";
   }
-  globals.renderWorkdayReceipt();
+  renderWorkdayReceipt();
 }
 
 /** The server asks for a repeat when the month's figures moved while it counted them. */
@@ -107,8 +109,8 @@ export async function loadRegionalSalaryMarks(city: string, { quiet = false } = 
   if (answer?.response.ok && answer.reply.ok) Object.assign(load, payoutsOf(answer));
   else load.status = answer ? failedReadStatus(answer.response) : "error";
   if (load.status === "ready" && !quiet) forgetUploadError({ actor, city, date, kind: "regional" });
-  globals.updateFinanceMetrics();
-  globals.renderWorkdayReceipt();
+  updateFinanceMetrics();
+  renderWorkdayReceipt();
 }
 
 /** Takes what the receipts dialog has just listed, so that the cards agree with it without another read. */

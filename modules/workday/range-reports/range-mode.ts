@@ -7,10 +7,12 @@ import { paint, paintText } from "../../../lib/dom/paint";
 import { type Period, payrollRange } from "../../../lib/domain/calendar";
 import { cityDateIso } from "../../../lib/domain/dates";
 import { shiftsInWords } from "../../../lib/domain/shift-figures";
+import { globals } from "../../../lib/globals";
 import { accepted, isSavedCopy, readJson } from "../../../lib/net/api";
 import { errorMessage } from "../../../lib/parse";
 import { pluralize } from "../../../lib/text";
-import { bridge } from "./bridge";
+import { elements, engine, host, state } from "../page";
+import { renderBetaView } from "../view/board";
 import { parseWorkRange, rangeTableHtml, type WorkRange } from "./range-table";
 import { maySeeReportsSummary } from "./reports-summary";
 
@@ -19,22 +21,21 @@ const LOAD_FAILED = "Не удалось загрузить выходы за п
 let newestLoad = 0;
 
 function showMode(): void {
-  const { rangeMode, rangeFrom, rangeTo } = bridge().getState();
-  const elements = bridge().getElements();
+  const { rangeMode, rangeFrom, rangeTo } = state;
   if (elements.rangeFromInput) elements.rangeFromInput.value = rangeFrom;
   if (elements.rangeToInput) elements.rangeToInput.value = rangeTo;
   if (elements.businessDateTo) elements.businessDateTo.value = rangeTo;
-  elements.dateControlTo?.toggleAttribute("hidden", !rangeMode);
-  elements.rangeView?.toggleAttribute("hidden", !rangeMode);
-  elements.reportsSummaryButton?.toggleAttribute("hidden", !maySeeReportsSummary());
-  elements.rangeToggle?.classList.toggle("active", rangeMode);
-  elements.rangeToggle?.setAttribute("aria-pressed", String(rangeMode));
-  bridge().renderBeta();
+  elements.dateControlTo.toggleAttribute("hidden", !rangeMode);
+  elements.rangeView.toggleAttribute("hidden", !rangeMode);
+  elements.reportsSummaryButton.toggleAttribute("hidden", !maySeeReportsSummary());
+  elements.rangeToggle.classList.toggle("active", rangeMode);
+  elements.rangeToggle.setAttribute("aria-pressed", String(rangeMode));
+  renderBetaView();
 }
 
 export function renderWorkRange({ from, to, totalExits, totalRevenue, days }: WorkRange): void {
-  const { formatDayShort, formatMoney } = bridge();
-  const { rangeViewTitle, rangeViewMeta, rangeViewEmpty, rangeViewBody } = bridge().getElements();
+  const { formatDayShort, formatMoney } = globals;
+  const { rangeViewTitle, rangeViewMeta, rangeViewEmpty, rangeViewBody } = elements;
   const dayCount = `${days.length} ${pluralize(days.length, "день", "дня", "дней")}`;
   paintText(rangeViewTitle, `Выходы: ${formatDayShort(from)} — ${formatDayShort(to)}`);
   paintText(rangeViewMeta, `${shiftsInWords(totalExits)} · ${formatMoney(totalRevenue)} сбор · ${dayCount}`);
@@ -44,7 +45,7 @@ export function renderWorkRange({ from, to, totalExits, totalRevenue, days }: Wo
 
 /** The totals of another period or city must not stand over a table that is not theirs. */
 function showWithoutFigures(notice: Html): void {
-  const { rangeViewTitle, rangeViewMeta, rangeViewEmpty, rangeViewSaved, rangeViewBody } = bridge().getElements();
+  const { rangeViewTitle, rangeViewMeta, rangeViewEmpty, rangeViewSaved, rangeViewBody } = elements;
   paintText(rangeViewTitle, "Выходы за период");
   paintText(rangeViewMeta, "—");
   rangeViewEmpty?.toggleAttribute("hidden", true);
@@ -53,21 +54,20 @@ function showWithoutFigures(notice: Html): void {
 }
 
 export async function loadWorkRange(): Promise<void> {
-  const state = bridge().getState();
   const from = state.rangeFrom || state.date;
   if (!state.rangeMode || !from) return;
   const load = ++newestLoad;
   const isWanted = () => load === newestLoad && state.rangeMode;
-  if (!bridge().isLiveSyncQuiet()) showWithoutFigures(html`<p class="empty" role="status">Загрузка выходов…</p>`);
+  if (!globals.liveSyncQuiet) showWithoutFigures(html`<p class="empty" role="status">Загрузка выходов…</p>`);
   try {
     // The period is read once, so takings typed a moment ago have to reach the server first.
-    await bridge().flushWorkdayPending();
+    await engine.flushWorkdayPending();
     if (!isWanted()) return;
-    const query = { city: bridge().currentCity(), from, to: state.rangeTo || from };
-    const answer = await readJson(bridge(), "/api/work-day/range", query);
+    const query = { city: host.city.code(), from, to: state.rangeTo || from };
+    const answer = await readJson(host.transport, "/api/work-day/range", query);
     if (!isWanted()) return;
     renderWorkRange(parseWorkRange(accepted(answer, LOAD_FAILED)));
-    bridge().getElements().rangeViewSaved?.toggleAttribute("hidden", !isSavedCopy(answer));
+    elements.rangeViewSaved.toggleAttribute("hidden", !isSavedCopy(answer));
   } catch (error) {
     if (!isWanted()) return;
     showWithoutFigures(
@@ -77,7 +77,7 @@ export async function loadWorkRange(): Promise<void> {
 }
 
 function showPeriod({ from, to }: Period, decade?: string): Promise<void> {
-  Object.assign(bridge().getState(), { rangeMode: true, rangeFrom: from, rangeTo: to });
+  Object.assign(state, { rangeMode: true, rangeFrom: from, rangeTo: to });
   for (const button of document.querySelectorAll<HTMLElement>(".decade-quick")) {
     button.classList.toggle("active", button.dataset.decade === decade);
     button.setAttribute("aria-pressed", String(button.dataset.decade === decade));
@@ -88,43 +88,42 @@ function showPeriod({ from, to }: Period, decade?: string): Promise<void> {
 
 /** Starts at the business date and keeps the last period's end, unless that lies before it. */
 export function enterRangeMode(): Promise<void> {
-  const { date, rangeTo } = bridge().getState();
+  const { date, rangeTo } = state;
   const endsLater = rangeTo > date;
   return showPeriod({ from: date, to: endsLater ? rangeTo : date });
 }
 
 async function applyPeriod(from: string, to: string): Promise<void> {
-  if (!from || !to) return bridge().showToast("Выбери дату начала и дату окончания периода");
-  if (from > to) bridge().showToast("Даты поменяны местами. Период применён.");
+  if (!from || !to) return host.toast("Выбери дату начала и дату окончания периода");
+  if (from > to) host.toast("Даты поменяны местами. Период применён.");
   await showPeriod(from > to ? { from: to, to: from } : { from, to });
 }
 
 export async function applyRangeDates(): Promise<void> {
-  const { rangeFrom, rangeTo } = bridge().getState();
-  const { rangeFromInput, rangeToInput } = bridge().getElements();
+  const { rangeFrom, rangeTo } = state;
+  const { rangeFromInput, rangeToInput } = elements;
   // An impossible date reads as an empty one, which would bring the old period back.
   const invalid = [rangeFromInput, rangeToInput].find((field) => field && !field.validity.valid);
-  if (invalid) return bridge().showToast(invalid.validationMessage, "warn");
+  if (invalid) return host.toast(invalid.validationMessage, "warn");
   return applyPeriod(rangeFromInput?.value || rangeFrom, rangeToInput?.value || rangeTo);
 }
 
 export function applyToolbarEnd(): Promise<void> {
-  const { rangeFrom, rangeTo } = bridge().getState();
-  return applyPeriod(rangeFrom, bridge().getElements().businessDateTo?.value || rangeTo);
+  const { rangeFrom, rangeTo } = state;
+  return applyPeriod(rangeFrom, elements.businessDateTo.value || rangeTo);
 }
 
 /** A decade stays in the month in which the present period starts. */
 export function applyDecadeRange(decade: string): Promise<void> {
-  const { rangeFrom, date } = bridge().getState();
-  const month = (rangeFrom || date || cityDateIso(bridge().currentCityTz())).slice(0, 7);
+  const { rangeFrom, date } = state;
+  const month = (rangeFrom || date || cityDateIso(host.city.timezone())).slice(0, 7);
   return showPeriod(payrollRange(month, decade), decade);
 }
 
 /** The day was not read while the period was shown, and its date or city may have changed meanwhile. */
 export function exitRangeMode(): void {
-  const state = bridge().getState();
   newestLoad++;
   state.rangeMode = false;
   showMode();
-  if (state.route === "today") bridge().loadWorkDay();
+  if (state.route === "today") engine.loadWorkDay();
 }

@@ -4,9 +4,9 @@ import { type HtmlValue, html } from "../../../lib/dom/html";
 import { CODE_TO_LEVEL, statusOptionLabel } from "../../../lib/domain/levels";
 import { shiftHours } from "../../../lib/domain/salary";
 import { shiftsInWords } from "../../../lib/domain/shift-figures";
+import { globals } from "../../../lib/globals";
 import { asNumber, asRecords, asText } from "../../../lib/parse";
 import { formatDuration } from "../../../lib/text";
-import { bridge } from "./bridge";
 
 type WorkRangeShift = ReturnType<typeof parseShift>;
 
@@ -69,7 +69,7 @@ export function parseWorkRange(reply: Reply): WorkRange {
 }
 
 function moneyUnlessZero(amount: number): string {
-  return Math.round(amount) ? bridge().formatMoney(amount) : "";
+  return Math.round(amount) ? globals.formatMoney(amount) : "";
 }
 
 function levelBadge({ level }: WorkRangeShift): HtmlValue {
@@ -93,12 +93,12 @@ const COLUMNS: readonly Column[] = [
   { label: "Telegram", kind: "name", cell: (shift) => shift.telegram },
   { label: "Конец", kind: "figure", cell: (shift) => shift.endedAt },
   { label: "Часы", kind: "figure", cell: duration },
-  { label: "Сбор", kind: "figure", cell: (shift) => bridge().formatMoney(shift.revenue) },
+  { label: "Сбор", kind: "figure", cell: (shift) => globals.formatMoney(shift.revenue) },
   { label: "Бонус", kind: "figure", cell: (shift) => moneyUnlessZero(shift.bonus) },
   {
     label: "ЗП",
     kind: "figure",
-    cell: (shift) => moneyUnlessZero(bridge().calculateSalary(shift.level, shift.revenue)),
+    cell: (shift) => moneyUnlessZero(globals.calculateSalary(shift.level, shift.revenue)),
   },
 ];
 
@@ -108,7 +108,7 @@ function cellHtml({ label, kind }: Column, value: HtmlValue): Html {
 }
 
 export function renderRangeDay({ date, exits, revenue, shifts }: WorkRangeDay): Html {
-  const { formatDayShort, formatMoney } = bridge();
+  const { formatDayShort, formatMoney } = globals;
   const rows = shifts.map(
     (shift, index) => html`<tr>${COLUMNS.map((column) => cellHtml(column, column.cell(shift, index)))}</tr>`,
   );

@@ -1,118 +1,144 @@
-// The short report that a business day carries. Saving replaces the stored one whole.
+// The short report that a business day carries. Saving replaces the stored one whole, so it never goes over a
+// text that the person was not shown.
 import type { ServerId } from "../../../contracts/workday";
-import { whileDisabled } from "../../../lib/dom/dom";
 import { paintText } from "../../../lib/dom/paint";
-import { isMoneyText, parseMoney } from "../../../lib/domain/money";
+import { parseMoney } from "../../../lib/domain/money";
 import { workdayScope } from "../../../lib/domain/workday-row";
-import { accepted, isSavedCopy, readJson, sendJson } from "../../../lib/net/api";
+import { globals } from "../../../lib/globals";
+import { accepted, isSavedCopy, readJson } from "../../../lib/net/api";
 import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
-import { bridge } from "./bridge";
+import { createCommand } from "../../../lib/screen/command";
+import { createFormDialog } from "../../../lib/screen/form-dialog";
+import { type Fields, fieldOf, fieldsOf } from "../../../lib/screen/form-fields";
+import { showReadNotice } from "../../../lib/screen/read-notice";
+import { elements, engine, host, state } from "../page";
+import { canWriteWorkday } from "../write-right";
+import { parseCount } from "./counts";
 
 const REPORT = "/api/work-day/report";
+const READ_FAILED = "Не удалось загрузить отчёт";
 const NOT_COMPARED = "Не удалось сверить отчёт с сервером. Проверь соединение и повтори.";
+const NAMES = ["cash", "shots_count", "photos_count", "issues"] as const;
+
+type Report = { cash: number; shots_count: number; photos_count: number; issues: string };
+type Name = keyof Report;
 
 /** One opening of the dialog. */
 interface Sitting {
+  /** The stored text as the person was last shown it. */
+  seenIssues: string;
   typedIn: Set<EventTarget | null>;
-  /** True when the fields stand on what the server holds right now. */
-  read: Promise<boolean>;
+  isOver: boolean;
 }
 
-let sitting: Sitting | undefined;
-
-export function parseCount(value: unknown): number {
-  const count = Math.round(Number(String(value ?? "").replace(/[^\d.-]/g, "")));
-  return Number.isFinite(count) && count > 0 ? count : 0;
+function parseReport(value: unknown): Report {
+  const { cash, shots_count, photos_count, issues } = asRecord(value);
+  return {
+    cash: asNumber(cash),
+    shots_count: asNumber(shots_count),
+    photos_count: asNumber(photos_count),
+    issues: asText(issues),
+  };
 }
 
-export function updateShiftReportCashView(): void {
-  const { shiftReportCash, shiftReportCashView } = bridge().getElements();
-  const cash = parseMoney(shiftReportCash?.value);
-  paintText(shiftReportCashView, bridge().formatMoney(cash));
-  shiftReportCashView?.classList.toggle("is-zero", cash <= 0);
+function typedReport(fields: Fields): Report {
+  const count = (name: Name) => parseCount(fields.text(name)) ?? fields.refuse("Впиши одно целое число", name);
+  return {
+    cash: fields.money("cash", { invalid: "Впиши кассу числом" }),
+    shots_count: count("shots_count"),
+    photos_count: count("photos_count"),
+    issues: fields.text("issues"),
+  };
 }
 
-export function noteShiftReportInput(event: Event): void {
-  sitting?.typedIn.add(event.target);
-  bridge().getElements().shiftReportCash?.removeAttribute("aria-invalid");
-  updateShiftReportCashView();
+function updateShiftReportCashView(): void {
+  const cash = parseMoney(elements.shiftReportCash.value);
+  paintText(elements.shiftReportCashView, globals.formatMoney(cash));
+  elements.shiftReportCashView.classList.toggle("is-zero", cash <= 0);
 }
 
 /** Opening a day is a write; somebody who may only look takes the id that the screen has read. */
 async function businessDayId(): Promise<ServerId> {
-  const { dayId, _workdayDayScope, date } = bridge().getState();
-  const known = _workdayDayScope === workdayScope(bridge().currentCity(), date) && dayId;
-  const id = known || (await bridge().ensureBusinessDayId());
+  const known = state._workdayDayScope === workdayScope(host.city.code(), state.date) && state.dayId;
+  const id = known || (await engine.ensureBusinessDayId());
   if (!id) throw new Error("Сначала открой смену за этот день");
   return id;
 }
 
-async function readStoredReport(typedIn: Sitting["typedIn"]): Promise<boolean> {
-  const answer = await readJson(bridge(), REPORT, { day_id: String(await businessDayId()) });
-  const report = asRecord(accepted(answer, NOT_COMPARED).report);
-  if (sitting?.typedIn !== typedIn) return false;
-  const { shiftReportCash, shiftReportShots, shiftReportPhotos, shiftReportIssues } = bridge().getElements();
-  const stored = [
-    [shiftReportCash, asNumber(report.cash)],
-    [shiftReportShots, asNumber(report.shots_count)],
-    [shiftReportPhotos, asNumber(report.photos_count)],
-    [shiftReportIssues, asText(report.issues)],
-  ] as const;
-  for (const [field, value] of stored) {
-    if (field && !typedIn.has(field)) field.value = String(value || "");
+function showReadFailure(sitting: Sitting, message?: string): void {
+  const failure = message === undefined ? undefined : ({ message, status: 0, mode: "load" } as const);
+  const status = { hasData: true, loading: undefined, savedAt: undefined, failure };
+  showReadNotice(elements.shiftReportNotice, status, { title: READ_FAILED, lines: 0, retry: () => load(sitting) });
+}
+
+/** Fills the fields that nobody has typed in. */
+async function readStoredReport(sitting: Sitting): Promise<{ stored: Report; isFresh: boolean }> {
+  const answer = await readJson(host.transport, REPORT, { day_id: String(await businessDayId()) });
+  const stored = parseReport(accepted(answer, READ_FAILED).report);
+  if (sitting.isOver) return { stored, isFresh: false };
+  for (const name of NAMES) {
+    const field = fieldOf(elements.shiftReportForm, name);
+    if (sitting.typedIn.has(field)) continue;
+    field.value = String(stored[name] || "");
+    if (name === "issues") sitting.seenIssues = stored.issues;
   }
   updateShiftReportCashView();
-  return !isSavedCopy(answer);
+  showReadFailure(sitting);
+  return { stored, isFresh: !isSavedCopy(answer) };
 }
 
-export async function openShiftReportDialog(): Promise<void> {
-  const { route, date } = bridge().getState();
-  const elements = bridge().getElements();
-  if (route !== "today" || !elements.shiftReportForm) return;
-  elements.shiftReportForm.reset();
-  elements.shiftReportCash?.removeAttribute("aria-invalid");
-  elements.shiftReportSubmit?.toggleAttribute("hidden", !bridge().canWriteWorkday());
-  paintText(elements.shiftReportDate, `Отчёт · ${bridge().formatDayShort(date)}`);
-  updateShiftReportCashView();
-  elements.shiftReportDialog?.showModal();
-  elements.shiftReportCash?.focus();
-
-  const typedIn: Sitting["typedIn"] = new Set();
-  sitting = { typedIn, read: readStoredReport(typedIn).catch(() => false) };
-  await sitting.read;
+async function load(sitting: Sitting): Promise<void> {
+  await readStoredReport(sitting).catch((error) => {
+    if (!sitting.isOver) showReadFailure(sitting, errorMessage(error, READ_FAILED));
+  });
 }
 
-/** Fields that are empty only because the read failed would wipe out what a colleague has reported. */
-async function saveReport(opened: Sitting): Promise<void> {
-  const dayId = await businessDayId();
-  const isCompared = (await opened.read) || (await readStoredReport(opened.typedIn));
-  if (!isCompared || sitting !== opened) throw new Error(NOT_COMPARED);
-  const { shiftReportCash, shiftReportShots, shiftReportPhotos, shiftReportIssues } = bridge().getElements();
-  const report = {
-    business_day_id: dayId,
-    cash: parseMoney(shiftReportCash?.value),
-    shots_count: parseCount(shiftReportShots?.value),
-    photos_count: parseCount(shiftReportPhotos?.value),
-    issues: shiftReportIssues?.value.trim() ?? "",
-  };
-  accepted(await sendJson(bridge(), "POST", REPORT, report), "Ошибка");
+/** Nothing when the stored report cannot be read: fields that are empty only for that reason would wipe it out. */
+async function reportToSave(sitting: Sitting): Promise<object | undefined> {
+  const business_day_id = await businessDayId();
+  const read = await readStoredReport(sitting).catch(() => undefined);
+  if (!read?.isFresh) return void host.toast(NOT_COMPARED, "error");
+  const fields = fieldsOf(elements.shiftReportForm);
+  const report = typedReport(fields);
+  const { issues } = read.stored;
+  if (!issues || issues === sitting.seenIssues || issues === report.issues) return { business_day_id, ...report };
+  sitting.seenIssues = issues;
+  elements.shiftReportIssues.value = `${issues}
+${report.issues}`.trim();
+  return fields.refuse("Коллега уже описал проблемы, текст добавлен выше. Проверь и сохрани ещё раз.", "issues");
 }
 
-export async function submitShiftReport(event: Event): Promise<void> {
-  event.preventDefault();
-  const { shiftReportCash, shiftReportSubmit, shiftReportDialog } = bridge().getElements();
-  const opened = sitting;
-  if (!opened || !bridge().canWriteWorkday()) return;
-  if (!isMoneyText(shiftReportCash?.value)) {
-    shiftReportCash?.setAttribute("aria-invalid", "true");
-    shiftReportCash?.focus();
-    return bridge().showToast("Впиши кассу числом", "error");
-  }
-  try {
-    await whileDisabled([shiftReportSubmit], () => saveReport(opened));
-    if (sitting === opened) shiftReportDialog?.close();
-    bridge().showToast("Отчёт сохранён", "success");
-  } catch (error) {
-    bridge().showToast(errorMessage(error, "Ошибка"), "error");
-  }
+export function wireShiftReport(): void {
+  const save = createCommand(host, { failure: "Ошибка", keyField: false });
+  let sitting: Sitting | undefined;
+  const dialog = createFormDialog<Sitting>(host, elements.shiftReportDialog, {
+    guard: false,
+    backdrop: false,
+    fill(opened) {
+      sitting = opened;
+      elements.shiftReportSubmit.hidden = !canWriteWorkday();
+      paintText(elements.shiftReportDate, `Отчёт · ${globals.formatDayShort(state.date)}`);
+      updateShiftReportCashView();
+      showReadFailure(opened);
+      void load(opened);
+    },
+    read: typedReport,
+    async send(_typed, opened) {
+      const body = canWriteWorkday() ? await reportToSave(opened) : undefined;
+      return body && save.send({ path: REPORT, body });
+    },
+    success: "Отчёт сохранён",
+    closed() {
+      if (sitting) sitting.isOver = true;
+    },
+  });
+
+  elements.shiftReportForm.addEventListener("input", ({ target }) => {
+    sitting?.typedIn.add(target);
+    updateShiftReportCashView();
+  });
+  elements.shiftReportButton.addEventListener("click", () => {
+    dialog.open({ seenIssues: "", typedIn: new Set(), isOver: false });
+    elements.shiftReportCash.focus();
+  });
 }

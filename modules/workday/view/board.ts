@@ -3,32 +3,35 @@ import { paintText } from "../../../lib/dom/paint";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { workdayFinanceDisplay } from "../../../lib/domain/shift-figures";
 import { showsOneDay } from "../../../lib/domain/workday-row";
-import { app, state } from "./bridge";
+import { globals } from "../../../lib/globals";
+import { elements, host, state } from "../page";
+import { betaStripRail } from "../strip-tiles";
+import { canWriteWorkday } from "../write-right";
 import { paintCards } from "./card-list";
 import { paintChecksFeed } from "./checks-feed";
 import { paintDeletedShifts } from "./deleted-shifts";
-import { keystrokeAwaitsFrame } from "./keystroke";
+import { keystrokeAwaitsFrame, repaintAfterKeystrokes } from "./keystroke";
 import { renderMetrics } from "./metrics";
 import { renderDayPlanBar } from "./plan-bars";
-import { workdayReadPresentation, workdayReadStatusText } from "./reads";
+import { onPatienceOver, workdayReadPresentation, workdayReadStatusText } from "./reads";
 import { buildStripData } from "./strip-data";
 
+const MINUTE_MS = 60_000;
 const WEEKDAYS = ["вс", "пн", "вт", "ср", "чт", "пт", "сб"];
 
 function mountDayPlanKpi(data: WorkdayStripData): void {
-  const host = document.getElementById("dayPlanKpiHost");
-  const city = app.currentCity();
-  if (!host || !city || !state.date) return;
+  const city = host.city.code();
+  if (!city || !state.date) return;
   const target = {
     city,
     date: state.date,
-    cityTitle: app.currentCityTitle(),
+    cityTitle: host.city.title(),
     surface: "workday",
     actualMinor: Math.round(data.rev * 100),
     seedCityPlanMinor: parseMoney(data.planDay) * 100,
     workdayClosed: state.dayStatus === "closed" || state.dayClosedPersisted,
   };
-  globalThis.TarkelDayPlan?.mountKpi?.(host, target);
+  globalThis.TarkelDayPlan?.mountKpi?.(elements.dayPlanKpiHost, target);
 }
 
 /** The figures of the whole day: the tiles, the cash block, the plan, and the line that says how fresh they are. */
@@ -36,16 +39,16 @@ function paintSummary(board: HTMLElement): void {
   const read = workdayReadPresentation();
   const data = buildStripData(read);
   state._betaStripData = data;
-  app.betaStripRail.render(data);
-  app.betaStripRail.setup();
+  betaStripRail.render(data);
+  betaStripRail.setup();
   mountDayPlanKpi(data);
   renderDayPlanBar();
 
-  const money = (amount: number) => workdayFinanceDisplay(data, app.formatMoney(amount));
+  const money = (amount: number) => workdayFinanceDisplay(data, globals.formatMoney(amount));
   paintText(board.querySelector("[data-workday-cash-revenue]"), money(data.rev - (data.addonGross ?? 0)));
   paintText(board.querySelector("[data-workday-cash-net]"), money(data.net));
   const planIsSum = state.plan.trim() !== "" && isMoneyText(state.plan);
-  paintText(app.elements.planShown, planIsSum ? app.formatMoney(parseMoney(state.plan)) : "");
+  paintText(elements.planShown, planIsSum ? globals.formatMoney(parseMoney(state.plan)) : "");
 
   const status = workdayReadStatusText(read);
   const line = board.querySelector("[data-workday-read-status]");
@@ -55,12 +58,12 @@ function paintSummary(board: HTMLElement): void {
 }
 
 function paintFrame(board: HTMLElement): void {
-  const { todayPage, workdayWeekday } = app.elements;
+  const { todayPage, workdayWeekday } = elements;
   board.toggleAttribute("hidden", state.rangeMode);
   board.classList.toggle("has-shifts", state.rows.length > 0);
   todayPage?.classList.toggle("is-range", state.rangeMode);
   todayPage?.classList.toggle("is-day-closed", state.dayClosedPersisted);
-  todayPage?.classList.toggle("is-view-only", !app.canWriteWorkday());
+  todayPage?.classList.toggle("is-view-only", !canWriteWorkday());
   paintText(workdayWeekday, WEEKDAYS[new Date(state.date).getUTCDay()] ?? "");
   if (state.route === "duels") return;
   for (const id of ["workdayDuelSelector", "workdayDuelsPage"]) {
@@ -73,7 +76,7 @@ function paintFrame(board: HTMLElement): void {
  * server confirmed needs nothing special: it is in the row, and a focused select gets it when the focus leaves.
  */
 export function renderBetaView({ summaryOnly, checksOnly }: BoardPaintOptions = {}): void {
-  const board = app.elements.betaBoard;
+  const board = elements.betaBoard;
   const full = !summaryOnly && !checksOnly;
   if (!board || (!full && keystrokeAwaitsFrame())) return;
   paintFrame(board);
@@ -88,4 +91,17 @@ export function refreshBoard(): void {
   if (!showsOneDay(state)) return;
   renderBetaView({ summaryOnly: true });
   renderMetrics();
+}
+
+export function startBoard(): void {
+  const { signal } = host;
+  onPatienceOver(refreshBoard);
+  repaintAfterKeystrokes(refreshBoard, signal);
+  addEventListener("tarkel-workday-grouping-change", refreshBoard, { signal });
+}
+
+/** Keeps running durations and the minutes since the last check moving while nothing is read. */
+export function tickMinutes(signal: AbortSignal): void {
+  const timer = setInterval(() => document.hidden || refreshBoard(), MINUTE_MS);
+  signal.addEventListener("abort", () => clearInterval(timer));
 }

@@ -6,7 +6,10 @@ import { icon } from "../../../lib/dom/icon";
 import { STATUS_CODES, statusOptionLabel } from "../../../lib/domain/levels";
 import { isMoneyText, sumOf } from "../../../lib/domain/money";
 import { maxHref, telHref } from "../../../lib/domain/phone";
-import { app, mayEdit } from "./bridge";
+import { globals } from "../../../lib/globals";
+import { addonShiftData, addonWorkdaySectionHtml } from "../addons/addon-section";
+import { betaCheckRowHtml, dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
+import { canWriteWorkday, mayEdit } from "../write-right";
 import { shiftMoney, wholeUnits } from "./figures";
 import { planColumnHtml } from "./plan-bars";
 import { DASH } from "./reads";
@@ -14,7 +17,7 @@ import { referralHtml } from "./referral";
 import { routeTimelineHtml } from "./route";
 
 function timeField(label: string, field: "startedAt" | "endedAt", row: WorkdayRow): Html {
-  return app.mobileTextField(label, field, row[field], "чч:мм", false, "time24");
+  return globals.mobileTextField(label, field, row[field], "чч:мм", false, "time24");
 }
 
 function suggestingField(
@@ -24,7 +27,7 @@ function suggestingField(
   hint: string,
 ): Html {
   const list = { employee: "employeeNamesList", trainee: "traineeNamesList", location: "pointNamesList" }[field];
-  return app.mobileTextField(label, field, row[field], hint, true, "text", "", list);
+  return globals.mobileTextField(label, field, row[field], hint, true, "text", "", list);
 }
 
 function shootingHtml(row: WorkdayRow): Html {
@@ -32,8 +35,8 @@ function shootingHtml(row: WorkdayRow): Html {
     <h4>Съёмка</h4>
     ${timeField("Начало", "startedAt", row)}${timeField("Конец", "endedAt", row)}
     ${suggestingField("Точка", "location", row, "Выбрать или ввести")}
-    <div class="wide">${app.mobileSelectField("Уровень", "status", row.status, STATUS_CODES, statusOptionLabel)}</div>
-    ${app.mobileCameraField(row.camera)}${app.mobileTextField("Оборудование", "category", row.category, "", true)}
+    <div class="wide">${globals.mobileSelectField("Уровень", "status", row.status, STATUS_CODES, statusOptionLabel)}</div>
+    ${globals.mobileCameraField(row.camera)}${globals.mobileTextField("Оборудование", "category", row.category, "", true)}
     ${routeTimelineHtml(row)}
   </section>`;
 }
@@ -50,11 +53,11 @@ function contactsHtml(row: WorkdayRow): Html {
     <h4>Контакты</h4>
     ${suggestingField("Сотрудник", "employee", row, "ФИО, @ник, телефон")}
     <div class="beta-contact wide">
-      ${app.mobileTextField("Телефон", "phone", row.phone, "+7…", true, "tel", "tel")}
+      ${globals.mobileTextField("Телефон", "phone", row.phone, "+7…", true, "tel", "tel")}
       <span class="beta-contact-links">${messenger && linkHtml(messenger, "Написать в MAX", icon("message-circle"))}${call && linkHtml(call, "Позвонить", icon("phone"))}</span>
     </div>
     <div class="beta-contact wide">
-      ${app.mobileTextField("Telegram", "telegram", row.telegram, "@ник", true)}
+      ${globals.mobileTextField("Telegram", "telegram", row.telegram, "@ник", true)}
       <span class="beta-contact-links">${handle && linkHtml(`https://t.me/${handle}`, "Написать в Telegram", icon("send"))}</span>
     </div>
     ${suggestingField("Стажировщик", "trainee", row, "Кто обучает")}
@@ -74,15 +77,15 @@ function moneyHtml(row: WorkdayRow): Html {
 
 /** The list and the totals come from one read but need not arrive together; the heading shows the larger. */
 function checkLog(row: WorkdayRow): { heading: string; lines: Html[]; note: string } {
-  const items = app.dayCheckItemsForRow(row);
+  const items = dayCheckItemsForRow(row);
   const active = items.filter((item) => !item.voided);
-  const totals = app.dayChecksInfoForRow(row);
+  const totals = dayChecksInfoForRow(row);
   const count = Math.max(active.length, totals?.count ?? 0);
   const listed = sumOf(active, (item) => Math.max(0, Math.round(item.amount)));
   const amount = Math.max(listed, totals?.amount ?? 0);
   return {
-    heading: `Чеки · ${count} · ${app.formatMoney(amount)}`,
-    lines: items.map((item) => app.betaCheckRowHtml(item, false)),
+    heading: `Чеки · ${count} · ${globals.formatMoney(amount)}`,
+    lines: items.map((item) => betaCheckRowHtml(item, false)),
     note:
       count || amount ? "Детали чеков синхронизируются, итог уже виден в строке." : "Пока нет чеков по этому выходу.",
   };
@@ -97,12 +100,12 @@ function checksHtml(row: WorkdayRow, checksShown: boolean): Html {
 }
 
 function statHtml(label: string, key: string, amount: number): Html {
-  return html`<div class="beta-stat" data-key="${key}"><small>${label}</small><b data-computed="${key}">${app.formatMoney(amount)}</b></div>`;
+  return html`<div class="beta-stat" data-key="${key}"><small>${label}</small><b data-computed="${key}">${globals.formatMoney(amount)}</b></div>`;
 }
 
 function footHtml(row: WorkdayRow): Html {
   const { takings, salary, trainer, referral, net } = shiftMoney(row);
-  const { totals } = app.addonShiftData(row);
+  const { totals } = addonShiftData(row);
   const [addonGross, addonSalary] = [wholeUnits(totals.gross_minor), wholeUnits(totals.commission_minor)];
   return html`<footer class="beta-details-foot">
     ${statHtml("Оборот", "turnover", takings + addonGross)}
@@ -121,9 +124,9 @@ function footHtml(row: WorkdayRow): Html {
 export function cardDetailsHtml(row: WorkdayRow, checksShown: boolean): Html {
   // In a phone's one column the name comes first: a new card starts there, and its required fields must follow it.
   const sections = [shootingHtml(row), contactsHtml(row)];
-  return html`<fieldset class="beta-details" ${!app.canWriteWorkday() && "disabled"}>
+  return html`<fieldset class="beta-details" ${!canWriteWorkday() && "disabled"}>
     ${isNarrowScreen() ? sections.reverse() : sections}
     <div class="beta-moneybox">${moneyHtml(row)}${checksHtml(row, checksShown)}</div>
-    ${app.addonWorkdaySectionHtml(row)}${footHtml(row)}
+    ${addonWorkdaySectionHtml(row)}${footHtml(row)}
   </fieldset>`;
 }

@@ -4,8 +4,10 @@ import { closest } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
 import { showsOneDay } from "../../../lib/domain/workday-row";
+import { globals } from "../../../lib/globals";
 import { readPrefs } from "../../../lib/prefs";
-import { app, state } from "./bridge";
+import { elements, state } from "../page";
+import { canWriteWorkday } from "../write-right";
 import { cardHtml } from "./card";
 import { isYetToStart, minuteOf } from "./figures";
 import { type Hands, watchHands } from "./hands";
@@ -54,7 +56,7 @@ function askForNextTurn(): void {
 function handsOn(list: HTMLElement): Hands {
   if (watched?.list !== list) {
     watched = { list, hands: watchHands(list, () => paintCards()) };
-    const tools = app.elements.betaTools;
+    const tools = elements.betaTools;
     tools?.addEventListener("click", (event) => {
       closest(event, "[data-beta-more]")?.setAttribute("aria-expanded", String(tools.classList.toggle("shows-more")));
     });
@@ -92,7 +94,7 @@ function forgetOutdatedCards(checksShown: boolean, full: boolean, inTurns: boole
     state.empDir,
     state.dayStatus,
     state.dayClosedPersisted,
-    app.canWriteWorkday(),
+    canWriteWorkday(),
     minuteOf(),
   ];
   if (full) madeCards = new Map();
@@ -152,19 +154,19 @@ function decorate(items: readonly ListItem[]): void {
   if (cards === decoratedCards) return;
   decoratedCards = cards;
   hydrateEmployeeAvatars();
-  app.renderWorkdayEditingLocks();
+  globals.renderWorkdayEditingLocks();
 }
 
 /** Brings the tool row and every card up to date. `full` is for changes that the operator made or asked for. */
 export function paintCards(full = false): void {
   paintIsDue = false;
-  const host = app.elements.betaList;
-  if (!host || !showsOneDay(state)) return;
+  const place = elements.betaList;
+  if (!place || !showsOneDay(state)) return;
   // The view that says why the day did not load stays until there is something better to show.
-  if (!state.rows.length && !dayIsKnown() && !full && host.querySelector("[data-workday-load-error]")) return;
+  if (!state.rows.length && !dayIsKnown() && !full && place.querySelector("[data-workday-load-error]")) return;
 
   keepNamelessRowsOpen();
-  const hands = handsOn(host);
+  const hands = handsOn(place);
   const grouped = readPrefs().workdayGroupedExits !== false;
   const { _betaSort: sort, _betaShiftFilter: filter, _betaClosedCollapsed: collapsed } = state;
   const list = betaShiftListView(state.rows, sort, filter, grouped, collapsed, isYetToStart);
@@ -177,8 +179,8 @@ export function paintCards(full = false): void {
   forgetOutdatedCards(checksShown, full, hands.busy());
   const items = listItems(arrangement.slots, checksShown);
 
-  patch(app.elements.betaTools, toolsHtml(list, grouped));
-  patchList(host, items);
+  patch(elements.betaTools, toolsHtml(list, grouped));
+  patchList(place, items);
   if (full) hands.refreshUntouchedField();
   decorate(items);
 }

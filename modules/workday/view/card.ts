@@ -17,8 +17,11 @@ import {
   tierTint,
 } from "../../../lib/domain/shift-figures";
 import { hasConflict, takingsOf } from "../../../lib/domain/workday-row";
+import { globals } from "../../../lib/globals";
 import { formatDuration } from "../../../lib/text";
-import { app, mayEdit, state } from "./bridge";
+import { checkSinceBadge, dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
+import { state } from "../page";
+import { canWriteWorkday, mayEdit } from "../write-right";
 import { cardDetailsHtml } from "./card-details";
 import { displayHours, isBlank, runningHours } from "./figures";
 import { planProgressHtml } from "./plan-bars";
@@ -53,7 +56,7 @@ function checksLineHtml(row: WorkdayRow, checks: RowChecksInfo | null, short: bo
   if (!checks?.count) return html`<span class="beta-sub-checks is-zero">чеков нет</span>`;
   const count = `${checks.count} ${pluralChecks(checks.count)}`;
   if (!short) return html`<span class="beta-sub-checks" title="Сбор сходится с чеками">${count}</span>`;
-  const amount = app.formatMoney(checks.amount);
+  const amount = globals.formatMoney(checks.amount);
   const text = dotted([count, html`<span class="chk-diff-amount">≠&nbsp;${amount}</span>`]);
   if (!mayEdit()) return html`<span class="beta-sub-checks" title="Σ чеков ${amount}">${text}</span>`;
   return html`<button class="beta-sub-checks chk-diff" type="button" data-rev-chip="${row.id}" data-amount="${checks.amount}"
@@ -64,9 +67,9 @@ function checksLineHtml(row: WorkdayRow, checks: RowChecksInfo | null, short: bo
 function takingsHtml(row: WorkdayRow, tier: TierInfo | null, short: boolean): Html {
   const valid = isTakingsText(row.revenue);
   return html`<label class="rev-cell ${tier?.cls}"><input class="input money-input${short && " rev-mismatch"}" type="text"
-    data-field="revenue" inputmode="decimal" autocomplete="off" value="${row.revenue}" aria-label="Сбор" ${!app.canWriteWorkday() && "disabled"}
+    data-field="revenue" inputmode="decimal" autocomplete="off" value="${row.revenue}" aria-label="Сбор" ${!canWriteWorkday() && "disabled"}
     ${valid ? tintStyle(short ? null : tier, 0.19, 0.34) : html`aria-invalid="true"`}
-    ><span class="rev-shown" aria-hidden="true">${valid ? app.formatMoney(parseMoney(row.revenue)) : row.revenue}</span></label>`;
+    ><span class="rev-shown" aria-hidden="true">${valid ? globals.formatMoney(parseMoney(row.revenue)) : row.revenue}</span></label>`;
 }
 
 function saveNoteHtml(row: WorkdayRow): Html {
@@ -85,8 +88,8 @@ function saveNoteHtml(row: WorkdayRow): Html {
 export function cardHtml(row: WorkdayRow, n: number, checksShown: boolean): Html {
   const open = state._betaOpen.has(row.id);
   const tier = revTierInfo(takingsOf(row));
-  const checks = checksShown ? app.dayChecksInfoForRow(row) : null;
-  const short = checks !== null && fallsShortOfChecks(row, checks.amount, app.dayCheckItemsForRow(row));
+  const checks = checksShown ? dayChecksInfoForRow(row) : null;
+  const short = checks !== null && fallsShortOfChecks(row, checks.amount, dayCheckItemsForRow(row));
   const times = timesHtml(row);
   return html`<article class="beta-row${open && " open"}${row.endedAt && " is-ended"}${row._unsynced && " is-unsynced"}"
     data-row-id="${row.id}" data-saved-id="${row.savedId}"><div class="beta-line"
@@ -100,7 +103,7 @@ export function cardHtml(row: WorkdayRow, n: number, checksShown: boolean): Html
       title="${statusOptionLabel(row.status)}">${row.status || DASH}</span
     ><div class="beta-times">${times}</div
     ><div class="beta-sub">${checksShown ? checksLineHtml(row, checks, short) : html`<span class="beta-sub-checks is-zero">${DASH}</span>`}<span
-      class="beta-sub-since">${checks?.lastAt && !row.endedAt && app.checkSinceBadge(checks.lastAt)}</span></div
+      class="beta-sub-since">${checks?.lastAt && !row.endedAt && checkSinceBadge(checks.lastAt)}</span></div
     >${planProgressHtml(row)}${takingsHtml(row, tier, short)}<button class="beta-toggle" type="button" data-beta-toggle
       aria-expanded="${String(open)}" aria-label="Подробности выхода №${n}">${icon("chevron-down")}</button
     ></div>${saveNoteHtml(row)}${open && cardDetailsHtml(row, checksShown)}</article>`;

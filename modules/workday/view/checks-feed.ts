@@ -7,7 +7,9 @@ import { icon } from "../../../lib/dom/icon";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
 import { pluralChecks } from "../../../lib/domain/checks";
 import { showsOneDay } from "../../../lib/domain/workday-row";
-import { app, state } from "./bridge";
+import { globals } from "../../../lib/globals";
+import { betaCheckRowHtml, renderDayEventRow } from "../checks";
+import { elements, state } from "../page";
 import { keysAreComing } from "./keystroke";
 import {
   dayChecksTotals,
@@ -30,7 +32,7 @@ let endWatch: IntersectionObserver | undefined;
 function summaryText(): string {
   const { count, total } = dayChecksTotals();
   const voided = state._dayChecksData?.voidedCount;
-  const checks = `${count} ${pluralChecks(count)} · ${app.formatMoney(total)}`;
+  const checks = `${count} ${pluralChecks(count)} · ${globals.formatMoney(total)}`;
   return voided ? `${checks} · удалено ${voided}` : checks;
 }
 
@@ -67,11 +69,11 @@ function feedItems(read: ChecksRead): ListItem[] {
   const data = mayShow(read) ? state._dayChecksData : undefined;
   const lines = (data?.items ?? []).slice(0, listedLines).map((item) => ({
     key: `check ${item.id}`,
-    content: app.betaCheckRowHtml(item, true),
+    content: betaCheckRowHtml(item, true),
   }));
   if (!lines.length) lines.push({ key: "none", content: html`<p class="beta-checks-empty">${emptyNote(read)}</p>` });
   if (!data?.events.length) return lines;
-  const events = data.events.map((event) => app.renderDayEventRow(event));
+  const events = data.events.map((event) => renderDayEventRow(event));
   return [
     ...lines,
     { key: "events", content: html`<div class="beta-checks-events"><h4>Мониторинг дня</h4>${events}</div>` },
@@ -95,10 +97,10 @@ function extendNearEnd(list: Element | null): void {
   endWatch.observe(lastLine);
 }
 
-function wireToggle(host: HTMLElement): void {
-  if (host.dataset.toggleWired) return;
-  host.dataset.toggleWired = "1";
-  host.addEventListener("click", (event) => {
+function wireToggle(place: HTMLElement): void {
+  if (place.dataset.toggleWired) return;
+  place.dataset.toggleWired = "1";
+  place.addEventListener("click", (event) => {
     if (!closest(event, "[data-beta-checks-toggle]")) return;
     state._betaChecksOpen = !state._betaChecksOpen;
     paintChecksFeed();
@@ -106,15 +108,15 @@ function wireToggle(host: HTMLElement): void {
 }
 
 export function paintChecksFeed(): void {
-  const host = app.elements.betaChecks;
-  if (!host || !showsOneDay(state)) return;
-  wireToggle(host);
+  const place = elements.betaChecks;
+  if (!place || !showsOneDay(state)) return;
+  wireToggle(place);
   const read = workdayChecksPresentation();
   const busy = String(read.state === "pending" && !read.quiet);
-  if (host.ariaBusy !== busy) host.ariaBusy = busy;
-  patch(host, frameHtml(read));
+  if (place.ariaBusy !== busy) place.ariaBusy = busy;
+  patch(place, frameHtml(read));
 
-  const list = host.querySelector(".beta-checks-list");
+  const list = place.querySelector(".beta-checks-list");
   const editingCheck = mayShow(read) && list?.querySelector("input:focus");
   const checks = state._dayChecksData?.items ?? [];
   const soughtLine = checks.findIndex(({ id }) => id === state._betaCheckSought) + 1;

@@ -3,8 +3,9 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { patch } from "../../../lib/dom/patch";
 import { parseTimestamp } from "../../../lib/domain/dates";
+import { globals } from "../../../lib/globals";
 import { asNumber, asText } from "../../../lib/parse";
-import { app, state } from "./bridge";
+import { elements, state } from "../page";
 
 const dayAndTime = new Intl.DateTimeFormat("ru-RU", {
   day: "2-digit",
@@ -31,10 +32,10 @@ function deletedShiftHtml(shift: Record<string, unknown>): Html {
       <span>${asText(shift.deletion_reason) || "Причина не указана"}</span>
       <small>${joined(" · ", asText(shift.deleted_by) || "Система", moment ? dayAndTime.format(moment) : stamp)}</small>
     </div>
-    <s class="amount">${app.formatMoney(asNumber(shift.revenue))}</s>
+    <s class="amount">${globals.formatMoney(asNumber(shift.revenue))}</s>
   </article>`;
 }
 
 export function paintDeletedShifts(): void {
-  patch(app.elements.betaDeleted, html`${state.deletedShifts.map(deletedShiftHtml)}`);
+  patch(elements.betaDeleted, html`${state.deletedShifts.map(deletedShiftHtml)}`);
 }

@@ -3,7 +3,8 @@ import { BUSINESS_DAY_START_HOUR, cityWallClock } from "../../../lib/domain/date
 import { isMoneyText, parseMoney, sumOf } from "../../../lib/domain/money";
 import { shiftHours } from "../../../lib/domain/salary";
 import { rowIsEmpty, takingsOf } from "../../../lib/domain/workday-row";
-import { app, state } from "./bridge";
+import { globals } from "../../../lib/globals";
+import { host, state } from "../page";
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 3_600_000;
@@ -31,9 +32,9 @@ export function typedAmount(text: string): number {
 /** Each amount is rounded for its own shift, as the server does before it sums them. */
 export function shiftMoney(row: WorkdayRow) {
   const takings = takingsOf(row);
-  const salary = Math.round(app.calculateSalary(row.status, takings));
-  const trainer = Math.round(app.calculateTraineeSalary(row, takings));
-  const referral = app.calculateReferralBonus(row, takings);
+  const salary = Math.round(globals.calculateSalary(row.status, takings));
+  const trainer = Math.round(globals.calculateTraineeSalary(row, takings));
+  const referral = globals.calculateReferralBonus(row, takings);
   const net = takings - salary - trainer - referral - typedAmount(row.bonus);
   return { takings, salary, trainer, referral, net };
 }
@@ -59,7 +60,7 @@ let clock = { key: "", ms: 0 };
 
 /** The city's wall clock, counted as if it were UTC. */
 function cityNowMs(now: Date): number {
-  const zone = app.currentCityTz();
+  const zone = host.city.timezone();
   const key = `${zone} ${minuteOf(now)}`;
   if (clock.key !== key) {
     const { date, time } = cityWallClock(zone, now);

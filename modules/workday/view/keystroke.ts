@@ -44,8 +44,8 @@ function noteKeystroke({ target }: Event): void {
   });
 }
 
-export function repaintAfterKeystrokes(repaint: () => void): void {
+export function repaintAfterKeystrokes(repaint: () => void, signal: AbortSignal): void {
   catchUp = repaint;
-  addEventListener("input", noteKeystroke, { capture: true });
-  for (const type of ["focusin", "input"]) addEventListener(type, expectKeys, { capture: true });
+  addEventListener("input", noteKeystroke, { capture: true, signal });
+  for (const type of ["focusin", "input"]) addEventListener(type, expectKeys, { capture: true, signal });
 }

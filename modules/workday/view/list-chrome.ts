@@ -1,7 +1,8 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { mayEdit, state } from "./bridge";
+import { state } from "../page";
+import { mayEdit } from "../write-right";
 import type { ShiftGroup, ShiftListView } from "./list-view";
 
 /** What stands around the cards: the tool row, the headings of the groups, and what a list without cards says. */

@@ -4,21 +4,22 @@ import { sumOf } from "../../../lib/domain/money";
 import { shiftHours } from "../../../lib/domain/salary";
 import { shiftsInWords } from "../../../lib/domain/shift-figures";
 import { takingsOf } from "../../../lib/domain/workday-row";
+import { globals } from "../../../lib/globals";
 import { formatDuration, pluralize } from "../../../lib/text";
-import { app, state } from "./bridge";
+import { elements, state } from "../page";
 import { dayMoney, typedAmount } from "./figures";
 import { keystrokeAwaitsFrame } from "./keystroke";
 import { DASH, textOrDash, workdayConfirmedFinance, workdayReadPresentation } from "./reads";
 
 function payrollText(parts: readonly (number | undefined)[]): string {
-  return `ЗП ${parts.includes(undefined) ? DASH : app.formatMoney(sumOf(parts, (part) => part ?? 0))}`;
+  return `ЗП ${parts.includes(undefined) ? DASH : globals.formatMoney(sumOf(parts, (part) => part ?? 0))}`;
 }
 
 /** The summary band. It counts every row, and only ended shifts have hours here; add-on sales are left out. */
 export function renderMetrics(): void {
   if (keystrokeAwaitsFrame()) return;
   const { rows } = state;
-  const { elements, formatMoney } = app;
+  const { formatMoney } = globals;
   const day = dayMoney();
   const hours = sumOf(rows, (row) => shiftHours(row.startedAt, row.endedAt));
   const plan = typedAmount(state.plan);
@@ -35,7 +36,7 @@ export function renderMetrics(): void {
   show(elements.metricChecks, `${rows.filter((row) => takingsOf(row) > 0).length} со сбором`);
   show(elements.metricExits, String(rows.length));
   if (show(elements.metricLevels, levels.join(" · "))) {
-    elements.metricLevels?.setAttribute("title", textOrDash(levels.join(" · "), read));
+    elements.metricLevels.setAttribute("title", textOrDash(levels.join(" · "), read));
   }
   show(elements.metricHours, formatDuration(hours));
   show(elements.metricRate, `${formatMoney(hours && day.takings / hours)} / час`);
@@ -50,11 +51,11 @@ export function updateLabels(): void {
   const count = state.rows.length;
   const takings = sumOf(state.rows, takingsOf);
   const added = `${count} ${pluralize(count, "добавленный выход", "добавленных выхода", "добавленных выходов")}`;
-  paintText(app.elements.rowCountLabel, count ? added : "Нет добавленных выходов");
-  paintText(app.elements.footerSummary, `${shiftsInWords(count)} · ${app.formatMoney(takings)} сбор`);
+  paintText(elements.rowCountLabel, count ? added : "Нет добавленных выходов");
+  paintText(elements.footerSummary, `${shiftsInWords(count)} · ${globals.formatMoney(takings)} сбор`);
 }
 
 export function updateHistoryButtons(): void {
-  app.elements.undoButton?.toggleAttribute("disabled", !state.history.length);
-  app.elements.redoButton?.toggleAttribute("disabled", !state.future.length);
+  elements.undoButton.toggleAttribute("disabled", !state.history.length);
+  elements.redoButton.toggleAttribute("disabled", !state.future.length);
 }

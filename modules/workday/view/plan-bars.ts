@@ -6,13 +6,14 @@ import { paintText } from "../../../lib/dom/paint";
 import { isMoneyText, sumOf } from "../../../lib/domain/money";
 import { planProgress } from "../../../lib/domain/shift-figures";
 import { showsOneDay, takingsOf } from "../../../lib/domain/workday-row";
-import { app, state } from "./bridge";
+import { globals } from "../../../lib/globals";
+import { elements, state } from "../page";
 import { digits, typedAmount } from "./figures";
 
 function progressOf(row: WorkdayRow): PlanProgress & { takings: number; hint: string } {
   const takings = Math.max(0, takingsOf(row));
   const progress = planProgress(takings, typedAmount(row.plan));
-  const hint = `Сбор ${digits(takings)} из плана ${app.formatMoney(progress.plan)} (${progress.pct}%)`;
+  const hint = `Сбор ${digits(takings)} из плана ${globals.formatMoney(progress.plan)} (${progress.pct}%)`;
   return { ...progress, takings, hint };
 }
 
@@ -24,7 +25,7 @@ function trackHtml({ tone, width }: PlanProgress): Html {
 export function planProgressHtml(row: WorkdayRow): Html {
   const progress = progressOf(row);
   return html`<div class="beta-progress" title="${progress.hint}"><b class="plan-pct-${progress.tone}">${progress.pct}%</b
-    ><small><span>из ${digits(progress.plan)}</span><span class="beta-progress-unit">&nbsp;${app.cityCurrencySymbol()}</span></small
+    ><small><span>из ${digits(progress.plan)}</span><span class="beta-progress-unit">&nbsp;${globals.cityCurrencySymbol()}</span></small
     >${trackHtml(progress)}</div>`;
 }
 
@@ -47,7 +48,7 @@ export function planUnderRowHtml(row: WorkdayRow): Html {
     <td colspan="18">
       <span class="plan-underbar" title="${hint}"><span class="plan-underbar-fill plan-tone-${tone}" style="width:${width}%"></span></span>
       <b class="plan-under-pct plan-pct-${tone}">${pct}%</b>
-      <span class="plan-under-goal">${digits(takings)} / ${app.formatMoney(plan)}</span>
+      <span class="plan-under-goal">${digits(takings)} / ${globals.formatMoney(plan)}</span>
       <span class="plan-under-checks" data-under-checks hidden></span>
     </td>
   </tr>`;
@@ -55,15 +56,15 @@ export function planUnderRowHtml(row: WorkdayRow): Html {
 
 /** The day's takings against the sum of the shifts' own plans. */
 export function renderDayPlanBar(): void {
-  const { dayPlanBar, dayPlanCur, dayPlanTarget, dayPlanPct, dayPlanFill } = app.elements;
+  const { dayPlanBar, dayPlanCur, dayPlanTarget, dayPlanPct, dayPlanFill } = elements;
   const shown = state.rows.length > 0 && showsOneDay(state);
   dayPlanBar?.toggleAttribute("hidden", !shown);
   if (!shown) return;
   const takings = sumOf(state.rows, (row) => Math.max(0, takingsOf(row)));
   const target = sumOf(state.rows, (row) => planProgress(0, typedAmount(row.plan)).plan);
   const { pct, width, tone } = planProgress(takings, target);
-  paintText(dayPlanCur, app.formatMoney(takings));
-  paintText(dayPlanTarget, app.formatMoney(target));
+  paintText(dayPlanCur, globals.formatMoney(takings));
+  paintText(dayPlanTarget, globals.formatMoney(target));
   if (!paintText(dayPlanPct, `${pct}%`) || !dayPlanFill) return;
   dayPlanFill.className = `day-plan-fill plan-tone-${tone}`;
   dayPlanFill.style.width = `${width}%`;

@@ -1,7 +1,7 @@
 import type { DayFinance } from "../../../contracts/workday";
 import type { ChecksReadState, DayReadState } from "../../../contracts/workday-view";
 import { rowIsEmpty, workdayScope } from "../../../lib/domain/workday-row";
-import { app, state } from "./bridge";
+import { host, state } from "../page";
 
 /** What the screen may show while the read of the day or of its checks is pending or has failed. */
 export interface Presentation<State> {
@@ -54,7 +54,7 @@ const patientWithDay = createPatience(DAY_PATIENCE_MS);
 const patientWithChecks = createPatience(CHECKS_PATIENCE_MS);
 
 export function dayIsKnown(): boolean {
-  return state.dayId !== null && state._workdayDayScope === workdayScope(app.currentCity(), state.date);
+  return state.dayId !== null && state._workdayDayScope === workdayScope(host.city.code(), state.date);
 }
 
 export function mayShow(read: Presentation<string>): boolean {

@@ -3,7 +3,8 @@ import type { Html } from "../../../contracts/html";
 import type { WorkdayRow } from "../../../contracts/workday";
 import { html } from "../../../lib/dom/html";
 import { FIRST_DAY_LEVEL } from "../../../lib/domain/workday-row";
-import { app, state } from "./bridge";
+import { globals } from "../../../lib/globals";
+import { state } from "../page";
 
 const byName = new Intl.Collator("ru", { sensitivity: "base" });
 
@@ -23,7 +24,7 @@ function referrerOptionsHtml(row: WorkdayRow): Html {
   const candidates = candidatesFor(ownId);
   const gone = chosen !== "" && chosen !== ownId && !candidates.some(({ id }) => id === chosen);
   const goneName = () =>
-    row.referrer_name.trim() || app.findEmployeeById(chosen)?.full_name.trim() || "Недоступный сотрудник";
+    row.referrer_name.trim() || globals.findEmployeeById(chosen)?.full_name.trim() || "Недоступный сотрудник";
   return html`<option value="" data-key="">Выберите сотрудника…</option>${
     gone && html`<option value="${chosen}" data-key="gone" selected disabled>${goneName()} · недоступен</option>`
   }${candidates.map(

@@ -3,7 +3,7 @@ import type { RoutePoint, WorkdayRow } from "../../../contracts/workday";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { isRouteComplete, MAX_ROUTE_MOVES } from "../../../lib/domain/workday-row";
-import { mayEdit } from "./bridge";
+import { mayEdit } from "../write-right";
 
 export function routeHeaderSummaryHtml(row: WorkdayRow): Html {
   const moves = row.routePoints

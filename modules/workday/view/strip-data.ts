@@ -3,7 +3,7 @@ import type { DayReadState, WorkdayStripData } from "../../../contracts/workday-
 import { sumOf } from "../../../lib/domain/money";
 import { planTone } from "../../../lib/domain/shift-figures";
 import { takingsOf } from "../../../lib/domain/workday-row";
-import { app, state } from "./bridge";
+import { host, state } from "../page";
 import { dayMoney, displayHours, isBlank, typedAmount, wholeUnits } from "./figures";
 import { dayChecksTotals, type Presentation, workdayChecksPresentation, workdayConfirmedFinance } from "./reads";
 
@@ -16,7 +16,7 @@ function configuredPct(fraction: number | null | undefined, share: number | unde
 }
 
 function currentCityRecord() {
-  const code = app.currentCity();
+  const code = host.city.code();
   return state.cities.find((city) => city.code === code);
 }
 

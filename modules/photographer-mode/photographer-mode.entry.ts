@@ -1,0 +1,136 @@
+// A manager who goes out shooting records the checks of their own shift here, from any screen.
+import type { Host } from "../../contracts/host";
+import type { Reply } from "../../contracts/reply";
+import { defineEntry } from "../../lib/define-entry";
+import { setMenuOpen } from "../../lib/dom/dom";
+import { findElements } from "../../lib/dom/elements";
+import { html } from "../../lib/dom/html";
+import { paint, paintText } from "../../lib/dom/paint";
+import { mayWriteWorkday } from "../../lib/domain/account-roles";
+import { globals } from "../../lib/globals";
+import { readJson } from "../../lib/net/api";
+import { server } from "../../lib/net/direct";
+import { asNumber } from "../../lib/parse";
+import { createCommand } from "../../lib/screen/command";
+import { createFormDialog } from "../../lib/screen/form-dialog";
+import { checkHtml, NO_SHIFT, type OwnShift, parseGame, parseShift, withCheck } from "./own-shift";
+
+/** For this long the same amount after a lost answer is the same check, and the server knows it by its key. */
+const RETRY_KEY_LIFE_MS = 240_000;
+const NOT_AN_AMOUNT = "Сумма чека — число больше нуля";
+
+function createQuickCheck(host: Host): () => void {
+  const elements = findElements({
+    photographerDialog: "dialog",
+    photogCity: "select",
+    photogAmount: "input",
+    photogTotalVal: "element",
+    photogCount: "element",
+    photogAvg: "element",
+    photogStreak: "element",
+    photogRank: "element",
+    photogChecks: "element",
+  });
+  const { photogCity, photogAmount } = elements;
+  const money = (amount: number, city = photogCity.value) => globals.formatCityMoney(amount, city);
+  const punch = createCommand(
+    { state: host.state, transport: server },
+    { failure: "Ошибка", keyField: "client_key", keyLifeMs: RETRY_KEY_LIFE_MS },
+  );
+  let shift = NO_SHIFT;
+  let newestRead = 0;
+
+  function showShift(next: OwnShift): void {
+    shift = next;
+    paintText(elements.photogTotalVal, money(shift.total));
+    paintText(elements.photogCount, String(shift.count));
+    paintText(elements.photogAvg, money(shift.count ? shift.total / shift.count : 0));
+    paintText(elements.photogStreak, shift.streakDays ? String(shift.streakDays) : "—");
+    paintText(elements.photogRank, shift.rank);
+    elements.photogRank.hidden = !shift.rank;
+    paint(elements.photogChecks, html`${shift.checks.map((check) => checkHtml(check, money))}`);
+  }
+
+  async function loadPhotographerShift(city: string): Promise<void> {
+    if (!city) return;
+    const read = ++newestRead;
+    const answer = await readJson(server, "/api/photographer/shift", { city }).catch(() => undefined);
+    if (read !== newestRead || city !== photogCity.value) return;
+    if (!answer) host.toast("Связь прервалась — чек можно внести после восстановления", "warn");
+    else if (answer.response.ok && answer.reply.ok) showShift(parseShift(answer.reply));
+    else host.toast(answer.reply.error || "Не удалось загрузить смену фотографа", "warn");
+  }
+
+  function showChosenCity(): void {
+    showShift(NO_SHIFT);
+    void loadPhotographerShift(photogCity.value);
+  }
+
+  function showCheck(amount: number, city: string, reply: Reply): void {
+    // The dialog may have been closed meanwhile and opened for another city, whose figures this answer is not.
+    const isShown = city === photogCity.value;
+    if (isShown) showShift(withCheck(shift, amount, reply));
+    // Also outdates a read from before this check, and lists a check that the server knew already.
+    if (isShown) void loadPhotographerShift(city);
+    const { newRank, milestone } = parseGame(reply.game);
+    const total = isShown ? shift.total : asNumber(reply.shiftTotal);
+    if (newRank) host.toast(`🎉 Новый ранг: ${newRank}`);
+    else if (milestone) host.toast(`🔥 Рубеж ${money(milestone, city)}!`);
+    else host.toast(`Чек ${money(amount, city)} · смена ${money(total, city)}`);
+  }
+
+  const dialog = createFormDialog(host, elements.photographerDialog, {
+    guard: false,
+    backdrop: false,
+    closesWhileSending: true,
+    staysOpen: () => true,
+    fill() {
+      const current = host.city.code();
+      photogCity.replaceChildren(
+        ...host.state.cities.map(({ code, title }) => new Option(title || code, code, false, code === current)),
+      );
+      showChosenCity();
+    },
+    read: (fields) => ({
+      city: fields.text("city", "Выбери город съёмки"),
+      amount: fields.money("amount", { zero: NOT_AN_AMOUNT, invalid: NOT_AN_AMOUNT }),
+      typed: photogAmount.value,
+    }),
+    send({ city, amount }) {
+      photogAmount.focus();
+      const body = { city, amount, full_name: host.state.profile?.full_name ?? "" };
+      return punch.send({ path: "/api/photographer/check", body });
+    },
+    onSending: (isSending) => photogCity.toggleAttribute("disabled", isSending),
+    blame: () => "amount",
+    failed: ({ message }, { isLate }) => isLate || host.toast(message, "error"),
+    success: false,
+    done(outcome, { values }) {
+      if (photogAmount.value === values.typed) photogAmount.value = "";
+      if (outcome.kind === "accepted") showCheck(values.amount, values.city, outcome.reply);
+    },
+  });
+  photogCity.addEventListener("change", showChosenCity);
+
+  return () => {
+    setMenuOpen("profileMenu", "profileButton", false);
+    dialog.open();
+    photogAmount.focus();
+  };
+}
+
+export default defineEntry({
+  startsFor: ["manager"],
+  offers: ["openPhotographerDialog"],
+  mount(host) {
+    const openPhotographerDialog = createQuickCheck(host);
+    return {
+      openPhotographerDialog,
+      start() {
+        const { openPhotographerMode: menuItem } = findElements({ openPhotographerMode: "button" });
+        menuItem.hidden = !mayWriteWorkday(host.state.profile) || globalThis.TarkelObserverMode?.isReadOnly() === true;
+        menuItem.addEventListener("click", openPhotographerDialog, { signal: host.signal });
+      },
+    };
+  },
+});

@@ -1,0 +1,86 @@
+// What a click in the card list and its tool row does.
+import { closest } from "../../lib/dom/dom";
+import { globals } from "../../lib/globals";
+import { errorMessage } from "../../lib/parse";
+import { bindActions } from "../../lib/screen/actions";
+import { changeAddonIssue } from "./addons";
+import { openAddonCorrection } from "./addons/addon-correction";
+import { handleChecksBoardClick } from "./check-delivery";
+import { elements, engine, host, state } from "./page";
+import { renderBetaView } from "./view/board";
+
+function rowIdOf(element: HTMLElement): string {
+  return element.closest<HTMLElement>("[data-row-id]")?.dataset.rowId ?? "";
+}
+
+function showList(view: Partial<typeof state>): void {
+  Object.assign(state, view);
+  renderBetaView();
+}
+
+/** The view of only the finished shifts is always unfolded; folding it returns to all shifts. */
+function foldFinished(): void {
+  const collapsed = state._betaShiftFilter === "closed" || !state._betaClosedCollapsed;
+  showList({ _betaClosedCollapsed: collapsed, _betaShiftFilter: "all" });
+}
+
+function foldCard(inside: HTMLElement): void {
+  if (!state._betaOpen.delete(rowIdOf(inside))) state._betaOpen.add(rowIdOf(inside));
+  renderBetaView({ summaryOnly: true });
+}
+
+function foldAllCards(): void {
+  const ids = [...elements.betaList.querySelectorAll<HTMLElement>(":scope > [data-row-id]")].map(rowIdOf);
+  const allOpen = ids.every((id) => state._betaOpen.has(id));
+  for (const id of ids) state._betaOpen[allOpen ? "delete" : "add"](id);
+  renderBetaView();
+}
+
+function deleteAddonSale(saleId: string): void {
+  openAddonCorrection(saleId);
+  elements.addonCorrectionReason.focus();
+}
+
+function openEmployeeCard(rowId: string): void {
+  const row = state.rows.find(({ id }) => id === rowId);
+  if (row) globals.openEmpCardForRow?.(row);
+}
+
+async function deleteRow(rowId: string): Promise<void> {
+  await engine.deleteRow(rowId).catch((error) => host.toast(errorMessage(error, "Не удалось удалить выход"), "error"));
+}
+
+/** On a touch screen the whole line acts as the chevron. */
+function foldByLine(event: Event): void {
+  const line = closest(event, ".beta-line");
+  if (line && !closest(event, "input, select, button, a, label, summary")) foldCard(line);
+}
+
+export function wireCardClicks(): void {
+  const { betaList, betaTools } = elements;
+  const filter = (_betaShiftFilter: string) => showList({ _betaShiftFilter });
+  const editCheck = (_id: string, _button: HTMLElement, event: Event) => handleChecksBoardClick(event);
+  betaList.addEventListener("click", (event) => engine.handleRouteAction(event) || foldByLine(event));
+  bindActions(host, betaList, {
+    click: {
+      "beta-shift-filter": filter,
+      "beta-closed-toggle": foldFinished,
+      "beta-toggle": (_value, button) => foldCard(button),
+      "beta-empcard": openEmployeeCard,
+      "delete-row": deleteRow,
+      "addon-issue": (product, button) =>
+        changeAddonIssue(rowIdOf(button), product, button.dataset.addonDelta ?? 0, button),
+      "addon-correct": openAddonCorrection,
+      "addon-delete": deleteAddonSale,
+      "edit-check-adm": editCheck,
+      "delete-check-adm": editCheck,
+    },
+  });
+  bindActions(host, betaTools, {
+    click: {
+      "beta-shift-filter": filter,
+      "beta-sort": (_betaSort) => showList({ _betaSort }),
+      "beta-expand": foldAllCards,
+    },
+  });
+}

@@ -1,0 +1,56 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { state as startingState } from "../../app/state";
+import type { Departure } from "../../contracts/screen";
+import type { WorkdayRow } from "../../contracts/workday";
+import { blankRow } from "../../lib/domain/workday-row";
+import { createLeaving } from "./leaving";
+
+/** Leaves a day whose flush says no. */
+async function leave(reason: Departure["reason"], rows: WorkdayRow[], online: boolean) {
+  const [toast, saveDraft, ending] = [vi.fn(), vi.fn(), new AbortController()];
+  onTestFinished(() => ending.abort());
+  vi.spyOn(navigator, "onLine", "get").mockReturnValue(online);
+  const mayLeave = createLeaving(
+    { state: { ...startingState, rows }, toast, signal: ending.signal },
+    {
+      flushWorkdayPending: async () => false,
+      hasPendingWorkdayWrites: () => true,
+      pendingSaveError: () => "",
+      persistDraft() {},
+      saveDraft,
+    },
+  );
+  const leaves = await mayLeave({ reason, isWanted: () => true });
+  return { leaves, drafts: saveDraft.mock.calls.length, toasts: toast.mock.calls.map(([text]) => text.split(":")[0]) };
+}
+
+const unsaved = (marks: Partial<WorkdayRow>) => ({ ...blankRow("r", "a|2026-07-16"), _unsynced: true, ...marks });
+
+test.each([
+  { name: "offline", online: false, rows: [unsaved({})], leaves: true },
+  { name: "all in the outbox", online: true, rows: [unsaved({ _offlinePendingClientKey: "k" })], leaves: true },
+  {
+    name: "one unconfirmed",
+    online: true,
+    rows: [unsaved({ _offlinePendingClientKey: "k" }), unsaved({})],
+    leaves: false,
+  },
+  {
+    name: "in conflict",
+    online: true,
+    rows: [unsaved({ _offlinePendingClientKey: "k", _conflictRevision: 0 })],
+    leaves: false,
+  },
+  { name: "only the plan", online: true, rows: [], leaves: false },
+])("leaving the workday with unsettled edits, $name: $leaves", async ({ online, rows, leaves }) => {
+  expect(await leave("route", rows, online)).toEqual(
+    leaves ? { leaves, drafts: 1, toasts: [] } : { leaves, drafts: 0, toasts: ["Раздел не переключён"] },
+  );
+});
+
+test.each([
+  ["city", "Город не переключён"],
+  ["date", "Дата не переключена"],
+] as const)("another %s is refused even without a network", async (reason, refusal) => {
+  expect(await leave(reason, [unsaved({})], false)).toEqual({ leaves: false, drafts: 0, toasts: [refusal] });
+});

@@ -1,0 +1,61 @@
+// Nothing that was typed is left behind unseen: not for another screen, city or date, and not with the page.
+
+import type { Host } from "../../contracts/host";
+import type { Departure } from "../../contracts/screen";
+import { hasConflict } from "../../lib/domain/workday-row";
+import type { WorkdayOperations } from "./controller/operations";
+
+type Writes = Pick<
+  WorkdayOperations,
+  "flushWorkdayPending" | "hasPendingWorkdayWrites" | "pendingSaveError" | "saveDraft" | "persistDraft"
+>;
+
+const REFUSALS: Readonly<Record<Departure["reason"], string>> = {
+  route: "Раздел не переключён: изменения рабочего дня ещё не подтверждены сервером.",
+  city: "Город не переключён: изменения рабочего дня ещё не подтверждены сервером.",
+  date: "Дата не переключена: изменения рабочего дня ещё не подтверждены сервером.",
+};
+
+export function createLeaving({ state, toast, signal }: Pick<Host, "state" | "toast" | "signal">, writes: Writes) {
+  /** Whatever is unconfirmed lies in the device's outbox, which sends it from any screen. */
+  function onlyQueuedWritesRemain(): boolean {
+    if (!writes.hasPendingWorkdayWrites()) return true;
+    const unsynced = state.rows.filter((row) => row._unsynced || row._pendingSave);
+    if (!unsynced.length) return Boolean(state._offlinePlanClientKey);
+    return unsynced.every((row) => row._offlinePendingClientKey && !hasConflict(row));
+  }
+
+  /** Waiting helps only while the server can be reached: without a network the edits stay in the draft. */
+  async function mayHideDay({ isWanted }: Departure): Promise<boolean> {
+    if (navigator.onLine && (await writes.flushWorkdayPending())) return true;
+    if (!isWanted()) return false;
+    const mayGo = !navigator.onLine || onlyQueuedWritesRemain();
+    if (mayGo) writes.saveDraft();
+    else toast(`${REFUSALS.route} ${writes.pendingSaveError()}`.trim(), "error");
+    return mayGo;
+  }
+
+  /** Another day takes the rows' place, and edits go out only while their own is open. */
+  async function mayReplaceDay({ reason, isWanted }: Departure): Promise<boolean> {
+    const isSettled = await writes.flushWorkdayPending();
+    if (!isWanted()) return false;
+    if (isSettled) writes.saveDraft();
+    else toast(REFUSALS[reason], "error");
+    return isSettled;
+  }
+
+  const hasUnsent = () => state.route === "today" && writes.hasPendingWorkdayWrites();
+
+  /** A phone may end a hidden page without another word. The draft goes first: only that write is sure to finish. */
+  function secureEdits(): void {
+    if (!hasUnsent()) return;
+    writes.persistDraft();
+    void writes.flushWorkdayPending();
+  }
+
+  document.addEventListener("visibilitychange", () => document.hidden && secureEdits(), { signal });
+  addEventListener("pagehide", secureEdits, { signal });
+  addEventListener("online", () => hasUnsent() && writes.flushWorkdayPending(), { signal });
+
+  return (departure: Departure) => (departure.reason === "route" ? mayHideDay(departure) : mayReplaceDay(departure));
+}

@@ -1,0 +1,23 @@
+import { expect, test } from "./support/app";
+
+for (const [login, route] of [["photographer", ""], ["manager", "summary"]] as const) {
+  test(`${login} gets no script, markup or sheet of the workday before opening it`, async ({ app }) => {
+    const page = await app.device(login);
+    const bodies: Promise<string>[] = [];
+    page.on("response", (response) => {
+      if (["document", "script", "stylesheet"].includes(response.request().resourceType())) bodies.push(response.text());
+    });
+    const received = async () => {
+      const all = (await Promise.all(bodies)).join();
+      return ["/api/work-day/commit", "Добавить выход</button>", ".beta-details"].map((mark) => all.includes(mark));
+    };
+    await page.goto(`/#${route}`, { waitUntil: "networkidle" });
+    await app.booted(page);
+    expect(await received()).toEqual([false, false, false]);
+    if (login === "photographer") return;
+
+    await page.locator('.nav-item[data-route="today"]').click();
+    await expect(page.locator(".beta-row").first()).toBeVisible();
+    expect(await received()).toEqual([true, true, true]);
+  });
+}
