@@ -20,3 +20,9 @@ export function formatDuration(hours: number): string {
 export function fmtPct(percent: number): string {
   return `${percent.toLocaleString("ru-RU")} %`;
 }
+
+/** A stored text, trimmed. Old records spell out that they have none: "None", "null", "undefined". */
+export function storedText(value: string | null | undefined): string {
+  const text = (value ?? "").trim();
+  return /^(?:none|null|undefined)$/i.test(text) ? "" : text;
+}

@@ -44,3 +44,33 @@ export function payrollRange(month: string, decade: string): Period {
   const nextMonth = addMonthsIso(month, 1);
   return { from: decade === "month" ? `${month}-01` : `${month}-21`, to: addDaysIso(`${nextMonth}-01`, -1) };
 }
+
+const MONTHS = [
+  "Январь",
+  "Февраль",
+  "Март",
+  "Апрель",
+  "Май",
+  "Июнь",
+  "Июль",
+  "Август",
+  "Сентябрь",
+  "Октябрь",
+  "Ноябрь",
+  "Декабрь",
+] as const;
+
+export const WEEKDAYS_SHORT = ["Пн", "Вт", "Ср", "Чт", "Пт", "Сб", "Вс"] as const;
+
+/** «Июнь 2026» for "2026-06"; what is no month stays as it is. */
+export function monthLabelRu(month: string): string {
+  const [, year, number] = /^(\d{4})-(\d{2})$/.exec(month) ?? [];
+  const name = MONTHS[Number(number) - 1];
+  return name ? `${name} ${year}` : month;
+}
+
+/** Every date of a month "YYYY-MM". */
+export function datesOfMonth(month: string): string[] {
+  const { from, to } = payrollRange(month, "month");
+  return Array.from({ length: Number(to.slice(8)) }, (_, index) => addDaysIso(from, index));
+}

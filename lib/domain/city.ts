@@ -2,6 +2,7 @@ import type { CityRecord } from "../../contracts/city";
 import type { Html } from "../../contracts/html";
 import { html } from "../dom/html";
 import { DEFAULT_CITY, KNOWN_CITIES } from "../settings";
+import { storedText } from "../text";
 
 /** What the app goes by for a city, also for one that the list does not hold. */
 export function cityFacts(cities: readonly CityRecord[], code: string) {
@@ -34,3 +35,26 @@ export function cityDot(code: string): Html {
 
 /** Their title in the top bar is the current city. */
 export const CITY_TITLED_ROUTES: readonly string[] = ["today", "interviews", "hiring"];
+
+type CityName = string | null | undefined;
+
+function folded(name: CityName): string {
+  return (name ?? "").trim().toLowerCase();
+}
+
+/** Empty for a record that belongs to no city. */
+export function cityTitleByCode(cities: readonly CityRecord[], code: CityName): string {
+  const wanted = storedText(code);
+  return wanted && (cities.find((city) => city.code === wanted)?.title || "Город не указан");
+}
+
+export function cityTimezoneByCode(cities: readonly CityRecord[], code: CityName): string {
+  return cities.find((city) => folded(city.code) === folded(code))?.timezone || DEFAULT_CITY.timezone;
+}
+
+/** Records name their city by code or by title. One that the list does not hold is taken for a code. */
+export function resolveAuditCityCode(cities: readonly CityRecord[], codeOrTitle: CityName): string {
+  const wanted = folded(codeOrTitle);
+  const city = cities.find(({ code, title }) => [folded(code), folded(title)].includes(wanted));
+  return wanted && city ? folded(city.code) : wanted;
+}

@@ -57,3 +57,17 @@ export function isTakingsText(value: unknown): boolean {
 export function sumOf<Item>(items: readonly Item[], amountOf: (item: Item) => number): number {
   return items.reduce((sum, item) => sum + amountOf(item), 0);
 }
+
+const plainNumber = new Intl.NumberFormat("ru-RU");
+
+/** «42 050», «−1 250»: a figure in a table, where no currency sign stands. */
+export function formatNumber(value: number | null | undefined): string {
+  return plainNumber.format(value || 0).replace("-", "−");
+}
+
+/** «2,5 млн», «150 т.», «740»: for a chart's axis, never for an amount that somebody is owed. */
+export function formatShortMoney(amount: number): string {
+  const size = Math.abs(amount);
+  if (size >= 1_000_000) return `${formatNumber(Math.round(amount / 100_000) / 10)}\u00a0млн`;
+  return size >= 1000 ? `${formatNumber(Math.round(amount / 1000))}\u00a0т.` : formatNumber(Math.round(amount));
+}

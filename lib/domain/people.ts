@@ -1,3 +1,5 @@
+import { storedText } from "../text";
+
 type Name = string | null | undefined;
 
 const ROLE_TONES = new Map([
@@ -38,4 +40,9 @@ export function avatarHue(name: Name): number {
 
 export function roleLabelTone(label: Name): string {
   return ROLE_TONES.get(label ?? "") ?? "tone-muted";
+}
+
+/** Who made a change. The server keeps logins with an at sign before them. */
+export function auditActorName(name: Name): string {
+  return storedText(name).replace(/^@/, "") || "Автор не записан";
 }

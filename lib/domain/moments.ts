@@ -1,0 +1,38 @@
+import { pluralize } from "../text";
+
+/** How a moment is told to a person. `parseTimestamp` makes one of a server's timestamp. */
+
+/** Each unit, how many of the one before it holds, and from which count the next takes over. */
+const UNITS = [
+  { size: 60, limit: 60, forms: ["минуту", "минуты", "минут"] },
+  { size: 60, limit: 24, forms: ["час", "часа", "часов"] },
+  { size: 24, limit: 30, forms: ["день", "дня", "дней"] },
+  { size: 30, limit: 12, forms: ["месяц", "месяца", "месяцев"] },
+  { size: 12, limit: Number.POSITIVE_INFINITY, forms: ["год", "года", "лет"] },
+] as const;
+
+/** «только что», «5 минут назад». A moment in the future comes from a clock that is a little ahead: it is now. */
+export function relativeTimeRu(moment: Date | null | undefined, now = new Date()): string {
+  if (!moment) return "";
+  let count = Math.round((now.getTime() - moment.getTime()) / 1000);
+  if (count < 45) return "только что";
+  if (count < 90) return "минуту назад";
+  for (const { size, limit, forms } of UNITS) {
+    count = Math.round(count / size);
+    if (count < limit) return `${count} ${pluralize(count, forms[0], forms[1], forms[2])} назад`;
+  }
+  return "";
+}
+
+/** «16 июля 2026 г. в 18:42», by the device's own clock. */
+export function exactTsRu(moment: Date | null | undefined): string {
+  return (
+    moment?.toLocaleString("ru-RU", {
+      day: "numeric",
+      month: "long",
+      year: "numeric",
+      hour: "2-digit",
+      minute: "2-digit",
+    }) ?? ""
+  );
+}

@@ -1,0 +1,126 @@
+import type { Html } from "../../../contracts/html";
+import { type HtmlValue, html } from "../../dom/html";
+import { classes, type Marks, marksHtml } from "../../dom/marks";
+import { formatNumber } from "../../domain/money";
+import { iconButtonHtml } from "./controls";
+import { type Tone, toneClass } from "./tone";
+
+/**
+ * A table of figures whose head, first column and totals stick.
+ *
+ *   ledgerHtml({
+ *     label: "Дни месяца",
+ *     columns: [{ key: "date", label: "Дата", cell: dayName }, { key: "net", label: "Чистая", tone: "good", cell: (day) => day.net }],
+ *     rows: days,
+ *     row: (day) => ({ key: day.date, isToday: day.date === today, drawer: open.has(day.date) && drawerHtml(day) }),
+ *     totals: [{ date: "Итого", net: total.net }],
+ *     opens: "data-day",
+ *   })
+ *
+ * It is as high as the window allows; a screen that has more above it sets `--ledger-height`.
+ */
+
+export interface LedgerColumn<Row> {
+  key: string;
+  label: string;
+  /** A number is written in groups, and muted when it is zero. */
+  cell(row: Row): HtmlValue;
+  marks?(row: Row): Marks;
+  tone?: Tone;
+  isStrong?: boolean;
+  /** Words, on the left; across the whole of a phone's card. */
+  isText?: boolean;
+  hint?: string;
+  width?: number;
+}
+
+export interface LedgerRow {
+  key: string;
+  isToday?: boolean;
+  /** A day on which nothing happened. */
+  isDim?: boolean;
+  /** What stands under the row while it is open. */
+  drawer?: Html | false;
+  marks?: Marks;
+}
+
+/** The cells of a summing row by their columns' keys. */
+export type LedgerTotal = Readonly<Record<string, HtmlValue>>;
+
+export interface Ledger<Row> {
+  label: string;
+  columns: readonly LedgerColumn<Row>[];
+  rows: readonly Row[];
+  row(row: Row): LedgerRow;
+  /** The total first; those after it (decades, the average) are plainer. */
+  totals?: readonly LedgerTotal[];
+  totalsOnTop?: boolean;
+  /** Rows open: each carries this attribute with its key, and ends in a chevron for the keyboard. */
+  opens?: `data-${string}`;
+  /** Rows of 27 px in place of 34. */
+  isDense?: boolean;
+  /** Stays a table that scrolls on a phone; otherwise each row becomes a card. */
+  isMatrix?: boolean;
+  /** Above the head: quiet buttons. */
+  tools?: HtmlValue;
+}
+
+function cellHtml<Row>(column: LedgerColumn<Row>, index: number, value: HtmlValue, marks?: Marks): Html {
+  const { key, label, tone, isStrong, isText } = column;
+  const className = classes(value === 0 ? "is-zero" : toneClass(tone), isStrong && "is-strong", isText && "is-text");
+  const all = marksHtml({ "data-key": key, "data-col": key, class: className || undefined, ...marks });
+  const content = typeof value === "number" ? formatNumber(value) : value;
+  if (index === 0) return html`<th scope="row"${all}>${content}</th>`;
+  // The label is an element, not an attribute shown by the style sheet, so that it is translated.
+  return html`<td${all}>${content !== undefined && html`<span class="cell-label">${label}</span>${content}`}</td>`;
+}
+
+function headCellHtml<Row>({ key, label, isText, hint, width }: LedgerColumn<Row>): Html {
+  const style = width === undefined ? undefined : `width:${width}px;min-width:${width}px`;
+  return html`<th scope="col"${marksHtml({ "data-key": key, "data-col": key, class: isText && "is-text", title: hint, style })}>${label}</th>`;
+}
+
+function rowHtml<Row>({ columns, row: describe, opens }: Ledger<Row>, row: Row): Html {
+  const { key, isToday, isDim, drawer, marks } = describe(row);
+  const cells = columns.map((column, index) => cellHtml(column, index, column.cell(row), column.marks?.(row)));
+  const chevron =
+    opens &&
+    html`<td class="ledger-chevron">${iconButtonHtml({
+      label: "Подробнее",
+      icon: "chevron-down",
+      kind: "quiet",
+      marks: { "aria-expanded": String(Boolean(drawer)) },
+    })}</td>`;
+  const className = classes("ledger-row", isToday && "is-today", isDim && "is-dim", drawer && "is-open");
+  return html`<tr class="${className}" data-key="${key}"${marksHtml({ ...(opens && { [opens]: key }), ...marks })}>${cells}${chevron}</tr>${
+    drawer &&
+    html`<tr class="ledger-drawer" data-key="${key} drawer"><td colspan="${columns.length + (opens ? 1 : 0)}"><div class="stack">${drawer}</div></td></tr>`
+  }`;
+}
+
+export function ledgerHtml<Row>(ledger: Ledger<Row>): Html {
+  const { label, columns, rows, totals = [], totalsOnTop, opens, isDense, isMatrix, tools } = ledger;
+  const corner = opens && html`<td class="ledger-chevron"></td>`;
+  const sums = totals.map(
+    (total, place) =>
+      html`<tr class="${place === 0 ? "ledger-total" : "ledger-subtotal"}">${columns.map((column, index) => cellHtml(column, index, total[column.key]))}${corner}</tr>`,
+  );
+  return html`<div class="${classes("panel ledger", isDense && "is-dense", !isMatrix && "has-cards")}">
+    ${tools && html`<div class="toolbar ledger-tools">${tools}</div>`}
+    <div class="table-wrap" role="region" aria-label="${label}" tabindex="0"><table class="table">
+      <thead><tr class="ledger-head">${columns.map(headCellHtml)}${corner}</tr>${totalsOnTop && sums}</thead>
+      <tbody>${rows.map((row) => rowHtml(ledger, row))}</tbody>
+      ${!totalsOnTop && sums.length > 0 && html`<tfoot>${sums}</tfoot>`}
+    </table></div>
+  </div>`;
+}
+
+/** Brings a row to the middle of what the sticky head and totals leave free. The page itself does not move. */
+export function centreRow(row: Element | null | undefined): void {
+  const scroller = row?.closest(".table-wrap");
+  if (!row || !scroller) return;
+  const heightOf = (part: string) => scroller.querySelector(`:scope > table > ${part}`)?.clientHeight ?? 0;
+  const middle = (heightOf("thead") + scroller.clientHeight - heightOf("tfoot")) / 2;
+  const { top, height } = row.getBoundingClientRect();
+  scroller.scrollTop += top + height / 2 - scroller.getBoundingClientRect().top - middle;
+}

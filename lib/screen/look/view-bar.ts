@@ -1,0 +1,67 @@
+import type { Html } from "../../../contracts/html";
+import { type HtmlValue, html } from "../../dom/html";
+import type { Marks } from "../../dom/marks";
+import { addMonthsIso, monthLabelRu } from "../../domain/calendar";
+import { iconButtonHtml } from "./controls";
+
+/**
+ * The first row of a screen.
+ *
+ *   viewBarHtml({ start: monthStepperHtml({ month }), status: "Обновлено · 18:41", end: [presentation.html(), add] })
+ */
+
+export interface ViewBar {
+  /** Tabs or the period. */
+  start?: HtmlValue;
+  /** Takes the free room, so a text that comes and goes moves nothing. */
+  status?: HtmlValue;
+  /** Quiet buttons, then the main one. */
+  end?: HtmlValue;
+}
+
+export function viewBarHtml({ start, status, end }: ViewBar): Html {
+  return html`<div class="view-bar">
+    <div class="view-bar-start">${start}</div>
+    <div class="view-bar-status" role="status">${status}</div>
+    <div class="view-bar-end">${end}</div>
+  </div>`;
+}
+
+export interface Stepper {
+  label: HtmlValue;
+  previous: { label: string; marks: Marks };
+  next: { label: string; marks: Marks };
+}
+
+/** For a week or a day; a month has its own below. */
+export function stepperHtml({ label, previous, next }: Stepper): Html {
+  return html`<div class="stepper">
+    ${iconButtonHtml({ ...previous, icon: "chevron-left", kind: "quiet" })}
+    <strong aria-live="polite">${label}</strong>
+    ${iconButtonHtml({ ...next, icon: "chevron-right", kind: "quiet" })}
+  </div>`;
+}
+
+export interface MonthStepper {
+  /** "YYYY-MM", like the bounds. */
+  month: string;
+  earliest?: string;
+  latest?: string;
+  /** In place of the month's name, such as a select. */
+  label?: HtmlValue;
+  previous?: Marks;
+  next?: Marks;
+}
+
+/** Each arrow carries the month it leads to as `data-month`; at a bound it is disabled. */
+export function monthStepperHtml({ month, earliest, latest, label, previous, next }: MonthStepper): Html {
+  const [before, after] = [addMonthsIso(month, -1), addMonthsIso(month, 1)];
+  return stepperHtml({
+    label: label ?? monthLabelRu(month),
+    previous: {
+      label: "Предыдущий месяц",
+      marks: { "data-month": before, disabled: before < (earliest ?? before), ...previous },
+    },
+    next: { label: "Следующий месяц", marks: { "data-month": after, disabled: after > (latest ?? after), ...next } },
+  });
+}
