@@ -1,3 +1,4 @@
+import { formatDayShort } from "../lib/domain/dates";
 import type { StillCurrent } from "../contracts/globals/shell";
 import { escapeHtml } from "../lib/dom/html";
 import { formatAmount } from "../lib/domain/money";
@@ -19,15 +20,6 @@ function formatMoney(
 function addonProductMoney(minor: unknown): string {
   const own = frontendApiFunction("TarkelAddonProducts", "addonMoney");
   return own ? asText(own(minor)) : formatMoney(asNumber(minor) / 100, "RUB", "ru-RU");
-}
-
-/** "14.07 вт". */
-function formatDayShort(iso: string | null | undefined): string {
-  if (!iso) return "—";
-  const date = new Date(`${iso}T00:00:00`);
-  if (Number.isNaN(date.getTime())) return iso;
-  const day = date.toLocaleDateString("ru-RU", { day: "2-digit", month: "2-digit" });
-  return `${day} ${date.toLocaleDateString("ru-RU", { weekday: "short" })}`;
 }
 
 function cssAttrEscape(value: unknown): string {

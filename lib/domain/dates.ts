@@ -111,3 +111,12 @@ export function isCalendarDate(text: string): boolean {
 export function dottedDate(date: string): string {
   return date.split("-").reverse().join(".");
 }
+
+/** "14.07 вт". */
+export function formatDayShort(iso: string | null | undefined): string {
+  if (!iso) return "—";
+  const date = new Date(`${iso}T00:00:00`);
+  if (Number.isNaN(date.getTime())) return iso;
+  const day = date.toLocaleDateString("ru-RU", { day: "2-digit", month: "2-digit" });
+  return `${day} ${date.toLocaleDateString("ru-RU", { weekday: "short" })}`;
+}

@@ -4,12 +4,12 @@ import { pluralize } from "../text";
 
 /** Each unit, how many of the one before it holds, and from which count the next takes over. */
 const UNITS = [
-  { size: 60, limit: 60, forms: ["минуту", "минуты", "минут"] },
-  { size: 60, limit: 24, forms: ["час", "часа", "часов"] },
-  { size: 24, limit: 30, forms: ["день", "дня", "дней"] },
-  { size: 30, limit: 12, forms: ["месяц", "месяца", "месяцев"] },
-  { size: 12, limit: Number.POSITIVE_INFINITY, forms: ["год", "года", "лет"] },
-] as const;
+  { size: 60, limit: 60, ago: (count: number) => `${count} ${pluralize(count, "минуту", "минуты", "минут")} назад` },
+  { size: 60, limit: 24, ago: (count: number) => `${count} ${pluralize(count, "час", "часа", "часов")} назад` },
+  { size: 24, limit: 30, ago: (count: number) => `${count} ${pluralize(count, "день", "дня", "дней")} назад` },
+  { size: 30, limit: 12, ago: (count: number) => `${count} ${pluralize(count, "месяц", "месяца", "месяцев")} назад` },
+  { size: 12, limit: Number.POSITIVE_INFINITY, ago: (count: number) => `${count} ${pluralize(count, "год", "года", "лет")} назад` },
+];
 
 /** «только что», «5 минут назад». A moment in the future comes from a clock that is a little ahead: it is now. */
 export function relativeTimeRu(moment: Date | null | undefined, now = new Date()): string {
@@ -17,9 +17,9 @@ export function relativeTimeRu(moment: Date | null | undefined, now = new Date()
   let count = Math.round((now.getTime() - moment.getTime()) / 1000);
   if (count < 45) return "только что";
   if (count < 90) return "минуту назад";
-  for (const { size, limit, forms } of UNITS) {
+  for (const { size, limit, ago } of UNITS) {
     count = Math.round(count / size);
-    if (count < limit) return `${count} ${pluralize(count, forms[0], forms[1], forms[2])} назад`;
+    if (count < limit) return ago(count);
   }
   return "";
 }

@@ -3,6 +3,7 @@ import { type HtmlValue, html } from "../../dom/html";
 import { icon } from "../../dom/icon";
 import { classes } from "../../dom/marks";
 import { type Tone, toneClass } from "../look/tone";
+import "./plot.css";
 
 /** What all charts share: the legend, and the two states that keep a chart's height. `--plot` sets that height. */
 

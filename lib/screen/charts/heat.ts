@@ -5,6 +5,7 @@ import { datesOfMonth, WEEKDAYS_SHORT, weekdayIndex } from "../../domain/calenda
 import type { Tone } from "../look/tone";
 import { type ChartState, placeholderHtml } from "./frame";
 import { isValue } from "./scale";
+import "./shapes.css";
 
 /**
  * Cells in one tone, the stronger the more. The cell under the pointer or the focus tells its value in the last line.

@@ -5,6 +5,7 @@ import { formatNumber } from "../../domain/money";
 import { meterHtml, percentOf } from "../look/figures";
 import type { Tone } from "../look/tone";
 import { type ChartState, placeholderHtml } from "./frame";
+import "./shapes.css";
 
 /**
  * Lying bars in the order given: a ranking, a funnel, a poll, this month against the last.

@@ -39,11 +39,11 @@ export function scaleOf(values: readonly (number | null | undefined)[]): Scale {
 export function labelledPlaces(count: number, current = -1): number[] {
   const all = Array.from({ length: count }, (_, index) => index);
   if (count <= 8) return all;
-  const stride = Math.ceil(count / (count > 20 ? 3.5 : 4.5));
+  const stride = count > 20 ? Math.round(count / 15) * 5 : Math.ceil(count / 4.5);
   const between = all.filter((index) => index > 0 && (index + 1) % stride === 0);
   const chosen: number[] = [];
   for (const index of [current, 0, count - 1, ...between]) {
-    if (index in all && chosen.every((other) => Math.abs(other - index) >= count / 7)) chosen.push(index);
+    if (index in all && chosen.every((other) => Math.abs(other - index) >= count / 8)) chosen.push(index);
   }
   return chosen.sort((one, other) => one - other);
 }

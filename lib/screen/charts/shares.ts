@@ -4,6 +4,7 @@ import { formatNumber, sumOf } from "../../domain/money";
 import { percentOf } from "../look/figures";
 import { type Tone, toneClass } from "../look/tone";
 import { type ChartState, placeholderHtml } from "./frame";
+import "./shapes.css";
 
 /**
  * Parts of a whole.

@@ -1,6 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../dom/html";
 import { isValue } from "./scale";
+import "./shapes.css";
 
 /** A small line without axes, beside a figure. It takes the tone of what it stands in and the size of its box. */
 

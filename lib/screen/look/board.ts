@@ -3,6 +3,9 @@ import { type HtmlValue, html } from "../../dom/html";
 import { icon } from "../../dom/icon";
 import { classes, type Marks, marksHtml } from "../../dom/marks";
 import { type Tone, toneClass } from "./tone";
+import "./controls.css";
+import "./rows.css";
+import "./board.css";
 
 /**
  * A list in one panel; on a phone, cards.

@@ -3,6 +3,7 @@ import { type HtmlValue, html } from "../../dom/html";
 import { icon } from "../../dom/icon";
 import { classes, type Marks, marksHtml } from "../../dom/marks";
 import { type Tone, toneClass } from "./tone";
+import "./controls.css";
 
 /**
  * Buttons, chips and the three kinds of choice. A choice's buttons carry `mark` with their value:

@@ -1,13 +1,16 @@
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../dom/html";
 import { icon } from "../../dom/icon";
-import { classes, type Marks } from "../../dom/marks";
+import { classes } from "../../dom/marks";
 import { iconButtonHtml } from "./controls";
 import { meterHtml } from "./figures";
+import "./records.css";
+import "./editor.css";
 
 /**
  * The inside of a large dialog: head and foot stay, the panels between them scroll; on a phone it fills the screen.
  * It goes into a `<dialog class="dialog">`, directly or within a form, and gives that dialog its size.
+ * Opening, closing and sending are `createFormDialog`'s or `createModal`'s.
  *
  *   editorHtml({ eyebrow: "Северогорск · 17 июля", title: "План на завтра", body: panels, actions })
  */
@@ -19,7 +22,6 @@ export interface Editor {
   title: HtmlValue;
   /** In the head, before the cross. */
   tools?: HtmlValue;
-  close?: Marks;
   /** A wizard's `stepsHtml`. */
   steps?: Html;
   body: HtmlValue;
@@ -29,12 +31,12 @@ export interface Editor {
 }
 
 export function editorHtml(editor: Editor): Html {
-  const { isOneForm, eyebrow, title, tools, close = { "data-close": true }, steps, body, status, actions } = editor;
+  const { isOneForm, eyebrow, title, tools, steps, body, status, actions } = editor;
   return html`<div class="${classes("editor", isOneForm && "is-one-form", steps && "is-wizard")}">
     <header class="editor-head">
       <div class="editor-title">${eyebrow && html`<p class="note">${eyebrow}</p>`}<h2 class="title">${title}</h2></div>
       ${tools && html`<div class="toolbar editor-tools">${tools}</div>`}
-      ${iconButtonHtml({ label: "Закрыть", icon: "x", kind: "quiet", marks: close })}
+      ${iconButtonHtml({ label: "Закрыть", icon: "x", kind: "quiet", marks: { "data-dialog-dismiss": true } })}
     </header>
     ${steps}
     <div class="stack editor-body">${body}</div>

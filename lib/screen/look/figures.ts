@@ -4,6 +4,7 @@ import { icon } from "../../dom/icon";
 import { classes, type Marks, marksHtml } from "../../dom/marks";
 import { formatNumber } from "../../domain/money";
 import { type Tone, toneClass } from "./tone";
+import "./figures.css";
 
 /**
  * Figures: the strip, hero cards, a change, a bar, label–value rows.

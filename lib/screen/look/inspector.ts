@@ -2,6 +2,7 @@ import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../dom/html";
 import type { Marks } from "../../dom/marks";
 import { iconButtonHtml } from "./controls";
+import "./records.css";
 
 /**
  * One record beside its list; from 980 px down, over it. `bindLook` gives it Escape and moves the focus.

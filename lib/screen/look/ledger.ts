@@ -4,6 +4,8 @@ import { classes, type Marks, marksHtml } from "../../dom/marks";
 import { formatNumber } from "../../domain/money";
 import { iconButtonHtml } from "./controls";
 import { type Tone, toneClass } from "./tone";
+import "./rows.css";
+import "./ledger.css";
 
 /**
  * A table of figures whose head, first column and totals stick.
@@ -89,7 +91,7 @@ function rowHtml<Row>({ columns, row: describe, opens }: Ledger<Row>, row: Row):
       label: "Подробнее",
       icon: "chevron-down",
       kind: "quiet",
-      marks: { "aria-expanded": String(Boolean(drawer)) },
+      marks: { [opens]: key, "aria-expanded": String(Boolean(drawer)) },
     })}</td>`;
   const className = classes("ledger-row", isToday && "is-today", isDim && "is-dim", drawer && "is-open");
   return html`<tr class="${className}" data-key="${key}"${marksHtml({ ...(opens && { [opens]: key }), ...marks })}>${cells}${chevron}</tr>${

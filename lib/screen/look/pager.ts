@@ -1,6 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../dom/html";
 import { marksHtml } from "../../dom/marks";
+import "./board.css";
 
 /**
  * Pages of a list that is held whole. Each button carries the page it leads to as `data-page`.

@@ -4,6 +4,7 @@ import { icon } from "../../dom/icon";
 import { classes, type Marks, marksHtml } from "../../dom/marks";
 import { type Fact, factsHtml } from "./figures";
 import { type Tone, toneClass } from "./tone";
+import "./panels.css";
 
 /**
  * What a screen's content stands in.

@@ -3,6 +3,7 @@ import { type HtmlValue, html } from "../../dom/html";
 import { classes, type Marks, marksHtml } from "../../dom/marks";
 import { avatarHue, initialsOf } from "../../domain/people";
 import { type Fact, factsHtml } from "./figures";
+import "./records.css";
 
 /**
  * A person, the same on every screen, and the card of any record.

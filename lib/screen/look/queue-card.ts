@@ -4,6 +4,8 @@ import { icon } from "../../dom/icon";
 import { classes, type Marks, marksHtml } from "../../dom/marks";
 import { avatarHtml, type Person } from "./person";
 import { type Tone, toneClass } from "./tone";
+import "./controls.css";
+import "./records.css";
 
 /**
  * What waits for a person. Give every card its `main` button: only the first card of a queue shows it in ink, or

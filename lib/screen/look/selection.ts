@@ -2,6 +2,7 @@ import type { Html } from "../../../contracts/html";
 import { closest } from "../../dom/dom";
 import { html } from "../../dom/html";
 import { type Marks, marksHtml } from "../../dom/marks";
+import "./board.css";
 
 /**
  * The ticked rows of a list. Shift extends from the last tick.

@@ -3,6 +3,7 @@ import { type HtmlValue, html, typed } from "../../dom/html";
 import { icon } from "../../dom/icon";
 import { classes, type Marks, marksHtml } from "../../dom/marks";
 import { type Tone, toneClass } from "./tone";
+import "./records.css";
 
 /**
  * What happened to a record, in the order given.

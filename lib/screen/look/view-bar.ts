@@ -13,7 +13,7 @@ import { iconButtonHtml } from "./controls";
 export interface ViewBar {
   /** Tabs or the period. */
   start?: HtmlValue;
-  /** Takes the free room, so a text that comes and goes moves nothing. */
+  /** Keeps its room also while it is "", so a text that comes and goes moves nothing. */
   status?: HtmlValue;
   /** Quiet buttons, then the main one. */
   end?: HtmlValue;
@@ -22,7 +22,7 @@ export interface ViewBar {
 export function viewBarHtml({ start, status, end }: ViewBar): Html {
   return html`<div class="view-bar">
     <div class="view-bar-start">${start}</div>
-    <div class="view-bar-status" role="status">${status}</div>
+    ${status !== undefined && html`<div class="view-bar-status" role="status">${status}</div>`}
     <div class="view-bar-end">${end}</div>
   </div>`;
 }

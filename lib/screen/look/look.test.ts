@@ -1,0 +1,198 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import "../../../assets/tokens.css";
+import "../../../assets/base.css";
+import "../../../assets/components.css";
+import type { Html } from "../../../contracts/html";
+import { html } from "../../dom/html";
+import { patch } from "../../dom/patch";
+import { bindActions } from "../actions";
+import { boardHtml, boardRowHtml } from "./board";
+import { changeHtml } from "./figures";
+import { inspectorHtml, withInspectorHtml } from "./inspector";
+import { bindLook } from "./keyboard";
+import { centreRow, ledgerHtml } from "./ledger";
+import { pageOf, pagerHtml } from "./pager";
+import { createPresentation } from "./presentation";
+import { createSelection } from "./selection";
+import { monthStepperHtml } from "./view-bar";
+
+const { signal } = new AbortController();
+const host = { signal, toast: vi.fn() };
+
+function mount(view: () => Html) {
+  const root = document.body.appendChild(document.createElement("div"));
+  const repaint = () => patch(root, view());
+  repaint();
+  return { root, repaint };
+}
+
+function goTo(fragment: string): void {
+  history.replaceState(null, "", fragment);
+}
+
+afterEach(async () => {
+  document.body.replaceChildren();
+  goTo("#");
+  await page.viewport(1440, 900);
+});
+
+test.each([
+  [50, 1, "1–12 из 50 · Страница 1 из 5", "- [1] 2 3 2"],
+  [50, 3, "25–36 из 50 · Страница 3 из 5", "2 2 [3] 4 4"],
+  [50, 9, "49–50 из 50 · Страница 5 из 5", "4 3 4 [5] -"],
+  [12, Number.NaN, "1–12 из 12 · Страница 1 из 1", "- [1] -"],
+  [0, 2, undefined, ""],
+])("%d items, page %d", (length, wanted, status, targets) => {
+  const { root } = mount(() => pagerHtml(pageOf(Array.from({ length }), wanted, 12), "Страницы"));
+  const buttons = [...root.querySelectorAll("button")].map(({ disabled, ariaCurrent, dataset }) =>
+    disabled ? "-" : ariaCurrent ? `[${dataset.page}]` : dataset.page,
+  );
+  expect([root.querySelector("[role=status]")?.textContent, buttons.join(" ")]).toEqual([status, targets]);
+});
+
+test("the month stepper crosses a year and stops at its bound", () => {
+  const { root } = mount(() => monthStepperHtml({ month: "2026-01", latest: "2026-01" }));
+  expect(root.textContent?.trim()).toBe("Январь 2026");
+  expect([...root.querySelectorAll("button")].map((arrow) => [arrow.dataset.month, arrow.disabled])).toEqual([
+    ["2025-12", false],
+    ["2026-02", true],
+  ]);
+});
+
+test.each([
+  [11, false, "▲11%", "tone-good"],
+  [11, true, "▲11%", "tone-bad"],
+  [-41, false, "▼41%", "tone-bad"],
+  [-0.2, false, "0%", "tone-muted"],
+  [Number.POSITIVE_INFINITY, false, "", undefined],
+])("a change of %d, less is better: %s", (percent, lessIsBetter, text, tone) => {
+  const { root } = mount(() => changeHtml(percent, { lessIsBetter }));
+  expect([root.textContent, root.firstElementChild?.classList[1]]).toEqual([text, tone]);
+});
+
+test("ticks: one, a range with Shift, all; a row that leaves the list is not ticked when it returns", async () => {
+  const selection = createSelection();
+  let keys = ["a", "b", "c", "d"];
+  const { root, repaint } = mount(() => {
+    selection.offer(keys);
+    const rows = keys.map((key) =>
+      boardRowHtml({ key, title: key, tick: selection.tickHtml(key, `Выбрать ${key}`), opens: { "data-open": key } }),
+    );
+    return boardHtml({ label: "Расходы", filters: selection.tickAllHtml("Все"), rows });
+  });
+  selection.bind(root, repaint, signal);
+
+  await page.getByLabelText("Выбрать d").click();
+  await page.getByLabelText("Выбрать b").click({ modifiers: ["Shift"] });
+  expect(selection.keys()).toEqual(["b", "c", "d"]);
+  expect(root.querySelectorAll(":checked")).toHaveLength(3);
+
+  for (keys of [["a", "b"], ["a", "b", "c"]]) repaint();
+  expect(selection.keys()).toEqual(["b"]);
+  await page.getByLabelText("Все").click();
+  expect(selection.keys()).toEqual(["a", "b", "c"]);
+  await page.getByLabelText("Все").click();
+  expect([selection.size(), root.querySelectorAll(":checked").length]).toEqual([0, 0]);
+});
+
+test("an inspector that covers its list takes the focus, and Escape hands it back to the row", async () => {
+  await page.viewport(390, 844);
+  let open = "";
+  const { root, repaint } = mount(() => {
+    const rows = ["a", "b"].map((key) =>
+      boardRowHtml({ key, title: `Задача ${key}`, isOpen: key === open, opens: { "data-open": key } }),
+    );
+    const inspector = open && inspectorHtml({ key: open, title: open, close: { "data-open": "" }, sections: "" });
+    return withInspectorHtml(boardHtml({ label: "Задачи", rows }), inspector);
+  });
+  function show(key: string): void {
+    open = key;
+    repaint();
+  }
+  bindActions(host, root, { click: { open: show } });
+  bindLook(root, signal);
+
+  await page.getByRole("button", { name: "Задача b" }).click();
+  await expect.poll(() => document.activeElement?.matches(".inspector")).toBe(true);
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(() => document.activeElement?.textContent).toBe("Задача b");
+  expect(open).toBe("");
+});
+
+test("a ledger centres a row between its head and its total, and opens a drawer without disturbing a field", async () => {
+  let open = "";
+  const { root, repaint } = mount(() =>
+    ledgerHtml({
+      label: "Дни",
+      columns: [
+        { key: "day", label: "День", cell: (day: number) => `день ${day}` },
+        { key: "net", label: "Чистая", cell: (day) => day * -1000 },
+        { key: "note", label: "Коммент", cell: () => html`<input>` },
+      ],
+      rows: Array.from({ length: 60 }, (_, day) => day),
+      row: (day) => ({ key: `${day}`, isToday: day === 30, drawer: open === `${day}` && html`смены` }),
+      totals: [{ day: "Итого" }],
+      opens: "data-day",
+    }),
+  );
+  const edges = (selector: string) => root.querySelector(selector)?.getBoundingClientRect() ?? new DOMRect();
+  centreRow(root.querySelector(".is-today"));
+  const [above, below] = [edges(".is-today").top - edges("thead").bottom, edges("tfoot").top - edges(".is-today").bottom];
+  expect(above).toBeGreaterThan(200);
+  expect(Math.abs(above - below)).toBeLessThan(3);
+  expect(root.querySelector<HTMLElement>(".is-today [data-col=net]")?.innerText).toBe("−30\u00a0000");
+
+  function show(key: string): void {
+    open = key;
+    repaint();
+  }
+  bindActions(host, root, { click: { day: show } });
+  const field = root.querySelector('[data-day="31"] input');
+  await userEvent.type(field ?? root, "дождь");
+  expect(open).toBe("");
+  await userEvent.click(root.querySelector(".is-today button") ?? root);
+  expect(root.querySelector(".is-today + .ledger-drawer")?.textContent).toBe("смены");
+  expect(root.querySelector('[data-day="31"] input')).toHaveValue("дождь");
+});
+
+async function chooseList(screen: string) {
+  const presentation = createPresentation({ screen });
+  presentation.enter();
+  const { root } = mount(presentation.html);
+  const changed = vi.fn();
+  presentation.bind(root, changed, signal);
+  await page.getByRole("button", { name: "Список" }).dblClick();
+  expect(changed.mock.calls).toEqual([[false]]);
+  return presentation;
+}
+
+test.each([
+  ["#team", false],
+  ["#team?from=x-beta", false],
+  ["#team-beta", true],
+  ["#team-beta?tab=1", true],
+  ["#leads", true],
+  ["#interviews", true],
+])("with the list remembered, %s opens the board: %s", async (fragment, isBoard) => {
+  await chooseList("team");
+  goTo(fragment);
+  expect(createPresentation({ screen: "team" }).enter()).toBe(isBoard);
+  goTo("#team");
+  expect(createPresentation({ screen: "team" }).enter()).toBe(false);
+});
+
+test("each screen has its own memory and its own default", async () => {
+  await chooseList("team");
+  expect(createPresentation({ screen: "home" }).enter()).toBe(true);
+  expect(createPresentation({ screen: "summary", byDefault: "classic" }).enter()).toBe(false);
+});
+
+test("the list, once chosen, outlives a board link in the address and a full device", async () => {
+  goTo("#team-beta?tab=1");
+  vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new Error("full");
+  });
+  const presentation = await chooseList("team");
+  expect([location.hash, presentation.enter()]).toEqual(["#team?tab=1", false]);
+});
