@@ -1,6 +1,6 @@
-import { formatDayShort } from "../lib/domain/dates";
 import type { StillCurrent } from "../contracts/globals/shell";
 import { escapeHtml } from "../lib/dom/html";
+import { formatDayShort } from "../lib/domain/dates";
 import { formatAmount } from "../lib/domain/money";
 import { expose, globals } from "../lib/globals";
 import { asNumber, asText } from "../lib/parse";

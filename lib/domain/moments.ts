@@ -8,7 +8,11 @@ const UNITS = [
   { size: 60, limit: 24, ago: (count: number) => `${count} ${pluralize(count, "час", "часа", "часов")} назад` },
   { size: 24, limit: 30, ago: (count: number) => `${count} ${pluralize(count, "день", "дня", "дней")} назад` },
   { size: 30, limit: 12, ago: (count: number) => `${count} ${pluralize(count, "месяц", "месяца", "месяцев")} назад` },
-  { size: 12, limit: Number.POSITIVE_INFINITY, ago: (count: number) => `${count} ${pluralize(count, "год", "года", "лет")} назад` },
+  {
+    size: 12,
+    limit: Number.POSITIVE_INFINITY,
+    ago: (count: number) => `${count} ${pluralize(count, "год", "года", "лет")} назад`,
+  },
 ];
 
 /** «только что», «5 минут назад». A moment in the future comes from a clock that is a little ahead: it is now. */

@@ -30,7 +30,9 @@ function calleeName(node: Node): string {
 function pluralForms(call: Node): string | undefined {
   const forms = asRecords(call.arguments).slice(1).map(literalText);
   const stem = forms[0]?.charAt(0) ?? "";
-  const alike = forms.length === 3 && RUSSIAN_LETTER.test(stem) && forms.every((form) => form?.startsWith(stem));
+  // «год, года, лет» share no stem: only the name of the function tells that they belong together.
+  const isForm = (form?: string) => form?.startsWith(asRecord(call.callee).name === "pluralize" ? "" : stem);
+  const alike = forms.length === 3 && RUSSIAN_LETTER.test(stem) && forms.every(isForm);
   return alike ? `{${forms.join("|")}}` : undefined;
 }
 

@@ -25,7 +25,15 @@ const FILLED = 0.72;
 const WIDEST = 12;
 
 export function barChartHtml(chart: BarChart): Html {
-  const { points, series, current = -1, plan, showsValues, format = formatNumber, formatAxis = formatShortMoney } = chart;
+  const {
+    points,
+    series,
+    current = -1,
+    plan,
+    showsValues,
+    format = formatNumber,
+    formatAxis = formatShortMoney,
+  } = chart;
   const placeholder = placeholderHtml(chart, points.length > 0 && hasValues(series));
   if (placeholder) return placeholder;
   const scale = scaleOf([...series.flatMap(({ values }) => values), plan]);

@@ -26,11 +26,23 @@ function plotOf(values: (number | null)[]) {
 
 test.each([
   [[4_650_000], [0, 2_000_000, 4_000_000]],
-  [[120_000, 240_000], [0, 100_000, 200_000]],
-  [[-800, 2600], [0, 1000, 2000]],
-  [[-500, -100], [-400, -200, 0]],
+  [
+    [120_000, 240_000],
+    [0, 100_000, 200_000],
+  ],
+  [
+    [-800, 2600],
+    [0, 1000, 2000],
+  ],
+  [
+    [-500, -100],
+    [-400, -200, 0],
+  ],
   [[1], [0, 1]],
-  [[0, null, Number.NaN], [0, 1]],
+  [
+    [0, null, Number.NaN],
+    [0, 1],
+  ],
 ])("the axis of %j holds zero, round steps and every value", (values, ticks) => {
   const scale = scaleOf(values);
   expect(scale.ticks).toEqual(ticks);

@@ -64,7 +64,9 @@ export function heatHtml(chart: Heat): Html {
     rows && index % columns.length === 0 && html`<span class="heat-row">${rows[index / columns.length]}</span>`,
     cell ? cellHtml(cell, peak, cell === stop) : html`<span></span>`,
   ]);
-  const steps = [PALEST, 30, 50, STRONGEST].map((heat) => html`<span class="heat-step" style="--heat:${heat}%"></span>`);
+  const steps = [PALEST, 30, 50, STRONGEST].map(
+    (heat) => html`<span class="heat-step" style="--heat:${heat}%"></span>`,
+  );
   return html`<div class="heat" role="group" aria-label="${label}" style="--heat-tone:var(--${tone === "muted" ? "ink-3" : tone});--across:${columns.length}">
     <div class="${classes("heat-grid", rows && "has-rows")}" data-arrows="${columns.length}">
       ${rows && html`<span></span>`}${columns.map((name) => html`<span class="heat-column">${name}</span>`)}${grid}
@@ -74,7 +76,11 @@ export function heatHtml(chart: Heat): Html {
 }
 
 /** A month "YYYY-MM" as a calendar. */
-export function monthHeatHtml({ month, day, ...look }: HeatLook & { month: string; day(date: string): HeatCell }): Html {
+export function monthHeatHtml({
+  month,
+  day,
+  ...look
+}: HeatLook & { month: string; day(date: string): HeatCell }): Html {
   const before = Array.from({ length: weekdayIndex(`${month}-01`) }, () => null);
   const days = datesOfMonth(month).map((date, index) => ({ text: index + 1, ...day(date) }));
   return heatHtml({ ...look, columns: WEEKDAYS_SHORT, cells: [...before, ...days] });

@@ -50,7 +50,8 @@ export function rankedBarsHtml(chart: RankedBars): Html {
   const { rows, tone, format = formatNumber, hasPlaces, size, isInline } = chart;
   const placeholder = placeholderHtml(chart, rows.length > 0);
   if (placeholder) return placeholder;
-  const of = chart.of ?? Math.max(...rows.flatMap(({ value, previous, usual }) => [value || 0, previous || 0, usual || 0]));
+  const of =
+    chart.of ?? Math.max(...rows.flatMap(({ value, previous, usual }) => [value || 0, previous || 0, usual || 0]));
   const hasCurrent = rows.some((row) => row.isCurrent);
   const lines = rows.map((row, index) => {
     const { label, value, text = format(value), note, after, previous, usual, press } = row;

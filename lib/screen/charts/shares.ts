@@ -57,7 +57,8 @@ export function categoriesHtml(chart: Categories): Html {
   }));
   return html`<div class="categories">
     <div class="categories-bar" aria-hidden="true">${drawn.map(
-      ({ value, paint }) => value > 0 && html`<span class="${paint}" style="flex-grow:${percentOf(value, whole)}"></span>`,
+      ({ value, paint }) =>
+        value > 0 && html`<span class="${paint}" style="flex-grow:${percentOf(value, whole)}"></span>`,
     )}</div>
     <ul>${drawn.map(
       ({ label, value, paint }) =>

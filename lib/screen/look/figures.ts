@@ -93,6 +93,7 @@ export type Fact = readonly [label: HtmlValue, value: HtmlValue, tone?: Tone];
 
 export function factsHtml(facts: readonly Fact[]): Html {
   return html`<div class="msum-list">${facts.map(
-    ([label, value, tone]) => html`<div class="msum-row"><span>${label}</span><b class="${toneClass(tone)}">${value}</b></div>`,
+    ([label, value, tone]) =>
+      html`<div class="msum-row"><span>${label}</span><b class="${toneClass(tone)}">${value}</b></div>`,
   )}</div>`;
 }

@@ -38,7 +38,8 @@ function moveByArrows(event: KeyboardEvent): void {
 }
 
 function closeInspectorByEscape(event: KeyboardEvent): void {
-  if (event.key !== "Escape" || event.defaultPrevented || closest(event, "dialog, .menu, input, textarea, select")) return;
+  if (event.key !== "Escape" || event.defaultPrevented || closest(event, "dialog, .menu, input, textarea, select"))
+    return;
   closest(event, ".with-inspector")?.querySelector<HTMLElement>("[data-inspector-close]")?.click();
 }
 

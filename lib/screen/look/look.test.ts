@@ -33,6 +33,7 @@ function goTo(fragment: string): void {
 
 afterEach(async () => {
   document.body.replaceChildren();
+  localStorage.clear();
   goTo("#");
   await page.viewport(1440, 900);
 });
@@ -88,7 +89,11 @@ test("ticks: one, a range with Shift, all; a row that leaves the list is not tic
   expect(selection.keys()).toEqual(["b", "c", "d"]);
   expect(root.querySelectorAll(":checked")).toHaveLength(3);
 
-  for (keys of [["a", "b"], ["a", "b", "c"]]) repaint();
+  for (keys of [
+    ["a", "b"],
+    ["a", "b", "c"],
+  ])
+    repaint();
   expect(selection.keys()).toEqual(["b"]);
   await page.getByLabelText("Все").click();
   expect(selection.keys()).toEqual(["a", "b", "c"]);
@@ -138,10 +143,13 @@ test("a ledger centres a row between its head and its total, and opens a drawer 
   );
   const edges = (selector: string) => root.querySelector(selector)?.getBoundingClientRect() ?? new DOMRect();
   centreRow(root.querySelector(".is-today"));
-  const [above, below] = [edges(".is-today").top - edges("thead").bottom, edges("tfoot").top - edges(".is-today").bottom];
+  const [above, below] = [
+    edges(".is-today").top - edges("thead").bottom,
+    edges("tfoot").top - edges(".is-today").bottom,
+  ];
   expect(above).toBeGreaterThan(200);
   expect(Math.abs(above - below)).toBeLessThan(3);
-  expect(root.querySelector<HTMLElement>(".is-today [data-col=net]")?.innerText).toBe("−30\u00a0000");
+  expect(root.querySelector(".is-today [data-col=net]")?.lastChild?.textContent).toBe("−30\u00a0000");
 
   function show(key: string): void {
     open = key;

@@ -42,7 +42,9 @@ function eventHtml(event: TimelineEvent): Html {
 
 export function timelineHtml(events: readonly TimelineEvent[]): Html {
   return html`<ol class="timeline">${events.map((event, index) => [
-    event.day !== events[index - 1]?.day && event.day && html`<li class="timeline-day" data-key="day ${event.day}">${event.day}</li>`,
+    event.day !== events[index - 1]?.day &&
+      event.day &&
+      html`<li class="timeline-day" data-key="day ${event.day}">${event.day}</li>`,
     eventHtml(event),
   ])}</ol>`;
 }
