@@ -91,7 +91,12 @@ async function signIn(server: InProcessServer, login: string, city: string | und
   globals.state.authenticatedProfileAt = Date.now();
   globalThis.TarkelObserverMode?.sync(profile);
   globals.setInitialDate();
+  const offline = globalThis.TarkelPWA;
+  // As in a new page: not paused, the identity remembered, and what waits on the device on its way.
+  if (offline) Object.assign(offline.PWA, { paused: false, hiringOfflineIdentity: null, reminderAuthority: null });
   globals.pwaInit();
+  await offline?.pwaHiringRememberIdentity();
+  void offline?.pwaFlushQueue();
 }
 
 /** `name` is a fragment ("summary", "analysis?tab=hiring") or the id of an entry without a route ("receipts"). */
@@ -154,6 +159,7 @@ export async function mountScreen(name: string, login: string, options: MountOpt
   unmount = () => {
     visits.end();
     life.abort();
+    globalThis.TarkelPWA?.pwaPause();
     Object.assign(globalThis, { showToast });
     for (const dialog of document.querySelectorAll("dialog")) dialog.close();
     for (const part of document.querySelectorAll(`[${ENTRY_PART}]`)) part.remove();

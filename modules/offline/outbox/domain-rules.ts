@@ -1,4 +1,5 @@
 import type { OutboxWrite } from "../../../contracts/outbox";
+import { LEAD_STATUS_MAP } from "../../../lib/domain/staff-tables";
 import { asText, isRecord } from "../../../lib/parse";
 import { idInPath } from "./bodies";
 
@@ -12,14 +13,6 @@ export interface ReminderTarget {
 }
 
 export const REMINDER_RHYTHMS: readonly unknown[] = ["once", "daily", "weekly", "monthly", "interval"];
-
-export const LEAD_STATUS_LABELS: ReadonlyMap<unknown, string> = new Map([
-  ["new", "Новый"],
-  ["callback", "Перезвонить"],
-  ["no_answer", "Не дозвонились"],
-  ["refused", "Отказ"],
-  ["scheduled", "Записан на собеседование"],
-]);
 
 export type Test = (value: unknown) => boolean;
 
@@ -75,7 +68,7 @@ export function pwaHiringCommandIdentity({ path, body, meta }: OutboxWrite): str
 }
 
 export function pwaLeadStatusLabel(status: string): string {
-  return LEAD_STATUS_LABELS.get(status) ?? status;
+  return LEAD_STATUS_MAP[status]?.label ?? status;
 }
 
 export function pwaOwnPrincipal({ body }: OutboxWrite): string {

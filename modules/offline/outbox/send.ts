@@ -2,6 +2,7 @@ import type { OutboxEntry, OutboxKind, WriteBody } from "../../../contracts/outb
 import { type Answer, UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { manualReviewError } from "../../../lib/net/manual-review";
 import { asText } from "../../../lib/parse";
+import { readDataUrl } from "../../../lib/screen/files/content";
 import { presentHooks } from "./owners";
 import { host, PWA } from "./state";
 
@@ -29,12 +30,7 @@ function methodOf({ body, meta }: OutboxEntry): string {
 }
 
 export function pwaBlobToDataUrl(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(manualReviewError("Не удалось прочитать файл из очереди"));
-    reader.readAsDataURL(file);
-  });
+  return readDataUrl(file).catch(() => Promise.reject(manualReviewError("Не удалось прочитать файл из очереди")));
 }
 
 export async function pwaRequestBody(entry: OutboxEntry): Promise<WriteBody> {

@@ -57,11 +57,6 @@ export async function pwaVerifyCheck({ body }: OutboxEntry, actor: string): Prom
   const user = await signedInUser("Не удалось подтвердить доступ к чеку. Исходная запись сохранена");
   if (!user) pwaPause();
   if (!fence.holds()) return false;
-  // Somebody else has signed in in another tab. The check is sound and waits for its owner's return.
-  if (pwaActorRef(user) !== actor) {
-    pwaDistrustIdentity();
-    return false;
-  }
   if (isCheckOf(user, body)) return true;
   throw manualReviewError(
     "Сотрудник, пользователь или исходный город чека изменился. Нужна ручная сверка; запись сохранена",

@@ -1,6 +1,7 @@
 import type { OutboxKind, WriteBody } from "../../../contracts/outbox";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { isPrincipal } from "../../../lib/domain/identity";
+import { LEAD_STATUS_MAP } from "../../../lib/domain/staff-tables";
 import { asRecord, asText } from "../../../lib/parse";
 import { isProtocolKey } from "./bodies";
 import {
@@ -11,7 +12,6 @@ import {
   isWholeIn,
   isWholeOrNull,
   isZoneOffset,
-  LEAD_STATUS_LABELS,
   pwaHiringEditPath,
   pwaReminderPath,
   pwaReminderStateValid,
@@ -90,7 +90,7 @@ const withdrawal: Rule = (body, path) =>
 
 const leadEdit: Rule = (body) =>
   hasOnly(body, "city expectedCurrent status callback_at") &&
-  LEAD_STATUS_LABELS.has(body.status) &&
+  Object.hasOwn(LEAD_STATUS_MAP, asText(body.status)) &&
   isTextOrNull(body.callback_at) &&
   hasExactly(body.expectedCurrent, { callbackAt: isTextOrNull, status: isText });
 

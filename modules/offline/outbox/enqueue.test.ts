@@ -1,0 +1,186 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { offlineAccess } from "../access";
+import {
+  CHECK,
+  COLLEAGUE,
+  heard,
+  keysOf,
+  MANAGER,
+  openDevice,
+  PHOTOGRAPHER,
+  queueCommand,
+  queueComment,
+  queueNote,
+} from "./device.fixture";
+import { pwa } from "./index";
+import { sweepSpentRows } from "./reconcile";
+
+const ANOTHER_INTENT = "Запись уже ожидает отправки с другими данными";
+const DAY_MS = 86_400_000;
+
+test("one intent is one entry, also when it is submitted twice at once", async () => {
+  await openDevice();
+  const changes = heard("tarkel:offline-actions-outbox-changed");
+  await queueCommand("command-0", { entityKey: "day" });
+  const submit = (amount: number) => queueCommand("command-1", { entityKey: "day", amount, file: new Blob(["x"]) });
+  const [first, second] = await Promise.all([submit(100), submit(100)]);
+  expect([second.id, changes.length]).toEqual([first.id, 2]);
+  await expect(submit(200)).rejects.toThrow(ANOTHER_INTENT);
+});
+
+test("a shift has one waiting command at a time", async () => {
+  await openDevice();
+  await queueCommand("command-1", { client_key: "row-1", takings: 100 });
+  await expect(queueCommand("command-2", { client_key: "row-1", takings: 200 })).rejects.toThrow(ANOTHER_INTENT);
+});
+
+test("the body is copied before the first wait, as JSON would carry it", async () => {
+  await openDevice();
+  const lines = [{ at: new Date(0), amount: Number.NaN, absent: undefined }];
+  const queued = queueCommand("command-1", { lines });
+  lines.length = 0;
+  expect((await queued).body.lines).toStrictEqual([{ at: "1970-01-01T00:00:00.000Z", amount: null }]);
+});
+
+test("nothing is stored for anybody but the person who is acting from start to end", async () => {
+  const { state } = await openDevice();
+  const overtaken = queueComment("comment-1");
+  state.profile = COLLEAGUE;
+  await expect(overtaken).rejects.toThrow("Аккаунт изменился");
+  state.portalAs = "e9";
+  await expect(queueComment("comment-2")).rejects.toThrow("запись оставлена в исходном черновике");
+  Object.assign(state, { portalAs: "", profile: { ...PHOTOGRAPHER, city: "msk" } });
+  await expect(pwa.pwaEnqueue("/api/my/check", CHECK)).rejects.toThrow(
+    "Исходный сотрудник и город чека не подтверждены",
+  );
+  await expect(pwa.pwaEnqueue("/api/command", { offlineProtocol: 3 }, { kind: "task-comment" })).rejects.toThrow(
+    "нельзя безопасно",
+  );
+  expect(await pwa.pwaQueueRecords()).toEqual([]);
+});
+
+test("with offline access off only a device that is online takes writes", async () => {
+  const { setOnline } = await openDevice();
+  onTestFinished(() => void offlineAccess.setEnabled(true));
+  setOnline(false);
+  const overtaken = queueComment("comment-1");
+  offlineAccess.setEnabled(false);
+  await expect(overtaken).rejects.toThrow("Офлайн-доступ выключен. Подключись к интернету; форма сохранена");
+  expect(pwa.pwaStorageStatus().writeError).toBeNull();
+  setOnline(true);
+  await queueComment("comment-2");
+  expect(keysOf(await pwa.pwaQueueAll())).toEqual(["comment-2"]);
+});
+
+test("rows of another scope stay unseen until it returns; a row without an owner is set aside for good", async () => {
+  const { state, far, flush } = await openDevice();
+  await pwa.pwaQueuePut({ ...(await queueCommand("command-1")), id: "old", actorRef: "" });
+  state.profile = { ...MANAGER, cities: ["kzn", "msk"] };
+  await flush();
+  expect([far.applied, (await pwa.pwaActionsSnapshot()).pending]).toEqual([[], []]);
+  state.profile = MANAGER;
+  await flush();
+  expect(await pwa.pwaQueueRecords()).toMatchObject([{ id: "old", status: "quarantined", previousStatus: "pending" }]);
+});
+
+test("a write in a city needs the right to it and an identity of at most 24 hours", async () => {
+  const { setOnline } = await openDevice();
+  setOnline(false);
+  const savedAt = Date.now();
+  await expect(queueNote("note-0001", "Дождь", "msk")).rejects.toThrow("Нет доступа к сохранению в этих городах");
+  for (const age of [-1, DAY_MS + 1]) {
+    vi.setSystemTime(savedAt + age);
+    await expect(queueNote("note-0001")).rejects.toThrow("Локальный доступ — 24 часа");
+  }
+  vi.setSystemTime(savedAt + DAY_MS);
+  const [first, second] = [await queueNote("note-0001"), await queueNote("note-0002")];
+  expect(second.meta).toMatchObject({
+    predecessorClientKey: "note-0001",
+    noteSequence: Number(first.meta.noteSequence) + 1,
+  });
+});
+
+test("a shift request is filed under its Monday, one per slot, and its confirmation goes with that week's read", async () => {
+  const { far, flush, setOnline } = await openDevice(PHOTOGRAPHER);
+  setOnline(false);
+  const request = (clientKey: string) =>
+    pwa.pwaShiftEnqueue(
+      "/api/my/enroll",
+      { clientKey, city: "kzn", slotDate: "2026-07-19", slotTime: "10:00" },
+      "shift-request",
+    );
+  expect((await request("shift-0001")).meta.week).toBe("2026-07-13");
+  await expect(request("shift-0002")).rejects.toThrow(ANOTHER_INTENT);
+  expect(() => pwa.pwaShiftEnqueue("/api/my/enroll/1/withdraw", { slotId: "2" }, "shift-withdraw")).toThrow(
+    "Недопустимая запись смены",
+  );
+
+  const week = { ok: true, offlineWriteProtocol: 1, employeeId: "e9", city: "kzn", mine: [], weekStart: "2026-07-13" };
+  const offlineReceipt = {
+    operation: "shift.request",
+    clientKey: "shift-0001",
+    actorRef: "emp:e9",
+    city: "kzn",
+    employeeId: "e9",
+    slotId: "s1",
+  };
+  const slot = { id: "s1", employee_id: "e9", slot_date: "2026-07-19", slot_time: "10:00" };
+  far.meddle = ({ path }, answer) => (path === "/api/me" ? answer() : Response.json({ ...week, offlineReceipt, slot }));
+  setOnline(true);
+  await flush();
+  const listed = (await pwa.pwaShiftActionsSnapshot()).confirmed.map(({ id }) => id);
+  async function keptAfter(reply: object, ids = listed): Promise<number> {
+    await pwa.pwaScopedReconcile("/api/my/open-slots?week=2026-07-13", { ...week, ...reply }, ids);
+    return (await pwa.pwaShiftActionsSnapshot()).confirmed.length;
+  }
+  const kept = [
+    await keptAfter({ weekStart: "2026-07-20" }),
+    await keptAfter({ offlineSavedAt: 1 }),
+    await keptAfter({}, []),
+  ];
+  expect([kept, await keptAfter({})]).toEqual([[1, 1, 1], 0]);
+});
+
+test("spent rows are swept only while nothing waits", async () => {
+  const { flush } = await openDevice();
+  await queueCommand("command-1");
+  await flush();
+  await pwa.pwaHiringSnapshot("operation-read|day", { expiresAt: Date.now() + DAY_MS });
+  await pwa.pwaHiringDraftSave("tasks", "kzn", { title: "Купить бумагу" }, "draft-0001");
+  vi.setSystemTime(Date.now() + 2 * DAY_MS + 1);
+  async function keptBySweep(): Promise<boolean[]> {
+    await sweepSpentRows();
+    const rows = [(await pwa.pwaActionsSnapshot()).confirmed[0], await pwa.pwaHiringSnapshot("operation-read|day")];
+    return [...rows, await pwa.pwaHiringDraftRead("tasks", "kzn")].map(Boolean);
+  }
+  await queueComment("comment-1");
+  expect(await keptBySweep()).toEqual([true, true, true]);
+  await flush();
+  expect(await keptBySweep()).toEqual([false, false, true]);
+});
+
+test("a draft belongs to its author, is cut to size, and survives the submission of older values", async () => {
+  const { state } = await openDevice();
+  const typed = { descr: "я".repeat(7000), password: "secret" };
+  await pwa.pwaHiringDraftSave("tasks", "kzn", typed, "draft-0001");
+  vi.advanceTimersByTime(1000);
+  await pwa.pwaHiringDraftSave("tasks", "kzn", { title: "Новее" }, "draft-0002");
+  await expect(pwa.pwaHiringDraftSave("tasks", "kzn", {}, "short")).rejects.toThrow("Не подтверждён ключ черновика");
+  await expect(pwa.pwaHiringDraftList("tasks", "msk")).rejects.toThrow("Нет доступа к черновику этого города");
+  await pwa.pwaHiringDraftClear("tasks", "kzn", "draft-0002", { title: "Старее" });
+  const listed = async () => (await pwa.pwaHiringDraftList("tasks", "kzn")).map(({ fields }) => fields);
+  expect(await listed()).toEqual([{ title: "Новее" }, { descr: "я".repeat(6000) }]);
+  await pwa.pwaHiringDraftClear("tasks", "kzn", "draft-0001", typed);
+  expect(await listed()).toEqual([{ title: "Новее" }]);
+  state.profile = COLLEAGUE;
+  expect(await listed()).toEqual([]);
+});
+
+test("a pause keeps a running remembering from writing the identity", async () => {
+  await openDevice();
+  await pwa.pwaHiringForgetIdentity();
+  const remembering = pwa.pwaHiringRememberIdentity();
+  pwa.pwaPause();
+  await expect(remembering).rejects.toThrow("Аккаунт изменился");
+  expect(await pwa.pwaHiringSnapshot("identity")).toBeUndefined();
+});

@@ -1,0 +1,146 @@
+import { expect, test, vi } from "vitest";
+import { keysOf, type Meddler, openDevice, queueCommand, queueComment, queueNote, refusal } from "./device.fixture";
+import { pwa } from "./index";
+
+type Device = Awaited<ReturnType<typeof openDevice>>;
+/** Arms a failure that strikes whenever `isItsTurn` says so. */
+type Failure = (device: Device, isItsTurn: () => boolean) => void;
+
+const cut = (): never => {
+  throw new TypeError("Нет сети");
+};
+
+function onLine(meddle: Meddler): Failure {
+  return ({ far }, isItsTurn) => {
+    far.meddle = (request, answer) => (isItsTurn() ? meddle(request, answer) : answer());
+  };
+}
+
+const { put, delete: remove } = IDBObjectStore.prototype;
+
+function onDevice(strike: (request: IDBRequest) => void): Failure {
+  return (_device, isItsTurn) => {
+    const struck = <Request extends IDBRequest>(request: Request) => {
+      if (isItsTurn()) strike(request);
+      return request;
+    };
+    vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, row) {
+      return struck(put.call(this, row));
+    });
+    vi.spyOn(IDBObjectStore.prototype, "delete").mockImplementation(function (this: IDBObjectStore, id) {
+      return struck(remove.call(this, id));
+    });
+  };
+}
+
+const FAILURES: Record<string, Failure> = {
+  "request is cut": onLine(cut),
+  "reply is lost": onLine((_request, answer) => answer() && cut()),
+  "reply is a proxy's page": onLine((_request, answer) => answer() && new Response("<html>")),
+  "request meets a sick server": onLine(() => refusal(502)),
+  "reply finds the page gone": onLine((_request, answer) => {
+    pwa.pwaPause();
+    return answer();
+  }),
+  "write meets a full device": onDevice(() => {
+    throw new DOMException("", "QuotaExceededError");
+  }),
+  "write succeeds and is then undone": onDevice((request) =>
+    request.addEventListener("success", () => request.transaction?.abort()),
+  ),
+};
+
+/** What was accepted is on the server or visibly waiting at every step, and in the end on the server, in order. */
+async function provesNothingLost(
+  device: Device,
+  writes: Record<string, (key: string) => Promise<unknown>>,
+): Promise<void> {
+  const accepted: string[] = [];
+  device.setOnline(false);
+  for (const [key, queue] of Object.entries(writes))
+    await queue(key).then(
+      () => accepted.push(key),
+      () => {},
+    );
+  device.setOnline(true);
+  await device.flush();
+  for (let round = 0; ; round++) {
+    if (pwa.PWA.paused) await device.reload().then(device.flush);
+    if (pwa.PWA.paused) continue;
+    const waiting = keysOf(await pwa.pwaQueueAll());
+    expect(new Set([...device.far.applied, ...waiting])).toEqual(new Set(accepted));
+    if (!waiting.length) break;
+    // Nobody asks for another pass: the timer has to.
+    expect([round < 400, pwa.PWA._retryTimer !== null]).toEqual([true, true]);
+    await device.wait(300_000);
+  }
+  for (const chain of ["plan", "note"]) {
+    const links = (keys: string[]) => keys.filter((key) => key.startsWith(chain));
+    expect(links(device.far.applied)).toEqual(links(accepted));
+  }
+  const { confirmed } = await pwa.pwaActionsSnapshot();
+  expect(keysOf(confirmed).sort()).toEqual(accepted.filter((key) => !key.startsWith("comment")).sort());
+}
+
+const queuePlan = (key: string) => queueCommand(key, { entityKey: "plan" });
+
+test.each(Object.entries(FAILURES))("nothing is lost when the N-th %s", { timeout: 60_000 }, async (_name, arm) => {
+  const writes = {
+    "plan-0001": queuePlan,
+    "note-0001": queueNote,
+    "plan-0002": queuePlan,
+    "comment-1": queueComment,
+    "note-0002": queueNote,
+  };
+  let nth = 0;
+  for (let seen = 0; seen >= nth; ) {
+    vi.restoreAllMocks();
+    const device = await openDevice();
+    [nth, seen] = [nth + 1, 0];
+    arm(device, () => ++seen === nth);
+    await provesNothingLost(device, writes);
+  }
+  expect(nth).toBeGreaterThan(10);
+});
+
+test("two hundred edits arrive through a bad line and a failing device", { timeout: 120_000 }, async () => {
+  const device = await openDevice();
+  const every =
+    (period: number, seen = 0) =>
+    () =>
+      ++seen % period === 0;
+  FAILURES["reply is lost"]?.(device, every(23));
+  FAILURES["write meets a full device"]?.(device, every(61));
+  const keys = Array.from({ length: 200 }, (_, index) => `${index % 10 ? "edit" : "plan"}-${1000 + index}`);
+  await provesNothingLost(
+    device,
+    Object.fromEntries(keys.map((key) => [key, key.startsWith("plan") ? queuePlan : queueCommand])),
+  );
+  expect(device.far.applied).toHaveLength(197);
+});
+
+test("a full device says so until a write succeeds again, and keeps what it has", async () => {
+  const device = await openDevice();
+  const full = "Память устройства заполнена. Новые данные не сохранены; очередь и черновики не удалены";
+  await queueCommand("command-1");
+  let isFull = true;
+  FAILURES["write meets a full device"]?.(device, () => isFull);
+  await expect(queueCommand("command-2")).rejects.toMatchObject({ name: "QuotaExceededError", message: full });
+  await device.flush();
+  expect([keysOf(await pwa.pwaQueueAll()), pwa.pwaStorageStatus().writeError]).toEqual([["command-1"], full]);
+  expect(device.toasts).toEqual([expect.stringContaining("Часть записей не отправлена")]);
+  isFull = false;
+  await device.wait(300_000);
+  expect([await pwa.pwaQueueAll(), pwa.pwaStorageStatus().writeError]).toEqual([[], null]);
+});
+
+test("a put that succeeded is not saved when its transaction aborts, and a closed connection is opened again", async () => {
+  await openDevice();
+  const outbox = await pwa.pwaTx("readwrite");
+  const request = outbox.put({ id: "row" });
+  request.addEventListener("success", () => outbox.transaction.abort());
+  await expect(pwa.pwaReq(request)).rejects.toMatchObject({ name: "OfflineStorageError" });
+  (await pwa.pwaOpenDB()).close();
+  await expect(pwa.pwaQueueRecords()).rejects.toThrow("Локальное хранилище недоступно");
+  expect(await pwa.pwaQueueRecords()).toEqual([]);
+});

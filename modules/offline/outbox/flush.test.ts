@@ -1,0 +1,327 @@
+import { expect, test, vi } from "vitest";
+import { manualReviewError } from "../../../lib/net/manual-review";
+import {
+  CHECK,
+  COLLEAGUE,
+  heard,
+  keysOf,
+  MANAGER,
+  openDevice,
+  PHOTOGRAPHER,
+  queueCommand,
+  queueComment,
+  queueNote,
+  refusal,
+} from "./device.fixture";
+import { hearOtherTabs } from "./events";
+import { pwa } from "./index";
+import { pwaRetryDelayMs } from "./retry";
+
+const cut = (): never => {
+  throw new TypeError("Нет сети");
+};
+
+test("entries leave oldest first, and each is replaced by its confirmation and announced", async () => {
+  const { far, flush, toasts, refreshDayStatus } = await openDevice();
+  const [confirmed, status] = [heard("tarkel:offline-actions-confirmed"), heard("tarkel:outbox-status")];
+  await Promise.all([queueCommand("command-1", { storedFile: { file: new Blob(["x"]) } }), queueCommand("command-2")]);
+  await queueComment("comment-1");
+  await flush();
+  expect(far.applied).toEqual(["command-1", "command-2", "comment-1"]);
+  expect(far.requests[0]?.init.headers).toMatchObject({ "X-Tarkel-Offline-Protocol": "3" });
+  const snapshot = await pwa.pwaActionsSnapshot();
+  expect([snapshot.pending, keysOf(snapshot.confirmed).sort()]).toEqual([[], ["command-1", "command-2"]]);
+  expect(snapshot.confirmed.find(({ body }) => body.storedFile)?.body.storedFile).toEqual({});
+  expect(confirmed.map(({ clientKey }) => clientKey)).toEqual(["command-1", "command-2"]);
+  expect([toasts, status.at(-1)]).toEqual([["Синхронизировано записей: 3"], { state: "synced" }]);
+  expect(refreshDayStatus).toHaveBeenCalledOnce();
+});
+
+test.each([
+  [
+    "503 with Retry-After",
+    refusal(503, {}, { "Retry-After": "120" }),
+    "pending",
+    120_000,
+    "Сервер временно недоступен (503)",
+  ],
+  [
+    "a Retry-After of an hour",
+    refusal(429, { error: "Позже" }, { "Retry-After": "3600" }),
+    "pending",
+    900_000,
+    "Позже",
+  ],
+  [
+    "a Retry-After as a date",
+    refusal(503, { error: "Позже" }, { "Retry-After": "Fri, 17 Jul 2026" }),
+    "pending",
+    5000,
+    "Позже",
+  ],
+  [
+    "a page in place of JSON",
+    new Response("<html>", { status: 404 }),
+    "pending",
+    5000,
+    "Сервер временно недоступен (404)",
+  ],
+  ["200 without ok", refusal(200), "pending", 5000, "Сервер временно недоступен (200)"],
+  ["422", refusal(422), "failed", undefined, "Запись отклонена (422)"],
+])("%s keeps the entry", async (_name, response, status, waitMs, lastError) => {
+  const { far, flush } = await openDevice();
+  far.meddle = () => response;
+  await queueCommand("command-1");
+  await flush();
+  const [entry] = await pwa.pwaQueueAll();
+  expect(entry).toMatchObject({ status, lastError, attempts: 1 });
+  expect(entry?.nextRetryAt).toBe(waitMs && Date.now() + waitMs);
+});
+
+test("the delay doubles from five seconds to five minutes", () => {
+  expect([0, 1, 2, 3, 4, 5, 6, 7, 20].map((attempts) => pwaRetryDelayMs(attempts) / 1000)).toEqual([
+    5, 5, 10, 20, 40, 80, 160, 300, 300,
+  ]);
+});
+
+test.each([
+  [401, { status: "pending", attempts: 0 }],
+  [403, { status: "failed", attempts: 1 }],
+])("%i pauses the layer and forgets the identity, and nothing more leaves", async (status, left) => {
+  const { far, flush, toasts } = await openDevice();
+  far.meddle = () => refusal(status);
+  await queueCommand("command-1");
+  await queueCommand("command-2");
+  await flush();
+  await flush();
+  expect(await pwa.pwaQueueRecords()).toMatchObject([left, { status: "pending", attempts: 0 }]);
+  expect([pwa.PWA.paused, far.requests.length, toasts, await pwa.pwaHiringSnapshot("identity")]).toEqual([
+    true,
+    1,
+    [],
+    undefined,
+  ]);
+});
+
+test("an entry queued during a pass is sent without anybody asking again", async () => {
+  const { far, flush } = await openDevice();
+  far.meddle = async (_request, answer) => {
+    far.heal();
+    await queueCommand("command-2");
+    return answer();
+  };
+  await queueCommand("command-1");
+  await flush();
+  expect(far.applied).toEqual(["command-1", "command-2"]);
+});
+
+test("an entry that keeps failing does not hold back the ones behind it", async () => {
+  const { far, flush, wait } = await openDevice();
+  far.meddle = ({ body }, answer) => (body.clientKey === "command-1" ? cut() : answer());
+  await queueCommand("command-1");
+  await queueCommand("command-2");
+  await flush();
+  await wait(4900);
+  expect(far.requests).toHaveLength(1);
+  await wait(100);
+  await wait(5000);
+  expect(far.applied).toEqual(["command-2"]);
+});
+
+test("a confirmation makes the commands chained to it due", async () => {
+  const { far, flush } = await openDevice();
+  far.meddle = () => refusal(422);
+  for (const key of ["command-1", "command-2", "command-3"]) await queueCommand(key, { entityKey: "day" });
+  await flush();
+  expect((await pwa.pwaQueueAll()).map(({ nextRetryAt }) => Boolean(nextRetryAt))).toEqual([false, true, true]);
+  far.heal();
+  await pwa.pwaRetryFailed();
+  await expect.poll(() => pwa.PWA.syncing).toBe(false);
+  expect(far.applied).toEqual(["command-1", "command-2", "command-3"]);
+});
+
+test("a note behind a failed one waits without a timer, and goes once that is removed", async () => {
+  const { far, flush, setOnline, settled } = await openDevice();
+  setOnline(false);
+  await queueNote("note-0001", "Дождь");
+  await queueNote("note-0002", " Ливень ");
+  setOnline(true);
+  const conflict = { errorCode: "NOTE_CONFLICT", currentNote: "Солнце", requestedNote: "Дождь" };
+  far.meddle = ({ body }, answer) => (body.note === "Дождь" ? refusal(409, conflict) : answer());
+  await flush();
+  const [failed] = await pwa.pwaQueueAll();
+  expect([failed?.conflict, far.applied, pwa.PWA._retryTimer]).toEqual([
+    { currentNote: "Солнце", requestedNote: "Дождь" },
+    [],
+    null,
+  ]);
+  expect(failed && (await pwa.pwaDiscardRejected(failed))).toBe(true);
+  await settled();
+  expect([far.applied, await pwa.pwaQueueAll()]).toEqual([["note-0002"], []]);
+});
+
+test("a refused command is removed with its chain and with what names it, and with nothing else", async () => {
+  const { far, flush, setOnline } = await openDevice();
+  const removed = heard("tarkel:offline-actions-removed");
+  far.meddle = () => refusal(409, { conflict: true, error: "Чек изменён", current: { amount: 900 } });
+  for (const key of ["command-1", "command-2", "command-3"]) await queueCommand(key, { entityKey: "day" });
+  await flush();
+  setOnline(false);
+  await queueCommand("command-4", { photo_ids: ["local-command-3"] });
+  await queueCommand("command-5");
+  const [failed, waiting] = await pwa.pwaQueueAll();
+  if (!failed || !waiting) throw new Error("nothing is queued");
+  expect(failed.conflict).toEqual({ current: { amount: 900 }, message: "Чек изменён", code: "" });
+  const refused = [
+    pwa.pwaRetryEntry(failed),
+    pwa.pwaDiscardRejected(waiting),
+    pwa.pwaDiscardRejected(failed, failed.actorRef, 5),
+  ];
+  expect(await Promise.all(refused)).toEqual([false, false, false]);
+  expect(await pwa.pwaDiscardRejected(failed)).toBe(true);
+  expect(removed.map(({ clientKey }) => clientKey)).toEqual(["command-1", "command-2", "command-3", "command-4"]);
+  expect(keysOf(await pwa.pwaQueueAll())).toEqual(["command-5"]);
+});
+
+test("a damaged attachment fails its entry, and the pass goes on", async () => {
+  const { far, engine, flush, toasts } = await openDevice();
+  vi.spyOn(engine, "wireBody").mockRejectedValueOnce(manualReviewError("Исходный файл повреждён"));
+  await queueCommand("command-1");
+  await queueCommand("command-2");
+  await flush();
+  expect(await pwa.pwaQueueAll()).toMatchObject([
+    { status: "failed", conflict: { message: "Исходный файл повреждён" } },
+  ]);
+  expect([far.applied, toasts]).toEqual([["command-2"], [expect.stringContaining("Часть записей не отправлена")]]);
+});
+
+test.each([
+  ["a command", {}, 20_000],
+  ["a command with a proof", { proof: { data: "data:," } }, 180_000],
+  ["a command with stored photos", { storedPhotos: [{ file: new Blob(["x"]) }] }, 120_000],
+])("%s gets its time on a silent line, and no more", async (_name, fields, limitMs) => {
+  const { far, settled } = await openDevice();
+  const hasLeft = new Promise((resolve) => {
+    far.meddle = () => new Promise(resolve);
+  });
+  await queueCommand("command-1", fields);
+  void pwa.pwaFlushQueue();
+  await hasLeft;
+  vi.advanceTimersByTime(limitMs - 1);
+  expect(far.requests[0]?.init.signal?.aborted).toBe(false);
+  vi.advanceTimersByTime(1);
+  await settled();
+  expect(await pwa.pwaQueueAll()).toMatchObject([
+    { status: "pending", lastError: "Ответ сервера не подтверждён — запись сохранена" },
+  ]);
+});
+
+test("a late failure does not bring back what another tab has delivered", async () => {
+  const { far, flush } = await openDevice();
+  const { id } = await queueComment("comment-1");
+  far.meddle = ({ init }, answer) => (init.body ? pwa.pwaQueueDelete(id).then(cut) : answer());
+  await flush();
+  expect(await pwa.pwaQueueRecords()).toEqual([]);
+});
+
+test("writes that name no author wait while somebody else is signed in, and are checked once a pass", async () => {
+  const { far, flush, reload } = await openDevice();
+  await queueComment("comment-1");
+  await pwa.pwaEnqueue(
+    "/api/expenses/3/files",
+    { file: new Blob(["чек"]), clientKey: "file.0001" },
+    { kind: "expense-file" },
+  );
+  far.user = COLLEAGUE;
+  await flush();
+  expect([far.applied, pwa.PWA.paused]).toEqual([[], true]);
+  await reload(COLLEAGUE);
+  await flush();
+  expect([far.applied, await pwa.pwaQueueAll()]).toEqual([[], []]);
+  await reload(MANAGER);
+  far.requests.length = 0;
+  await flush();
+  expect(far.requests.map(({ path }) => path)).toEqual(["/api/me", "/api/tasks/5/action", "/api/expenses/3/files"]);
+  expect(far.requests[2]?.body).toMatchObject({
+    name: "чек",
+    type: "application/octet-stream",
+    dataBase64: expect.stringMatching(/^data:.*;base64,/),
+  });
+});
+
+test("a check leaves the outbox only on the proof of its own sum", async () => {
+  const { far, flush, wait } = await openDevice(PHOTOGRAPHER);
+  const changes = heard("tarkel:pwa-outbox-changed");
+  await pwa.pwaEnqueue("/api/my/check", CHECK, { kind: "check" });
+  far.meddle = async (_request, answer) => new Response((await answer().text()).replace("150000", "15000"));
+  await flush();
+  expect(await pwa.pwaQueueAll()).toMatchObject([
+    { status: "pending", lastError: expect.stringContaining("без проверяемого") },
+  ]);
+  far.heal();
+  await wait(5000);
+  expect(await pwa.pwaQueueAll()).toEqual([]);
+  expect(changes.at(-1)).toMatchObject({ kind: "check", clientKey: "check-0001", receipt: { durable: true } });
+});
+
+test("a check whose photographer has moved city is not sent, not retried, and can be removed", async () => {
+  const { far, flush, settled } = await openDevice(PHOTOGRAPHER);
+  await pwa.pwaEnqueue("/api/my/check", CHECK, { kind: "check" });
+  far.user = { ...PHOTOGRAPHER, city: "msk" };
+  await flush();
+  await pwa.pwaRetryFailed();
+  await settled();
+  const [entry] = await pwa.pwaQueueAll();
+  expect([entry?.status, far.applied, entry && (await pwa.pwaDiscardRejected(entry))]).toEqual(["failed", [], true]);
+});
+
+test.each([
+  [
+    "the assignee has moved",
+    { ok: true, offlineCreateProtocol: 1, targets: [{ id: "e9", city: "msk" }] },
+    "failed",
+    "Исполнители",
+  ],
+  ["the server is too old", { ok: true }, "pending", "Ожидаем совместимую"],
+])("a new task is held back when %s", async (_name, reply, status, reason) => {
+  const { far, settled } = await openDevice();
+  far.meddle = ({ path }, answer) => (path === "/api/tasks/assignees" ? Response.json(reply) : answer());
+  await pwa.pwaTaskEnqueue({ clientKey: "task-0001", assignee_employee_ids: ["e9"], expectedCities: ["kzn"] });
+  await settled();
+  expect([far.applied, await pwa.pwaQueueAll()]).toMatchObject([
+    [],
+    [{ status, lastError: expect.stringContaining(reason) }],
+  ]);
+});
+
+test("a domain is refused until it plugs in; then the outbox loads its hooks by itself", async () => {
+  const { flush } = await openDevice();
+  const body = { offlineProtocol: 1, clientKey: "lead-0001", city: "kzn", expectedActorId: "7" };
+  const queueLead = () => pwa.pwaEnqueue("/api/leads", body, { kind: "hiring-create" });
+  await expect(queueLead()).rejects.toThrow("Это действие нельзя безопасно сохранить офлайн");
+  vi.stubGlobal("hiringOutboxHooks", async () => ({
+    verify: async () => true,
+    confirmCreation: ({ id }: { id: string }) => pwa.pwaQueueDelete(id),
+  }));
+  await queueLead();
+  await flush();
+  expect(await pwa.pwaQueueRecords()).toEqual([]);
+});
+
+test("other tabs of the same person hear what became of a write", async () => {
+  const { flush } = await openDevice();
+  hearOtherTabs();
+  const otherTab = new BroadcastChannel("tarkel-outbox-v1");
+  const relayed: { type: string }[] = [];
+  otherTab.onmessage = ({ data }) => relayed.push(data);
+  await queueCommand("command-1");
+  await flush();
+  const confirmation = await vi.waitUntil(() =>
+    relayed.find(({ type }) => type === "tarkel:offline-actions-confirmed"),
+  );
+  const confirmed = heard("tarkel:offline-actions-confirmed");
+  otherTab.postMessage({ ...confirmation, actorRef: "a:somebody-else", detail: { clientKey: "foreign" } });
+  otherTab.postMessage(confirmation);
+  await expect.poll(() => confirmed.map(({ clientKey }) => clientKey)).toEqual(["command-1"]);
+  otherTab.close();
+});
