@@ -2,14 +2,13 @@ import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { testPage } from "./scripts/build/test-page.ts";
 import { launchOptions } from "./scripts/chromium.mjs";
-import { builtModulesDefine } from "./scripts/manifest.ts";
 
 export default defineConfig({
   test: {
     projects: [
       {
         cacheDir: process.env.VITE_CACHE_DIR,
-        define: { ...builtModulesDefine(), __ICON_SHAPES__: JSON.stringify("{}") },
+        define: { __ICON_SHAPES__: JSON.stringify("{}") },
         // Named up front: a package discovered during the run makes the browser reload in the middle of a test.
         optimizeDeps: {
           include: [

@@ -40,7 +40,7 @@ export interface Screen {
   resume?(): void;
   /** The page is about to end because the person's rights have changed: what is unsent goes to the device. */
   keepDraft?(): void;
-  /** The city whose changes matter to the reload; empty for the whole network's, which is the default. */
+  /** The city whose changes matter to the reload; empty for the whole network's. Without it `liveRouteCity` goes by the route. */
   liveCity?(): string;
   /** The month, tab or filter on display. A reload that began under another selection is dropped. */
   selection?(): unknown;

@@ -33,7 +33,7 @@ const sources = readSources(["app", "contracts", "lib", "modules", "page", "serv
 const clientSources = sources.filter(({ path }) => !isTestSource(path) && !/^(server|contracts)\//.test(path));
 const entries = findEntries(clientSources, report);
 const define = {
-  ...manifest.builtModulesDefine(),
+  __BUILT_ROUTES__: JSON.stringify(entries.flatMap(({ lists }) => lists.routes ?? []).join(" ")),
   __MAP_ASSETS__: JSON.stringify(JSON.stringify(addMapAssets(site))),
 };
 
@@ -41,14 +41,11 @@ const pageScripts = Object.values(manifest.PAGE_SCRIPTS);
 const [{ built, pageFiles }] = await Promise.all([
   addScripts(site, { pageScripts, entries, sources: clientSources, define }),
   addSheet("/styles.css", manifest.PAGE_STYLES),
-  ...Object.entries(manifest.LATE_SCRIPTS).map(([name, source]) =>
-    site.bundle(moduleUrl(name), { entryPoints: [source], define }),
-  ),
 ]);
 
 const areasOf = (paths: Iterable<string>) =>
   new Set([...paths].flatMap((path) => /^modules\/([^/]+)\//.exec(path)?.[1] ?? []));
-const pageAreas = areasOf([...pageFiles, ...Object.values(manifest.LATE_SCRIPTS)]);
+const pageAreas = areasOf(pageFiles);
 const lateAreas = [...areasOf(clientSources.map(({ path }) => path))].filter((area) => !pageAreas.has(area));
 const dictionaries = await buildDictionaries(sources, lateAreas, report);
 for (const [name, script] of dictionaries) files.set(moduleUrl(name), script);

@@ -50,9 +50,6 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   app: "app/main.ts",
 };
 
-/** Modules that their block or the router requests on first use. */
-export const LATE_SCRIPTS: Readonly<Record<string, string>> = {};
-
 /** Sheets under `assets/`, joined in this order into `/styles.css`. */
 export const PAGE_STYLES: readonly string[] = [
   "tokens.css",
@@ -68,7 +65,3 @@ export const PAGE_STYLES: readonly string[] = [
 
 /** Pages under `page/`; the server fills the sign-in pages' messages. */
 export const PAGES: readonly string[] = ["index.html", "login.html", "password.html"];
-
-export function builtModulesDefine(names = Object.keys({ ...PAGE_SCRIPTS, ...LATE_SCRIPTS })): Record<string, string> {
-  return { __BUILT_MODULES__: JSON.stringify(names.join(" ")) };
-}

@@ -39,20 +39,9 @@ function ownerOf(name: string): string {
   return owners.get(name) ?? "";
 }
 
-/** How a block brings in its module, for the router, which knows a route's modules only by their file names. */
-export interface ModuleLoader {
-  load(): Promise<unknown>;
-  /** The block shows a toast of its own when the load fails. */
-  announcesFailure: boolean;
-}
-
-const loaders = new Map<string, ModuleLoader>();
-
 export const bridgeRuntime = publish("TarkelBridgeRuntime", {
   installFacades,
   ownerOf,
-  registerLoader: (file: string, loader: ModuleLoader): void => void loaders.set(file, loader),
-  loaderOf: (file: string): ModuleLoader | undefined => loaders.get(file),
 });
 
 declare global {

@@ -21,12 +21,7 @@ function forwarder(name: string): unknown {
 
 /** Bridge members that look their target up at each call, so the order in which blocks start never matters. */
 export function forward<const Names extends BridgeMember>(...names: Names[]): Bridge<Names> {
-  return forwardUntyped(names) as Bridge<Names>;
-}
-
-/** The same for the bridge of a module that is not built and so has no types to check the names against. */
-export function forwardUntyped(names: readonly string[]): Record<string, unknown> {
-  return Object.fromEntries(names.map((name) => [name, forwarder(name)]));
+  return Object.fromEntries(names.map((name) => [name, forwarder(name)])) as Bridge<Names>;
 }
 
 export function createIcons(root?: ParentNode | null): void {

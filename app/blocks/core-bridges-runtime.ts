@@ -24,7 +24,7 @@ export const coreBridgesRuntime = publish("TarkelCoreBridgesRuntime", {
   ...createRegistry(STARTERS, "Unknown core bridge runtime block: "),
   dependencyManifest: Object.freeze({
     runtime: "core-bridges-runtime",
-    requiresBefore: ["bridge-runtime", "staff-operations-runtime", "nonfinancial-screens-runtime"],
+    requiresBefore: ["bridge-runtime", "nonfinancial-screens-runtime"],
     startsFrom: "app",
     blocks: Object.keys(STARTERS),
   }),

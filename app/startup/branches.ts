@@ -17,17 +17,13 @@ const INITIALIZERS: readonly { label: string; run(): unknown; recruiterToo?: tru
   { label: "confirm-dialog", run: () => globals.bindConfirmDialog(), recruiterToo: true },
   { label: "ui-hints", run: () => globals.bindUiHints(), recruiterToo: true },
   { label: "help-mode", run: () => globals.bindHelpMode() },
-  { label: "bug-report", run: () => globals.bindBugReport?.() },
-  { label: "tasks", run: () => globals.bindTasks?.() },
   { label: "clipboard", run: () => globals.bindClipboardScreenshotUploads() },
-  { label: "tg-chats", run: () => globals.bindTgChats?.() },
   { label: "less-motion", run: () => globals.applyLessMotionPref(), recruiterToo: true },
-  { label: "shift-planning-admin", run: () => globals.setupShiftPlanningAdmin?.() },
   { label: "interface-kit", run: () => globals.startInterfaceKit(), recruiterToo: true },
 ];
 
 /** A step that the interface can live without. */
-export function attempt(failure: string, step: () => unknown): void {
+function attempt(failure: string, step: () => unknown): void {
   const report = (error: unknown) => console.error(`[startup] ${failure}`, error);
   try {
     Promise.resolve(step()).catch(report);

@@ -1,7 +1,7 @@
 // From the parsed page to a known profile. The order of the steps is the point of this file.
 import { waitAtMost } from "../../lib/async";
 import { globals } from "../../lib/globals";
-import { attempt, continueStartup } from "./branches";
+import { continueStartup } from "./branches";
 import { bindEmergencyShellNavigation } from "./emergency-navigation";
 import { finishBoot, haltBoot } from "./finish";
 import { loadMe, requestEarlyProfile } from "./profile-load";
@@ -64,8 +64,6 @@ export async function startUp(registryReady: Promise<typeof TarkelDomElements>):
 
     const earlyProfile = requestEarlyProfile();
     await passModuleBarrier();
-    attempt("approvals-screen mount failed", () => globals.mountApprovalsScreen?.());
-    attempt("expenses-screen mount failed", () => globals.mountExpensesScreen?.());
     globals.applyDensityPref();
     globals.applyThemePref();
     globals.setInitialDate();

@@ -18,7 +18,6 @@ declare global {
     applyIntegrityAccess(): void;
     applyGoalsAccess(): void;
     applyApprovalsAccess(): void;
-    TarkelScreenAccessReady: Promise<object | undefined>;
     SCREEN_ACCESS_READY: Promise<object | undefined>;
 
     /** A square JPEG as a data URL. */

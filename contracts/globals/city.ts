@@ -32,8 +32,6 @@ declare global {
     toggleCitySwitcher(): void;
     closeCitySwitcher(): void;
     closeSidebarCity(): void;
-    loadCityShellModule(): Promise<object | undefined>;
-    TarkelCityShellReady: Promise<object | undefined>;
     CITY_SHELL_READY: Promise<object | undefined>;
   }
 }

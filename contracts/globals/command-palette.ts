@@ -6,10 +6,6 @@ declare global {
     /** Does nothing for a screen that this person may not see. */
     navigateRoute(route: string): void;
     focusListSearch(scope: string): void;
-    toggleCmdk(): void;
-    openCmdk(): void;
-    closeCmdk(): void;
-    renderCmdkResults(query: string): void;
     openSearchResult(result: SearchResult): Promise<unknown>;
     prefillListSearch(scope: string, text: string): void;
     openWorkDayAt(date: string): void;

@@ -18,7 +18,6 @@ declare global {
       onRetry?: (event: Event) => unknown,
       options?: ErrorStateOptions,
     ): void;
-    TarkelSafetyDialogsReady: Promise<object | undefined>;
     SAFETY_DIALOGS_READY: Promise<object | undefined>;
 
     hintIcon(text: string): Html;

@@ -12,6 +12,5 @@ declare global {
     /** Call it when the viewport crosses 1,180 px. */
     ensureRailToggles(): void;
     LAYOUT_EDITOR_READY: Promise<object | undefined>;
-    loadLayoutEditorModule(): Promise<object | undefined>;
   }
 }

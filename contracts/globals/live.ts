@@ -4,8 +4,6 @@ import type { SignedInProfile } from "../profile";
 declare global {
   interface Globals extends LiveFields {
     startLiveSync(): void;
-    /** `editSel` is a selector of the elements that enclose the route's inputs; without it any field holds a reload. */
-    registerLiveSync(route: string, reload: LiveReload, editSel?: string): void;
     liveSyncTick(): Promise<void>;
     _liveSyncTickInner(signal: AbortSignal): Promise<void>;
     abortLiveSyncTick(): void;

@@ -1,10 +1,10 @@
 import { WEB_VERSION } from "../settings";
 
-declare const __BUILT_MODULES__: string;
+/** The routes that the build found a screen for. A module test has no build. */
+declare const __BUILT_ROUTES__: string | undefined;
 
-/** Whether the build's manifest lists the module. One that it does not list is never requested. */
-export function isBuilt(file: string): boolean {
-  return __BUILT_MODULES__.split(" ").includes(file);
+export function isBuilt(route: string): boolean {
+  return typeof __BUILT_ROUTES__ === "string" && __BUILT_ROUTES__.split(" ").includes(route);
 }
 
 export function moduleUrl(file: string): string {

@@ -35,7 +35,6 @@ async function succeeds(read: () => unknown): Promise<boolean> {
 
 /** One look at the server's cursor and, where it or the clock says so, one quiet reload of the open screen. */
 export function createLiveTick(deps: LiveDeps) {
-  const registrations = new Map<string, Registration>();
   const reloadedAt = new Map<string, number>();
   const probedAt = new Map<string, number>();
   const probePending = new Set<string>();
@@ -107,7 +106,7 @@ export function createLiveTick(deps: LiveDeps) {
 
   function registrationOf(route: string): Registration | undefined {
     const screen = globalThis.TarkelAppRouter?.openScreen();
-    if (!screen) return registrations.get(route);
+    if (!screen) return undefined;
     const reload: LiveReload = (context) => screen.reload?.(context);
     return (
       screen.reload && {
@@ -162,9 +161,5 @@ export function createLiveTick(deps: LiveDeps) {
     }
   }
 
-  function registerLiveSync(route: string, reload: LiveReload, editSel?: string): void {
-    registrations.set(route, { reload, editSel });
-  }
-
-  return { runTick, fetchLiveCursor, registerLiveSync };
+  return { runTick, fetchLiveCursor };
 }

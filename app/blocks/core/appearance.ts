@@ -7,7 +7,6 @@ export function startAppearance(): void {
   const appearance = linkModule({
     name: "TarkelAppearancePreferences",
     file: "appearance-preferences",
-    load: "start",
     bridge: {
       ...forward("getState", "getElements", "escapeHtml", "showToast", "tourStorageKey", "startTour", "toggleHelpMode"),
       getRoutes: () => globals.ROUTES,

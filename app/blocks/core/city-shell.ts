@@ -44,8 +44,6 @@ export function startCityShell(): void {
   const shell = linkModule({
     name: "TarkelCityShell",
     file: "city-shell",
-    load: "start",
-    publishReady: true,
     bridge: {
       ...forward(...CITY_SHELL_CALLS),
       fetch: (url, init) => globals.fetchScoped(url, init),
@@ -73,7 +71,6 @@ export function startCityShell(): void {
       closeSidebarCity: nothing,
     }),
     ...shell.effects("setCurrentCity", "selectCity", "ensureCities", "refreshCities"),
-    loadCityShellModule: shell.load,
     currentCityCurrency: () => currentFacts().currency,
     cityMoneyMeta,
     formatCityMoney,

@@ -37,20 +37,10 @@ export function startCommandPalette(): void {
     search,
     logError: (...details: unknown[]) => console.error(...details),
   };
-  const palette = linkModule({ name: "TarkelCommandPalette", file: "command-palette", load: "start", bridge });
-  const { setup, toggle, open, close, renderResults } = palette.effects(
-    "setup",
-    "toggle",
-    "open",
-    "close",
-    "renderResults",
-  );
+  const palette = linkModule({ name: "TarkelCommandPalette", file: "command-palette", bridge });
+  const { setup } = palette.effects("setup");
   expose({
     setupCommandPalette: setup,
-    toggleCmdk: toggle,
-    openCmdk: open,
-    closeCmdk: close,
-    renderCmdkResults: renderResults,
     ...palette.effects("navigateRoute", "focusListSearch", "prefillListSearch", "openSearchResult", "openWorkDayAt"),
     ...palette.effects("openHotkeysHelp", "closeHotkeysHelp"),
   });

@@ -4,7 +4,7 @@ import { finishBoot } from "../../startup/finish";
 import { linkModule } from "../link";
 
 export function startDomStartup(): void {
-  const registry = linkModule({ name: "TarkelDomElements", file: "dom-elements", load: "start", publishReady: true });
+  const registry = linkModule({ name: "TarkelDomElements", file: "dom-elements" });
   expose({ finishBoot });
-  document.addEventListener("DOMContentLoaded", () => startUp(registry.load()), { once: true });
+  document.addEventListener("DOMContentLoaded", () => startUp(registry.ready), { once: true });
 }

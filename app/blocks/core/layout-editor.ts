@@ -20,8 +20,6 @@ export function startLayoutEditor(): void {
   const engine = linkModule({
     name: "TarkelLayoutEditor",
     file: "layout-editor",
-    load: "start",
-    publishReady: true,
     bridge,
     afterBind(module) {
       for (const route of pendingSweeps) setTimeout(() => module.layoutSweep(route));
@@ -39,7 +37,7 @@ export function startLayoutEditor(): void {
     return { apply: () => pane()?.apply(), setup: () => pane()?.setup() };
   }
 
-  expose({ TAB_LAYOUTS: layouts, loadLayoutEditorModule: engine.load });
+  expose({ TAB_LAYOUTS: layouts });
   exposeFacades("layout-editor", {
     makeBlockRail,
     makeSplitResizer,
@@ -49,7 +47,6 @@ export function startLayoutEditor(): void {
       },
       layoutSweep: (route) => {
         pendingSweeps.add(route);
-        void engine.load();
       },
       ensureRailToggles: () => {},
     }),

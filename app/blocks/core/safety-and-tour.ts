@@ -4,7 +4,6 @@ import { paint } from "../../../lib/dom/paint";
 import { expose, globals } from "../../../lib/globals";
 import { forward } from "../bridge";
 import { exposeFacades, linkModule } from "../link";
-import { exposeUntyped } from "../untyped";
 
 function plainSkeleton(lines?: number): Html {
   const length = Math.max(1, Number(lines) || 3);
@@ -21,8 +20,6 @@ function linkDialogs(): void {
   const dialogs = linkModule({
     name: "TarkelSafetyDialogs",
     file: "safety-dialogs",
-    load: "start",
-    publishReady: true,
     bridge: forward("escapeHtml", "showToast"),
   });
   exposeFacades(
@@ -43,7 +40,7 @@ function linkDialogs(): void {
 }
 
 function linkHints(): void {
-  const hints = linkModule({ name: "TarkelUiHints", file: "ui-hints", load: "start", bridge: forward("escapeHtml") });
+  const hints = linkModule({ name: "TarkelUiHints", file: "ui-hints", bridge: forward("escapeHtml") });
   exposeFacades("ui-hints", { ...hints.answers({ hintIcon: () => html`` }), ...hints.effects("bindUiHints") });
 }
 
@@ -51,18 +48,11 @@ function linkTour(): void {
   const tour = linkModule({
     name: "TarkelOnboardingTour",
     file: "onboarding-tour",
-    load: "start",
-    publishReady: true,
     bridge: forward("getState", "escapeHtml", "showToast"),
   });
   expose({
     ...tour.effects("toggleHelpMode", "bindHelpMode", "startTour", "maybeStartTour"),
     ...tour.answers({ tourStorageKey: () => "" }),
-  });
-  exposeUntyped({
-    ...tour.effects("_applyHelpMode", "_tourEnd", "_tourKey", "_tourReflow"),
-    ...tour.effects("_tourSetStep", "_tourGo", "_tourChoose", "_tourRender"),
-    ...tour.answers({ tourStepsFor: () => [], _tourTarget: () => null, _tourStepAvailable: () => false }),
   });
 }
 

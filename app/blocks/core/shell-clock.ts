@@ -8,8 +8,6 @@ export function startShellClock(): void {
   const clock = linkModule({
     name: "TarkelShellClock",
     file: "shell-clock",
-    load: "start",
-    ordered: false,
     bridge: forward("getState", "getElements", "currentCity"),
   });
   exposeFacades(
@@ -18,7 +16,6 @@ export function startShellClock(): void {
       syncTopbarHeight: publishTopbarHeight,
       updateClock() {
         paintText(globals.elements.cityTime, cityClock(globals.currentCityTz()).time);
-        void clock.load();
       },
     }),
   );

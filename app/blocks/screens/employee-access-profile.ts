@@ -17,8 +17,6 @@ function linkScreenAccess(): void {
   const access = linkModule({
     name: "TarkelScreenAccess",
     file: "screen-access",
-    load: "start",
-    publishReady: true,
     bridge,
   });
   expose({
@@ -46,15 +44,15 @@ function linkScreenAccess(): void {
 }
 
 function linkImageUtils(): void {
-  const images = linkModule({ name: "TarkelImageUtils", file: "image-utils", load: "start" });
+  const images = linkModule({ name: "TarkelImageUtils", file: "image-utils" });
   expose({
     async resizeImage(file, size) {
-      const module = images.bound() ?? (await images.load());
+      const module = images.bound();
       if (!module) throw new Error("Image utilities are unavailable");
       return module.resizeImage(file, size);
     },
     async renderQrToCanvas(canvas, text) {
-      const module = images.bound() ?? (await images.load());
+      const module = images.bound();
       if (module) module.renderQrToCanvas(canvas, text);
       else drawQrPlaceholder(canvas);
     },

@@ -3,15 +3,13 @@ import type { BlockPromise } from "../blocks.fixture";
 export const SCREEN_BLOCKS: readonly BlockPromise[] = [
   {
     name: "employee-access-profile",
-    names: `TarkelScreenAccessReady SCREEN_ACCESS_READY IMAGE_UTILS_READY
+    names: ` SCREEN_ACCESS_READY IMAGE_UTILS_READY
      `,
     modules: [
       {
         name: "TarkelScreenAccess",
         file: "screen-access",
-        requested: "start",
         bridge: "getState getElements queryAll getById navigate",
-        waits: "applyDirAccess",
         operations: `canSeeDir applyDirAccess canSeeRegional applyRegionalAccess applyLeaderboardAccess canSeeHistory
       canSeeIntegrity applyHistoryAccess applyIntegrityAccess canSeeGoals isAdminUser applyGoalsAccess
       canApprove canSeeAnalytics applyApprovalsAccess`,
@@ -20,15 +18,13 @@ export const SCREEN_BLOCKS: readonly BlockPromise[] = [
       {
         name: "TarkelImageUtils",
         file: "image-utils",
-        requested: "start",
         operations: "resizeImage renderQrToCanvas",
       },
     ],
   },
   {
     name: "staff-operations",
-    names: `LIST_SEARCH_READY LIST_SEARCH_API cityDateIso cityHour cityOperationalDateIso addDaysIso formatBusinessDate
+    names: `LIST_SEARCH_READY cityDateIso cityHour cityOperationalDateIso addDaysIso formatBusinessDate
       telHref`,
-    rootRequests: "list-search",
   },
 ];

@@ -12,8 +12,6 @@ function linkListSearch(): void {
   const search = linkModule({
     name: "TarkelListSearch",
     file: "list-search",
-    load: "start",
-    publishReady: true,
     bridge: {
       ...forward("getDocument", "getState", "escapeHtml"),
  getEmployeeLevelMap: () => EMP_LEVEL_MAP,

@@ -8,7 +8,7 @@ import { liveResumeProfileKey } from "../profile-key";
 
 /** Keeps the open screen current with other people's changes. Creating it starts nothing. */
 function create(deps: LiveDeps) {
-  const { runTick, fetchLiveCursor, registerLiveSync } = createLiveTick(deps);
+  const { runTick, fetchLiveCursor } = createLiveTick(deps);
   let timer: ReturnType<typeof setInterval> | undefined;
   let runningTick: Promise<void> | undefined;
   let lastTickAt = 0;
@@ -46,7 +46,6 @@ function create(deps: LiveDeps) {
   });
 
   return Object.freeze({
-    registerLiveSync,
     fetchLiveCursor,
     liveSyncTick,
     _liveSyncTickInner: runTick,

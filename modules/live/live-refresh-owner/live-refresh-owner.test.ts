@@ -33,7 +33,7 @@ function setUp(route: string, editSel?: string) {
   } as unknown as LiveDeps);
   const owner: ReturnType<typeof liveRefreshRuntime.create> = liveRefreshRuntime.create(deps);
   const reload = vi.fn(async (_context: LiveReloadContext) => true);
-  owner.registerLiveSync(route, reload, editSel);
+  vi.stubGlobal("TarkelAppRouter", { openScreen: () => ({ reload, edits: editSel }) });
 
   /** Ticks once a second and tells the seconds at which the route was reloaded. */
   async function reloadsWithin(seconds: number): Promise<number[]> {

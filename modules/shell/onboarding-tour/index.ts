@@ -5,7 +5,7 @@ import { paint } from "../../../lib/dom/paint";
 import { publish, requireBridge } from "../../../lib/publish";
 import { readStored, writeStored } from "../../../lib/storage";
 import { cardHtml, position } from "./card";
-import { applyHelpMode, bindHelpMode, toggleHelpMode } from "./help-mode";
+import { bindHelpMode, toggleHelpMode } from "./help-mode";
 import { isStepAvailable, reachTarget, tourTarget } from "./targets";
 import { type TourStep, tourStepsFor, tourTrackEntries } from "./tracks";
 
@@ -153,19 +153,8 @@ export const onboardingTour = publish("TarkelOnboardingTour", {
   startTour,
   maybeStartTour,
   tourStorageKey,
-  tourStepsFor: (track?: string) => tourStepsFor(bridge.getState(), track),
   toggleHelpMode: (force?: boolean) => toggleHelpMode(bridge, force),
   bindHelpMode: () => bindHelpMode(bridge),
-  _applyHelpMode: applyHelpMode,
-  _tourTarget: tourTarget,
-  _tourStepAvailable: isStepAvailable,
-  _tourEnd: endTour,
-  _tourKey: handleKey,
-  _tourReflow: reflow,
-  _tourSetStep: setStep,
-  _tourGo: go,
-  _tourChoose: chooseTrack,
-  _tourRender: render,
 });
 
 declare global {

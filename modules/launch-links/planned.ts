@@ -1,0 +1,7 @@
+import type { Planned } from "../../contracts/planned";
+
+type Names = "handleWidgetDeepLink" | "apkWidgetAutoConnect";
+
+declare global {
+  interface Globals extends Planned<Names> {}
+}
