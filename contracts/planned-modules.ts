@@ -1,6 +1,5 @@
 /** What the shell calls on modules that are not built yet. Each takes its type over when it comes. */
 
-
 export interface TeamChat {
   activate(root: HTMLElement | null): unknown;
   deactivate(): void;

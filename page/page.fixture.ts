@@ -2,7 +2,9 @@ import { commands } from "vitest/browser";
 
 /** Makes the real partials, or an area's files by their path, the test page's whole body. */
 export async function showPartials(...names: string[]): Promise<void> {
-  const partials = await Promise.all(names.map((name) => commands.readFile(name.endsWith(".html") ? name : `page/partials/${name}.html`)));
+  const partials = await Promise.all(
+    names.map((name) => commands.readFile(name.endsWith(".html") ? name : `page/partials/${name}.html`)),
+  );
   document.body.innerHTML = partials.join("");
 }
 

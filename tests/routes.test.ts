@@ -79,7 +79,9 @@ test("a screen whose style sheet does not come says so, and opens at the next cl
   const sheet = { path: /settings\.css/ };
   const blocked = app.switches.refuse(sheet, 404);
   await menuEntry(page, "settings").click();
-  await expect(page.locator("#toast")).toHaveText("Не удалось открыть раздел «Настройки». Проверь соединение и повтори.");
+  await expect(page.locator("#toast")).toHaveText(
+    "Не удалось открыть раздел «Настройки». Проверь соединение и повтори.",
+  );
   await expectScreen(page, "tasks", "Задачи", "Контроль исполнения");
   app.expectError(/\[router\] failed to load route module: settings/);
 

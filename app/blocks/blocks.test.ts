@@ -11,7 +11,6 @@ import { coreBridgesRuntime } from "./core-bridges-runtime";
 import { nonFinancialScreensRuntime } from "./nonfinancial-screens-runtime";
 import { SCREEN_BLOCKS } from "./screens/screen-blocks.fixture";
 
-
 const BLOCKS = [...CORE_BLOCKS, ...SCREEN_BLOCKS];
 const starts = new Map<string, { published: string[]; errors: unknown[] }>();
 
@@ -43,7 +42,6 @@ beforeAll(async () => {
 beforeEach(() => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
 });
-
 
 /** Publishes a module whose operations only note that they were called. */
 function publishProbe({ name, operations }: ModulePromise) {
@@ -95,7 +93,10 @@ describe.each(BLOCKS)("$name", ({ name, names, records = {}, modules = [] }) => 
     for (const entry of words(module.operations)) {
       calls.length = 0;
       callGlobal(globalOf(entry));
-      expect(calls.map(([operation]) => operation), entry).toEqual([operationOf(entry)]);
+      expect(
+        calls.map(([operation]) => operation),
+        entry,
+      ).toEqual([operationOf(entry)]);
     }
     expect(bind.mock.calls).toEqual(module.bridge ? [[Reflect.get(globalThis, bridgeNameOf(module))]] : []);
   });

@@ -92,7 +92,10 @@ export function linkModule<const Name extends ModuleName>(
     effects: (...names: string[]) => Object.fromEntries(names.map((key) => [key, effect(key)])),
     answers: (rules: object) =>
       Object.fromEntries(
-        Object.entries(rules).map(([key, rule]) => [key, (...args: unknown[]) => (operationNamed(key) ?? rule)(...args)]),
+        Object.entries(rules).map(([key, rule]) => [
+          key,
+          (...args: unknown[]) => (operationNamed(key) ?? rule)(...args),
+        ]),
       ),
   };
   return link as ModuleLink<Module>;

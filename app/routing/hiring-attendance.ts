@@ -1,6 +1,7 @@
 import type { HiringAttendance, HiringAttendanceContext } from "../../contracts/planned-modules";
 import { html } from "../../lib/dom/html";
 import { expose, globals } from "../../lib/globals";
+import { door } from "../door";
 import { state } from "../state";
 import {
   attendanceHosts,
@@ -8,7 +9,6 @@ import {
   hiringAttendanceSafeToOpen,
   isInsideAttendance,
 } from "./hiring-attendance-page";
-import { door } from "../door";
 import { looksThroughAnotherPerson } from "./team-chat";
 
 /** Decides for whom and when the service runs that asks managers whether candidates came to their interviews. */

@@ -4,11 +4,10 @@ import { expose } from "../../lib/globals";
 import { asText } from "../../lib/parse";
 import { publish } from "../../lib/publish";
 import { forward } from "../blocks/bridge";
-import { state } from "../state";
 import { door } from "../door";
+import { state } from "../state";
 
 /** The chat's service runs behind every screen. It is optional: no failure of it is shown or blocks anything. */
-
 
 const SURFACE_OPERATIONS: readonly ChatSurfaceOperation[] = [
   "openTeamChatFromNotice",

@@ -1,4 +1,4 @@
-import type { LiveCursorReply, LiveFields, LiveReload } from "../live";
+import type { LiveCursorReply, LiveFields } from "../live";
 import type { SignedInProfile } from "../profile";
 
 declare global {

@@ -24,6 +24,5 @@ declare global {
 
     telHref(phone: unknown): string;
     waPhone(phone: unknown): string;
-
   }
 }

@@ -14,7 +14,11 @@ export function storedPhoto(profile: SignedInProfile | null): string | null {
 }
 
 /** The initials stay under the photo, so they show where it cannot be loaded. */
-export function paintAvatar(profile: SignedInProfile | null, avatar: HTMLElement | undefined, photo: string | null): void {
+export function paintAvatar(
+  profile: SignedInProfile | null,
+  avatar: HTMLElement | undefined,
+  photo: string | null,
+): void {
   const name = displayName(profile);
   avatar?.style.setProperty("--hue", String(avatarHue(name)));
   if (!paint(avatar, html`<span>${initialsOf(name)}</span>${photo && html`<img src="${photo}" alt="">`}`)) return;

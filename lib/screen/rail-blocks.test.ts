@@ -1,11 +1,11 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { RailBlock } from "../../contracts/layout";
-import { patch } from "../dom/patch";
 import { ANALYSIS_BLOCKS } from "../../modules/analysis/rail";
-import { INVENTORY_BLOCKS } from "../../modules/inventory/rail";
 import { LEADS_BLOCKS } from "../../modules/hiring/leads-rail";
-import { noteBlock } from "./rail-blocks";
+import { INVENTORY_BLOCKS } from "../../modules/inventory/rail";
 import { SHIFTS_BLOCKS } from "../../modules/shifts/rail";
+import { patch } from "../dom/patch";
+import { noteBlock } from "./rail-blocks";
 
 beforeEach(() => {
   const page = {

@@ -1,5 +1,5 @@
-import { closest } from "../../lib/dom/dom";
 import { type BridgeOf, choice, delegate, field, marked, repainting } from "../../lib/dom/delegate";
+import { closest } from "../../lib/dom/dom";
 import { scrubDays } from "./scrub";
 
 export const ANALYSIS_CALLS = [

@@ -1,13 +1,26 @@
+import type { Bridge } from "../../contracts/bridge";
 import type { Html } from "../../contracts/html";
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { formatBusinessDate } from "../../lib/domain/dates";
 import { shiftsInWords } from "../../lib/domain/shift-figures";
-import { formatDuration } from "../../lib/text";
-import type { Bridge } from "../../contracts/bridge";
 import { STORAGE_PREFIX } from "../../lib/settings";
+import { formatDuration } from "../../lib/text";
 
-type OverviewBridge = Bridge<"state" | "ROUTES" | "formatMoney" | "calculateDayMetrics" | "loadAnalysis" | "loadCashPaceAnalysis" | "loadPoints" | "loadStaffAnalysis" | "renderAnalysisBetaLab" | "renderCashPacePage" | "renderPointsBeta" | "renderStaffBeta">;
+type OverviewBridge = Bridge<
+  | "state"
+  | "ROUTES"
+  | "formatMoney"
+  | "calculateDayMetrics"
+  | "loadAnalysis"
+  | "loadCashPaceAnalysis"
+  | "loadPoints"
+  | "loadStaffAnalysis"
+  | "renderAnalysisBetaLab"
+  | "renderCashPacePage"
+  | "renderPointsBeta"
+  | "renderStaffBeta"
+>;
 
 /** The page that the three analysis routes share. For any other route it sums up the open day's draft. */
 
@@ -103,4 +116,3 @@ export function renderOverview(bridge: OverviewBridge, route: string): unknown {
   if (content) globalThis.TarkelIcons?.hydrate(content);
   return read;
 }
-

@@ -2,10 +2,10 @@ import type { RailBlock } from "../../contracts/layout";
 import { weekdayIndex } from "../../lib/domain/calendar";
 import { SHIFT_DAYS } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
+import { emptyBlock, listBlock, noteBlock, type Row, registerRail } from "../../lib/screen/rail-blocks";
+import { grouped, mean, money, percent, ratio, sum } from "../../lib/screen/rail-figures";
 import { fmtPct } from "../../lib/text";
 import { _anStats, type AnalysisDay } from "./sheet";
-import { grouped, mean, money, percent, ratio, sum } from "../../lib/screen/rail-figures";
-import { emptyBlock, listBlock, registerRail, noteBlock, type Row } from "../../lib/screen/rail-blocks";
 
 function takingsOf(days: readonly AnalysisDay[]): number[] {
   return days.map((day) => day.takings);

@@ -1,5 +1,5 @@
-import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
 import { globals } from "../../lib/globals";
+import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
 import { mean, sum } from "../../lib/screen/rail-figures";
 
 /** The sheet's own figures per day. Averaging those keeps the rail in step with the table beside it. */

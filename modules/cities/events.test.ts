@@ -1,6 +1,16 @@
 import { beforeEach, expect, it } from "vitest";
 import { startInProcess } from "../../server/in-process";
-import { answers, called, calls, click, enter, find, show, state, notingBridge } from "../../tests/support/board-events";
+import {
+  answers,
+  called,
+  calls,
+  click,
+  enter,
+  find,
+  notingBridge,
+  show,
+  state,
+} from "../../tests/support/board-events";
 import { bindCityEvents, CITY_CALLS } from "./events";
 
 bindCityEvents(notingBridge(CITY_CALLS));

@@ -1,6 +1,7 @@
 // The city list of the settings: every edited share or username is one write of the city's record.
-import { asNumber, asRecord, asText } from "../../lib/parse";
+
 import { type BridgeOf, delegate, field } from "../../lib/dom/delegate";
+import { asNumber, asRecord, asText } from "../../lib/parse";
 
 export const CITY_CALLS = ["getState", "askConfirm", "showToast", "cityRequest", "queueCityOfficeRentSave"] as const;
 

@@ -1,6 +1,7 @@
 import type { Planned } from "../../contracts/planned";
 
-type Names = "loadAdminCities" | "setupRatesAdmin" | "syncCurrentCityCountryHints" | "cityRequest" | "queueCityOfficeRentSave";
+type Names =
+  "loadAdminCities" | "setupRatesAdmin" | "syncCurrentCityCountryHints" | "cityRequest" | "queueCityOfficeRentSave";
 
 declare global {
   interface Globals extends Planned<Names> {}

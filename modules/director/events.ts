@@ -1,8 +1,17 @@
+import {
+  type BridgeOf,
+  delegate,
+  field,
+  flip,
+  isActivationKey,
+  isOnControl,
+  marked,
+  repainting,
+} from "../../lib/dom/delegate";
 import { addMonthsIso } from "../../lib/domain/calendar";
 import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
-import { chooseComparison, chooseView } from "../../lib/screen/remembered-views";
-import { type BridgeOf, delegate, field, flip, isActivationKey, isOnControl, marked, repainting } from "../../lib/dom/delegate";
 import { openCityDay } from "../../lib/screen/open-city-day";
+import { chooseComparison, chooseView } from "../../lib/screen/remembered-views";
 import { bindOwnersSplit, OWNERS_SPLIT_CALLS } from "./owners-split";
 
 export const DIRECTOR_CALLS = [

@@ -1,8 +1,8 @@
 // The draft of the owners' shares on the director's board. Saving it is the board's own work.
 import type { PartnerDraft } from "../../contracts/boards";
+import { type BridgeOf, delegate, field, marked, type Rule, repainting } from "../../lib/dom/delegate";
 import { paintText } from "../../lib/dom/paint";
 import { asNumber, asRecords, asText } from "../../lib/parse";
-import { type BridgeOf, delegate, field, marked, type Rule, repainting } from "../../lib/dom/delegate";
 
 export const OWNERS_SPLIT_CALLS = ["getState", "dirPartners", "renderDirbPartners", "dirbSavePartners"] as const;
 

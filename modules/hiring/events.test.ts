@@ -1,5 +1,17 @@
 import { expect, it } from "vitest";
-import { answers, called, calls, click, enter, find, press, settled, show, state, notingBridge } from "../../tests/support/board-events";
+import {
+  answers,
+  called,
+  calls,
+  click,
+  enter,
+  find,
+  notingBridge,
+  press,
+  settled,
+  show,
+  state,
+} from "../../tests/support/board-events";
 import { bindHiringEvents, HIRING_CALLS } from "./events";
 
 bindHiringEvents(notingBridge(HIRING_CALLS));

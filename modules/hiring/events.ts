@@ -1,6 +1,6 @@
+import { type BridgeOf, choice, delegate, flip, isOnControl, marked, repainting } from "../../lib/dom/delegate";
 import { isEntryField } from "../../lib/dom/dom";
 import { asText } from "../../lib/parse";
-import { type BridgeOf, choice, delegate, flip, isOnControl, marked, repainting } from "../../lib/dom/delegate";
 import { installInterviewDiscardGuard } from "./discard-guard";
 import { bindHiringSwipe } from "./swipe";
 

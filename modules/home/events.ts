@@ -1,6 +1,6 @@
+import { type BridgeOf, delegate, marked } from "../../lib/dom/delegate";
 import { closest } from "../../lib/dom/dom";
 import { asRecord, asRecords } from "../../lib/parse";
-import { type BridgeOf, delegate, marked } from "../../lib/dom/delegate";
 import { openCityDay } from "../../lib/screen/open-city-day";
 
 export const HOME_CALLS = [

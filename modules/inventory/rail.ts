@@ -3,8 +3,8 @@ import type { EquipmentUnit, StockItem } from "../../contracts/rail-data";
 import { html, typed } from "../../lib/dom/html";
 import { EQUIP_KIND_MAP, EQUIP_KINDS, EQUIP_STATUSES, INV_CATEGORY_MAP, lowStock } from "../../lib/domain/stock-tables";
 import { asNumber } from "../../lib/parse";
+import { emptyBlock, listBlock, type Row, registerRail } from "../../lib/screen/rail-blocks";
 import { grouped, money, ratio, sum } from "../../lib/screen/rail-figures";
-import { emptyBlock, listBlock, registerRail, type Row } from "../../lib/screen/rail-blocks";
 
 export interface InventoryData {
   equipment?: readonly EquipmentUnit[];

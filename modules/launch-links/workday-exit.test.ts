@@ -12,4 +12,3 @@ test("the widget's new shift clicks the first usable button, and none on a close
   });
   expect([answers, clicked.mock.calls.length]).toEqual([[false, false, true], 1]);
 });
-

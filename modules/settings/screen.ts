@@ -33,7 +33,10 @@ async function reloadTab(tab: string, context: LiveReloadContext): Promise<unkno
   if (tab === "academy") return globalThis.TarkelAcademy?.refreshTeamLive(context);
   if (tab !== "users") return false;
   // Both to their end: neither may still be painting when the quiet reload is over.
-  const reads = await Promise.allSettled([accessAdmin.loadUserGrants(quiet), globals.loadAccessDelegations?.(quiet) ?? true]);
+  const reads = await Promise.allSettled([
+    accessAdmin.loadUserGrants(quiet),
+    globals.loadAccessDelegations?.(quiet) ?? true,
+  ]);
   return reads.every((read) => read.status === "fulfilled" && read.value === true);
 }
 

@@ -4,8 +4,8 @@ import { addDaysIso } from "../../lib/domain/dates";
 import { SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
 import { asRecord, asRecords, asText } from "../../lib/parse";
+import { emptyBlock, listBlock, noteBlock, type Row, registerRail } from "../../lib/screen/rail-blocks";
 import { ranking, tally } from "../../lib/screen/rail-figures";
-import { emptyBlock, listBlock, registerRail, noteBlock, type Row } from "../../lib/screen/rail-blocks";
 
 /** The week's cells are keyed "<date>|<time>"; several people can be booked into one. */
 function cellsOf(slots: unknown) {

@@ -1,7 +1,7 @@
+import { type BridgeOf, choice, delegate, isOnControl, marked, repainting } from "../../lib/dom/delegate";
 import { closest } from "../../lib/dom/dom";
 import { addMonthsIso } from "../../lib/domain/calendar";
 import { asText } from "../../lib/parse";
-import { type BridgeOf, choice, delegate, isOnControl, marked, repainting } from "../../lib/dom/delegate";
 import { openCityDay } from "../../lib/screen/open-city-day";
 
 export const SUMMARY_CALLS = [

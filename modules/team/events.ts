@@ -1,8 +1,16 @@
+import {
+  type BridgeOf,
+  delegate,
+  field,
+  isActivationKey,
+  isOnControl,
+  marked,
+  repainting,
+} from "../../lib/dom/delegate";
 import { closest, whileDisabled } from "../../lib/dom/dom";
 import { accepted, sendJson, UPLOAD_LIMIT_MS } from "../../lib/net/api";
 import { asNumber, errorMessage } from "../../lib/parse";
 import { chooseView } from "../../lib/screen/remembered-views";
-import { type BridgeOf, delegate, field, isActivationKey, isOnControl, marked, repainting } from "../../lib/dom/delegate";
 
 export const TEAM_CALLS = [
   "getState",

@@ -21,7 +21,6 @@ test("today, the hour and the business date are the current city's", () => {
   ]);
 });
 
-
 test("the list search answers at once, with values and not with promises", () => {
   expect([globals.searchMatch("ветр", ["Анна Ветрова"]), globals.searchMatch("орл", ["Анна Ветрова"])]).toEqual([
     true,

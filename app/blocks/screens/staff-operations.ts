@@ -14,8 +14,8 @@ function linkListSearch(): void {
     file: "list-search",
     bridge: {
       ...forward("getDocument", "getState", "escapeHtml"),
- getEmployeeLevelMap: () => EMP_LEVEL_MAP,
- getInventoryCategoryMap: () => INV_CATEGORY_MAP,
+      getEmployeeLevelMap: () => EMP_LEVEL_MAP,
+      getInventoryCategoryMap: () => INV_CATEGORY_MAP,
       renderLeads: repaint("renderLeads"),
       renderInterviews: repaint("renderInterviews"),
       renderInventory: repaint("renderInventory"),

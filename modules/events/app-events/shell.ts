@@ -1,6 +1,6 @@
+import { type BridgeOf, delegate } from "../../../lib/dom/delegate";
 import { closest, setMenuOpen } from "../../../lib/dom/dom";
 import { isMobileMenuOpen, setMobileMenu } from "../../../lib/dom/mobile-menu";
-import { type BridgeOf, delegate } from "../../../lib/dom/delegate";
 import { bindMobileMenuSwipes } from "./menu-swipe";
 
 export const SHELL_CALLS = [

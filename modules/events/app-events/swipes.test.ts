@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { page } from "vitest/browser";
 import { isMobileMenuOpen, setMobileMenu } from "../../../lib/dom/mobile-menu";
-import { calls, click, find, settled, show, state, notingBridge } from "../../../tests/support/board-events";
+import { calls, click, find, notingBridge, settled, show, state } from "../../../tests/support/board-events";
 import { bindHiringEvents, HIRING_CALLS } from "../../hiring/events";
 import { bindShellEvents, SHELL_CALLS } from "./shell";
 
