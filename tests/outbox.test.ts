@@ -1,0 +1,47 @@
+import type { Page } from "@playwright/test";
+import { type App, expect, test } from "./support/app";
+
+const COMMENTS = { method: "POST", path: "/api/tasks/5/action" };
+
+const waiting = (page: Page) => page.evaluate(async () => (await TarkelPWA?.pwaQueueRecords())?.length);
+
+async function queueOffline(app: App): Promise<Page> {
+  const page = await app.open("manager", { route: "settings" });
+  await page.context().setOffline(true);
+  await page.evaluate(
+    (path) => TarkelPWA?.pwaEnqueue(path, { action: "comment", client_key: "comment-1" }),
+    COMMENTS.path,
+  );
+  return page;
+}
+
+test("a queued write leaves when the network returns, and again by the timer when the server was away", async ({
+  app,
+}) => {
+  const page = await queueOffline(app);
+  const away = app.switches.refuse(COMMENTS);
+  await page.context().setOffline(false);
+  await expect.poll(() => page.evaluate(() => TarkelPWA?.PWA._retryTimer)).not.toBeNull();
+  away.off();
+  app.switches.refuse(COMMENTS, 200, { ok: true });
+  await app.fastForward(5000);
+  await expect(page.getByText("Отложенная запись синхронизирована")).toBeVisible();
+  expect([await waiting(page), app.switches.requests(COMMENTS).length]).toEqual([0, 2]);
+});
+
+test("it outlives its tab, is not sent for the next person, and leaves at its owner's next start", async ({ app }) => {
+  app.switches.refuse(COMMENTS, 200, { ok: true });
+  const killed = await queueOffline(app);
+  const device = killed.context();
+  await killed.close();
+  await device.setOffline(false);
+  async function signIn(login: string): Promise<Page> {
+    await device.addCookies(await (await app.device(login)).context().cookies());
+    const page = await app.openTab(killed, "settings");
+    await page.waitForFunction(() => TarkelPWA?.PWA.initialized && !TarkelPWA.PWA.syncing);
+    return page;
+  }
+  expect(await waiting(await signIn("admin"))).toBe(1);
+  expect(await waiting(await signIn("manager"))).toBe(0);
+  expect(app.switches.requests(COMMENTS).map(({ login }) => login)).toEqual(["manager"]);
+});
