@@ -1,0 +1,193 @@
+/** The writes that may travel as offline commands, and the domain under which a read of a path is kept. */
+
+/** The first rule that fits decides. A path covers itself and what lies below it. */
+const PATH_DOMAINS = {
+  security:
+    "api/my/(security|profile|avatar|password)|auth/passkey|api/security|api/me/(password|login)|" +
+    "api/admin/(accounts|account-access|account-password|(employee|staff)-credentials)|api/users/[1-9]\\d*/password",
+  cities: "api/(cities|city-provision)",
+  profile: "api/profile",
+  finance: "api/(finance/offline-context.*|payroll|expenses|dir/month-closure|system/unclosed-penalt.*)",
+  broadcasts: "api/broadcasts",
+  history: "api/(audit|audit-review|integrity-center)",
+  galleries: "api/(my/)?galleries",
+  inventory: "api/(inventory|inventory-audit/files)",
+  dayplan: "api/operations/day-plans?",
+  academy: "api/academy",
+  arena: "api/(my|work-day)/(city-)?duels",
+  chat: "api/team-chat",
+  shifts: "api/(my/availability|shift-(slots|templates|capacity))",
+  posts: "api/posts",
+  employees: "api/employees",
+  workday: "api/((my/)?checks|work-day)",
+  documents: "api/(documents|document-folders)",
+  tasks: "api/tasks",
+};
+
+const PATH_RULES = Object.entries(PATH_DOMAINS).map(([name, paths]) => ({ name, rule: RegExp(`^/(${paths})(/|$)`) }));
+
+/** Each operation's routes, parted by commas: POST unless a method is named, and "*" for one path segment. */
+const ROUTES: Readonly<Record<string, string>> = {
+  "audit.undo": "/api/audit/undo",
+  "audit.review.submit": "/api/audit-review/submit",
+  "audit.review.resolve": "/api/audit-review/resolve",
+  "audit.review.reopen": "/api/audit-review/reopen",
+
+  "workday.shift": "/api/work-day/shift",
+  "workday.plan": "/api/work-day/plan",
+  "check.edit": "PATCH /api/checks/*",
+  "check.delete": "DELETE /api/checks/*",
+  "check.own-edit": "PATCH /api/my/checks/*",
+
+  "dayplan.command": "/api/operations/day-plan",
+  "dayplan.summary_note": "/api/operations/day-plan",
+  "dayplan.row_note": "/api/operations/day-plan",
+
+  "arena.command":
+    "/api/work-day/duels,/api/work-day/duels/*/action,/api/work-day/duels/rematch," +
+    "/api/work-day/city-duels,/api/work-day/city-duels/*/action," +
+    "/api/my/duels,/api/my/duels/*/confirm,/api/my/duels/*/approve,/api/my/city-duels/*/confirm",
+  "arena.template.save": "/api/work-day/duels/templates",
+  "arena.template.archive": "/api/work-day/duels/templates/*/archive",
+  "arena.season.create": "/api/work-day/duels/seasons",
+  "arena.season.action": "/api/work-day/duels/seasons/*/action",
+  "arena.season.archive": "/api/work-day/duels/seasons/*/action",
+
+  "employee.create": "/api/employees",
+  "employee.edit": "/api/employees",
+
+  "employee.self-profile": "/api/my/profile",
+  "employee.self-avatar": "/api/my/avatar",
+  "employee.password": "/api/my/password",
+  "security.password": "/api/me/password",
+  "security.login": "/api/me/login",
+  "security.session-revoke": "/api/security/sessions/*/revoke",
+  "security.passkey-delete": "DELETE /auth/passkey/*",
+  "security.employee-credential-set": "/api/admin/employee-credentials/*/set",
+  "security.staff-credential-set": "/api/admin/staff-credentials/*/set",
+  "security.account-access": "/api/admin/account-access",
+  "security.account-create": "/api/admin/accounts",
+
+  "city.create": "/api/cities",
+  "city.update": "PATCH /api/cities/*",
+  "city.provision": "/api/cities/*/provision",
+  "city.archive": "/api/cities/*/archive",
+  "city.team": "/api/cities/*/team",
+
+  "document.delete": "DELETE /api/documents/*",
+  "document.rename": "/api/documents/*",
+  "document.move": "/api/documents/*/move",
+  "document.expiry": "/api/documents/*/expiry",
+  "document.set_city": "/api/documents/*/city",
+  "document.note.edit": "/api/documents/*/note",
+  "document.note.create": "/api/documents/note",
+  "document.folder.create": "/api/document-folders",
+  "document.folder.rename": "/api/document-folders/*",
+  "document.folder.delete": "/api/document-folders/*/delete",
+
+  "task.delete": "DELETE /api/tasks/*",
+  "task.nudge": "/api/tasks/*/action",
+  "task.recurring.create": "/api/tasks/recurring",
+  "task.recurring.update": "PATCH /api/tasks/recurring/*",
+  "task.recurring.delete": "DELETE /api/tasks/recurring/*",
+  "task.template.create": "/api/tasks/templates",
+  "task.template.delete": "DELETE /api/tasks/templates/*",
+
+  "shift.slot.create": "/api/shift-slots",
+  "shift.slot.update": "/api/shift-slots",
+  "shift.slot.delete": "DELETE /api/shift-slots/*",
+  "shift.slot.bulk-delete": "/api/shift-slots/bulk-delete",
+  "shift.slot.clear-week": "/api/shift-slots/clear-week",
+  "shift.template.create": "/api/shift-templates",
+  "shift.template.update": "/api/shift-templates",
+  "shift.template.delete": "DELETE /api/shift-templates/*",
+  "shift.template.apply": "/api/shift-templates/apply",
+  "shift.template.clear-week": "/api/shift-templates/clear-week",
+  "shift.availability.set": "/api/my/availability",
+  "shift.availability.delete": "DELETE /api/my/availability/*",
+
+  "posts.upsert": "/api/posts",
+  "posts.submit": "/api/posts/*/submit",
+  "posts.approve": "/api/posts/*/decide",
+  "posts.reject": "/api/posts/*/decide",
+  "posts.delete": "/api/posts/*/delete",
+
+  "gallery.review": "/api/galleries/*/photos/*/review",
+  "gallery.photo_delete": "DELETE /api/galleries/*/photos/*",
+  "gallery.delete": "DELETE /api/galleries/*",
+  "gallery.status": "/api/galleries/*/status",
+  "gallery.bulk_review": "/api/galleries/*/photos/bulk",
+  "gallery.message": "/api/galleries/*/photos/*/messages,/api/my/galleries/*/photos/*/messages",
+  "gallery.own_delete": "DELETE /api/my/galleries/*",
+  "gallery.extend": "/api/my/galleries/*/extend",
+
+  "broadcast.create": "/api/broadcasts",
+  "profile.edit": "/api/profile",
+
+  "chat.room.create": "/api/team-chat/groups",
+  "chat.message.edit": "/api/team-chat/messages/*/edit",
+  "chat.message.delete": "/api/team-chat/messages/*/delete",
+
+  "academy.test.submit": "/api/academy/test/submit",
+  "academy.admin.module": "/api/academy/admin/module",
+  "academy.admin.lesson": "/api/academy/admin/lesson",
+  "academy.admin.test": "/api/academy/admin/test",
+  "academy.admin.question": "/api/academy/admin/question",
+  "academy.admin.import": "/api/academy/admin/import",
+
+  "inventory.upsert": "/api/inventory",
+  "inventory.serial": "/api/inventory/*/serial",
+  "inventory.move": "/api/inventory/move",
+  "inventory.writeoff": "/api/inventory/*/cancel",
+  "inventory.audit_start": "/api/inventory/audit/start",
+  "inventory.audit_check": "/api/inventory/audit/check",
+  "inventory.audit_finish": "/api/inventory/audit/finish",
+  "inventory.audit_apply": "/api/inventory/audit/finish",
+  "inventory.file_upload": "/api/inventory/*/files",
+  "inventory.file_delete": "/api/inventory/*/files/*/delete",
+  "inventory.model_photo_upload": "/api/inventory/*/model-photo",
+  "inventory.audit_photo_upload": "/api/inventory-audit/files",
+  "inventory.audit_photo_delete": "/api/inventory-audit/files/*/delete",
+
+  "payroll.payout": "/api/payroll/payout",
+  "payroll.note": "/api/payroll/payout/note",
+  "expense.approval": "/api/expenses/*/approval",
+  "director.close": "/api/dir/month-closure",
+  "director.reopen": "/api/dir/month-closure/reopen",
+};
+
+export const OPERATIONS: ReadonlySet<string> = new Set(Object.keys(ROUTES));
+
+export const CLIENT_KEY = /^[\w.:-]{8,80}$/;
+export const ENTITY_KEY = /^[\w./:-]{1,240}$/;
+
+export function pathName(path: string): string {
+  return path.replace(/[?#].*/, "");
+}
+
+export function domain(path: string): string | undefined {
+  const name = pathName(path);
+  return PATH_RULES.find(({ rule }) => rule.test(name))?.name;
+}
+
+export function routesOf(operation: unknown): { method: string; pattern: string }[] {
+  const routes = typeof operation === "string" && OPERATIONS.has(operation) ? ROUTES[operation] : undefined;
+  return (routes?.split(",") ?? []).map((route) => {
+    const [pattern = "", method = "POST"] = route.split(" ").reverse();
+    return { method, pattern };
+  });
+}
+
+/** An operation belongs to the domain of its routes. */
+export function operationDomain(operation: unknown): string | undefined {
+  const [route] = routesOf(operation);
+  return route && domain(route.pattern);
+}
+
+export function transportMatches(path: string, body: { offlineOperation?: unknown }, method?: string): boolean {
+  return routesOf(body.offlineOperation).some(
+    (route) =>
+      (method === undefined || method.toUpperCase() === route.method) &&
+      RegExp(`^${route.pattern.replaceAll("*", "[^/]+")}$`).test(pathName(path)),
+  );
+}

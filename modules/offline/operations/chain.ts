@@ -1,0 +1,89 @@
+import type { ActionsSnapshot, ChainRow, OutboxEntry, ScopedConfirmation, WriteBody } from "../../../contracts/outbox";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
+import { operationDomain } from "../../../lib/domain/offline-catalogue";
+import { asRecord } from "../../../lib/parse";
+
+/**
+ * Several commands may wait for one entity. They all carry the baseline from before the first, and each names the
+ * one before it, so the server can tell the chain's own changes from anybody else's.
+ */
+
+export const COMMAND_KIND = "operation-command";
+
+type Row = OutboxEntry | ScopedConfirmation;
+
+const isConfirmation = (row: Row): row is ScopedConfirmation => "type" in row;
+const marksOf = (row: Row) => (isConfirmation(row) ? row : row.meta);
+const sequenceOf = (row: Row) => marksOf(row).operationSequence ?? row.createdAt;
+
+export function newest<Kind extends Row>(rows: readonly Kind[]): Kind | undefined {
+  return rows.toSorted((a, b) => sequenceOf(b) - sequenceOf(a))[0];
+}
+
+/** Many entities are named by a bare id, so task 7 and post 7 are told apart by their domains. */
+export function isOfEntity(row: Row, command: WriteBody, scope: string | undefined): boolean {
+  const { kind, personalScope } = marksOf(row);
+  const { entityKey, expectedCity, expectedActor, offlineOperation } = row.body;
+  return (
+    kind === COMMAND_KIND &&
+    personalScope === scope &&
+    entityKey === command.entityKey &&
+    expectedCity === command.expectedCity &&
+    operationDomain(offlineOperation) === operationDomain(command.offlineOperation) &&
+    isCanonicallyEqual(expectedActor, command.expectedActor)
+  );
+}
+
+export const startsFrom = (row: Row, baseline: unknown) => isCanonicallyEqual(row.body.expectedCurrent, baseline);
+
+/** The baseline of a new command, given what the screen shows and the entity's commands on this device. */
+export function effectiveCurrent(
+  current: unknown,
+  currentHash: string,
+  { pending, confirmed }: ActionsSnapshot,
+): unknown {
+  if (pending.some(({ status }) => status !== "pending")) {
+    throw new Error("Предыдущее изменение требует сверки. Исходное предложение сохранено");
+  }
+  // The screen shows what an earlier command of a chain that still runs has left.
+  const joined = newest(
+    confirmed.filter(
+      ({ receipt, body }) =>
+        asRecord(receipt.offlineReceipt).afterHash === currentHash &&
+        pending.some((row) => startsFrom(row, body.expectedCurrent)),
+    ),
+  );
+  if (joined) return joined.body.expectedCurrent;
+  if (pending.length && !pending.some((row) => startsFrom(row, current))) {
+    throw new Error("Данные изменились, пока предыдущая команда ожидала отправки. Сверьте исходное предложение");
+  }
+  return current;
+}
+
+export function chain(entry: OutboxEntry, rows: ChainRow[]): void {
+  if (entry.meta.kind !== COMMAND_KIND) return;
+  const previous = newest(
+    rows.filter(
+      (row) =>
+        row.actorRef === entry.actorRef &&
+        (isConfirmation(row) || row.status === "pending") &&
+        isOfEntity(row, entry.body, entry.meta.personalScope) &&
+        startsFrom(row, entry.body.expectedCurrent),
+    ),
+  );
+  entry.meta.operationSequence = Math.max(Date.now(), previous ? sequenceOf(previous) : 0) + 1;
+  if (previous) entry.body.previousClientKey = previous.body.clientKey;
+}
+
+/** Throws while the command that this one follows is not proven. */
+export function demandPredecessor({ body, meta }: OutboxEntry, { pending, confirmed }: ActionsSnapshot): void {
+  const isPrevious = (row: Row) => row.body.clientKey === body.previousClientKey;
+  if (pending.some(isPrevious)) throw new Error("Ожидает подтверждения предыдущего изменения");
+  const previous = confirmed.find(
+    (row) => isPrevious(row) && isOfEntity(row, body, meta.personalScope) && startsFrom(row, body.expectedCurrent),
+  );
+  const { accepted, clientKey } = asRecord(previous?.receipt.offlineReceipt);
+  if (accepted !== true || clientKey !== body.previousClientKey) {
+    throw new Error("Подтверждение предыдущего изменения отсутствует. Исходное предложение сохранено");
+  }
+}

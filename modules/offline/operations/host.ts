@@ -1,0 +1,52 @@
+import type { ExpectedActor } from "../../../contracts/offline-operations";
+import type { OfflineEngineBridge } from "../../../contracts/outbox";
+import type { SignedInProfile } from "../../../contracts/profile";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
+import { actorOf } from "../../../lib/domain/offline-actor";
+import { requireBridge } from "../../../lib/publish";
+
+/** What the engine asks of its neighbours: the outbox, and who is acting. Before `bind` nobody is. */
+
+let bridge: OfflineEngineBridge | undefined;
+
+export function bind(given: OfflineEngineBridge): void {
+  bridge = requireBridge("TarkelOfflineOperations", given);
+}
+
+export function host(): OfflineEngineBridge {
+  if (!bridge) throw new Error("TarkelOfflineOperations is used before bind");
+  return bridge;
+}
+
+export function outbox() {
+  if (!globalThis.TarkelPWA) throw new Error("Очередь не сохранена на устройстве");
+  return globalThis.TarkelPWA;
+}
+
+const identity = () => bridge && globalThis.TarkelOfflineResources;
+
+export const personalScope = () => identity()?.scope() ?? "";
+export const principal = () => identity()?.principal() ?? "";
+export const canRead = () => identity()?.canRead() ?? false;
+export const canWrite = () => identity()?.canWrite() ?? false;
+
+export function actor(profile: SignedInProfile = bridge?.getProfile() ?? {}): ExpectedActor {
+  return actorOf(profile);
+}
+
+export function isPresentActor(value: unknown): boolean {
+  return isCanonicallyEqual(value, actor());
+}
+
+export type Guard = () => boolean;
+
+/** Captured before an operation's first wait and asked after every one. */
+export function guard(): Guard {
+  const scope = personalScope();
+  const epoch = globalThis.TarkelPWA?.pwaAccessEpoch();
+  return () => canRead() && scope === personalScope() && epoch === globalThis.TarkelPWA?.pwaAccessEpoch();
+}
+
+export function demand(holds: Guard, message = "Аккаунт изменился"): void {
+  if (!holds()) throw new Error(message);
+}

@@ -1,0 +1,60 @@
+import type { OfflineOperations } from "../../../contracts/offline-operations";
+import { warnOnFailure } from "../../../lib/async";
+import { publish } from "../../../lib/publish";
+import { saveAuditPeriod } from "./audit-period";
+import { chain } from "./chain";
+import { finance } from "./finance";
+import { acknowledged, authorityFor, confirmationBody, confirmed, queueable, release, wireBody } from "./hooks";
+import { actor, bind, guard } from "./host";
+import { forgetIntents } from "./intents";
+import { capabilities } from "./leases";
+import { photoMime } from "./photo-mime";
+import { forgetReads, read, whenReadSaved } from "./read";
+import { request } from "./request";
+import { getDraft, revoke, saveDraft, savedReads } from "./store";
+import { verify } from "./verify";
+
+function forget(): Promise<void> {
+  forgetReads();
+  forgetIntents();
+  return revoke();
+}
+
+/** There is no workspace of saved sections to open; every screen works from its own copy. */
+const open = async () => false;
+
+publish<OfflineOperations>("TarkelOfflineOperations", {
+  bind,
+  actor,
+  guard,
+  forget,
+  open,
+  openCold: open,
+
+  // Reads and what is kept of them
+  read,
+  capabilities,
+  snapshots: () => savedReads(() => true),
+  whenReadSaved,
+  saveAuditPeriod,
+  saveDraft,
+  getDraft,
+
+  // Commands, and what the outbox asks about them
+  request,
+  photoMime,
+  queueable,
+  authorityFor,
+  chain,
+  verify,
+  wireBody,
+  acknowledged,
+  confirmationBody,
+  confirmed,
+});
+
+publish("TarkelFinanceOffline", finance);
+
+addEventListener("tarkel:offline-actions-removed", ({ detail }) => {
+  warnOnFailure("[offline] the secret of a removed command was not erased", () => release(detail.body));
+});

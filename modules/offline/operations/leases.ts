@@ -1,0 +1,52 @@
+import type { OfflineCapabilityLease } from "../../../contracts/offline-operations";
+import type { Reply } from "../../../contracts/reply";
+import { asRecord, asRecords } from "../../../lib/parse";
+import { isPresentActor } from "./host";
+
+export const LEASE = 86_400_000;
+const CLOCK_SLACK_MS = 1000;
+
+/** The members of a reply whose rows may each carry a lease of their own. */
+const LEASED_LISTS = (
+  "cities items documents folders employees slots rows templates tasks rules inventory lines shifts plans " +
+  "galleries events issues offlineArenaDays duels photo city moderationDuels cityDuels"
+).split(" ");
+
+/** Good enough to keep a reply for display; a read-only lease passes too. */
+export function isLease(value: unknown): value is OfflineCapabilityLease {
+  const { protocol, actor, city, expiresAt } = asRecord(value);
+  const left = typeof expiresAt === "number" ? expiresAt - Date.now() : 0;
+  const isRunning = left > 0 && left <= LEASE + CLOCK_SLACK_MS;
+  return protocol === 3 && typeof city === "string" && isRunning && isPresentActor(actor);
+}
+
+export function capabilities(reply: Reply): OfflineCapabilityLease[] {
+  const rows = [reply.duel, reply.cityDuel, ...LEASED_LISTS.flatMap((name) => asRecords(reply[name]))];
+  return [
+    reply.offlineOperations,
+    ...asRecords(reply.offlineCityCapabilities),
+    ...rows.map((row) => asRecord(row)._offlineOperations),
+  ]
+    .filter(isLease)
+    .filter((lease) => lease.readOnly !== true);
+}
+
+export function leaseFor(reply: Reply, city: unknown): OfflineCapabilityLease | undefined {
+  return capabilities(reply).find((lease) => lease.city === city);
+}
+
+export interface Lifetime {
+  savedAt: number;
+  expiresAt: number;
+}
+
+export function lifetimeUntil(end: number): Lifetime {
+  const savedAt = Date.now();
+  return { savedAt, expiresAt: Math.min(end, savedAt + LEASE) };
+}
+
+/** A clock that was set back kills a record too. */
+export function alive({ savedAt, expiresAt }: Lifetime): boolean {
+  const now = Date.now();
+  return savedAt <= now && now <= expiresAt && now - savedAt <= LEASE;
+}

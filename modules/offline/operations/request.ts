@@ -1,0 +1,133 @@
+import type { OfflineCommandInit, OfflineCommandOptions } from "../../../contracts/offline-operations";
+import type { ActionsSnapshot, WriteBody } from "../../../contracts/outbox";
+import { hashOf, isCanonicallyEqual } from "../../../lib/canonical-json";
+import { domain, operationDomain, transportMatches } from "../../../lib/domain/offline-catalogue";
+import { withQuery } from "../../../lib/net/api";
+import { isSensitive, loadSecurityOffline } from "../../../lib/net/security-offline";
+import { asRecord, asText } from "../../../lib/parse";
+import { prepareFile, preparePhotos } from "./attachments";
+import { COMMAND_KIND, effectiveCurrent, isOfEntity, newest } from "./chain";
+import { withoutAttachments } from "./hooks";
+import { canWrite, demand, type Guard, guard, outbox, personalScope } from "./host";
+import { keyOfIntent, noteQueued } from "./intents";
+import { leaseFor } from "./leases";
+import { whenReadsSaved } from "./read";
+import { pathOf, sources } from "./store";
+
+const ACCOUNT_CHANGED = "Аккаунт изменился. Исходная форма сохранена";
+
+interface Proposal extends OfflineCommandOptions {
+  path: string;
+  method: string;
+  fields: WriteBody;
+  scope: string;
+  holds: Guard;
+}
+
+/** A copy as the wire will carry it, so that what is hashed here is what the server gets. Only files stay as they are. */
+function copyFields(body: OfflineCommandInit["body"]): WriteBody {
+  if (typeof body === "string") return asRecord(JSON.parse(body || "{}"));
+  const { photos, data } = asRecord(body);
+  const fields = asRecord(JSON.parse(JSON.stringify(body ?? {})));
+  if (Array.isArray(photos)) fields.photos = [...photos];
+  if (data instanceof Blob) fields.data = data;
+  return fields;
+}
+
+function requiredSource({ operation, city, fields, readPath, domain: area }: Proposal): string | undefined {
+  const given = readPath && pathOf(readPath);
+  if (readPath && (!given || domain(given) !== area)) throw new Error("Не подтверждён исходный раздел формы");
+  if (!operation.startsWith("inventory.audit_photo_")) return given || undefined;
+  return pathOf(withQuery("/api/inventory-audit/files", { city, month: asText(fields.month) }));
+}
+
+async function findSource(proposal: Proposal) {
+  const required = requiredSource(proposal);
+  const isWanted = (path: string) => domain(path) === proposal.domain && (!required || path === required);
+  await whenReadsSaved(isWanted);
+  const rows = await sources(isWanted);
+  demand(proposal.holds, ACCOUNT_CHANGED);
+  for (const { path, value } of proposal.current === undefined ? [] : rows) {
+    const lease = leaseFor(value, proposal.city);
+    if (lease) return { path, lease };
+  }
+  throw new Error("Сначала загрузите исходные данные с интернетом. Форма сохранена");
+}
+
+async function commandsOfEntity(command: WriteBody, scope: string): Promise<ActionsSnapshot> {
+  const { pending, confirmed } = await outbox().pwaActionsSnapshot();
+  return {
+    pending: pending.filter((row) => isOfEntity(row, command, scope)),
+    confirmed: confirmed.filter((row) => isOfEntity(row, command, scope)),
+  };
+}
+
+/** A caller that keeps its own key may repeat a command that has arrived since; chained to itself it would be refused. */
+function hasArrived(body: WriteBody, { confirmed }: ActionsSnapshot): boolean {
+  const intentOf = ({ previousClientKey, expectedCurrent, ...intent }: WriteBody) => withoutAttachments(intent);
+  return confirmed.some((row) => isCanonicallyEqual(intentOf(row.body), intentOf(body)));
+}
+
+async function queueCommand(proposal: Proposal): Promise<string> {
+  const { path, method, fields, operation, city, current, entityKey, scope, holds } = proposal;
+  const source = await findSource(proposal);
+  const envelope = {
+    offlineProtocol: 3,
+    offlineOperation: operation,
+    expectedActor: source.lease.actor,
+    expectedCity: city,
+    entityKey,
+  };
+  const prepared = await prepareFile(await preparePhotos({ ...fields, ...envelope }));
+  const currentHash = await hashOf(current);
+  const commands = await commandsOfEntity(envelope, scope);
+  demand(holds, ACCOUNT_CHANGED);
+  let body: WriteBody = { ...prepared, expectedCurrent: effectiveCurrent(current, currentHash, commands) };
+
+  const intent = `${scope}|${path}|${method}|${await hashOf(withoutAttachments(body))}`;
+  const newestKey = newest(commands.pending)?.body.clientKey;
+  body.clientKey =
+    asText(fields.clientKey) || keyOfIntent(intent, newestKey, proposal.domain === "security" ? "" : "op:");
+  if (!transportMatches(path, body, method)) throw new Error("Операция не поддерживает этот маршрут. Форма сохранена");
+  if (hasArrived(body, commands)) return asText(body.clientKey);
+  if (isSensitive(body)) body = await (await loadSecurityOffline()).protect(body);
+  demand(holds, "Аккаунт изменился. Предложение сохранено без отправки");
+
+  const entry = await outbox().pwaEnqueue(path, body, {
+    kind: COMMAND_KIND,
+    domain: proposal.domain,
+    method,
+    title: proposal.title || asText(fields.title) || asText(fields.name) || operation,
+    personalScope: scope,
+    readPath: source.path,
+    entityKey,
+  });
+  noteQueued(intent);
+  if (holds() && navigator.onLine) void outbox().pwaFlushQueue();
+  return asText(entry.body.clientKey);
+}
+
+/** Commands enter the outbox in the order in which they were made, however long each one's files take to hash. */
+let lastQueued: Promise<unknown> = Promise.resolve();
+
+export async function request(
+  path: string,
+  init: OfflineCommandInit,
+  options: OfflineCommandOptions,
+): Promise<Response> {
+  if (!canWrite()) throw new Error("Запись недоступна для текущего аккаунта");
+  const proposal: Proposal = {
+    ...options,
+    domain: options.domain ?? operationDomain(options.operation),
+    current: options.current === undefined ? undefined : JSON.parse(JSON.stringify(options.current)),
+    path,
+    method: (init.method ?? "POST").toUpperCase(),
+    fields: copyFields(init.body),
+    scope: personalScope(),
+    holds: guard(),
+  };
+  const queued = lastQueued.then(() => queueCommand(proposal));
+  lastQueued = queued.catch(() => undefined);
+  const reply = { ok: true, queued: true, offlinePending: true, clientKey: await queued };
+  return new Response(JSON.stringify(reply), { status: 202, headers: { "Content-Type": "application/json" } });
+}

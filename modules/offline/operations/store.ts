@@ -1,0 +1,161 @@
+import type { OperationRead } from "../../../contracts/offline-operations";
+import type { Reply } from "../../../contracts/reply";
+import { domain } from "../../../lib/domain/offline-catalogue";
+import { ownUrl } from "../../../lib/net/request";
+import { isRecord } from "../../../lib/parse";
+import { canWrite, demand, type Guard, guard, host, outbox, personalScope } from "./host";
+import { alive, type Lifetime, lifetimeUntil } from "./leases";
+
+/** The engine's rows on the device: saved reads, the identity that they were saved under, and form drafts. */
+
+const IDENTITY_ID = "operation-identity";
+const HELD_LIMIT = 100;
+
+/** Invalidated copies, out of sight even before the store has deleted them. */
+const hidden = new Set<string>();
+/** Live replies read while offline access is off. Commands stand on them; they are never answered as copies. */
+const held = new Map<string, OperationRead>();
+let isRevoked = false;
+
+/** One spelling for one read: the query sorted by name. Nothing for another origin. */
+export function pathOf(input: RequestInfo | URL): string | undefined {
+  const url = ownUrl(input instanceof Request ? input.url : String(input));
+  url?.searchParams.sort();
+  return url && url.pathname + url.search;
+}
+
+const readId = (path: string) => `operation-read|${personalScope()}|${path}`;
+const draftId = (key: string) => `operation-draft|${personalScope()}|${key}`;
+
+function look<Result>(ask: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
+  const { pwaTransact, PWA } = outbox();
+  return pwaTransact(PWA.SNAPSHOTS, "readonly", ({ store, read }) => read(ask(store(PWA.SNAPSHOTS))));
+}
+
+async function change(holds: Guard, write: (store: IDBObjectStore) => void): Promise<void> {
+  const { pwaTransact, PWA } = outbox();
+  await pwaTransact(
+    PWA.SNAPSHOTS,
+    "readwrite",
+    ({ store }) => {
+      demand(holds);
+      write(store(PWA.SNAPSHOTS));
+    },
+    "Не удалось сохранить раздел",
+  );
+  demand(holds);
+}
+
+function announce(path: string, value: Reply | null): void {
+  dispatchEvent(new CustomEvent("tarkel:offline-operation-read-updated", { detail: { path, value } }));
+}
+
+export function newRead(path: string, reply: Reply, leaseEnd: number): OperationRead {
+  const area = domain(path);
+  // A lesson's media have a store of their own.
+  const value =
+    area === "academy" && isRecord(reply.lesson) ? { ...reply, lesson: { ...reply.lesson, media: [] } } : reply;
+  const scope = personalScope();
+  return {
+    id: readId(path),
+    type: "operation-read",
+    schema: 1,
+    personalScope: scope,
+    path,
+    domain: area,
+    value,
+    ...lifetimeUntil(leaseEnd),
+  };
+}
+
+export async function keepRead(row: OperationRead, holds: Guard): Promise<void> {
+  const { personalScope, savedAt, expiresAt } = row;
+  await change(holds, (store) => {
+    store.put(row);
+    store.put({ id: IDENTITY_ID, schema: 1, profile: host().getProfile(), personalScope, savedAt, expiresAt });
+  });
+  hidden.delete(row.id);
+  held.delete(row.id);
+  isRevoked = false;
+  announce(row.path, row.value);
+}
+
+export function holdRead(row: OperationRead): void {
+  held.delete(row.id);
+  held.set(row.id, row);
+  const [oldest] = held.keys();
+  if (oldest && held.size > HELD_LIMIT) held.delete(oldest);
+}
+
+export async function invalidatePath(path: string, holds: Guard): Promise<void> {
+  if (!holds()) return;
+  const id = readId(path);
+  hidden.add(id);
+  held.delete(id);
+  await change(holds, (store) => {
+    store.delete(id);
+    store.delete(IDENTITY_ID);
+  });
+  announce(path, null);
+}
+
+/** Most reads never carry a lease, and say nothing about the ones that do. */
+export async function invalidateIfKept(path: string, holds: Guard): Promise<void> {
+  const id = readId(path);
+  held.delete(id);
+  if ((await look((store) => store.getKey(id))) !== undefined) await invalidatePath(path, holds);
+}
+
+/** The live copies at the paths that are wanted. Keys come first: the store also holds whole days and files. */
+export async function savedReads(isWanted: (path: string) => boolean): Promise<OperationRead[]> {
+  const holds = guard();
+  if (!holds() || isRevoked) return [];
+  const prefix = readId("");
+  const { pwaTransact, PWA } = outbox();
+  const rows = await pwaTransact(PWA.SNAPSHOTS, "readonly", async ({ store, read }) => {
+    const snapshots = store(PWA.SNAPSHOTS);
+    const ids = await read(snapshots.getAllKeys(IDBKeyRange.bound(prefix, `${prefix}\uffff`)));
+    const wanted = ids.filter((id) => isWanted(String(id).slice(prefix.length)));
+    return Promise.all(wanted.map((id) => read<OperationRead>(snapshots.get(id))));
+  });
+  return holds() && !isRevoked ? rows.filter((row) => alive(row) && !hidden.has(row.id)) : [];
+}
+
+/** What a command may stand on, newest first. */
+export async function sources(isWanted: (path: string) => boolean): Promise<OperationRead[]> {
+  const saved = await savedReads(isWanted);
+  const scope = personalScope();
+  const inMemory = [...held.values()].filter((row) => row.personalScope === scope && isWanted(row.path) && alive(row));
+  return [...inMemory, ...saved.filter((row) => !held.has(row.id))].sort((a, b) => b.savedAt - a.savedAt);
+}
+
+/** The copies stay in the store, out of sight until the server grants a lease again. */
+export function revoke(): Promise<void> {
+  isRevoked = true;
+  held.clear();
+  return change(
+    () => true,
+    (store) => store.delete(IDENTITY_ID),
+  );
+}
+
+export async function saveDraft(key: string, value: unknown, expiresAt: number): Promise<void> {
+  if (!canWrite() || !Number.isFinite(expiresAt) || expiresAt <= Date.now()) {
+    throw new Error("Срок сохранённого доступа истёк. Форма остаётся открытой");
+  }
+  const row = {
+    id: draftId(key),
+    type: "operation-draft",
+    personalScope: personalScope(),
+    value: structuredClone(value),
+  };
+  await change(guard(), (store) => store.put({ ...row, ...lifetimeUntil(expiresAt) }));
+}
+
+export async function getDraft(key: string): Promise<unknown> {
+  const holds = guard();
+  if (!holds()) return null;
+  const id = draftId(key);
+  const row = await look<(Lifetime & { value: unknown }) | undefined>((store) => store.get(id));
+  return row && holds() && alive(row) ? row.value : null;
+}

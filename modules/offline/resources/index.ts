@@ -1,0 +1,56 @@
+import type { OfflineResources } from "../../../contracts/offline-operations";
+import type { OfflineEngineBridge } from "../../../contracts/outbox";
+import type { SignedInProfile } from "../../../contracts/profile";
+import { isReadOnlyProfile, resourcePrincipalOf, resourceScopeOf } from "../../../lib/domain/offline-actor";
+import { publish, requireBridge } from "../../../lib/publish";
+
+/** Whose saved rows and queued commands count now, and whether that person may read and write without a network. */
+
+let bridge: OfflineEngineBridge | undefined;
+
+function bind(given: OfflineEngineBridge): void {
+  bridge = requireBridge("TarkelOfflineResources", given);
+}
+
+/** Nobody acts while a manager looks at somebody else's cabinet, nor after a pause. */
+function isAnybodyActing(): boolean {
+  const isPreview = Boolean(bridge?.getState().portalAs) || new URLSearchParams(location.search).has("as");
+  return !isPreview && !globalThis.TarkelPWA?.PWA.paused;
+}
+
+const actingProfile = (): SignedInProfile => bridge?.getProfile() ?? {};
+
+function principal(profile = actingProfile()): string {
+  return isAnybodyActing() ? resourcePrincipalOf(profile) : "";
+}
+
+function scope(profile = actingProfile()): string {
+  return isAnybodyActing() ? resourceScopeOf(profile) : "";
+}
+
+function canRead(profile = actingProfile()): boolean {
+  return profile.hiring_only !== true && profile.access_role !== "recruiter" && scope(profile) !== "";
+}
+
+function canWrite(profile = actingProfile()): boolean {
+  const isHeldBack = isReadOnlyProfile(profile) || profile.mustChangePassword;
+  return canRead(profile) && !isHeldBack && !globalThis.TarkelObserverMode?.isReadOnly();
+}
+
+async function forget(): Promise<void> {
+  await globalThis.TarkelOfflineOperations?.forget();
+}
+
+/** There is no dialog of saved tasks and documents to open. */
+const open = async () => false;
+
+publish<OfflineResources>("TarkelOfflineResources", {
+  bind,
+  principal,
+  scope,
+  canRead,
+  canWrite,
+  open,
+  openCold: open,
+  forget,
+});

@@ -1,0 +1,158 @@
+import type { OperationRead } from "../../contracts/offline-operations";
+import type { Reply } from "../../contracts/reply";
+import { pathName, routesOf } from "../../lib/domain/offline-catalogue";
+import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
+import { CONTEXT_PATH } from "./contexts";
+
+/** What can be proposed from a saved security section. */
+
+export const FIELD_LABELS = {
+  currentPassword: "Текущий пароль",
+  password: "Новый пароль",
+  passwordRepeat: "Повтор пароля",
+  login: "Логин",
+  fullName: "Имя и фамилия",
+  full_name: "Имя и фамилия",
+  telegram: "Telegram",
+  phone: "Телефон",
+  avatar: "Фотография",
+  role: "Роль",
+  cities: "Коды городов через запятую",
+};
+
+export type FieldName = keyof typeof FIELD_LABELS;
+type Members = Record<string, unknown>;
+
+interface Baseline {
+  current: unknown;
+  entityKey: unknown;
+}
+
+interface Offer {
+  label: string;
+  operation: string;
+  /** Stands for the open segment of the operation's route. */
+  id?: unknown;
+  fields?: FieldName[];
+  defaults?: Members;
+  fixed?: Members;
+  baseline: Baseline;
+}
+
+export interface Choice extends Offer {
+  method: string;
+  path: string;
+  readPath: string;
+}
+
+function profileOffers({ employee }: Reply, baseline: Baseline): Offer[] {
+  if (!employee || !baseline.current) return [];
+  const defaults = asRecord(employee);
+  return [
+    {
+      label: "Мои контакты",
+      operation: "employee.self-profile",
+      fields: ["full_name", "telegram", "phone"],
+      defaults,
+      baseline,
+    },
+    { label: "Мой аватар", operation: "employee.self-avatar", fields: ["avatar"], baseline },
+    { label: "Удалить мой аватар", operation: "employee.self-avatar", fixed: { avatar: null }, baseline },
+  ];
+}
+
+function credentialOffers(status: Members, target: string, baseline: Baseline): Offer[] {
+  if (!status.canChange) return [];
+  const fixed = { expectedActorId: status.userId, expectedRevision: status.revision };
+  const password: Offer = {
+    label: `Мой пароль · ${status.login || status.username || target}`,
+    operation: target.startsWith("emp:") ? "employee.password" : "security.password",
+    fields: status.requiresCurrentPassword
+      ? ["currentPassword", "password", "passwordRepeat"]
+      : ["password", "passwordRepeat"],
+    fixed,
+    baseline,
+  };
+  if (!status.canChangeLogin) return [password];
+  const label = `Мой логин · ${asText(status.login)}`;
+  return [password, { label, operation: "security.login", fields: ["login", "currentPassword"], fixed, baseline }];
+}
+
+function contextOffers(context: Reply, target: string): Offer[] {
+  const baseline = { current: context.current, entityKey: context.entityKey };
+  const { kind, facts } = asRecord(context.current);
+  const { session, credential } = asRecord(facts);
+  if (kind === "self-profile") return profileOffers(context, baseline);
+  if (kind === "credential") return credentialOffers(asRecord(context.credentialStatus), target, baseline);
+  if (kind === "session" && session && !asRecord(session).revoked) {
+    const label = `Завершить сессию · ${target}`;
+    return [{ label, operation: "security.session-revoke", id: target, fixed: { sessionId: target }, baseline }];
+  }
+  if (kind === "passkey" && asNumber(asRecord(credential).count) > 0) {
+    const label = `Удалить ключ доступа · ${target}`;
+    return [{ label, operation: "security.passkey-delete", id: target, fixed: { credentialId: target }, baseline }];
+  }
+  return [];
+}
+
+function accountOffers(item: Members, expectedActorId: unknown): Offer[] {
+  const isEmployee = item.accountType === "employee";
+  const target = isEmployee ? `emp:${item.employee_id}` : asText(item.accountKey);
+  const name = item.full_name || target;
+  const credentials: Offer = {
+    label: `Логин/пароль · ${name}`,
+    operation: isEmployee ? "security.employee-credential-set" : "security.staff-credential-set",
+    id: isEmployee ? item.employee_id : item.user_id,
+    fields: ["login", "password"],
+    fixed: {
+      expectedActorId,
+      ...(isEmployee ? { expectedCredentialVersion: item.credentialVersion } : { expectedRevision: item.revision }),
+    },
+    baseline: { current: item._securityCredentialCurrent, entityKey: `security:credential:${target}` },
+  };
+  const access: Offer = {
+    label: `Доступ · ${name}`,
+    operation: "security.account-access",
+    fields: ["role", "cities"],
+    fixed: { targetRef: target, action: "save", expectedActorId, expectedRevision: item.accessRevision },
+    baseline: { current: item._securityAccountCurrent, entityKey: `security:account:${target}` },
+  };
+  const allowed = item.protected ? [] : item.canManageCredentials ? [credentials, access] : [access];
+  return allowed.filter(({ baseline }) => baseline.current);
+}
+
+function administrationOffers(section: Reply): Offer[] {
+  const { uid } = asRecord(asRecord(section.offlineOperations).actor);
+  const creation: Offer = {
+    label: "Создать аккаунт",
+    operation: "security.account-create",
+    fields: ["fullName", "login", "password", "role", "cities"],
+    baseline: { current: section.offlineCurrent, entityKey: "security:accounts:all" },
+  };
+  return [
+    ...asRecords(section.items).flatMap((item) => accountOffers(item, uid)),
+    ...(section.offlineCurrent ? [creation] : []),
+  ];
+}
+
+function offersOf({ path, value }: OperationRead): Offer[] {
+  switch (pathName(path)) {
+    case CONTEXT_PATH:
+      return contextOffers(value, new URL(path, location.href).searchParams.get("target") ?? "");
+    case "/api/my/profile":
+      return profileOffers(value, { current: value.offlineCurrent, entityKey: value.offlineEntityKey });
+    case "/api/admin/staff-credentials":
+      return administrationOffers(value);
+    default:
+      return [];
+  }
+}
+
+export function choicesOf(section: OperationRead): Choice[] {
+  return offersOf(section).flatMap((offer) =>
+    routesOf(offer.operation).map(({ method, pattern }) => {
+      const path = pattern.replace("*", encodeURIComponent(asText(offer.id)));
+      return { ...offer, method, path, readPath: section.path };
+    }),
+  );
+}

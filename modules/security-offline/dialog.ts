@@ -1,0 +1,135 @@
+import type { Host } from "../../contracts/host";
+import { closest } from "../../lib/dom/dom";
+import { errorMessage } from "../../lib/parse";
+import { readDataUrl } from "../../lib/screen/files/content";
+import { shrinkPicture } from "../../lib/screen/files/picture";
+import { createForm } from "../../lib/screen/form";
+import { type Fields, isField } from "../../lib/screen/form-fields";
+import { createModal } from "../../lib/screen/modal";
+import type { Outcome } from "../../lib/screen/outcome";
+import { type Choice, choicesOf, type FieldName } from "./choices";
+import { engine, request, whenContextsSaved } from "./contexts";
+import { dialogHtml, fieldsHtml, isPassword } from "./dialog-markup";
+import { intent } from "./intents";
+import { actorRef } from "./rows";
+
+const WATCH_MS = 500;
+const AVATAR_SIZE = { side: 512, square: true };
+const ENDING_EVENTS = ["tarkel:account-changing", "tarkel:offline-access-paused", "tarkel:offline-reads-invalidated"];
+const OPTIONAL: readonly FieldName[] = ["telegram", "phone"];
+
+let closeShown: (() => void) | undefined;
+
+function readValue(name: FieldName, fields: Fields, form: HTMLFormElement): unknown {
+  const required = OPTIONAL.includes(name) ? undefined : "Заполни это поле";
+  if (name === "avatar")
+    return form.querySelector<HTMLInputElement>("[type=file]")?.files?.[0] ?? fields.refuse("Выбери фотографию", name);
+  if (name === "cities")
+    return fields
+      .text(name)
+      .toLowerCase()
+      .split(/[\s,]+/)
+      .filter(Boolean);
+  if (name === "passwordRepeat" && fields.exact(name) !== fields.exact("password"))
+    fields.refuse("Пароли не совпадают", name);
+  return isPassword(name) ? fields.exact(name, required) : fields.text(name, required);
+}
+
+async function propose(choice: Choice, values: Record<string, unknown>): Promise<Outcome> {
+  const { label: title, operation, method, path, readPath, baseline } = choice;
+  const body = { ...choice.fixed, ...values };
+  if (body.avatar instanceof Blob) body.avatar = await readDataUrl(await shrinkPicture(body.avatar, AVATAR_SIZE));
+  const context = { actor: actorRef(), value: { ...baseline }, readPath };
+  const response = await request(path, { method, body }, { operation, kind: "", target: "", context, title });
+  return { kind: "queued", key: (await response.json()).clientKey };
+}
+
+function show(host: Host, choices: readonly Choice[], mayStay: () => boolean, isAccessOn: () => boolean): void {
+  const life = new AbortController();
+  const { signal } = life;
+  const dialog = Object.assign(document.createElement("dialog"), {
+    id: "securityOfflineDialog",
+    className: "dialog dialog-wide",
+  });
+  dialog.setAttribute("aria-labelledby", "securityOfflineTitle");
+  dialog.innerHTML = dialogHtml(choices).markup;
+  const element = dialog.querySelector("form");
+  const selector = dialog.querySelector("select");
+  const area = dialog.querySelector("[data-fields]");
+  if (!element || !selector || !area) throw new Error("The security dialog lacks its form");
+  document.body.append(dialog);
+
+  const say = (text: string) => dialog.querySelector("[role=status]")?.replaceChildren(text);
+  const chosen = () => choices[selector.selectedIndex];
+
+  const form = createForm({ ...host, signal }, element, {
+    read: (fields) =>
+      Object.fromEntries((chosen()?.fields ?? []).map((name) => [name, readValue(name, fields, element)])),
+    async send(values) {
+      const choice = chosen();
+      return choice && propose(choice, values);
+    },
+    success: false,
+    done(_outcome, { isLate }) {
+      if (!isLate) for (const field of area.querySelectorAll<HTMLInputElement>("[type=password]")) field.value = "";
+      say("Сохранено на устройстве — ждёт подтверждения сервера");
+    },
+  });
+
+  const modal = createModal({ ...host, signal }, dialog, {
+    backdrop: false,
+    closed() {
+      for (const field of [...element.elements].filter(isField)) field.value = "";
+      clearInterval(timer);
+      life.abort();
+      dialog.remove();
+    },
+  });
+
+  function watch(): void {
+    if (!mayStay()) modal.close();
+    if (isAccessOn()) return;
+    for (const control of dialog.querySelectorAll(":is(input, select, button):not([data-dialog-dismiss])")) {
+      control.toggleAttribute("disabled", true);
+    }
+    say("Офлайн-доступ выключен. Введённые данные остаются в форме; закройте её после копирования.");
+  }
+
+  function showChosen(): void {
+    if (area) area.innerHTML = fieldsHtml(chosen()).markup;
+    form.begin();
+    say("");
+  }
+
+  function rememberPasskey(event: Event): void {
+    if (!closest(event, "[data-passkey-intent]")) return;
+    intent("passkey-create").then(
+      () => say("Запомнили на сутки. Ключ доступа добавляется в настройках, когда есть интернет"),
+      (error) => say(errorMessage(error)),
+    );
+  }
+
+  const timer = setInterval(watch, WATCH_MS);
+  selector.addEventListener("change", showChosen, { signal });
+  dialog.addEventListener("click", rememberPasskey, { signal });
+  addEventListener("tarkel:offline-preference-changed", watch, { signal });
+  for (const name of ENDING_EVENTS) addEventListener(name, modal.close, { signal });
+  host.signal.addEventListener("abort", modal.close, { signal });
+  closeShown?.();
+  closeShown = modal.close;
+  modal.open();
+}
+
+/** "Доступ и безопасность": security proposals made from the sections that are saved on the device. */
+export async function openDialog(host: Host): Promise<boolean> {
+  const isAccessOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
+  const canWrite = () => globalThis.TarkelOfflineResources?.canWrite() === true;
+  if (!isAccessOn() || !canWrite()) return false;
+  const holds = engine().guard();
+  await whenContextsSaved();
+  if (!holds()) throw new Error("Аккаунт изменился");
+  const sections = await engine().snapshots();
+  if (!holds()) return false;
+  show(host, sections.flatMap(choicesOf), () => holds() && canWrite(), isAccessOn);
+  return true;
+}
