@@ -101,9 +101,7 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
     if (offline && engine) {
       // The engine knows whether the same intent still waits, so the key is its choice unless the caller holds one.
       const body = { ...write.body, ...(write.key && { clientKey: write.key }) };
-      return queue(key, async () =>
-        (await engine.request(path, { method, body: JSON.stringify(body) }, offline)).json(),
-      );
+      return queue(key, async () => (await engine.request(path, { method, body }, offline)).json());
     }
     const body: Body = { ...write.body, ...(keyField && { [keyField]: key }) };
     if (enqueue) return queue(key, () => enqueue(body));
