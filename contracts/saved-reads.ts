@@ -70,25 +70,6 @@ export interface OfflineReads {
   close(): void;
 }
 
-/** For whom, and for which city, views are prepared for work without a network. */
-export interface WorksetContext {
-  profile: SignedInProfile | null;
-  profileKind: "photographer" | "hr" | "manager";
-  city: string;
-  timeZone: string;
-  /** Somebody only looks: nothing is prepared. */
-  preview: boolean;
-}
-
-/** Prepares a day and a week for work without a network. Not built yet. */
-export interface OfflineWorkset {
-  bind(bridge: {
-    getContext(): WorksetContext;
-    request: typeof fetch;
-    cityOperationalDateIso(timeZone: string): string;
-  }): void;
-}
-
 declare global {
   interface Globals {
     showSavedReads(view: SavedReadsView): Promise<boolean | undefined>;
@@ -97,5 +78,4 @@ declare global {
     "tarkel:offline-reads-invalidated": Event;
   }
   var TarkelOfflineReads: OfflineReads | undefined;
-  var TarkelOfflineWorkset: OfflineWorkset | undefined;
 }

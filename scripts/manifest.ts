@@ -24,6 +24,7 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "offline-reads": "modules/offline/reads/index.ts",
   "offline-resources": "modules/offline/resources/index.ts",
   "offline-operations": "modules/offline/operations/index.ts",
+  "offline-workset": "modules/offline/workset/index.ts",
   "ru-date-input": "modules/kit/ru-date-input/index.ts",
   "image-utils": "modules/kit/image-utils/index.ts",
   "command-palette": "modules/shell/command-palette/index.ts",

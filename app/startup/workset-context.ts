@@ -1,9 +1,9 @@
-import type { WorksetContext } from "../../contracts/saved-reads";
+import type { WorksetInput } from "../../contracts/workset";
 import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { globals } from "../../lib/globals";
 
 /** A photographer works in the city of their own profile, everybody else in the one that is open. */
-function worksetContext(): WorksetContext {
+function worksetContext(): WorksetInput {
   const { profile, cities, route, portalAs } = globals.state;
   const preview = Boolean(portalAs || profile?.read_only_admin);
   const zoneOf = (code: string) => cities.find((city) => city.code === code)?.timezone ?? "";

@@ -69,6 +69,7 @@ async function fetchEntry({ id }: BuiltEntry): Promise<Parcel> {
 }
 
 async function emptyDevice(): Promise<void> {
+  await globalThis.TarkelOfflineReads?.forget();
   localStorage.clear();
   sessionStorage.clear();
   for (const { name = "" } of await indexedDB.databases()) {
@@ -90,6 +91,7 @@ async function signIn(server: InProcessServer, login: string, city: string | und
   Object.assign(globals.state, structuredClone(blankState), { profile, portalMode, cities, summaryCity });
   globals.state.authenticatedProfileAt = Date.now();
   globalThis.TarkelObserverMode?.sync(profile);
+  globalThis.TarkelOfflineReads?.bind({ state: globals.state, getEpoch: () => globals.routeRenderEpoch });
   globals.setInitialDate();
   const offline = globalThis.TarkelPWA;
   // As in a new page: not paused, the identity remembered, and what waits on the device on its way.

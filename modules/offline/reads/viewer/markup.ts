@@ -40,7 +40,7 @@ function fieldValue(value: unknown): Html | string {
 }
 
 function card(record: Fields, drawing: Drawing): Html[] {
-  const fields = Object.entries(record).filter(([key, value]) => CAPTIONS.has(key) && isScalar(value));
+  const fields = Object.entries(record).filter(([key, value]) => CAPTIONS.has(key) && isScalar(value) && value !== "");
   if (!fields.length || drawing.left <= 0) return [];
   drawing.left--;
   drawing.hasRecords = true;

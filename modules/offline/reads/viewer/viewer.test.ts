@@ -5,7 +5,7 @@ import { showViewer } from "./dialog";
 
 const viewer = () => document.getElementById("tarkel-offline-saved-view");
 const textsOf = (selector: string) =>
-  [...document.querySelectorAll<HTMLElement>(selector)].map(({ innerText }) => innerText.trim());
+  [...document.querySelectorAll<HTMLElement>(selector)].map(({ textContent }) => textContent.trim());
 
 beforeEach(async () => {
   await emptyDevice();

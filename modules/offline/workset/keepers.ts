@@ -1,0 +1,44 @@
+// The workset stores nothing itself: each section is read through whoever keeps that kind of reply anyway.
+import type { WorksetBridge, WorksetStep } from "../../../contracts/workset";
+import type { Lifetime } from "./kept-rows";
+
+type ReadThrough = (path: string, init: RequestInit) => Promise<Response>;
+
+/** These come with their screens. */
+interface DomainReads {
+  PWA: object;
+  pwaHiringRead?: ReadThrough;
+  pwaShiftRead?: ReadThrough;
+}
+
+interface TaskViews {
+  scope(): string;
+  getSavedRead?(
+    kind: "tasks",
+    path: string,
+  ): Promise<(Lifetime & { value: unknown; selectedForOfflineUI?: boolean }) | null | undefined>;
+}
+
+/** Without a keeper the server is still asked, so that the section shows the server's own word. */
+export function readerOf({ kind }: WorksetStep, bridge: WorksetBridge): ReadThrough {
+  const domains: DomainReads | undefined = globalThis.TarkelPWA;
+  const readers: Partial<Record<WorksetStep["kind"], ReadThrough | undefined>> = {
+    hiring: domains?.pwaHiringRead,
+    hrprep: domains?.pwaHiringRead,
+    shift: domains?.pwaShiftRead,
+    tasks: globalThis.TarkelPWA?.pwaTaskRead,
+    operation: globalThis.TarkelOfflineOperations?.read,
+  };
+  return readers[kind] ?? bridge.request;
+}
+
+/** Two keepers store in the background; the others have stored by the time they answer. */
+export async function whenKept({ kind, path }: WorksetStep): Promise<boolean | undefined> {
+  if (kind === "operation") return globalThis.TarkelOfflineOperations?.whenReadSaved(path);
+  return kind === "scoped" ? globalThis.TarkelOfflineReads?.whenReadSaved(path) : true;
+}
+
+export async function keptTaskView(path: string) {
+  const views: TaskViews | undefined = globalThis.TarkelOfflineResources;
+  return views?.getSavedRead?.("tasks", path);
+}
