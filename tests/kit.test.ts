@@ -210,7 +210,8 @@ test("a dictionary is downloaded only when chosen, and then kept on the device",
   await expect(page.locator("#betaStrip")).toContainText("шығу");
   await page.reload();
   await expect(page.locator("#betaStrip")).toContainText("шығу");
-  expect(downloads()).toEqual(["/assets/js/i18n-kk.js"]);
+  expect(downloads()).toEqual(expect.arrayContaining(["/assets/js/i18n-kk.js", "/assets/js/i18n-kk-workday.js"]));
+  expect(downloads()).toEqual([...new Set(downloads())].filter((path) => path.includes("i18n-kk")));
 });
 
 test("a dictionary that does not arrive leaves Russian, says so, and comes with the network", async ({ app }) => {

@@ -12,6 +12,7 @@ async function chooseInSettings(page: Page, language: string, currency: string):
   await page.locator("[data-page-tab=look]").click();
   await page.locator("#prefLanguage").selectOption(language);
   await page.locator(`[data-look-currency=${currency}]`).click();
+  if (language === "en") await expect(page.locator("#lookCurrency button")).toHaveText(["₽ Roubles", "✦ Pixes"]);
   await page.locator(".nav-item[data-route=today]").click();
 }
 

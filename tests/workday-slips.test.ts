@@ -1,7 +1,7 @@
 // A pause, a typing error or a message at the wrong moment costs the operator nothing.
 import type { Page } from "@playwright/test";
 import { expect, test } from "./support/app";
-import { button, cardOf, openWorkday, storedShift, takingsOf } from "./support/business-day";
+import { button, cardOf, openWorkday, storedShift, takingsOf, watchToasts } from "./support/business-day";
 
 const SOFYA = "Софья Лунина";
 const toastOf = (page: Page) => page.locator("#toast");
@@ -100,4 +100,13 @@ test("on a phone the colleagues stay in the top bar, and a new card opens at its
   await expect(card.locator(".beta-name")).toBeInViewport();
   const tops = await card.locator("input").evaluateAll((all) => all.map((one) => one.getBoundingClientRect().top));
   expect(Math.min(...tops)).toBeGreaterThan(56);
+});
+
+test("a photographer's own check names them once", async ({ app }) => {
+  const page = await openWorkday(app, "manager");
+  const toasts = await watchToasts(page);
+  // The feed's first read only places its cursor.
+  await page.waitForResponse(/presence\/changes/);
+  app.switches.deliverCheck({ employee: SOFYA, amount: 500 });
+  await toasts.saw(`${SOFYA}: чек 500 ₽`);
 });

@@ -108,6 +108,7 @@ test("cancelling a reduction puts the takings back, although the caret is in the
   const page = await openDay(app);
   const takings = fieldOf(page, "Анна Ветрова", "revenue");
   await takings.fill("3000");
+  await page.evaluate("void flushWorkdayPending()");
   await page.getByRole("dialog").getByRole("button", { name: "Отмена" }).click();
   await expect(takings).toBeFocused();
   await expect(takings).toHaveValue("11400");

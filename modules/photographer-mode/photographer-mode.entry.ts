@@ -13,11 +13,18 @@ import { server } from "../../lib/net/direct";
 import { asNumber } from "../../lib/parse";
 import { createCommand } from "../../lib/screen/command";
 import { createFormDialog } from "../../lib/screen/form-dialog";
+import type { Fields } from "../../lib/screen/form-fields";
 import { checkHtml, NO_SHIFT, type OwnShift, parseGame, parseShift, withCheck } from "./own-shift";
 
 /** For this long the same amount after a lost answer is the same check, and the server knows it by its key. */
 const RETRY_KEY_LIFE_MS = 240_000;
-const NOT_AN_AMOUNT = "Сумма чека — число больше нуля";
+
+/** Whole units; kopecks are dropped. */
+function typedAmount(fields: Fields): number {
+  // Without its blanks: «1 500» would be read as 1.
+  const amount = Number.parseInt(fields.text("amount").replace(/\s/g, ""), 10);
+  return amount > 0 ? amount : fields.refuse("Сумма чека — число больше нуля", "amount");
+}
 
 function createQuickCheck(host: Host): () => void {
   const elements = findElements({
@@ -93,7 +100,7 @@ function createQuickCheck(host: Host): () => void {
     },
     read: (fields) => ({
       city: fields.text("city", "Выбери город съёмки"),
-      amount: fields.money("amount", { zero: NOT_AN_AMOUNT, invalid: NOT_AN_AMOUNT }),
+      amount: typedAmount(fields),
       typed: photogAmount.value,
     }),
     send({ city, amount }) {

@@ -19,19 +19,13 @@ export function presenceContext(): typeof context {
   return context;
 }
 
-/** A check names its photographer, who is usually the one that punched it. */
-function newsText(actorName: string, summary: string): string {
-  const actor = plainName(actorName) || "Кто-то";
-  const ownName = ` — ${actor}`;
-  return `${actor}: ${summary.endsWith(ownName) ? summary.slice(0, -ownName.length) : summary}`;
-}
-
 function announce(changes: unknown): void {
   const ownId = asNumber(bridge().currentUserId());
   for (const { actorUid, actorName, action, summary } of asRecords(changes)) {
     if (asNumber(actorUid, Number.NaN) === ownId) continue;
     bridge().getState().workdayStale = true;
-    if (action !== "work_day.commit") bridge().showToast(newsText(asText(actorName), asText(summary)), "news");
+    if (action !== "work_day.commit")
+      bridge().showToast(`${plainName(asText(actorName)) || "Кто-то"}: ${asText(summary)}`, "news");
   }
 }
 

@@ -113,14 +113,10 @@ test("the first read only places the cursor; the first change of an empty day is
     3,
     { actorUid: "5", actorName: "Я", summary: "своё" },
     { actorUid: 2, actorName: "@ ", summary: "добавлен выход" },
-    { actorUid: 3, actorName: "Анна", summary: "чек 500 ₽ — Анна" },
     { actorUid: 2, actorName: "Ольга", summary: "день закрыт", action: "work_day.commit" },
   );
   await feed(3);
-  expect(showToast.mock.calls).toEqual([
-    ["Кто-то: добавлен выход", "news"],
-    ["Анна: чек 500 ₽", "news"],
-  ]);
+  expect(showToast.mock.calls).toEqual([["Кто-то: добавлен выход", "news"]]);
   expect([cursorSent(), mergeServerShifts.mock.calls.length]).toEqual(["3", 1]);
 });
 

@@ -41,7 +41,10 @@ function shiftsOf(day: Day, { employeeId, fullName }: Photographer): Shift[] {
 }
 
 function recordOnShift(author: Author, day: Day, shift: Shift, amount: number, source: string): Check {
-  const note = { action: "check.create", summary: `чек ${money(day, amount)} — ${nameOf(shift)}` };
+  // The feed puts the author's name before the summary.
+  const isOwn = author.account.fullName === nameOf(shift);
+  const summary = isOwn ? `чек ${money(day, amount)}` : `чек ${money(day, amount)} — ${nameOf(shift)}`;
+  const note = { action: "check.create", summary };
   return checkTrail.created(author, day, note, () => {
     storeShiftFields(day, shift, { ...shift.fields, revenue: shift.fields.revenue + amount });
     return { day, check: addCheck(day, shift, { amount, source, time: cityTime(author.world, day.city) }) };

@@ -84,7 +84,7 @@ test("goods hold a shift; an approver may still cancel it as a test while it has
 
   expect((await post(`/api/work-day/shift/${idle.id}/cancel`, body)).body).toMatchObject({
     code: "linked_addons",
-    dependencies: { issuedQty: 2, postedSales: 0 },
+    dependencies: { issuedQty: 2, postedSales: 0, durationMinutes: null },
   });
   expect((await post(`/api/work-day/shift/${earning.id}/cancel-test`, body)).status).toBe(409);
   expect((await post(`/api/work-day/shift/${idle.id}/cancel-test`, body)).status).toBe(200);
