@@ -1,11 +1,11 @@
 // Joins the directory of employees, points and cameras to the controller.
 
+import { forward } from "../lib/bridge";
 import { escapeHtml, html } from "../lib/dom/html";
 import { paint } from "../lib/dom/paint";
 import { expose, exposeLive, globals } from "../lib/globals";
 import { asRecord } from "../lib/parse";
 import { STORAGE_PREFIX } from "../lib/settings";
-import { forward } from "./blocks/bridge";
 import { elements, state } from "./state";
 
 type Directory = ReturnType<NonNullable<typeof TarkelWorkdayDirectoryFields>["bind"]>;

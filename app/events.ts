@@ -1,5 +1,5 @@
+import { forward } from "../lib/bridge";
 import { expose, globals } from "../lib/globals";
-import { forward } from "./blocks/bridge";
 
 function contextAction(route: string): void {
   globals.screenOf(route)?.add?.();

@@ -8,7 +8,7 @@ const AREAS = {
 
 /** The areas of which a markup or a style rule is in anything that the server has sent so far, wherever it stands. */
 async function areasSent(app: App, page: Page): Promise<string[]> {
-  const paths = app.switches.requests({ path: /^\/$|\.(js|css)$/ }).map(({ path }) => path);
+  const paths = app.switches.requests({ path: /^\/$|\.(js|css)(\?|$)/ }).map(({ path }) => path);
   const files = await Promise.all(
     [...new Set(paths)].map(async (path) => [path, await page.request.get(path)] as const),
   );

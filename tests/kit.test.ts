@@ -92,7 +92,7 @@ test("a screenshot pasted into a danger dialog becomes its proof", async ({ app 
 });
 
 test("the context button stays where it was dragged, goes back by Alt+Home, and still clicks", async ({ app }) => {
-  const page = await app.open("manager", { route: "finance" });
+  const page = await app.open("manager", { route: "leads" });
   const button = page.locator("#contextFab");
   const corner = async () => {
     const { x = 0, y = 0 } = (await button.boundingBox()) ?? {};
@@ -112,7 +112,7 @@ test("the context button stays where it was dragged, goes back by Alt+Home, and 
   await app.booted(page);
   await expect.poll(corner).toEqual({ x: 600, y: 300 });
   await button.click();
-  await expect(toast).toHaveText("Раздел «Расход» пока недоступен");
+  await expect(toast).toHaveText("Раздел «Лиды» пока недоступен");
   await button.press("Alt+Home");
   await expect.poll(corner).toEqual(home);
 });

@@ -65,7 +65,7 @@ for (const event of ["focus", "pageshow", "online", "pointerdown"]) {
 }
 
 test("rights that changed during a long absence reload the page, unchanged ones do not", async ({ app }) => {
-  const page = await app.open("manager");
+  const page = await app.open("manager", { route: "today" });
   let loads = 0;
   page.on("load", () => loads++);
   await stayAway(app, page, () => {});

@@ -1,6 +1,6 @@
+import { forward } from "../../lib/bridge";
 import { expose, globals } from "../../lib/globals";
 import { routeNamedBy } from "../../modules/routing/route-choice";
-import { forward } from "../blocks/bridge";
 import { fetchScoped, readJsonSafe } from "../network/requests";
 import { elements, state } from "../state";
 import { showToast } from "../toast";

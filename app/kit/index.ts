@@ -1,7 +1,7 @@
 import "./save-error";
+import { callGlobal, forward } from "../../lib/bridge";
 import { expose, globals } from "../../lib/globals";
 import { floatingButtonsRuntime } from "../../modules/kit/floating-buttons";
-import { callGlobal, forward } from "../blocks/bridge";
 import { bindDuelEntry } from "./arena-review";
 import { startMotion } from "./motion";
 import { configurePasting } from "./pasting";

@@ -1,5 +1,5 @@
+import { callGlobal } from "../../lib/bridge";
 import { expose, globals } from "../../lib/globals";
-import { callGlobal } from "../blocks/bridge";
 import { state } from "../state";
 
 /** Looked up at the moment of the paste, so that a screen which loads later is still reached. */

@@ -1,9 +1,9 @@
 import type { ChatSurface, ChatSurfaceOperation, TeamChat } from "../../contracts/planned-modules";
+import { forward } from "../../lib/bridge";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { expose } from "../../lib/globals";
 import { asText } from "../../lib/parse";
 import { publish } from "../../lib/publish";
-import { forward } from "../blocks/bridge";
 import { door } from "../door";
 import { state } from "../state";
 

@@ -1,6 +1,7 @@
 declare global {
   interface Globals {
     enterEmployeePortal(): void;
+    setPortalTab(tab: string): Promise<void>;
     /** Adds the previewed employee to an address while a manager looks at somebody's cabinet. */
     withPortalAs(url: string): string;
   }

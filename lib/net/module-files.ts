@@ -1,10 +1,10 @@
 import { WEB_VERSION } from "../settings";
 
-/** The routes that the build found a screen for. A module test has no build. */
-declare const __BUILT_ROUTES__: string | undefined;
+/** The routes and the offered names of the entries that the build found. A module test has no build. */
+declare const __BUILT__: string | undefined;
 
-export function isBuilt(route: string): boolean {
-  return typeof __BUILT_ROUTES__ === "string" && __BUILT_ROUTES__.split(" ").includes(route);
+export function isBuilt(routeOrName: string): boolean {
+  return typeof __BUILT__ === "string" && __BUILT__.split(" ").includes(routeOrName);
 }
 
 export function moduleUrl(file: string): string {

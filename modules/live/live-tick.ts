@@ -104,7 +104,7 @@ export function createLiveTick(deps: LiveDeps) {
     }
   }
 
-  function registrationOf(route: string): Registration | undefined {
+  function openRegistration(): Registration | undefined {
     const screen = globalThis.TarkelAppRouter?.openScreen();
     if (!screen) return undefined;
     const reload: LiveReload = (context) => screen.reload?.(context);
@@ -133,7 +133,7 @@ export function createLiveTick(deps: LiveDeps) {
       deps.routeRenderEpoch === epoch && state.route === route && deps.liveRouteScopeKey(route) === scope;
     const isCurrent = () => !signal.aborted && state.profile === profile && isSameScreen();
     if (retry.scope !== scope) retry = { scope, failures: 0, at: 0 };
-    const registration = registrationOf(route);
+    const registration = openRegistration();
     if (Date.now() < retry.at || !registration) return;
 
     const usesCursor = CURSOR_ROUTES.includes(route);

@@ -54,6 +54,9 @@ function enterEmployeePortal(state: AppState): void {
 }
 
 export default defineEntry({
-  offers: ["enterEmployeePortal"],
-  mount: ({ state }) => ({ enterEmployeePortal: () => enterEmployeePortal(state) }),
+  offers: ["enterEmployeePortal", "setPortalTab"],
+  mount: ({ state }) => ({
+    enterEmployeePortal: () => enterEmployeePortal(state),
+    setPortalTab: async (tab) => setPortalTab(state, tab),
+  }),
 });

@@ -1,6 +1,6 @@
+import { forward } from "../../../lib/bridge";
 import { expose, globals } from "../../../lib/globals";
 import { readPrefs, writePrefs } from "../../../lib/prefs";
-import { forward } from "../bridge";
 import { exposeFacades, linkModule } from "../link";
 
 export function startAppearance(): void {

@@ -1,11 +1,11 @@
 import type { CurrencyBucket } from "../../../contracts/globals/city";
+import { forward } from "../../../lib/bridge";
 import { cityFacts, colorDot } from "../../../lib/domain/city";
 import { currencyFormatter, formatAmount } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
 import { DEFAULT_CITY } from "../../../lib/settings";
 import { CITY_SHELL_CALLS } from "../../../modules/shell/city-shell/bridge";
 import { bindSavedReads } from "../../startup/saved-reads";
-import { forward } from "../bridge";
 import { exposeFacades, linkModule } from "../link";
 
 const NEUTRAL_CITY_COLOR = "#d13f37";

@@ -1,7 +1,7 @@
 import type { SearchResult } from "../../../contracts/search";
+import { createIcons, forward } from "../../../lib/bridge";
 import { expose } from "../../../lib/globals";
 import { asRecord } from "../../../lib/parse";
-import { createIcons, forward } from "../bridge";
 import { linkModule } from "../link";
 
 /** The palette words its message by the error's `status` and `name`. */

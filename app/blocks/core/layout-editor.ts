@@ -1,6 +1,6 @@
 import type { BlockRail, BlockRailConfig, SplitPane, SplitResizerConfig, TabLayout } from "../../../contracts/layout";
+import { forward } from "../../../lib/bridge";
 import { expose } from "../../../lib/globals";
-import { forward } from "../bridge";
 import { exposeFacades, linkModule } from "../link";
 
 /** Gives the real object once the engine is there, making it at that moment and only once. */

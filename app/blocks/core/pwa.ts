@@ -1,5 +1,5 @@
+import { forward } from "../../../lib/bridge";
 import { expose } from "../../../lib/globals";
-import { forward } from "../bridge";
 
 /** Screens call `TarkelPWA` itself; the controller only needs its start, which must be there in any case. */
 export function startPwa(): void {

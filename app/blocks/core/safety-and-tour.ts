@@ -1,8 +1,8 @@
 import type { Html } from "../../../contracts/html";
+import { forward } from "../../../lib/bridge";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { expose, globals } from "../../../lib/globals";
-import { forward } from "../bridge";
 import { exposeFacades, linkModule } from "../link";
 
 function plainSkeleton(lines?: number): Html {

@@ -1,7 +1,7 @@
+import { forward } from "../../../lib/bridge";
 import { cityClock, publishTopbarHeight } from "../../../lib/dom/clock";
 import { paintText } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
-import { forward } from "../bridge";
 import { exposeFacades, linkModule } from "../link";
 
 export function startShellClock(): void {

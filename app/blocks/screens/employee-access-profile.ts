@@ -1,6 +1,6 @@
+import { forward } from "../../../lib/bridge";
 import { drawQrPlaceholder } from "../../../lib/dom/qr-placeholder";
 import { expose } from "../../../lib/globals";
-import { forward } from "../bridge";
 import { linkModule } from "../link";
 
 const no = () => false;

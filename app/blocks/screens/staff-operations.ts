@@ -1,10 +1,10 @@
+import { callGlobal, forward } from "../../../lib/bridge";
 import { html } from "../../../lib/dom/html";
 import * as dates from "../../../lib/domain/dates";
 import { telHref, waPhone } from "../../../lib/domain/phone";
 import { EMP_LEVEL_MAP } from "../../../lib/domain/staff-tables";
 import { INV_CATEGORY_MAP } from "../../../lib/domain/stock-tables";
 import { expose, globals } from "../../../lib/globals";
-import { callGlobal, forward } from "../bridge";
 import { exposeFacades, linkModule } from "../link";
 
 function linkListSearch(): void {

@@ -26,7 +26,7 @@ export interface Command extends PaletteItem {
 }
 
 interface Action extends Pick<Command, "id" | "label" | "icon" | "keys" | "run"> {
-  /** The route that it works on. Without that screen the action would do nothing, and is not offered. */
+  /** The route or the offered name that it works on. Without that the action would do nothing, and is not offered. */
   needs?: string;
 }
 
@@ -45,9 +45,9 @@ function goAndOpen(route: string, openDialog: () => unknown): () => unknown {
 // biome-ignore format: a table
 const SCREEN_ACTIONS: readonly Action[] = [
   { id: "lead", label: "Новый лид", icon: "user-plus", keys: "novyy lid new lead sozdat dobavit naym",
-    needs: "leads", run: goAndOpen("leads", () => bridge.openLeadDialog?.()) },
+    needs: "openLeadDialog", run: goAndOpen("leads", () => bridge.openLeadDialog?.()) },
   { id: "interview", label: "Новое собеседование", icon: "calendar-plus", keys: "novoe sobesedovanie new interview sozdat dobavit",
-    needs: "interviews", run: goAndOpen("interviews", () => bridge.openInterviewDialog?.()) },
+    needs: "openInterviewDialog", run: goAndOpen("interviews", () => bridge.openInterviewDialog?.()) },
   { id: "expense", label: "Новый расход", icon: "banknote", keys: "novyy rashod new expense sozdat dobavit dengi",
     needs: "finance", run: goAndOpen("finance", () => bridge.openExpenseDialog?.("expense")) },
   { id: "income", label: "Новый сбор (доход)", icon: "trending-up", keys: "novyy sbor dohod income postuplenie",
@@ -59,7 +59,7 @@ const SCREEN_ACTIONS: readonly Action[] = [
   { id: "find-employee", label: "Найти сотрудника", icon: "search", keys: "nayti sotrudnika find employee poisk komanda",
     needs: "team", run: () => focusListSearch("team") },
   { id: "find-lead", label: "Найти лид", icon: "search", keys: "nayti lid find lead poisk",
-    needs: "leads", run: () => focusListSearch("leads") },
+    needs: "openLeadDialog", run: () => focusListSearch("leads") },
   { id: "find-inventory", label: "Найти позицию инвентаря", icon: "search", keys: "nayti poziciyu inventory find poisk sklad",
     needs: "inventory", run: () => focusListSearch("inventory") },
 ];

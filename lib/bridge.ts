@@ -1,5 +1,5 @@
-import type { Bridge, BridgeGetters, BridgeMember } from "../../contracts/bridge";
-import { globals } from "../../lib/globals";
+import type { Bridge, BridgeGetters, BridgeMember } from "../contracts/bridge";
+import { globals } from "./globals";
 
 const GETTERS: BridgeGetters = {
   getState: () => globals.state,
