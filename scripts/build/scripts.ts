@@ -65,6 +65,11 @@ export async function addScripts(site: Site, { pageScripts, entries, sources, de
   const pageFiles = new Set(pageScripts.flatMap(filesOf));
   const packs = assignPacks(pageFiles, new Map(sound.map(({ id, path }) => [id, new Set(filesOf(path))])));
 
+  for (const { id, path } of sound) {
+    if (packs.get(path) !== id)
+      site.report(`${path} is an entry and may not be imported; move what is shared out of it`);
+  }
+
   const wantedElsewhere = new Set(
     [...imports].flatMap(([file, targets]) => [...targets.values()].filter((to) => packs.get(to) !== packs.get(file))),
   );
