@@ -11,7 +11,8 @@ import type { World } from "./ground/world";
 import { seedWorld, type WorldSize } from "./seed/world";
 import { type SiteFiles, siteRoutes } from "./site/pages";
 
-const MAX_BODY_BYTES = 30 * 1024 * 1024;
+/** Ten photos of 6 MB each, as base 64. */
+const MAX_BODY_BYTES = 90 * 1024 * 1024;
 
 export interface ServerOptions {
   demoPassword: string;

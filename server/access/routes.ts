@@ -3,11 +3,11 @@
 import type { AccountAccess, AccountRole } from "../../contracts/account-access";
 import { administersAccess, isAccountRole } from "../../lib/domain/account-roles";
 import { asText } from "../../lib/parse";
-import { actorRefOf } from "../account/profile";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { readRevision } from "../ground/fields";
 import { Refusal } from "../ground/http";
+import { actorRefOf } from "../ground/profile";
 import { demand, noCity, ownCity, type Right, roleOf, seesCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { revokeSessions } from "../ground/sessions";

@@ -2,11 +2,11 @@ import { asText } from "../../lib/parse";
 import { readText } from "../ground/fields";
 import { type Http, Refusal } from "../ground/http";
 import { hashPassword, passwordMatches } from "../ground/passwords";
+import { profileOf } from "../ground/profile";
 import { isPhotographer, isSignedIn, noCity } from "../ground/rights";
 import { write } from "../ground/route";
 import { replaceToken, revokeSessions } from "../ground/sessions";
 import type { Account, World } from "../ground/world";
-import { profileOf } from "./profile";
 
 const MIN_PASSWORD_LENGTH = 8;
 

@@ -4,10 +4,10 @@ import { randomHex } from "../ground/bytes";
 import { readText } from "../ground/fields";
 import { fileResponse } from "../ground/files";
 import { Refusal } from "../ground/http";
+import { profileOf } from "../ground/profile";
 import { isSignedIn, isStaff, noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { Account } from "../ground/world";
-import { profileOf } from "./profile";
 
 /** Never SVG: it can carry a script. */
 const PICTURE =

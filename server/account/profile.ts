@@ -1,54 +1,10 @@
-import type { SignedInProfile } from "../../contracts/profile";
 import { isRecord } from "../../lib/parse";
 import { Refusal } from "../ground/http";
+import { profileOf } from "../ground/profile";
 import { isSignedIn, noCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
-import type { Account, World } from "../ground/world";
 
 const MAX_PREFS_LENGTH = 512 * 1024;
-
-const NO_RIGHTS = {
-  access_role: "",
-  hiring_only: false,
-  is_admin: false,
-  is_owner: false,
-  can_approve: false,
-  can_view_all: false,
-  can_manage_users: false,
-  can_view_regional: false,
-  read_only_admin: false,
-  mustChangePassword: false,
-};
-
-export function actorRefOf({ employeeId, accountId }: Account): string {
-  return employeeId ? `emp:${employeeId}` : `a:${accountId}`;
-}
-
-/** Nothing in it may change by itself: the client reloads the page when the rights differ from the last answer. */
-export function profileOf(world: World, account: Account): SignedInProfile {
-  const cities = visibleCities(world, account);
-  const codes = cities.map((city) => city.code);
-  const [home] = cities;
-  return {
-    id: account.id,
-    accountId: account.accountId,
-    actorRef: actorRefOf(account),
-    role: account.role,
-    full_name: account.fullName,
-    username: account.login,
-    avatar_version: account.avatar?.version ?? "",
-    ...NO_RIGHTS,
-    ...account.rights,
-    cities: codes,
-    regional_cities: account.rights.access_role === "regional" ? codes : [],
-    ...(account.employeeId && {
-      employee_id: account.employeeId,
-      city: home?.code,
-      emp_city: home?.code,
-      timezone: home?.timezone,
-    }),
-  };
-}
 
 export const profileRoutes = [
   read("GET /api/me", {

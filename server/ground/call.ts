@@ -1,4 +1,5 @@
 import type { Body, Http } from "./http";
+import { type Chain, NO_CHAIN } from "./offline/chain";
 import type { Account, Author, Session } from "./world";
 
 /** What somebody asks for. It needs no request: a test or due work can make one. */
@@ -14,10 +15,12 @@ export interface RequestCall extends Call {
   body: Body;
   session: Session;
   http: Http;
+  /** What the offline commands before this one have changed; nothing for any other call. */
+  chain: Chain;
 }
 
 export function callOf(http: Http, body: Body = {}): RequestCall {
   const { world, account, session } = http.var;
   const input = { ...http.req.query(), ...body, ...http.req.param() };
-  return { world, account, source: "crm", input, body, session, http };
+  return { world, account, source: "crm", input, body, session, http, chain: NO_CHAIN };
 }

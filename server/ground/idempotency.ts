@@ -4,6 +4,7 @@ import { sha256Of } from "./bytes";
 import type { Call, RequestCall } from "./call";
 import { readText } from "./fields";
 import { Refusal } from "./http";
+import type { Link } from "./offline/chain";
 import { worldRecords } from "./records";
 import { demandCity } from "./rights";
 import type { City } from "./world";
@@ -14,23 +15,43 @@ export interface Intent {
   fingerprint: string;
 }
 
-const keptReplies = worldRecords(() => new Map<string, { fingerprint: string; city: City | null; reply: object }>());
+export interface KeptWrite {
+  city: City | null;
+  reply: object;
+  /** What the next offline command of its entity builds on. */
+  link?: Link;
+}
 
-function slotOf({ account }: Call, { key }: Intent): string {
+const keptWrites = worldRecords(() => new Map<string, KeptWrite & { fingerprint: string }>());
+
+function slotOf({ account }: Call, key: string): string {
   return `${account.accountId} ${key}`;
 }
 
+/** What this account's write under that key left. */
+export function keptWrite(call: Call, key: string) {
+  return keptWrites(call.world).get(slotOf(call, key));
+}
+
+/** `content` is the body, or its digest where the body is too large to hash in one step. */
+export function intentUnder(key: string, { http }: RequestCall, content: unknown): Intent {
+  return {
+    key,
+    fingerprint: sha256Of(canonicalJson([key, http.req.method, http.req.path, http.req.query(), content])),
+  };
+}
+
 /** Undefined for a write without a key. */
-export function intentOf({ http, body }: RequestCall, { clientKeyNamesRow = false }): Intent | undefined {
+export function intentOf(call: RequestCall, { clientKeyNamesRow = false }): Intent | undefined {
+  const { http, body } = call;
   const sent = body.clientKey ?? (clientKeyNamesRow ? undefined : body.client_key);
   const key = readText(sent ?? http.req.header("Idempotency-Key"), "Ключ операции", 500);
-  if (!key) return undefined;
-  return { key, fingerprint: sha256Of(canonicalJson([key, http.req.method, http.req.path, http.req.query(), body])) };
+  return key ? intentUnder(key, call, body) : undefined;
 }
 
 /** The first reply under this key, for somebody who still has the city that it was about. */
 export function knownReply(call: Call, intent: Intent): object | undefined {
-  const kept = keptReplies(call.world).get(slotOf(call, intent));
+  const kept = keptWrite(call, intent.key);
   if (!kept) return undefined;
   demandCity(call.account, kept.city);
   if (kept.fingerprint === intent.fingerprint) return kept.reply;
@@ -40,7 +61,6 @@ export function knownReply(call: Call, intent: Intent): object | undefined {
 }
 
 /** Call it in the same synchronous step as the change, so that two copies of a request cannot both get in. */
-export function keepReply(call: Call, intent: Intent, city: City | null, reply: object): void {
-  const kept = { fingerprint: intent.fingerprint, city, reply: structuredClone(reply) };
-  keptReplies(call.world).set(slotOf(call, intent), kept);
+export function keepReply(call: Call, { key, fingerprint }: Intent, write: KeptWrite): void {
+  keptWrites(call.world).set(slotOf(call, key), { ...write, reply: structuredClone(write.reply), fingerprint });
 }

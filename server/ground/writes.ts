@@ -3,6 +3,8 @@
 import { callOf, type RequestCall } from "./call";
 import { type Http, readBody } from "./http";
 import { type Intent, intentOf, keepReply, knownReply } from "./idempotency";
+import type { Operation } from "./offline/operation";
+import { runCommand } from "./offline/run-command";
 import { type Access, demandCity, demandRightToWrite, type Found, type Located } from "./rights";
 import { demandSession } from "./sessions";
 
@@ -15,6 +17,8 @@ export interface Write<Subject extends Found, Reply, Prepared = undefined> exten
   guard?(call: RequestCall, found: Subject): void;
   /** Reads its fields, refuses or changes, and answers. Synchronous, so that no other write comes between. */
   apply(call: RequestCall, found: Subject, prepared: Prepared): Reply;
+  /** The offline commands that may arrive on this route. They pass the same `who`, `find`, `prepare` and `apply`. */
+  offline?: Operation<Subject> | Operation<Subject>[];
 }
 
 /** A repeat is answered before its record is looked for: the first write may have deleted that. */
@@ -33,8 +37,8 @@ export async function runWrite<Subject extends Found, Reply extends object, Prep
   declared: Write<Subject, Reply, Prepared>,
 ): Promise<object> {
   demandSession(http);
-  demandRightToWrite(http.var.account, declared);
   const call = callOf(http, await readBody(http));
+  if (call.body.offlineProtocol !== undefined) return runCommand(call, declared);
   const intent = intentOf(call, declared);
 
   let admitted = admit(call, declared, intent);
@@ -49,6 +53,6 @@ export async function runWrite<Subject extends Found, Reply extends object, Prep
   declared.guard?.(call, admitted.found);
   // Without `prepare` the type is `undefined` too, which the checker cannot follow.
   const reply = declared.apply(call, admitted.found, prepared as Prepared);
-  if (intent) keepReply(call, intent, admitted.found.city, reply);
+  if (intent) keepReply(call, intent, { city: admitted.found.city, reply });
   return reply;
 }

@@ -1,4 +1,5 @@
 import type { EmployeeRosterEntry } from "../../contracts/directory";
+import { leaseOf } from "../ground/offline/leases";
 import { recordById } from "../ground/records";
 import { isManagement, isSignedIn, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
@@ -27,13 +28,14 @@ export const routes = [
   read("GET /api/employees", {
     who: isManagement,
     find: namedCity,
-    reply(_call, { city }) {
+    reply(call, { city }) {
       const active = city.employees.filter(({ status }) => status === "active").length;
       return {
         ok: true,
         city: city.code,
         employees: city.employees.map((employee) => rosterEntry(city, employee)),
         counts: { active, fired: city.employees.length - active },
+        offlineOperations: leaseOf(call, city, { readOnly: true }),
       };
     },
   }),

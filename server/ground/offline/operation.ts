@@ -1,0 +1,36 @@
+// How a write says that it may also arrive from a device's outbox.
+import type { Call } from "../call";
+import type { Body } from "../http";
+import type { Marks } from "./chain";
+import type { ReceiptForm } from "./receipts";
+
+/** Declared once per kind of record, and spread into each of its operations. */
+export interface Entity<Subject> {
+  /** As the screens name it. A pattern where they make the key up, as for some creations. */
+  entityKey(found: Subject, call: Call): string | RegExp;
+  /** The function behind the reads' `_offlineCurrent`. Null for a creation that compares nothing. */
+  baseline: ((found: Subject, call: Call) => unknown) | null;
+  conflictCode: string;
+  /** Further members of a conflict's reply. */
+  conflictDetails?(current: unknown, body: Body): Body;
+  /** The city of the lease, where it is not the record's own, nor "personal" for a record without one. */
+  city?(found: Subject, call: Call): string;
+  /**
+   * For a baseline that moves by itself. With marks the write's own `guard` judges staleness in place of the
+   * baseline, and asks `call.chain` about them; without, the guard is not run.
+   */
+  marks?(found: Subject): Marks;
+}
+
+export interface Operation<Subject> extends Entity<Subject> {
+  /** The body's `offlineOperation`, or several that are handled alike. In protocols 1 and 2 only the receipt has it. */
+  name: string | readonly string[];
+  /** 3 unless it is given. */
+  protocol?: 1 | 2 | 3;
+  /** Tells the operations of one route apart by their bodies. */
+  when?(body: Body): boolean;
+  /** The baseline of what a creation has made, which `find` does not lead to. */
+  created?(reply: Body, call: Call): unknown;
+  /** `commandReceipt` unless it is given. */
+  receipt?: ReceiptForm;
+}

@@ -1,0 +1,141 @@
+// The steps of every write that comes from a device's outbox, whatever its protocol: sender, repeat, files, baseline,
+// apply, receipt. No domain compares actors, keeps keys or hashes by itself.
+import { hashOf, isCanonicallyEqual } from "../../../lib/canonical-json";
+import { operationDomain } from "../../../lib/domain/offline-catalogue";
+import { asRecord, asText } from "../../../lib/parse";
+import type { RequestCall } from "../call";
+import { type Body, Refusal } from "../http";
+import { intentUnder, keepReply, keptWrite, knownReply } from "../idempotency";
+import { profileOf } from "../profile";
+import { demandCity, demandRightToWrite, type Found } from "../rights";
+import { demandSession } from "../sessions";
+import type { Write } from "../writes";
+import { chainEndingIn, changesBetween, type Link } from "./chain";
+import { demandIntactFiles, demandSender, operationOf, readCommandKey, withCreatedIds } from "./envelope";
+import type { Operation } from "./operation";
+import { commandReceipt, digestOf } from "./receipts";
+
+const BASELINE_MEMBERS = ["expectedCurrent", "expectedBaseline", "expectedNote", "expectedSlot"];
+const CHANGED = "Запись изменена на сервере. Сверь данные и повтори";
+
+function conflict<Subject>(operation: Operation<Subject>, call: RequestCall, found: Subject, cause?: Refusal): Refusal {
+  const current = operation.baseline?.(found, call) ?? null;
+  const code = cause?.fields.code ?? operation.conflictCode;
+  const details = operation.conflictDetails?.(current, call.body);
+  return new Refusal(409, cause?.message ?? CHANGED, {
+    ...cause?.fields,
+    ...details,
+    conflict: true,
+    current,
+    code,
+    errorCode: code,
+  });
+}
+
+/** A record that has moved to another city is a conflict, not a missing right, which would pause the device. */
+function findEntity<Subject extends Found>(
+  operation: Operation<Subject>,
+  call: RequestCall,
+  find: (call: RequestCall) => Subject,
+) {
+  const { body, account } = call;
+  const found = find(call);
+  const key = operation.entityKey(found, call);
+  const sentKey = asText(body.entityKey);
+  const isThisKey = body.entityKey === undefined || (typeof key === "string" ? key === sentKey : key.test(sentKey));
+  const city = operation.city?.(found, call) ?? found.city?.code ?? "personal";
+  const sentCity = body.expectedCity ?? (found.city && body.city) ?? city;
+  if (!isThisKey || sentCity !== city) {
+    throw new Refusal(409, "Изменение относится к другой записи или другому городу", {
+      conflict: true,
+      code: operation.conflictCode,
+    });
+  }
+  demandCity(account, found.city);
+  return { found, entity: `${operationDomain(body.offlineOperation) ?? ""}|${city}|${sentKey || key}` };
+}
+
+function demandFresh<Subject>(
+  operation: Operation<Subject>,
+  call: RequestCall,
+  found: Subject,
+  previous: Link | undefined,
+  guard: () => void,
+): void {
+  if (operation.marks) {
+    try {
+      guard();
+    } catch (error) {
+      throw error instanceof Refusal && error.fields.conflict ? conflict(operation, call, found, error) : error;
+    }
+  } else if (operation.baseline) {
+    const present = operation.baseline(found, call);
+    const expected = BASELINE_MEMBERS.map((member) => call.body[member]).find((value) => value !== undefined);
+    if (!isCanonicallyEqual(present, expected) && digestOf(present) !== previous?.afterHash)
+      throw conflict(operation, call, found);
+  }
+}
+
+/** Found anew, as the next read will find it. */
+function baselineAfter<Subject>(
+  operation: Operation<Subject>,
+  call: RequestCall,
+  find: (call: RequestCall) => Subject,
+): unknown {
+  try {
+    return operation.baseline?.(find(call), call) ?? null;
+  } catch (error) {
+    if (error instanceof Refusal) return null;
+    throw error;
+  }
+}
+
+export async function runCommand<Subject extends Found, Reply extends object, Prepared>(
+  sent: RequestCall,
+  declared: Write<Subject, Reply, Prepared>,
+): Promise<object> {
+  const { body, world, account } = sent;
+  const { operation, name } = operationOf(body, [declared.offline ?? []].flat());
+  const key = readCommandKey(body);
+  const bodyHash = await hashOf(body);
+  const intent = intentUnder(key, sent, bodyHash);
+
+  /** The first reply of a repeat. Asked after every wait: a right may have gone, or a twin from another tab got in. */
+  function admit(): object | undefined {
+    demandSession(sent.http);
+    demandSender(sent);
+    demandRightToWrite(account, declared);
+    demandCity(account, world.cities.find(({ code }) => code === (body.expectedCity ?? body.city)) ?? null);
+    return knownReply(sent, intent);
+  }
+
+  const repeated = admit();
+  if (repeated) return repeated;
+  await demandIntactFiles(body);
+  const call = { ...sent, input: withCreatedIds(sent) };
+  const prepared = admit()
+    ? undefined
+    : await declared.prepare?.(call, findEntity(operation, call, declared.find).found);
+  const overtaken = admit();
+  if (overtaken) return overtaken;
+
+  const { found, entity } = findEntity(operation, call, declared.find);
+  const named = keptWrite(call, asText(body.previousClientKey))?.link;
+  const previous = named?.entity === entity ? named : undefined;
+  call.chain = chainEndingIn(previous);
+  demandFresh(operation, call, found, previous, () => declared.guard?.(call, found));
+
+  const marksBefore = structuredClone(operation.marks?.(found) ?? {});
+  // Without `prepare` the type is `undefined` too, which the checker cannot follow.
+  const direct: Body = asRecord(declared.apply(call, found, prepared as Prepared));
+  const left = baselineAfter(operation, call, declared.find);
+  const after = operation.created?.(direct, call) ?? left;
+  const receipt = operation.receipt ?? commandReceipt;
+  const reply = {
+    ...direct,
+    ...receipt({ operation: name, body, bodyHash, profile: profileOf(world, account), reply: direct, after }),
+  };
+  const changes = changesBetween(marksBefore, operation.marks?.(found) ?? {});
+  keepReply(call, intent, { city: found.city, reply, link: { entity, afterHash: digestOf(left), changes, previous } });
+  return reply;
+}
