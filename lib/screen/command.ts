@@ -45,9 +45,9 @@ export interface Write {
   /** Makes it an offline command: it goes through the outbox also when online, and comes back as "queued". */
   offline?: OfflineCommandOptions;
   /** The same through another of the outbox's enqueues, which gets the body with its key. */
-  enqueue?(body: Body): Promise<unknown>;
+  enqueue?(body: Body, key: string): Promise<unknown>;
   /** Sent directly, and handed to this enqueue only when no answer comes. */
-  enqueueUnanswered?(body: Body): Promise<unknown>;
+  enqueueUnanswered?(body: Body, key: string): Promise<unknown>;
 }
 
 export interface Command {
@@ -104,10 +104,10 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
       return queue(key, async () => (await engine.request(path, { method, body }, offline)).json());
     }
     const body: Body = { ...write.body, ...(keyField && { [keyField]: key }) };
-    if (enqueue) return queue(key, () => enqueue(body));
+    if (enqueue) return queue(key, () => enqueue(body, key));
     const outcome = await sendDirectly(write, write.body || keyField ? body : undefined, key);
     if (outcome.kind !== "unanswered" || !enqueueUnanswered) return outcome;
-    const rescued = await queue(key, () => enqueueUnanswered(body));
+    const rescued = await queue(key, () => enqueueUnanswered(body, key));
     return rescued.kind === "queued" ? rescued : outcome;
   }
 

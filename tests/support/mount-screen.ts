@@ -104,7 +104,7 @@ async function signIn(server: InProcessServer, login: string, city: string | und
 /** `name` is a fragment ("summary", "analysis?tab=hiring") or the id of an entry without a route ("receipts"). */
 export async function mountScreen(name: string, login: string, options: MountOptions = {}) {
   if (unmount) unmount();
-  else await startTest();
+  else await startTest(options.server);
   const { state, elements } = globals;
   const server = options.server ?? startInProcess();
   await signIn(server, login, options.city);
@@ -193,12 +193,15 @@ export async function mountScreen(name: string, login: string, options: MountOpt
   };
 }
 
-async function startTest(): Promise<void> {
+async function startTest(server: InProcessServer | undefined): Promise<void> {
   onTestFinished(() => {
     unmount?.();
     unmount = undefined;
     vi.useRealTimers();
   });
+  // A server that the test has prepared goes by the page's clock, and would jump with it.
+  const serverTime = server?.world.now();
   if (!vi.isFakeTimers()) vi.useFakeTimers({ toFake: ["Date"], now: TEST_NOW, shouldAdvanceTime: true });
+  if (serverTime) server?.switches.setClock(serverTime);
   await emptyDevice();
 }
