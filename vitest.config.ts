@@ -19,6 +19,8 @@ export default defineConfig({
             "@noble/hashes/sha2",
             "content-disposition",
             "file-type",
+            "fflate",
+            "csv-stringify/browser/esm/sync",
           ],
           noDiscovery: true,
         },

@@ -22,6 +22,8 @@ export interface WorkShiftFields {
   revenue: number;
   bonus: number;
   plan: number;
+  /** What the call centre registered for this shift. */
+  obzvon: number;
   referral_enabled: boolean;
   referrer_employee_id: string | null;
   route_points: RoutePoint[];
@@ -67,9 +69,12 @@ export interface WorkDayFinance {
   addonGross: number;
   addonSalary: number;
   addonCompany: number;
-  /** `sum` less salaries and bonuses, plus the company's part of the add-ons. */
+  expense: number;
+  adExpense: number;
+  penalty: number;
+  /** `oborot` less all pay and `expense`. */
   net: number;
-  /** The three shares are fractions of `net`; what remains is `transfer`. */
+  /** The three shares are fractions of `net`; what remains, less advertising and with penalties, is `transfer`. */
   adminPct: number;
   adminShare: number;
   regionalPct: number;

@@ -131,6 +131,9 @@ export interface DayFinance {
   regionalDirectorShare?: number;
   regionalDirectorPct?: number;
   regionalDirectorEnabled?: boolean;
+  expense?: number;
+  adExpense?: number;
+  penalty?: number;
   transfer?: number;
   [figure: string]: unknown;
 }

@@ -444,7 +444,7 @@ test("a period's salaries follow the city's rates, however late these come", asy
   await expect(table).toContainText("₸");
   rates.off();
   const day = storedDay(app, TEST_DATE, "aksai");
-  const salaries = day.shifts.map((shift) => formatAmount(shiftPay(day.city, shift).salary, "KZT", "ru-KZ"));
+  const salaries = day.shifts.map((shift) => formatAmount(shiftPay(day, shift).salary, "KZT", "ru-KZ"));
   await expect(table.locator('[data-label="ЗП"]')).toHaveText(salaries);
 });
 

@@ -62,6 +62,16 @@ export function referralBonus(shift: ReferredShift, takings: number): number {
   return earned && referrer !== photographer && takings > 0 ? Math.round(partOf(takings, REFERRAL_SHARE)) : 0;
 }
 
+/** Whole units. Nobody pays a share of a loss. */
+export function shareOfNet(net: number, fraction: number): number {
+  return Math.round(partOf(Math.max(0, net), fraction));
+}
+
+/** The photographer's part of one sale line, in minor units. It is paid in whole ones. */
+export function commissionMinor(line: { line_total_minor: number; commission_pct: number }): number {
+  return Math.round(partOf(line.line_total_minor / 100, line.commission_pct / 100)) * 100;
+}
+
 function minutesOf(time: string | null | undefined): number | undefined {
   const [, hours, minutes] = /^(\d{1,2}):(\d{2})/.exec(time ?? "") ?? [];
   return hours ? Number(hours) * 60 + Number(minutes) : undefined;

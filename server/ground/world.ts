@@ -85,6 +85,16 @@ export interface CitySeed {
   shiftsPerDay: readonly [least: number, most: number];
   /** Units of the city's currency for one rouble. */
   moneyScale: number;
+  /** The city as it was at the start. History is made from these, so that it never moves with a later change. */
+  team: readonly Employee[];
+  points: readonly string[];
+  terms: Terms;
+}
+
+/** What a day is paid by. */
+export interface Terms {
+  shares: City["shares"];
+  salaryRates: SalaryRates;
 }
 
 export interface City {

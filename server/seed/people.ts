@@ -103,6 +103,13 @@ export function seedAccounts(cities: readonly City[], demoPassword: string): Acc
     },
     photographer("photographer", 0),
     photographer("photographer2", 1),
+    {
+      login: "regional2",
+      fullName: "Айгуль Сарсенова",
+      role: "manager",
+      rights: { access_role: "regional", can_view_regional: true },
+      cities: firstCities(5).slice(3),
+    },
   ];
   const password = hashPassword(demoPassword);
   return people.map((person, index) => {

@@ -1,7 +1,9 @@
 import type { SalaryRates } from "../../contracts/salary";
+import { addMonthsIso } from "../../lib/domain/calendar";
 import { cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
 import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
 import { KNOWN_CITIES } from "../../lib/settings";
+import { presentTerms } from "../cities/shares";
 import { randomHex } from "../ground/bytes";
 import type { City, World } from "../ground/world";
 import { seedAccounts, seedEmployees } from "./people";
@@ -10,8 +12,8 @@ import { randomFor } from "./random";
 export type WorldSize = "usual" | "large";
 
 const SIZES = {
-  usual: { cities: KNOWN_CITIES.length, team: [11, 14], shiftsPerDay: [6, 8], historyDays: 60 },
-  large: { cities: 40, team: [70, 70], shiftsPerDay: [60, 60], historyDays: 730 },
+  usual: { cities: KNOWN_CITIES.length, team: [11, 14], shiftsPerDay: [6, 8], historyMonths: 6 },
+  large: { cities: 40, team: [70, 70], shiftsPerDay: [60, 60], historyMonths: 24 },
 } as const;
 
 const POINTS = ["Набережная", "Сквер у фонтана", "Парк «Сосны»", "Причал", "Аллея мастеров", "Вокзальная"];
@@ -19,6 +21,10 @@ const RUSSIA = { countryCode: "RU", currencyCode: "RUB", locale: "ru-RU" };
 const KAZAKHSTAN = { countryCode: "KZ", currencyCode: "KZT", locale: "ru-KZ" };
 
 const TENGE_PER_ROUBLE = 6;
+const DAY_MS = 86_400_000;
+
+/** The regional manager's sign-in, by the city's place. */
+const REGIONALS = ["regional", "regional", "regional", "regional2", "regional2"];
 
 /** Below it lie the fixed ids of the seeds. */
 const FIRST_ID = 100_000;
@@ -37,14 +43,24 @@ function seedCity(world: World, index: number, size: WorldSize): City {
   const { code, title, timezone } = KNOWN_CITIES[index] ?? further;
   const random = randomFor(code);
   const isHome = index === 0;
-  const hasRegional = index < 3;
+  const regional = REGIONALS[index] ?? "";
   const inKazakhstan = timezone === "Asia/Almaty";
   const moneyScale = inKazakhstan ? TENGE_PER_ROUBLE : 1;
   const start = new Date(world.startedAt);
   const [today, { time }] = [cityOperationalDateIso(timezone, start), cityWallClock(timezone, start)];
-  const { shiftsPerDay, historyDays } = SIZES[size];
+  const { shiftsPerDay, historyMonths } = SIZES[size];
+  const firstDate = `${addMonthsIso(today.slice(0, 7), -historyMonths)}-01`;
+  const historyDays = (Date.parse(today) - Date.parse(firstDate)) / DAY_MS;
   const [smallestTeam, largestTeam] = SIZES[size].team;
   const employees = seedEmployees({ id, code }, random.between(smallestTeam, largestTeam), isHome);
+  const shares = { admin: isHome ? 0.3 : 0, regional: regional ? 0.05 : 0, regionalDirector: index === 1 ? 0.05 : 0 };
+  const salaryRates = seedRates(moneyScale);
+  const points = isHome ? [...POINTS] : random.shuffled(POINTS).slice(2);
+  const atStart = {
+    team: structuredClone(employees),
+    points: [...points],
+    terms: presentTerms({ shares, salaryRates }),
+  };
   return {
     world,
     id,
@@ -52,13 +68,13 @@ function seedCity(world: World, index: number, size: WorldSize): City {
     title,
     timezone,
     ...(inKazakhstan ? KAZAKHSTAN : RUSSIA),
-    shares: { admin: isHome ? 0.3 : 0, regional: hasRegional ? 0.05 : 0, regionalDirector: index === 1 ? 0.05 : 0 },
-    regionalTelegram: hasRegional ? "regional" : "",
+    shares,
+    regionalTelegram: regional,
     regionalDirectorTelegram: "",
     employees,
-    points: isHome ? [...POINTS] : random.shuffled(POINTS).slice(2),
-    salaryRates: seedRates(moneyScale),
-    seed: { index, today, time, historyDays, shiftsPerDay, moneyScale },
+    points,
+    salaryRates,
+    seed: { index, today, time, historyDays, shiftsPerDay, moneyScale, ...atStart },
     cursor: 1,
   };
 }

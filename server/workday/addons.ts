@@ -17,6 +17,7 @@ import {
   productsOf,
   type Sale,
   type Shift,
+  type SoldLine,
   saleLine,
 } from "./records";
 import { issueTrail, saleTrail } from "./trails";
@@ -75,14 +76,14 @@ function saleIn(day: Day, id: unknown) {
   throw new Refusal(404, SALE_NOT_FOUND);
 }
 
-/** The commission was fixed at the sale; the one in the request is not believed. */
-function readCorrectedLine(day: Day, sale: Sale, item: Body): AddonSaleLine {
+/** Commission and cost were fixed at the sale; the request is not believed. */
+function readCorrectedLine(day: Day, sale: Sale, item: Body): SoldLine {
   const product = productOf(day, item.product_id);
   const sold = sale.lines.find((line) => line.product_id === product.id);
   if (!sold) throw new Refusal(422, "В этой продаже не было такого товара");
   const quantity = readWhole(item.quantity, "Количество", 1, MAX_QUANTITY);
   const line = saleLine(product, quantity, readWhole(item.line_total_minor, "Сумма", 1));
-  return { ...line, commission_pct: sold.commission_pct };
+  return { ...line, commission_pct: sold.commission_pct, unit_cost_minor: sold.unit_cost_minor };
 }
 
 function saleMoney(day: Day, lines: readonly AddonSaleLine[]): string {

@@ -3,7 +3,7 @@ import type { BusinessDayRecord, DeletedWorkShift, WorkDayReply } from "../../co
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { addDaysIso } from "../../lib/domain/dates";
 import { NO_CITY_DUELS } from "../arena/routes";
-import { effectiveShares } from "../cities/shares";
+import { presentTerms } from "../cities/shares";
 import { demandRevision, readReason, readRecords, readRevision, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { cityByCode, isApprover, isManagement, visibleCities } from "../ground/rights";
@@ -11,7 +11,7 @@ import { read, write } from "../ground/route";
 import { type Author, timestamp } from "../ground/world";
 import { addonDayOf } from "./addons";
 import { dayById, demandOpen, liveShift, money, namedDay, nameOf, recordEvent } from "./days";
-import { financeOf } from "./finance";
+import { workDayFinance } from "./finance";
 import { activeChecks, blankShiftFields, type Day, liveShifts, postedSales } from "./records";
 import { readShiftFields, shiftRecord, storeShiftFields } from "./shift-fields";
 import { cancelShift, createShift } from "./shifts";
@@ -39,7 +39,7 @@ function dayReply(day: Day): WorkDayReply {
     planManaged: false,
     shifts: liveShifts(day).map((shift) => shiftRecord(day, shift)),
     deletedShifts: deletedShifts(day),
-    finance: financeOf(day),
+    finance: workDayFinance(day),
     addonDay: addonDayOf(day),
     duels: [],
     cityDuels: NO_CITY_DUELS,
@@ -114,7 +114,7 @@ function commit(author: Author, day: Day, body: Body): void {
   businessDayTrail.changed(author, { day }, note, () => {
     if (plan !== day.plan) day.planRevision = day.revision;
     day.plan = plan;
-    if (closing) day.closedWith = effectiveShares(day.city);
+    if (closing) day.closedWith = presentTerms(day.city);
   });
   if (closing) day.wasClosed = true;
 }

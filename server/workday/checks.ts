@@ -10,7 +10,7 @@ import { Refusal } from "../ground/http";
 import { isManagement, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { Author } from "../ground/world";
-import { cityTime, dayOf, demandOpen, liveShift, money, namedDay, nameOf, runningDay } from "./days";
+import { cityTime, demandOpen, liveShift, money, namedDay, nameOf, peekDay, runningDay } from "./days";
 import {
   activeChecks,
   addCheck,
@@ -104,7 +104,7 @@ function runningDayOfCity(call: Call): Day {
 
 function streakDays({ city, date }: Day, person: Photographer): number {
   const earned = (back: number) =>
-    shiftsOf(dayOf(city, addDaysIso(date, -back)), person).some(({ fields }) => fields.revenue > 0);
+    shiftsOf(peekDay(city, addDaysIso(date, -back)), person).some(({ fields }) => fields.revenue > 0);
   let days = 0;
   while (days < LONGEST_STREAK && earned(days)) days += 1;
   return days;

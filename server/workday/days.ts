@@ -1,6 +1,7 @@
 // Finding a day and what is in it.
 import type { DayChecksEvent } from "../../contracts/checks";
-import { addDaysIso, cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
+import type { Period } from "../../lib/domain/calendar";
+import { cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
 import { formatAmount } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
@@ -9,6 +10,7 @@ import { Refusal } from "../ground/http";
 import { cityRecords } from "../ground/records";
 import { cityByCode } from "../ground/rights";
 import type { Author, City, World } from "../ground/world";
+import { seededDates } from "../seed/history";
 import { type Annulment, type Day, liveShifts, type Shift } from "./records";
 import { seedDay } from "./seed/days";
 
@@ -21,15 +23,28 @@ export function dayOf(city: City, date: string): Day {
   return day;
 }
 
+export function businessDate(city: City): string {
+  return cityOperationalDateIso(city.timezone, new Date(city.world.now()));
+}
+
 export function runningDay(world: World, city: City): Day {
   return dayOf(city, cityOperationalDateIso(city.timezone, new Date(world.now())));
 }
 
-export function daysBetween(city: City, from: string, to: string): Day[] {
-  const { today, historyDays } = city.seed;
-  const seeded = Array.from({ length: historyDays + 1 }, (_unused, back) => addDaysIso(today, -back));
-  const dates = [...new Set([...seeded, ...openedDays(city).keys()])].filter((date) => from <= date && date <= to);
-  return dates.sort().map((date) => dayOf(city, date));
+/** The day if somebody has opened it. Every other day is still as its seed makes it. */
+export function openedDay(city: City, date: string): Day | undefined {
+  return openedDays(city).get(date);
+}
+
+/** For reading only: a day that nobody has opened is made and not kept, so a change of it would be lost. */
+export function peekDay(city: City, date: string): Day {
+  return openedDay(city, date) ?? seedDay(city, date);
+}
+
+/** The dates of the period on which there can be anything, in order. */
+export function knownDates(city: City, { from, to }: Period): string[] {
+  const dates = new Set([...seededDates(city), ...openedDays(city).keys()]);
+  return [...dates].filter((date) => from <= date && date <= to).sort();
 }
 
 /** A route's `find` where the call names its day by `city` and `date`. */

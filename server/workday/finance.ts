@@ -1,69 +1,136 @@
+// A day's money. Every screen, export and report reads `financeOf` and computes nothing again.
 import type { AddonSaleLine, AddonTotals } from "../../contracts/addons";
+import type { MoneyFigures } from "../../contracts/summary";
 import type { WorkDayFinance } from "../../contracts/workday-api";
 import { CODE_TO_LEVEL } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
-import { referralBonus, shiftSalary, trainerShare } from "../../lib/domain/salary";
+import { commissionMinor, referralBonus, shareOfNet, shiftSalary, trainerShare } from "../../lib/domain/salary";
 import { effectiveShares } from "../cities/shares";
+import { type Booked, bookedOn } from "../expenses/records";
 import type { City } from "../ground/world";
-import { type Day, liveShifts, postedSales, type Shift } from "./records";
+import { activeChecks, type Day, liveShifts, postedSales, type Shift, type SoldLine } from "./records";
+
+type ShiftFigure =
+  | "baseSum"
+  | "addonSales"
+  | "addonSalary"
+  | "addonCost"
+  | "exits"
+  | "basePhotoSalary"
+  | "traineeSalary"
+  | "referralBonus"
+  | "bonus";
+
+/** All that a period needs of a day, small enough to be kept in its place. */
+export interface DayWork extends Pick<Day, "city" | "date" | "plan" | "payments"> {
+  isClosed: boolean;
+  shares: City["shares"];
+  ofShifts: Pick<MoneyFigures, ShiftFigure>;
+  obzvon: number;
+  checkCount: number;
+  /** The problems named in the day's report. */
+  comment: string;
+}
+
+export interface DayMoney extends MoneyFigures {
+  date: string;
+  regionalDirectorEnabled: boolean;
+}
 
 /** Each payment is rounded by itself: it goes to one person in whole units. */
-export function shiftPay({ salaryRates }: City, { fields }: Shift) {
-  const level = CODE_TO_LEVEL[fields.level_code] ?? "";
+export function shiftPay({ city, closedWith }: Pick<Day, "city" | "closedWith">, shift: Shift) {
+  const { salaryRates } = closedWith ?? city;
+  const { level_code, revenue, bonus, employee_id, referral_enabled, referrer_employee_id } = shift.fields;
+  const level = CODE_TO_LEVEL[level_code] ?? "";
   return {
-    salary: Math.round(shiftSalary(level, fields.revenue, salaryRates)),
-    trainer: Math.round(trainerShare(level, fields.revenue, salaryRates)),
-    referral: referralBonus({ ...fields, status: level }, fields.revenue),
+    salary: Math.round(shiftSalary(level, revenue, salaryRates)),
+    commission: sumOf(soldLinesOf(shift), commissionMinor) / 100,
+    bonus,
+    trainer: Math.round(trainerShare(level, revenue, salaryRates)),
+    referral: referralBonus({ status: level, employee_id, referral_enabled, referrer_employee_id }, revenue),
   };
+}
+
+function soldLinesOf(shift: Shift): SoldLine[] {
+  return shift.sales.length ? postedSales(shift).flatMap((sale) => sale.lines) : [];
 }
 
 export function lineTotals(lines: readonly AddonSaleLine[]): Required<AddonTotals> {
   const gross = sumOf(lines, (line) => line.line_total_minor);
-  const commission = sumOf(lines, (line) => Math.round((line.line_total_minor * line.commission_pct) / 100));
+  const commission = sumOf(lines, commissionMinor);
   return { gross_minor: gross, commission_minor: commission, company_minor: gross - commission };
 }
 
 export function addonTotals(shifts: readonly Shift[]): Required<AddonTotals> {
-  return lineTotals(shifts.flatMap(postedSales).flatMap((sale) => sale.lines));
+  return lineTotals(shifts.flatMap(soldLinesOf));
 }
 
-export function financeOf(day: Day): WorkDayFinance {
+export function workOf(day: Day): DayWork {
+  const { city, date, plan, payments, closedWith } = day;
   const shifts = liveShifts(day);
-  const pay = shifts.map((shift) => shiftPay(day.city, shift));
-  const sum = sumOf(shifts, ({ fields }) => fields.revenue);
-  const costs = {
-    photoSalary: sumOf(pay, ({ salary }) => salary),
-    traineeSalary: sumOf(pay, ({ trainer }) => trainer),
-    referralBonus: sumOf(pay, ({ referral }) => referral),
-    bonus: sumOf(shifts, ({ fields }) => fields.bonus),
-  };
-  const addons = addonTotals(shifts);
-  const addonGross = Math.round(addons.gross_minor / 100);
-  const addonSalary = Math.round(addons.commission_minor / 100);
-  const net = sum + addonGross - addonSalary - sumOf(Object.values(costs), (cost) => cost);
-
-  const shares = day.closedWith ?? effectiveShares(day.city);
-  // Nobody pays a share of a loss.
-  const shareOf = (fraction: number) => Math.round(Math.max(0, net) * fraction);
-  const adminShare = shareOf(shares.admin);
-  const regionalShare = shareOf(shares.regional);
-  const regionalDirectorShare = shareOf(shares.regionalDirector);
+  const pay = shifts.map((shift) => shiftPay(day, shift));
+  const lines = shifts.flatMap(soldLinesOf);
   return {
-    date: day.date,
+    city,
+    date,
+    plan,
+    payments,
+    isClosed: closedWith !== undefined,
+    shares: closedWith?.shares ?? effectiveShares(city),
+    ofShifts: {
+      baseSum: sumOf(shifts, ({ fields }) => fields.revenue),
+      addonSales: Math.round(sumOf(lines, (line) => line.line_total_minor) / 100),
+      addonSalary: sumOf(pay, ({ commission }) => commission),
+      addonCost: Math.round(sumOf(lines, (line) => line.unit_cost_minor * line.quantity) / 100),
+      exits: shifts.length,
+      basePhotoSalary: sumOf(pay, ({ salary }) => salary),
+      traineeSalary: sumOf(pay, ({ trainer }) => trainer),
+      referralBonus: sumOf(pay, ({ referral }) => referral),
+      bonus: sumOf(pay, ({ bonus }) => bonus),
+    },
+    obzvon: sumOf(shifts, ({ fields }) => fields.obzvon),
+    checkCount: activeChecks(day).length,
+    comment: day.report?.issues ?? "",
+  };
+}
+
+/** The books are read anew on every call: an expense also changes the money of a closed day. */
+export function financeOf(day: Day | DayWork, booked: Booked = bookedOn(day.city, day.date)): DayMoney {
+  const { date, shares, ofShifts } = "ofShifts" in day ? day : workOf(day);
+  const sum = ofShifts.baseSum + ofShifts.addonSales;
+  const photoSalary = ofShifts.basePhotoSalary + ofShifts.addonSalary;
+  const net = sum - photoSalary - ofShifts.traineeSalary - ofShifts.referralBonus - ofShifts.bonus - booked.expense;
+  const adminShare = shareOfNet(net, shares.admin);
+  const regionalShare = shareOfNet(net, shares.regional);
+  const regionalDirectorShare = shareOfNet(net, shares.regionalDirector);
+  return {
+    date,
     sum,
-    oborot: sum + addonGross,
-    ...costs,
-    addonGross,
-    addonSalary,
-    addonCompany: addonGross - addonSalary,
+    ...ofShifts,
+    addonCompany: ofShifts.addonSales - ofShifts.addonSalary,
+    photoSalary,
+    ...booked,
     net,
-    adminPct: shares.admin,
     adminShare,
-    regionalPct: shares.regional,
     regionalShare,
     regionalDirectorEnabled: shares.regionalDirector > 0,
-    regionalDirectorPct: shares.regionalDirector,
     regionalDirectorShare,
-    transfer: net - adminShare - regionalShare - regionalDirectorShare,
+    transfer: net - adminShare - regionalShare - regionalDirectorShare - booked.adExpense + booked.penalty,
+  };
+}
+
+/** The same numbers under the workday's names. */
+export function workDayFinance(day: Day): WorkDayFinance {
+  const work = workOf(day);
+  const { sum, baseSum, addonSales, basePhotoSalary, addonCost, exits, ...sameName } = financeOf(work);
+  return {
+    ...sameName,
+    sum: baseSum,
+    oborot: sum,
+    addonGross: addonSales,
+    photoSalary: basePhotoSalary,
+    adminPct: work.shares.admin,
+    regionalPct: work.shares.regional,
+    regionalDirectorPct: work.shares.regionalDirector,
   };
 }

@@ -4,7 +4,7 @@ import type { DayChecksEvent } from "../../contracts/checks";
 import type { WorkdayChange, WorkShiftFields } from "../../contracts/workday-api";
 import type { StoredFile } from "../ground/files";
 import { cityRecords } from "../ground/records";
-import type { City, Employee } from "../ground/world";
+import type { City, Employee, Terms } from "../ground/world";
 import { seedProducts } from "./seed/products";
 
 const USUAL_SHIFT_PLAN = 5000;
@@ -18,6 +18,13 @@ export interface Annulment {
 
 export interface Product extends AddonProduct {
   commissionPct: number;
+  /** What one unit costs the company. */
+  costMinor: number;
+}
+
+export interface SoldLine extends AddonSaleLine {
+  /** Fixed at the time of the sale. */
+  unit_cost_minor: number;
 }
 
 /** Add-on sales are off where there are none. */
@@ -25,9 +32,9 @@ export const productsOf = cityRecords<Product[]>(seedProducts);
 
 export interface Sale {
   id: string;
-  lines: AddonSaleLine[];
+  lines: SoldLine[];
   /** What the sale was before each correction. */
-  corrections: (Annulment & { lines: AddonSaleLine[] })[];
+  corrections: (Annulment & { lines: SoldLine[] })[];
   voided?: Annulment;
 }
 
@@ -72,8 +79,8 @@ export interface Day {
   id: string;
   city: City;
   date: string;
-  /** Present while the day is closed: a later change of the city's shares leaves it alone. */
-  closedWith?: City["shares"];
+  /** Present while the day is closed: a later change of the city's shares or salary rates leaves it alone. */
+  closedWith?: Terms;
   /** Stays set when the day is opened again. */
   wasClosed?: true;
   revision: number;
@@ -129,6 +136,7 @@ export function blankShiftFields(): WorkShiftFields {
     revenue: 0,
     bonus: 0,
     plan: USUAL_SHIFT_PLAN,
+    obzvon: 0,
     referral_enabled: false,
     referrer_employee_id: null,
     route_points: [],
@@ -137,7 +145,7 @@ export function blankShiftFields(): WorkShiftFields {
 
 export function fieldsOfEmployee({ id, fullName, level, camera, phone, telegram }: Employee): WorkShiftFields {
   const person = { employee_id: id, employee_name: fullName, level_code: level, camera, phone, telegram };
-  return { ...blankShiftFields(), ...person, category: "переходник" };
+  return Object.assign(blankShiftFields(), person, { category: "переходник" });
 }
 
 export function addShift(day: Day, fields: WorkShiftFields, clientKey = ""): Shift {
@@ -148,20 +156,25 @@ export function addShift(day: Day, fields: WorkShiftFields, clientKey = ""): Shi
   return shift;
 }
 
-export function addCheck(day: Day, shift: Shift, check: Pick<Check, "amount" | "time" | "source">): Check {
+export function addCheck(
+  day: Day,
+  shift: Shift,
+  { amount, time, source }: Pick<Check, "amount" | "time" | "source">,
+): Check {
   const { employee_id: employeeId, employee_name: employeeName } = shift.fields;
-  const added = { id: nextId(day), shiftId: shift.id, employeeId, employeeName, ...check };
+  const added = { id: nextId(day), shiftId: shift.id, employeeId, employeeName, amount, time, source };
   day.checks.push(added);
   return added;
 }
 
-export function saleLine(product: Product, quantity: number, totalMinor: number): AddonSaleLine {
+export function saleLine(product: Product, quantity: number, totalMinor: number): SoldLine {
   return {
     product_id: product.id,
     name: product.name,
     quantity,
     line_total_minor: totalMinor,
     commission_pct: product.commissionPct,
+    unit_cost_minor: product.costMinor,
     recommended_total_minor: product.recommended_price_minor * quantity,
     alert_total_minor: product.alert_price_minor * quantity,
   };

@@ -4,14 +4,14 @@ import { type Body, Refusal } from "../ground/http";
 import { isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
-import { dayById, daysBetween, money } from "./days";
+import { dayById, knownDates, money, peekDay } from "./days";
 import { liveShifts } from "./records";
 import { reportTrail } from "./trails";
 
 function readPeriod(city: City, input: Body) {
   const [from, to] = [readDate(input.from), readDate(input.to)];
   if (from > to) throw new Refusal(400, "Начало периода позже конца");
-  return { period: { city: city.code, from, to }, days: daysBetween(city, from, to) };
+  return { period: { city: city.code, from, to }, dates: knownDates(city, { from, to }) };
 }
 
 export const reportRoutes = [
@@ -19,9 +19,9 @@ export const reportRoutes = [
     who: isManagement,
     find: namedCity,
     reply({ input }, { city }) {
-      const { period, days: stored } = readPeriod(city, input);
-      const days = stored
-        .map((day) => ({ date: day.date, shifts: liveShifts(day).map(({ id, fields }) => ({ id, ...fields })) }))
+      const { period, dates } = readPeriod(city, input);
+      const days = dates
+        .map((date) => ({ date, shifts: liveShifts(peekDay(city, date)).map(({ id, fields }) => ({ id, ...fields })) }))
         .filter(({ shifts }) => shifts.length)
         .map((day) => ({ ...day, exits: day.shifts.length, revenue: sumOf(day.shifts, ({ revenue }) => revenue) }));
       const totals = {
@@ -57,8 +57,11 @@ export const reportRoutes = [
     who: (account) => isManagement(account) && Boolean(account.rights.is_admin || account.rights.can_view_all),
     find: namedCity,
     reply({ input }, { city }) {
-      const { period, days } = readPeriod(city, input);
-      const reports = days.flatMap(({ date, report }) => (report ? { date, ...report } : [])).reverse();
+      const { period, dates } = readPeriod(city, input);
+      const reports = dates.toReversed().flatMap((date) => {
+        const { report } = peekDay(city, date);
+        return report ? { date, ...report } : [];
+      });
       const totals = {
         count: reports.length,
         cash: sumOf(reports, ({ cash }) => cash),

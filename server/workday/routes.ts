@@ -3,7 +3,6 @@ import { businessDayRoutes } from "./business-day";
 import { checkGuardRoutes } from "./check-guard";
 import { checkRoutes } from "./checks";
 import { deliveryInboxRoutes } from "./delivery-inbox";
-import { paymentRoutes } from "./payments";
 import { reportRoutes } from "./reports";
 import { shiftRoutes } from "./shifts";
 
@@ -13,7 +12,6 @@ export const routes = [
   ...checkRoutes,
   ...addonRoutes,
   ...reportRoutes,
-  ...paymentRoutes,
   ...deliveryInboxRoutes,
   ...checkGuardRoutes,
 ];

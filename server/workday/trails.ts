@@ -4,6 +4,7 @@ import { type AuditedRecord, type AuditNote, type AuditTarget, auditTrail } from
 import { fileFacts } from "../ground/files";
 import { isManagement } from "../ground/rights";
 import type { Author } from "../ground/world";
+import { demandMoneyUnlocked } from "../summary/money-guard";
 import { lineTotals } from "./finance";
 import { activeChecks, type Check, type Day, type Product, type Sale, type Shift } from "./records";
 
@@ -16,7 +17,14 @@ interface Described extends Pick<AuditedRecord, "id" | "fields" | "detail"> {
   target?: Partial<AuditTarget>;
 }
 
-function dayTrail<Item extends { day: Day }>(entity: string, describe: (item: Item) => Described, entityType = entity) {
+/** Reports, marks and receipts change no figure, so they stay possible on a locked date. */
+const BESIDE_THE_MONEY = { movesMoney: false };
+
+function dayTrail<Item extends { day: Day }>(
+  entity: string,
+  describe: (item: Item) => Described,
+  { entityType = entity, movesMoney = true } = {},
+) {
   const trail = auditTrail<Item>({
     entity,
     entityType,
@@ -44,9 +52,14 @@ function dayTrail<Item extends { day: Day }>(entity: string, describe: (item: It
     day.changes.push({ id: world.cursor, actorUid: account.id, actorName: account.fullName, action, summary });
   }
 
+  function guard({ city, date }: Day): void {
+    if (movesMoney) demandMoneyUnlocked(city, date);
+  }
+
   // The revision is raised before a change runs, because records are stamped with it.
   return {
     created(author: Author, day: Day, note: DayNote, create: () => Item): Item {
+      guard(day);
       day.revision += 1;
       const item = create();
       trail.created(author, item, note);
@@ -54,6 +67,7 @@ function dayTrail<Item extends { day: Day }>(entity: string, describe: (item: It
       return item;
     },
     changed(author: Author, item: Item, note: DayNote, change: () => void): void {
+      guard(item.day);
       trail.changed(author, item, note, () => {
         item.day.revision += 1;
         change();
@@ -61,6 +75,7 @@ function dayTrail<Item extends { day: Day }>(entity: string, describe: (item: It
       announce(author, item.day, note);
     },
     removed(author: Author, item: Item, note: DayNote, remove: () => void): void {
+      guard(item.day);
       trail.removed(author, item, note);
       item.day.revision += 1;
       remove();
@@ -79,19 +94,29 @@ export const businessDayTrail = dayTrail("business_day", ({ day }: { day: Day })
   detail: { date: day.date },
 }));
 
-export const reportTrail = dayTrail("shift_report", ({ day }: { day: Day }) => {
-  if (!day.report) return { id: day.id, fields: {} };
-  const { cash, issues, ...counts } = day.report;
-  return { id: day.id, fields: { cashMinor: cash * 100, ...counts, comment: issues } };
-});
+export const reportTrail = dayTrail(
+  "shift_report",
+  ({ day }: { day: Day }) => {
+    if (!day.report) return { id: day.id, fields: {} };
+    const { cash, issues, ...counts } = day.report;
+    return { id: day.id, fields: { cashMinor: cash * 100, ...counts, comment: issues } };
+  },
+  BESIDE_THE_MONEY,
+);
 
 export const shiftTrail = dayTrail("work_shift", ({ day, shift }: { day: Day; shift: Shift }) => {
-  const { revenue, bonus, plan, ...typed } = shift.fields;
+  const { revenue, bonus, plan, obzvon, ...typed } = shift.fields;
   const checks = activeChecks(day, shift);
   const sumChecks = sumOf(checks, ({ amount }) => amount);
   return {
     id: shift.id,
-    fields: { ...typed, revenueMinor: revenue * 100, bonusMinor: bonus * 100, planMinor: plan * 100 },
+    fields: {
+      ...typed,
+      revenueMinor: revenue * 100,
+      bonusMinor: bonus * 100,
+      planMinor: plan * 100,
+      obzvonMinor: obzvon * 100,
+    },
     target: shiftTarget(shift),
     detail: { checksCount: checks.length, sumChecks, ...(revenue < sumChecks && { suspicion: "underpayment" }) },
   };
@@ -107,7 +132,7 @@ export const checkTrail = dayTrail(
       target: { checkId: id, shiftId, employeeId, employeeName },
     };
   },
-  "check",
+  { entityType: "check" },
 );
 
 export const saleTrail = dayTrail("addon_sale", ({ shift, sale }: { day: Day; shift: Shift; sale: Sale }) => {
@@ -134,12 +159,16 @@ export const issueTrail = dayTrail(
   }),
 );
 
-export const paymentTrail = dayTrail("payment", ({ day, kind }: { day: Day; kind: keyof Day["payments"] }) => {
-  const { markedAmount, receipts } = day.payments[kind];
-  const amountMinor = markedAmount === undefined ? null : markedAmount * 100;
-  return {
-    id: `${day.id}:${kind}`,
-    fields: { amountMinor, receipts: receipts.map(fileFacts) },
-    detail: { payment: kind },
-  };
-});
+export const paymentTrail = dayTrail(
+  "payment",
+  ({ day, kind }: { day: Day; kind: keyof Day["payments"] }) => {
+    const { markedAmount, receipts } = day.payments[kind];
+    const amountMinor = markedAmount === undefined ? null : markedAmount * 100;
+    return {
+      id: `${day.id}:${kind}`,
+      fields: { amountMinor, receipts: receipts.map(fileFacts) },
+      detail: { payment: kind },
+    };
+  },
+  BESIDE_THE_MONEY,
+);

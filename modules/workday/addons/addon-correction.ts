@@ -2,6 +2,7 @@ import type { AddonCorrectionItem, AddonSale } from "../../../contracts/addons";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
+import { commissionMinor } from "../../../lib/domain/salary";
 import { globals } from "../../../lib/globals";
 import { asNumber } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
@@ -53,7 +54,7 @@ function renderAddonDialogTotal(): void {
   let commission = 0;
   for (const item of addonDialogItems()) {
     turnover += item.line_total_minor;
-    commission += Math.round((item.line_total_minor * item.commission_pct) / 100);
+    commission += commissionMinor(item);
   }
   paint(
     elements.addonCorrectionTotal,

@@ -1,6 +1,7 @@
 import type { DayFinance } from "../../../contracts/workday";
 import type { DayReadState, WorkdayStripData } from "../../../contracts/workday-view";
 import { sumOf } from "../../../lib/domain/money";
+import { shareOfNet } from "../../../lib/domain/salary";
 import { planTone } from "../../../lib/domain/shift-figures";
 import { takingsOf } from "../../../lib/domain/workday-row";
 import { host, state } from "../page";
@@ -24,7 +25,9 @@ function currentCityRecord() {
 function previewFinance(): DayFinance {
   const rows = dayMoney();
   const addons = state.addonDay.totals;
-  const net = rows.net + wholeUnits(addons.gross_minor) - wholeUnits(addons.commission_minor);
+  // No row changes these, so they stay as the server last counted them.
+  const { expense = 0, adExpense = 0, penalty = 0 } = state.dayFinance?.date === state.date ? state.dayFinance : {};
+  const net = rows.net + wholeUnits(addons.gross_minor) - wholeUnits(addons.commission_minor) - expense;
   const own = {
     net,
     photoSalary: rows.salary,
@@ -34,7 +37,7 @@ function previewFinance(): DayFinance {
   const city = currentCityRecord();
   if (typeof city?.admin_eff !== "number") return own;
 
-  const shareOf = (fraction: number | null | undefined) => Math.round(Math.max(0, net) * (fraction ?? 0));
+  const shareOf = (fraction: number | null | undefined) => shareOfNet(net, fraction ?? 0);
   const adminShare = shareOf(city.admin_eff);
   const regionalShare = shareOf(city.regional_eff);
   const regionalDirectorShare = shareOf(city.regional_director_eff);
@@ -44,7 +47,7 @@ function previewFinance(): DayFinance {
     regionalShare,
     regionalDirectorShare,
     regionalDirectorEnabled: state.dayFinance?.regionalDirectorEnabled ?? Boolean(city.regional_director_eff),
-    transfer: net - adminShare - regionalShare - regionalDirectorShare,
+    transfer: net - adminShare - regionalShare - regionalDirectorShare - adExpense + penalty,
   };
 }
 

@@ -1,22 +1,13 @@
-import { addDaysIso, BUSINESS_DAY_START_HOUR, cityWallClockToMs } from "../../../lib/domain/dates";
+import { BUSINESS_DAY_START_HOUR, cityWallClockToMs } from "../../../lib/domain/dates";
 import { sumOf } from "../../../lib/domain/money";
 import { DEFAULT_CITY } from "../../../lib/settings";
 import { twoDigits } from "../../../lib/text";
-import { effectiveShares } from "../../cities/shares";
 import type { City } from "../../ground/world";
+import { daysBack, isIdle } from "../../seed/history";
 import { type Random, randomFor } from "../../seed/random";
-import { financeOf } from "../finance";
-import {
-  addCheck,
-  addShift,
-  type Day,
-  emptyDay,
-  fieldsOfEmployee,
-  nextId,
-  productsOf,
-  type Shift,
-  saleLine,
-} from "../records";
+import { addCheck, addShift, type Day, emptyDay, fieldsOfEmployee, nextId, type Shift, saleLine } from "../records";
+import { addPay, closeSeededDay } from "./past";
+import { seededProducts } from "./products";
 import { at, homeEvening, randomShift, SCRIPTED_NOW, type ShiftScript } from "./scripts";
 
 const DAY_MINUTES = 24 * 60;
@@ -60,7 +51,7 @@ function splitAmount(random: Random, total: number, count: number): number[] {
 
 function playAddons(day: Day, shift: Shift, script: ShiftScript, { part }: Timeline): void {
   for (const [place, issued, scriptedSold] of script.addons ?? []) {
-    const product = productsOf(day.city)[place];
+    const product = seededProducts(day.city)[place];
     if (!product) continue;
     shift.issued.set(product.id, issued);
     const sold = Math.round(scriptedSold * part);
@@ -77,12 +68,13 @@ function playShift(random: Random, day: Day, script: ShiftScript, timeline: Time
   const amounts = splitAmount(random, script.takings + shortfall, checkCount);
   const taken = amounts.slice(0, Math.round(checkCount * timeline.part));
   const gap = (lastCheck - start) / taken.length;
-  const shift = addShift(day, {
-    ...fieldsOfEmployee(script.employee),
+  const shift = addShift(day, fieldsOfEmployee(script.employee));
+  Object.assign(shift.fields, {
     location_name: script.point,
     start_time: roundTime(start),
     end_time: script.end ? clock(timeline.minute(script.end)) : "",
     plan: script.plan * moneyScale,
+    obzvon: Math.round((script.plan * 1.1) / 500) * 500 * moneyScale,
     revenue: Math.max(0, sumOf(taken, (amount) => amount) - shortfall) * moneyScale,
     route_points: movesTo ? [{ location_name: movesTo.point, starts_at: roundTime(movesTo.at) }] : [],
   });
@@ -92,39 +84,28 @@ function playShift(random: Random, day: Day, script: ShiftScript, timeline: Time
     return { amount, at: Math.round(lastCheck - earlier), isDouble: false };
   });
   if (doubleCheck && taken.length) checks.push({ ...doubleCheck, isDouble: true });
-  return checks.map((check) => ({ ...check, shift, amount: check.amount * moneyScale, at: timeline.minute(check.at) }));
+  return checks.map(({ amount, at: minute, isDouble }) => ({
+    shift,
+    isDouble,
+    amount: amount * moneyScale,
+    at: timeline.minute(minute),
+  }));
 }
 
 function scriptsFor(random: Random, city: City, date: string): ShiftScript[] {
   const { today, shiftsPerDay } = city.seed;
   const isHomeEvening = city.code === DEFAULT_CITY.code && date === today;
   const scripted = isHomeEvening ? homeEvening(city) : [];
-  const free = city.employees.slice(isHomeEvening ? SCRIPTED_TEAM : 0).filter(({ status }) => status === "active");
+  const free = city.seed.team.slice(isHomeEvening ? SCRIPTED_TEAM : 0).filter(({ status }) => status === "active");
   const working = random.shuffled(free).slice(0, Math.max(0, random.between(...shiftsPerDay) - scripted.length));
   return [...scripted, ...working.map((employee) => randomShift(random, city, employee, date))];
-}
-
-function close(random: Random, day: Day): void {
-  day.closedWith = effectiveShares(day.city);
-  day.wasClosed = true;
-  const { oborot, transfer, regionalShare } = financeOf(day);
-  const shots_count = day.checks.length + random.between(5, 30);
-  day.report = {
-    cash: oborot,
-    shots_count,
-    photos_count: shots_count * random.between(4, 7),
-    issues: random.pick(ISSUES),
-  };
-  if (day.date >= addDaysIso(day.city.seed.today, -2)) return;
-  day.payments.shipment.markedAmount = transfer;
-  if (regionalShare) day.payments.regional.markedAmount = regionalShare;
 }
 
 /** History is closed, the day on which the server started is running, and every other day is empty. */
 export function seedDay(city: City, date: string): Day {
   const day = emptyDay(city, date);
   const { today, time, historyDays, moneyScale } = city.seed;
-  if (date > today || date < addDaysIso(today, -historyDays)) return day;
+  if (date > today || daysBack(city, date) > historyDays || isIdle(city, date)) return day;
 
   const random = randomFor(`${city.code} ${date}`);
   const timeline = date === today ? timelineAt(time) : AS_SCRIPTED;
@@ -140,6 +121,9 @@ export function seedDay(city: City, date: string): Day {
     const employee = check.employeeName;
     day.events.push({ kind: "check_deleted", actor, employee, amount: 0, prev: amount, time: check.time });
   }
-  if (date < today) close(random, day);
+  if (date < today) {
+    addPay(day);
+    closeSeededDay(day);
+  }
   return day;
 }

@@ -1,7 +1,7 @@
 // What happens on a seeded day. Times are minutes since the midnight that begins the business date.
 import type { City, Employee } from "../../ground/world";
 import type { Random } from "../../seed/random";
-import { productsOf } from "../records";
+import { seededProducts } from "./products";
 
 export interface ShiftScript {
   employee: Employee;
@@ -59,7 +59,7 @@ const HOME_EVENING: [...Row, Partial<ShiftScript>?][] = [
 
 export function homeEvening(city: City): ShiftScript[] {
   return HOME_EVENING.flatMap(([point, start, plan, takings, checkCount, lastCheck, more], place) => {
-    const employee = city.employees[place];
+    const employee = city.seed.team[place];
     if (!employee) return [];
     return { employee, point, start: at(start), plan, takings, checkCount, lastCheck: at(lastCheck), ...more };
   });
@@ -76,16 +76,16 @@ export function randomShift(random: Random, city: City, employee: Employee, date
   const until = isRunning ? SCRIPTED_NOW : fullEnd;
   const luck = (random.between(55, 125) + (isWeekend ? 25 : 0)) / 100;
   const takings = Math.round((plan * luck * (until - start)) / (fullEnd - start) / 50) * 50;
-  const sells = productsOf(city).length > 0 && random.chance(0.25);
+  const sells = seededProducts(city).length > 0 && random.chance(0.25);
   return {
     employee,
-    point: random.pick(city.points),
+    point: random.pick(city.seed.points),
     start,
     end: isRunning ? undefined : fullEnd,
     plan,
     takings,
     checkCount: Math.max(1, Math.round(takings / 750)),
     lastCheck: until - random.between(3, 45),
-    addons: sells ? [[random.between(0, productsOf(city).length - 1), 3, random.between(1, 3)]] : [],
+    addons: sells ? [[random.between(0, seededProducts(city).length - 1), 3, random.between(1, 3)]] : [],
   };
 }

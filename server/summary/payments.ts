@@ -1,15 +1,19 @@
 // A day's money leaves as the transfer to the company and as payouts; each is marked as made and proven by receipts.
 import type { ReceiptCollection, ReceiptFile } from "../../contracts/receipts";
+import type { RegionalSalaryMarksRecord, ShipmentMarksRecord } from "../../contracts/summary";
+import { payrollRange } from "../../lib/domain/calendar";
 import { readMonth } from "../ground/fields";
 import { fileResponse, MEGABYTE, PICTURE_TYPES, readUpload, storeFile, type Upload } from "../ground/files";
 import { type Body, Refusal } from "../ground/http";
+import { fileObservation, readBoundary } from "../ground/read-boundary";
 import { isApprover, isManagement, namedCity, type Right, seesCity } from "../ground/rights";
 import { type Route, read, write } from "../ground/route";
 import type { Account, Author, City } from "../ground/world";
-import { daysBetween, namedDay } from "./days";
-import { financeOf } from "./finance";
-import type { Day, Payment } from "./records";
-import { paymentTrail } from "./trails";
+import { namedDay } from "../workday/days";
+import { type DayWork, financeOf } from "../workday/finance";
+import type { Day, Payment } from "../workday/records";
+import { paymentTrail } from "../workday/trails";
+import { workBetween } from "./periods";
 
 type Kind = keyof Day["payments"];
 
@@ -26,10 +30,10 @@ const RECEIPT_RULES = {
   only: { types: [...PICTURE_TYPES, "application/pdf"], refusal: "Чек — это PNG, JPG, WebP или PDF" },
 };
 
-const makesPayouts: Right = (account) =>
+const makesPayments: Right = (account) =>
   isApprover(account) || (isManagement(account) && account.rights.access_role === "regional");
 
-function amountDue(day: Day, kind: Kind): number {
+function amountDue(day: Day | DayWork, kind: Kind): number {
   return financeOf(day)[KINDS[kind].figure];
 }
 
@@ -39,7 +43,7 @@ function payoutKind({ kind }: Body): Kind {
 
 function payoutAccess(account: Account) {
   const writes = !account.rights.read_only_admin;
-  const canAttach = writes && makesPayouts(account);
+  const canAttach = writes && makesPayments(account);
   return { canMark: canAttach, canAttach, canDelete: writes && isApprover(account) };
 }
 
@@ -53,7 +57,7 @@ function collection({ receipts }: Payment): ReceiptCollection & { primary?: Rece
   return { items, primary: items[0], count: items.length, missing: 0 };
 }
 
-function byDate<Value>(days: readonly Day[], valueOfDay: (day: Day) => Value | false): Record<string, Value> {
+function byDate<Value>(days: readonly DayWork[], valueOfDay: (day: DayWork) => Value | false): Record<string, Value> {
   return Object.fromEntries(
     days.flatMap((day) => {
       const value = valueOfDay(day);
@@ -64,7 +68,7 @@ function byDate<Value>(days: readonly Day[], valueOfDay: (day: Day) => Value | f
 
 function readMonthOfPayments(city: City, input: Body, kind: Kind) {
   const month = readMonth(input.month);
-  const days = daysBetween(city, `${month}-01`, `${month}-31`);
+  const days = workBetween(city, payrollRange(month, "month"));
   const marks = byDate(days, ({ payments }) => payments[kind].markedAmount !== undefined);
   const receipts = byDate(days, ({ payments }) => payments[kind].receipts.length > 0 && collection(payments[kind]));
   const outdated = byDate(days, (day) => {
@@ -73,6 +77,12 @@ function readMonthOfPayments(city: City, input: Body, kind: Kind) {
     return previous !== undefined && previous !== current && { previous, current };
   });
   return { days, outdated, reply: { city: city.code, month, marks, receipts } };
+}
+
+/** A request that forgets to say which must not take a mark off. */
+function readMark(value: unknown): boolean {
+  if (typeof value !== "boolean") throw new Refusal(400, "Укажи, поставить отметку или снять");
+  return value;
 }
 
 function mark(author: Author, day: Day, kind: Kind, made: boolean) {
@@ -139,36 +149,38 @@ export const paymentRoutes = [
   read("GET /api/shipment-marks", {
     who: isManagement,
     find: namedCity,
-    reply({ input }, { city }) {
-      const { reply, outdated } = readMonthOfPayments(city, input, "shipment");
+    reply(call, { city }): ShipmentMarksRecord {
+      const { reply, outdated } = readMonthOfPayments(city, call.input, "shipment");
       const reviews = Object.entries(outdated).map(([date, { previous, current }]) => [
         date,
         { reason: "transfer_changed", previousTransfer: previous, currentTransfer: current },
       ]);
-      return { ok: true, ...reply, reviews: Object.fromEntries(reviews), reviewsState: "confirmed" };
+      const boundary = readBoundary(call);
+      const observed = { readBoundary: boundary, fileObservation: fileObservation(boundary) };
+      return { ok: true, ...reply, reviews: Object.fromEntries(reviews), reviewsState: "confirmed", ...observed };
     },
   }),
   write("POST /api/shipment-marks", {
-    who: isManagement,
+    who: makesPayments,
     find: namedDay,
-    apply: (call, day) => mark(call, day, "shipment", call.input.sent === true),
+    apply: (call, day) => mark(call, day, "shipment", readMark(call.input.sent)),
   }),
   read("GET /api/regional-salary-marks", {
     who: isManagement,
     find: namedCity,
-    reply({ account, input }, { city }) {
+    reply({ account, input }, { city }): RegionalSalaryMarksRecord {
       const { days, reply, outdated } = readMonthOfPayments(city, input, "regional");
       // The client prefers these to the day's live figure, so an open day must not be among them.
-      const amounts = byDate(days, (day) => day.closedWith !== undefined && amountDue(day, "regional"));
+      const amounts = byDate(days, (day) => day.isClosed && amountDue(day, "regional"));
       const regionalUserId = regionalManagerId(city);
       return { ok: true, ...reply, amounts, invalidated: outdated, regionalUserId, ...payoutAccess(account) };
     },
   }),
   write("POST /api/regional-salary-marks", {
-    who: makesPayouts,
+    who: makesPayments,
     find: namedDay,
-    apply: (call, day) => mark(call, day, payoutKind(call.input), call.input.paid === true),
+    apply: (call, day) => mark(call, day, payoutKind(call.input), readMark(call.input.paid)),
   }),
   ...receiptRoutes("/api/shipment-receipt", isManagement, () => "shipment"),
-  ...receiptRoutes("/api/regional-salary-receipt", makesPayouts, payoutKind),
+  ...receiptRoutes("/api/regional-salary-receipt", makesPayments, payoutKind),
 ];

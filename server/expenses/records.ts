@@ -1,0 +1,58 @@
+import type { ExpenseApproval, ExpenseKind, ExpenseRecord } from "../../contracts/expenses";
+import { sumOf } from "../../lib/domain/money";
+import type { StoredFile } from "../ground/files";
+import { cityRecords } from "../ground/records";
+import type { City } from "../ground/world";
+import { seedExpenses } from "./seed";
+
+export interface Expense {
+  id: string;
+  kind: ExpenseKind;
+  date: string;
+  /** Whole units; a refund is negative. */
+  amount: number;
+  category: string;
+  comment: string;
+  approval: Exclude<ExpenseApproval, "none">;
+  hiringSourceCode: string;
+  hiringCampaign: string;
+  files: StoredFile[];
+  createdAt: number;
+  /** The record stays, and is listed nowhere. */
+  deleted?: { by: string; reason: string; at: number };
+}
+
+/** Adds to the transfer of its date; the cancelling of a penalty is a negative posting. */
+export interface PenaltyPosting {
+  date: string;
+  amount: number;
+}
+
+/** What the books hold against one date. */
+export interface Booked {
+  expense: number;
+  adExpense: number;
+  penalty: number;
+}
+
+/** Oldest first. Whatever changes one passes `demandMoneyUnlocked` for its date, and for the new one when it moves. */
+export const expensesOf = cityRecords(seedExpenses);
+
+export const penaltyPostingsOf = cityRecords((): PenaltyPosting[] => []);
+
+/** Money that waits for approval has been spent all the same. */
+export function bookedOf(expenses: readonly Expense[], penalties: readonly PenaltyPosting[]): Booked {
+  const counted = expenses.filter(({ approval, deleted }) => approval !== "rejected" && !deleted);
+  const spentOn = (wanted: ExpenseKind) => sumOf(counted, ({ kind, amount }) => (kind === wanted ? amount : 0));
+  return { expense: spentOn("expense"), adExpense: spentOn("ad"), penalty: sumOf(penalties, ({ amount }) => amount) };
+}
+
+export function bookedOn(city: City, date: string): Booked {
+  const isOfDate = (record: { date: string }) => record.date === date;
+  return bookedOf(expensesOf(city).filter(isOfDate), penaltyPostingsOf(city).filter(isOfDate));
+}
+
+export function expenseRecord(city: City, { files, createdAt, deleted, ...fields }: Expense): ExpenseRecord {
+  const receipts = { hasReceipt: files.length > 0, receiptName: files[0]?.name ?? "", fileCount: files.length };
+  return { ...fields, city: city.code, ...receipts };
+}

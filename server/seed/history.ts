@@ -1,0 +1,30 @@
+// The calendar of the seeded past, which all domains' seeds share.
+import { addMonthsIso } from "../../lib/domain/calendar";
+import { addDaysIso } from "../../lib/domain/dates";
+import { cityRecords } from "../ground/records";
+import type { City } from "../ground/world";
+import { randomFor } from "./random";
+
+const DAY_MS = 86_400_000;
+const CITY_WITH_OPEN_DAY = 2;
+
+/** From the first day of history to the day on which the server started. */
+export const seededDates = cityRecords(({ seed: { today, historyDays } }): readonly string[] =>
+  Array.from({ length: historyDays + 1 }, (_unused, place) => addDaysIso(today, place - historyDays)),
+);
+
+/** 0 for the day on which the server started, 1 for the day before. */
+export function daysBack(city: City, date: string): number {
+  return (Date.parse(city.seed.today) - Date.parse(date)) / DAY_MS;
+}
+
+/** One day of last month, in one city, was never closed, and an expense of it was never decided. */
+export function isForgotten({ seed }: City, date: string): boolean {
+  return seed.index === CITY_WITH_OPEN_DAY && date === `${addMonthsIso(seed.today.slice(0, 7), -1)}-24`;
+}
+
+/** Nobody went out. The default city always works, and so does every city in the last week. */
+export function isIdle(city: City, date: string): boolean {
+  if (city.seed.index === 0 || daysBack(city, date) <= 7 || isForgotten(city, date)) return false;
+  return randomFor(`${city.code} ${date} weather`).chance(0.05);
+}

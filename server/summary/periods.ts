@@ -1,0 +1,77 @@
+// A city's money over a period: always the sum of its days, never a share of a summed net.
+import type { MoneyFigures } from "../../contracts/summary";
+import type { Period } from "../../lib/domain/calendar";
+import { sumOf } from "../../lib/domain/money";
+import { expensesOf, penaltyPostingsOf } from "../expenses/records";
+import { cityRecords } from "../ground/records";
+import type { City } from "../ground/world";
+import { knownDates, openedDay, peekDay } from "../workday/days";
+import { type DayWork, financeOf, workOf } from "../workday/finance";
+
+/** Closed days that nobody has opened. Only opening can change one, and then it is asked itself. */
+const keptWork = cityRecords(() => new Map<string, DayWork>());
+
+export function workOn(city: City, date: string): DayWork {
+  const kept = !openedDay(city, date) && keptWork(city).get(date);
+  if (kept) return kept;
+  const work = workOf(peekDay(city, date));
+  if (work.isClosed) keptWork(city).set(date, work);
+  return work;
+}
+
+/** In date order. Dates outside the city's history are left out; for every date of a month use `workOn`. */
+export function workBetween(city: City, period: Period): DayWork[] {
+  return knownDates(city, period).map((date) => workOn(city, date));
+}
+
+function figuresBy(amountOf: (figure: keyof MoneyFigures) => number): MoneyFigures {
+  return {
+    sum: amountOf("sum"),
+    baseSum: amountOf("baseSum"),
+    addonSales: amountOf("addonSales"),
+    addonSalary: amountOf("addonSalary"),
+    addonCompany: amountOf("addonCompany"),
+    addonCost: amountOf("addonCost"),
+    exits: amountOf("exits"),
+    basePhotoSalary: amountOf("basePhotoSalary"),
+    photoSalary: amountOf("photoSalary"),
+    traineeSalary: amountOf("traineeSalary"),
+    referralBonus: amountOf("referralBonus"),
+    bonus: amountOf("bonus"),
+    expense: amountOf("expense"),
+    adExpense: amountOf("adExpense"),
+    net: amountOf("net"),
+    adminShare: amountOf("adminShare"),
+    regionalShare: amountOf("regionalShare"),
+    regionalDirectorShare: amountOf("regionalDirectorShare"),
+    penalty: amountOf("penalty"),
+    transfer: amountOf("transfer"),
+  };
+}
+
+export interface PeriodSums {
+  total: MoneyFigures;
+  /** Days with a turnover. */
+  activeDayCount: number;
+  /** Per such day, rounded. */
+  average: MoneyFigures;
+}
+
+/** The sums of any days' money. Give it days of one currency. */
+export function sumsOf(days: readonly MoneyFigures[]): PeriodSums {
+  const total = figuresBy((figure) => sumOf(days, (day) => day[figure]));
+  const activeDayCount = days.filter(({ sum }) => sum > 0).length;
+  const average = figuresBy((figure) => (activeDayCount ? Math.round(total[figure] / activeDayCount) : 0));
+  return { total, activeDayCount, average };
+}
+
+/** Open days included, and those that have only an expense. */
+export function sumsBetween(city: City, period: Period): PeriodSums {
+  const booked = [...expensesOf(city), ...penaltyPostingsOf(city)].map(({ date }) => date);
+  const dates = new Set([...knownDates(city, period), ...booked.filter((date) => isWithin(period, date))]);
+  return sumsOf([...dates].map((date) => financeOf(workOn(city, date))));
+}
+
+export function isWithin({ from, to }: Period, date: string): boolean {
+  return from <= date && date <= to;
+}

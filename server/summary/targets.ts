@@ -1,0 +1,106 @@
+// What a city is to take in a month, and in each of its decades.
+import type { DecadeNumber, DecadePlanMap, DecadePlansReply, SummaryTargetRecord } from "../../contracts/summary";
+import { datesOfMonth, payrollRange } from "../../lib/domain/calendar";
+import { auditTrail } from "../ground/audit";
+import { readChoice, readMonth, readWhole } from "../ground/fields";
+import { cityRecords } from "../ground/records";
+import { isAdministrator, isManagement, namedCity } from "../ground/rights";
+import { read, write } from "../ground/route";
+import type { City } from "../ground/world";
+import { businessDate } from "../workday/days";
+import { askedMonth } from "./month";
+import { sumsBetween } from "./periods";
+import { seedPlans } from "./seed";
+
+/** A month of a large city in tenge goes far beyond the limit of a single amount. */
+const MAX_PLAN = 100_000_000_000;
+const DECADES = { 1: 1, 2: 2, 3: 3 } as const;
+
+export interface MonthPlans {
+  /** 0: none is set. */
+  target: number;
+  decades: DecadePlanMap;
+}
+
+const plansByMonth = cityRecords(seedPlans);
+
+export function plansOf(city: City, month: string): MonthPlans {
+  return plansByMonth(city).get(month) ?? { target: 0, decades: {} };
+}
+
+const targetTrail = auditTrail<{ city: City; month: string }>({
+  entity: "city_target",
+  right: isManagement,
+  describe: ({ city, month }) => ({
+    id: `${city.code}:${month}`,
+    city,
+    fields: { targetMinor: plansOf(city, month).target * 100 },
+    target: { route: "summary", businessDate: `${month}-01` },
+    detail: { month, currency: city.currencyCode },
+  }),
+});
+
+const decadeTrail = auditTrail<{ city: City; month: string; decade: DecadeNumber }>({
+  entity: "decade_target",
+  right: isManagement,
+  describe: ({ city, month, decade }) => ({
+    id: `${city.code}:${month}:${decade}`,
+    city,
+    fields: { targetMinor: (plansOf(city, month).decades[decade] ?? 0) * 100 },
+    target: { route: "summary", businessDate: payrollRange(month, String(decade)).from },
+    detail: { month, decade, currency: city.currencyCode },
+  }),
+});
+
+/** The forecast of a past month is its fact; the running day counts as elapsed. */
+export function targetProgress(city: City, month: string): SummaryTargetRecord {
+  const { target } = plansOf(city, month);
+  const mtdActual = sumsBetween(city, payrollRange(month, "month")).total.sum;
+  const [dates, today] = [datesOfMonth(month), businessDate(city)];
+  const elapsed = dates.filter((date) => date <= today).length;
+  const projected = elapsed ? Math.round((mtdActual * dates.length) / elapsed) : mtdActual;
+  const pct = target ? Math.round((mtdActual * 100) / target) : 0;
+  return { ok: true, city: city.code, month, target, mtdActual, projected, pct };
+}
+
+function decadePlans(city: City, month: string): DecadePlansReply {
+  return { ok: true, city: city.code, month, targets: plansOf(city, month).decades };
+}
+
+export const targetRoutes = [
+  read("GET /api/targets", {
+    who: isManagement,
+    find: namedCity,
+    reply: ({ input }, { city }) => targetProgress(city, askedMonth(city, input.month)),
+  }),
+  write("PUT /api/targets", {
+    who: isAdministrator,
+    find: namedCity,
+    apply(call, { city }) {
+      const month = readMonth(call.input.month);
+      const plans = { ...plansOf(city, month), target: readWhole(call.input.target, "Цель", 0, MAX_PLAN) };
+      targetTrail.changed(call, { city, month }, { action: "target.set" }, () => plansByMonth(city).set(month, plans));
+      return targetProgress(city, month);
+    },
+  }),
+  read("GET /api/decade-targets", {
+    who: isManagement,
+    find: namedCity,
+    reply: ({ input }, { city }) => decadePlans(city, askedMonth(city, input.month)),
+  }),
+  write("POST /api/decade-targets", {
+    who: isAdministrator,
+    find: namedCity,
+    apply(call, { city }) {
+      const month = readMonth(call.input.month);
+      const decade = DECADES[readChoice(String(call.input.decade), "Декада", ["1", "2", "3"])];
+      const amount = readWhole(call.input.target, "План", 0, MAX_PLAN);
+      const plans = structuredClone(plansOf(city, month));
+      if (amount) plans.decades[decade] = amount;
+      else delete plans.decades[decade];
+      const note = { action: "decade_target.set" };
+      decadeTrail.changed(call, { city, month, decade }, note, () => plansByMonth(city).set(month, plans));
+      return decadePlans(city, month);
+    },
+  }),
+];
