@@ -31,8 +31,6 @@ export const state: AppState = {
   teamSearch: "",
   interviewsSearch: "",
 
-  summaryByCity: {},
-  prefetchStarted: false,
   interviews: [],
   interviewsLoading: false,
   leads: [],

@@ -37,10 +37,6 @@ export interface BoardSelection {
 
 /** The boards' last reads. */
 export interface BoardReads {
-  summary?: Record<string, unknown> | null;
-  summaryByCity: Record<string, { payload: Record<string, unknown>; at: number; month: string }>;
-  /** The summary has begun to read the neighbouring cities ahead. */
-  prefetchStarted: boolean;
   analysis?: Record<string, unknown> | null;
   points?: unknown;
   staff?: unknown;
@@ -50,21 +46,6 @@ export interface BoardReads {
   myDay?: unknown;
   /** The city list of the settings, with each city's shares. */
   adminCities?: Records;
-}
-
-/** What the summary holds for its month, beside `summaryByCity`: a change of the month empties all of it. */
-export interface SummaryMonthReads {
-  summaryTargetByCity?: Record<string, unknown>;
-  summaryDecadeTargetsByCity?: Record<string, unknown>;
-  summaryExpenseDetailsByKey?: Record<string, unknown>;
-  summaryExpenseDetailsLoading?: Record<string, unknown>;
-  summaryLoading?: boolean;
-  summaryError?: string | false;
-  _summaryAbortController?: AbortController | null;
-  _summaryLoadingScope?: string | null;
-  _sumbEmptyOpen?: boolean;
-  _sumbShiftsKey?: string | null;
-  _sumbShiftsByDate?: unknown;
 }
 
 /** An owner in the editor of the profit's split. */
@@ -87,11 +68,6 @@ export interface RememberedViews {
 
 /** How the boards show their data: written by the app's events, read by each board's own renderer. */
 export interface BoardViews extends RememberedViews {
-  layoutEditing?: boolean;
-  summaryDrillKey?: string | null;
-  sumbSumMode?: boolean;
-  _sumbRaceMetric?: string;
-  _sumbFutureOpen?: boolean;
   _homebBestLimitOpen?: boolean;
   _homebAlertsOpen?: boolean;
 
@@ -128,5 +104,5 @@ export interface BoardViews extends RememberedViews {
 }
 
 declare module "./state" {
-  interface AppState extends CityScopedCaches, BoardSelection, BoardReads, SummaryMonthReads, BoardViews {}
+  interface AppState extends CityScopedCaches, BoardSelection, BoardReads, BoardViews {}
 }

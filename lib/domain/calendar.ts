@@ -1,4 +1,4 @@
-import { addDaysIso } from "./dates";
+import { addDaysIso, cityDateIso } from "./dates";
 
 export const MONTHS_GENITIVE = [
   "января",
@@ -24,8 +24,18 @@ export function mondayOf(iso: string): string {
   return addDaysIso(iso, -weekdayIndex(iso));
 }
 
-/** Steps a month "YYYY-MM". */
+export function isMonthIso(text: string): boolean {
+  return /^\d{4}-(0[1-9]|1[0-2])$/.test(text);
+}
+
+/** The calendar month of a city, never the device's. */
+export function cityMonthIso(zone?: string, moment = new Date()): string {
+  return cityDateIso(zone, moment).slice(0, 7);
+}
+
+/** Steps a month "YYYY-MM"; what is no month stays as it is. */
 export function addMonthsIso(month: string, months: number): string {
+  if (!isMonthIso(month)) return month;
   const moment = new Date(`${month}-01T00:00:00Z`);
   moment.setUTCMonth(moment.getUTCMonth() + months);
   return moment.toISOString().slice(0, 7);

@@ -29,6 +29,10 @@ export interface ReadOptions<Data> {
   url(): string | undefined;
   /** Throws, with a text for the person, at a reply that cannot be used. */
   parse(reply: Reply): Data;
+  /** Adds what must be read together with the reply, within the same limit. When it throws, nothing is shown. */
+  complete?(reply: Reply, signal: AbortSignal): Promise<Reply>;
+  /** What was read ahead for the current address. It is shown at once, and never taken for fresh. */
+  readAhead?(): Data | undefined;
   /** Called with nothing when what was shown is gone: another address, or a right that was withdrawn. */
   paint(data: Data | undefined): void;
   /** The heading of the error block, and the message of a refusal that brings none. */
@@ -130,7 +134,10 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
       const init: RequestInit = { cache: "no-store", signal };
       const response = await (options.tries ? withRetries(send, url, init, options.tries) : send(url, init));
       // A line that breaks in the middle of the body has only the browser's English words for it.
-      return { response, text: await response.text().catch(() => "") };
+      const text = await response.text().catch(() => "");
+      if (!options.complete || !response.ok) return { response, text };
+      const reply = decodeReply(text, response.status);
+      return { response, text: reply.ok ? JSON.stringify(await options.complete(reply, signal)) : text };
     });
   }
 
@@ -204,7 +211,9 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     if (visitSignal?.aborted || !canContinue()) return Promise.resolve(false);
     const overtaken = running;
     cancel();
-    if (held && held.url !== url) hold(undefined);
+    const ahead = url && mode === "load" && held?.url !== url ? options.readAhead?.() : undefined;
+    if (url && ahead) hold({ url, data: ahead, at: 0, isSaved: false, text: "", signature: "" });
+    else if (held && held.url !== url) hold(undefined);
     if (mode !== "quiet" || failed?.url !== url) failed = undefined;
     if (!url || !address || !sameView()) {
       announce();

@@ -12,9 +12,7 @@ export const CITY_SHELL_CALLS = [
   "resetListSearchInputs",
   "updateClock",
   "updateSidebarUser",
-  "renderSummaryCities",
   "renderShiftCities",
-  "renderSummary",
   "refreshNavBadges",
   "applyRoute",
   "syncCurrentCityCountryHints",
@@ -22,7 +20,6 @@ export const CITY_SHELL_CALLS = [
   "syncBusinessDateToCityTz",
   "loadPrefs",
   "ensureDirectory",
-  "loadSummary",
 ] as const;
 
 export interface CityShellBridge extends Bridge<(typeof CITY_SHELL_CALLS)[number]> {

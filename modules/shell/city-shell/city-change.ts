@@ -64,15 +64,13 @@ export function createCityChange(bridge: CityShellBridge) {
     if (!holdsEdits) await waitAtMost(rates, SALARY_RATES_WAIT_MS);
     if (entry !== newestEntry) return false;
 
-    state.summaryByCity = {};
-    state.prefetchStarted = false;
     showCity(code);
     reloadCityScopedScreen(bridge);
     bridge.refreshNavBadges();
     return true;
   }
 
-  /** A choice on a board. The summaries that were read ahead stay, so the new city's shows at once. */
+  /** A choice on a board: the open screen begins a new visit for that city. */
   async function selectCity(code: string): Promise<boolean> {
     if (isHiringOnly(state.profile)) return setCurrentCity(code);
     if (!code) return true;
@@ -84,11 +82,8 @@ export function createCityChange(bridge: CityShellBridge) {
     enterCity(code);
     // The workday that is opened next must not preview salaries by the old city's rates.
     bridge.hydrateSalaryRates();
-    state.summary = state.summaryByCity[code]?.payload ?? null;
     showCity(code);
     warnOnFailure("[router] city reload failed", bridge.applyRoute);
-    if (state.summary) bridge.renderSummary();
-    bridge.loadSummary();
     return true;
   }
 

@@ -61,9 +61,8 @@ export function renderCitySwitcher(bridge: CityShellBridge): void {
   bridge.syncCurrentCityCountryHints();
 }
 
-/** The rows of city chips that the summary and the shift board once had. */
+/** The row of city chips that the shift board once had. */
 export function renderCityChips(bridge: CityShellBridge): void {
   if (isHiringOnly(bridge.getState().profile)) return;
-  if (byId("summaryCities")) bridge.renderSummaryCities();
   if (byId("shiftCities")) bridge.renderShiftCities();
 }

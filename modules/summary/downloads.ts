@@ -1,0 +1,14 @@
+import { withQuery } from "../../lib/net/api";
+import { downloadFile } from "../../lib/screen/files/download";
+import type { Summary } from "./context";
+
+export async function downloadSummaryCsv({ host, month }: Summary): Promise<void> {
+  const { summaryCity: city, cities } = host.state;
+  if (!city) return;
+  const name = `Сводные_${cities.find(({ code }) => code === city)?.title || city}_${month()}.csv`;
+  await downloadFile(host, withQuery("/api/export/summary.csv", { city, month: month() }), name);
+}
+
+export async function downloadBackup({ host, month }: Summary): Promise<void> {
+  await downloadFile(host, withQuery("/api/export/backup", { month: month() }), `tarkel-backup_${month()}.json.gz`);
+}

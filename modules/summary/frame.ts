@@ -1,0 +1,101 @@
+import type { Html } from "../../contracts/html";
+import { findElements } from "../../lib/dom/elements";
+import { html } from "../../lib/dom/html";
+import { icon } from "../../lib/dom/icon";
+import { classes } from "../../lib/dom/marks";
+import { paintText } from "../../lib/dom/paint";
+import { patch } from "../../lib/dom/patch";
+import { addMonthsIso, cityMonthIso, monthLabelRu } from "../../lib/domain/calendar";
+import { buttonHtml } from "../../lib/screen/look/controls";
+import { emptyHtml } from "../../lib/screen/look/panels";
+import type { Presentation } from "../../lib/screen/look/presentation";
+import { monthStepperHtml } from "../../lib/screen/look/view-bar";
+import { skeletonHtml } from "../../lib/screen/placeholders";
+import type { ReadStatus } from "../../lib/screen/read-notice";
+import type { Part, Summary } from "./context";
+import { wasWorked } from "./month/model";
+
+const MONTHS_OFFERED = 12;
+
+function retryHtml(isSmall = false): Html {
+  return buttonHtml({ label: "Повторить", icon: "refresh-cw", isSmall, marks: { "data-error-retry": true } });
+}
+
+/** The last twelve months, and the chosen one where the arrows have led beyond them. */
+function monthSelectHtml(chosen: string, current: string): Html {
+  const recent = Array.from({ length: MONTHS_OFFERED }, (_, back) => addMonthsIso(current, -back));
+  const options = [...new Set([chosen, ...recent])]
+    .sort()
+    .reverse()
+    .map(
+      (month) =>
+        html`<option value="${month}" data-key="${month}" ${month === chosen && "selected"}>${monthLabelRu(month)}</option>`,
+    );
+  return html`<select id="summaryMonthSelect" aria-label="Месяц и год" data-month-select>${options}</select>`;
+}
+
+/** What stays true of the figures on screen between two reads. */
+function warningHtml({ hasData, failure, savedAt }: ReadStatus): Html | false {
+  if (!hasData) return false;
+  if (failure) {
+    return html`<p class="read-notice is-error" role="alert">${icon("cloud-off")}<span>Обновление не подтверждено — показаны предыдущие данные</span>${retryHtml(true)}</p>`;
+  }
+  return (
+    savedAt !== undefined &&
+    html`<p class="read-notice" role="status">${icon("cloud-off")}<span>Сохранённые данные · требуется связь для денежных действий</span></p>`
+  );
+}
+
+/** What stands in place of figures when there are none. */
+function emptyStateHtml(summary: Summary): Html | false {
+  const data = summary.data();
+  if (data?.days.some(wasWorked)) return false;
+  if (summary.status().failure) {
+    const text = "Не удалось получить сводную таблицу города.";
+    return emptyHtml({ icon: "cloud-off", title: "Не удалось загрузить", text, action: retryHtml() });
+  }
+  if (data) return emptyHtml({ icon: "calendar-off", title: "Месяц пуст", text: "За этот месяц ещё нет смен." });
+  return html`<div class="summary-loading" role="status"><strong>Загружаю месяц</strong><p class="note">Собираю дни, расходы и выплаты выбранного месяца.</p>${skeletonHtml(8)}</div>`;
+}
+
+function syncText({ loading, failure, hasData }: ReadStatus): string {
+  if (loading) return "Обновляю данные…";
+  return failure && !hasData ? "Не удалось обновить данные" : "";
+}
+
+function show(element: HTMLElement, content: Html | false): void {
+  patch(element, content || html``);
+  element.hidden = !content;
+}
+
+/** What both views share: the view bar, and what is said about the month's read. */
+export function createFrame(summary: Summary, presentation: Presentation): Required<Pick<Part, "paint">> {
+  const { host, page } = summary;
+  const elements = findElements({
+    summaryStepper: "element",
+    summarySyncState: "element",
+    summarySwitch: "element",
+    summaryBackup: "button",
+    summaryWarning: "element",
+    summaryEmpty: "element",
+  });
+
+  function paint(): void {
+    const [month, status] = [summary.month(), summary.status()];
+    const view = summary.isCards() ? "cards" : "table";
+    page.dataset.view = view;
+    for (const part of page.querySelectorAll<HTMLElement>("[data-in-view]")) part.hidden = part.dataset.inView !== view;
+
+    const label = monthSelectHtml(month, cityMonthIso(host.city.timezone()));
+    patch(elements.summaryStepper, monthStepperHtml({ month, label }));
+    patch(elements.summarySwitch, presentation.html());
+    elements.summaryBackup.hidden = !host.state.profile?.is_owner;
+    paintText(elements.summarySyncState, syncText(status));
+    elements.summarySyncState.className = classes("view-bar-status", status.failure && !status.loading && "is-error");
+    show(elements.summaryWarning, warningHtml(status));
+    show(elements.summaryEmpty, emptyStateHtml(summary));
+    elements.summaryEmpty.classList.toggle("is-error", Boolean(status.failure));
+  }
+
+  return { paint };
+}

@@ -1,0 +1,139 @@
+import type { CityRecord } from "../../../contracts/city";
+import type { Reply } from "../../../contracts/reply";
+import type { DecadeNumber, MoneyFigures, SummaryTotals } from "../../../contracts/summary";
+import { monthLabelRu } from "../../../lib/domain/calendar";
+import { sumOf } from "../../../lib/domain/money";
+import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
+
+export interface Figures extends MoneyFigures {
+  /** What the regional manager is due: the payout record's amount where it has one, else `regionalShare`. */
+  regional: number;
+}
+
+export interface Day extends Figures {
+  date: string;
+  regionalDirectorEnabled: boolean;
+  comment: string;
+}
+
+export interface Month {
+  city: string;
+  month: string;
+  monthLabel: string;
+  todayDate: string;
+  activeDayCount: number;
+  today: { exits: number; levels: Record<string, number> };
+  days: Day[];
+  totals: Record<keyof SummaryTotals, Figures>;
+}
+
+export const UNAVAILABLE = "Сводная недоступна";
+
+export const DECADES = [
+  { number: 1, key: "decade1", label: "Декада 01", hint: "1–10" },
+  { number: 2, key: "decade2", label: "Декада 02", hint: "11–20" },
+  { number: 3, key: "decade3", label: "Декада 03", hint: "21–конец" },
+] as const;
+
+export function decadeOf(date: string): DecadeNumber {
+  const day = Number(date.slice(8));
+  if (day <= 10) return 1;
+  return day <= 20 ? 2 : 3;
+}
+
+/** Goes by the rounded percentage, the one that is shown. */
+export function decadeFulfilTone(percent: number): "ok" | "warn" | "bad" {
+  if (percent >= 100) return "ok";
+  return percent >= 70 ? "warn" : "bad";
+}
+
+export function perActiveDay(total: number, { activeDayCount }: Pick<Month, "activeDayCount">): number {
+  return activeDayCount > 0 ? total / activeDayCount : 0;
+}
+
+export function wasWorked({ sum, exits }: Figures): boolean {
+  return sum > 0 || exits > 0;
+}
+
+export function hasRegionalDirector({ city, days }: Month, cities: readonly CityRecord[]): boolean {
+  const record = asRecord(cities.find(({ code }) => code === city));
+  if (asNumber(record.regional_director_eff ?? record.regional_director_pct) > 0) return true;
+  return days.some((day) => day.regionalDirectorEnabled || day.regionalDirectorShare !== 0);
+}
+
+function parseFigures(block: Record<string, unknown>): MoneyFigures {
+  const amount = (name: keyof MoneyFigures, fallback = 0) => asNumber(block[name] ?? fallback);
+  return {
+    sum: amount("sum"),
+    baseSum: amount("baseSum", amount("sum") - amount("addonSales")),
+    addonSales: amount("addonSales"),
+    addonSalary: amount("addonSalary"),
+    addonCompany: amount("addonCompany", amount("addonSales") - amount("addonSalary")),
+    addonCost: amount("addonCost"),
+    exits: amount("exits"),
+    basePhotoSalary: amount("basePhotoSalary", amount("photoSalary") - amount("addonSalary")),
+    photoSalary: amount("photoSalary"),
+    traineeSalary: amount("traineeSalary"),
+    referralBonus: amount("referralBonus"),
+    bonus: amount("bonus"),
+    expense: amount("expense"),
+    adExpense: amount("adExpense"),
+    net: amount("net"),
+    adminShare: amount("adminShare"),
+    regionalShare: amount("regionalShare"),
+    regionalDirectorShare: amount("regionalDirectorShare"),
+    penalty: amount("penalty"),
+    transfer: amount("transfer"),
+  };
+}
+
+function parseDay(day: Record<string, unknown>, regionalAmounts: Record<string, unknown>): Day {
+  const date = asText(day.date);
+  const figures = parseFigures(day);
+  return {
+    ...figures,
+    regional: asNumber(regionalAmounts[date] ?? figures.regionalShare),
+    date,
+    regionalDirectorEnabled: day.regionalDirectorEnabled === true,
+    comment: asText(day.comment),
+  };
+}
+
+/** Money is the server's own sums. Only the shifts and the regional manager's amounts are added up from the days. */
+function parseTotals(blocks: Record<string, unknown>, days: Day[], activeDayCount: number): Month["totals"] {
+  const over = (key: keyof SummaryTotals, period: Day[]): Figures => ({
+    ...parseFigures(asRecord(blocks[key])),
+    exits: sumOf(period, (day) => day.exits),
+    regional: sumOf(period, (day) => day.regional),
+  });
+  const daysOf = (decade: DecadeNumber) => days.filter(({ date }) => decadeOf(date) === decade);
+  const total = over("total", days);
+  return {
+    total,
+    decade1: over("decade1", daysOf(1)),
+    decade2: over("decade2", daysOf(2)),
+    decade3: over("decade3", daysOf(3)),
+    average: { ...over("average", []), regional: perActiveDay(total.regional, { activeDayCount }) },
+  };
+}
+
+/** Throws unless the reply is about the city and month that were asked for. `regionalAmounts` is the pairing's. */
+export function parseMonth(reply: Reply, city: string, month: string): Month {
+  if ((reply.city ?? city) !== city || (reply.month ?? month) !== month || !Array.isArray(reply.days)) {
+    throw new Error(UNAVAILABLE);
+  }
+  const days = asRecords(reply.days).map((day) => parseDay(day, asRecord(reply.regionalAmounts)));
+  const activeDayCount = asNumber(reply.activeDayCount);
+  const today = asRecord(reply.today);
+  const levels = Object.entries(asRecord(today.levels)).map(([level, count]) => [level, asNumber(count)]);
+  return {
+    city,
+    month,
+    monthLabel: asText(reply.monthLabel) || monthLabelRu(month),
+    todayDate: asText(reply.todayDate),
+    activeDayCount,
+    today: { exits: asNumber(today.exits), levels: Object.fromEntries(levels) },
+    days,
+    totals: parseTotals(asRecord(reply.totals), days, activeDayCount),
+  };
+}

@@ -1,0 +1,72 @@
+import type { Host } from "../../../contracts/host";
+import type { ByDate } from "../../../contracts/receipts";
+import type { Reply } from "../../../contracts/reply";
+import { withQuery } from "../../../lib/net/api";
+import { createRead, type Read } from "../../../lib/screen/read";
+import { type Month, parseMonth, UNAVAILABLE } from "./model";
+
+export interface PairingRequest {
+  city: string;
+  month: string;
+  /** The month is the device's copy: only a copy of the payouts may go with it. */
+  isSaved: boolean;
+  /** Fires at the month's deadline, and when a newer read takes over. */
+  signal: AbortSignal;
+}
+
+/** The regional manager's amounts that were read together with a month. */
+export interface Pairing {
+  amounts: ByDate<number>;
+  /** They are the device's copy of that time. */
+  savedAt?: number;
+}
+
+interface MonthReadOptions {
+  month(): string;
+  /** Nothing when the payouts could not be read. */
+  pair(request: PairingRequest): Promise<Pairing | undefined>;
+  readAhead(): Month | undefined;
+  onData(data: Month | undefined): void;
+  onStatus(): void;
+}
+
+export const MONTH_LIMIT_MS = 20_000;
+
+export function monthUrl(city: string, month: string): string {
+  return withQuery("/api/summary", { city, month });
+}
+
+function isPastMoment(value: unknown): boolean {
+  return typeof value === "number" && value > 0 && value <= Date.now();
+}
+
+export function createMonthRead(
+  host: Host,
+  { month, pair, readAhead, onData, onStatus }: MonthReadOptions,
+): Read<Month> {
+  /** Figures of two different moments are never mixed: a copy beside a fresh reply keeps the month's own shares. */
+  async function withPayouts(reply: Reply, signal: AbortSignal): Promise<Reply> {
+    const isSaved = "offlineSavedAt" in reply;
+    if (isSaved && !isPastMoment(reply.offlineSavedAt)) throw new Error("Некорректная дата сохранённой сводной");
+    signal.throwIfAborted();
+    const pairing = await pair({ city: host.city.code(), month: month(), isSaved, signal });
+    signal.throwIfAborted();
+    if (isSaved) return pairing?.savedAt ? { ...reply, regionalAmounts: pairing.amounts } : reply;
+    if (!pairing) throw new Error("Не удалось сверить начисление регионалу. Показаны предыдущие данные.");
+    return pairing.savedAt
+      ? { ...reply, offlineSavedAt: pairing.savedAt }
+      : { ...reply, regionalAmounts: pairing.amounts };
+  }
+
+  return createRead(host, {
+    url: () => (host.state.summaryCity ? monthUrl(host.city.code(), month()) : undefined),
+    complete: withPayouts,
+    parse: (reply) => parseMonth(reply, host.city.code(), month()),
+    readAhead,
+    paint: onData,
+    onStatus,
+    failure: UNAVAILABLE,
+    limitMs: MONTH_LIMIT_MS,
+    timeoutText: "Месяц не ответил за 20 секунд. Повтори загрузку.",
+  });
+}

@@ -1,0 +1,143 @@
+import type { LiveReloadContext } from "../../contracts/live";
+import type { Visit } from "../../contracts/screen";
+import { defineScreen } from "../../lib/define-entry";
+import { findElements } from "../../lib/dom/elements";
+import { isMonthIso } from "../../lib/domain/calendar";
+import { bindActions } from "../../lib/screen/actions";
+import { bindLook } from "../../lib/screen/look/keyboard";
+import { createPresentation } from "../../lib/screen/look/presentation";
+import { createCards } from "./cards";
+import type { Part, Summary } from "./context";
+import { downloadBackup, downloadSummaryCsv } from "./downloads";
+import { createFrame } from "./frame";
+import { createMarks } from "./marks";
+import { createCityMonths } from "./month/cities";
+import { createObzvonRead } from "./month/obzvon";
+import { createMonthRead } from "./month/read";
+import { createNotes } from "./notes";
+import { createRail } from "./rail";
+import { createTable } from "./table";
+import { createTargets } from "./targets";
+
+export default defineScreen({
+  routes: ["summary"],
+  mount(host) {
+    const { summaryPage: page } = findElements({ summaryPage: "element" });
+    const labels = { classic: "Таблица", board: "Карточки" };
+    const presentation = createPresentation({ screen: "summary", labels, byDefault: "classic" });
+    const cities = createCityMonths(host);
+    const businessMonth = () => host.city.businessDate().slice(0, 7);
+    // In the app's state, because every read that `host.capture()` guards ends when it changes.
+    const month = () => host.state.summaryMonth || businessMonth();
+    let stay: Visit | undefined;
+    let newestLoad = 0;
+
+    const read = createMonthRead(host, {
+      month,
+      pair: (request) => marks.pair(request),
+      readAhead: () => cities.get(host.city.code(), month()),
+      onData: (data) => data && cities.keep(data),
+      onStatus: repaint,
+    });
+    const summary: Summary = {
+      host,
+      page,
+      isOpen: () => stay !== undefined,
+      isCards: presentation.isBoard,
+      month,
+      isCurrentMonth: () => month() === businessMonth(),
+      data: () => read.data,
+      dataOf: (city) => cities.get(city, month()),
+      obzvon: () => obzvon.data,
+      status: () => read.status,
+      isSaved: () => read.status.savedAt !== undefined,
+      repaint,
+      refresh,
+    };
+    const obzvon = createObzvonRead(summary);
+    const notes = createNotes(summary);
+    const marks = createMarks(summary);
+    const targets = createTargets(summary);
+    const parts: Part[] = [
+      createFrame(summary, presentation),
+      marks,
+      targets,
+      createTable(summary, { notes, marks, targets }),
+      createRail(summary, { targets }),
+      createCards(summary, { notes, marks, targets }),
+      notes,
+    ];
+
+    function repaint(): void {
+      if (stay) for (const part of parts) part.paint?.();
+    }
+
+    /** A person asks for the chosen month. */
+    async function load(): Promise<void> {
+      if (!stay) return;
+      const visit = stay;
+      const own = ++newestLoad;
+      void obzvon.load(visit);
+      await read.load(visit);
+      if (own !== newestLoad || visit.signal.aborted) return;
+      const { failure, hasData } = read.status;
+      if (failure) host.toast(failure.message, "error");
+      if (!hasData) return;
+      if (summary.isCurrentMonth()) void cities.warm(month()).then((isNews) => isNews && repaint());
+      await Promise.all(parts.map((part) => part.load?.(visit)));
+    }
+
+    async function refresh(context?: LiveReloadContext): Promise<boolean> {
+      if (!stay) return false;
+      const visit = stay;
+      const hadData = read.status.hasData;
+      void obzvon.refresh(context);
+      if (!(await read.refresh(context))) return false;
+      await Promise.all(parts.map((part) => (hadData ? part.refresh?.(context) : part.load?.(visit))));
+      return true;
+    }
+
+    function show(visit: Visit, chosenMonth: string): Promise<void> {
+      stay = visit;
+      host.state.summaryMonth = chosenMonth;
+      cities.stop();
+      for (const part of parts) part.reset?.(visit);
+      return load();
+    }
+
+    function chooseMonth(chosen: string): unknown {
+      if (!stay || !isMonthIso(chosen) || chosen === month()) return;
+      cities.clear();
+      return show(stay, chosen);
+    }
+
+    bindLook(page, host.signal);
+    presentation.bind(page, repaint, host.signal);
+    bindActions(host, page, {
+      click: {
+        month: chooseMonth,
+        "error-retry": load,
+        "sumb-csv": () => downloadSummaryCsv(summary),
+        "summary-backup": () => downloadBackup(summary),
+      },
+      change: { "month-select": (_, select) => chooseMonth(select.value) },
+    });
+
+    return {
+      open(visit) {
+        presentation.enter();
+        cities.clear();
+        return show(visit, businessMonth());
+      },
+      cityChanged: (visit) => show(visit, month()),
+      reload: refresh,
+      edits: "#summaryPage :is(input, textarea)",
+      isEditing: () => parts.some((part) => part.isEditing?.()),
+      mayLeave: notes.settle,
+      close() {
+        stay = undefined;
+        cities.stop();
+      },
+    };
+  },
+});
