@@ -1,6 +1,8 @@
 // What the server sends for the workday. Money is in whole units of the city's currency unless its name says minor.
+
 import type { AddonDay } from "./addons";
 import type { DayChecksSnapshot } from "./checks";
+import type { OfflineCapabilityLease } from "./offline-operations";
 import type { RoutePoint } from "./workday";
 
 /** What a save may set. A member that is left out keeps its stored value; an empty one clears it. */
@@ -100,6 +102,15 @@ export interface WorkDayReply {
   duels: unknown[];
   cityDuels: { items: unknown[]; eligibleCities: unknown[]; captainsByCity: Record<string, unknown> };
   canCreateCrossCity: boolean;
+  offlineOperations: OfflineCapabilityLease;
+  offlineCurrent: DayBaseline;
+}
+
+/** What the day's offline commands carry as their baseline, and their receipts as `offlineAfter`. */
+export interface DayBaseline {
+  day: BusinessDayRecord;
+  /** Without the deleted ones. */
+  checks: { id: string; amount_minor: number; employee_name: string }[];
 }
 
 /** POST `/api/work-day/shift`. */

@@ -1,25 +1,24 @@
 // The day as a whole: its read, its plan, closing and reopening.
-import type { BusinessDayRecord, DeletedWorkShift, WorkDayReply } from "../../contracts/workday-api";
+import type { DeletedWorkShift, WorkDayReply } from "../../contracts/workday-api";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { addDaysIso } from "../../lib/domain/dates";
 import { NO_CITY_DUELS } from "../arena/routes";
 import { presentTerms } from "../cities/shares";
+import type { Call, RequestCall } from "../ground/call";
 import { demandRevision, readReason, readRecords, readRevision, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
+import { leaseOf } from "../ground/offline/leases";
 import { cityByCode, isApprover, isManagement, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type Author, timestamp } from "../ground/world";
 import { addonDayOf } from "./addons";
-import { dayById, demandOpen, liveShift, money, namedDay, nameOf, recordEvent } from "./days";
 import { workDayFinance } from "./finance";
+import { dayById, dayRecord, demandOpen, liveShift, money, namedDay, nameOf, recordEvent } from "./days";
+import { dayBaseline, dayEntity, PLAN_REVISION } from "./offline";
 import { activeChecks, blankShiftFields, type Day, liveShifts, postedSales } from "./records";
 import { readShiftFields, shiftRecord, storeShiftFields } from "./shift-fields";
 import { cancelShift, createShift } from "./shifts";
 import { businessDayTrail, shiftTrail } from "./trails";
-
-function dayRecord({ id, closedWith, revision, plan }: Day): BusinessDayRecord {
-  return { id, status: closedWith ? "closed" : "open", revision, plan, planManaged: false };
-}
 
 function deletedShifts(day: Day): DeletedWorkShift[] {
   return day.shifts.flatMap((shift) => {
@@ -29,7 +28,7 @@ function deletedShifts(day: Day): DeletedWorkShift[] {
   });
 }
 
-function dayReply(day: Day): WorkDayReply {
+function dayReply(call: Call, day: Day): WorkDayReply {
   return {
     ok: true,
     city: day.city.code,
@@ -44,14 +43,17 @@ function dayReply(day: Day): WorkDayReply {
     duels: [],
     cityDuels: NO_CITY_DUELS,
     canCreateCrossCity: false,
+    offlineOperations: leaseOf(call, day.city),
+    offlineCurrent: dayBaseline(day),
   };
 }
 
-function demandPlanUnchanged(day: Day, body: Body): void {
+function demandPlanUnchanged({ input: body, chain }: RequestCall, day: Day): void {
   demandOpen(day);
   // The same amount again is no conflict: it is the repeat of a write whose reply was lost.
   if (readWhole(body.plan, "План") === day.plan) return;
-  if (day.planRevision <= (readRevision(body.expectedRevision) ?? day.revision)) return;
+  const changedAt = Number(chain.without(PLAN_REVISION, day.planRevision));
+  if (changedAt <= (readRevision(body.expectedRevision) ?? day.revision)) return;
   throw new Refusal(409, `План дня изменён другим пользователем: сейчас ${money(day, day.plan)}.`, {
     code: "WORK_DAY_PLAN_CONFLICT",
     conflict: true,
@@ -133,7 +135,7 @@ function percent(fraction: number): number {
 }
 
 export const businessDayRoutes = [
-  read("GET /api/work-day", { who: isManagement, find: namedDay, reply: (_call, day) => dayReply(day) }),
+  read("GET /api/work-day", { who: isManagement, find: namedDay, reply: dayReply }),
   read("GET /api/salary-rates", {
     who: isManagement,
     find: ({ world, account, input }) => ({
@@ -148,7 +150,8 @@ export const businessDayRoutes = [
   write("POST /api/work-day/plan", {
     who: isManagement,
     find: ({ world, input }) => dayById(world, input.day_id),
-    guard: ({ input }, day) => demandPlanUnchanged(day, input),
+    guard: demandPlanUnchanged,
+    offline: { ...dayEntity, name: "workday.plan" },
     apply(call, day) {
       savePlan(call, day, call.input);
       return { ok: true, plan: day.plan, revision: day.revision };

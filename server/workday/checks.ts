@@ -64,7 +64,7 @@ export function recordCheck(author: Author, day: Day, person: Photographer, amou
   return recordOnShift(author, day, shift, amount, source);
 }
 
-function checkItem({ voided, ...check }: Check): CheckItem {
+export function checkItem({ voided, ...check }: Check): CheckItem {
   const deletion = { voided: Boolean(voided), deletedBy: voided?.by ?? "", deletionReason: voided?.reason ?? "" };
   return { ...check, sourceLabel: "", ...deletion };
 }
@@ -122,7 +122,7 @@ function ownShiftSummary(day: Day, person: Photographer) {
   };
 }
 
-function readCheckAmount(value: unknown): number {
+export function readCheckAmount(value: unknown): number {
   return readWhole(value, "Сумма чека", 1, MAX_CHECK);
 }
 

@@ -2,6 +2,7 @@
 import type { DayChecksEvent } from "../../contracts/checks";
 import type { Period } from "../../lib/domain/calendar";
 import { cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
+import type { BusinessDayRecord } from "../../contracts/workday-api";
 import { formatAmount } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
@@ -67,6 +68,10 @@ export function liveShift(day: Day, id: unknown): Shift {
   const shift = liveShifts(day).find((known) => known.id === asText(id));
   if (!shift) throw new Refusal(404, SHIFT_NOT_FOUND, { code: "WORK_SHIFT_NOT_FOUND" });
   return shift;
+}
+
+export function dayRecord({ id, closedWith, revision, plan }: Day): BusinessDayRecord {
+  return { id, status: closedWith ? "closed" : "open", revision, plan, planManaged: false };
 }
 
 export function demandOpen(day: Day): void {

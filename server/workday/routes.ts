@@ -1,5 +1,6 @@
 import { addonRoutes } from "./addons";
 import { businessDayRoutes } from "./business-day";
+import { checkCorrectionRoutes } from "./check-corrections";
 import { checkGuardRoutes } from "./check-guard";
 import { checkRoutes } from "./checks";
 import { deliveryInboxRoutes } from "./delivery-inbox";
@@ -10,6 +11,7 @@ export const routes = [
   ...businessDayRoutes,
   ...shiftRoutes,
   ...checkRoutes,
+  ...checkCorrectionRoutes,
   ...addonRoutes,
   ...reportRoutes,
   ...deliveryInboxRoutes,

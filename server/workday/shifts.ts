@@ -1,10 +1,11 @@
 import type { WorkShiftSaveReply } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import { shiftHours } from "../../lib/domain/salary";
-import { asText } from "../../lib/parse";
+import { asNumber, asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { demandRevision, readReason, readRevision, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
+import { type Chain, NO_CHAIN } from "../ground/offline/chain";
 import { isApprover, isManagement } from "../ground/rights";
 import { write } from "../ground/route";
 import type { Author } from "../ground/world";
@@ -20,27 +21,33 @@ import {
   SHIFT_NOT_FOUND,
 } from "./days";
 import { addonTotals } from "./finance";
+import { dayEntity, markOf, needsReason } from "./offline";
 import { activeChecks, addShift, blankShiftFields, type Day, liveShifts, postedSales, type Shift } from "./records";
 import { readShiftFields, revisionOf, shiftRecord, storeShiftFields, typedDifferences } from "./shift-fields";
 import { checkTrail, shiftTrail } from "./trails";
 
 /** An arriving check moves only the takings, so it stops nobody who changes something else. */
-function demandUnchanged(shift: Shift, body: Body): void {
-  const expected = readRevision(body.expected_revision);
+function demandUnchanged(shift: Shift, body: Body, chain: Chain): void {
+  // A shift that the chain has made has no revision on its device yet, and nobody else's change is known there.
+  const isChainsOwn = chain.without(markOf(shift, "id"), shift.id) === undefined;
+  const expected = readRevision(body.expected_revision) ?? (isChainsOwn ? 0 : undefined);
   if (expected === undefined) return;
-  const { typed, takings } = shift.revisions;
+  const typed = asNumber(chain.without(markOf(shift, "typed revision"), shift.revisions.typed));
+  const takings = asNumber(chain.without(markOf(shift, "takings revision"), shift.revisions.takings));
   if (typed <= expected && (takings <= expected || body.revenue === undefined)) return;
   throw new Refusal(409, "Выход изменён другим пользователем. Сверь данные перед сохранением.", {
     code: "WORK_SHIFT_REVISION_CONFLICT",
+    conflict: true,
     revision: revisionOf(shift),
   });
 }
 
-function updateShift(author: Author, day: Day, shift: Shift, body: Body): Shift {
+function updateShift(author: Author, day: Day, shift: Shift, body: Body, chain: Chain): Shift {
   const before = shift.fields;
   const fields = readShiftFields(day.city, body, before);
   const changes = typedDifferences(before, fields);
-  const reason = fields.revenue < before.revenue ? readReason(body.reason) : "";
+  const isReasonDue = needsReason(fields.revenue, chain.trail(markOf(shift, "amount"), before.revenue));
+  const reason = fields.revenue < before.revenue ? readReason(body.reason, isReasonDue ? undefined : 0) : "";
   if (fields.revenue !== before.revenue) {
     const why = reason && ` (${reason})`;
     changes.unshift(`сбор ${money(day, before.revenue)} → ${money(day, fields.revenue)}${why}`);
@@ -79,9 +86,9 @@ function savedRow(day: Day, body: Body): Shift | undefined {
     : liveShifts(day).find(({ clientKey }) => clientKey === asText(body.client_key));
 }
 
-export function saveShift(author: Author, day: Day, body: Body): Shift {
+export function saveShift(author: Author, day: Day, body: Body, chain = NO_CHAIN): Shift {
   const known = savedRow(day, body);
-  if (known) return updateShift(author, day, known, body);
+  if (known) return updateShift(author, day, known, body, chain);
   const fields = readShiftFields(day.city, body, blankShiftFields());
   const summary = `добавлен выход «${nameOf({ fields })}»`;
   return createShift(author, day, fields, summary, readText(body.client_key, "Ключ выхода"));
@@ -157,11 +164,15 @@ export const shiftRoutes = [
     who: isManagement,
     find: dayOfSave,
     clientKeyNamesRow: true,
-    guard({ input }, day) {
+    offline: { ...dayEntity, name: "workday.shift" },
+    guard({ input, chain }, day) {
       const shift = savedRow(day, input);
-      if (shift) demandUnchanged(shift, input);
+      if (shift) demandUnchanged(shift, input, chain);
     },
-    apply: (call, day): WorkShiftSaveReply => ({ ok: true, shift: shiftRecord(day, saveShift(call, day, call.input)) }),
+    apply: (call, day): WorkShiftSaveReply => ({
+      ok: true,
+      shift: shiftRecord(day, saveShift(call, day, call.input, call.chain)),
+    }),
   }),
   write("POST /api/work-day/shift/:id/cancel", {
     who: isManagement,

@@ -1,11 +1,11 @@
 import type { JsonAnswer, WorkdayBridge, WorkdayContext } from "../context";
 
-const ARENA_READ = /^\/api\/work-day\/(?:duels(?:$|[?/])|city-duels(?:$|\?))/;
+const LEASED_READ = /^\/api\/work-day(?:\?|\/duels(?:$|[?/])|\/city-duels(?:$|\?))/;
 
-/** The arena's reads go through the offline layer where there is one: it answers a saved copy when the network fails. */
+/** The day and the arena are read through the offline layer: their commands stand on the lease that it keeps. */
 export async function requestJson(bridge: WorkdayBridge, url: string, init?: RequestInit): Promise<JsonAnswer> {
-  const isArenaRead = (init?.method ?? "GET").toUpperCase() === "GET" && ARENA_READ.test(url);
-  const offline = isArenaRead ? globalThis.TarkelOfflineOperations : undefined;
+  const isLeasedRead = (init?.method ?? "GET").toUpperCase() === "GET" && LEASED_READ.test(url);
+  const offline = isLeasedRead ? globalThis.TarkelOfflineOperations : undefined;
   const response = await (offline ? offline.read(url, init) : bridge.fetch(url, init));
   return { response, data: await bridge.readJsonSafe(response) };
 }
