@@ -1,0 +1,201 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { asRecord, asRecords } from "../../../lib/parse";
+import { city, openDevice, POSTS } from "../../../tests/support/offline-device";
+
+const PNG = new Blob([Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10, 1)], { type: "image/png" });
+
+test("changes made without a network arrive in their order, a return to an earlier value too", async () => {
+  const { leaveWith, editPost, deliver, applied, waiting } = await openDevice();
+  await leaveWith(POSTS);
+  const keys = await Promise.all(["а", "а", "б", "а"].map((text) => editPost(text)));
+  expect(keys[0]).toBe(keys[1]);
+  expect((await waiting()).map(({ body }) => body.previousClientKey).sort()).toEqual(
+    [keys[0], keys[2], undefined].sort(),
+  );
+  await deliver();
+  expect([applied, await waiting()]).toEqual([["а", "б", "а"], []]);
+});
+
+test.each(["cut", "dropReply", "garbleReply", "refuse"] as const)(
+  "whichever request meets %s, every command is applied once",
+  async (fault) => {
+    const { server, leaveWith, editPost, deliver, applied, baselineOnServer } = await openDevice();
+    for (let nth = 1; nth <= 8; nth++) {
+      const current = await baselineOnServer();
+      await leaveWith(POSTS);
+      await editPost(`а${nth}`, {}, { current });
+      await editPost(`б${nth}`, {}, { current });
+      server.switches[fault]({ nth });
+      await deliver();
+      server.switches.heal();
+      expect(applied.splice(0)).toEqual([`а${nth}`, `б${nth}`]);
+    }
+  },
+);
+
+test("a command made from what the chain's first one left joins the chain; one made from a colleague's change does not", async () => {
+  const { server, setOnline, leaveWith, editPost, deliver, applied, baselineOnServer } = await openDevice();
+  await leaveWith(POSTS);
+  await editPost("а");
+  await editPost("б");
+  const second = server.switches.hold({ method: "POST", nth: 2 });
+  setOnline(true);
+  await second.hit;
+  await editPost("в", {}, { current: await baselineOnServer() });
+  await expect(editPost("г", {}, { current: { id: 7, text: "чужой" } })).rejects.toThrow(
+    "Данные изменились, пока предыдущая команда",
+  );
+  second.off();
+  await deliver();
+  expect(applied).toEqual(["а", "б", "в"]);
+});
+
+test("a conflict stops its own entity only, and is removed together with what was chained to it", async () => {
+  const { server, outbox, leaveWith, editPost, command, deliver, applied, waiting, baselineOnServer } =
+    await openDevice();
+  await leaveWith(POSTS, `/api/tasks?city=${city}`);
+  await editPost("мой");
+  await editPost("ещё мой");
+  await server.api("admin").post("/api/posts", { id: 7, text: "чужой" });
+  await deliver();
+  const failed = (await waiting()).find(({ status }) => status === "failed");
+  if (!failed) throw new Error("nothing failed");
+  expect(failed.conflict).toMatchObject({ code: "ITEM_CONFLICT", current: { text: "чужой" } });
+  await expect(editPost("третий")).rejects.toThrow("Предыдущее изменение требует сверки");
+  await command("/api/tasks/7", {}, { operation: "task.delete", current: { id: 7, text: "задача" } }, "DELETE");
+
+  await outbox.pwaDiscardRejected(failed);
+  await editPost("заново", {}, { current: await baselineOnServer() });
+  await deliver();
+  expect([applied, await waiting()]).toEqual([["чужой", "task.delete", "заново"], []]);
+});
+
+test("a deletion whose reply was lost gets its receipt although its source is gone; a command after it is refused", async () => {
+  const { server, leaveWith, command, editPost, deliver, applied, waiting } = await openDevice();
+  const readPath = "/api/posts/7";
+  await leaveWith(readPath);
+  await command("/api/posts/7/delete", {}, { operation: "posts.delete", readPath });
+  await editPost("поздно", {}, { readPath });
+  server.switches.dropReply({ method: "POST", times: 1 });
+  await deliver();
+  expect(applied).toEqual(["posts.delete"]);
+  expect(await waiting()).toMatchObject([{ status: "failed", lastError: "Запись не найдена" }]);
+});
+
+test("a caller's own key that has arrived is not sent again", async () => {
+  const { read, editPost, deliver, applied, waiting } = await openDevice();
+  await read(POSTS);
+  await editPost("а", { clientKey: "own-key-1" });
+  await deliver();
+  expect(await editPost("а", { clientKey: "own-key-1" })).toBe("own-key-1");
+  expect([applied, await waiting()]).toEqual([["а"], []]);
+});
+
+test("a receipt with any member wrong proves nothing", async () => {
+  const { server, engine, leaveWith, editPost, waiting } = await openDevice();
+  await leaveWith(POSTS);
+  await editPost("а");
+  const [entry] = await waiting();
+  if (!entry) throw new Error("nothing waits");
+  const { body: reply } = await server.api("manager").post("/api/posts", await engine.wireBody(entry));
+  const receipt = asRecord(reply.offlineReceipt);
+  const { offlineAfter, ...withoutAfter } = reply;
+  const flawed = Object.keys(receipt).map((member) => ({ ...reply, offlineReceipt: { ...receipt, [member]: "x" } }));
+  const verdicts = await Promise.all([reply, withoutAfter, ...flawed].map((each) => engine.acknowledged(entry, each)));
+  expect(verdicts).toEqual([true, ...Array(12).fill(false)]);
+});
+
+test("photos wait as binaries and arrive whole; a damaged one fails its entry", async () => {
+  const { outbox, leaveWith, editPost, deliver, posts, waiting, baselineOnServer } = await openDevice();
+  await leaveWith(POSTS);
+  await editPost("с фото", { photos: [PNG, "data:image/GIF;base64,R0lGODlh"] });
+  expect((await waiting())[0]?.body).toMatchObject({
+    photos: [null, null],
+    photoProofs: [{ bytes: 9 }, { mime: "image/gif" }],
+  });
+  await deliver();
+  expect(posts[0]?.files).toEqual(["data:image/png;base64,iVBORw0KGgoB", "data:image/GIF;base64,R0lGODlh"]);
+
+  const current = await baselineOnServer();
+  await leaveWith(POSTS);
+  await editPost("с битым", { photos: [PNG] }, { current });
+  for (const entry of await waiting()) {
+    Object.assign(asRecords(entry.body.storedPhotos)[0] ?? {}, {
+      file: new Blob(["123456789"], { type: "image/png" }),
+    });
+    await outbox.pwaQueuePut(entry);
+  }
+  await deliver();
+  expect(await waiting()).toMatchObject([
+    { status: "failed", lastError: "Исходная фотография повреждена. Нужна ручная сверка" },
+  ]);
+});
+
+test.each([
+  ["manager", { current: undefined }, "Сначала загрузите исходные данные"],
+  ["manager", { city: "primorsk" }, "Сначала загрузите исходные данные"],
+  ["manager", { readPath: "/api/tasks" }, "Не подтверждён исходный раздел формы"],
+  ["manager", { operation: "posts.delete" }, "Операция не поддерживает этот маршрут"],
+  ["observer", {}, "Запись недоступна для текущего аккаунта"],
+])("%s is refused a command with %o", async (login, options, message) => {
+  const { leaveWith, editPost, waiting } = await openDevice(login);
+  await leaveWith(POSTS);
+  await expect(editPost("а", {}, options)).rejects.toThrow(message);
+  expect(await waiting()).toEqual([]);
+});
+
+test("with offline access off, commands stand on the live reply, which is neither stored nor answered again", async () => {
+  const { engine, read, editPost, deliver, applied, setOnline } = await openDevice();
+  globalThis.TarkelOfflineAccess?.setEnabled(false);
+  onTestFinished(() => void globalThis.TarkelOfflineAccess?.setEnabled(true));
+  await read(POSTS);
+  await editPost("а");
+  await deliver();
+  expect([applied, await engine.snapshots()]).toEqual([["а"], []]);
+  setOnline(false);
+  await expect(read(POSTS)).rejects.toThrow(TypeError);
+});
+
+test("a day note and a lead's status are proven by their own kinds of receipt", async () => {
+  const { outbox, deliver, applied, waiting, notes } = await openDevice();
+  vi.stubGlobal("hiringOutboxHooks", async () => ({}));
+  const note = { city, date: "2026-07-16", note: " Дождь ", expectedNote: null };
+  await outbox.pwaSummaryNoteEnqueue({ ...note, clientKey: "note-key-1" });
+  const status = { status: "refused", callback_at: null, expectedCurrent: { callbackAt: null, status: "new" } };
+  const envelope = { offlineProtocol: 2, clientKey: "lead-key-1", expectedActorId: outbox.pwaHiringActorId(), city };
+  await outbox.pwaEnqueue(
+    "/api/leads/5/status",
+    { ...envelope, ...status },
+    { kind: "hiring-edit", entity: "lead", entityId: 5 },
+  );
+  await deliver();
+  expect([applied.sort(), [...notes.values()], await waiting()]).toEqual([["lead", "note"], ["Дождь"], []]);
+
+  await outbox.pwaSummaryNoteEnqueue({ ...note, note: "Снег", clientKey: "note-key-2" });
+  await deliver();
+  expect(await waiting()).toMatchObject([{ conflict: { currentNote: "Дождь", requestedNote: "Снег" } }]);
+});
+
+test("finance proposals stand on one context, which is read once and also comes from the device", async () => {
+  const { server, engine, setOnline, deliver, ledger } = await openDevice();
+  const finance = globalThis.TarkelFinanceOffline;
+  const pay = (amount: number, more = {}) =>
+    finance?.request(
+      "/api/payroll/payout",
+      { body: JSON.stringify({ city, amount }) },
+      { operation: "payroll.payout", kind: "payroll", city, ...more },
+    );
+  await expect(pay(1, { context: null })).rejects.toThrow("Сначала откройте этот финансовый раздел");
+  const [first, second] = await Promise.all([finance?.prime("payroll", city), finance?.prime("payroll", city)]);
+  expect(first).toBe(second);
+  expect(server.switches.requests({ path: "/api/finance/offline-context" })).toHaveLength(1);
+  expect(finance?.adopt("payroll", "primorsk", first?.value ?? {}, "")).toBeNull();
+
+  await engine.whenReadSaved(first?.readPath ?? "");
+  setOnline(false);
+  await finance?.prime("payroll", city);
+  await pay(100);
+  await pay(200);
+  await deliver();
+  expect(ledger.payouts).toBe(2);
+});

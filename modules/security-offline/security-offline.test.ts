@@ -1,0 +1,83 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { loadSecurityOffline } from "../../lib/net/security-offline";
+import { openDevice } from "../../tests/support/offline-device";
+
+async function openSecurity() {
+  const device = await openDevice();
+  const security = await loadSecurityOffline();
+  const { readPath } = await security.prime("credential", "self");
+  await device.leaveWith(readPath);
+  const propose = (password: string) =>
+    security.request(
+      "/api/me/password",
+      { body: { password } },
+      { operation: "security.password", kind: "credential", target: "self" },
+    );
+  return { ...device, security, propose };
+}
+
+test("a password rests on the device only encrypted, arrives in plain, and leaves no secret behind", async () => {
+  const { propose, storedRows, waiting, deliver, ledger } = await openSecurity();
+  await propose("тайна-123");
+  await propose("тайна-123");
+  expect(await waiting()).toHaveLength(1);
+  expect(JSON.stringify(await storedRows())).not.toContain("тайна");
+  await deliver();
+  expect(ledger.password).toBe("тайна-123");
+  await expect.poll(async () => (await storedRows()).map(({ type }) => type)).not.toContain("security-secret");
+  expect(JSON.stringify(await storedRows())).not.toContain("тайна");
+});
+
+test("a secret belongs to its command, and a key takes no second one", async () => {
+  const { security } = await openSecurity();
+  const body = { offlineOperation: "security.login", clientKey: "key-00001", entityKey: "a", currentPassword: "раз" };
+  const sealed = await security.protect(body);
+  expect(await security.wireBody({ body: sealed }, sealed)).toEqual(body);
+  await expect(security.wireBody({ body: sealed }, { ...sealed, entityKey: "b" })).rejects.toThrow("повреждено");
+  await expect(security.protect({ ...body, currentPassword: "два" })).rejects.toThrow(
+    "уже сохранено другое предложение",
+  );
+});
+
+test("without its key a proposal fails where the person can remove it", async () => {
+  const { security, propose, deliver, waiting } = await openSecurity();
+  await propose("тайна-123");
+  await security.forget();
+  await deliver();
+  expect(await waiting()).toMatchObject([
+    { status: "failed", lastError: expect.stringContaining("Ключ защищённого предложения недоступен") },
+  ]);
+});
+
+test("an intent is remembered for a day", async () => {
+  const { security } = await openSecurity();
+  await expect(security.intent("vk-bind", false, { vkUserId: "012" })).rejects.toThrow("Некорректный ID VK");
+  await security.intent("vk-bind", false, { vkUserId: 12 });
+  expect(await security.pendingIntent("vk-bind")).toMatchObject({ vkUserId: "12" });
+  vi.setSystemTime(Date.now() + 86_400_001);
+  expect(await security.pendingIntent("vk-bind")).toBeNull();
+});
+
+test("the dialog queues a new password, and locks with what is typed when offline access goes off", async () => {
+  const { security, waiting } = await openSecurity();
+  onTestFinished(() => void globalThis.TarkelOfflineAccess?.setEnabled(true));
+  expect(await security.open()).toBe(true);
+  const dialog = page.getByRole("dialog", { name: "Доступ и безопасность" });
+  const save = dialog.getByRole("button", { name: "Сохранить предложение" });
+  await userEvent.fill(dialog.getByLabelText("Текущий пароль"), "demo");
+  await userEvent.fill(dialog.getByLabelText("Новый пароль"), "тайна-123");
+  await save.click();
+  await expect.element(dialog.getByText("Пароли не совпадают")).toBeVisible();
+  await userEvent.fill(dialog.getByLabelText("Повтор пароля"), "тайна-123");
+  await save.click();
+  await expect.element(dialog.getByRole("status")).toHaveTextContent("Сохранено на устройстве");
+  expect(await waiting()).toMatchObject([{ path: "/api/me/password", meta: { title: "Мой пароль · manager" } }]);
+
+  await userEvent.fill(dialog.getByLabelText("Новый пароль"), "ещё");
+  globalThis.TarkelOfflineAccess?.setEnabled(false);
+  await expect.element(dialog.getByLabelText("Новый пароль")).toBeDisabled();
+  await expect.element(dialog.getByLabelText("Новый пароль")).toHaveValue("ещё");
+  await dialog.getByRole("button", { name: "Закрыть" }).click();
+  await expect.element(dialog).not.toBeInTheDocument();
+});
