@@ -4,6 +4,7 @@ import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { readDate, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
+import { replyAsReceipt } from "../ground/offline/receipts";
 import { cityRecords } from "../ground/records";
 import { isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
@@ -11,6 +12,7 @@ import type { City } from "../ground/world";
 import { seedNotes } from "./seed";
 
 const MAX_NOTE_LENGTH = 300;
+const CONFLICT_CODE = "NOTE_CONFLICT";
 
 interface NotedDate {
   city: City;
@@ -44,11 +46,11 @@ function readNote({ note }: Body): string {
   return readText(note, "Заметка", MAX_NOTE_LENGTH).trim();
 }
 
+/** The outbox's writes are compared by their baseline; this is the same test for one that comes directly. */
 function demandExpectedNote({ input }: Call, noted: NotedDate): void {
-  const [currentNote, requestedNote] = [noteOn(noted), readNote(input)];
-  // Two people who wrote the same have nothing to settle.
-  if (currentNote === (input.expectedNote || null) || currentNote === (requestedNote || null)) return;
-  const conflict = { errorCode: "NOTE_CONFLICT", conflict: true, currentNote, requestedNote };
+  const currentNote = noteOn(noted);
+  if (currentNote === (input.expectedNote ?? null)) return;
+  const conflict = { errorCode: CONFLICT_CODE, conflict: true, currentNote, requestedNote: input.note };
   throw new Refusal(409, "Заметку уже изменил другой пользователь", conflict);
 }
 
@@ -67,6 +69,15 @@ export const noteRoutes = [
     who: isManagement,
     find: namedDate,
     guard: demandExpectedNote,
+    offline: {
+      name: "summary.note",
+      protocol: 1,
+      entityKey: ({ date }) => date,
+      baseline: noteOn,
+      conflictCode: CONFLICT_CODE,
+      conflictDetails: (currentNote, { note }) => ({ currentNote, requestedNote: note }),
+      receipt: replyAsReceipt,
+    },
     apply(call, noted): SummaryNoteReceipt {
       const { city, date } = noted;
       const note = readNote(call.input);

@@ -1,0 +1,49 @@
+// The people's figures of closed days that nobody has opened. Two years of a large network are nearly two million
+// rows, so they are kept as bare numbers.
+import { cityRecords } from "../ground/records";
+import type { City } from "../ground/world";
+import { openedDay, peekDay } from "../workday/days";
+import { blankPersonDay, type PersonDay, personKey, shareOutDay } from "./day-people";
+import { type Person, WORK_FIGURES } from "./payout";
+
+interface KeptDay {
+  people: Person[];
+  /** For each of the people in turn, their `WORK_FIGURES`. */
+  numbers: Int32Array;
+}
+
+const keptDays = cityRecords(() => new Map<string, KeptDay>());
+/** One record for a person, however many days name them. */
+const knownPeople = cityRecords(() => new Map<string, Person>());
+
+function pack(city: City, rows: readonly PersonDay[]): KeptDay {
+  const numbers = new Int32Array(rows.length * WORK_FIGURES.length);
+  let place = 0;
+  const people = rows.map((row) => {
+    for (const figure of WORK_FIGURES) numbers[place++] = row[figure];
+    const person = knownPeople(city).get(personKey(row)) ?? { employeeId: row.employeeId, name: row.name };
+    knownPeople(city).set(personKey(row), person);
+    return person;
+  });
+  return { people, numbers };
+}
+
+function unpack({ people, numbers }: KeptDay, date: string): PersonDay[] {
+  let place = 0;
+  return people.map((person) => {
+    const row = blankPersonDay(person, date, true);
+    for (const figure of WORK_FIGURES) row[figure] = numbers[place++] ?? 0;
+    return row;
+  });
+}
+
+/** The rows are the caller's own to change. */
+export function sharedOutOn(city: City, date: string): { isClosed: boolean; rows: PersonDay[] } {
+  const opened = openedDay(city, date);
+  const kept = !opened && keptDays(city).get(date);
+  if (kept) return { isClosed: true, rows: unpack(kept, date) };
+  const day = peekDay(city, date);
+  const rows = shareOutDay(day);
+  if (day.closedWith && !opened) keptDays(city).set(date, pack(city, rows));
+  return { isClosed: day.closedWith !== undefined, rows };
+}

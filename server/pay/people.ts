@@ -1,0 +1,65 @@
+// People's figures over a period. These reads keep no days, so they may span the whole history.
+//
+//   const days = daysOfEmployee(city, id, period);      // a breakdown; totalOf(days) is its total
+//   const board = totalsByPerson(city, period);         // a leaderboard or a payroll
+//   const today = peopleOn(city, businessDate(city));   // also while the day is open
+import type { Period } from "../../lib/domain/calendar";
+import type { City } from "../ground/world";
+import { knownDates } from "../workday/days";
+import { blankPersonDay, type PersonDay, personKey } from "./day-people";
+import { sharedOutOn } from "./kept-days";
+import { type Person, type PersonFigures, payoutOf, totalOf } from "./payout";
+import { duelPostingsOf } from "./postings";
+
+export interface Counting {
+  /** Money is owed for closed days only, so open ones are left out unless this is set. */
+  withOpenDays?: boolean;
+}
+
+export interface PersonTotal extends Person, PersonFigures {
+  /** Oldest first. */
+  days: PersonDay[];
+}
+
+/** Everybody who worked or earned on the date, whether the day is closed or not. */
+export function peopleOn(city: City, date: string): PersonDay[] {
+  const { isClosed, rows } = sharedOutOn(city, date);
+  for (const posting of duelPostingsOf(city)) {
+    if (posting.date !== date) continue;
+    const known = rows.find((row) => personKey(row) === personKey(posting));
+    const row = known ?? blankPersonDay(posting, date, isClosed);
+    if (!known) rows.push(row);
+    row.duelAdjustment += posting.amount;
+  }
+  for (const row of rows) row.payout = payoutOf(row);
+  return rows;
+}
+
+/** A row per person and date, oldest first. */
+export function personDays(city: City, period: Period, { withOpenDays = false }: Counting = {}): PersonDay[] {
+  return knownDates(city, period).flatMap((date) =>
+    peopleOn(city, date).filter(({ isClosed }) => isClosed || withOpenDays),
+  );
+}
+
+export function daysOfEmployee(city: City, employeeId: string, period: Period, counting?: Counting): PersonDay[] {
+  return employeeId ? personDays(city, period, counting).filter((row) => row.employeeId === employeeId) : [];
+}
+
+/**
+ * Largest takings first, under the name on the person's card. Across the network take it city by city and let go of
+ * each `days` before the next.
+ */
+export function totalsByPerson(city: City, period: Period, counting?: Counting): PersonTotal[] {
+  const daysByPerson = new Map<string, { person: Person; days: PersonDay[] }>();
+  for (const row of personDays(city, period, counting)) {
+    const group = daysByPerson.get(personKey(row)) ?? { person: row, days: [] };
+    group.days.push(row);
+    daysByPerson.set(personKey(row), group);
+  }
+  const totals = [...daysByPerson.values()].map(({ person: { employeeId, name }, days }) => {
+    const card = city.employees.find(({ id }) => id === employeeId);
+    return { employeeId, name: card?.fullName ?? name, ...totalOf(days), days };
+  });
+  return totals.sort((first, second) => second.revenue - first.revenue);
+}
