@@ -69,10 +69,12 @@ const filesOf = ({ scripts, sheets }: (typeof built)[number]) => [...scripts.map
 const digest = createHash("sha256");
 for (const url of ["/index.html", ...kept]) digest.update(files.get(url) ?? "");
 const build = digest.digest("hex").slice(0, 16);
+files.set("/index.html", String(files.get("/index.html")).replace(/(?<=name="tarkel-build" content=")/, build));
+const alwaysKept = built.filter(({ id }) => manifest.ALWAYS_KEPT.includes(id)).flatMap(filesOf);
 const companions = Object.fromEntries(built.map((entry) => [moduleUrl(entry.id), filesOf(entry)]));
 await site.bundle("/sw.js", {
   entryPoints: ["server/site/service-worker.ts"],
-  define: { __APP_SHELL__: JSON.stringify({ build, files: kept, onDemand, companions }) },
+  define: { __APP_SHELL__: JSON.stringify({ build, files: kept, onDemand, alwaysKept, companions }) },
 });
 files.set("/build.json", JSON.stringify({ build, immutableAssets: manifest.RAISES_WEB_VERSION }));
 const listed = built.map((entry) => ({

@@ -21,6 +21,7 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "edge-route": "modules/network/edge-route/index.ts",
   "offline-access": "modules/offline/access/index.ts",
   pwa: "modules/offline/outbox/index.ts",
+  "offline-indicator": "modules/offline/indicator/index.ts",
   "offline-reads": "modules/offline/reads/index.ts",
   "offline-resources": "modules/offline/resources/index.ts",
   "offline-operations": "modules/offline/operations/index.ts",
@@ -52,6 +53,9 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "observer-mode": "modules/shell/observer-mode.ts",
   app: "app/main.ts",
 };
+
+/** The entries that the service worker keeps with the page, opened or not: a refused write must never be out of reach. */
+export const ALWAYS_KEPT: readonly string[] = ["offline.queue"];
 
 /** Sheets under `assets/`, joined in this order into `/styles.css`. */
 export const PAGE_STYLES: readonly string[] = [

@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import { WEB_VERSION } from "../lib/settings";
 import { siteFiles } from "../server/node/site-files";
 import type { SiteFiles } from "../server/site/pages";
 import { type App, test as base, expect } from "./support/app";
@@ -39,6 +40,7 @@ async function openUnderWorker(app: App, route?: string): Promise<Page> {
 
 test("a repeat visit takes its files from the device, and the app starts without the server", async ({ app }) => {
   const page = await openUnderWorker(app);
+  await page.waitForFunction(() => TarkelPWA?.PWA.offlineUiReady);
   const files = () => app.switches.requests({ path: /^\/(?!sw\.js).*\.(js|css|woff2)/ }).length;
   const before = files();
   await page.reload();
@@ -56,15 +58,50 @@ test("a repeat visit takes its files from the device, and the app starts without
   await app.booted(page);
 });
 
-test("the worker keeps the screen that was opened before it came, and none that nobody opened", async ({ app }) => {
+/** Under the address by which the page asks for it, or the browser would compile it anew at every start. */
+function keptOf(page: Page, files: string[]): Promise<string[]> {
+  return page.evaluate(
+    async ({ files, version }) => {
+      const build = document.querySelector('meta[name="tarkel-build"]')?.getAttribute("content");
+      const options = { cacheName: `tarkel-operations-shell-v${build}`, ignoreVary: true };
+      const found = await Promise.all(files.map((file) => caches.match(`/assets/js/${file}?v=${version}`, options)));
+      return files.filter((_file, index) => found[index]);
+    },
+    { files, version: WEB_VERSION },
+  );
+}
+
+test("the worker keeps what was opened and the queue's dialog; the warm-up brings the rest and outlasts a refusal", async ({
+  app,
+}) => {
+  const refusal = app.switches.refuse({ path: "/assets/js/portal.js" });
   const page = await openUnderWorker(app, "settings");
-  const kept = (path: string) =>
-    page.evaluate(async (asked) => {
-      const shell = (await caches.keys()).find((name) => name.startsWith("tarkel-shell-"));
-      return Boolean(await caches.match(asked, { cacheName: shell, ignoreVary: true }));
-    }, `/assets/js/${path}`);
-  const files = ["page.js", "settings.js", "settings.css", "portal.js"];
-  expect(await Promise.all(files.map(kept))).toEqual([true, true, true, false]);
+  const atOnce = ["page.js", "settings.js", "settings.css", "offline.queue.js", "offline.queue.css"];
+  const later = ["portal.js", "workday.js", "workday.css", "offline.saved-reads.js"];
+  await expect.poll(() => app.switches.requests({ path: "/assets/js/portal.js" }).length, { timeout: 20_000 }).toBe(1);
+  expect(await keptOf(page, [...atOnce, "portal.js"])).toEqual(atOnce);
+
+  refusal.off();
+  await expect(async () => {
+    await app.fastForward(30_000);
+    await page.waitForFunction(() => TarkelPWA?.PWA.offlineUiReady, undefined, { timeout: 3000 });
+  }).toPass();
+  expect(await keptOf(page, later)).toEqual(later);
+});
+
+test("a worker that is woken for the outbox has the page send", async ({ app }) => {
+  const page = await openUnderWorker(app);
+  const comments = { method: "POST", path: "/api/tasks/5/action" };
+  app.switches.refuse(comments, 200, { ok: true });
+  // Put there behind the outbox's back, so that nothing else sends it.
+  await page.evaluate(({ path }) => {
+    const write = { path, body: { action: "comment", client_key: "one" }, meta: { kind: "task-comment" } } as const;
+    const actorRef = TarkelPWA?.pwaActorRef() ?? "";
+    return TarkelPWA?.pwaQueuePut({ ...write, id: "one", actorRef, createdAt: 1, attempts: 0, status: "pending", lastError: "" });
+  }, comments);
+  const [worker] = page.context().serviceWorkers();
+  await worker?.evaluate(`dispatchEvent(Object.assign(new Event("sync"), { tag: "pwa-outbox-sync", waitUntil() {} }))`);
+  await expect.poll(() => app.switches.requests(comments).length).toBe(1);
 });
 
 test("the first page of a new build already runs the new scripts", async ({ app, deployed }) => {

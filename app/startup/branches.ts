@@ -163,7 +163,7 @@ export async function continueStartup(fence: StillCurrent | null = null): Promis
     if (recruiterToo || !isRecruiter) attempt(`initializer failed: ${label}`, run);
   }
   checkpoint();
-  if (!isRecruiter) setTimeout(() => globals.pwaIosInstallHint?.(), 4500);
+  if (!isRecruiter) setTimeout(() => globalThis.TarkelPWA?.pwaIosInstallHint(), 4500);
   matchMedia("(max-width: 1180px)").addEventListener("change", () =>
     attempt("rail toggles", () => globals.ensureRailToggles()),
   );

@@ -37,6 +37,9 @@ function renewAccess(deps: LiveDeps, isCurrent: StillCurrent): void {
     if (!isCurrent()) return;
     if (!state.offlineStartup && state.authenticatedProfileAt === now) {
       warnOnFailure("[live] the identity was not saved", () => globalThis.TarkelOfflineReads?.rememberIdentity());
+      warnOnFailure("[live] the outbox's identity was not saved", () =>
+        globalThis.TarkelPWA?.pwaHiringRememberIdentity(isCurrent),
+      );
     }
     warnOnFailure("[live] the offline chip was not refreshed", () => globalThis.TarkelPWA?.pwaRefreshChip?.());
   });

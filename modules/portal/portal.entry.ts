@@ -14,9 +14,10 @@ function frame(name: string, date: string) {
   return html`<header class="portal-top">
       <svg class="portal-logo" viewBox="0 0 32 32" aria-hidden="true"><use href="#tarkelLogo"/></svg>
       <h1>Кабинет фотографа</h1>
+      <div class="portal-header-actions"></div>
       <a class="btn btn-quiet btn-icon" href="/logout" aria-label="Выйти">${icon("log-out")}</a>
     </header>
-    <main class="portal-body stack">
+    <main class="portal-body stack" data-sync-chip-place>
       <section class="card portal-person">
         <span class="avatar avatar-lg" style="--hue:${avatarHue(name)}" data-i18n-skip>${initialsOf(name)}</span>
         <div><h2 data-i18n-skip>${name}</h2><p>${formatBusinessDate(date)}</p></div>

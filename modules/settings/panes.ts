@@ -17,6 +17,13 @@ export function switchSettingsTab(name = ""): void {
   settingsTabs.openSettingsSection(RENAMED_TABS.get(name) ?? (name || "profile"));
 }
 
+function bindOfflineCard(): void {
+  const entries = document.getElementById("lookOfflineEntries");
+  globalThis.TarkelOfflineAccess?.syncControl();
+  globalThis.TarkelOfflineWorkset?.mountEntry(entries);
+  globalThis.TarkelOfflineReads?.mountEntry(entries);
+}
+
 /** Hands each pane what it needs and wires its controls. */
 export function bindPanes(host: Host): void {
   const { state, toast } = host;
@@ -40,5 +47,6 @@ export function bindPanes(host: Host): void {
   // The look and the phone's tab bar are the shell's; only their controls are here.
   globals.bindLookPane();
   globals.bindPreferenceControls();
+  bindOfflineCard();
   globalThis.TarkelScreenAccess?.applyRoleMobileNavigation();
 }

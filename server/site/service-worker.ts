@@ -3,11 +3,15 @@
 import { sleep, waitAtMost } from "../../lib/async";
 import { versioned } from "../../lib/net/module-files";
 import { openedFiles } from "../../lib/net/opened-files";
+import { type BatchReply, FLUSH_OUTBOX, OUTBOX_SYNC_TAG, SHELL_CACHE_PREFIX, WARM_UP_BATCH, WARM_UP_BATCH_SIZE } from "../../lib/net/shell-cache";
+import { asRecord, isCount } from "../../lib/parse";
 
 declare const __APP_SHELL__: {
   build: string;
   files: string[];
   onDemand: string[];
+  /** Loaded on demand, yet kept with the page. */
+  alwaysKept: string[];
   /** By an entry's own script, all the files that the entry needs. */
   companions: Record<string, string[]>;
 };
@@ -24,13 +28,15 @@ interface FetchEvent {
 declare const self: {
   addEventListener(type: "install" | "activate", listener: (event: LifecycleEvent) => void): void;
   addEventListener(type: "fetch", listener: (event: FetchEvent) => void): void;
+  addEventListener(type: "message", listener: (event: MessageEvent & LifecycleEvent) => void): void;
+  addEventListener(type: "sync", listener: (event: LifecycleEvent & { tag: string }) => void): void;
   skipWaiting(): Promise<void>;
-  clients: { claim(): Promise<void> };
+  clients: { claim(): Promise<void>; matchAll(options: object): Promise<{ postMessage(message: unknown): void }[]> };
 };
 
-const { build, files, onDemand, companions } = __APP_SHELL__;
-const CACHE_PREFIX = "tarkel-shell-";
-const cacheName = CACHE_PREFIX + build;
+const { build, files, onDemand, alwaysKept, companions } = __APP_SHELL__;
+const cacheName = SHELL_CACHE_PREFIX + build;
+const screenFiles = [...new Set(Object.values(companions).flat())];
 const PAGE = "/";
 /** The first screen is still loading when the page registers the worker. */
 const HEAD_START_MS = 3000;
@@ -40,8 +46,13 @@ function isOwnBuild(response: Response): boolean {
   return response.headers.get("X-Tarkel-Build") === build;
 }
 
+/** A file is kept under the address by which the page asks for it: only then does the browser find its compiled code. */
+function addressOf(path: string): string {
+  return path === PAGE || path.endsWith(".woff2") ? path : versioned(path);
+}
+
 function kept(path: string): Promise<Response | undefined> {
-  return caches.match(path, { cacheName, ignoreVary: true }).catch(() => undefined);
+  return caches.match(addressOf(path), { cacheName, ignoreVary: true }).catch(() => undefined);
 }
 
 /** One file at a time and under the page's own address for it, so that what the page has loaded costs only a 304. */
@@ -49,10 +60,9 @@ async function keep(paths: readonly string[]): Promise<void> {
   const cache = await caches.open(cacheName);
   for (const path of paths) {
     if (await kept(path)) continue;
-    const url = path === PAGE || path.endsWith(".woff2") ? path : versioned(path);
-    const response = await fetch(url, { cache: "no-cache", redirect: "error", priority: "low" });
+    const response = await fetch(addressOf(path), { cache: "no-cache", redirect: "error", priority: "low" });
     if (!response.ok || !isOwnBuild(response)) throw new Error(`service worker: ${path} is not of build ${build}`);
-    await cache.put(path, response);
+    await cache.put(addressOf(path), response);
   }
 }
 
@@ -65,12 +75,12 @@ async function keepOpened(): Promise<void> {
 async function install(): Promise<void> {
   await sleep(HEAD_START_MS);
   await keepOpened();
-  await keep([...files.filter((path) => !onDemand.includes(path)), PAGE]);
+  await keep([...files.filter((path) => !onDemand.includes(path)), ...alwaysKept, PAGE]);
   await self.skipWaiting();
 }
 
 async function activate(): Promise<void> {
-  const outdated = (await caches.keys()).filter((name) => name.startsWith(CACHE_PREFIX) && name !== cacheName);
+  const outdated = (await caches.keys()).filter((name) => name.startsWith(SHELL_CACHE_PREFIX) && name !== cacheName);
   await Promise.all(outdated.map((name) => caches.delete(name)));
   await self.clients.claim();
   // What was opened during the installation. Not awaited: the pages' requests stand still until the activation ends.
@@ -84,7 +94,7 @@ async function fetchFile(request: Request, path: string): Promise<Response> {
     const copy = response.clone();
     await caches
       .open(cacheName)
-      .then((cache) => cache.put(path, copy))
+      .then((cache) => cache.put(addressOf(path), copy))
       .catch(() => undefined);
   }
   return response;
@@ -100,6 +110,28 @@ async function openPage(request: Request): Promise<Response> {
   return response;
 }
 
+async function warmUp(cursor: number): Promise<BatchReply> {
+  const batch = screenFiles.slice(cursor, cursor + WARM_UP_BATCH_SIZE);
+  const ok = await keep(batch).then(
+    () => true,
+    () => false,
+  );
+  const [total, nextCursor] = [screenFiles.length, ok ? cursor + batch.length : cursor];
+  return { type: WARM_UP_BATCH, cacheName, ok, total, nextCursor, done: ok && nextCursor === total };
+}
+
+async function tellPagesToSend(): Promise<void> {
+  const pages = await self.clients.matchAll({ type: "window", includeUncontrolled: true });
+  for (const page of pages) page.postMessage({ type: FLUSH_OUTBOX });
+}
+
+self.addEventListener("message", (event) => {
+  const { type, cursor } = asRecord(event.data);
+  const [port] = event.ports;
+  if (type !== WARM_UP_BATCH || !isCount(cursor) || !port) return;
+  event.waitUntil(warmUp(cursor).then((reply) => port.postMessage(reply)));
+});
+self.addEventListener("sync", (event) => event.tag === OUTBOX_SYNC_TAG && event.waitUntil(tellPagesToSend()));
 self.addEventListener("install", (event) => event.waitUntil(install()));
 self.addEventListener("activate", (event) => event.waitUntil(activate()));
 self.addEventListener("fetch", (event) => {

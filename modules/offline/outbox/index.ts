@@ -1,6 +1,8 @@
 import type { OfflineEngineBridge, OutboxBridge } from "../../../contracts/outbox";
 import { canonicalJson, sha256Hex } from "../../../lib/canonical-json";
+import { globals } from "../../../lib/globals";
 import { publish, requireBridge } from "../../../lib/publish";
+import { isIosDevice, isStandaloneApp, pwaIosInstallHint } from "../install/offers";
 import { pwaChainedTo, pwaNoteOrder } from "./bodies";
 import { pwaActionsSnapshot, pwaReminderActionsSnapshot, pwaShiftActionsSnapshot } from "./confirmations";
 import { pwaOpenDB, pwaReq, pwaStorageTransaction, pwaTransact, pwaTx } from "./database";
@@ -79,6 +81,12 @@ export const pwa = publish("TarkelPWA", {
   pwaStableJson: canonicalJson,
   pwaSha256: sha256Hex,
   pwaBlobToDataUrl,
+
+  // What a person sees
+  pwaRenderActions: (place: HTMLElement | null | undefined): Promise<void> => globals.pwaRenderActions(place),
+  pwaIosInstallHint,
+  isIosDevice,
+  isStandaloneApp,
 
   // The database
   pwaOpenDB,

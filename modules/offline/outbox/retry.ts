@@ -1,10 +1,11 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
+import { OUTBOX_SYNC_TAG } from "../../../lib/net/shell-cache";
 import { asRecord, asText } from "../../../lib/parse";
 import { changeWaiting } from "./queue";
 
 const LONGEST_SERVER_WAIT_MS = 900_000;
 
-function isThriftyLine(): boolean {
+export function isThriftyLine(): boolean {
   const { saveData, effectiveType } = asRecord(Reflect.get(navigator, "connection"));
   return saveData === true || ["2g", "slow-2g"].includes(asText(effectiveType));
 }
@@ -18,7 +19,7 @@ export function pwaRetryDelayMs(attempts = 1): number {
 export function pwaRequestBackgroundSync(): void {
   if (globalThis.TarkelNativeShell?.bundled) return;
   navigator.serviceWorker?.ready
-    .then((registration) => Reflect.get(registration, "sync")?.register("pwa-outbox-sync"))
+    .then((registration) => Reflect.get(registration, "sync")?.register(OUTBOX_SYNC_TAG))
     .catch(() => {
       // The "online" event does the same wherever the platform will not.
     });

@@ -1,5 +1,8 @@
 import { warnOnFailure } from "../../../lib/async";
+import { FLUSH_OUTBOX } from "../../../lib/net/shell-cache";
 import { asRecord, errorMessage } from "../../../lib/parse";
+import { pwaInitInstall } from "../install/offers";
+import { startWarmUp } from "../shell/warm-up";
 import { hearOtherTabs } from "./events";
 import { pwaPause } from "./fence";
 import { pwaFlushQueue } from "./flush";
@@ -31,7 +34,7 @@ function sendWheneverPossible(): void {
   document.addEventListener("visibilitychange", () => (document.hidden ? cancelRetryTimer() : resumeSending()));
   if (globalThis.TarkelNativeShell?.bundled) return;
   navigator.serviceWorker?.addEventListener("message", ({ data }) => {
-    if (asRecord(data).type === "pwa-flush-outbox") void pwaFlushQueue();
+    if (asRecord(data).type === FLUSH_OUTBOX) void pwaFlushQueue();
   });
 }
 
@@ -48,6 +51,8 @@ export function pwaInit(): void {
   if (PWA.initialized) return;
   PWA.initialized = true;
   void pwaStorageInspect();
+  pwaInitInstall();
+  startWarmUp();
   pwaHiringRememberIdentity().catch((error) => PWA.paused || host().showToast(errorMessage(error), "error"));
   warnOnFailure("[offline] spent rows were not swept", sweepSpentRows);
   hearOtherTabs();

@@ -19,6 +19,8 @@ interface OfflineState {
   reminderAuthority: { scope: string; actorRef: string; savedAt: number } | null;
   initialized: boolean;
   syncing: boolean;
+  /** Every screen's files are on the device. */
+  offlineUiReady: boolean;
   _db: IDBDatabase | null;
   _retryTimer: Timer | null;
   _writeController: AbortController | null;
@@ -36,6 +38,7 @@ export const PWA: OfflineState = {
   reminderAuthority: null,
   initialized: false,
   syncing: false,
+  offlineUiReady: false,
   _db: null,
   _retryTimer: null,
   _writeController: null,

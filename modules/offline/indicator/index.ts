@@ -1,0 +1,98 @@
+// The cloud in the header and the chip under it: whether the server is reached, and what waits on the device.
+import type { OutboxEntry } from "../../../contracts/outbox";
+import { warnOnFailure } from "../../../lib/async";
+import { paintText } from "../../../lib/dom/paint";
+import { globals } from "../../../lib/globals";
+import { fade } from "../fade";
+import { pwaRetryFailed } from "../outbox/failed-entries";
+import { pwaActorRef } from "../outbox/fence";
+import { pwaFlushQueue } from "../outbox/flush";
+import { pwaQueueAll, pwaQueueRecords } from "../outbox/queue";
+import { host, PWA, pwaRefreshChip } from "../outbox/state";
+import { pwaStorageStatus } from "../outbox/storage-status";
+import { isInView, pwaRefreshHeaderConnection } from "./cloud";
+import { type ChipFace, chipFace, type Standing } from "./wording";
+
+const SYNCED_STAYS_MS = 2000;
+
+/** Held from the start: a cabinet that repaints the chip's place takes it out of the page until the next refresh. */
+const chip = document.getElementById("pwaSyncChip");
+const chipText = document.getElementById("pwaSyncChipText");
+
+let refreshes = 0;
+let hideTimer: ReturnType<typeof setTimeout> | undefined;
+let isQueueDialogAskedFor = false;
+
+const isFailed = ({ status }: OutboxEntry) => status === "failed";
+
+/** A paused layer has no scope and so lists no commands, but their owner must still learn that they are kept. */
+async function ownEntries(): Promise<OutboxEntry[]> {
+  if (!PWA.paused) return pwaQueueAll();
+  const actor = pwaActorRef();
+  return (await pwaQueueRecords()).filter(({ actorRef }) => actor && actorRef === actor);
+}
+
+function standingOf(entries: OutboxEntry[], announced?: Standing["activity"]): Standing {
+  const { writeError, readError } = pwaStorageStatus();
+  return {
+    isOnline: navigator.onLine && !host().getState().offlineStartup,
+    isPaused: PWA.paused,
+    count: entries.length,
+    failed: entries.filter(isFailed).length,
+    storageFailure: writeError ?? readError,
+    activity: PWA.syncing && entries.length ? "syncing" : announced,
+  };
+}
+
+function drawChip(face: ChipFace | undefined): void {
+  if (!chip) return;
+  const place = host().getState().portalMode && document.querySelector("#portalRoot [data-sync-chip-place]");
+  if (place && chip.parentElement !== place) place.prepend(chip);
+  if (face) {
+    for (const look of ["is-offline", "is-syncing", "is-failed", "is-synced"]) {
+      chip.classList.toggle(look, look === face.look);
+    }
+    paintText(chipText, face.label);
+  }
+  fade(chip, face !== undefined);
+  if (face?.look === "is-synced") hideTimer = setTimeout(() => fade(chip, false), SYNCED_STAYS_MS);
+}
+
+/** A refusal has just come over the network, which may be gone by the time somebody taps. */
+function fetchQueueDialog(): void {
+  if (isQueueDialogAskedFor || !navigator.onLine) return;
+  isQueueDialogAskedFor = true;
+  void globals.pwaRenderActions?.(null);
+}
+
+async function refresh(announced?: Standing["activity"] | "storage-failed"): Promise<void> {
+  const turn = ++refreshes;
+  clearTimeout(hideTimer);
+  // A read that fails announces itself as "storage-failed", and reading for that one would never end.
+  const isUnreadable = announced === "storage-failed";
+  const entries = isUnreadable ? [] : await ownEntries().catch(() => []);
+  if (turn !== refreshes) return;
+  const standing = standingOf(entries, isUnreadable ? undefined : announced);
+  const cloud = pwaRefreshHeaderConnection(standing);
+  drawChip(chipFace(standing, () => isInView(cloud)));
+  if (standing.failed) fetchQueueDialog();
+}
+
+async function onTap(): Promise<void> {
+  const entries = await pwaQueueAll().catch(() => undefined);
+  if (!entries) return;
+  pwaRefreshChip();
+  if (PWA.paused || !entries.some(isFailed)) return pwaFlushQueue();
+  // Without a network a repeat would only turn the entry into a waiting one, which nobody can remove.
+  if (navigator.onLine) await pwaRetryFailed();
+  await globals.openDeviceQueue();
+}
+
+const redraw = (announced?: Parameters<typeof refresh>[0]) =>
+  warnOnFailure("[offline] the chip was not drawn", () => refresh(announced));
+
+addEventListener("tarkel:outbox-status", ({ detail }) => redraw(detail.state));
+addEventListener("tarkel:offline-access-paused", () => redraw());
+// The cabinet's cloud has one place on a narrow screen and another on a wide one.
+matchMedia("(max-width: 860px)").addEventListener("change", () => PWA.initialized && redraw());
+chip?.addEventListener("click", () => warnOnFailure("[offline] the queue was not sent", onTap));

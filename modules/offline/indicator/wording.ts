@@ -1,0 +1,37 @@
+export interface Standing {
+  isOnline: boolean;
+  isPaused: boolean;
+  /** The acting person's entries, the failed ones included. */
+  count: number;
+  failed: number;
+  storageFailure: string | null;
+  activity?: "syncing" | "synced";
+}
+
+export interface ChipFace {
+  look: "is-offline" | "is-syncing" | "is-failed" | "is-synced";
+  label: string;
+}
+
+const KEPT_FOR_OWNER = "Записи сохранены · войди в тот же аккаунт для отправки";
+
+/** Nothing when there is nothing to say. The cloud is looked for only where it matters: that reads the layout. */
+export function chipFace(standing: Standing, isCloudInView: () => boolean): ChipFace | undefined {
+  const { isOnline, isPaused, count, failed, storageFailure, activity } = standing;
+  if (storageFailure) return { look: "is-failed", label: storageFailure };
+  if (isPaused && count) return { look: "is-failed", label: KEPT_FOR_OWNER };
+  if (activity === "syncing") return { look: "is-syncing", label: `Синхронизация · ${count} в очереди` };
+  if (failed && failed === count) return { look: "is-failed", label: `Не отправлено: ${failed} · нажми для повтора` };
+  if (failed) return { look: "is-failed", label: `Ошибок: ${failed} из ${count} · повторить` };
+  if (!isOnline && count) return { look: "is-offline", label: `Офлайн · ${count} в очереди` };
+  if (!isOnline) return isCloudInView() ? undefined : { look: "is-offline", label: "Офлайн" };
+  if (count) return { look: "is-syncing", label: `В очереди: ${count}` };
+  return activity === "synced" ? { look: "is-synced", label: "Синхронизировано" } : undefined;
+}
+
+export function connectionDetails({ isOnline, isPaused, count, failed, storageFailure }: Standing): string {
+  const trouble = isPaused && count ? KEPT_FOR_OWNER : failed && `Ошибок отправки: ${failed}`;
+  return [isOnline ? "Онлайн" : "Офлайн", storageFailure, trouble, count && `В очереди: ${count}`]
+    .filter(Boolean)
+    .join(" · ");
+}

@@ -1,0 +1,78 @@
+// What waits on the device, as cards: a panel that any screen can hold, and the dialog behind the chip.
+import type { Host } from "../../contracts/host";
+import { defineEntry } from "../../lib/define-entry";
+import { findElements } from "../../lib/dom/elements";
+import { createModal } from "../../lib/screen/modal";
+import { pwaActionsSnapshot } from "./outbox/confirmations";
+import { pwaQueueAll } from "./outbox/queue";
+import { isShownIn, kindOf } from "./queue/describe";
+import { createPanel, type Panel } from "./queue/panel";
+
+declare global {
+  interface Globals {
+    /**
+     * Lists the person's waiting, failed and just confirmed writes at the top of the element, narrowed by its
+     * `data-city`, `data-offline-kind`, `data-entity-path` and `data-entity-prefix`. The panel follows the outbox by
+     * itself; call again after changing those fields or reconciling confirmations.
+     */
+    pwaRenderActions(place: HTMLElement | null | undefined): Promise<void>;
+    openDeviceQueue(): Promise<void>;
+  }
+}
+
+function onOutboxChange({ signal }: Host, redraw: () => unknown): void {
+  for (const type of ["offline-actions-outbox-changed", "pwa-outbox-changed", "hiring-outbox-changed"]) {
+    addEventListener(`tarkel:${type}`, redraw, { signal });
+  }
+}
+
+function createScreenPanels(host: Host): Globals["pwaRenderActions"] {
+  const panels = new WeakMap<Element, Panel>();
+
+  function panelIn(place: HTMLElement): Panel {
+    const panel = createPanel(host, place, {
+      async rows() {
+        const { pending, confirmed } = await pwaActionsSnapshot();
+        return [...pending, ...confirmed].filter((row) => isShownIn(row, place.dataset));
+      },
+      removed(entry) {
+        if (kindOf(entry) === "hiring-command" && place.id === "offlineHiringEditDialog") place.remove();
+      },
+    });
+    panels.set(place, panel);
+    return panel;
+  }
+
+  onOutboxChange(host, () => {
+    for (const { parentElement } of document.querySelectorAll("[data-offline-actions]")) {
+      if (parentElement) void panels.get(parentElement)?.draw();
+    }
+  });
+
+  return async (place) => {
+    if (!place?.isConnected) return;
+    const panel = panels.get(place) ?? panelIn(place);
+    if (panel.element.parentElement !== place) place.prepend(panel.element);
+    await panel.draw();
+  };
+}
+
+function createQueueDialog(host: Host): Globals["openDeviceQueue"] {
+  const { deviceQueueDialog, deviceQueue } = findElements({ deviceQueueDialog: "dialog", deviceQueue: "element" });
+  const modal = createModal(host, deviceQueueDialog);
+  const panel = createPanel(host, deviceQueue, { rows: pwaQueueAll });
+  onOutboxChange(host, () => modal.isOpen() && panel.draw());
+  addEventListener("tarkel:offline-access-paused", modal.close, { signal: host.signal });
+
+  return async () => {
+    await panel.draw();
+    modal.open();
+    // For what the outbox did while the first drawing waited.
+    await panel.draw();
+  };
+}
+
+export default defineEntry({
+  offers: ["pwaRenderActions", "openDeviceQueue"],
+  mount: (host) => ({ pwaRenderActions: createScreenPanels(host), openDeviceQueue: createQueueDialog(host) }),
+});

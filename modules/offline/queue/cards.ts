@@ -1,0 +1,42 @@
+import type { Html } from "../../../contracts/html";
+import type { OutboxEntry } from "../../../contracts/outbox";
+import { html } from "../../../lib/dom/html";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+import { type QueueCard, queueCardHtml } from "../../../lib/screen/look/queue-card";
+import { conflictOf, detailsOf, isEntry, kindOf, type QueueRow, statusOf, titleOf } from "./describe";
+
+export function removalLabel(entry: OutboxEntry): string {
+  return kindOf(entry) === "hiring-command"
+    ? "Удалить отклонённую правку и её черновик"
+    : "Убрать отклонённое предложение";
+}
+
+function lookOf(row: QueueRow): Pick<QueueCard, "state" | "face"> {
+  if (!isEntry(row)) return { state: "confirmed", face: { icon: "check" } };
+  if (row.status !== "failed") return { state: "local", face: { icon: "cloud-upload" } };
+  return row.conflict
+    ? { state: "conflict", face: { icon: "git-compare-arrows", tone: "warn" } }
+    : { state: "failed", face: { icon: "octagon-alert", tone: "bad" } };
+}
+
+/** A repeat would only meet a conflict again. */
+function actionsHtml(entry: OutboxEntry): Html {
+  const retry = buttonHtml({ label: "Повторить отправку", kind: "main", marks: { "data-queue-retry": entry.id } });
+  return html`${!entry.conflict && retry}${buttonHtml({ label: removalLabel(entry), marks: { "data-queue-remove": entry.id } })}`;
+}
+
+/** `trouble` is what went wrong with the person's last action on this card. */
+export function cardHtml(row: QueueRow, amount: string, trouble?: string): Html {
+  const [theirs, assurance] = conflictOf(row) ?? [];
+  return queueCardHtml({
+    key: row.id,
+    ...lookOf(row),
+    title: titleOf(row),
+    reason: detailsOf(row),
+    amount: amount || undefined,
+    body: html`<p class="queue-status">${trouble ?? statusOf(row)}</p>
+      ${theirs && html`<p class="queue-conflict"><span>${theirs.replace(/\.$/, "")}</span>. <span>${assurance}</span></p>`}`,
+    actions: isEntry(row) && row.status === "failed" && actionsHtml(row),
+    marks: { "data-offline-card": true },
+  });
+}

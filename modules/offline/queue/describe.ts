@@ -1,0 +1,132 @@
+// What a write on the device is, in a person's words. Only named fields are ever shown: a body may hold secrets.
+import type { OutboxEntry, OutboxKind, ScopedConfirmation, WriteBody } from "../../../contracts/outbox";
+import { dottedDate, isIsoDate } from "../../../lib/domain/dates";
+import { asNumber, asRecord, asText } from "../../../lib/parse";
+import { idInPath, slotOf } from "../outbox/bodies";
+import { pwaLeadStatusLabel } from "../outbox/domain-rules";
+import { familyOf } from "../outbox/kinds";
+
+export type QueueRow = OutboxEntry | ScopedConfirmation;
+
+export const isEntry = (row: QueueRow): row is OutboxEntry => !("receipt" in row);
+
+const TITLES: Partial<Record<OutboxKind, string>> = {
+  "profile-edit": "Контакты профиля",
+  check: "Чек",
+  "addon-sale": "Допродажа",
+  "expense-file": "Файл расхода",
+  "expense-receipt": "Чек расхода",
+  "task-comment": "Комментарий к задаче",
+};
+
+/** The kinds that a host of the key's kind shows besides. */
+const RELATED_KINDS: Readonly<Record<string, readonly string[] | undefined>> = {
+  "task-create": ["task-create-files"],
+  "hiring-edit": ["hiring-command"],
+  shift: ["shift-request", "shift-withdraw"],
+};
+
+export function joined(parts: readonly unknown[]): string {
+  return parts.filter(Boolean).map(asText).filter(Boolean).join(" · ");
+}
+
+export function kindOf(row: QueueRow): OutboxKind {
+  return (isEntry(row) ? row.meta.kind : row.kind) ?? (row.path === "/api/tasks" ? "task-create" : "summary-note");
+}
+
+/** Whether a host with these `data-` fields shows the row. */
+export function isShownIn(row: QueueRow, { city, entityPath, entityPrefix, offlineKind }: DOMStringMap): boolean {
+  const { path, body } = row;
+  const kind = kindOf(row);
+  if (familyOf(kind) === "personal") return false;
+  if (city && ![body.city, body.expectedCity, body.expectedCities].flat().includes(city)) return false;
+  if (entityPath && path !== entityPath) return false;
+  const convertsLead = entityPrefix === "/api/leads/" && kind === "hiring-command" && body.action === "convert";
+  if (entityPrefix && !path.startsWith(entityPrefix) && !convertsLead) return false;
+  return !offlineKind || offlineKind === kind || Boolean(RELATED_KINDS[offlineKind]?.includes(kind));
+}
+
+function isOfLead({ path, body }: QueueRow): boolean {
+  return body.action === "convert" || path.startsWith("/api/leads/");
+}
+
+function resourceTitle(row: QueueRow): string {
+  const named = asText(row.body.name || row.body.title || (isEntry(row) && row.meta.title) || "");
+  if (named) return named;
+  if (kindOf(row) === "operation-command") return "Изменение";
+  const taskId = isEntry(row) ? "" : asText(asRecord(asRecord(row.receipt).offlineReceipt).taskId);
+  return `Задача №${taskId || idInPath(row.path)}`;
+}
+
+export function titleOf(row: QueueRow): string {
+  const { path, body } = row;
+  const kind = kindOf(row);
+  if (kind === "gallery-photo") return asText(body.filename);
+  if (familyOf(kind) === "resource") return resourceTitle(row);
+  if (familyOf(kind) === "shift") {
+    const { date, time } = slotOf(body);
+    return joined([kind === "shift-withdraw" ? "Отзыв заявки" : "Заявка на смену", date, time]);
+  }
+  if (kind === "hiring-edit" || kind === "hiring-command") {
+    const id = asText(body.leadId) || idInPath(path);
+    return isOfLead(row) ? `Правка лида №${id}` : `Правка собеседования №${id}`;
+  }
+  const unnamed = kind === "summary-note" ? `Заметка · ${asText(body.date)}` : asText(body.name) || "Изменение";
+  return TITLES[kind] ?? (asText(body.title) || unnamed);
+}
+
+function contactsOf({ name, phone, telegram, comment }: WriteBody): string {
+  return joined([name, phone, telegram, comment]);
+}
+
+function hiringCommandDetails(row: QueueRow): string {
+  if (row.body.action !== "sms") {
+    return isEntry(row) ? "Команда сохранена на телефоне · ожидает сервера" : "Сервер подтвердил команду";
+  }
+  return isEntry(row)
+    ? "Запрос SMS сохранён на телефоне · ожидает сервера"
+    : "Сервер принял запрос SMS · доставку проверяйте в карточке";
+}
+
+export function detailsOf(row: QueueRow): string {
+  const { body } = row;
+  const kind = kindOf(row);
+  if (kind === "profile-edit") return joined([body.full_name, body.telegram]);
+  if (kind === "hiring-command") return hiringCommandDetails(row);
+  if (kind === "gallery-photo") return `${Math.ceil(asNumber(body.bytes) / 1024)} КБ · файл на телефоне`;
+  if (kind === "hiring-edit" && !isOfLead(row)) return contactsOf(body);
+  if (kind === "hiring-edit") {
+    return joined([`Статус: ${pwaLeadStatusLabel(asText(body.status))}`, asText(body.callback_at).replace("T", " ")]);
+  }
+  if (body.note || body.descr) return asText(body.note || body.descr);
+  const day = kind !== "summary-note" && asText(body.date);
+  return joined([day && isIsoDate(day) && dottedDate(day), body.text || body.comment, body.reason]);
+}
+
+/** The money that a write is about; for a corrected check also what it was. */
+export function amountOf({ body }: QueueRow, format: (amount: number) => string): string {
+  const wanted = asNumber(body.amount ?? body.plan ?? body.revenue ?? undefined, Number.NaN);
+  const seen = typeof body.expected_amount_minor === "number" ? body.expected_amount_minor / 100 : Number.NaN;
+  return [seen, wanted].filter(Number.isFinite).map(format).join(" → ");
+}
+
+export function statusOf(row: QueueRow): string {
+  if (!isEntry(row)) return "Сервер принял запись · ожидаем обновления раздела";
+  if (row.status === "failed") return `Не отправлено: ${row.lastError}`;
+  return row.lastError ? `Сохранено на телефоне · ${row.lastError}` : "Сохранено на телефоне · ожидает отправки";
+}
+
+/** What the server holds instead, and that nothing was overwritten. */
+export function conflictOf(row: QueueRow): [theirs: string, assurance: string] | undefined {
+  if (!isEntry(row) || !row.conflict) return undefined;
+  const { message, current, currentNote } = row.conflict;
+  if (kindOf(row) === "summary-note") {
+    const theirs = asText(currentNote) ? `На сервере: ${asText(currentNote)}` : "На сервере: заметка удалена";
+    return [theirs, "Ваш текст сохранён выше. Автоматическая перезапись остановлена."];
+  }
+  const { offlineCommandState, offlineEditState } = asRecord(current);
+  const record = asRecord(offlineCommandState ?? offlineEditState ?? current);
+  const status = pwaLeadStatusLabel(asText(record.status));
+  const theirs = joined([message || "Данные изменены на сервере", contactsOf(record), status]);
+  return [theirs, "Ваш вариант сохранён; автоматическая перезапись остановлена."];
+}

@@ -1,0 +1,100 @@
+import type { Host } from "../../../contracts/host";
+import type { OutboxEntry } from "../../../contracts/outbox";
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { cityFacts } from "../../../lib/domain/city";
+import { formatAmount } from "../../../lib/domain/money";
+import { asText, errorMessage } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import { queueHtml } from "../../../lib/screen/look/queue-card";
+import { pwaChainedTo } from "../outbox/bodies";
+import { pwaDiscardRejected, pwaRetryEntry } from "../outbox/failed-entries";
+import { pwaAccessEpoch, pwaFence } from "../outbox/fence";
+import { pwaQueueAll } from "../outbox/queue";
+import { cardHtml } from "./cards";
+import { amountOf, detailsOf, isEntry, joined, type QueueRow, titleOf } from "./describe";
+
+const UNREADABLE = "Не удалось прочитать локальную очередь. Записи не удалены.";
+
+export interface PanelSource {
+  rows(): Promise<QueueRow[]>;
+  removed?(entry: OutboxEntry): void;
+}
+
+export interface Panel {
+  element: HTMLElement;
+  /** Never rejects: a queue that cannot be read is said so in the panel. */
+  draw(): Promise<void>;
+}
+
+/** Puts a list of writes at the top of `place`. It is hidden while it is empty. */
+export function createPanel(host: Host, place: HTMLElement, source: PanelSource): Panel {
+  const element = Object.assign(document.createElement("section"), { className: "hiring-offline-queue", hidden: true });
+  element.dataset.offlineActions = "";
+  element.setAttribute("aria-live", "polite");
+  place.prepend(element);
+
+  const busy = new Set<string>();
+  let draws = 0;
+  let shown: { rows: QueueRow[]; actor: string; epoch: number } | undefined;
+
+  function moneyOf(row: QueueRow): string {
+    const code = asText(row.body.expectedCity ?? row.body.city);
+    const { currency, locale } = host.state.cities.some((city) => city.code === code)
+      ? cityFacts(host.state.cities, code)
+      : { currency: host.city.currency(), locale: host.city.locale() };
+    return amountOf(row, (amount) => formatAmount(amount, currency, locale));
+  }
+
+  function show(rows: QueueRow[], trouble: Record<string, string> = {}): void {
+    element.hidden = !rows.length;
+    patch(element, queueHtml(rows.map((row) => cardHtml(row, moneyOf(row), trouble[row.id]))));
+  }
+
+  async function draw(): Promise<void> {
+    const turn = ++draws;
+    const [fence, epoch] = [pwaFence(), pwaAccessEpoch()];
+    const rows = await source.rows().catch(() => undefined);
+    if (turn !== draws || !element.isConnected || !fence.holds()) return;
+    shown = rows && { rows, actor: fence.actor, epoch };
+    if (rows) return show(rows);
+    element.hidden = false;
+    patch(element, html`<p class="queue-unreadable" role="alert">${UNREADABLE}</p>`);
+  }
+
+  /** It may be the only record of a sum, so the person sees all that goes. */
+  async function confirmRemoval(entry: OutboxEntry): Promise<boolean> {
+    const line = (row: QueueRow) => joined([titleOf(row), moneyOf(row), detailsOf(row)]);
+    const chained = pwaChainedTo(entry, await pwaQueueAll()).map((row) => `• ${line(row)}`);
+    const lines = [
+      "Убрать отклонённое предложение?",
+      line(entry),
+      ...(chained.length ? ["", "Вместе с ним уберутся связанные записи:", ...chained] : []),
+    ];
+    return host.confirm(lines.join("\n"), { danger: true, okLabel: "Убрать" });
+  }
+
+  async function remove(entry: OutboxEntry, actor: string, epoch: number): Promise<void> {
+    if ((await confirmRemoval(entry)) && (await pwaDiscardRejected(entry, actor, epoch))) source.removed?.(entry);
+  }
+
+  /** Under the person and the access for which the card was drawn, or not at all. */
+  const onEntry = (act: (entry: OutboxEntry, actor: string, epoch: number) => unknown) => async (id: string) => {
+    if (!shown || busy.has(id)) return;
+    const { rows, actor, epoch } = shown;
+    const entry = rows.filter(isEntry).find((row) => row.id === id);
+    if (!entry || !pwaFence(actor, epoch).holds()) return;
+    busy.add(id);
+    try {
+      await act(entry, actor, epoch);
+      await draw();
+    } catch (error) {
+      show(shown?.rows ?? rows, { [id]: errorMessage(error, "Не удалось убрать предложение") });
+    } finally {
+      busy.delete(id);
+    }
+  };
+
+  bindActions(host, element, { click: { "queue-retry": onEntry(pwaRetryEntry), "queue-remove": onEntry(remove) } });
+  return { element, draw };
+}

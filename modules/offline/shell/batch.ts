@@ -1,0 +1,29 @@
+import { waitAtMost } from "../../../lib/async";
+import { type BatchReply, SHELL_CACHE_PREFIX, WARM_UP_BATCH, WARM_UP_BATCH_SIZE } from "../../../lib/net/shell-cache";
+import { asRecord, isCount } from "../../../lib/parse";
+
+const REPLY_LIMIT_MS = 20_000;
+
+export type Batch = Pick<BatchReply, "ok" | "nextCursor" | "done">;
+
+/** Nothing for the answer of another build's worker, or one that would make the warm-up skip files or never end. */
+export function readBatch(reply: unknown, build: string, cursor: number): Batch | undefined {
+  const { type, cacheName, ok, total, nextCursor, done } = asRecord(reply);
+  if (type !== WARM_UP_BATCH || cacheName !== SHELL_CACHE_PREFIX + build) return undefined;
+  if (typeof ok !== "boolean" || !isCount(total) || !isCount(nextCursor)) return undefined;
+  if (nextCursor < cursor || nextCursor > Math.min(total, cursor + WARM_UP_BATCH_SIZE)) return undefined;
+  const isDone = ok && nextCursor === total;
+  if (done !== isDone || (ok && !isDone && nextCursor === cursor)) return undefined;
+  return { ok, nextCursor, done: isDone };
+}
+
+export async function askForBatch(worker: ServiceWorker, build: string, cursor: number): Promise<Batch | undefined> {
+  const { port1, port2 } = new MessageChannel();
+  const reply = new Promise((resolve) => {
+    port1.onmessage = ({ data }) => resolve(data);
+    worker.postMessage({ type: WARM_UP_BATCH, cursor }, [port2]);
+  });
+  const answer = await waitAtMost(reply, REPLY_LIMIT_MS).catch(() => undefined);
+  port1.close();
+  return readBatch(answer, build, cursor);
+}

@@ -1,0 +1,85 @@
+// Has the service worker fetch the screens that nobody has opened yet, two files at a time and only while the page
+// has nothing better to do, so that they open without a network too.
+import { isThriftyLine } from "../outbox/retry";
+import { host, PWA } from "../outbox/state";
+import { askForBatch } from "./batch";
+
+const FIRST_WAIT_MS = 1500;
+const WHILE_BUSY_MS = 2000;
+const AFTER_REFUSAL_MS = 30_000;
+const IDLE_PATIENCE_MS = 3000;
+const MOST_FAILURES = 3;
+
+/** The build that this page is of. Its worker names its cache after it. */
+const PWA_STATIC_VERSION = document.querySelector('meta[name="tarkel-build"]')?.getAttribute("content") ?? "";
+
+let isScheduled = false;
+let isRunning = false;
+let failures = 0;
+let cursor = 0;
+
+function markReady(): void {
+  if (PWA.offlineUiReady) return;
+  PWA.offlineUiReady = true;
+  dispatchEvent(new Event("tarkel:offline-ui-ready"));
+}
+
+function pwaScheduleOfflineUI(delay: number): void {
+  if (PWA.offlineUiReady || isScheduled || isRunning || failures >= MOST_FAILURES) return;
+  isScheduled = true;
+  setTimeout(() => {
+    isScheduled = false;
+    if ("requestIdleCallback" in globalThis) requestIdleCallback(pwaPrepareOfflineUI, { timeout: IDLE_PATIENCE_MS });
+    else void pwaPrepareOfflineUI();
+  }, delay);
+}
+
+/** Answers with the wait until the next batch; with nothing where only a change of circumstances can help. */
+async function runBatch(): Promise<number | undefined> {
+  const registration = await navigator.serviceWorker.getRegistration();
+  const worker = registration?.waiting ?? registration?.active ?? navigator.serviceWorker.controller;
+  if (!worker) return undefined;
+  const batch = await askForBatch(worker, PWA_STATIC_VERSION, cursor);
+  failures = batch?.ok ? 0 : failures + 1;
+  if (!batch?.ok) return batch && AFTER_REFUSAL_MS;
+  cursor = batch.nextCursor;
+  if (batch.done) markReady();
+  return 1;
+}
+
+async function pwaPrepareOfflineUI(): Promise<void> {
+  const { profile, bootHalted } = host().getState();
+  if (isRunning || PWA.offlineUiReady || PWA.paused || !profile?.role || bootHalted) return;
+  if (!navigator.onLine || document.hidden || isThriftyLine()) return;
+  if (PWA.syncing || document.body.matches(".booting, .is-booting")) return pwaScheduleOfflineUI(WHILE_BUSY_MS);
+  isRunning = true;
+  const wait = await runBatch().catch(() => undefined);
+  isRunning = false;
+  if (wait !== undefined) pwaScheduleOfflineUI(wait);
+}
+
+function resume(): void {
+  failures = 0;
+  pwaScheduleOfflineUI(FIRST_WAIT_MS);
+}
+
+function resumeWithNewWorkers(registration: ServiceWorkerRegistration): void {
+  function follow(): void {
+    registration.installing?.addEventListener("statechange", resume);
+    resume();
+  }
+  registration.addEventListener("updatefound", follow);
+  follow();
+}
+
+export function startWarmUp(): void {
+  // The Android app carries its files with it.
+  if (globalThis.TarkelNativeShell?.bundled) return markReady();
+  if (!PWA_STATIC_VERSION || !navigator.serviceWorker) return;
+  resume();
+  navigator.serviceWorker.addEventListener("controllerchange", resume);
+  void navigator.serviceWorker.ready.then(resumeWithNewWorkers);
+  addEventListener("online", resume);
+  document.addEventListener("visibilitychange", () => document.hidden || resume());
+  Reflect.get(navigator, "connection")?.addEventListener?.("change", resume);
+}
