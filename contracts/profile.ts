@@ -25,7 +25,10 @@ export interface SignedInProfile {
   employeeId?: string | number | null;
   city?: string;
   emp_city?: string;
+  /** Of a photographer's own city: the cabinet reads no city list. */
   timezone?: string;
+  city_title?: string;
+  currency_code?: string;
   cities?: string[];
   regional_cities?: string[];
   /** 32 hexadecimal digits. */

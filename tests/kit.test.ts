@@ -124,7 +124,7 @@ test("the cabinet opens only tabs that it has, and its view takes part in the mo
   await view.evaluate((element) => element.insertAdjacentHTML("beforeend", '<p data-motion-row="7">Чек</p>'));
   await expect.poll(() => page.evaluate("window.newRow")).toBe("portal:today:7");
 
-  expect(await page.evaluate("setPortalTab('photos').then(() => state.portalTab)")).toBe("today");
+  expect(await page.evaluate("setPortalTab('nowhere').then(() => state.portalTab)")).toBe("today");
   await expect(view).toBeVisible();
 });
 

@@ -92,7 +92,7 @@ async function adoptProfile(profile: SignedInProfile, online: boolean, mayGoOn: 
   bindOfflineWorkset();
   const isPhotographer = profile.role === "employee";
   // The first screen travels while the preferences and the cities are read.
-  if (isPhotographer) door.prefetch("portal");
+  if (isPhotographer) for (const entry of ["portal", "portal.today"]) door.prefetch(entry);
   else if (!isHiringOnly(profile)) door.prefetch(door.entryOf(routeNamedBy(location.hash)));
   if (online) {
     // Side by side with the preferences: on a phone line each round trip shows.

@@ -42,6 +42,8 @@ export function profileOf(world: World, account: Account): SignedInProfile {
       city: home?.code,
       emp_city: home?.code,
       timezone: home?.timezone,
+      city_title: home?.title,
+      currency_code: home?.currencyCode,
     }),
   };
 }

@@ -99,7 +99,13 @@ const TRACKS: Readonly<Record<string, Track>> = {
   photographer: {
     title: "Кабинет фотографа",
     isAllowed: ({ portalMode }) => portalMode,
-    steps: [{ target: '[data-portal-view="today"]', title: "Сегодня", text: "Здесь твоя смена и чеки за день." }],
+    steps: [
+      {
+        target: '[data-portal-view^="today"]:not([hidden])',
+        title: "Сегодня",
+        text: "Здесь твоя смена и чеки за день.",
+      },
+    ],
   },
 };
 

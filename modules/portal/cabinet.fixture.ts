@@ -1,0 +1,20 @@
+import { onTestFinished, vi } from "vitest";
+import { globals } from "../../lib/globals";
+import { type MountOptions, mountScreen } from "../../tests/support/mount-screen";
+
+/** The cabinet, entered and standing on the tab. `as` makes it a manager's preview of that employee. */
+export async function mountCabinet(tab: string, login = "photographer", options: MountOptions & { as?: string } = {}) {
+  Object.assign(globals.state, {
+    portalEmployee: null,
+    portalPreviewEmployee: null,
+    portalMonth: "",
+    portalDecade: "",
+  });
+  const mounted = await mountScreen("portal", login, options);
+  onTestFinished(() => document.body.classList.remove("portal-mode", "portal-preview"));
+  if (options.as) globals.openEmployeePortalPreview(options.as);
+  else globals.enterEmployeePortal();
+  await vi.waitUntil(() => globals.state.portalTab, { timeout: 10_000, interval: 5 });
+  if (globals.state.portalTab !== tab) await globals.setPortalTab(tab);
+  return mounted;
+}

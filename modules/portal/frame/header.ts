@@ -1,0 +1,38 @@
+import { html } from "../../../lib/dom/html";
+import { paint, paintText } from "../../../lib/dom/paint";
+import { avatarHue } from "../../../lib/domain/people";
+import { globals } from "../../../lib/globals";
+import { asText } from "../../../lib/parse";
+import { myUrl, portalCity, portalPerson } from "../cabinet";
+
+const element = (id: string) => document.getElementById(id);
+
+function renderPortalAvatar(name: string): void {
+  const avatar = element("portalAvatar");
+  if (!avatar) return;
+  const { id, employee_id, has_avatar, avatar_version } = portalPerson();
+  const initials = name.split(/\s+/, 2).map((word) => [...word][0] ?? "");
+  avatar.textContent = initials.join("").toUpperCase() || "T";
+  avatar.title = name || "Профиль фотографа";
+  avatar.style.setProperty("--hue", String(avatarHue(name)));
+  const personId = asText(id ?? employee_id);
+  if (!personId || has_avatar === false) return;
+  // A later paint replaces these initials, and then this photo is no longer wanted.
+  const placeholder = avatar.firstChild;
+  const photo = Object.assign(new Image(), { alt: "", onload: () => placeholder?.replaceWith(photo) });
+  photo.src = myUrl("/api/my/avatar", { id: personId, v: asText(avatar_version || 0) });
+}
+
+/** Call it after `portalEmployee` has changed. */
+export function renderPortalHeader(): void {
+  const isPreview = Boolean(globals.state.portalAs);
+  const name = portalPerson().full_name?.trim() ?? "";
+  const [surname, firstName = surname] = name.split(/\s+/);
+  const nameless = isPreview ? "Загрузка профиля…" : "Привет!";
+  paintText(element("portalHello"), firstName ? `Привет, ${firstName}!` : nameless);
+  paint(element("portalCity"), html`${portalCity().title}`);
+  paintText(element("portalLogoutLabel"), isPreview ? "Выйти из просмотра" : "Выйти из всех");
+  const logoutName = isPreview ? "Выйти из просмотра кабинета" : "Выйти из всех аккаунтов";
+  element("portalLogout")?.setAttribute("aria-label", logoutName);
+  renderPortalAvatar(name);
+}

@@ -1,0 +1,96 @@
+// The cabinet's frame: entering it, the header, the drawer and the tabs.
+import type { Host } from "../../../contracts/host";
+import type { PortalTab } from "../../../contracts/portal";
+import { findElements } from "../../../lib/dom/elements";
+import { mondayOf } from "../../../lib/domain/calendar";
+import { globals } from "../../../lib/globals";
+import { asText } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import { beginPortalMove, portalTodayIso } from "../cabinet";
+import { portalCurrentDecade } from "../periods";
+import { startRepeatingWork } from "./active-refresh";
+import { createDrawer } from "./drawer";
+import { renderPortalHeader } from "./header";
+import { beginPreview, exitEmployeePortalPreview, forgetRoster } from "./preview";
+import { createTabs } from "./tabs";
+
+const RECOVERY_FOCUS_MS = 180;
+
+export function createFrame(host: Host, checks: PortalTab) {
+  const { state } = host;
+  const { portalRoot } = findElements({ portalRoot: "element" });
+  const drawer = createDrawer(host);
+  const { setPortalTab, restoredPortalTab, openTab } = createTabs(host, { checks, closeDrawer: drawer.close });
+  let hasEntered = false;
+
+  function fillPeriods(): void {
+    const today = portalTodayIso();
+    state.portalMonth ||= today.slice(0, 7);
+    state.portalDecade ||= portalCurrentDecade(today);
+    state.portalWeek ||= mondayOf(today);
+    state.portalAvailWeek ||= mondayOf(today);
+    state.ptopScope ||= "city";
+  }
+
+  /** The person comes back from proving their Telegram, to set a new password. */
+  async function openRecovery(address: URL): Promise<void> {
+    address.searchParams.delete("recover");
+    history.replaceState(history.state, "", address);
+    await setPortalTab("profile", { persist: false });
+    setTimeout(() => {
+      document.getElementById("profilePasswordNew")?.focus();
+      host.toast("Telegram подтверждён — задай новый пароль", "info");
+    }, RECOVERY_FOCUS_MS);
+  }
+
+  async function openFirstTab(): Promise<void> {
+    const address = new URL(location.href);
+    if (!state.portalAs && address.searchParams.get("recover") === "password") await openRecovery(address);
+    else await setPortalTab(restoredPortalTab());
+    // Only now: a switch makes every earlier read stale. The profile's own tab has just asked for it.
+    if (state.portalTab !== "profile" && !host.signal.aborted) await globals.loadMyProfile?.();
+  }
+
+  function enterEmployeePortal(): void {
+    beginPortalMove();
+    forgetRoster();
+    state.portalMode = true;
+    document.title = "Кабинет фотографа — Tarkel Operations";
+    document.body.classList.add("portal-mode");
+    document.querySelector(".app-shell")?.setAttribute("hidden", "");
+    portalRoot.hidden = false;
+    fillPeriods();
+    renderPortalHeader();
+    if (!hasEntered) startRepeatingWork(host, openTab);
+    hasEntered = true;
+    openFirstTab().catch((error) => console.error("[portal] the first tab failed", error));
+  }
+
+  function openEmployeePortalPreview(employeeId: string | number): void {
+    if (!asText(employeeId)) return;
+    beginPreview(asText(employeeId));
+    enterEmployeePortal();
+  }
+
+  function logOut(event: Event): void {
+    if (!state.portalAs) return;
+    event.preventDefault();
+    exitEmployeePortalPreview();
+  }
+
+  function startTour(): void {
+    drawer.close();
+    globals.startTour(true, "photographer");
+  }
+
+  bindActions(host, portalRoot, {
+    click: {
+      "portal-tab": (tab) => setPortalTab(tab),
+      "portal-tour": startTour,
+      "portal-logout": (_value, _link, event) => logOut(event),
+      "portal-exit": exitEmployeePortalPreview,
+    },
+  });
+
+  return { enterEmployeePortal, openEmployeePortalPreview, setPortalTab };
+}

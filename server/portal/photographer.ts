@@ -1,0 +1,50 @@
+/**
+ * The one way in which a route under /api/my/ finds its photographer.
+ *
+ *   read("GET /api/my/week-stats", { ...cabinetRead, reply: (call, { city, employee }) => … })
+ *   write("POST /api/my/goal", { ...cabinetWrite, apply(call, { city, employee }) { … } })
+ *
+ * A route about one record has a `find` of its own that starts with `findCabinet(call)`.
+ */
+import { asText } from "../../lib/parse";
+import type { Call } from "../ground/call";
+import { Refusal } from "../ground/http";
+import { demand, isManagement, isPhotographer, type Right } from "../ground/rights";
+import type { City, Employee, World } from "../ground/world";
+
+export interface Cabinet {
+  city: City;
+  employee: Employee;
+  /** Management is looking, by `as`. */
+  isPreview: boolean;
+}
+
+function locate(world: World, employeeId: string): Omit<Cabinet, "isPreview"> {
+  for (const city of world.cities) {
+    const employee = city.employees.find(({ id }) => id === employeeId);
+    if (employee) return { city, employee };
+  }
+  throw new Refusal(404, "Сотрудник не найден");
+}
+
+/** The caller's own cabinet, or the one that management names by `as`. The route then demands its city. */
+export function findCabinet({ world, account, input }: Call): Cabinet {
+  const previewed = asText(input.as).trim();
+  if (isPhotographer(account)) {
+    demand(!previewed, "Чужой кабинет недоступен");
+    return { ...locate(world, account.employeeId ?? ""), isPreview: false };
+  }
+  if (!previewed) throw new Refusal(400, "Не указан сотрудник");
+  return { ...locate(world, previewed), isPreview: true };
+}
+
+export const mayOpenCabinet: Right = (account) => isPhotographer(account) || isManagement(account);
+
+export const cabinetRead = { who: mayOpenCabinet, find: findCabinet };
+
+/** A preview only reads. */
+export const cabinetWrite = {
+  who: isPhotographer,
+  refusal: "Просмотр как фотограф — запись недоступна",
+  find: findCabinet,
+};
