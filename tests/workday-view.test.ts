@@ -1,6 +1,8 @@
 import type { Locator, Page } from "@playwright/test";
+import { expensesOf } from "../server/expenses/records";
+import { expense } from "../server/summary/summary.fixture";
 import { type App, expect, test } from "./support/app";
-import { cardOf, fieldOf } from "./support/business-day";
+import { cardOf, fieldOf, storedDay } from "./support/business-day";
 
 const DAY_READ = { method: "GET", path: /^\/api\/work-day\?/ };
 
@@ -114,7 +116,9 @@ test("cancelling a reduction puts the takings back, although the caret is in the
   await expect(takings).toHaveValue("11400");
 });
 
-test("the preview counts the day as the server then does", async ({ app }) => {
+test("the preview counts the day as the server then does, its expenses included", async ({ app }) => {
+  const day = storedDay(app);
+  expensesOf(day.city).push(expense(day.date, 1700), expense(day.date, 900, { kind: "ad" }));
   const page = await openDay(app);
   const save = app.switches.hold({ method: "POST", path: "/api/work-day/shift" });
   await fieldOf(page, "Софья Лунина", "revenue").fill("6 001");
@@ -123,10 +127,12 @@ test("the preview counts the day as the server then does", async ({ app }) => {
   const money = page.locator('[data-rblock]:not([data-rblock="activity"])');
   const preview = await money.allInnerTexts();
   expect(preview[0]).toMatch(/46\s151\s₽/);
+  const bandNet = await page.locator("#metricNet").innerText();
 
   save.off();
   await page.waitForFunction("state._betaStripData.canonicalFinance");
   expect(await money.allInnerTexts()).toEqual(preview);
+  await expect(page.locator("#metricNet")).toHaveText(bandNet);
 });
 
 test("takings that are no number leave the day's figures at what the server holds", async ({ app }) => {

@@ -10,12 +10,13 @@ import { elements, state } from "../page";
 import { dayMoney, typedAmount } from "./figures";
 import { keystrokeAwaitsFrame } from "./keystroke";
 import { DASH, textOrDash, workdayConfirmedFinance, workdayReadPresentation } from "./reads";
+import { previewFinance } from "./strip-data";
 
 function payrollText(parts: readonly (number | undefined)[]): string {
   return `ЗП ${parts.includes(undefined) ? DASH : globals.formatMoney(sumOf(parts, (part) => part ?? 0))}`;
 }
 
-/** The summary band. It counts every row, and only ended shifts have hours here; add-on sales are left out. */
+/** The summary band. It counts every row, and only ended shifts have hours here; add-on sales are only in its net. */
 export function renderMetrics(): void {
   if (keystrokeAwaitsFrame()) return;
   const { rows } = state;
@@ -41,7 +42,7 @@ export function renderMetrics(): void {
   show(elements.metricHours, formatDuration(hours));
   show(elements.metricRate, `${formatMoney(hours && day.takings / hours)} / час`);
   show(elements.metricAverage, formatMoney(rows.length && day.takings / rows.length));
-  show(elements.metricNet, formatMoney(finance?.net ?? day.net));
+  show(elements.metricNet, formatMoney((finance ?? previewFinance()).net));
   show(elements.metricPayroll, payrollText(payroll));
   show(elements.mobileActionSummary, `${shiftsInWords(rows.length)} · ${formatMoney(day.takings)}`);
   show(elements.planProgress, plan > 0 ? `${Math.round((day.takings / plan) * 100)}% выполнено` : "не задан");

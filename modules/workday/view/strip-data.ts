@@ -22,7 +22,7 @@ function currentCityRecord() {
 }
 
 /** The day's finance as the server will count it from the rows on this device. */
-function previewFinance(): DayFinance {
+export function previewFinance(): DayFinance {
   const rows = dayMoney();
   const addons = state.addonDay.totals;
   // No row changes these, so they stay as the server last counted them.

@@ -16,7 +16,6 @@ const FIRST_SCRIPTED_START = at("10:00");
 /** The default city's people up to this place are left as its script has them, with or without a shift. */
 const SCRIPTED_TEAM = 14;
 const SOURCES = ["telegram", "telegram", "telegram", "telegram", "telegram", "vk", "vk", "manual"];
-const ISSUES = ["", "", "", "", "Дождь после обеда, мало людей", "На точке закончилась бумага для печати"];
 
 /** Moves a script to the real hour. In the morning it is squeezed, and only that part of its money is taken yet. */
 interface Timeline {
