@@ -63,7 +63,7 @@ export interface Read<Data> {
   /** Joins a load that is under way. Given a visit, this and all later reads end with it. */
   load(visit?: { signal: AbortSignal }): Promise<boolean>;
   /** Never joins: a request that left before a write cannot show it. */
-  reload(): Promise<boolean>;
+  reload(visit?: { signal: AbortSignal }): Promise<boolean>;
   /** The live refresh: no skeleton, no error over kept data, and no paint for an unchanged reply. */
   refresh(context?: { canContinue?: StillCurrent }): Promise<boolean>;
   more(): Promise<boolean>;
@@ -233,7 +233,8 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     return running && modes.includes(running.mode) && running.isCurrent() ? running.result : undefined;
   }
 
-  function reload(): Promise<boolean> {
+  function reload(visit?: { signal?: AbortSignal }): Promise<boolean> {
+    visitSignal = visit?.signal ?? visitSignal;
     return start("load");
   }
 

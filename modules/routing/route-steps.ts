@@ -12,6 +12,8 @@ function sweepLayout(bridge: RouterBridge, route: string): void {
 
 /** Closes the column and block editors that the last route left open. */
 export function sweepLayouts(bridge: RouterBridge, route: string): void {
-  warnOnFailure("[router] table columns sweep failed", bridge.sweepTableColumns);
+  // The editor is fetched by its first call, so only a page with such a table makes one.
+  if (document.querySelector("table[data-coledit]"))
+    warnOnFailure("[router] table columns sweep failed", bridge.sweepTableColumns);
   warnOnFailure("[router] layout sweep failed", () => sweepLayout(bridge, route));
 }

@@ -63,6 +63,8 @@ export interface Ledger<Row> {
   isDense?: boolean;
   /** Stays a table that scrolls on a phone; otherwise each row becomes a card. */
   isMatrix?: boolean;
+  /** Gives it the column editor, whose choices are kept under this key. Call `sweepTableColumns()` after painting. */
+  editedAs?: string;
   /** Above the head: quiet buttons. */
   tools?: HtmlValue;
 }
@@ -77,9 +79,10 @@ function cellHtml<Row>(column: LedgerColumn<Row>, index: number, value: HtmlValu
   return html`<td${all}>${content !== undefined && html`<span class="cell-label">${label}</span>${content}`}</td>`;
 }
 
-function headCellHtml<Row>({ key, label, isText, hint, width }: LedgerColumn<Row>): Html {
+function headCellHtml<Row>({ key, label, isText, hint, width }: LedgerColumn<Row>, index: number): Html {
   const style = width === undefined ? undefined : `width:${width}px;min-width:${width}px`;
-  return html`<th scope="col"${marksHtml({ "data-key": key, "data-col": key, class: isText && "is-text", title: hint, style })}>${label}</th>`;
+  const column = { "data-key": key, "data-col": key, "data-col-label": label, "data-col-lock": index === 0 };
+  return html`<th scope="col"${marksHtml({ ...column, class: isText && "is-text", title: hint, style })}>${label}</th>`;
 }
 
 function rowHtml<Row>({ columns, row: describe, opens }: Ledger<Row>, row: Row): Html {
@@ -109,7 +112,7 @@ export function ledgerHtml<Row>(ledger: Ledger<Row>): Html {
   );
   return html`<div class="${classes("panel ledger", isDense && "is-dense", !isMatrix && "has-cards")}">
     ${tools && html`<div class="toolbar ledger-tools">${tools}</div>`}
-    <div class="table-wrap" role="region" aria-label="${label}" tabindex="0"><table class="table">
+    <div class="table-wrap" role="region" aria-label="${label}" tabindex="0"><table class="table"${marksHtml({ "data-coledit": ledger.editedAs })}>
       <thead><tr class="ledger-head">${columns.map(headCellHtml)}${corner}</tr>${totalsOnTop && sums}</thead>
       <tbody>${rows.map((row) => rowHtml(ledger, row))}</tbody>
       ${!totalsOnTop && sums.length > 0 && html`<tfoot>${sums}</tfoot>`}

@@ -1,14 +1,131 @@
 import type { Html } from "../../../contracts/html";
+import type { Visit } from "../../../contracts/screen";
+import { warnOnFailure } from "../../../lib/async";
+import { closest } from "../../../lib/dom/dom";
+import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
+import { classes, marksHtml } from "../../../lib/dom/marks";
+import { bindActions } from "../../../lib/screen/actions";
 import type { Part, Summary } from "../context";
 import type { Day } from "../month/model";
+import { createEdits } from "./edits";
+import { asNote, createSavedNotes, type LocalNote } from "./saved";
+import "./notes.css";
 
 export interface Notes extends Part {
   /** The day's note field, for either view. It saves itself. */
   fieldHtml(day: Day, label: string, className?: string): Html;
-  settle(): Promise<boolean>;
+  /** Puts what is being typed into the outbox. What cannot go there stays a draft, so it never holds the person. */
+  settle(): Promise<true>;
 }
 
-export function createNotes(_summary: Summary): Notes {
-  return { fieldHtml: (day) => html`${day.comment}`, settle: async () => true };
+const ACCOUNT_CHANGING = "tarkel:account-changing";
+
+function hasFailed(row: LocalNote | undefined): boolean {
+  return row !== undefined && "status" in row && row.status === "failed";
+}
+
+/** Not the moment between the outbox and the server, which every note passes. */
+function isHeldUp(row: LocalNote): boolean {
+  return "status" in row && (hasFailed(row) || row.lastError !== "" || !navigator.onLine);
+}
+
+function hintOf(row: LocalNote): string {
+  if ("receipt" in row) return "Сохранено локально · ожидаем подтверждения раздела";
+  if (row.conflict) return "Конфликт заметки: обе версии сохранены в очереди";
+  return hasFailed(row) ? row.lastError : "Сохранено на телефоне · ожидает отправки";
+}
+
+export function createNotes(summary: Summary): Notes {
+  const { host, page } = summary;
+  const { signal } = host;
+  const { summaryNoteQueue: queue } = findElements({ summaryNoteQueue: "element" });
+  const saved = createSavedNotes(summary);
+  const edits = createEdits(summary, saved, load);
+  let stay: Visit | undefined;
+  /** What the focused field showed. A note that is read meanwhile does not enter it, and must not be overwritten unseen. */
+  let seen: string | null = null;
+
+  const dateAt = (event: Event) => closest(event, "[data-note]")?.dataset.note;
+
+  async function load(): Promise<void> {
+    if (!stay || stay.signal.aborted) return;
+    await saved.load(stay);
+    await edits.restore((date) => document.activeElement?.getAttribute("data-note") !== date);
+  }
+
+  function fieldHtml({ date, comment }: Day, label: string, className?: string): Html {
+    const [edit, row, note] = [edits.of(date), saved.localOf(date), saved.textOf(date)];
+    const text = edit?.text ?? note ?? comment;
+    const marks = {
+      "data-date": date,
+      "data-note": date,
+      "data-note-pending": (edit && !edit.isTouched) || row ? "1" : undefined,
+      "aria-label": label,
+      "aria-invalid": (edit ? edit.hasFailed : hasFailed(row)) && "true",
+      title: edit?.hint || (row ? hintOf(row) : undefined),
+      readonly: edit?.saving !== undefined || !edits.mayWrite(),
+    };
+    const names = classes("comment-edit input input-inline", className, note !== undefined && "has-note");
+    return html`<input class="${names}" type="text" value="${text}" placeholder="—" autocomplete="off" enterkeyhint="done"${marksHtml(marks)}>`;
+  }
+
+  function paint(): void {
+    const city = host.city.code();
+    const isShown = saved.ofCity().some(isHeldUp);
+    const isNew = isShown && (queue.hidden || queue.dataset.city !== city);
+    queue.hidden = !isShown;
+    if (!isNew) return;
+    queue.dataset.city = city;
+    warnOnFailure("[summary] the waiting notes were not listed", () => globalThis.TarkelPWA?.pwaRenderActions(queue));
+  }
+
+  async function onKey(event: KeyboardEvent): Promise<void> {
+    const edit = event.key === "Enter" && !event.isComposing && edits.of(dateAt(event) ?? "");
+    if (!edit) return;
+    await edits.save(edit);
+    // The field keeps the focus, and what is typed next goes on from this note.
+    if (event.target === document.activeElement) seen = asNote(edit.text);
+  }
+
+  function onFocus(event: FocusEvent): void {
+    const date = dateAt(event);
+    if (date) seen = saved.expectedOf(date);
+  }
+
+  function onLeave(event: FocusEvent): void {
+    const edit = edits.of(dateAt(event) ?? "");
+    if (edit?.isTouched) void edits.save(edit);
+  }
+
+  function forget(): void {
+    edits.forget();
+    saved.forget();
+  }
+
+  bindActions(host, page, { input: { note: (date, field) => edits.type(date, field.value, seen) } });
+  page.addEventListener("keydown", onKey, { signal });
+  page.addEventListener("focusin", onFocus, { signal });
+  page.addEventListener("focusout", onLeave, { signal });
+  for (const type of ["tarkel:offline-actions-confirmed", "tarkel:offline-actions-removed"] as const) {
+    addEventListener(type, ({ detail }) => detail.kind === "summary-note" && load(), { signal });
+  }
+  for (const type of [ACCOUNT_CHANGING, "tarkel:offline-access-paused"]) addEventListener(type, forget, { signal });
+  addEventListener("storage", ({ key }) => key === ACCOUNT_CHANGING && forget(), { signal });
+
+  return {
+    fieldHtml,
+    paint,
+    reset(visit) {
+      stay = visit;
+      void visit.track(load());
+    },
+    load: () => saved.isRead() || load(),
+    refresh: () => saved.isRead() || load(),
+    isEditing: () => edits.all().some(({ saving }) => saving),
+    async settle() {
+      await Promise.all(edits.all().map((edit) => (edit.isTouched ? edits.save(edit) : edit.saving)));
+      return true;
+    },
+  };
 }

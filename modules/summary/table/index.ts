@@ -1,6 +1,64 @@
+import { closest } from "../../../lib/dom/dom";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { centreRow } from "../../../lib/screen/look/ledger";
 import type { Part, Summary } from "../context";
+import { hasRegionalDirector } from "../month/model";
 import type { Cells } from "./columns";
+import { bindColumnEditor, bindColumnWidths, columnEditorHtml } from "./editor";
+import { type ColumnPrefs, isShown, loadColumnPrefs, orderedColumns, saveColumnPrefs } from "./prefs";
+import { tableHtml } from "./view";
+import "./table.css";
 
-export function createTable(_summary: Summary, _cells: Cells): Part {
-  return {};
+/** The month as a table: a row to a day, and under them the total, the decades and the average. */
+export function createTable(summary: Summary, cells: Cells): Part {
+  const { host } = summary;
+  const { summaryTable: table, summaryColumnsEditor: editor } = findElements({
+    summaryTable: "element",
+    summaryColumnsEditor: "element",
+  });
+  let prefs = loadColumnPrefs();
+  /** Today is centred when the table appears; after that the scroll is the person's. */
+  let isCentred = false;
+
+  function paint(): void {
+    const month = summary.isCards() ? undefined : summary.data();
+    const hasDirector = month && hasRegionalDirector(month, host.state.cities);
+    const offered = orderedColumns(prefs).filter(({ key }) => key !== "regionalDirector" || hasDirector);
+    const shown = offered
+      .filter(({ key }) => isShown(prefs, key))
+      .map((column) => ({ ...column, width: prefs.widths[column.key] }));
+    patch(editor, columnEditorHtml(offered, prefs));
+    patch(table, month ? tableHtml(month, shown, cells) : html``);
+    if (!isCentred) centreRow(table.querySelector(".is-today"));
+    isCentred = month !== undefined;
+  }
+
+  function changeColumns(change: (prefs: ColumnPrefs) => ColumnPrefs): void {
+    prefs = change(prefs);
+    saveColumnPrefs(prefs);
+    paint();
+  }
+
+  /** Keeps one's place in a wide row. */
+  function selectCell(event: MouseEvent): void {
+    const cell = closest(event, "tbody td");
+    if (!cell || event.composedPath().some((node) => node instanceof Element && node.matches("button, input, a")))
+      return;
+    const selected = table.querySelector(".is-selected");
+    selected?.classList.remove("is-selected");
+    if (selected !== cell) cell.classList.add("is-selected");
+  }
+
+  bindColumnEditor(summary, editor, changeColumns);
+  bindColumnWidths(summary, table, changeColumns);
+  table.addEventListener("click", selectCell, { signal: host.signal });
+
+  return {
+    paint,
+    reset() {
+      isCentred = false;
+    },
+  };
 }

@@ -1,0 +1,60 @@
+import { asRecord } from "../../../lib/parse";
+import { readStoredJson, writeStoredJson } from "../../../lib/storage";
+import { type Column, LOCKED_COLUMN, SUMMARY_COLUMNS } from "./columns";
+
+/** Personal, and kept on the device: neither key is mirrored to the account. */
+const COLUMNS_KEY = "tk:sumcols";
+const WIDTHS_KEY = "tk:sumcolw";
+
+export const MIN_WIDTH = 44;
+
+export interface ColumnPrefs {
+  order: string[];
+  hidden: string[];
+  widths: Record<string, number>;
+}
+
+export const NO_PREFS: ColumnPrefs = { order: [], hidden: [], widths: {} };
+
+function knownKeys(list: unknown): string[] {
+  return Array.isArray(list) ? list.filter((key) => SUMMARY_COLUMNS.some((column) => column.key === key)) : [];
+}
+
+export function loadColumnPrefs(): ColumnPrefs {
+  const { order, hidden } = asRecord(readStoredJson(COLUMNS_KEY));
+  const widths: ColumnPrefs["widths"] = {};
+  for (const [key, width] of Object.entries(asRecord(readStoredJson(WIDTHS_KEY)))) {
+    if (typeof width === "number" && width >= MIN_WIDTH) widths[key] = width;
+  }
+  return { order: knownKeys(order), hidden: knownKeys(hidden), widths };
+}
+
+export function saveColumnPrefs({ order, hidden, widths }: ColumnPrefs): void {
+  writeStoredJson(COLUMNS_KEY, { order, hidden });
+  writeStoredJson(WIDTHS_KEY, widths);
+}
+
+/** A column that the stored order does not know yet comes after those that it does. */
+export function orderedColumns({ order }: ColumnPrefs): Column[] {
+  const keys = new Set([LOCKED_COLUMN, ...order, ...SUMMARY_COLUMNS.map(({ key }) => key)]);
+  return [...keys].flatMap((key) => SUMMARY_COLUMNS.filter((column) => column.key === key));
+}
+
+export function isShown({ hidden }: ColumnPrefs, key: string): boolean {
+  return key === LOCKED_COLUMN || !hidden.includes(key);
+}
+
+export function withShown(prefs: ColumnPrefs, key: string, shown: boolean): ColumnPrefs {
+  const others = prefs.hidden.filter((hidden) => hidden !== key);
+  return { ...prefs, hidden: shown ? others : [...others, key] };
+}
+
+export function withMoved(prefs: ColumnPrefs, moved: string, before: string): ColumnPrefs {
+  if (moved === before || before === LOCKED_COLUMN) return prefs;
+  const others = orderedColumns(prefs).filter(({ key }) => key !== LOCKED_COLUMN && key !== moved);
+  return { ...prefs, order: others.flatMap(({ key }) => (key === before ? [moved, key] : key)) };
+}
+
+export function withWidth(prefs: ColumnPrefs, key: string, width: number): ColumnPrefs {
+  return { ...prefs, widths: { ...prefs.widths, [key]: Math.max(MIN_WIDTH, Math.round(width)) } };
+}

@@ -1,0 +1,48 @@
+import type { Html } from "../../../contracts/html";
+import { type HtmlValue, html } from "../../../lib/dom/html";
+import { type LedgerTotal, ledgerHtml } from "../../../lib/screen/look/ledger";
+import { toneClass } from "../../../lib/screen/look/tone";
+import { type Day, DECADES, decadeFulfilTone, type Figures, type Month, wasWorked } from "../month/model";
+import type { Cells, Column } from "./columns";
+
+function fulfilmentHtml(sum: number, plan: number): Html | undefined {
+  if (plan <= 0) return undefined;
+  const percent = Math.round((sum / plan) * 100);
+  const tone = decadeFulfilTone(percent);
+  return html`<b class="${toneClass(tone === "ok" ? "good" : tone)}">${percent}%</b>`;
+}
+
+function totalsOf({ totals }: Month, columns: readonly Column[], { targets }: Cells): LedgerTotal[] {
+  const row = (figures: Figures, own: LedgerTotal): LedgerTotal => ({
+    ...Object.fromEntries(columns.map(({ key, figure }) => [key, figure && figures[figure]])),
+    ...own,
+  });
+  const decades = DECADES.map(({ number, key, label, hint }) =>
+    row(totals[key], {
+      date: html`${label}<small>${hint}</small>`,
+      sent: fulfilmentHtml(totals[key].sum, targets.planOf(number)),
+      comment: targets.planHtml(number),
+    }),
+  );
+  const average = row(totals.average, { date: html`Среднее<small>в день</small>`, exits: undefined });
+  return [row(totals.total, { date: "Итого" }), ...decades, average];
+}
+
+export function tableHtml(month: Month, columns: readonly Column[], cells: Cells): Html {
+  const cellOf = ({ cell, figure }: Column, day: Day): HtmlValue => (cell ? cell(day, cells) : figure && day[figure]);
+  return ledgerHtml({
+    label: month.monthLabel,
+    columns: columns.map((column) => ({ ...column, cell: (day: Day) => cellOf(column, day) })),
+    rows: month.days,
+    row: (day) => ({
+      // With the city, so that no field and no selected cell passes over to another city's day.
+      key: `${month.city} ${day.date}`,
+      isToday: day.date === month.todayDate,
+      isDim: !wasWorked(day),
+      marks: { "data-date": day.date },
+    }),
+    totals: month.days.some(wasWorked) ? totalsOf(month, columns, cells) : [],
+    isDense: true,
+    isMatrix: true,
+  });
+}

@@ -1,0 +1,78 @@
+/**
+ * The column editor of any table that carries `data-coledit="<key>"` (a ledger's `editedAs`): hidden columns, widths,
+ * scale. The router sweeps after each route; a screen that paints such a table later calls `sweepTableColumns()` itself.
+ */
+import { defineEntry } from "../../lib/define-entry";
+import { type Bar, createBar } from "./bar";
+import { attachBoxGrip, attachColumnGrips } from "./grips";
+
+declare global {
+  interface Globals {
+    sweepTableColumns(): void | Promise<void>;
+  }
+}
+
+const REFIT_DELAY_MS = 120;
+
+interface Editor {
+  bar: Bar;
+  refit?(): void;
+}
+
+function markedTables(): HTMLTableElement[] {
+  return [...document.querySelectorAll<HTMLTableElement>('table[data-coledit]:not([data-coledit=""])')];
+}
+
+export default defineEntry({
+  offers: ["sweepTableColumns"],
+  mount(host) {
+    const { signal } = host;
+    const editors = new WeakMap<HTMLTableElement, Editor>();
+    const inPage = () => markedTables().flatMap((table) => editors.get(table) ?? []);
+    let refitTimer = 0;
+
+    function enhance(table: HTMLTableElement, key: string): Editor {
+      const box = table.closest<HTMLElement>(".table-scroll, .table-wrap");
+      const parent = box?.parentElement;
+      const bar = createBar(host, table, key);
+      // A screen may replace the table alone, and leave its predecessor's controls standing.
+      const previous = (box ?? table).previousElementSibling;
+      if (previous?.matches(".coledit-bar")) previous.remove();
+      parent?.querySelector(":scope > .coledit-wgrip")?.remove();
+      (box ?? table).before(bar.element);
+      // On a board the divider beside the rail sets the width.
+      const hasOwnWidth = box && parent && !table.closest(".tk-board");
+      const editor = { bar, refit: hasOwnWidth ? attachBoxGrip(table, key, box, parent) : undefined };
+      editors.set(table, editor);
+      return editor;
+    }
+
+    function sweepTableColumns(): void {
+      for (const table of markedTables()) {
+        const key = table.dataset.coledit ?? "";
+        const known = editors.get(table);
+        const { bar, refit } = known?.bar.element.isConnected ? known : enhance(table, key);
+        bar.paint();
+        attachColumnGrips(table, key);
+        refit?.();
+      }
+    }
+
+    function closeOthers(event: Event): void {
+      for (const { bar } of inPage()) if (!event.composedPath().includes(bar.element)) bar.close();
+    }
+
+    function refitSoon(): void {
+      clearTimeout(refitTimer);
+      refitTimer = window.setTimeout(() => {
+        for (const { refit } of inPage()) refit?.();
+      }, REFIT_DELAY_MS);
+    }
+
+    addEventListener("click", closeOthers, { signal });
+    // A popover that stayed open on a hidden screen would hold the live refresh of every other one.
+    addEventListener("hashchange", closeOthers, { signal });
+    addEventListener("resize", refitSoon, { signal });
+    return { sweepTableColumns };
+  },
+});
