@@ -1,0 +1,92 @@
+// The row of buttons by which one workspace of a start without a network leads to the others.
+import type { Host } from "../../contracts/host";
+import { defineEntry } from "../../lib/define-entry";
+import { globals } from "../../lib/globals";
+import { errorMessage } from "../../lib/parse";
+import { pwaHiringProfile } from "./outbox/fence";
+import { pwaReminderCanWrite } from "./outbox/rights";
+
+declare global {
+  interface Globals {
+    /** Fills the workspace's `.hiring-offline-shortcuts`. Why a button opened nothing is said in `message`. */
+    pwaColdShortcuts(workspace: HTMLElement, message: HTMLElement): Promise<void>;
+  }
+}
+
+interface Shortcut {
+  label: string;
+  /** Answers whether something opened. */
+  open(): unknown;
+  otherwise?: string;
+  isReminders?: boolean;
+}
+
+const SECTION_UNSAVED = "Сначала откройте раздел с интернетом";
+const OWN_UNSAVED = "Сначала откройте этот раздел с интернетом";
+
+const FOR_EVERYBODY: readonly Shortcut[] = [
+  {
+    label: "Смены, сотрудники и другие разделы",
+    open: () => globalThis.TarkelOfflineOperations?.open(),
+    otherwise: "Сначала откройте нужный раздел с интернетом",
+  },
+  { label: "Задачи без связи", open: () => globalThis.TarkelOfflineResources?.open("tasks"), otherwise: SECTION_UNSAVED },
+  { label: "Документы без связи", open: () => globalThis.TarkelOfflineResources?.open("documents"), otherwise: SECTION_UNSAVED },
+  { label: "Личные напоминания", open: () => globals.pwaReminderOpenOffline?.(), isReminders: true },
+  {
+    label: "Чаты без связи",
+    open: () => globals.pwaChatOpenOffline?.(),
+    otherwise: "Нет сохранённых переписок. Сначала откройте чаты с интернетом",
+  },
+];
+
+const OWN: readonly Shortcut[] = [
+  { label: "Профиль без связи", open: () => globals.pwaOwnOpenOffline?.("profile"), otherwise: OWN_UNSAVED },
+  { label: "Фото клиенту без связи", open: () => globals.pwaOwnOpenOffline?.("galleries"), otherwise: OWN_UNSAVED },
+];
+
+const SHIFTS: Shortcut = {
+  label: "Смены без связи",
+  open: () => globals.pwaShiftOpenOffline?.(),
+  otherwise: "Нет сохранённых смен. Сначала откройте расписание с интернетом",
+};
+
+const ACADEMY: Shortcut = {
+  label: "Обучение без связи",
+  open() {
+    if (!globals.openAcademyOffline) throw new Error("Учебный раздел ещё не загружен");
+    return globals.openAcademyOffline();
+  },
+  otherwise: "Нет сохранённого учебного раздела. Сначала откройте его с интернетом",
+};
+
+function shortcutsOf({ state }: Host, workspace: HTMLElement): readonly Shortcut[] {
+  if (pwaHiringProfile()?.role !== "employee") return FOR_EVERYBODY;
+  const offersShifts = !state.profile?.role && workspace.id !== "shiftOfflineWorkspace";
+  return [...FOR_EVERYBODY, ...OWN, ...(offersShifts ? [SHIFTS] : []), ACADEMY];
+}
+
+function buttonFor({ label, open, otherwise, isReminders = false }: Shortcut, message: HTMLElement): HTMLElement {
+  const button = Object.assign(document.createElement("button"), { type: "button", className: "btn" });
+  button.textContent = label;
+  button.toggleAttribute("data-reminder-shortcut", isReminders);
+  button.disabled = isReminders && !pwaReminderCanWrite();
+  button.addEventListener("click", async () => {
+    try {
+      if (!(await open()) && otherwise) message.textContent = otherwise;
+    } catch (error) {
+      message.textContent = errorMessage(error, "Ошибка");
+    }
+  });
+  return button;
+}
+
+export default defineEntry({
+  offers: ["pwaColdShortcuts"],
+  mount: (host) => ({
+    async pwaColdShortcuts(workspace, message) {
+      const buttons = shortcutsOf(host, workspace).map((shortcut) => buttonFor(shortcut, message));
+      workspace.querySelector(".hiring-offline-shortcuts")?.append(...buttons);
+    },
+  }),
+});

@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { globals } from "../../lib/globals";
+import { mountScreen } from "../../tests/support/mount-screen";
+
+test.each([
+  ["manager", 5],
+  ["photographer", 8],
+])("%s gets %i shortcuts, and is told why one opens nothing", async (login, count) => {
+  await mountScreen("offline.shortcuts", login);
+  const workspace = document.body.appendChild(document.createElement("div"));
+  workspace.innerHTML = '<div class="hiring-offline-shortcuts"></div>';
+  const message = workspace.appendChild(document.createElement("p"));
+  await globals.pwaColdShortcuts(workspace, message);
+  expect(workspace.querySelectorAll("button")).toHaveLength(count);
+  await page.getByRole("button", { name: "Чаты без связи" }).click();
+  await expect.element(message).toHaveTextContent("Нет сохранённых переписок");
+  workspace.remove();
+});
