@@ -8,7 +8,8 @@ test.each([
   ["photographer", 8],
 ])("%s gets %i shortcuts, and is told why one opens nothing", async (login, count) => {
   await mountScreen("offline.shortcuts", login);
-  const workspace = document.body.appendChild(document.createElement("div"));
+  const workspace = document.createElement("div");
+  document.querySelector("main")?.prepend(workspace);
   workspace.innerHTML = '<div class="hiring-offline-shortcuts"></div>';
   const message = workspace.appendChild(document.createElement("p"));
   await globals.pwaColdShortcuts(workspace, message);

@@ -23,6 +23,7 @@ async function makePending(entry: OutboxEntry): Promise<boolean> {
 /** Sends one failed entry again. False for one with a conflict, which a repeat would only meet again. */
 export async function pwaRetryEntry(entry: OutboxEntry): Promise<boolean> {
   const isPending = await makePending(entry);
+  pwaRefreshChip();
   if (isPending) void pwaFlushQueue();
   return isPending;
 }

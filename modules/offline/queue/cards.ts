@@ -35,7 +35,7 @@ export function cardHtml(row: QueueRow, amount: string, trouble?: string): Html 
     reason: detailsOf(row),
     amount: amount || undefined,
     body: html`<p class="queue-status">${trouble ?? statusOf(row)}</p>
-      ${theirs && html`<p class="queue-conflict"><span>${theirs.replace(/\.$/, "")}</span>. <span>${assurance}</span></p>`}`,
+      ${assurance && html`<p class="queue-conflict">${theirs && html`<span>${theirs.replace(/\.$/, "")}</span>. `}<span>${assurance}</span></p>`}`,
     actions: isEntry(row) && row.status === "failed" && actionsHtml(row),
     marks: { "data-offline-card": true },
   });

@@ -127,6 +127,8 @@ export function conflictOf(row: QueueRow): [theirs: string, assurance: string] |
   const { offlineCommandState, offlineEditState } = asRecord(current);
   const record = asRecord(offlineCommandState ?? offlineEditState ?? current);
   const status = pwaLeadStatusLabel(asText(record.status));
-  const theirs = joined([message || "Данные изменены на сервере", contactsOf(record), status]);
+  // The status line mostly quotes the same refusal.
+  const isQuoted = Boolean(message) && message === row.lastError;
+  const theirs = joined([!isQuoted && (message || "Данные изменены на сервере"), contactsOf(record), status]);
   return [theirs, "Ваш вариант сохранён; автоматическая перезапись остановлена."];
 }

@@ -18,7 +18,8 @@ function store(kind: OutboxKind, path: string, body: WriteBody, changes: Partial
 async function mountOffline(login: string) {
   const screen = await mountScreen("offline.queue", login);
   screen.setOnline(false);
-  const place = document.body.appendChild(document.createElement("div"));
+  const place = document.createElement("div");
+  document.querySelector("main")?.prepend(place);
   onTestFinished(() => place.remove());
   return { ...screen, place };
 }
@@ -53,7 +54,10 @@ test("a note in conflict shows both texts, cannot be sent again, and goes only a
   await pwa.pwaRenderActions(place);
   await expect.element(place).toHaveTextContent(/Дождь.*На сервере: <b>Снег<\/b>\. Ваш текст сохранён выше\./);
   expect(place.querySelectorAll("button")).toHaveLength(1);
-  for (const [answer, left] of [["Отмена", 1], ["Убрать", 0]] as const) {
+  for (const [answer, left] of [
+    ["Отмена", 1],
+    ["Убрать", 0],
+  ] as const) {
     await page.getByRole("button", REMOVE).click();
     await page.getByRole("button", { name: answer, exact: true }).click();
     await expect.poll(() => titlesIn(place)).toHaveLength(left);

@@ -74,7 +74,7 @@ function resumeWithNewWorkers(registration: ServiceWorkerRegistration): void {
 
 export function startWarmUp(): void {
   // The Android app carries its files with it.
-  if (globalThis.TarkelNativeShell?.bundled) return markReady();
+  if (globalThis.TarkelNativeShell?.bundled) return void markReady();
   if (!PWA_STATIC_VERSION || !navigator.serviceWorker) return;
   resume();
   navigator.serviceWorker.addEventListener("controllerchange", resume);
