@@ -142,20 +142,12 @@ export interface DomainHooks extends Partial<WriteHooks> {
 }
 
 /** What the outbox asks of `TarkelOfflineResources`. Its scope is also that of the operation commands. */
-export interface ResourceEngine extends Partial<WriteHooks> {
+export interface ResourceEngine {
   bind?(bridge: OfflineEngineBridge): unknown;
   scope(profile?: SignedInProfile): string;
   canRead(profile?: SignedInProfile): boolean;
   canWrite(profile?: SignedInProfile): boolean;
   forget?(): Promise<void>;
-  read?(kind: "tasks" | "documents", path: string, init?: RequestInit): Promise<Response>;
-  commandTask?(task: object, action: string, fields?: object): Promise<OutboxEntry>;
-  uploadTask?(task: object, file: Blob): Promise<OutboxEntry>;
-  uploadDocument?(file: Blob, payload: object, capability: object): Promise<OutboxEntry>;
-  saveDocument?(manifest: object | string): Promise<unknown>;
-  getDocumentFile?(manifest: object | string): Promise<unknown>;
-  saveDocumentFolderSnapshot?(manifest: object): Promise<unknown>;
-  getSavedDocumentFolder?(id: string): Promise<unknown>;
 }
 
 export type OutboxBridge = Bridge<

@@ -8,6 +8,7 @@ import {
   operationDomain,
   transportMatches,
 } from "../../../lib/domain/offline-catalogue";
+import { globals } from "../../../lib/globals";
 import { loadSecurityOffline } from "../../../lib/net/security-offline";
 import { asRecord, asText } from "../../../lib/parse";
 import { attachmentsForWire } from "./attachments";
@@ -86,12 +87,11 @@ export async function acknowledged(entry: OutboxEntry, reply: Reply): Promise<bo
   return Object.entries(expected).every(([member, value]) => isCanonicallyEqual(receipt[member], value));
 }
 
-/** The saved documents are kept by the resources, which may not have been loaded. */
+/** The saved documents are on the device even where their code has not been loaded yet. */
 async function invalidateDocuments({ path, body }: OutboxEntry): Promise<void> {
-  const [operation, ...args] = catalogueOfDocuments(body)
-    ? ["invalidateDocument", decodeURIComponent(path.split("/")[3] ?? "")]
-    : ["invalidateDocumentFolders"];
-  await Reflect.get(globalThis.TarkelOfflineResources ?? {}, operation)?.(...args);
+  const resources = await globals.offlineResources?.();
+  if (catalogueOfDocuments(body)) await resources?.invalidateDocument(decodeURIComponent(path.split("/")[3] ?? ""));
+  else await resources?.invalidateDocumentFolders();
 }
 
 /** The command has left the outbox, confirmed or removed. */

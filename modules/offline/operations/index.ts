@@ -1,6 +1,7 @@
 import type { OfflineOperations } from "../../../contracts/offline-operations";
 import { warnOnFailure } from "../../../lib/async";
 import { publish } from "../../../lib/publish";
+import { forgetInventoryFiles } from "../stored-files/forget";
 import { saveAuditPeriod } from "./audit-period";
 import { chain } from "./chain";
 import { finance } from "./finance";
@@ -14,10 +15,10 @@ import { request } from "./request";
 import { getDraft, revoke, saveDraft, savedReads } from "./store";
 import { verify } from "./verify";
 
-function forget(): Promise<void> {
+async function forget(): Promise<void> {
   forgetReads();
   forgetIntents();
-  return revoke();
+  await Promise.all([revoke(), forgetInventoryFiles()]);
 }
 
 /** There is no workspace of saved sections to open; every screen works from its own copy. */

@@ -71,7 +71,7 @@ async function keep(path: string, response: Response, holds: Guard, isForDevice:
   return isForDevice;
 }
 
-function isTransportFailure(error: unknown): boolean {
+export function isTransportFailure(error: unknown): boolean {
   return error instanceof TypeError || (error instanceof Error && /^(TypeError|NetworkError)$/.test(error.name));
 }
 

@@ -3,10 +3,15 @@ import { globals } from "../../../lib/globals";
 import { familyOf } from "./kinds";
 
 /**
- * Who answers for a kind of write. The two engines belong to the page. A domain is an entry that offers its name
+ * Who answers for a kind of write. The commands' engine belongs to the page. A domain is an entry that offers its name
  * below; calling it loads the entry, so that sending never waits for a screen to be opened.
  */
-const DOMAINS = { hiring: "hiringOutboxHooks", reminders: "reminderOutboxHooks", own: "ownOutboxHooks" } as const;
+const DOMAINS = {
+  hiring: "hiringOutboxHooks",
+  reminders: "reminderOutboxHooks",
+  own: "ownOutboxHooks",
+  resources: "offlineResources",
+} as const;
 
 export type Domain = keyof typeof DOMAINS;
 
@@ -33,6 +38,7 @@ export async function loadDomain(domain: Domain): Promise<DomainHooks | undefine
 function domainOf(kind: OutboxKind | undefined): Domain | undefined {
   if (kind?.startsWith("hiring-")) return "hiring";
   const family = familyOf(kind);
+  if (family === "resource") return kind === "operation-command" ? undefined : "resources";
   return family === "personal" ? "reminders" : family === "own" ? "own" : undefined;
 }
 
@@ -45,7 +51,6 @@ export function hasOwner(kind: OutboxKind): boolean {
 /** The owner's hooks as far as they are in the page. The outbox's own kinds have none. */
 export function presentHooks(kind: OutboxKind | undefined): DomainHooks {
   if (kind === "operation-command") return operationsEngine() ?? {};
-  if (familyOf(kind) === "resource") return resourceEngine() ?? {};
   const domain = domainOf(kind);
   return (domain && loaded[domain]) ?? {};
 }

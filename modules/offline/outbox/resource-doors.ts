@@ -1,32 +1,30 @@
-import type { OutboxEntry, ResourceEngine } from "../../../contracts/outbox";
-import { resourceEngine } from "./owners";
+import type { ResourceListKind, TaskAndDocumentResources } from "../../../contracts/offline-resources";
+import { globals } from "../../../lib/globals";
 
-/** How the task and document screens reach the resource engine. */
+/** How the task and document screens reach their resources, which are loaded on first use. */
 
-type Doors = Required<ResourceEngine>;
-
-function door<Name extends keyof Doors>(name: Name): NonNullable<Partial<Doors>[Name]> {
-  const engine: Partial<Doors> = resourceEngine() ?? {};
-  const operation = engine[name];
-  if (!operation) throw new Error("Это действие нельзя безопасно сохранить офлайн");
-  return operation;
+function door<Args extends unknown[], Result>(
+  pick: (resources: TaskAndDocumentResources) => (...args: Args) => Promise<Result>,
+): (...args: Args) => Promise<Result> {
+  return async (...args) => {
+    const resources = await globals.offlineResources?.();
+    if (!resources) throw new Error("Это действие нельзя безопасно сохранить офлайн");
+    return pick(resources)(...args);
+  };
 }
 
-function read(kind: "tasks" | "documents", path: string, init?: RequestInit): Promise<Response> {
-  return resourceEngine()?.read?.(kind, path, init) ?? fetch(path, init);
+async function read(kind: ResourceListKind, path: string, init?: RequestInit): Promise<Response> {
+  return (await globals.offlineResources?.())?.read(kind, path, init) ?? fetch(path, init);
 }
 
 export const resourceDoors = {
-  pwaTaskRead: (path: string, init?: RequestInit): Promise<Response> => read("tasks", path, init),
-  pwaDocumentsRead: (path: string, init?: RequestInit): Promise<Response> => read("documents", path, init),
-  pwaTaskCommand: async (task: object, action: string, fields?: object): Promise<OutboxEntry> =>
-    door("commandTask")(task, action, fields),
-  pwaTaskFileEnqueue: async (task: object, file: Blob): Promise<OutboxEntry> => door("uploadTask")(task, file),
-  pwaDocumentEnqueue: async (file: Blob, payload: object, capability: object): Promise<OutboxEntry> =>
-    door("uploadDocument")(file, payload, capability),
-  pwaDocumentSaveFile: async (manifest: object | string): Promise<unknown> => door("saveDocument")(manifest),
-  pwaDocumentGetSavedFile: async (manifest: object | string): Promise<unknown> => door("getDocumentFile")(manifest),
-  pwaDocumentSaveFolderSnapshot: async (manifest: object): Promise<unknown> =>
-    door("saveDocumentFolderSnapshot")(manifest),
-  pwaDocumentGetSavedFolder: async (id: string): Promise<unknown> => door("getSavedDocumentFolder")(id),
+  pwaTaskRead: (path: string, init?: RequestInit) => read("tasks", path, init),
+  pwaDocumentsRead: (path: string, init?: RequestInit) => read("documents", path, init),
+  pwaTaskCommand: door(({ commandTask }) => commandTask),
+  pwaTaskFileEnqueue: door(({ uploadTask }) => uploadTask),
+  pwaDocumentEnqueue: door(({ uploadDocument }) => uploadDocument),
+  pwaDocumentSaveFile: door(({ saveDocument }) => saveDocument),
+  pwaDocumentGetSavedFile: door(({ getDocumentFile }) => getDocumentFile),
+  pwaDocumentSaveFolderSnapshot: door(({ saveDocumentFolderSnapshot }) => saveDocumentFolderSnapshot),
+  pwaDocumentGetSavedFolder: door(({ getSavedDocumentFolder }) => getSavedDocumentFolder),
 };

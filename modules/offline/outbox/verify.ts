@@ -23,7 +23,7 @@ import { host } from "./state";
 const PROBE_LIMIT_MS = 8000;
 const INCOMPATIBLE = "Ожидаем совместимую версию сервера. Запись сохранена на устройстве";
 
-function probe(path: string): Promise<Answer> {
+export function probe(path: string): Promise<Answer> {
   const transport = { request: (url: RequestInfo | URL, init?: RequestInit) => fetch(url, init), ...host() };
   return exchange(transport, path, { cache: "no-store" }, PROBE_LIMIT_MS);
 }

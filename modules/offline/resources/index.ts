@@ -3,6 +3,7 @@ import type { OfflineEngineBridge } from "../../../contracts/outbox";
 import type { SignedInProfile } from "../../../contracts/profile";
 import { isReadOnlyProfile, resourcePrincipalOf, resourceScopeOf } from "../../../lib/domain/offline-actor";
 import { publish, requireBridge } from "../../../lib/publish";
+import { RESOURCE_IDENTITY_ID } from "./identity";
 
 /** Whose saved rows and queued commands count now, and whether that person may read and write without a network. */
 
@@ -37,8 +38,12 @@ function canWrite(profile = actingProfile()): boolean {
   return canRead(profile) && !isHeldBack && !globalThis.TarkelObserverMode?.isReadOnly();
 }
 
+/** Saved tasks and documents stay: they belong to their scope and end with their lease. */
 async function forget(): Promise<void> {
-  await globalThis.TarkelOfflineOperations?.forget();
+  await Promise.all([
+    globalThis.TarkelOfflineOperations?.forget(),
+    globalThis.TarkelPWA?.pwaHiringSnapshot(RESOURCE_IDENTITY_ID, null),
+  ]);
 }
 
 /** There is no dialog of saved tasks and documents to open. */

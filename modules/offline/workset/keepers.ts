@@ -1,6 +1,6 @@
 // The workset stores nothing itself: each section is read through whoever keeps that kind of reply anyway.
 import type { WorksetBridge, WorksetStep } from "../../../contracts/workset";
-import type { Lifetime } from "./kept-rows";
+import { globals } from "../../../lib/globals";
 
 type ReadThrough = (path: string, init: RequestInit) => Promise<Response>;
 
@@ -9,14 +9,6 @@ interface DomainReads {
   PWA: object;
   pwaHiringRead?: ReadThrough;
   pwaShiftRead?: ReadThrough;
-}
-
-interface TaskViews {
-  scope(): string;
-  getSavedRead?(
-    kind: "tasks",
-    path: string,
-  ): Promise<(Lifetime & { value: unknown; selectedForOfflineUI?: boolean }) | null | undefined>;
 }
 
 /** Without a keeper the server is still asked, so that the section shows the server's own word. */
@@ -39,6 +31,5 @@ export async function whenKept({ kind, path }: WorksetStep): Promise<boolean | u
 }
 
 export async function keptTaskView(path: string) {
-  const views: TaskViews | undefined = globalThis.TarkelOfflineResources;
-  return views?.getSavedRead?.("tasks", path);
+  return (await globals.offlineResources())?.getSavedRead("tasks", path);
 }

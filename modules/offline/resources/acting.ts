@@ -1,0 +1,49 @@
+import type { QueuedWrite } from "../../../contracts/offline-resources";
+import type { OutboxMeta, WriteBody } from "../../../contracts/outbox";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
+import { asRecord, asText } from "../../../lib/parse";
+import { actor, demand, type Guard, guard, outbox, personalScope, principal } from "../operations/host";
+
+/** The acting person as tasks and documents name them. */
+
+export const ACCESS_OFF = "Офлайн-доступ выключен на этом устройстве";
+
+export const employeeId = () => asText(actor().employeeId);
+export const isEmployee = () => actor().role === "employee";
+export const isAccessOn = () => globalThis.TarkelOfflineAccess?.isEnabled() ?? true;
+
+/** As `guard`, and only while offline access stays on. */
+export function accessGuard(): Guard {
+  const isStillOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
+  const isSamePerson = guard();
+  return () => isStillOn() && isSamePerson();
+}
+
+/** Whether a task list's `offlineTask` was stamped for this person with these cities. */
+export function taskCapMatches(stamp: unknown): boolean {
+  const given = asRecord(stamp);
+  const { role, cities } = actor();
+  return (
+    given.protocol === 2 &&
+    given.actorPrincipal === principal() &&
+    asText(given.employeeId) === employeeId() &&
+    given.role === role &&
+    isCanonicallyEqual(given.cities, cities)
+  );
+}
+
+/** A denial ends offline work in this page. */
+export function distrustIfDenied({ status }: Response): boolean {
+  const isDenied = status === 401 || status === 403;
+  if (isDenied) outbox().pwaDistrustIdentity();
+  return isDenied;
+}
+
+export async function enqueue(path: string, body: WriteBody, meta: OutboxMeta): Promise<QueuedWrite> {
+  const holds = guard();
+  const { pwaEnqueue, pwaActorRef, pwaFlushQueue } = outbox();
+  const entry = await pwaEnqueue(path, body, { ...meta, actorRef: pwaActorRef(), personalScope: personalScope() });
+  demand(holds, "Аккаунт изменился. Запись сохранена для исходного владельца");
+  void pwaFlushQueue();
+  return { ...entry, clientKey: asText(body.clientKey) };
+}

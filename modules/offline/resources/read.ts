@@ -1,0 +1,117 @@
+import type { ResourceListKind, ResourceSnapshot } from "../../../contracts/offline-resources";
+import type { Reply } from "../../../contracts/reply";
+import { describeRequest } from "../../../lib/net/request";
+import { asRecord, asText } from "../../../lib/parse";
+import { canRead, type Guard, host, isPresentActor, outbox, personalScope } from "../operations/host";
+import { lifetimeUntil } from "../operations/leases";
+import { isTransportFailure } from "../operations/read";
+import { accessGuard, distrustIfDenied, isAccessOn, taskCapMatches } from "./acting";
+import { noticeGone, noticeVersion } from "./document-changes";
+import { isLeaseEnd } from "./forms";
+import { RESOURCE_IDENTITY_ID } from "./identity";
+import { resourcePath } from "./paths";
+import { cached, mutate, readId, reserve } from "./rows";
+import { isOfflineTask, listTasks } from "./task-view";
+
+const WARM_RETRY_MS = 2000;
+const warmRetries = new Set<string>();
+
+/** Refills a copy once, after a read that ended while the account was being confirmed anew. */
+function retryWarm(kind: ResourceListKind, path: string, scope: string): void {
+  const key = `${scope}|${path}`;
+  const mayRead = () => navigator.onLine && host().getState().profile?.role && canRead() && scope === personalScope();
+  if (warmRetries.has(key) || !mayRead()) return;
+  warmRetries.add(key);
+  setTimeout(() => {
+    warmRetries.delete(key);
+    // Nobody waits for it, and the screen's own next read shows any failure.
+    if (mayRead()) read(kind, path).catch(() => undefined);
+  }, WARM_RETRY_MS);
+}
+
+function asSavedReply({ value, savedAt }: ResourceSnapshot): Response {
+  const headers = { "Content-Type": "application/json", "X-Tarkel-Offline": "1" };
+  return new Response(JSON.stringify({ ...value, offlineSavedAt: savedAt }), { headers });
+}
+
+function isForSomebodyElse(kind: ResourceListKind, reply: Reply): boolean {
+  const stamp = kind === "tasks" ? reply.offlineTask : (asRecord(reply.offlineDocuments).actor ?? reply.actor);
+  return Boolean(stamp) && !(kind === "tasks" ? taskCapMatches(stamp) : isPresentActor(stamp));
+}
+
+async function leaseEndOf(kind: ResourceListKind, path: string, reply: Reply): Promise<unknown> {
+  if (kind === "documents") {
+    const list = asRecord(reply.offlineDocuments);
+    if (list.protocol === 1 && isPresentActor(list.actor)) return list.expiresAt;
+    return reply.offlineProtocol === 1 && isPresentActor(reply.actor) && reply.expiresAt;
+  }
+  const [, taskId] = /^\/api\/tasks\/(\d+)\/events/.exec(path) ?? [];
+  if (taskId) {
+    return (
+      Array.isArray(reply.events) && (await listTasks()).find(({ id }) => asText(id) === taskId)?._resourceExpiresAt
+    );
+  }
+  const isWhole = Array.isArray(reply.tasks) && reply.tasks.every(isOfflineTask) && taskCapMatches(reply.offlineTask);
+  return isWhole && Number(asRecord(reply.offlineTask).expiresAt) * 1000;
+}
+
+/** The server's reply or, when the network itself fails, the copy. */
+async function ask(address: string, init: RequestInit | undefined, copy: () => Promise<Response | undefined>) {
+  let response: Response;
+  try {
+    response = await fetch(address, { ...init, cache: "no-store" });
+  } catch (error) {
+    const saved = isTransportFailure(error) && !init?.signal?.aborted && (await copy());
+    if (!saved) throw error;
+    return saved;
+  }
+  // The general saved reads lie beneath and answer first, but their copy has no baselines to act on.
+  return (response.headers.has("X-Tarkel-Offline") && (await copy())) || response;
+}
+
+async function readThrough(
+  kind: ResourceListKind,
+  { address, path }: { address: string; path: string },
+  init: RequestInit | undefined,
+  holds: Guard,
+): Promise<Response> {
+  const save = await reserve(readId(kind, path), holds);
+  const response = await ask(address, init, async () => {
+    const row = holds() && (await cached(kind, path));
+    return row && holds() ? asSavedReply(row) : undefined;
+  });
+  if (distrustIfDenied(response) || !holds()) return response;
+  if (!response.ok || response.redirected) {
+    if (kind === "documents") await noticeGone(path, response.status);
+    return response;
+  }
+  const copy = response.clone();
+  const reply = asRecord(await copy.json().catch(() => null));
+  if (reply.ok !== true || "offlineSavedAt" in reply || !holds()) return response;
+  if (isForSomebodyElse(kind, reply)) {
+    outbox().pwaDistrustIdentity();
+    throw new Error("Ответ относится к другому аккаунту или набору прав. Локальные данные сохранены");
+  }
+  if (kind === "documents") await noticeVersion(path, reply, holds);
+  const leaseEnd = await leaseEndOf(kind, path, reply);
+  if (!isLeaseEnd(leaseEnd) || !holds()) return response;
+
+  const lifetime = lifetimeUntil(leaseEnd);
+  await save({ kind, path, value: reply, ...lifetime });
+  const owner = { resourceScope: personalScope(), profile: host().getProfile(), actorRef: outbox().pwaActorRef() };
+  await mutate(RESOURCE_IDENTITY_ID, () => ({ schema: 1, type: "resource-identity", ...owner, ...lifetime }), holds);
+  return response;
+}
+
+export async function read(kind: ResourceListKind, address: string, init?: RequestInit): Promise<Response> {
+  const path = resourcePath(kind, address);
+  const isGet = describeRequest(address, init).method === "GET";
+  if (!path || !isGet || !isAccessOn() || !canRead()) return fetch(address, init);
+  const scope = personalScope();
+  const holds = accessGuard();
+  try {
+    return await readThrough(kind, { address, path }, init, holds);
+  } finally {
+    if (!holds()) retryWarm(kind, path, scope);
+  }
+}

@@ -1,0 +1,71 @@
+import { onTestFinished, vi } from "vitest";
+import { globals } from "../../../lib/globals";
+import { startInProcess, TEST_NOW } from "../../../server/in-process";
+import { createResourcesDomain } from "../../../server/testing/resources-domain";
+import { mountScreen } from "../../../tests/support/mount-screen";
+
+export const present = <Value>(value: Value | null | undefined): Value => value ?? missing();
+
+function missing(): never {
+  throw new Error("expected a value");
+}
+
+export const pwa = () => present(globalThis.TarkelPWA);
+
+/** The real page, outbox and database of one device, against the test domain. No screen of these records is open. */
+export async function startDevice(login = "manager") {
+  vi.useFakeTimers({ toFake: ["Date"], now: TEST_NOW, shouldAdvanceTime: true });
+  const domain = createResourcesDomain();
+  const server = startInProcess({ extra: domain.extra });
+  onTestFinished(() => void vi.restoreAllMocks());
+
+  /** Again, it is the same device after a reload. */
+  function signIn(as: string) {
+    vi.spyOn(navigator, "onLine", "get").mockReturnValue(true);
+    return mountScreen("offline.stored-files", as, { server });
+  }
+
+  const page = await signIn(login);
+  return {
+    ...domain,
+    ...page,
+    signIn,
+    switches: page.server.switches,
+    resources: present(await globals.offlineResources()),
+  };
+}
+
+export async function waiting() {
+  return (await pwa().pwaQueueRecords()).map(({ status, lastError }) => ({ status, lastError }));
+}
+
+/** Passes over the outbox, without sitting out any delay, until `count` entries are left. */
+export function flushUntil(count: number): Promise<void> {
+  return vi.waitFor(
+    async () => {
+      await pwa().pwaFlushQueue();
+      const rows = await pwa().pwaQueueRecords();
+      if (rows.length === count && !pwa().PWA.syncing) return;
+      vi.setSystemTime(Date.now() + 60_000);
+      throw new Error(`still waiting: ${JSON.stringify(await waiting())}`);
+    },
+    { timeout: 4000 },
+  );
+}
+
+/** Every write fails until the answered function is called. */
+export function fillDevice(): () => void {
+  const put = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  return () => put.mockRestore();
+}
+
+/** Replaces the file of every stored row whose id starts so. */
+export async function spoilSaved(prefix: string, file: Blob): Promise<void> {
+  const { pwaTransact, PWA } = pwa();
+  await pwaTransact(PWA.SNAPSHOTS, "readwrite", async ({ store, read }) => {
+    const rows = await read<{ id: string }[]>(store(PWA.SNAPSHOTS).getAll());
+    for (const row of rows) if (row.id.startsWith(prefix)) store(PWA.SNAPSHOTS).put({ ...row, file });
+  });
+}

@@ -1,0 +1,79 @@
+import type { ResourceListKind, ResourceSnapshot } from "../../../contracts/offline-resources";
+import { demand, type Guard, guard, outbox, personalScope } from "../operations/host";
+import { alive, type Lifetime } from "../operations/leases";
+import { idsStartingWith, type OpenTransaction } from "../outbox/database";
+
+/** The resources' rows in the snapshot store. Each id starts with the row's sort and the scope that it belongs to. */
+
+export interface ScopedRow extends Lifetime {
+  resourceScope: string;
+}
+
+const NOT_SAVED = "Данные не сохранены на устройстве";
+
+export const readId = (kind: ResourceListKind, path = "") => `resource-read|${personalScope()}|${kind}|${path}`;
+export const fileId = (documentId = "") => `resource-file|${personalScope()}|${documentId}`;
+export const folderId = (id = "") => `resource-folder|${personalScope()}|${id}`;
+export const draftFilesId = (key: string) => `task-draft-files|${personalScope()}|${key}`;
+
+export function transact<Result>(
+  mode: "readonly" | "readwrite",
+  work: (store: IDBObjectStore, read: OpenTransaction["read"]) => Result | Promise<Result>,
+  failure?: string,
+): Promise<Result> {
+  const { pwaTransact, PWA } = outbox();
+  return pwaTransact(PWA.SNAPSHOTS, mode, ({ store, read }) => work(store(PWA.SNAPSHOTS), read), failure);
+}
+
+export function isLive<Row extends ScopedRow>(row: Row | undefined): row is Row {
+  return row !== undefined && row.resourceScope === personalScope() && alive(row);
+}
+
+export function storedRow<Row>(id: string): Promise<Row | undefined> {
+  return transact("readonly", (store, read) => read<Row | undefined>(store.get(id)));
+}
+
+export async function liveRow<Row extends ScopedRow>(id: string): Promise<Row | undefined> {
+  const holds = guard();
+  const row = await storedRow<Row>(id);
+  return holds() && isLive(row) ? row : undefined;
+}
+
+/** Newest first. */
+export async function liveRows<Row extends ScopedRow>(prefix: string): Promise<Row[]> {
+  const holds = guard();
+  const rows = await transact("readonly", (store, read) => read<Row[]>(store.getAll(idsStartingWith(prefix))));
+  return holds() ? rows.filter(isLive).sort((a, b) => b.savedAt - a.savedAt) : [];
+}
+
+export const cached = (kind: ResourceListKind, path: string) => liveRow<ResourceSnapshot>(readId(kind, path));
+export const savedReads = (kind: ResourceListKind) => liveRows<ResourceSnapshot>(readId(kind));
+
+/** Reads and replaces one row in one transaction. When `change` answers nothing, the row stays as it is. */
+export async function mutate<Row extends object | undefined>(
+  id: string,
+  change: (old: { revision?: number } | undefined) => Row,
+  holds: Guard,
+): Promise<Row> {
+  const changed = await transact("readwrite", async (store, read) => {
+    const old = await read(store.get(id));
+    demand(holds, NOT_SAVED);
+    const row = change(old);
+    if (row) store.put({ ...row, id });
+    return row;
+  });
+  demand(holds);
+  return changed;
+}
+
+/**
+ * Marks a row before its request leaves, and answers the function that saves the result. That saves nothing once a
+ * later request has marked the row or the row was dropped; meanwhile the old content stays usable.
+ */
+export async function reserve(id: string, holds: Guard): Promise<(content: object) => Promise<unknown>> {
+  // From the clock, so that a row that was dropped and begun anew cannot come to the same number.
+  const next = (old?: { revision?: number }) => ({ ...old, revision: Math.max((old?.revision ?? 0) + 1, Date.now()) });
+  const { revision } = await mutate(id, next, holds);
+  const own = { schema: 1, revision, resourceScope: personalScope() };
+  return (content) => mutate(id, (old) => (old?.revision === revision ? { ...content, ...own } : undefined), holds);
+}
