@@ -1,6 +1,7 @@
 import type { TextTable } from "../contracts/texts";
 
 export const texts: TextTable = {
+  "Некорректный ответ расходов": ["Invalid expenses reply", "Некарэктны адказ выдаткаў", "Шығындар жауабы қате"],
   "Сервер не вернул файл заявленного формата": ["The server did not return a file of the stated format", "Сервер не вярнуў файл заяўленага фармату", "Сервер көрсетілген пішімдегі файлды қайтармады"],
   "Введи сумму цифрами": ["Enter the amount in digits", "Увядзі суму лічбамі", "Соманы цифрмен енгіз"],
   "Сумма не может быть отрицательной": ["The amount cannot be negative", "Сума не можа быць адмоўнай", "Сома теріс болмауы керек"],

@@ -19,6 +19,15 @@ export const STATUS_LABELS: Table = Object.fromEntries(
   LEVELS.map(([letter, , name]) => [letter, `${letter} — ${name}`]),
 );
 
+/** Old records also spell «Н» and «Ш» with the Latin letters that look like them. */
+const STORED_LEVELS: Table = { ...CODE_TO_LEVEL, H: "Н", W: "Ш" };
+
+/** The letter of a stored shift's level. A code that is not known stays as it is. */
+export function levelOfCode(code: string): string {
+  const trimmed = code.trim() || "0";
+  return STORED_LEVELS[trimmed.toUpperCase()] ?? trimmed;
+}
+
 export function statusOptionLabel(letter: string | null | undefined): string {
   return letter ? (STATUS_LABELS[letter] ?? letter) : "—";
 }

@@ -1,3 +1,4 @@
+import type { EmployeeRosterEntry } from "../../contracts/directory";
 import { storedText } from "../text";
 
 type Name = string | null | undefined;
@@ -36,6 +37,11 @@ export function shortFio(name: Name): string {
 /** The `--hue` of an `.avatar`: one person has one colour on every screen. */
 export function avatarHue(name: Name): number {
   return [...(name ?? "").trim()].reduce((hue, letter) => (hue * 31 + letter.charCodeAt(0)) % 360, 0);
+}
+
+/** Empty for somebody who is not in the directory. */
+export function employeePhotoUrl(employee: EmployeeRosterEntry | null): string {
+  return employee?.id ? `/api/employees/${encodeURIComponent(employee.id)}/avatar?v=${employee.avatar_version}` : "";
 }
 
 export function roleLabelTone(label: Name): string {

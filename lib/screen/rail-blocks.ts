@@ -12,29 +12,29 @@ export function _mrow(label: Html | number, value: Html | number): Html {
   return raw(`<div class="msum-row"><span>${label}</span><b>${value}</b></div>`);
 }
 
-function head(eyebrow: string, headline?: HtmlValue): Html {
+export function blockHead(eyebrow: string, headline?: HtmlValue): Html {
   const figure = headline !== undefined && html`<strong>${headline}</strong>`;
   return html`<div class="dash-head"><span class="dash-eyebrow">${eyebrow}</span>${figure}</div>`;
 }
 
 export function listBlock(eyebrow: string, headline: HtmlValue, rows: readonly Row[], foot = ""): Html {
   const list = html`<div class="msum-list">${rows.map(([label, value]) => _mrow(html`${label}`, html`${value}`))}</div>`;
-  return html`${head(eyebrow, headline)}${list}${foot && html`<div class="dash-foot">${foot}</div>`}`;
+  return html`${blockHead(eyebrow, headline)}${list}${foot && html`<div class="dash-foot">${foot}</div>`}`;
 }
 
 export function emptyBlock(eyebrow: string, text = "Нет данных"): Html {
-  return html`${head(eyebrow)}<div class="dash-empty">${text}</div>`;
+  return html`${blockHead(eyebrow)}<div class="dash-empty">${text}</div>`;
 }
 
 /**
  * The rail engine stores what is typed under the key. A new key makes a new field: a focused one keeps its text, and
  * would write one city's note over another's.
  */
-export function noteBlock(key: string, placeholder: string): Html {
+export function noteBlock(key: string, placeholder: string, title = "Заметка"): Html {
   // The parser swallows one line break after the opening tag; it must not be the note's own.
   const note = html`<textarea class="input dash-note" data-key="${key}" data-note-key="${key}"
     aria-label="Заметка" placeholder="${placeholder}">\n${readStored(key)}</textarea>`;
-  return html`${head("Заметка")}${note}`;
+  return html`${blockHead(title)}${note}`;
 }
 
 export function _split(route: string): SplitPane {

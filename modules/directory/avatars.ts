@@ -1,11 +1,7 @@
-import type { EmployeeRosterEntry } from "../../contracts/directory";
 import type { AppState } from "../../contracts/state";
+import { employeePhotoUrl } from "../../lib/domain/people";
 import { showsOneDay } from "../../lib/domain/workday-row";
 import { employeeById, employeeByName } from "./identity";
-
-function photoAddress(employee: EmployeeRosterEntry | null): string {
-  return employee?.id ? `/api/employees/${encodeURIComponent(employee.id)}/avatar?v=${employee.avatar_version}` : "";
-}
 
 /** Answers whether a new photo was set. The address is noted, so one that failed is not asked for at every paint. */
 function showPhoto(avatar: HTMLElement, address: string): boolean {
@@ -29,7 +25,7 @@ export function hydrateAvatars(state: AppState): number {
     const avatar = card.querySelector<HTMLElement>(".beta-ava");
     if (!row || !avatar) continue;
     const employee = employeeById(state.empDir, row.employee_id) ?? employeeByName(state.empDir, row.employee);
-    if (showPhoto(avatar, photoAddress(employee))) newPhotos++;
+    if (showPhoto(avatar, employeePhotoUrl(employee))) newPhotos++;
   }
   return newPhotos;
 }

@@ -21,6 +21,8 @@ export interface Summary {
   data(): Month | undefined;
   /** The chosen month of any city, as far as it has been read. */
   dataOf(city: string): Month | undefined;
+  /** What was read of another city is out of date. */
+  forget(city: string): void;
   /** Read for the current month only. */
   obzvon(): ObzvonProgress | undefined;
   status(): ReadStatus;

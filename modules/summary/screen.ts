@@ -48,6 +48,7 @@ export default defineScreen({
       isCurrentMonth: () => month() === businessMonth(),
       data: () => read.data,
       dataOf: (city) => cities.get(city, month()),
+      forget,
       obzvon: () => obzvon.data,
       status: () => read.status,
       isSaved: () => read.status.savedAt !== undefined,
@@ -72,6 +73,17 @@ export default defineScreen({
       if (stay) for (const part of parts) part.paint?.();
     }
 
+    function warmOtherCities(): void {
+      if (summary.isCurrentMonth()) void cities.warm(month()).then((isNews) => isNews && repaint());
+    }
+
+    function forget(city: string): void {
+      cities.stop();
+      cities.drop(city);
+      warmOtherCities();
+      repaint();
+    }
+
     /** A person asks for the chosen month. */
     async function load(): Promise<void> {
       if (!stay) return;
@@ -83,7 +95,7 @@ export default defineScreen({
       const { failure, hasData } = read.status;
       if (failure) host.toast(failure.message, "error");
       if (!hasData) return;
-      if (summary.isCurrentMonth()) void cities.warm(month()).then((isNews) => isNews && repaint());
+      warmOtherCities();
       await Promise.all(parts.map((part) => part.load?.(visit)));
     }
 

@@ -5,13 +5,19 @@ import { isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
 import { dayById, knownDates, money, peekDay } from "./days";
-import { liveShifts } from "./records";
+import { shiftPay } from "./finance";
+import { type Day, liveShifts } from "./records";
 import { reportTrail } from "./trails";
 
 function readPeriod(city: City, input: Body) {
   const [from, to] = [readDate(input.from), readDate(input.to)];
   if (from > to) throw new Refusal(400, "Начало периода позже конца");
   return { period: { city: city.code, from, to }, dates: knownDates(city, { from, to }) };
+}
+
+/** With the salary that the day's money counts: a closed day keeps the rates of its time. */
+function paidShifts(day: Day) {
+  return liveShifts(day).map((shift) => ({ id: shift.id, ...shift.fields, salary: shiftPay(day, shift).salary }));
 }
 
 export const reportRoutes = [
@@ -21,7 +27,7 @@ export const reportRoutes = [
     reply({ input }, { city }) {
       const { period, dates } = readPeriod(city, input);
       const days = dates
-        .map((date) => ({ date, shifts: liveShifts(peekDay(city, date)).map(({ id, fields }) => ({ id, ...fields })) }))
+        .map((date) => ({ date, shifts: paidShifts(peekDay(city, date)) }))
         .filter(({ shifts }) => shifts.length)
         .map((day) => ({ ...day, exits: day.shifts.length, revenue: sumOf(day.shifts, ({ revenue }) => revenue) }));
       const totals = {

@@ -15,6 +15,8 @@ import "./shapes.css";
 
 export interface RankedRow {
   label: HtmlValue;
+  /** In place of its number in the list. */
+  place?: HtmlValue;
   /** A negative one is written, and has no bar. */
   value: number;
   /** In place of the formatted value. */
@@ -56,7 +58,7 @@ export function rankedBarsHtml(chart: RankedBars): Html {
   const lines = rows.map((row, index) => {
     const { label, value, text = format(value), note, after, previous, usual, press } = row;
     const className = classes("ranked-row", hasCurrent && !row.isCurrent && "is-other");
-    const content = html`${hasPlaces && html`<span class="ranked-place">${index + 1}</span>`}
+    const content = html`${hasPlaces && html`<span class="ranked-place">${row.place ?? index + 1}</span>`}
       <span class="ranked-label">${label}</span>
       <span class="ranked-value">${note && html`<span class="note">${note}</span>`}<b>${text}</b>${after && html`<span class="note ranked-after">${after}</span>`}</span>
       <span class="ranked-bar">${meterHtml({ value, of, tone: row.tone ?? tone, mark: usual })}${

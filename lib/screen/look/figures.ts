@@ -78,14 +78,16 @@ export interface Meter {
   tone?: Tone;
   /** The ink mark: what is usual by now, or the plan. */
   mark?: number;
+  markHint?: string;
   size?: "thin" | "thick";
 }
 
 /** A picture of a figure that stands beside it in words. */
-export function meterHtml({ value, of, tone = "info", mark, size }: Meter): Html {
+export function meterHtml({ value, of, tone = "info", mark, markHint, size }: Meter): Html {
   const bar = classes("bar", size && `bar-${size}`, toneClass(tone));
   return html`<span class="meter" aria-hidden="true"><span class="${bar}" style="--value:${percentOf(value, of)}%"></span>${
-    mark !== undefined && html`<span class="meter-mark" style="left:${percentOf(mark, of)}%"></span>`
+    mark !== undefined &&
+    html`<span class="meter-mark" style="left:${percentOf(mark, of)}%"${marksHtml({ title: markHint })}></span>`
   }</span>`;
 }
 

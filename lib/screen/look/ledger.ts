@@ -43,6 +43,9 @@ export interface LedgerRow {
   isDim?: boolean;
   /** What stands under the row while it is open. */
   drawer?: Html | false;
+  /** The name of its chevron. */
+  drawerLabel?: string;
+  className?: string;
   marks?: Marks;
 }
 
@@ -86,17 +89,17 @@ function headCellHtml<Row>({ key, label, isText, hint, width }: LedgerColumn<Row
 }
 
 function rowHtml<Row>({ columns, row: describe, opens }: Ledger<Row>, row: Row): Html {
-  const { key, isToday, isDim, drawer, marks } = describe(row);
+  const { key, isToday, isDim, drawer, drawerLabel = "Подробнее", className: own, marks } = describe(row);
   const cells = columns.map((column, index) => cellHtml(column, index, column.cell(row), column.marks?.(row)));
   const chevron =
     opens &&
     html`<td class="ledger-chevron">${iconButtonHtml({
-      label: "Подробнее",
+      label: drawerLabel,
       icon: "chevron-down",
       kind: "quiet",
       marks: { [opens]: key, "aria-expanded": String(Boolean(drawer)) },
     })}</td>`;
-  const className = classes("ledger-row", isToday && "is-today", isDim && "is-dim", drawer && "is-open");
+  const className = classes("ledger-row", isToday && "is-today", isDim && "is-dim", drawer && "is-open", own);
   return html`<tr class="${className}" data-key="${key}"${marksHtml({ ...(opens && { [opens]: key }), ...marks })}>${cells}${chevron}</tr>${
     drawer &&
     html`<tr class="ledger-drawer" data-key="${key} drawer"><td colspan="${columns.length + (opens ? 1 : 0)}"><div class="stack">${drawer}</div></td></tr>`

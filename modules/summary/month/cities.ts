@@ -45,5 +45,12 @@ export function createCityMonths(host: Host) {
     return true;
   }
 
-  return { get, warm, stop, keep: (data: Month) => void months.set(data.city, data), clear: () => months.clear() };
+  return {
+    get,
+    warm,
+    stop,
+    keep: (data: Month) => void months.set(data.city, data),
+    drop: (city: string) => void months.delete(city),
+    clear: () => months.clear(),
+  };
 }

@@ -1,0 +1,26 @@
+import type { ExpenseKind } from "../../contracts/expenses";
+import type { Reply } from "../../contracts/reply";
+import { errorMessage, isRecord } from "../parse";
+import { type Transport, USUAL_LIMIT_MS, withQuery } from "./api";
+import { withinLimit, withRetries } from "./request";
+
+const TRIES = 3;
+
+/** A city's expenses of one kind: the whole book, or one page of it. Never rejects: a failure comes as `_error`. */
+export async function fetchExpenses(
+  transport: Transport,
+  city: string,
+  kind: ExpenseKind,
+  stop?: AbortSignal,
+  pageQuery: Record<string, string> = {},
+): Promise<Reply> {
+  const url = withQuery("/api/expenses", { city, kind, ...pageQuery });
+  try {
+    const reply: unknown = await withinLimit(USUAL_LIMIT_MS, stop, async (signal) =>
+      (await withRetries(transport.request, url, { cache: "no-store", signal }, TRIES)).json(),
+    );
+    return isRecord(reply) ? reply : { ok: false, error: "Некорректный ответ расходов" };
+  } catch (error) {
+    return { ok: false, items: [], total: 0, _error: errorMessage(error, "Некорректный ответ расходов") };
+  }
+}

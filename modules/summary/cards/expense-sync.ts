@@ -1,0 +1,78 @@
+/** An expense was changed on another screen or in another tab: the month is read again, once for a burst of changes. */
+import { asRecord, asRecords, asText } from "../../../lib/parse";
+import type { Summary } from "../context";
+
+const GATHER_MS = 80;
+const REMEMBERED_NOTICES = 500;
+
+function listen(onNotice: (notice: unknown) => void, signal: AbortSignal): void {
+  addEventListener("tarkel:expense-mutated", (event) => event instanceof CustomEvent && onNotice(event.detail), {
+    signal,
+  });
+  try {
+    const channel = new BroadcastChannel("tarkel-ops-expenses");
+    channel.addEventListener("message", ({ data }) => onNotice(data));
+    signal.addEventListener("abort", () => channel.close());
+  } catch {
+    // Without a channel, other tabs' changes come with the live refresh.
+  }
+}
+
+export function createExpenseSync(summary: Summary, onInvalidated: () => void) {
+  const { host } = summary;
+  const seen = new Set<string>();
+  let isAwaited = false;
+  /** No read has begun since the last change. */
+  let isOwed = false;
+  let isRunning = false;
+
+  async function readWhileOwed(): Promise<void> {
+    isRunning = true;
+    while (isOwed) {
+      await new Promise((resolve) => setTimeout(resolve, GATHER_MS));
+      if (!isOwed || host.signal.aborted) break;
+      // A quiet read joins a load that is under way, and that one may have left before the change.
+      isOwed = summary.isOpen() && summary.status().loading === "load";
+      await summary.refresh();
+    }
+    isRunning = false;
+  }
+
+  /** The sender's own tab hears every notice twice. */
+  function isRepeat(eventId: string): boolean {
+    if (seen.has(eventId)) return true;
+    if (eventId) seen.add(eventId);
+    if (seen.size > REMEMBERED_NOTICES) seen.clear();
+    return false;
+  }
+
+  function onNotice(notice: unknown): void {
+    const { type, eventId, scopes } = asRecord(notice);
+    if (type !== "expense-mutated" || isRepeat(asText(eventId)) || !summary.isOpen()) return;
+    const cities = new Set(
+      asRecords(scopes).flatMap(({ city, month }) => (month === summary.month() ? asText(city) : [])),
+    );
+    const touchesShown = cities.delete(host.city.code());
+    for (const city of cities) summary.forget(city);
+    if (!touchesShown) return;
+    isAwaited = true;
+    isOwed = true;
+    onInvalidated();
+    if (!isRunning) void readWhileOwed();
+  }
+
+  listen(onNotice, host.signal);
+
+  return {
+    /** The figures on screen are older than a change, so no lines may stand beside them. */
+    isAwaited: () => isAwaited,
+    /** A read of the month has ended with figures on screen. */
+    settle(): void {
+      if (!isOwed && !summary.isSaved() && !summary.status().failure) isAwaited = false;
+    },
+    reset(): void {
+      isAwaited = false;
+      isOwed = false;
+    },
+  };
+}
