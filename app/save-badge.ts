@@ -14,6 +14,7 @@ const TEXTS: Readonly<Record<WorkdaySaveStatus, string | undefined>> = {
   "draft-saved": "Черновик сохранён",
   saved: "Сохранено · видно всем",
   loaded: "Загружено из базы",
+  "saved-copy": "Нет связи — сохранённая копия дня",
   reloaded: "Перезагружено из базы",
   "server-newer": "В базе есть свежие данные",
 };
@@ -46,11 +47,11 @@ function showReadState(badge: HTMLElement, status: WorkdaySaveStatus): void {
 }
 
 function showWriteState(badge: HTMLElement, status: WorkdaySaveStatus): void {
-  const trouble = status === "error" || status === "stale";
-  if (!trouble) badge.classList.toggle("dirty", status === "saving");
+  const trouble = status === "error" || status === "stale" || status === "saved-copy";
+  if (!trouble || status === "saved-copy") badge.classList.toggle("dirty", status === "saving");
   badge.classList.toggle("save-error", status === "error");
   saveNote()?.classList.toggle("is-trouble", trouble);
-  badge.classList.toggle("stale", status === "stale");
+  badge.classList.toggle("stale", trouble && status !== "error");
   badge.classList.toggle("on-device", status === "draft-saved" || status === "pending");
   showText(badge, status);
   if (status === "saved" || status === "draft-saved") {

@@ -84,6 +84,7 @@ export type WorkdaySaveStatus =
   | "draft-saved"
   | "saved"
   | "loaded"
+  | "saved-copy"
   | "reloaded"
   | "server-newer";
 

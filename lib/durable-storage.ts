@@ -7,7 +7,7 @@
  *   if (await writeDurable(key, text).kept) …            only now may it be called "saved on the device"
  *   writeDurable(key, null);                             a removal too, or the record would come back
  *
- * The record stays plain text under its own key. Nothing here throws or rejects.
+ * The record stays plain text under its own key. Nothing here rejects, and only the `Storage` at the end throws.
  */
 import { waitAtMost } from "./async";
 import { asNumber } from "./parse";
@@ -157,4 +157,31 @@ export function restoreDurable(prefix: string): Promise<boolean> {
       for (const key of unmirrored) store.put(localVersion(key));
     };
   });
+}
+
+/** The records under a prefix, for code that is written against local storage. Like that, `setItem` throws when full. */
+export function durableStorage(prefix: string): { storage: Storage; whenKept(): Promise<unknown> } {
+  let kept: Promise<unknown> = Promise.resolve();
+
+  function write(key: string, text: string | null): boolean {
+    const written = writeDurable(key, text);
+    kept = written.kept;
+    return written.stored;
+  }
+
+  const storage: Storage = {
+    get length() {
+      return durableKeys(prefix).length;
+    },
+    key: (index) => durableKeys(prefix)[index] ?? null,
+    getItem: readDurable,
+    setItem(key, text) {
+      if (!write(key, text)) throw new DOMException("Local storage is full", "QuotaExceededError");
+    },
+    removeItem: (key) => void write(key, null),
+    clear() {
+      for (const key of durableKeys(prefix)) write(key, null);
+    },
+  };
+  return { storage, whenKept: () => kept };
 }

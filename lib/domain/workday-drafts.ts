@@ -3,6 +3,7 @@ import type { WorkdayScope } from "../../contracts/workday";
 import { asNumber, asRecord, asRecords, parseJson } from "../parse";
 
 const PREFIX = "tarkel-operations";
+export const DRAFTS_PREFIX = `${PREFIX}:`;
 export const DRAFT_KEY = new RegExp(`^${PREFIX}:[^:]+(:[^:]+:\\d{4}-\\d\\d-\\d\\d)$`);
 
 export function draftKey(actorKey: string, scope: WorkdayScope): string {

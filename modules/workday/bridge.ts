@@ -3,6 +3,8 @@ import type { Host } from "../../contracts/host";
 import type { ReadContext } from "../../contracts/workday";
 import { paintText } from "../../lib/dom/paint";
 import { cityOperationalDateIso } from "../../lib/domain/dates";
+import { DRAFTS_PREFIX } from "../../lib/domain/workday-drafts";
+import { durableStorage, restoreDurable } from "../../lib/durable-storage";
 import { globals } from "../../lib/globals";
 import { newClientKey } from "../../lib/net/client-key";
 import { focusLastWorkdayRow, preserveWorkdayFocus } from "./card-fields";
@@ -48,12 +50,16 @@ function applicationMembers({ city, transport, toast, confirm, danger, signal }:
 }
 
 export function createBridge(mountedHost: Host): WorkdayBridge {
+  const drafts = durableStorage(DRAFTS_PREFIX);
+  let restoring: Promise<unknown> | undefined = restoreDurable(DRAFTS_PREFIX).then(() => (restoring = undefined));
   return {
     ...applicationMembers(mountedHost),
     getState: () => state,
     getElements: () => elements,
     getDocument: () => document,
-    storage: () => localStorage,
+    storage: () => drafts.storage,
+    draftsRestoring: () => restoring,
+    draftsKept: drafts.whenKept,
     fetch: (url, init) => fetch(url, init),
     isOnline: () => navigator.onLine,
     createId: newClientKey,

@@ -2,6 +2,7 @@ import type { Bridge } from "../../contracts/bridge";
 import type { DayChecksSnapshot } from "../../contracts/checks";
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { ChecksReadOptions, OptionalReadOptions } from "../../contracts/globals/workday";
+import type { OutboxEntry, WriteBody } from "../../contracts/outbox";
 import type { Reply } from "../../contracts/reply";
 import type { AppState } from "../../contracts/state";
 import type {
@@ -14,6 +15,7 @@ import type {
   WorkdayWrite,
 } from "../../contracts/workday";
 import type { BoardPaintOptions } from "../../contracts/workday-view";
+import type { DayCommand } from "./commands/outbox";
 import type { WorkdayElements } from "./elements";
 
 /** Everything that the workday screen asks of the rest of the app. */
@@ -51,6 +53,10 @@ export interface WorkdayBridge
   loadWorkdayReceipts(city: string): Promise<void>;
   updateFinanceMetrics(): void;
   updateDayStatusBadge(status: string | null | undefined, storedShifts: number): void;
+  /** Pending while drafts that a killed browser lost are being brought back. */
+  draftsRestoring(): Promise<unknown> | undefined;
+  /** Ends when the drafts written so far would survive a killed browser. */
+  draftsKept(): Promise<unknown>;
   fetch(url: string, init?: RequestInit): Promise<Response>;
   isOnline(): boolean;
   createId(): string;
@@ -119,19 +125,19 @@ export interface WorkdayContext {
   /** Gives up after 20 s unless told otherwise; the caller's own signal works too. */
   requestJsonTimed(url: string, init?: RequestInit, timeoutMs?: number): Promise<JsonAnswer>;
   offlineDayReady(): boolean;
-  workdayHasQueuedOperations(): Promise<boolean>;
 
   /** Repaints the day and keeps the caret. Unless told not to, it also stores the draft a moment later. */
   render(options?: { persistDraft?: boolean }): void;
   showRowSaveError(message: string): void;
   /** Good news for the save badge, unless another row or the plan is still worse off. */
-  showSaveState(status: "draft-saved" | "saved" | "loaded"): void;
+  showSaveState(status: "draft-saved" | "pending" | "saved" | "loaded" | "saved-copy"): void;
 }
 
 export interface WorkdayOwners {
   readonly codec: RowCodec;
   readonly drafts: DraftPlanOwner;
   readonly rowCommands: RowCommands;
+  readonly commands: DayCommands;
   readonly merge: MergeOwner;
   readonly settlement: WriteSettlement;
   readonly initialLoad: InitialLoadOwner;
@@ -162,16 +168,46 @@ export interface DraftPlanOwner {
   /** Names, once each, the other cities and dates whose edits still wait on this device. */
   tellOfUnsentDays(): void;
   cancelDebounces(): void;
+  /** The screen now holds a write that no read has shown yet, or is level with a live read again. */
+  noteAheadOfReads(isAhead: boolean): void;
+  /** The revision of the day that the screen holds, if a saved copy of the given revision may lack some of it. */
+  revisionAheadOf(copyRevision: number): number | undefined;
 
   schedulePlanSave(): boolean;
   beginPlanSave(isCurrent?: StillCurrent): Promise<boolean>;
   retryPlan(): void;
   takeServerPlan(amount: number): void;
-  resetPlanSave(): void;
+  takePlanReceipt(command: WriteBody, receipt: Reply): void;
+  takePlanRemoval(): void;
+  /** Answers whether the plan has something new to say. */
+  showPlanCommand(entry: OutboxEntry): boolean;
+  /** What stands under the plan's field; nothing while the plan is confirmed or simply on its way. */
+  planNote(): SaveNote | undefined;
   hasUnconfirmedPlan(): boolean;
   hasPendingPlanWrites(): boolean;
   hasPlanFailed(): boolean;
   pendingPlanError(): string;
+}
+
+export interface SaveNote {
+  message: string;
+  /** "queue": the server refused the command, and it has to be taken out of the device's queue. */
+  waitsFor: "server" | "operator" | "queue";
+}
+
+export interface DayCommands {
+  /** Hands a write of the open day to the device's outbox. Only while `offlineDayReady()`. */
+  queue(command: DayCommand): Promise<Response>;
+  /** Waiting and failed, oldest first. Without an outbox there are none. */
+  ofDay(): Promise<OutboxEntry[]>;
+  takeConfirmation(command: WriteBody, receipt: Reply): void;
+  /** Looks up what became of the commands that the rows and the plan wait for. */
+  follow(): void;
+  noteOutboxChange(): void;
+  /** Ends when none of the day's commands waits, or when waiting is of no use. */
+  whenDelivered(deadline: number): Promise<void>;
+  /** Rises whenever a command of the day is confirmed or removed. */
+  endingCount(): number;
 }
 
 export interface RowCommands {
@@ -182,6 +218,8 @@ export interface RowCommands {
   retryTransientRows(): void;
   /** Sends the unconfirmed rows without waiting for their retry. */
   resumeRows(): void;
+  /** Its command has left the outbox and the row is still unconfirmed. */
+  saveAnew(row: WorkdayRow): void;
   /** Lowered takings wait while their field has the focus; now they are asked about. */
   noteTakingsLeft(rowId: string): void;
   deleteRow(rowId: string): Promise<boolean>;

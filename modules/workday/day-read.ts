@@ -18,13 +18,16 @@ export function isDayFinance(finance: unknown): finance is DayFinance {
   return isRecord(finance) && Number.isFinite(finance.net);
 }
 
+export function dayReadPath({ bridge, state }: WorkdayContext): string {
+  return `/api/work-day?city=${encodeURIComponent(bridge.currentCity())}&date=${state.date}`;
+}
+
 /** GET `/api/work-day` for the current city and date. Throws unless the answer is that very day, whole. */
 export async function readDay(context: WorkdayContext, signal?: AbortSignal, timeoutMs?: number): Promise<Reply> {
   const city = context.bridge.currentCity();
   const { date } = context.state;
-  const url = `/api/work-day?city=${encodeURIComponent(city)}&date=${date}`;
   const { response, data } = await context
-    .requestJsonTimed(url, { cache: "no-store", signal }, timeoutMs)
+    .requestJsonTimed(dayReadPath(context), { cache: "no-store", signal }, timeoutMs)
     .catch(asTransient);
   if (!response.ok || data.ok !== true) {
     const message = data.error || NOT_OPENED;
@@ -45,8 +48,13 @@ function takeOfflineContext({ state, owners }: WorkdayContext, reply: Reply): vo
   const { dayId } = state;
   if (capability.protocol !== 3 || !reply.offlineCurrent || dayId === null) return;
   const hasLocalWrite = owners.drafts.hasUnconfirmedPlan() || state.rows.some((row) => row._unsynced);
-  if (state._dayOfflineContext?.dayId === dayId && hasLocalWrite) return;
-  state._dayOfflineContext = { capability, current: reply.offlineCurrent, dayId };
+  const held = hasLocalWrite && state._dayOfflineContext?.dayId === dayId ? state._dayOfflineContext : undefined;
+  state._dayOfflineContext = { capability, current: held?.current ?? reply.offlineCurrent, dayId };
+}
+
+/** For a copy from the device that is behind the screen or its draft: the revision that those hold. */
+export function revisionAheadOf({ owners }: WorkdayContext, reply: Reply): number | undefined {
+  return reply.offlineSavedAt ? owners.drafts.revisionAheadOf(readWorkdayRevision(reply) ?? 0) : undefined;
 }
 
 export function lockPlanField({ state, elements, canWriteWorkday }: WorkdayContext): void {
@@ -60,9 +68,10 @@ export function takeDayIdentity(context: WorkdayContext, reply: Reply, scope: Wo
   const day = asRecord(reply.day);
   state.dayId = asServerId(day.id);
   state._workdayDayScope = scope;
-  state.dayRevision = readWorkdayRevision(reply) ?? state.dayRevision;
+  const laterRevision = revisionAheadOf(context, reply);
+  state.dayRevision = laterRevision ?? readWorkdayRevision(reply) ?? state.dayRevision;
   state.planManaged = reply.planManaged === true || day.planManaged === true;
   takeOfflineContext(context, reply);
-  context.owners.drafts.takeServerPlan(asNumber(day.plan));
+  if (laterRevision === undefined) context.owners.drafts.takeServerPlan(asNumber(day.plan));
   lockPlanField(context);
 }

@@ -10,6 +10,7 @@ export const WORKDAY_ELEMENTS = {
   workdaySaveNote: "element",
   planProgress: "element",
   planShown: "element",
+  planNote: "element",
   dayPlanBar: "element",
   dayPlanCur: "element",
   dayPlanTarget: "element",

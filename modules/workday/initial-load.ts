@@ -130,6 +130,8 @@ function create(context: WorkdayContext): InitialLoadOwner {
   }
 
   async function loadWorkDay(): Promise<boolean> {
+    const restoring = bridge.draftsRestoring();
+    if (restoring) await restoring;
     const hasDate = ensureWorkdayDate() !== "";
     const scope = context.currentWorkdayScope();
     if (scope !== retryScope) resetRetries(scope);

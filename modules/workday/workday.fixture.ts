@@ -98,6 +98,8 @@ export function startEvening() {
       getElements: () => ({}),
       getDocument: () => page,
       storage: () => device.storage,
+      draftsRestoring: nothing,
+      draftsKept: async () => undefined,
       fetch: line.fetch,
       isOnline: () => line.isOnline,
       readJsonSafe: (response) => clock.atOnce(readJsonSafe(response)),

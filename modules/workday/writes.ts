@@ -4,6 +4,7 @@ import { isMoneyText, parseMoney } from "../../lib/domain/money";
 import { hasConflict } from "../../lib/domain/workday-row";
 import { UPLOAD_LIMIT_MS } from "../../lib/net/api";
 import { errorMessage } from "../../lib/parse";
+import type { DayCommand } from "./commands/outbox";
 import type { JsonAnswer, WorkdayBridge, WorkdayContext } from "./context";
 
 /** What the saves of rows and of the plan have in common. */
@@ -11,6 +12,8 @@ import type { JsonAnswer, WorkdayBridge, WorkdayContext } from "./context";
 export const SAVE_PAUSE_MS = 800;
 export const QUEUED_ON_DEVICE = "Сохранено на устройстве — ждёт подтверждения сервера";
 export const WAIT_FOR_QUEUE = "Дождитесь сверки очереди рабочего дня. Черновик сохранён";
+
+export const BEHIND_REFUSED = "Предыдущее изменение требует сверки. Исходное предложение сохранено";
 
 /** Nobody said no: the same write is worth another try, and it may even have been applied. */
 export class TransientError extends Error {}
@@ -40,20 +43,9 @@ export function postTimed(context: WorkdayContext, path: string, body: object): 
   return context.requestJsonTimed(path, postJson(body), limit);
 }
 
-/** Hands a write of the open day to the device's outbox. Only while `offlineDayReady()`. */
-export async function queueOffline(
-  { bridge, state }: WorkdayContext,
-  write: { path: string; body: object; operation: string; title: string },
-): Promise<JsonAnswer> {
-  const response = await globalThis.TarkelOfflineOperations?.request(write.path, postJson(write.body), {
-    domain: "workday",
-    operation: write.operation,
-    city: bridge.currentCity(),
-    current: state._dayOfflineContext?.current,
-    entityKey: `workday:${state.dayId}`,
-    title: write.title,
-  });
-  if (!response) throw new Error(WAIT_FOR_QUEUE);
+/** Answers as a direct write would, with `queued` and the command's key. */
+export async function queueOffline({ bridge, owners }: WorkdayContext, command: DayCommand): Promise<JsonAnswer> {
+  const response = await owners.commands.queue(command);
   return { response, data: await bridge.readJsonSafe(response) };
 }
 

@@ -53,3 +53,13 @@ export async function watchToasts(page: Page) {
   });
   return { saw: (message: unknown) => expect.poll(() => shown, { timeout: 25_000 }).toContainEqual(message) };
 }
+
+/** The day is stored in the background, a moment after it is shown. */
+export async function untilDayIsSaved(page: Page): Promise<void> {
+  const isSaved = () =>
+    page.evaluate(
+      (date) => TarkelOfflineOperations?.whenReadSaved(`/api/work-day?city=severogorsk&date=${date}`),
+      TEST_DATE,
+    );
+  await expect.poll(isSaved).toBe(true);
+}

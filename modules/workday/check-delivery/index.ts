@@ -1,7 +1,7 @@
 // What stands between the photographers' checks and the day's money: bot checks that wait for a decision, and
 // takings that fall short of the checks.
 import { closest } from "../../../lib/dom/dom";
-import { globals } from "../../../lib/globals";
+import { handleAdminCheckEdit } from "../checks/editor";
 import { elements, host } from "../page";
 import { showIncidentGroup } from "./attention-board";
 import { actOnGuardEvent, approveSenderChecks, resolveDeliveryEvent } from "./guard-actions";
@@ -26,7 +26,7 @@ export async function handleChecksBoardClick(event: Event): Promise<unknown> {
     const control = closest(event, selector);
     if (control) return act(control);
   }
-  return globals.handleAdminCheckEdit?.(event);
+  return handleAdminCheckEdit(event);
 }
 
 function handleShortfallTap(event: Event): void {
@@ -40,6 +40,7 @@ export function wireCheckDelivery(): void {
   elements.checkDeliveryAttention.addEventListener("click", handleChecksBoardClick);
   elements.checksBoard.addEventListener("click", handleChecksBoardClick);
   elements.checksMismatch.addEventListener("click", handleChecksBoardClick);
+  elements.betaChecks.addEventListener("click", handleAdminCheckEdit);
   wireReviewDialog();
   elements.todayPage.addEventListener("click", handleShortfallTap);
   // Not with every key: half an amount is always below the checks, and the queue would come and go.

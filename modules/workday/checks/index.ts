@@ -8,6 +8,7 @@ import { globals } from "../../../lib/globals";
 import { refreshRevenueChecksBadges, renderChecksMismatch } from "../check-delivery/reconciliation";
 import { elements, engine, host, state } from "../page";
 import { renderBetaView } from "../view/board";
+import { canWriteWorkday } from "../write-right";
 import { indexChecks } from "./indexes";
 import { type CheckLook, checkLine, checksTable, eventRow, photographerChip, summaryText } from "./markup";
 import { matchRow } from "./matching";
@@ -19,7 +20,7 @@ function money(amount: number): string {
 
 function look(): CheckLook {
   const { dayStatus, dayClosedPersisted } = state;
-  return { money, dayClosed: dayStatus === "closed" || dayClosedPersisted };
+  return { money, dayClosed: dayStatus === "closed" || dayClosedPersisted, mayEdit: canWriteWorkday() };
 }
 
 function paintBoard({ items, total, byPhotographer, events }: DayChecksSnapshot): void {

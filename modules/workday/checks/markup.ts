@@ -9,6 +9,8 @@ type Money = (amount: number) => string;
 export interface CheckLook {
   money: Money;
   dayClosed: boolean;
+  /** This person may correct and delete the checks of an open day. */
+  mayEdit?: boolean;
 }
 
 export function sourceBadge(source: string | null | undefined, sourceLabel?: string | null, extraClass = ""): Html {
@@ -25,30 +27,34 @@ function deletionNote({ voided, deletionReason, deletedBy }: CheckItem): Html | 
   );
 }
 
-/** Why a check cannot be changed. The editor of recorded checks puts its buttons here when it comes. */
-function standing(item: CheckItem, closedLabel: string | false): HtmlValue {
+/** The check's pencil and bin, or why it cannot be changed. */
+function actions(item: CheckItem, closedLabel: string | false, mayEdit = false): HtmlValue {
   const label = item.voided ? "Удалён" : closedLabel;
-  return label && html`<span class="check-standing">${label}</span>`;
+  if (label || !mayEdit) return label && html`<span class="check-standing">${label}</span>`;
+  return html`<span class="check-actions"><button class="btn btn-quiet btn-sm btn-icon" type="button"
+    data-edit-check-adm="${item.id}" data-amount="${item.amount}" title="Изменить чек" aria-label="Изменить чек">${icon("pencil")}</button
+    ><button class="btn btn-quiet btn-sm btn-icon check-delete" type="button" data-delete-check-adm="${item.id}"
+    data-amount="${item.amount}" data-employee="${item.employeeName}" title="Удалить чек" aria-label="Удалить чек">${icon("trash-2")}</button></span>`;
 }
 
-export function checkLine(item: CheckItem, withName: boolean, { money, dayClosed }: CheckLook): Html {
-  return html`<div class="beta-check-row${item.voided && " check-is-voided"}" data-key="${item.id}" data-check-row="${item.id}">
+export function checkLine(item: CheckItem, withName: boolean, { money, dayClosed, mayEdit }: CheckLook): Html {
+  return html`<div class="beta-check-row${item.voided && " check-is-voided"}${mayEdit && !dayClosed && " has-actions"}" data-key="${item.id}" data-check-row="${item.id}">
     <span class="bc-time">${item.time}</span>
     ${withName && html`<span class="bc-name" data-i18n-skip>${item.employeeName || "—"}</span>`}
     ${sourceBadge(item.source, item.sourceLabel, "bc-source")}
-    <b class="bc-amount" data-check-amount>${money(item.amount)}</b>
-    ${deletionNote(item)}${standing(item, dayClosed && "Закрыт")}
+    <b class="bc-amount" data-check-amount><span>${money(item.amount)}</span></b>
+    ${deletionNote(item)}${actions(item, dayClosed && "Закрыт", mayEdit)}
   </div>`;
 }
 
-export function checksTable(items: readonly CheckItem[], { money, dayClosed }: CheckLook): Html {
+export function checksTable(items: readonly CheckItem[], { money, dayClosed, mayEdit }: CheckLook): Html {
   const rows = items.map(
     (item) => html`<tr class="${item.voided && "check-is-voided"}" data-check-row="${item.id}">
       <td>${item.time}</td>
       <td class="is-text">${typed(item.employeeName || "—")}${deletionNote(item)}</td>
       <td class="is-text">${sourceBadge(item.source, item.sourceLabel)}</td>
-      <td data-check-amount>${money(item.amount)}</td>
-      <td>${standing(item, dayClosed && "День закрыт")}</td>
+      <td data-check-amount><span>${money(item.amount)}</span></td>
+      <td>${actions(item, dayClosed && "День закрыт", mayEdit)}</td>
     </tr>`,
   );
   return html`<table class="table">

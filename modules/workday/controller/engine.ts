@@ -1,6 +1,8 @@
 import type { WorkdayScope, WorkdayWrite } from "../../../contracts/workday";
 import { workdayScope } from "../../../lib/domain/workday-row";
 import { workdayMandatoryChecksOwner } from "../checks-read";
+import { createDayCommands } from "../commands";
+import { offlineDayReady } from "../commands/outbox";
 import type { WorkdayBridge, WorkdayContext, WorkdayOwners } from "../context";
 import { workdayDraftPlanOwner } from "../drafts";
 import { workdayEditor } from "../editor";
@@ -11,7 +13,6 @@ import { workdayReadOwner } from "../optional-reads";
 import { workdayRowCodec } from "../row-codec";
 import { workdayRowCommands } from "../row-commands";
 import { workdayWriteSettlement } from "../settlement";
-import { offlineDayReady, workdayHasQueuedOperations } from "./offline";
 import { render, showSaveState } from "./painting";
 import { requestJson, requestJsonTimed } from "./requests";
 
@@ -80,7 +81,6 @@ export function createEngine(bridge: WorkdayBridge, clock = DEVICE_CLOCK): Workd
     requestJson: (url, init) => requestJson(bridge, url, init),
     requestJsonTimed: (url, init, timeoutMs) => requestJsonTimed(context, url, init, timeoutMs),
     offlineDayReady: () => offlineDayReady(context),
-    workdayHasQueuedOperations: () => workdayHasQueuedOperations(context),
 
     render: (options) => render(context, options),
     showRowSaveError: (message) => bridge.reportWorkdaySaveError(message),
@@ -91,6 +91,7 @@ export function createEngine(bridge: WorkdayBridge, clock = DEVICE_CLOCK): Workd
     codec: workdayRowCodec.create(context),
     drafts: workdayDraftPlanOwner.create(context),
     rowCommands: workdayRowCommands.create(context),
+    commands: createDayCommands(context),
     merge: workdayMergeOwner.create(context),
     checks: workdayMandatoryChecksOwner.create(context),
     reads: workdayReadOwner.create(context),

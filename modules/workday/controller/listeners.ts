@@ -3,7 +3,6 @@ import { isMoneyText } from "../../../lib/domain/money";
 import { errorMessage } from "../../../lib/parse";
 import type { WorkdayContext } from "../context";
 import { warnOfUnseenTakings } from "../editor/plain-fields";
-import { takeOfflineConfirmation } from "./offline";
 
 function editPlan(context: WorkdayContext, field: HTMLInputElement): void {
   const { bridge, state, owners } = context;
@@ -26,11 +25,10 @@ export function listen(context: WorkdayContext): void {
 
   addEventListener(
     "tarkel:offline-actions-confirmed",
-    (event) => {
-      if (event instanceof CustomEvent) takeOfflineConfirmation(context, event.detail);
-    },
+    ({ detail }) => owners.commands.takeConfirmation(detail.body, detail.receipt),
     { signal },
   );
+  addEventListener("tarkel:offline-actions-outbox-changed", owners.commands.noteOutboxChange, { signal });
 
   page.addEventListener(
     "click",

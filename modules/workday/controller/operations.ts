@@ -39,12 +39,15 @@ export function operationsOf(context: WorkdayContext) {
     resolveConflicts: settlement.resolveConflicts,
     ensureBusinessDayId: settlement.ensureBusinessDayId,
     resumeWorkdayWrites,
+    offlineDayReady: context.offlineDayReady,
+    queueCommand: context.owners.commands.queue,
 
     loadDraft: drafts.loadDraft,
     hasStoredDraft: drafts.hasStoredDraft,
     persistDraft: drafts.persistDraft,
     saveDraft: drafts.saveDraft,
     schedulePlanSave: drafts.schedulePlanSave,
+    planNote: drafts.planNote,
 
     newRow: codec.newRow,
     scheduleRowSave: rowCommands.scheduleRowSave,

@@ -34,10 +34,14 @@ export function render(context: WorkdayContext, { persistDraft = true } = {}): v
 /** The badge speaks for the whole day: one row's success never covers another's failure. */
 export function showSaveState(
   { bridge, state, owners }: WorkdayContext,
-  status: "draft-saved" | "saved" | "loaded",
+  status: "draft-saved" | "pending" | "saved" | "loaded" | "saved-copy",
 ): void {
   const isWaiting = state.rows.some((row) => row._unsynced) || owners.drafts.hasUnconfirmedPlan();
   if (state.rows.some(hasFailed) || owners.drafts.hasPlanFailed()) bridge.setWorkdaySaveState("error");
-  else if (!isWaiting || status === "draft-saved") bridge.setWorkdaySaveState(status);
+  else if (status === "pending") {
+    // "Pending" keeps the badge's words, and without a network «Сохраняю…» would stand there all evening.
+    if (!bridge.isOnline()) bridge.setWorkdaySaveState("draft-saved");
+    bridge.setWorkdaySaveState(status);
+  } else if (!isWaiting || status === "draft-saved") bridge.setWorkdaySaveState(status);
   else if (status === "saved") bridge.setWorkdaySaveState("saving");
 }

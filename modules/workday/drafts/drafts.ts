@@ -1,12 +1,13 @@
 import type { WorkdayRow, WorkdayScope } from "../../../contracts/workday";
 import { draftKey, legacyDraftKey } from "../../../lib/domain/workday-drafts";
 import { rowIsEmpty } from "../../../lib/domain/workday-row";
-import { asRecord, asRecords, asText, isRecord, parseJson } from "../../../lib/parse";
+import { asRecord, asRecords, asText, isCount, isRecord, parseJson } from "../../../lib/parse";
 import type { Timer, WorkdayContext } from "../context";
 import { createDraftStore, serializeDraftRow } from "./draft-store";
 import { createOtherDaysNotice } from "./other-days";
-import { editKey, splitVersions, withEditsOfOtherTabs } from "./other-tabs";
-import { type PlanAutosave, readStoredPlan, type StoredPlan } from "./plan-autosave";
+import { editKey, planOfOtherTab, splitVersions, withEditsOfOtherTabs } from "./other-tabs";
+import type { PlanAutosave } from "./plan-autosave";
+import { readStoredPlan, type StoredPlan } from "./stored-plan";
 
 const DRAFT_PAUSE_MS = 250;
 
@@ -28,7 +29,10 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
   let ownEdits = new Set<string>();
   let ownPlan: string | undefined;
   /** While the draft is still the text that this tab wrote, it need not be parsed again at every keystroke. */
-  let lastWrite: { text: string; foreign: UnsentWork } | undefined;
+  let lastWrite: { text: string; content?: string; foreign: UnsentWork } | undefined;
+
+  /** How far the confirmed part of the rows and the plan has come, so that an older saved copy cannot undo it. */
+  let standing: { dayRevision?: number; isAheadOfReads?: true } = {};
 
   const workdayActorKey = () => asText(state.profile?.id ?? state.profile?.uid).trim();
   const defaultScope = () => context.getActiveWorkdayScope() || context.currentWorkdayScope();
@@ -75,6 +79,10 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     const storedPlan = readStoredPlan(draft);
     heldScope = scope;
     lastWrite = undefined;
+    standing = {
+      dayRevision: isCount(draft.dayRevision) ? draft.dayRevision : undefined,
+      isAheadOfReads: draft.isAheadOfReads === true || undefined,
+    };
     const { shown, waiting } = splitVersions(restoreRows(draft, scope));
     state.rows = shown;
     plan.restore(storedPlan, draft.legacyRecovery === true);
@@ -108,24 +116,40 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
   function persistDraft(scope = context.getActiveWorkdayScope() || heldScope): boolean {
     if (!scope || (heldScope && scope !== heldScope)) return false;
     const key = storageKey(scope);
-    const foreign = workOfOtherTabs(store.read(key), scope);
+    const before = store.read(key);
+    const foreign = workOfOtherTabs(before, scope);
     const rows = withEditsOfOtherTabs(state.rows, foreign.rows);
+    if (foreign.plan) plan.noteOtherTab(foreign.plan);
     const myPlan = plan.stored();
-    const foreignPlan = myPlan.planUnsynced || foreign.plan?.plan === myPlan.plan ? undefined : foreign.plan;
-    const text = JSON.stringify({
+    const foreignPlan = planOfOtherTab(myPlan, foreign.plan);
+    standing.dayRevision = state.dayRevision ?? standing.dayRevision;
+    const content = JSON.stringify({
       actorKey: workdayActorKey(),
       rows: rows.map(serializeDraftRow),
-      ...(foreignPlan ?? myPlan),
+      ...(foreignPlan ? { ...foreignPlan, planKnownAmounts: myPlan.planKnownAmounts } : myPlan),
       legacyRecovery: plan.isLegacyRecovery() || rows.some((row) => row._legacyRecovery),
-      savedAt: context.now(),
+      ...standing,
     });
+    // Every live read comes here, and an unchanged day is not worth a write to the disk.
+    if (before === lastWrite?.text && content === lastWrite.content) return true;
+    const text = `${content.slice(0, -1)},"savedAt":${context.now()}}`;
+    const isStored = store.writeDraft(key, text);
     noteOwnWork(state.rows, myPlan);
-    lastWrite = { text, foreign: { rows: foreign.rows.filter((edit) => rows.includes(edit)), plan: foreignPlan } };
-    return store.writeDraft(key, text);
+    const stillForeign = { rows: foreign.rows.filter((edit) => rows.includes(edit)), plan: foreignPlan };
+    lastWrite = { text, content: isStored ? content : undefined, foreign: stillForeign };
+    return isStored;
   }
 
   function saveDraft(): void {
-    if (persistDraft()) context.showSaveState("draft-saved");
+    if (!persistDraft()) return;
+    const written = lastWrite;
+    // A later write has its own news for the badge.
+    void bridge.draftsKept().then(() => lastWrite === written && context.showSaveState("draft-saved"));
+  }
+
+  function revisionAheadOf(copyRevision: number): number | undefined {
+    const held = state.dayRevision ?? standing.dayRevision;
+    return held !== undefined && (standing.isAheadOfReads || held > copyRevision) ? held : undefined;
   }
 
   function cancelDraftSave(): void {
@@ -176,6 +200,10 @@ export function createDrafts(context: WorkdayContext, plan: PlanAutosave) {
     scheduleSave,
     cancelDraftSave,
     keepRecoveryCopy,
+    revisionAheadOf,
+    noteAheadOfReads(isAhead: boolean) {
+      standing.isAheadOfReads = isAhead || undefined;
+    },
     tellOfUnsentDays: createOtherDaysNotice(context, () => store.storedScopes().filter(holdsUnsentWork)),
   };
 }

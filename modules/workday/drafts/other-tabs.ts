@@ -1,6 +1,7 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { rowIsEmpty } from "../../../lib/domain/workday-row";
 import { moneyClaims, rowFingerprint, serverHolds } from "../row-codec/compare";
+import type { StoredPlan } from "./stored-plan";
 
 /** Names one version of one row. */
 export function editKey(row: WorkdayRow): string {
@@ -28,6 +29,12 @@ export function withEditsOfOtherTabs(own: readonly WorkdayRow[], foreign: readon
     rows[place < 0 ? rows.length : place] = edit;
   }
   return rows;
+}
+
+/** A draft has room for one plan. Another tab's unsent one keeps it, unless this tab's was typed later. */
+export function planOfOtherTab(mine: StoredPlan, foreign: StoredPlan | undefined): StoredPlan | undefined {
+  if (!foreign || foreign.plan === mine.plan) return undefined;
+  return !mine.planUnsynced || (foreign.planTypedAt ?? 0) > (mine.planTypedAt ?? 0) ? foreign : undefined;
 }
 
 /** The screen shows the first stored version of each row. */

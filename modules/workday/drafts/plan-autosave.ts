@@ -1,11 +1,15 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
+import type { Reply } from "../../../contracts/reply";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
-import { asText, errorMessage } from "../../../lib/parse";
-import type { JsonAnswer, Timer, WorkdayContext } from "../context";
+import { asNumber, asText, errorMessage } from "../../../lib/parse";
+import { hasBeenRefused, refusalOf } from "../commands/outbox";
+import type { JsonAnswer, SaveNote, Timer, WorkdayContext } from "../context";
 import { isSameAmount } from "../row-codec/compare";
 import { amountText } from "../row-codec/read-row";
 import {
   asTransient,
+  BEHIND_REFUSED,
   isTransientReply,
   postTimed,
   QUEUED_ON_DEVICE,
@@ -15,32 +19,16 @@ import {
   TransientError,
   WAIT_FOR_QUEUE,
 } from "../writes";
+import type { StoredPlan } from "./stored-plan";
 
 const PATH = "/api/work-day/plan";
 
-/** The plan's part of a draft. */
-export interface StoredPlan {
-  plan: string;
-  planUnsynced: boolean;
-  /**
-   * The amounts that would be no news to this operator: the one that the edit began from and those sent since.
-   * Any other amount on the server is a colleague's.
-   */
-  planKnownAmounts: number[];
-}
-
-export function readStoredPlan(draft: Record<string, unknown>): StoredPlan {
-  const known = Array.isArray(draft.planKnownAmounts) ? draft.planKnownAmounts : [];
-  return {
-    plan: asText(draft.plan),
-    planUnsynced: draft.planUnsynced === true,
-    planKnownAmounts: known.filter((amount) => typeof amount === "number"),
-  };
-}
-
-/** Why an unconfirmed plan is not on its way. After "refused" and "conflict" it is not sent again by itself. */
+/**
+ * Why an unconfirmed plan is not on its way. After "refused" and "conflict" it is not sent again by itself. "queued",
+ * "delayed" and "failed" are said of its command in the outbox.
+ */
 interface Trouble {
-  kind: "waiting" | "transient" | "refused" | "conflict";
+  kind: "waiting" | "transient" | "refused" | "conflict" | "queued" | "delayed" | "failed";
   message: string;
 }
 
@@ -59,9 +47,15 @@ export function createPlanAutosave(context: WorkdayContext) {
   let failures = 0;
   let knownAmounts = new Set<number>();
   let colleaguesAmount: number | undefined;
+  let typedAt: number | undefined;
+  /** The amount of the command that `state._offlinePlanClientKey` names. */
+  let queuedAmount = 0;
+  /** What the server showed while that command waited. It may be the command's own doing, or about to be. */
+  let unjudgedAmount: number | undefined;
 
   const isWritable = () => !state.dayClosedPersisted && !state.planManaged;
   const hasUnconfirmedPlan = () => unsynced && !state.planManaged;
+  const isQueued = () => state._offlinePlanClientKey !== undefined && isSameAmount(state.plan, queuedAmount);
   const blocksSync = () => unsynced || timer !== undefined || inFlight !== undefined;
 
   function show(text: string): void {
@@ -89,7 +83,7 @@ export function createPlanAutosave(context: WorkdayContext) {
   function markConfirmed(amount: number): void {
     cancelPlanDebounce();
     unsynced = false;
-    trouble = colleaguesAmount = undefined;
+    trouble = colleaguesAmount = typedAt = unjudgedAmount = undefined;
     failures = 0;
     knownAmounts = new Set([amount]);
     delete state._offlinePlanClientKey;
@@ -101,11 +95,37 @@ export function createPlanAutosave(context: WorkdayContext) {
     markConfirmed(parseMoney(state.plan));
   }
 
+  function noteQueued(key: string, amount: number): void {
+    state._offlinePlanClientKey = key;
+    queuedAmount = amount;
+    trouble = { kind: "queued", message: QUEUED_ON_DEVICE };
+  }
+
+  function stored(): StoredPlan {
+    const key = state._offlinePlanClientKey;
+    return {
+      plan: state.plan,
+      planUnsynced: unsynced,
+      planKnownAmounts: [...knownAmounts],
+      planTypedAt: typedAt,
+      planCommand: key ? { key, amount: queuedAmount } : undefined,
+    };
+  }
+
+  /** What the same person typed in another tab is no colleague's plan. */
+  function noteOtherTab({ plan, planKnownAmounts }: StoredPlan): void {
+    for (const amount of [parseMoney(plan), ...planKnownAmounts]) knownAmounts.add(amount);
+  }
+
   function restore(stored: StoredPlan, isLegacy: boolean): void {
     show(stored.plan);
     resetPlanSave();
     unsynced = stored.planUnsynced;
-    if (unsynced) knownAmounts = new Set(stored.planKnownAmounts);
+    if (unsynced) {
+      knownAmounts = new Set(stored.planKnownAmounts);
+      typedAt = stored.planTypedAt;
+      if (stored.planCommand) noteQueued(stored.planCommand.key, stored.planCommand.amount);
+    }
     fromLegacyDraft = isLegacy && stored.plan.trim() !== "";
   }
 
@@ -118,6 +138,7 @@ export function createPlanAutosave(context: WorkdayContext) {
     fromLegacyDraft = false;
     failures = 0;
     unsynced = true;
+    typedAt = context.now();
     generation += 1;
     owners.drafts.persistDraft();
     sendIn(SAVE_PAUSE_MS);
@@ -125,10 +146,11 @@ export function createPlanAutosave(context: WorkdayContext) {
   }
 
   function report(kind: Trouble["kind"], message: string): void {
+    const isRepeat = message === BEHIND_REFUSED && trouble?.message === message;
     trouble = { kind, message };
     if (kind === "conflict") cancelPlanDebounce();
     if (kind === "transient") sendIn(retryPauseMs(++failures));
-    context.showRowSaveError(message);
+    if (!isRepeat) context.showRowSaveError(message);
   }
 
   /** Every read that moves the day's revision tells the server's amount, so that a write never passes over it unseen. */
@@ -139,41 +161,85 @@ export function createPlanAutosave(context: WorkdayContext) {
     } else if (!isWritable()) {
       show(amountText(amount));
       resetPlanSave();
+    } else if (state._offlinePlanClientKey) {
+      unjudgedAmount = amount;
     } else if (!inFlight && isSameAmount(state.plan, amount)) {
       markConfirmed(amount);
-    } else if (amount !== 0 && !knownAmounts.has(amount) && !isSameAmount(state.plan, amount)) {
-      if (colleaguesAmount === amount) return;
-      colleaguesAmount = amount;
-      const theirs = bridge.formatMoney(amount);
-      report(
-        "conflict",
-        `План дня изменили параллельно: на сервере ${theirs}. Твоя сумма не отправлена — впиши план ещё раз.`,
-      );
-    }
+    } else watchForColleague(amount);
+  }
+
+  function watchForColleague(amount: number): void {
+    unjudgedAmount = undefined;
+    const isNews = amount !== 0 && !knownAmounts.has(amount) && !isSameAmount(state.plan, amount);
+    if (!isNews || colleaguesAmount === amount) return;
+    colleaguesAmount = amount;
+    const theirs = bridge.formatMoney(amount);
+    report(
+      "conflict",
+      `План дня изменили параллельно: на сервере ${theirs}. Твоя сумма не отправлена — впиши план ещё раз.`,
+    );
+  }
+
+  function takePlanReceipt(command: WriteBody, receipt: Reply): void {
+    const amount = asNumber(command.plan);
+    knownAmounts.add(amount);
+    if (state._offlinePlanClientKey !== command.clientKey) return;
+    // A write that is being queued just now would follow this one, and may carry another amount.
+    const isSettled = isQueued() && !inFlight;
+    delete state._offlinePlanClientKey;
+    if (state.dayRevision !== undefined) state.dayRevision = Math.max(state.dayRevision, asNumber(receipt.revision));
+    if (trouble?.kind !== "conflict") trouble = undefined;
+    if (isSettled) markConfirmed(amount);
+    else retryPlan();
+  }
+
+  /** The plan is saved anew, but only after a look at what made the server refuse it. */
+  function takePlanRemoval(): void {
+    delete state._offlinePlanClientKey;
+    if (trouble?.kind !== "conflict") trouble = undefined;
+    void owners.merge.compareWithServer().then(retryPlan);
+  }
+
+  function showPlanCommand(entry: OutboxEntry): boolean {
+    const before = trouble?.kind;
+    if (hasBeenRefused(entry) && before !== "transient") trouble = { kind: "failed", message: refusalOf(entry) };
+    else if (isQueued()) trouble = { kind: entry.attempts ? "delayed" : "queued", message: QUEUED_ON_DEVICE };
+    return trouble?.kind !== before;
+  }
+
+  function planNote(): SaveNote | undefined {
+    // Online a command is confirmed in a moment, and a note would only blink.
+    if (!hasUnconfirmedPlan() || !trouble || (trouble.kind === "queued" && bridge.isOnline())) return undefined;
+    const { kind, message } = trouble;
+    if (kind === "failed" || message === BEHIND_REFUSED) return { message, waitsFor: "queue" };
+    return { message, waitsFor: kind === "refused" || kind === "conflict" ? "operator" : "server" };
   }
 
   /** Sends a plan that was restored from the draft or left waiting, unless it needs the operator. */
   function retryPlan(): void {
     const needsOperator = trouble?.kind === "refused" || trouble?.kind === "conflict";
-    if (hasUnconfirmedPlan() && !needsOperator && !inFlight && timer === undefined && !state._offlinePlanClientKey) {
+    if (hasUnconfirmedPlan() && !needsOperator && !inFlight && timer === undefined && !isQueued())
       sendIn(SAVE_PAUSE_MS);
-    }
   }
 
   async function send(amount: number, isIntent: StillCurrent): Promise<JsonAnswer | undefined> {
     await owners.settlement.ensureBusinessDayId(context.getActiveWorkdayScope(), isIntent);
-    const hasQueue = await context.workdayHasQueuedOperations().catch(asTransient);
+    const commands = await owners.commands.ofDay().catch(asTransient);
+    if (isIntent() && unjudgedAmount !== undefined) watchForColleague(unjudgedAmount);
     if (!isIntent() || !isWritable() || trouble?.kind === "conflict") return undefined;
     context.writeRuntime("savePlan");
+    if (commands.some(hasBeenRefused)) throw new TransientError(BEHIND_REFUSED);
     // A direct write never overtakes the queued ones of its day.
-    if (hasQueue && !context.offlineDayReady()) throw new TransientError(WAIT_FOR_QUEUE);
+    if (commands.length > 0 && !context.offlineDayReady()) throw new TransientError(WAIT_FOR_QUEUE);
     knownAmounts.add(amount);
     owners.drafts.persistDraft();
     const body = { day_id: state.dayId, plan: amount, expectedRevision: state.dayRevision };
-    const answer = context.offlineDayReady()
-      ? queueOffline(context, { path: PATH, body, operation: "workday.plan", title: "План рабочего дня" })
-      : postTimed(context, PATH, body);
-    return answer.catch(asTransient);
+    const sendDirectly = () => postTimed(context, PATH, body).catch(asTransient);
+    if (!context.offlineDayReady()) return sendDirectly();
+    // A device with no room for the command must not keep the plan from a server that is within reach.
+    return queueOffline(context, { path: PATH, body, operation: "workday.plan", title: "План рабочего дня" }).catch(
+      (error) => (commands.length === 0 && bridge.isOnline() && isIntent() ? sendDirectly() : asTransient(error)),
+    );
   }
 
   /** Only a read can tell a colleague's plan from our own write whose answer was lost. */
@@ -195,6 +261,8 @@ export function createPlanAutosave(context: WorkdayContext) {
       context.writeRuntime("savePlan");
       if (!isMoneyText(state.plan)) throw new Error("План дня указан не числом. Исправь сумму, чтобы сохранить его");
       if (!bridge.isOnline() && !context.offlineDayReady() && !owners.merge.wasServerJustReached()) {
+        await bridge.draftsKept();
+        if (!isIntent() || !unsynced) return false;
         trouble = { kind: "waiting", message: "Нет связи с сервером. План сохранён в черновике на устройстве." };
         bridge.setWorkdaySaveState("error");
         return false;
@@ -204,16 +272,16 @@ export function createPlanAutosave(context: WorkdayContext) {
       if (!answer || !isCurrent()) return false;
       const { response, data } = answer;
       if (data.queued === true) {
-        state._offlinePlanClientKey = asText(data.clientKey);
-        trouble = { kind: "waiting", message: QUEUED_ON_DEVICE };
-        bridge.setWorkdaySaveState("pending");
+        noteQueued(asText(data.clientKey), amount);
+        owners.drafts.persistDraft();
+        context.showSaveState("pending");
         return true;
       }
       if (!response.ok || data.ok !== true) return await handleRefusal(answer, isIntent);
       if (typeof data.revision === "number") state.dayRevision = data.revision;
       if (isIntent()) markConfirmed(amount);
-      owners.drafts.persistDraft();
       owners.merge.noteAcknowledgedWrite();
+      owners.drafts.persistDraft();
       context.showSaveState("saved");
       return true;
     } catch (error) {
@@ -230,10 +298,17 @@ export function createPlanAutosave(context: WorkdayContext) {
     if (inFlight) return inFlight;
     cancelPlanDebounce();
     if (!unsynced || !isWritable() || trouble?.kind === "conflict") return Promise.resolve(!hasUnconfirmedPlan());
+    if (isQueued()) {
+      owners.commands.follow();
+      return Promise.resolve(true);
+    }
     const started = generation;
     const write = savePlan(isCurrent).then((isSaved) => {
       if (inFlight !== write) return isSaved;
       inFlight = undefined;
+      owners.editor.refreshWorkdaySummary();
+      // Its command may have ended before the plan knew the key.
+      owners.commands.follow();
       return unsynced && generation !== started ? beginPlanSave(isCurrent) : isSaved;
     });
     inFlight = write;
@@ -245,10 +320,14 @@ export function createPlanAutosave(context: WorkdayContext) {
     beginPlanSave,
     retryPlan,
     takeServerPlan,
-    resetPlanSave,
+    takePlanReceipt,
+    takePlanRemoval,
+    showPlanCommand,
+    planNote,
+    noteOtherTab,
     cancelPlanDebounce,
     restore,
-    stored: (): StoredPlan => ({ plan: state.plan, planUnsynced: unsynced, planKnownAmounts: [...knownAmounts] }),
+    stored,
     isLegacyRecovery: () => fromLegacyDraft,
     hasUnconfirmedPlan,
     hasPendingPlanWrites: () => timer !== undefined || inFlight !== undefined || hasUnconfirmedPlan(),

@@ -5,7 +5,7 @@ import { parseMoney } from "../../../lib/domain/money";
 import { rowIsEmpty } from "../../../lib/domain/workday-row";
 import { asRecord, asRecords } from "../../../lib/parse";
 import type { WorkdayContext } from "../context";
-import { isDayFinance, takeDayIdentity } from "../day-read";
+import { isDayFinance, revisionAheadOf, takeDayIdentity } from "../day-read";
 import { describeTakings, showNotice, typedMoney } from "../writes";
 import { reconcileRows, rowsOfClosedDay } from "./reconcile";
 
@@ -22,9 +22,26 @@ function reportUnsent({ bridge, owners }: WorkdayContext, rows: readonly Workday
   showNotice(bridge, "Смену закрыли, а эти правки не отправлены", unsent, advice);
 }
 
+/** The rows and the plan stay as they are; such a copy only tells which day this is and brings its lease. */
+function admitOutdatedCopy(context: WorkdayContext, reply: Reply, scope: WorkdayScope): void {
+  const { state } = context;
+  if (state._workdayDayScope !== scope) {
+    state.addonDay = parseAddonDay(reply.addonDay);
+    state.deletedShifts = asRecords(reply.deletedShifts);
+  }
+  takeDayIdentity(context, reply, scope);
+  state.dayFinance = null;
+  state._workdayFinanceState = "";
+}
+
 /** Applies an accepted day read in one step, so that no edit can fall between its parts. */
 export function admitDay(context: WorkdayContext, reply: Reply, scope: WorkdayScope): void {
   const { state, owners } = context;
+  if (revisionAheadOf(context, reply) !== undefined) {
+    admitOutdatedCopy(context, reply, scope);
+    return;
+  }
+  owners.drafts.noteAheadOfReads(false);
   const shifts = asRecords(reply.shifts).map((shift) => owners.codec.dbShiftToRow(shift, scope));
   const typedPlan = owners.drafts.hasUnconfirmedPlan() ? state.plan : undefined;
   const before = state.rows;

@@ -63,10 +63,9 @@ function create(context: WorkdayContext): MergeOwner {
     display.finish(entry, "ready");
     owners.rowCommands.retryTransientRows();
     owners.drafts.retryPlan();
-    if (!entry.offlineSavedAt) {
-      lastContactAt = context.now();
-      context.showSaveState("loaded");
-    }
+    owners.commands.follow();
+    if (!entry.offlineSavedAt) lastContactAt = context.now();
+    context.showSaveState(entry.offlineSavedAt ? "saved-copy" : "loaded");
     renderMerged(state.dayClosedPersisted && !wasClosed);
     bridge.updateDayStatusBadge(state.dayStatus, state.rows.filter((row) => row.savedId !== null).length);
     bridge.updateFinanceMetrics();
@@ -135,6 +134,7 @@ function create(context: WorkdayContext): MergeOwner {
 
   function noteAcknowledgedWrite(): void {
     context.advanceWorkdayAckGeneration();
+    owners.drafts.noteAheadOfReads(true);
     lastContactAt = context.now();
     state._workdayFinanceState = "pending";
     const { isCurrent } = captureMerge();

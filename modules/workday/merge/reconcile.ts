@@ -103,7 +103,8 @@ export function reconcileRows(
 ): WorkdayRow[] {
   const { pairs, added } = pairUp(local, server);
   const kept = pairs.filter(({ row, shift }) => {
-    if (isSending(row) || row._legacyRecovery) return true;
+    // A row that is on its way, by request or through the outbox, is left to its reply.
+    if (isSending(row) || row._offlinePendingClientKey || row._legacyRecovery) return true;
     if (!shift) {
       delete row._serverConflict;
       return row._unsynced || row.savedId === null;

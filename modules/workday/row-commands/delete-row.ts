@@ -137,6 +137,8 @@ export function createRowDeletion(context: WorkdayContext, queue: SaveQueue) {
       if (!read.current()) return false;
       if (!state.rows.includes(row)) return true;
     }
+    // The command cannot be called back, and would make the shift anew.
+    if (row._offlinePendingClientKey) throw new Error("Выход ждёт отправки. Удалить его можно после ответа сервера");
     const { savedId } = row;
     if (savedId === null) {
       removeLocalRow(row);

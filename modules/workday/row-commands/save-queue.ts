@@ -176,6 +176,11 @@ export function createSaveQueue(context: WorkdayContext) {
     for (const row of sendableRows()) saveIn(SAVE_PAUSE_MS, row, true);
   }
 
+  /** A timer that is already set belongs to the operator's typing, and will do. */
+  function saveAnew(row: WorkdayRow): void {
+    if (!timers.has(row.id)) saveIn(0, row, true);
+  }
+
   /** A save that met the cancellation half-way would create the shift anew. */
   async function withSavesHeld<Result>(row: WorkdayRow, request: () => Promise<Result>): Promise<Result> {
     notesOf(row).beingDeleted = true;
@@ -192,6 +197,7 @@ export function createSaveQueue(context: WorkdayContext) {
     flushRowSaves,
     retryTransientRows,
     resumeRows,
+    saveAnew,
     noteTakingsLeft,
     withSavesHeld,
     cancelScheduledSave,

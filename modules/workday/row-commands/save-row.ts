@@ -1,8 +1,11 @@
 import type { DangerDecision } from "../../../contracts/dialogs";
 import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { OutboxEntry } from "../../../contracts/outbox";
 import type { ConfirmedLevel, ShiftRevision, UnansweredSave, WorkdayRow } from "../../../contracts/workday";
 import { hasConflict, rowIsEmpty } from "../../../lib/domain/workday-row";
-import { asNumber, errorMessage } from "../../../lib/parse";
+import { asNumber, asText, errorMessage } from "../../../lib/parse";
+import { hasBeenRefused } from "../commands/outbox";
+import { showCommandOnRow } from "../commands/rows";
 import type { JsonAnswer, WorkdayContext } from "../context";
 import { ARRIVED_LATE, holdAgainstLateSave, savesThatMayStillArrive } from "../late-saves";
 import { moneyClaims, referralFingerprint, rowFingerprint, rowIdentityFingerprint } from "../row-codec/compare";
@@ -10,9 +13,9 @@ import { rowToShiftPayload, type WorkShiftPayload } from "../row-codec/payload";
 import { amountText, contentOf } from "../row-codec/read-row";
 import {
   asTransient,
+  BEHIND_REFUSED,
   markSettled,
   postTimed,
-  QUEUED_ON_DEVICE,
   queueOffline,
   TransientError,
   WAIT_FOR_QUEUE,
@@ -62,20 +65,36 @@ export function createRowSaver(context: WorkdayContext) {
     }
   }
 
-  function park(row: WorkdayRow): SaveOutcome {
+  /** The card says "saved on the device" only once a killed browser would still have the edit. */
+  async function park(row: WorkdayRow): Promise<SaveOutcome> {
+    await bridge.draftsKept();
+    if (!row._unsynced) return "saved";
     Object.assign(row, { _pendingSave: true, _retryableSaveError: true, _saveError: NO_CONNECTION });
     store(row);
     return "retry";
   }
 
-  function fail(row: WorkdayRow, error: unknown): SaveOutcome {
+  /** What was typed since the shift's command was queued stays in the draft, and follows that command's receipt. */
+  function awaitCommand(row: WorkdayRow, key: string, entry?: OutboxEntry): SaveOutcome {
+    if (row._offlinePendingClientKey !== key) delete row._offlineSentFingerprint;
+    row._offlinePendingClientKey = key;
+    showCommandOnRow(row, entry);
+    store(row);
+    context.showSaveState("pending");
+    // It may have ended before the row knew its key.
+    owners.commands.follow();
+    return "stopped";
+  }
+
+  function fail(row: WorkdayRow, error: unknown): SaveOutcome | Promise<SaveOutcome> {
     const isTransient = error instanceof TransientError;
     if (isTransient && !bridge.isOnline() && !context.offlineDayReady()) return park(row);
+    const wasHeldBack = row._saveError === BEHIND_REFUSED;
     row._pendingSave = false;
     row._saveError = errorMessage(error, "Не удалось сохранить выход");
     row._retryableSaveError = isTransient;
     store(row);
-    context.showRowSaveError(row._saveError);
+    if (!wasHeldBack || row._saveError !== BEHIND_REFUSED) context.showRowSaveError(row._saveError);
     return isTransient ? "retry" : "stopped";
   }
 
@@ -144,7 +163,7 @@ export function createRowSaver(context: WorkdayContext) {
     answer: JsonAnswer,
     shift: Record<string, unknown>,
     sent: SentRow,
-  ): SaveOutcome {
+  ): SaveOutcome | Promise<SaveOutcome> {
     const { row, owner } = attempt;
     const server = owners.codec.dbShiftToRow(shift, row._workdayScope);
     if (holdAgainstLateSave(row, server)) {
@@ -193,9 +212,15 @@ export function createRowSaver(context: WorkdayContext) {
   async function transmit(attempt: SaveAttempt, isCurrent: StillCurrent): Promise<SaveOutcome> {
     const { row } = attempt;
     await owners.settlement.ensureBusinessDayId(row._workdayScope, isCurrent);
-    const hasQueue = await context.workdayHasQueuedOperations().catch(asTransient);
+    const commands = await owners.commands.ofDay().catch(asTransient);
+    const hasQueue = commands.length > 0;
+    const own = commands.find(({ body }) => body.client_key === row.id);
+    if (own || row._offlinePendingClientKey) await bridge.draftsKept();
     if (!isCurrent() || row._identityEditPending !== undefined) return "stopped";
     if (!row._unsynced) return "saved";
+    const awaitedKey = row._offlinePendingClientKey ?? asText(own?.body.clientKey);
+    if (awaitedKey) return awaitCommand(row, awaitedKey, own);
+    if (commands.some(hasBeenRefused)) throw new TransientError(BEHIND_REFUSED);
     // A direct write never overtakes the queued ones of its day.
     if (hasQueue && !context.offlineDayReady()) throw new TransientError(WAIT_FOR_QUEUE);
 
@@ -226,14 +251,9 @@ export function createRowSaver(context: WorkdayContext) {
         return accept(attempt, answer, verdict.shift, { content, carried, referral, levelChosenSince });
       }
       case "queued":
-        row._pendingSave = true;
         row._offlinePendingClientKey = verdict.clientKey;
         row._offlineSentFingerprint = rowFingerprint(content);
-        row._saveError = QUEUED_ON_DEVICE;
-        delete row._retryableSaveError;
-        store(row);
-        bridge.setWorkdaySaveState("pending");
-        return "stopped";
+        return awaitCommand(row, verdict.clientKey);
       case "gone":
         Object.assign(row, { savedId: null, _revision: "", _serverRevenue: 0, _conflictRevision: "" });
         return "again";
@@ -257,14 +277,15 @@ export function createRowSaver(context: WorkdayContext) {
       return "saved";
     }
     try {
-      const goesToOutbox = context.offlineDayReady() && !bridge.isOnline();
+      const isAwaiting = row._offlinePendingClientKey !== undefined;
+      const goesToOutbox = isAwaiting || (context.offlineDayReady() && !bridge.isOnline());
       const mustRead = (attempt.readFirst || row._unansweredSaves !== undefined) && !goesToOutbox;
       const hadConflict = hasConflict(row);
       const isCompared = !mustRead || (await owners.merge.compareWithServer());
       if (!isCurrent()) return "stopped";
       if (!row._unsynced) return "saved";
       if (hasConflict(row) && !hadConflict) return "stopped";
-      if (!isReachable() && !context.offlineDayReady()) return park(row);
+      if (!isReachable() && !context.offlineDayReady() && !isAwaiting) return park(row);
       if (!isCompared) return row._saveError ? "retry" : park(row);
       if (attempt.isRestored && row.employee.trim() && !row.employee_id) await bindRestoredName(row, isCurrent);
       return await transmit(attempt, isCurrent);

@@ -56,16 +56,25 @@ function create(context: WorkdayContext): WriteSettlement {
     owners.drafts.cancelDebounces();
   }
 
-  const isSettled = async () => !hasPendingWorkdayWrites() && !(await context.workdayHasQueuedOperations());
+  const isSettled = async () => !hasPendingWorkdayWrites() && (await owners.commands.ofDay()).length === 0;
 
   async function settle(deadline: number): Promise<boolean> {
     context.writeRuntime("flushWorkdayPending");
     const isCurrent = context.captureWriteOwner();
     // A version in conflict is compared with fresh facts, never sent again on a guessed revision.
     if (state.rows.some(hasConflict)) await owners.merge.compareWithServer();
-    if (!isCurrent()) return false;
-    await Promise.all([owners.rowCommands.flushRowSaves(deadline, isCurrent), owners.drafts.beginPlanSave(isCurrent)]);
-    return isCurrent() && isSettled();
+    while (isCurrent()) {
+      const endings = owners.commands.endingCount();
+      await Promise.all([
+        owners.rowCommands.flushRowSaves(deadline, isCurrent),
+        owners.drafts.beginPlanSave(isCurrent),
+      ]);
+      await owners.commands.whenDelivered(deadline);
+      if (isCurrent() && (await isSettled())) return true;
+      // Another round only for what was typed behind a command that has ended now.
+      if (owners.commands.endingCount() === endings || context.now() >= deadline) break;
+    }
+    return false;
   }
 
   /** When the time is up the saves go on in the background; only the answer is no. */
@@ -73,7 +82,7 @@ function create(context: WorkdayContext): WriteSettlement {
     if (state.route !== "today" || state.dayClosedPersisted) return true;
     let timer: Timer | undefined;
     try {
-      if (!hasPendingWorkdayWrites()) return await isSettled();
+      if (!hasPendingWorkdayWrites() && (await isSettled())) return true;
       if (!context.isActiveWorkdayScope()) {
         cancelPendingDebounces();
         return false;

@@ -1,10 +1,12 @@
 import type { BoardPaintOptions, WorkdayStripData } from "../../../contracts/workday-view";
+import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { workdayFinanceDisplay } from "../../../lib/domain/shift-figures";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
-import { elements, host, state } from "../page";
+import { elements, engine, host, state } from "../page";
 import { betaStripRail } from "../strip-tiles";
 import { canWriteWorkday } from "../write-right";
 import { paintCards } from "./card-list";
@@ -14,6 +16,7 @@ import { keystrokeAwaitsFrame, repaintAfterKeystrokes } from "./keystroke";
 import { renderMetrics } from "./metrics";
 import { renderDayPlanBar } from "./plan-bars";
 import { onPatienceOver, workdayReadPresentation, workdayReadStatusText } from "./reads";
+import { saveNoteHtml } from "./save-note";
 import { buildStripData } from "./strip-data";
 
 const MINUTE_MS = 60_000;
@@ -49,6 +52,8 @@ function paintSummary(board: HTMLElement): void {
   paintText(board.querySelector("[data-workday-cash-net]"), money(data.net));
   const planIsSum = state.plan.trim() !== "" && isMoneyText(state.plan);
   paintText(elements.planShown, planIsSum ? globals.formatMoney(parseMoney(state.plan)) : "");
+  const planNote = engine.planNote();
+  patch(elements.planNote, html`${planNote && saveNoteHtml(planNote)}`);
 
   const status = workdayReadStatusText(read);
   const line = board.querySelector("[data-workday-read-status]");

@@ -22,11 +22,13 @@ import { formatDuration } from "../../../lib/text";
 import { checkSinceBadge, dayCheckItemsForRow, dayChecksInfoForRow } from "../checks";
 import { state } from "../page";
 import { canWriteWorkday, mayEdit } from "../write-right";
+import { BEHIND_REFUSED, QUEUED_ON_DEVICE } from "../writes";
 import { cardDetailsHtml } from "./card-details";
 import { displayHours, isBlank, runningHours } from "./figures";
 import { planProgressHtml } from "./plan-bars";
 import { DASH } from "./reads";
 import { routeHeaderSummaryHtml } from "./route";
+import { saveNoteHtml } from "./save-note";
 
 function tintStyle(tier: TierInfo | null, baseAlpha: number, spanAlpha: number): Html {
   const tint = tierTint(tier, baseAlpha, spanAlpha);
@@ -72,16 +74,18 @@ function takingsHtml(row: WorkdayRow, tier: TierInfo | null, short: boolean): Ht
     ><span class="rev-shown" aria-hidden="true">${valid ? globals.formatMoney(parseMoney(row.revenue)) : row.revenue}</span></label>`;
 }
 
-function saveNoteHtml(row: WorkdayRow): Html {
+function rowNoteHtml(row: WorkdayRow): Html {
   if (hasConflict(row)) {
     return html`<div class="beta-note is-conflict" role="status">${icon("git-compare-arrows")}
       <span>Выход изменил коллега. Твоя правка сохранена на устройстве и не отправлена.</span>
       <button class="btn btn-sm" type="button" data-workday-resolve-conflicts>Сравнить версии</button></div>`;
   }
-  if (!row._saveError) return html``;
-  const willRetry = row._retryableSaveError || row._pendingSave;
-  return html`<div class="beta-note ${willRetry ? "is-local" : "is-error"}" role="status">
-    ${icon(willRetry ? "cloud-off" : "octagon-alert")}<span>${row._saveError}</span></div>`;
+  const message = row._saveError;
+  if (!message) return html``;
+  if (message === BEHIND_REFUSED || (row._offlinePendingClientKey && message !== QUEUED_ON_DEVICE)) {
+    return saveNoteHtml({ message, waitsFor: "queue" });
+  }
+  return saveNoteHtml({ message, waitsFor: row._retryableSaveError || row._pendingSave ? "server" : "operator" });
 }
 
 /** Everything that a card shows. A folded card is one line: its fields and their option lists do not exist. */
@@ -106,5 +110,5 @@ export function cardHtml(row: WorkdayRow, n: number, checksShown: boolean): Html
       class="beta-sub-since">${checks?.lastAt && !row.endedAt && checkSinceBadge(checks.lastAt)}</span></div
     >${planProgressHtml(row)}${takingsHtml(row, tier, short)}<button class="beta-toggle" type="button" data-beta-toggle
       aria-expanded="${String(open)}" aria-label="Подробности выхода №${n}">${icon("chevron-down")}</button
-    ></div>${saveNoteHtml(row)}${open && cardDetailsHtml(row, checksShown)}</article>`;
+    ></div>${rowNoteHtml(row)}${open && cardDetailsHtml(row, checksShown)}</article>`;
 }

@@ -10,6 +10,7 @@ import { showsOneDay } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { betaCheckRowHtml, renderDayEventRow } from "../checks";
 import { elements, state } from "../page";
+import { canWriteWorkday } from "../write-right";
 import { keysAreComing } from "./keystroke";
 import {
   dayChecksTotals,
@@ -126,6 +127,7 @@ export function paintChecksFeed(): void {
     mayShow(read),
     emptyNote(read),
     state.dayClosedPersisted,
+    canWriteWorkday(),
     listedLines,
   ].join();
   const mayStay = listedData === state._dayChecksData || keysAreComing();

@@ -1,7 +1,7 @@
 import type { DayFinance } from "../../../contracts/workday";
 import type { ChecksReadState, DayReadState } from "../../../contracts/workday-view";
 import { rowIsEmpty, workdayScope } from "../../../lib/domain/workday-row";
-import { host, state } from "../page";
+import { engine, host, state } from "../page";
 
 /** What the screen may show while the read of the day or of its checks is pending or has failed. */
 export interface Presentation<State> {
@@ -71,7 +71,8 @@ function dayRead(): Presentation<DayReadState> {
   if (!read) return { state: "pending", preview: state.rows.some((row) => !rowIsEmpty(row)) };
   if (!read.current()) return { state: "pending", preview: false };
   if (read.status !== "ready") return { state: read.status, preview: read.preview };
-  return read.financeCurrent?.() === false ? { state: "preview", preview: true } : { state: "", preview: read.preview };
+  const isUnconfirmed = read.offlineSavedAt !== undefined || read.financeCurrent?.() === false;
+  return isUnconfirmed ? { state: "preview", preview: true } : { state: "", preview: read.preview };
 }
 
 export function workdayReadPresentation(): Presentation<DayReadState> {
@@ -87,6 +88,8 @@ export function workdayConfirmedFinance(): DayFinance | undefined {
 
 export function workdayReadStatusText(read: Presentation<DayReadState>): string {
   if (read.quiet) return "";
+  const isSavedCopy = state._workdayReadStatus?.status === "ready" && state._workdayReadStatus.offlineSavedAt;
+  if (isSavedCopy && !engine.hasPendingWorkdayWrites()) return "Сохранённая копия дня · данные могли устареть";
   if (read.state === "preview") return "Предпросмотр · есть неподтверждённые изменения";
   if (read.state === "") {
     return { "": "", pending: "Финансы обновляются…", error: "Не удалось обновить финансы" }[

@@ -1,36 +1,40 @@
 import { expect, test, vi } from "vitest";
-import type { OfflineCommandOptions } from "../../../contracts/offline-operations";
+import type { OfflineCommandInit, OfflineCommandOptions } from "../../../contracts/offline-operations";
 import type { OutboxEntry } from "../../../contracts/outbox";
-import { startEvening, VERA } from "../workday.fixture";
-import { takeOfflineConfirmation } from "./offline";
+import { asRecord } from "../../../lib/parse";
+import { ANNA, startEvening, VERA } from "../workday.fixture";
 
 /** A page whose day may be written offline, with an outbox that only collects. */
 async function pageWithOutbox() {
   const evening = startEvening();
   const page = await evening.open();
-  const pending: Pick<OutboxEntry, "meta" | "body">[] = [];
-  async function request(_path: string, init: RequestInit, { operation, entityKey, city }: OfflineCommandOptions) {
+  const pending: Pick<OutboxEntry, "meta" | "body" | "status">[] = [];
+  async function request(
+    _path: string,
+    init: OfflineCommandInit,
+    { operation, entityKey, city }: OfflineCommandOptions,
+  ) {
     const clientKey = `op:${pending.length}`;
     const body = {
-      ...JSON.parse(String(init.body)),
+      ...asRecord(init.body),
       offlineOperation: operation,
       entityKey,
       expectedCity: city,
       clientKey,
     };
-    pending.push({ meta: { kind: "operation-command", personalScope: "me" }, body });
+    pending.push({ meta: { kind: "operation-command", personalScope: "me" }, body, status: "pending" });
     return Response.json({ ok: true, queued: true, clientKey }, { status: 202 });
   }
-  vi.stubGlobal("TarkelOfflineOperations", { request });
-  vi.stubGlobal("TarkelOfflineResources", { scope: () => "me" });
-  vi.stubGlobal("TarkelPWA", { pwaActionsSnapshot: async () => ({ pending }) });
+  vi.stubGlobal("TarkelOfflineOperations", { request, capabilities: () => [{ city: page.state.summaryCity }] });
+  vi.stubGlobal("TarkelOfflineResources", { scope: () => "me", canWrite: () => true });
+  vi.stubGlobal("TarkelPWA", { pwaQueueAll: async () => pending });
   page.state._dayOfflineContext = { capability: { protocol: 3 }, current: {}, dayId: page.state.dayId ?? "" };
   page.line.isOnline = false;
 
   function confirm(changes = {}): void {
     const body = { ...pending.shift()?.body, ...changes };
     const receipt = { shift: { id: page.row(VERA).savedId } };
-    takeOfflineConfirmation(page.context, { kind: "operation-command", body, receipt });
+    page.context.owners.commands.takeConfirmation(body, receipt);
   }
   return { ...evening, page, pending, confirm };
 }
@@ -75,7 +79,7 @@ test("without the right to queue, a direct write waits for the day's queued ones
   await page.flush();
   page.state._dayOfflineContext = undefined;
   page.line.heal();
-  await page.type(VERA, "revenue", "950");
+  await page.type(ANNA, "camera", "Z6");
   await clock.pass(1000);
   expect([page.line.writes(), page.seen.errors]).toEqual([
     [],

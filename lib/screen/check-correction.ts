@@ -1,0 +1,47 @@
+/**
+ * What every correction of a recorded check has in common, a manager's and a photographer's own.
+ *
+ *   const correction = beginCorrection(check.id, check.amount);       when the person starts, not when they send
+ *   const fields = await askCorrectedAmount(host, correction, typed, "1 500 ₽ → 1 200 ₽. …");
+ *   if (fields) await send({ ...fields, ...correction.expectations() });
+ */
+import type { DangerDecision } from "../../contracts/dialogs";
+import type { Host } from "../../contracts/host";
+
+export interface Correction {
+  id: string;
+  /** The amount that the person saw. */
+  amount: number;
+  /** What follows a write is shown only to the person who made it. */
+  isSameActor(): boolean;
+  /** Who saw which amount, so that the server can refuse a stale write. Throws once somebody else is acting. */
+  expectations(): { expected_amount_minor: number; expected_actor: string };
+}
+
+export function beginCorrection(id: string, amount: number): Correction {
+  const outbox = globalThis.TarkelPWA;
+  const actor = outbox?.pwaActorRef() ?? "";
+  const isSameActor = () => (outbox?.pwaActorRef() ?? "") === actor;
+  return {
+    id,
+    amount,
+    isSameActor,
+    expectations() {
+      if (!actor || outbox?.PWA.paused || !isSameActor()) throw new Error("Аккаунт изменился. Обнови список чеков.");
+      return { expected_amount_minor: Math.round(amount * 100), expected_actor: actor };
+    },
+  };
+}
+
+/** The fields of the write; null when there is nothing to write. Only a reduction needs a reason. */
+export async function askCorrectedAmount(
+  { danger }: Pick<Host, "danger">,
+  correction: Correction,
+  amount: number,
+  detail: string,
+): Promise<({ amount: number } & Partial<DangerDecision>) | null> {
+  if (!(amount > 0) || amount === correction.amount) return null;
+  if (amount > correction.amount) return { amount };
+  const decision = await danger({ title: "Уменьшить сумму чека?", detail, okText: "Уменьшить чек" });
+  return decision ? { amount, ...decision } : null;
+}

@@ -1,0 +1,112 @@
+// A manager corrects or deletes a recorded check in its own line. Both go through the outbox, also online.
+import type { Reply } from "../../../contracts/reply";
+import { closest } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { paint } from "../../../lib/dom/paint";
+import { globals } from "../../../lib/globals";
+import { accepted } from "../../../lib/net/api";
+import { asNumber, errorMessage } from "../../../lib/parse";
+import { askCorrectedAmount, beginCorrection, type Correction } from "../../../lib/screen/check-correction";
+import { engine, host } from "../page";
+import { mayChangeDay } from "../write-right";
+
+const DELETION = { method: "DELETE", operation: "check.delete", title: "Удаление чека" };
+const EDIT = { method: "PATCH", operation: "check.edit", title: "Правка чека" };
+
+const money = (amount: number) => globals.formatMoney(amount);
+
+async function queue(kind: typeof EDIT, correction: Correction, fields: object): Promise<Reply> {
+  const body = { ...fields, ...correction.expectations(), check_id: correction.id };
+  if (!engine.offlineDayReady())
+    throw new Error("Загрузите исходный рабочий день с интернетом. Правка осталась в форме");
+  const response = await engine.queueCommand({
+    ...kind,
+    path: `/api/checks/${encodeURIComponent(correction.id)}`,
+    body,
+  });
+  return accepted({ response, reply: await host.transport.readJsonSafe(response) }, "Правка не подтверждена");
+}
+
+async function deleteCheck(button: HTMLButtonElement): Promise<void> {
+  const { deleteCheckAdm = "", amount, employee = "" } = button.dataset;
+  const correction = beginCorrection(deleteCheckAdm, asNumber(amount));
+  const check = [employee.trim(), money(correction.amount)].filter(Boolean).join(" · ");
+  const decision = await host.danger({
+    title: "Удалить чек?",
+    detail: `${check}. Чек останется в списке красным, причина и автор попадут в историю изменений.`,
+    okText: "Удалить чек",
+  });
+  if (!decision) return;
+  button.disabled = true;
+  try {
+    await queue(DELETION, correction, decision);
+    host.toast("Удаление сохранено на устройстве — ожидает подтверждения сервера", "warn");
+  } catch (error) {
+    host.toast(errorMessage(error, "Правка не подтверждена"), "error");
+  } finally {
+    button.disabled = false;
+  }
+}
+
+/** The whole amount that was typed; 0 for a cancelled edit. */
+function typedAmount(editor: HTMLElement, shown: number): Promise<number> {
+  paint(
+    editor,
+    html`<input class="input" type="number" min="1" step="1" inputmode="numeric" enterkeyhint="done"
+      aria-label="Новая сумма чека" value="${shown}">`,
+  );
+  const input = editor.querySelector("input");
+  if (!input) return Promise.resolve(0);
+  input.focus();
+  input.select();
+  return new Promise((resolve) => {
+    const save = () => resolve(Math.round(asNumber(input.value)));
+    input.addEventListener("keydown", (event) => {
+      // The card's own keys walk from field to field.
+      event.stopPropagation();
+      if (event.key !== "Enter" && event.key !== "Escape") return;
+      event.preventDefault();
+      if (event.key === "Enter") save();
+      else resolve(0);
+    });
+    // A line that leaves the page also loses the focus, and half an amount is no correction.
+    input.addEventListener("blur", () => setTimeout(() => (input.isConnected ? save() : resolve(0))));
+  });
+}
+
+/** The editor lies over the amount and leaves it in place, so the line's repaints never meet it. */
+async function editCheck(button: HTMLButtonElement): Promise<void> {
+  const cell = button.closest("[data-check-row]")?.querySelector("[data-check-amount]");
+  if (!cell || cell.querySelector(".check-editor")) return;
+  const correction = beginCorrection(button.dataset.editCheckAdm ?? "", asNumber(button.dataset.amount));
+  const editor = cell.appendChild(Object.assign(document.createElement("span"), { className: "check-editor" }));
+  try {
+    const amount = await typedAmount(editor, correction.amount);
+    if (editor.contains(document.activeElement)) button.focus();
+    paint(editor, html`${money(amount > 0 ? amount : correction.amount)}`);
+    const fields = await askCorrectedAmount(
+      host,
+      correction,
+      amount,
+      `${money(correction.amount)} → ${money(amount)}. Причина попадёт в историю, скрин можно вставить из буфера.`,
+    );
+    if (!fields) return;
+    paint(editor, html`Сохраняю…`);
+    await queue(EDIT, correction, fields);
+    host.toast("Правка сохранена на устройстве — ожидает подтверждения сервера", "warn");
+  } catch (error) {
+    if (correction.isSameActor()) host.toast(errorMessage(error, "Правка не подтверждена"), "error");
+  } finally {
+    editor.remove();
+    // The checks that arrived meanwhile were held back for the editor's sake.
+    void engine.loadCityChecks({ live: true });
+  }
+}
+
+/** True when the click was on a check's pencil or bin. */
+export function handleAdminCheckEdit(event: Event): boolean {
+  const button = closest(event, "[data-edit-check-adm], [data-delete-check-adm]");
+  if (!(button instanceof HTMLButtonElement)) return false;
+  if (mayChangeDay()) void (button.hasAttribute("data-edit-check-adm") ? editCheck(button) : deleteCheck(button));
+  return true;
+}

@@ -1,0 +1,123 @@
+// Follows the day's commands from the outbox to their end: confirmed, refused or removed, in whichever tab or page.
+import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
+import type { Reply } from "../../../contracts/reply";
+import { asText } from "../../../lib/parse";
+import type { DayCommands, WorkdayContext } from "../context";
+import { commandsOfDay, commandsOnDevice, createQueueing, hasBeenRefused, isOfThisDay } from "./outbox";
+import { releaseRow, showCommandOnRow, takeRowReceipt } from "./rows";
+
+/** A pause or a lost connection announces nothing, so a waiting flush also looks by itself. */
+const LOOK_AGAIN_MS = 1000;
+
+export function createDayCommands(context: WorkdayContext): DayCommands {
+  const { bridge, state, owners } = context;
+  let endings = 0;
+  /** Flushes that wait for the next change of the outbox. */
+  const sleepers = new Set<() => void>();
+  let changes = 0;
+
+  const isOnScreen = () => state.route === "today" && !state.portalAs && context.isActiveWorkdayScope();
+  const rowAwaiting = (key: string) => state.rows.find((row) => row._offlinePendingClientKey === key);
+  const awaitedKeys = () =>
+    [...state.rows.map((row) => row._offlinePendingClientKey), state._offlinePlanClientKey].flatMap((key) => key ?? []);
+
+  function showNews(): void {
+    owners.drafts.persistDraft();
+    owners.editor.refreshWorkdaySummary();
+  }
+
+  function takeConfirmation(command: WriteBody, receipt: Reply): void {
+    const key = asText(command.clientKey);
+    // Before the first read the day has no id yet, but its draft knows the keys.
+    const isOurs = state.dayId === null ? awaitedKeys().includes(key) : isOfThisDay(context, command);
+    if (!isOurs || !isOnScreen()) return;
+    const row = rowAwaiting(key);
+    if (row) takeRowReceipt(row, command, receipt);
+    if (row?._unsynced) owners.rowCommands.saveAnew(row);
+    if (command.offlineOperation === "workday.plan") owners.drafts.takePlanReceipt(command, receipt);
+    endings += 1;
+    owners.merge.noteAcknowledgedWrite();
+    if (asText(command.offlineOperation).startsWith("check.")) void owners.checks.loadCityChecks({ live: true });
+    showNews();
+    context.showSaveState("saved");
+  }
+
+  function takeRemoval(key: string): void {
+    const row = rowAwaiting(key);
+    if (row) {
+      releaseRow(row);
+      owners.rowCommands.saveAnew(row);
+    } else owners.drafts.takePlanRemoval();
+    endings += 1;
+    showNews();
+    context.showSaveState("draft-saved");
+  }
+
+  function showStanding(key: string, entry: OutboxEntry): void {
+    const row = rowAwaiting(key);
+    if (!(row ? showCommandOnRow(row, entry) : owners.drafts.showPlanCommand(entry))) return;
+    showNews();
+    context.showSaveState("draft-saved");
+  }
+
+  async function follow(): Promise<void> {
+    // Taken before the outbox is read: a key that is given later belongs to a command that this look may not see.
+    const keys = awaitedKeys();
+    if (keys.length === 0 || !isOnScreen()) return;
+    const isCurrent = context.captureWriteOwner();
+    const waiting = await commandsOnDevice();
+    const entryOf = (key: string) => waiting?.find(({ body }) => body.clientKey === key);
+    const ended = keys.every(entryOf) ? undefined : await globalThis.TarkelPWA?.pwaActionsSnapshot();
+    // A closed outbox shows nothing, which does not mean that its commands are gone.
+    if (!waiting || !globalThis.TarkelOfflineResources?.scope() || !isCurrent() || !isOnScreen()) return;
+    for (const key of keys.filter((each) => awaitedKeys().includes(each))) {
+      const entry = entryOf(key);
+      const confirmation = ended?.confirmed.find(({ body }) => body.clientKey === key);
+      if (entry) showStanding(key, entry);
+      else if (confirmation) takeConfirmation(confirmation.body, confirmation.receipt);
+      else takeRemoval(key);
+    }
+  }
+
+  function followAside(): void {
+    // Storage that cannot be read says so itself, and the next read of the day looks again.
+    follow().catch((error) => bridge.reportWorkdayReadError("offline commands", error));
+  }
+
+  function nextChange(): Promise<void> {
+    return new Promise((resolve) => {
+      const timer = context.setTimer(wake, LOOK_AGAIN_MS);
+      function wake(): void {
+        context.clearTimer(timer);
+        sleepers.delete(wake);
+        resolve();
+      }
+      sleepers.add(wake);
+    });
+  }
+
+  async function whenDelivered(deadline: number): Promise<void> {
+    for (let isFirstLook = true; ; isFirstLook = false) {
+      const seen = changes;
+      const waiting = await commandsOfDay(context);
+      const isHopeless = waiting.some(hasBeenRefused) || !bridge.isOnline() || context.now() >= deadline;
+      if (waiting.length === 0 || isHopeless) return follow();
+      if (isFirstLook) void globalThis.TarkelPWA?.pwaFlushQueue();
+      if (changes === seen) await nextChange();
+    }
+  }
+
+  return Object.freeze({
+    queue: createQueueing(context),
+    ofDay: () => commandsOfDay(context),
+    takeConfirmation,
+    follow: followAside,
+    whenDelivered,
+    endingCount: () => endings,
+    noteOutboxChange() {
+      changes += 1;
+      for (const wake of sleepers) wake();
+      followAside();
+    },
+  });
+}

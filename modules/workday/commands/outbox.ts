@@ -1,0 +1,68 @@
+// The open day's side of the device's outbox: its shifts, its plan and its checks wait there as one chain.
+import type { OfflineCommandInit } from "../../../contracts/offline-operations";
+import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
+import type { WorkdayContext } from "../context";
+import { dayReadPath } from "../day-read";
+
+export interface DayCommand extends OfflineCommandInit {
+  path: string;
+  operation: string;
+  title: string;
+}
+
+/** The day read has granted this person the right to queue this day's writes, and that right still runs. */
+export function offlineDayReady({ state, bridge }: WorkdayContext): boolean {
+  const granted = state._dayOfflineContext;
+  if (granted?.dayId !== state.dayId || !globalThis.TarkelOfflineResources?.canWrite()) return false;
+  const leases = globalThis.TarkelOfflineOperations?.capabilities({ offlineOperations: granted.capability });
+  return leases?.some(({ city }) => city === bridge.currentCity()) === true;
+}
+
+export function isOfThisDay({ state, bridge }: WorkdayContext, command: WriteBody): boolean {
+  return command.entityKey === `workday:${state.dayId}` && command.expectedCity === bridge.currentCity();
+}
+
+/** Waiting and failed, of all days, oldest first. Nothing while the outbox is closed to this page. */
+export async function commandsOnDevice(): Promise<OutboxEntry[] | undefined> {
+  const scope = globalThis.TarkelOfflineResources?.scope();
+  const entries = scope ? await globalThis.TarkelPWA?.pwaQueueAll() : undefined;
+  if (globalThis.TarkelOfflineResources?.scope() !== scope) return undefined;
+  return entries?.filter(({ meta }) => meta.kind === "operation-command" && meta.personalScope === scope);
+}
+
+export async function commandsOfDay(context: WorkdayContext): Promise<OutboxEntry[]> {
+  return ((await commandsOnDevice()) ?? []).filter(({ body }) => isOfThisDay(context, body));
+}
+
+export function hasBeenRefused({ status }: OutboxEntry): boolean {
+  return status !== "pending";
+}
+
+export function refusalOf({ conflict, lastError }: OutboxEntry): string {
+  return conflict?.message || lastError;
+}
+
+export function createQueueing(context: WorkdayContext) {
+  const { state, bridge } = context;
+  let lastQueued: Promise<unknown> = Promise.resolve();
+
+  /** One after the other, so that each finds the one before it. Call it only while `offlineDayReady()`. */
+  return function queue({ path, method, body, operation, title }: DayCommand): Promise<Response> {
+    const city = bridge.currentCity();
+    const entityKey = `workday:${state.dayId}`;
+    const readPath = dayReadPath(context);
+    const shown = state._dayOfflineContext?.current;
+    const queued = lastQueued.then(async () => {
+      // The day's baseline moves with every arriving check, and the server judges these writes by revisions and
+      // amounts. So a new command joins the chain that runs, whatever has been read since.
+      const running = (await commandsOnDevice())?.findLast((entry) => entry.body.entityKey === entityKey);
+      const current = running?.body.expectedCurrent ?? shown;
+      const options = { domain: "workday", operation, city, current, entityKey, readPath, title };
+      const response = await globalThis.TarkelOfflineOperations?.request(path, { method, body }, options);
+      if (!response) throw new Error("Очередь не сохранена на устройстве");
+      return response;
+    });
+    lastQueued = queued.catch(() => undefined);
+    return queued;
+  };
+}

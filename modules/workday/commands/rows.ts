@@ -1,0 +1,42 @@
+// A shift has one command in the outbox at a time. The row holds its key, and learns here what became of it.
+import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
+import type { Reply } from "../../../contracts/reply";
+import type { WorkdayRow } from "../../../contracts/workday";
+import { asRecord } from "../../../lib/parse";
+import { referralFingerprint, rowFingerprint } from "../row-codec/compare";
+import { asServerId } from "../row-codec/read-row";
+import { applyAcknowledgement } from "../row-commands/save-reply";
+import { QUEUED_ON_DEVICE } from "../writes";
+import { hasBeenRefused, refusalOf } from "./outbox";
+
+/** Answers whether the card has something new to say. */
+export function showCommandOnRow(row: WorkdayRow, entry?: OutboxEntry): boolean {
+  const isRefused = entry !== undefined && hasBeenRefused(entry);
+  const message = isRefused ? refusalOf(entry) : QUEUED_ON_DEVICE;
+  const isNews = row._saveError !== message;
+  row._saveError = message;
+  row._pendingSave = !isRefused;
+  delete row._retryableSaveError;
+  return isNews;
+}
+
+/** The command has left the outbox; whatever the row still has to say goes by a save of its own. */
+export function releaseRow(row: WorkdayRow): void {
+  delete row._offlinePendingClientKey;
+  delete row._offlineSentFingerprint;
+  delete row._saveError;
+  row._pendingSave = row._unsynced === true;
+}
+
+/** Without a memory of what was sent (another tab's command, or a killed page's) only a read can tell. */
+export function takeRowReceipt(row: WorkdayRow, command: WriteBody, receipt: Reply): void {
+  const shift = asRecord(receipt.shift);
+  const saves = row._unansweredSaves ?? [];
+  const content = saves.find((save) => rowFingerprint(save.content) === row._offlineSentFingerprint)?.content;
+  if (content && asServerId(shift.id) !== null) {
+    const carried = { revenue: "revenue" in command, bonus: "bonus" in command };
+    const referral = referralFingerprint({ ...row, ...content });
+    applyAcknowledgement(row, shift, { content, carried, referral, levelChosenSince: false });
+  }
+  releaseRow(row);
+}
