@@ -1,4 +1,4 @@
-const SCROLLERS = ".table-scroll, .summary-fin-scroll, .dir-table-scroll, .history-feed";
+const SCROLLERS = ".table-scroll, .dir-table-scroll, .history-feed";
 
 /**
  * Keeps the page and its tables where they are through a repaint. The positions follow the person's own scrolling

@@ -43,6 +43,7 @@ export function createNotes(summary: Summary): Notes {
   const saved = createSavedNotes(summary);
   const edits = createEdits(summary, saved, load);
   let stay: Visit | undefined;
+  let listed = "";
   /** What the focused field showed. A note that is read meanwhile does not enter it, and must not be overwritten unseen. */
   let seen: string | null = null;
 
@@ -70,13 +71,14 @@ export function createNotes(summary: Summary): Notes {
     return html`<input class="${names}" type="text" value="${text}" placeholder="—" autocomplete="off" enterkeyhint="done"${marksHtml(marks)}>`;
   }
 
+  /** The list is drawn also while it is empty, so that its code is on the device before the network goes. */
   function paint(): void {
-    const city = host.city.code();
-    const isShown = saved.ofCity().some(isHeldUp);
-    const isNew = isShown && (queue.hidden || queue.dataset.city !== city);
-    queue.hidden = !isShown;
-    if (!isNew) return;
-    queue.dataset.city = city;
+    const rows = saved.ofCity();
+    queue.hidden = !rows.some(isHeldUp);
+    const content = [host.city.code(), ...rows.map(({ id }) => id)].join();
+    if (content === listed || !edits.mayWrite()) return;
+    listed = content;
+    queue.dataset.city = host.city.code();
     warnOnFailure("[summary] the waiting notes were not listed", () => globalThis.TarkelPWA?.pwaRenderActions(queue));
   }
 

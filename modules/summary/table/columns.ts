@@ -41,7 +41,14 @@ export const SUMMARY_COLUMNS: readonly Column[] = [
   { key: "referral", label: "Агронабор", figure: "referralBonus" },
   { key: "expense", label: "Расход", figure: "expense" },
   { key: "adExpense", label: "Расход Ад", figure: "adExpense", hint: "Реклама: уменьшает отправку, но не чистую" },
-  { key: "net", label: "Чистая", figure: "net", tone: "good", hint: "Оборот без зарплат, бонусов и расхода" },
+  {
+    key: "net",
+    label: "Чистая",
+    figure: "net",
+    tone: "good",
+    marks: ({ net }) => (net < 0 ? { class: "tone-bad" } : {}),
+    hint: "Оборот без зарплат, бонусов и расхода",
+  },
   { key: "admin", label: "Админ Состав", figure: "adminShare" },
   {
     key: "regional",
