@@ -1,3 +1,7 @@
+import type { StillCurrent } from "./globals/shell";
+import type { ShipGallery } from "./media";
+import type { ShipmentReview } from "./summary";
+
 /** A day's transfer to the company, or its payout to the regional manager. */
 export type ReceiptKind = "shipment" | "regional";
 
@@ -21,26 +25,51 @@ export interface ReceiptTarget {
   actor: string;
   city: string;
   date: string;
-  kind: ReceiptKind;
+  kind: ReceiptKind | "director";
 }
 
 /** What a screen tells the receipts dialog, and how it hears back. */
-export interface ReceiptsRequest extends ReceiptTarget {
-  canAttach: boolean;
-  canDelete: boolean;
-  /** The server has just listed the payment's files. */
-  onListed(collection: ReceiptCollection): void;
+export interface FinanceReceiptsRequest {
+  city?: string;
+  date?: string;
+  /** Chooses the address and the title; a shipment by default. */
+  kind?: ReceiptTarget["kind"];
+  /** With `params`, for a record that is no payment of a day, such as an expense. */
+  endpoint?: string;
+  params?: Record<string, string>;
+  title?: string;
+  subtitle?: string;
+  /** Once false, the dialog shows no files and takes no action. */
+  isCurrent: StillCurrent;
+  canAttach?(): boolean;
+  canDelete?(): boolean;
+  /** Sent as soon as the list has been read. */
+  files?: readonly File[];
+  /** Opens the file picker at once. */
+  pick?: boolean;
+  /** Offers to delete the record's only file. Of several the person picks one in the list. */
+  remove?: boolean;
+  clientKeyFor?(file: File): string;
+  /** After every list that the server confirmed; null when the record has no files. */
+  onChange?(collection: ReceiptCollection | null): unknown;
   /** An upload began, ended or failed: `state.receiptUploadByKey` says which. */
-  onChange(): void;
+  onUpload?(): void;
 }
 
 declare global {
   interface Globals {
-    openReceiptsDialog(request: ReceiptsRequest, intent: "see" | "attach" | "delete"): Promise<void>;
+    /** Nothing when the request is not current, or the dialog is busy with another record. */
+    openFinanceReceipts(request: FinanceReceiptsRequest): Promise<HTMLDialogElement | undefined>;
+    showReceiptGallery(gallery: ShipGallery): Promise<void>;
+    _shipGalleryStep?(step: number): void;
+    canAttachReceipt?(): boolean | undefined;
   }
 }
 
 export type ByDate<Value> = Record<string, Value>;
+
+/** Made or not. Null after a write that got no answer: only the next read can tell. */
+export type PaymentMarks = ByDate<boolean | null>;
 
 export type ReceiptReadStatus = "loading" | "ready" | "saved" | "error" | "unavailable";
 
@@ -64,17 +93,26 @@ export interface RegionalSalaryLoad {
   status: ReceiptReadStatus;
   /** Empty while the city has no regional manager. */
   regionalUserId: string;
-  marks: ByDate<boolean>;
+  /** Absent until they are read. A later read that fails leaves them. */
+  marks?: PaymentMarks;
   receipts: ByDate<ReceiptCollection>;
   amounts: ByDate<number>;
+  /** The days whose amount changed after the payout was marked. */
+  invalidated: string[];
   access: PayoutAccess;
+  offlineSavedAt?: number;
+  /** A write has ended since the request left, so its answer may lack it. */
+  isOvertaken?: boolean;
 }
 
 // The stores hold, by city code, the month that was read last. The summary and the director's screens share them.
 declare module "./state" {
   interface AppState {
     workdayReceiptLoad?: WorkdayReceiptLoad;
-    summaryMarksByCity: Record<string, ByDate<boolean>>;
+    /** The month that the marks and receipts are of. Of any other nothing is known. */
+    summaryMarksMonthByCity: Record<string, string>;
+    summaryMarksByCity: Record<string, PaymentMarks>;
+    summaryShipmentReviewsByCity: Record<string, ByDate<ShipmentReview>>;
     summaryReceiptsByCity: Record<string, ByDate<ReceiptCollection>>;
     regionalSalaryLoadByCity: Record<string, RegionalSalaryLoad>;
     /** By the JSON text of actor, city, date and kind. */

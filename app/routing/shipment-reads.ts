@@ -1,5 +1,4 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
-import { icon } from "../../lib/dom/icon";
 import { expose, globals } from "../../lib/globals";
 import { state } from "../state";
 
@@ -21,5 +20,4 @@ function invalidateShipmentReads(city: string): void {
 expose({
   beginShipmentRead,
   invalidateShipmentReads,
-  _SHIP_SVG: Object.freeze({ check: icon("check"), clock: icon("clock"), clip: icon("paperclip"), file: icon("file") }),
 });

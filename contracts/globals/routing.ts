@@ -1,4 +1,3 @@
-import type { Html } from "../html";
 import type { HiringAttendanceContext, TeamChat } from "../planned-modules";
 import type { SignedInProfile } from "../profile";
 import type { RouteResult, RouteTable } from "../route";
@@ -24,7 +23,6 @@ declare global {
     /** Only the newest read of a city's shipment marks may be shown, and none that began before a write. */
     beginShipmentRead(city: string): StillCurrent;
     invalidateShipmentReads(city: string): void;
-    _SHIP_SVG: Readonly<Record<"check" | "clock" | "clip" | "file", Html>>;
 
     topbarCityShortTitle(title: unknown): string;
     syncTopbarCityShortTitle(): void;

@@ -1,6 +1,6 @@
 import { closest } from "./dom";
 
-const TEXT_FIELD =
+export const TEXT_FIELD =
   "textarea, [contenteditable]:not([contenteditable=false]), input:not([type=file], [type=checkbox], [type=radio], [type=button], [type=submit])";
 
 /**

@@ -1,5 +1,15 @@
 import type { ByDate, ReceiptCollection, ReceiptReadStatus, ReceiptTarget } from "../../contracts/receipts";
+import type { AppState } from "../../contracts/state";
 import { asNumber, asRecord, asRecords, asText } from "../parse";
+
+/** Reads and uploads are kept under this key, so that one person never sees what was read for another. */
+export function receiptActor({ profile }: Pick<AppState, "profile">): string {
+  return asText(profile?.id ?? profile?.uid);
+}
+
+export function receiptEndpoint(kind: ReceiptTarget["kind"]): string {
+  return kind === "shipment" ? "/api/shipment-receipt" : "/api/regional-salary-receipt";
+}
 
 export function uploadKey({ actor, city, date, kind }: ReceiptTarget): string {
   return JSON.stringify([actor, city, date, kind]);

@@ -49,14 +49,19 @@ export function exchange(
   init: RequestInit,
   limitMs = USUAL_LIMIT_MS,
 ): Promise<Answer> {
-  return withinLimit(limitMs, undefined, async (signal) => {
+  return withinLimit(limitMs, init.signal ?? undefined, async (signal) => {
     const response = await transport.request(url, { ...init, signal });
     return { response, reply: await transport.readJsonSafe(response) };
   });
 }
 
-export function readJson(transport: Transport, path: string, query: Record<string, string>): Promise<Answer> {
-  return exchange(transport, withQuery(path, query), { cache: "no-store" });
+export function readJson(
+  transport: Transport,
+  path: string,
+  query: Record<string, string>,
+  signal?: AbortSignal,
+): Promise<Answer> {
+  return exchange(transport, withQuery(path, query), { cache: "no-store", signal });
 }
 
 export function sendJson(

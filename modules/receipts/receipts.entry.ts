@@ -1,78 +1,109 @@
-// The files that prove one payment: list, add, delete. One dialog, opened for one payment at a time.
+// The files that prove one payment or expense: list, add, delete. One dialog, opened for one record at a time.
 import type { Host } from "../../contracts/host";
-import type { ReceiptsRequest } from "../../contracts/receipts";
+import type { FinanceReceiptsRequest } from "../../contracts/receipts";
 import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { patch } from "../../lib/dom/patch";
-import { uploadKey } from "../../lib/domain/receipts";
-import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { bindFileIntake, chooseFiles, PROOF_LIMITS } from "../../lib/screen/files/intake";
 import { createModal } from "../../lib/screen/modal";
-import { dialogHtml } from "./markup";
+import { viewPictures } from "../../lib/screen/payments/gallery";
+import { showReceiptGallery, stepGallery } from "./gallery";
+import { dialogHtml, fileAddress } from "./markup";
+import { recordOf } from "./record";
 import { createSession, type Session } from "./session";
 
-/** A click with a key held down still opens the photo in a tab of its own, as any PDF does. */
-function showPhoto(name: string, link: HTMLElement, event: MouseEvent): void {
-  if (!(link instanceof HTMLAnchorElement) || event.ctrlKey || event.metaKey || event.shiftKey) return;
-  event.preventDefault();
-  globals.openMediaLightbox(link.href, name);
-}
-
-function createReceiptsDialog(host: Host): Globals["openReceiptsDialog"] {
-  const { receiptsDialog, receiptsDialogBody } = findElements({
+function createReceiptsDialog(host: Host): Globals["openFinanceReceipts"] {
+  const { receiptsDialog: dialog, receiptsDialogBody: body } = findElements({
     receiptsDialog: "dialog",
     receiptsDialogBody: "element",
   });
-  const modal = createModal(host, receiptsDialog, { backdrop: false });
   const sessions = new Map<string, Session>();
   let shown: Session | undefined;
+  const modal = createModal(host, dialog, { backdrop: false, isLocked: () => shown?.isBusy() === true });
 
-  const repaint = () => shown && patch(receiptsDialogBody, dialogHtml(shown, host.city.title()));
-
-  async function pickFiles(session: Session): Promise<void> {
-    const files = await chooseFiles(PROOF_LIMITS, receiptsDialog);
-    if (files.length && session.view.request.canAttach) await session.send(files);
+  function repaint(): void {
+    if (!shown) return;
+    Object.assign(dialog.dataset, { scope: shown.record.scope, busy: String(shown.isBusy()) });
+    patch(body, dialogHtml(shown));
   }
 
-  async function deleteFile(session: Session, fileId: string): Promise<void> {
+  /** Nothing tells the dialog that it has gone stale, so every action asks first. */
+  function current(): Session | undefined {
+    repaint();
+    return shown?.isCurrent() ? shown : undefined;
+  }
+
+  function addFiles(session: Session | undefined, files?: readonly File[]): unknown {
+    return session?.canAttach() ? session.send(files) : repaint();
+  }
+
+  async function pickFiles(session: Session | undefined): Promise<void> {
+    const files = session?.canAttach() ? await chooseFiles(PROOF_LIMITS, dialog) : [];
+    if (files.length) await addFiles(session, files);
+  }
+
+  async function deleteFile(session: Session | undefined, fileId: string): Promise<void> {
     const question = "Удалить чек? Это подтверждение перевода.";
-    if (await host.confirm(question, { danger: true, okLabel: "Удалить" })) await session.remove(fileId);
+    if (!session?.canDelete() || !(await host.confirm(question, { danger: true, okLabel: "Удалить" }))) return;
+    if (session.canDelete()) await session.remove(fileId);
+    else repaint();
+  }
+
+  async function deleteOnlyFile(session: Session): Promise<void> {
+    const [only, ...others] = session.view.listed?.items ?? [];
+    if (only && !others.length && !session.view.error && modal.isOpen()) await deleteFile(session, only.id);
   }
 
   // No limits here: a file that cannot be a receipt is listed with the reason, beside those that went through.
-  bindFileIntake(host, receiptsDialog, {
+  bindFileIntake(host, dialog, {
     limits: {},
-    isAllowed: () => shown?.view.request.canAttach === true,
-    take: (files) => shown?.send(files),
+    isAllowed: () => shown?.canAttach() === true,
+    take: (files) => addFiles(shown, files),
   });
-  bindActions(host, receiptsDialog, {
+  bindActions(host, dialog, {
     click: {
-      "receipts-add": () => shown && pickFiles(shown),
-      "receipts-refresh": () => shown?.refresh(),
-      "receipts-retry": () => shown?.send(),
-      "receipt-delete": (fileId) => shown && deleteFile(shown, fileId),
-      "upload-drop": (key) => shown?.drop(key),
-      "receipt-photo": showPhoto,
+      "receipts-add": () => pickFiles(current()),
+      "receipts-refresh": () => current()?.refresh(),
+      "receipts-retry": () => addFiles(current()),
+      "receipt-delete": (fileId) => deleteFile(current(), fileId),
+      "upload-drop": (key) => current()?.drop(key),
+      "receipt-photo": (fileId, _, event) => {
+        const session = current();
+        if (session)
+          viewPictures(event, session.view.listed?.items ?? [], fileId, (file) => fileAddress(session, file));
+      },
     },
   });
 
-  return async (request: ReceiptsRequest, intent) => {
-    const session = sessions.get(uploadKey(request)) ?? createSession(host, request, repaint);
-    sessions.set(uploadKey(request), session);
-    session.view.request = request;
+  return async (request: FinanceReceiptsRequest) => {
+    if (!request.isCurrent?.()) return undefined;
+    const record = recordOf(request, host.state);
+    const session = sessions.get(record.scope) ?? createSession(host, record, repaint);
+    const inFront = modal.isOpen() ? shown : undefined;
+    if (inFront !== session && inFront?.isBusy()) {
+      host.toast("Дождись завершения загрузки чеков", "warn");
+      return undefined;
+    }
+    const mayPick = inFront !== session || !session.isBusy();
+    sessions.set(record.scope, session);
+    session.serve(request);
     shown = session;
-    const listing = session.refresh();
+    const listing = inFront === session ? repaint() : session.refresh();
     modal.open();
-    if (intent === "attach") void pickFiles(session);
-    await listing;
-    // Of several files the person picks the one to delete in the list.
-    const [only, ...others] = session.view.listed?.items ?? [];
-    if (intent === "delete" && only && !others.length && modal.isOpen()) await deleteFile(session, only.id);
+    if (request.files?.length) void addFiles(session, request.files);
+    else if (request.pick && mayPick) void pickFiles(session);
+    else if (request.remove) void Promise.resolve(listing).then(() => deleteOnlyFile(session));
+    return dialog;
   };
 }
 
 export default defineEntry({
-  offers: ["openReceiptsDialog"],
-  mount: (host) => ({ openReceiptsDialog: createReceiptsDialog(host) }),
+  offers: ["openFinanceReceipts", "showReceiptGallery"],
+  ifLoaded: ["_shipGalleryStep"],
+  mount: (host) => ({
+    openFinanceReceipts: createReceiptsDialog(host),
+    showReceiptGallery,
+    _shipGalleryStep: stepGallery,
+  }),
 });

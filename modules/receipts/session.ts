@@ -1,8 +1,11 @@
-// One payment's files. It outlives the dialog: what did not get through is still there at the next opening.
+// One record's files. It outlives the dialog: what did not get through is still there at the next opening.
+import type { StillCurrent } from "../../contracts/globals/shell";
 import type { Host } from "../../contracts/host";
-import type { ReceiptCollection, ReceiptsRequest, ReceiptTarget } from "../../contracts/receipts";
-import { parseCollection, uploadKey } from "../../lib/domain/receipts";
+import type { FinanceReceiptsRequest, ReceiptCollection } from "../../contracts/receipts";
+import { parseCollection, receiptActor } from "../../lib/domain/receipts";
+import { globals } from "../../lib/globals";
 import { accepted, readJson, UPLOAD_LIMIT_MS } from "../../lib/net/api";
+import { newClientKey } from "../../lib/net/client-key";
 import { server } from "../../lib/net/direct";
 import { errorMessage } from "../../lib/parse";
 import { createCommand } from "../../lib/screen/command";
@@ -10,51 +13,56 @@ import { readBase64 } from "../../lib/screen/files/content";
 import { flawOf, PROOF_LIMITS } from "../../lib/screen/files/intake";
 import { createUploads } from "../../lib/screen/files/uploads";
 import { isFailed } from "../../lib/screen/outcome";
+import type { ReceiptsRecord } from "./record";
 
 const LIST_FAILED = "Не удалось проверить чеки";
 
 export type Session = ReturnType<typeof createSession>;
 
-export function endpointOf({ kind, city, date }: ReceiptTarget): { path: string; params: Record<string, string> } {
-  return kind === "shipment"
-    ? { path: "/api/shipment-receipt", params: { city, date } }
-    : { path: "/api/regional-salary-receipt", params: { city, date, kind } };
-}
-
-export function createSession({ state }: Pick<Host, "state">, first: ReceiptsRequest, repaint: () => void) {
-  const { path, params } = endpointOf(first);
-  const key = uploadKey(first);
+export function createSession(host: Pick<Host, "state" | "capture">, record: ReceiptsRecord, repaint: () => void) {
+  const { state } = host;
+  const { path, params } = record;
   const direct = { state, transport: server };
   const attach = createCommand(direct, { failure: "Не удалось загрузить чек", limitMs: UPLOAD_LIMIT_MS });
   const detach = createCommand(direct, { failure: "Не удалось удалить чек", keyField: false });
-  const view: { request: ReceiptsRequest; listed?: ReceiptCollection; running: number; error: string } = {
-    request: first,
-    running: 0,
-    error: "",
-  };
+  const keys = new WeakMap<File, string>();
+  const view: { listed?: ReceiptCollection; error: string } = { error: "" };
+  let request: FinanceReceiptsRequest = { isCurrent: () => false };
+  let isSameView: StillCurrent = () => true;
+  let running = 0;
   let work = Promise.resolve();
 
-  function changed(): void {
-    repaint();
-    view.request.onChange();
-  }
+  // What is under way goes on when the person leaves the screen, but never in another account's name.
+  const isSameActor = () => receiptActor(state) === record.actor;
+  const isCurrent = () => isSameActor() && isSameView() && request.isCurrent();
 
   const uploads = createUploads({
-    changed,
+    changed: repaint,
+    keyFor(file) {
+      const key = keys.get(file) ?? request.clientKeyFor?.(file) ?? newClientKey();
+      keys.set(file, key);
+      return key;
+    },
     async send(file, clientKey) {
       const flaw = flawOf(file, PROOF_LIMITS);
       if (flaw) throw new Error(flaw);
       const body = { ...params, name: file.name, type: file.type, dataBase64: await readBase64(file) };
-      return attach.send({ path, key: clientKey, body });
+      return isSameActor() ? attach.send({ path, key: clientKey, body }) : { kind: "ignored" };
     },
   });
-  const hasUnsentFiles = () => uploads.waiting.some(({ file }) => !flawOf(file, PROOF_LIMITS));
 
   async function list(): Promise<void> {
     const reply = accepted(await readJson(server, path, params), LIST_FAILED);
     if (!Array.isArray(reply.items)) throw new Error("Сервер не подтвердил список чеков. Обнови данные.");
-    view.listed = parseCollection(reply);
-    view.request.onListed(view.listed);
+    if (!isSameActor()) return;
+    const listed = parseCollection({ items: reply.items, missing: reply.missing });
+    view.listed = listed;
+    if (record.kind === "shipment" && record.city) globals.invalidateShipmentReads(record.city);
+    try {
+      await request.onChange?.(listed.count || listed.missing ? listed : null);
+    } catch (error) {
+      throw new Error("Чеки сохранены. Обнови основной экран.", { cause: error });
+    }
   }
 
   /** One after another, and each ends with a fresh list: only the server knows what an unanswered request did. */
@@ -62,42 +70,54 @@ export function createSession({ state }: Pick<Host, "state">, first: ReceiptsReq
     const keepError = (error: unknown) => {
       view.error ||= errorMessage(error, LIST_FAILED);
     };
-    view.running++;
-    view.error = "";
-    changed();
+    running++;
     work = work.then(async () => {
+      view.error = "";
+      repaint();
       await change?.().catch(keepError);
       await list().catch(keepError);
-      view.running--;
-      changed();
+      running--;
+      repaint();
     });
+    repaint();
     return work;
   }
 
-  function markUnsentFiles(): void {
-    if (hasUnsentFiles()) state.receiptUploadByKey[key] = "error";
-    else delete state.receiptUploadByKey[key];
-  }
-
-  function send(files: readonly File[] = []): Promise<void> {
-    uploads.add(files);
-    return run(async () => {
-      state.receiptUploadByKey[key] = "uploading";
-      await uploads.send();
-      markUnsentFiles();
-    });
+  function announceUpload(isUploading: boolean): void {
+    const { uploadKey } = record;
+    if (!uploadKey) return;
+    const hasUnsentFiles = uploads.waiting.some(({ file }) => !flawOf(file, PROOF_LIMITS));
+    if (isUploading || hasUnsentFiles) state.receiptUploadByKey[uploadKey] = isUploading ? "uploading" : "error";
+    else delete state.receiptUploadByKey[uploadKey];
+    request.onUpload?.();
   }
 
   return {
+    record,
     view,
     uploads,
-    hasUnsentFiles,
-    send,
+    isCurrent,
+    isBusy: () => running > 0,
+    canAttach: () => isCurrent() && request.canAttach?.() === true,
+    canDelete: () => isCurrent() && request.canDelete?.() === true,
+    /** From now on this opener's rights hold, and it hears of changes. */
+    serve(next: FinanceReceiptsRequest): void {
+      request = next;
+      if (record.kind === "shipment") isSameView = host.capture();
+    },
     refresh: () => run(),
+    /** Sends these files and those that still wait. */
+    send(files: readonly File[] = []): Promise<void> {
+      uploads.add(files);
+      return run(async () => {
+        announceUpload(true);
+        await uploads.send();
+        announceUpload(false);
+      });
+    },
     drop(clientKey: string): void {
       uploads.drop(clientKey);
-      if (!uploads.progress) markUnsentFiles();
-      changed();
+      announceUpload(uploads.progress !== undefined);
     },
     remove: (fileId: string) =>
       run(async () => {

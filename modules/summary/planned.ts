@@ -1,10 +1,7 @@
-import type { Html } from "../../contracts/html";
 import type { Planned } from "../../contracts/planned";
 
-type Names = "currentMonthStr" | "downloadSummaryXlsx" | "handleShipmentClick" | "scrollTodayIntoView";
+type Names = "currentMonthStr" | "downloadSummaryXlsx" | "scrollTodayIntoView";
 
 declare global {
-  interface Globals extends Planned<Names> {
-    regionalSalaryControlFor?(date: string, city: string, amount: number): Html;
-  }
+  interface Globals extends Planned<Names> {}
 }

@@ -21,6 +21,7 @@ import { createTargets } from "./targets";
 
 export default defineScreen({
   routes: ["summary"],
+  ifLoaded: ["canAttachReceipt"],
   mount(host) {
     const { summaryPage: page } = findElements({ summaryPage: "element" });
     const labels = { classic: "Таблица", board: "Карточки" };
@@ -146,6 +147,7 @@ export default defineScreen({
       edits: "#summaryPage :is(input, textarea)",
       isEditing: () => parts.some((part) => part.isEditing?.()),
       mayLeave: notes.settle,
+      canAttachReceipt: marks.canAttachReceipt,
       close() {
         stay = undefined;
         cities.stop();

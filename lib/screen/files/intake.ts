@@ -7,7 +7,7 @@
  * No file vanishes without a word: whatever is left out is named in a toast.
  */
 import type { Host } from "../../../contracts/host";
-import { namedScreenshots, pastedPictures } from "../../dom/clipboard";
+import { namedScreenshots, pastedPictures, TEXT_FIELD } from "../../dom/clipboard";
 import { closest, isRendered } from "../../dom/dom";
 
 export interface FileLimits {
@@ -63,6 +63,8 @@ export interface IntakeOptions {
   take(files: File[], place: HTMLElement): unknown;
   /** A selector, where each cell or card takes files of its own. A paste goes to the one last pointed at. */
   places?: string;
+  /** Hears which place a paste would go to. */
+  pointed?(place: HTMLElement | null): void;
   isAllowed?(): boolean;
 }
 
@@ -71,7 +73,7 @@ const DROP_MARK = "is-drop-target";
 export function bindFileIntake(
   host: Pick<Host, "toast" | "signal">,
   root: HTMLElement,
-  { limits, take, places, isAllowed = () => true }: IntakeOptions,
+  { limits, take, places, pointed, isAllowed = () => true }: IntakeOptions,
   signal = host.signal,
 ) {
   let marked: HTMLElement | null = null;
@@ -111,7 +113,9 @@ export function bindFileIntake(
   }
 
   function onPaste(event: ClipboardEvent): void {
-    const place = placeOf(event) ?? (pointedAt?.isConnected ? pointedAt : null);
+    // Somebody who types in a field does not mean the place that the pointer happens to rest on.
+    const isPointing = pointedAt?.isConnected && !document.activeElement?.matches(TEXT_FIELD);
+    const place = placeOf(event) ?? (isPointing ? pointedAt : null);
     if (event.defaultPrevented || !place || !isAllowed() || !isInFront()) return;
     const documents = [...(event.clipboardData?.files ?? [])].filter(({ type }) => !type.startsWith("image/"));
     const files = [...namedScreenshots(pastedPictures(event)), ...documents];
@@ -122,11 +126,13 @@ export function bindFileIntake(
 
   function onPointer(event: Event): void {
     pointedAt = event.type === "pointerleave" ? null : (placeOf(event) ?? pointedAt);
+    pointed?.(pointedAt);
   }
 
   root.addEventListener("dragover", onDrag, { signal });
   root.addEventListener("drop", onDrag, { signal });
   root.addEventListener("dragleave", () => mark(null), { signal });
+  root.addEventListener("dragend", () => mark(null), { signal });
   root.addEventListener("pointerover", onPointer, { signal });
   root.addEventListener("pointerleave", onPointer, { signal });
   // On the document: a button that was disabled during an upload has dropped the focus out of the root.

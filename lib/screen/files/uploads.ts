@@ -30,6 +30,8 @@ export interface Upload {
 export interface UploadOptions {
   /** Shrinks a photo, say. It runs once per file: a repeat must send the same bytes under the same key. */
   prepare?(file: File): Promise<File>;
+  /** For files that may be handed in again: one whose key is already waiting is not added twice. */
+  keyFor?(file: File): string;
   send(file: File, key: string): Promise<Outcome>;
   changed(): void;
 }
@@ -94,7 +96,11 @@ export function createUploads(options: UploadOptions): Uploads {
       return tried && { done: tried.size, total: new Set([...tried, ...waiting]).size };
     },
     add(files) {
-      waiting = [...waiting, ...files.map((file) => ({ key: newClientKey(), file, isSending: false, error: "" }))];
+      for (const file of files) {
+        const key = options.keyFor?.(file) ?? newClientKey();
+        if (waiting.some((upload) => upload.key === key)) continue;
+        waiting = [...waiting, { key, file, isSending: false, error: "" }];
+      }
       options.changed();
     },
     send() {

@@ -1,8 +1,20 @@
-import type { HtmlValue } from "../../../lib/dom/html";
-import { formatNumber } from "../../../lib/domain/money";
+// The proof that a day's money has left: the marks and receipts of its transfer and of the regional manager's payout.
+import type { FinanceReceiptsRequest } from "../../../contracts/receipts";
+import { type HtmlValue, html } from "../../../lib/dom/html";
+import { bindActions } from "../../../lib/screen/actions";
+import { bindFileIntake, type FileLimits, MEGABYTE } from "../../../lib/screen/files/intake";
+import { unknownMarkHtml } from "../../../lib/screen/payments/cells";
+import { viewPictures } from "../../../lib/screen/payments/gallery";
+import { bindPayoutControls, PAYOUT_CHANGED } from "../../../lib/screen/payments/payout-controls";
+import { loadRegionalSalaryMarks } from "../../../lib/screen/payments/payouts";
+import { openScopedReceipts } from "../../../lib/screen/payments/receipts";
+import { canAttachReceipt, canMarkShipment } from "../../../lib/screen/payments/rights";
+import { forgetPayments, shipmentsOf } from "../../../lib/screen/payments/stores";
 import type { Part, Summary } from "../context";
 import type { Day } from "../month/model";
 import type { Pairing, PairingRequest } from "../month/read";
+import { receiptAddress, reviewText, shipmentCellHtml } from "./shipment-cell";
+import { createShipments } from "./shipments";
 
 export interface Marks extends Part {
   /** Reads the payouts that go with a month before it is shown. Nothing when they cannot be had. */
@@ -13,13 +25,107 @@ export interface Marks extends Part {
   shipmentHtml(day: Day): HtmlValue;
   /** `day.regional` with the payout's switch and receipts. */
   regionalHtml(day: Day): HtmlValue;
+  canAttachReceipt(): boolean;
 }
 
-export function createMarks(_summary: Summary): Marks {
+const DROP_LIMITS: FileLimits = {
+  types: [["image/*", "application/pdf"], "Нужен скриншот (PNG/JPEG) или PDF"],
+  size: [20 * MEGABYTE, "Файл слишком большой (максимум 20 МБ)"],
+};
+
+export function createMarks(summary: Summary): Marks {
+  const { host, page, repaint, isSaved } = summary;
+  const { state } = host;
+  const shipments = createShipments(summary);
+  const payouts = bindPayoutControls(host, page, { repaint, isSaved, readAgain: readPayoutsAgain });
+  /** The days whose changed payout the person has been told of since the month was chosen. */
+  let warnedOf: string[] = [];
+
+  const held = () => shipmentsOf(state, host.city.code(), summary.month());
+  const reviewOf = (date: string) => state.summaryShipmentReviewsByCity[host.city.code()]?.[date];
+  const isSent = (date: string) => held() && shipments.isSent(host.city.code(), date);
+  const canAttach = () => canAttachReceipt(state) && !isSaved();
+  const canMark = () => canMarkShipment(state) && !isSaved();
+  const dayOf = (element: Element | null) => element?.closest<HTMLElement>("[data-ship-day]")?.dataset.shipDay;
+
+  async function readPayoutsAgain(city: string): Promise<void> {
+    if (!summary.isOpen() || city !== host.city.code()) return;
+    await loadRegionalSalaryMarks(host, city, summary.month(), { quiet: true });
+    repaint();
+  }
+
+  async function pair({ city, month, isSaved: cachedOnly, signal }: PairingRequest): Promise<Pairing | undefined> {
+    const load = await loadRegionalSalaryMarks(host, city, month, { quiet: true, cachedOnly, signal });
+    if (load?.status !== "ready" && load?.status !== "saved") return undefined;
+    if (load.invalidated.some((date) => !warnedOf.includes(date))) host.toast(PAYOUT_CHANGED, "warn");
+    warnedOf = load.invalidated;
+    return { amounts: load.amounts, savedAt: load.offlineSavedAt };
+  }
+
+  function shipmentHtml({ date, transfer }: Day): HtmlValue {
+    const receipts = held()?.receipts;
+    if (!receipts) return html`<span class="ship-cell">${unknownMarkHtml()}</span>`;
+    return shipmentCellHtml({
+      city: host.city.code(),
+      date,
+      isSent: isSent(date),
+      hasTransfer: transfer > 0,
+      receipts: receipts[date],
+      review: reviewOf(date),
+      canMark: canMark(),
+      canAttach: canAttach(),
+    });
+  }
+
+  function openReceipts(date: string | undefined, wish?: Partial<FinanceReceiptsRequest>): unknown {
+    const request = { canAttach, canDelete: canMark, onUpload: undefined, ...wish };
+    return date && openScopedReceipts(host, { city: host.city.code(), date, kind: "shipment" }, onListed, request);
+  }
+
+  /** The dialog's list has ended the read that was on its way, and that one may have carried a colleague's mark. */
+  function onListed(): void {
+    repaint();
+    void shipments.loadShipmentMarks();
+  }
+
+  bindActions(host, page, {
+    click: {
+      "ship-attach": (date) => openReceipts(date, { pick: true }),
+      "ship-receipt": (date) => openReceipts(date),
+      "ship-date": (date) => canMark() && shipments.toggleShipmentMark(host.city.code(), date),
+      "ship-file"(fileId, chip, event) {
+        const date = dayOf(chip) ?? "";
+        const files = held()?.receipts[date]?.items ?? [];
+        viewPictures(event, files, fileId, (file) => receiptAddress(host.city.code(), date, file));
+      },
+      // A phone has no tooltip to show the two amounts in.
+      "ship-review"(date) {
+        const review = reviewOf(date);
+        if (review) host.toast(reviewText(review), "warn");
+      },
+    },
+  });
+  bindFileIntake(host, page, {
+    limits: DROP_LIMITS,
+    places: "[data-ship-day]",
+    isAllowed: canAttach,
+    take: (files, cell) => openReceipts(dayOf(cell), { files }),
+    pointed(cell) {
+      state._shipHoverDate = dayOf(cell) ?? null;
+    },
+  });
+
   return {
-    pair: async () => ({ amounts: {} }),
-    isSent: () => undefined,
-    shipmentHtml: () => "—",
-    regionalHtml: (day) => formatNumber(day.regional),
+    reset() {
+      forgetPayments(state);
+      warnedOf = [];
+    },
+    load: shipments.loadShipmentMarks,
+    refresh: shipments.loadShipmentMarks,
+    pair,
+    isSent,
+    shipmentHtml,
+    regionalHtml: (day) => payouts.regionalSalaryControlFor(day.date, host.city.code(), day.regional),
+    canAttachReceipt: () => summary.isOpen() && canAttach(),
   };
 }

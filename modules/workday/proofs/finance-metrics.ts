@@ -1,9 +1,20 @@
 import { html } from "../../../lib/dom/html";
-import { paint, paintText } from "../../../lib/dom/paint";
+import { paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
 import { asNumber } from "../../../lib/parse";
+import { bindPayoutControls, type PayoutControls } from "../../../lib/screen/payments/payout-controls";
 import { elements, host, state } from "../page";
-import { loadRegionalSalaryMarks, payoutLoadOf } from "./receipt-reads";
+import { loadWorkdayPayouts, payoutLoadOf, repaintPayouts } from "./receipt-reads";
+
+let payouts: PayoutControls | undefined;
+
+export function wirePayoutControl(): void {
+  payouts = bindPayoutControls(host, elements.workdayRegionalSalary, {
+    repaint: repaintPayouts,
+    readAgain: (city) => loadWorkdayPayouts(city, { quiet: true }),
+  });
+}
 
 /** The amount fixed with the payout stands over the one that the city's formula gives today. */
 function regionalAmount(city: string): number {
@@ -24,15 +35,15 @@ function renderWorkdayRegionalSalary(): void {
   const city = host.city.code();
   if (!place) return;
   if (!city || !state.date) {
-    paint(place, html``);
+    patch(place, html``);
     return;
   }
   const load = payoutLoadOf(city);
-  if (!load) loadRegionalSalaryMarks(city);
+  if (!load) loadWorkdayPayouts(city);
   if (load?.status === "ready") {
-    paint(place, globals.regionalSalaryControlFor?.(state.date, city, regionalAmount(city)) ?? html``);
+    patch(place, payouts?.regionalSalaryControlFor(state.date, city, regionalAmount(city)) ?? html``);
   } else {
-    paint(place, html`<span class="muted">${load ? "Данные выплаты недоступны" : "Проверяем выплату…"}</span>`);
+    patch(place, html`<span class="muted">${load ? "Данные выплаты недоступны" : "Проверяем выплату…"}</span>`);
   }
 }
 

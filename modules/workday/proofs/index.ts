@@ -1,21 +1,24 @@
 // A closed day has two payments to prove: the transfer to the company and the regional manager's salary.
-import type { ReceiptKind, ReceiptsRequest } from "../../../contracts/receipts";
+import type { ReceiptKind } from "../../../contracts/receipts";
 import { closest } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { uploadKey } from "../../../lib/domain/receipts";
 import { globals } from "../../../lib/globals";
+import { openScopedReceipts } from "../../../lib/screen/payments/receipts";
+import { canAttachReceipt, canMarkShipment } from "../../../lib/screen/payments/rights";
 import { isDayClosed } from "../closing/open-day";
 import { elements, host, state } from "../page";
 import { canWriteWorkday } from "../write-right";
+import { wirePayoutControl } from "./finance-metrics";
 import { type ReceiptSide, workdayReceiptCard } from "./receipt-cards";
 import {
-  loadRegionalSalaryMarks,
+  loadWorkdayPayouts,
   loadWorkdayReceipts,
   payoutLoadOf,
+  repaintPayouts,
   shipmentLoadOf,
-  storeReceipts,
   workdayReceiptActor,
 } from "./receipt-reads";
 
@@ -46,8 +49,8 @@ function sideOf(kind: ReceiptKind): ReceiptSide {
       amount: moneyOrNothing(state.dayFinance?.transfer),
       read: load?.status ?? "loading",
       receipts: load?.receipts[date],
-      canAttach: mayWrite && !state.portalMode,
-      canDelete: mayWrite && state.profile?.can_approve === true,
+      canAttach: canAttachReceipt(state),
+      canDelete: canMarkShipment(state),
     };
   }
   const load = payoutLoadOf(city);
@@ -59,7 +62,7 @@ function sideOf(kind: ReceiptKind): ReceiptSide {
     receipts: load?.receipts[date],
     canAttach: mayWrite && load?.access.canAttach === true,
     canDelete: mayWrite && load?.access.canDelete === true,
-    paid: load?.status === "ready" && load.marks[date],
+    paid: load?.status === "ready" && load.marks?.[date] === true,
     unassigned: !load?.regionalUserId,
   };
 }
@@ -68,13 +71,13 @@ export function renderWorkdayReceipt(): void {
   const day = dayOnScreen();
   const city = host.city.code();
   // Closing the day fixes its payout and reopening frees it: what was read before either is out of date.
-  if (day !== paintedFor) delete state.regionalSalaryLoadByCity[city];
+  if (state.route === "today" && day !== paintedFor) delete state.regionalSalaryLoadByCity[city];
   // A colleague's receipt raises the day's revision. Left unseen, it would have the money sent a second time.
   const quiet = paintedRevision !== undefined && state.dayRevision !== paintedRevision;
   paintedFor = day;
   paintedRevision = state.dayRevision;
   if (day && (quiet || !shipmentLoadOf(city))) loadWorkdayReceipts(city, { quiet });
-  if (day && (quiet || !payoutLoadOf(city))) loadRegionalSalaryMarks(city, { quiet });
+  if (day && (quiet || !payoutLoadOf(city))) loadWorkdayPayouts(city, { quiet });
   elements.workdayReceipt.toggleAttribute("hidden", !day);
   const cards = day ? [sideOf("shipment"), sideOf("regional")].map(workdayReceiptCard) : [];
   patch(elements.workdayReceipt, html`${cards}`);
@@ -84,23 +87,19 @@ function handleWorkdayReceiptClick(event: Event): void {
   const button = closest(event, "button");
   if (!button || !paintedFor || paintedFor !== dayOnScreen()) return;
   const kind = button.closest('[data-receipt-kind="shipment"]') ? "shipment" : "regional";
-  const request: ReceiptsRequest = {
-    ...sideOf(kind),
-    actor: workdayReceiptActor(),
-    onListed: (collection) => storeReceipts(request, collection),
-    onChange: renderWorkdayReceipt,
-  };
-  const { openReceiptsDialog } = globals;
+  const { city, date } = sideOf(kind);
+  const open = (wish = {}) => openScopedReceipts(host, { city, date, kind }, repaintPayouts, wish);
 
   if (button.matches("[data-workday-proof-retry]")) {
-    if (kind === "shipment") loadWorkdayReceipts(request.city);
-    else loadRegionalSalaryMarks(request.city);
+    if (kind === "shipment") loadWorkdayReceipts(city);
+    else loadWorkdayPayouts(city);
     renderWorkdayReceipt();
-  } else if (button.matches("[data-ship-attach], [data-regpay-attach]")) openReceiptsDialog(request, "attach");
-  else if (button.matches("[data-ship-receipt], [data-regpay-receipt]")) openReceiptsDialog(request, "see");
-  else if (button.matches("[data-ship-unreceipt], [data-regpay-unreceipt]")) openReceiptsDialog(request, "delete");
+  } else if (button.matches("[data-ship-attach], [data-regpay-attach]")) open({ pick: true });
+  else if (button.matches("[data-ship-receipt], [data-regpay-receipt]")) open();
+  else if (button.matches("[data-ship-unreceipt], [data-regpay-unreceipt]")) open({ remove: true });
 }
 
 export function wireReceipts(): void {
   elements.workdayReceipt.addEventListener("click", handleWorkdayReceiptClick);
+  wirePayoutControl();
 }

@@ -1,0 +1,68 @@
+/**
+ * The switch that says a day's payment was made. A press shows at once, but lies over the store and not in it: no read
+ * can undo it while it is on its way, and a refusal has nothing to roll back.
+ */
+import type { Host } from "../../../contracts/host";
+import { receiptActor } from "../../domain/receipts";
+import { createCommand } from "../command";
+import { type Failed, isFailed } from "../outcome";
+
+interface MarkSwitchOptions {
+  path: string;
+  /** The body's member for the new value. */
+  field: "sent" | "paid";
+  /** Undefined until the marks are read, null while this one is in doubt. */
+  stored(city: string, date: string): boolean | null | undefined;
+  store(city: string, date: string, mark: boolean | null): void;
+  failure(outcome: Failed): string;
+  /** Called once the mark is confirmed and shown. */
+  confirmed?(city: string): unknown;
+  readAgain(city: string): unknown;
+  repaint(): void;
+}
+
+export function createMarkSwitch(host: Host, options: MarkSwitchOptions) {
+  const { path, field, repaint } = options;
+  // A mark is a plain value and needs no key; a kept one would have a later, equal press taken for a repeat.
+  const command = createCommand(host, { failure: "Ошибка", keyField: false });
+  const pressed = new Map<string, { mark: boolean }>();
+  const keyOf = (city: string, date: string) => JSON.stringify([receiptActor(host.state), city, date]);
+
+  /** Undefined while it is not known. */
+  function markOf(city: string, date: string): boolean | undefined {
+    return pressed.get(keyOf(city, date))?.mark ?? options.stored(city, date) ?? undefined;
+  }
+
+  /** Whatever screen is open by the time of the answer, the same person hears of a failure. */
+  async function toggle(city: string, date: string): Promise<void> {
+    const before = markOf(city, date);
+    if (before === undefined) return;
+    const key = keyOf(city, date);
+    const press = { mark: !before };
+    pressed.set(key, press);
+    repaint();
+    const outcome = await command.send({ path, body: { city, date, [field]: press.mark }, about: key });
+    if (pressed.get(key) === press) pressed.delete(key);
+    if (keyOf(city, date) !== key) return;
+
+    if (outcome.kind === "accepted") options.store(city, date, press.mark);
+    if (outcome.kind === "unanswered") options.store(city, date, null);
+    if (isFailed(outcome)) {
+      host.toast(options.failure(outcome), "error");
+      repaint();
+      await options.readAgain(city);
+      const wasOnlyUnheard = outcome.kind === "unanswered" && options.stored(city, date) === press.mark;
+      if (wasOnlyUnheard) host.toast("Отметка всё же сохранена", "news");
+      return;
+    }
+    try {
+      repaint();
+      await options.confirmed?.(city);
+    } catch (error) {
+      console.error("[marks] after a confirmed mark", error);
+      host.toast("Отметка сохранена. Обнови данные экрана", "warn");
+    }
+  }
+
+  return { markOf, toggle, isSending: (city: string, date: string) => pressed.has(keyOf(city, date)) };
+}

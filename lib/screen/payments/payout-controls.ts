@@ -1,0 +1,95 @@
+/**
+ * The regional manager's amount of a day with its paid mark and receipts, and the clicks on all of them under a root.
+ *
+ *   const payouts = bindPayoutControls(host, page, { repaint, readAgain });
+ *   patch(cell, payouts.regionalSalaryControlFor(date, city, amount));
+ */
+import type { Host } from "../../../contracts/host";
+import type { Html } from "../../../contracts/html";
+import type { FinanceReceiptsRequest } from "../../../contracts/receipts";
+import { html } from "../../dom/html";
+import { formatNumber } from "../../domain/money";
+import { bindActions } from "../actions";
+import { attachButtonHtml, markIcon, unknownMarkHtml } from "./cells";
+import { createMarkSwitch } from "./mark-switch";
+import { PAYOUTS_PATH } from "./payouts";
+import { openScopedReceipts } from "./receipts";
+import { monthOf, payoutsOf } from "./stores";
+
+export const PAYOUT_CHANGED = "Начисление регионалу изменилось — нужна сверка выплаты";
+
+interface PayoutControlOptions {
+  repaint(): void;
+  /** After a mark that failed. */
+  readAgain(city: string): unknown;
+  /** The screen shows the device's copy, which grants no rights. */
+  isSaved?(): boolean;
+}
+
+export type PayoutControls = ReturnType<typeof bindPayoutControls>;
+
+export function bindPayoutControls(host: Host, root: HTMLElement, options: PayoutControlOptions) {
+  const { repaint, readAgain, isSaved = () => false } = options;
+  const loadOf = (city: string, date: string) => payoutsOf(host.state, city, monthOf(date));
+  const accessOf = (city: string, date: string) => (!isSaved() && loadOf(city, date)?.access) || {};
+
+  const paid = createMarkSwitch(host, {
+    path: PAYOUTS_PATH,
+    field: "paid",
+    stored(city, date) {
+      const marks = loadOf(city, date)?.marks;
+      return marks && (date in marks ? marks[date] : false);
+    },
+    store(city, date, mark) {
+      const load = loadOf(city, date);
+      if (!load) return;
+      load.isOvertaken = true;
+      if (load.marks) load.marks[date] = mark;
+      if (mark !== null) load.invalidated = load.invalidated.filter((other) => other !== date);
+    },
+    failure: ({ message }) => message || "Не удалось сохранить выплату",
+    readAgain,
+    repaint,
+  });
+
+  function toggleHtml(city: string, date: string, amount: number): Html {
+    const isPaid = paid.markOf(city, date);
+    if (isPaid === undefined) return unknownMarkHtml();
+    const { canMark } = accessOf(city, date);
+    const label = isPaid ? "Региональная ЗП выплачена" : "Ждёт выплаты регионалу";
+    const looks = `${isPaid ? "is-sent" : "is-waiting"}${amount > 0 ? "" : " is-muted"}${canMark ? "" : " is-readonly"}`;
+    return html`<button class="ship-toggle regpay-toggle ${looks}" type="button" data-regpay-date="${date}"
+      data-regpay-city="${city}" aria-pressed="${String(isPaid)}" title="${label}" aria-label="${label}"
+      ${!canMark && html`disabled`} ${paid.isSending(city, date) && html`aria-disabled="true"`}>${markIcon(isPaid)}</button>`;
+  }
+
+  function regionalSalaryControlFor(date: string, city: string, amount: number): Html {
+    const load = loadOf(city, date);
+    const figure = html`<b>${formatNumber(amount)}</b>`;
+    if (isSaved() && !load?.marks) {
+      return html`<span class="regional-salary-control">${figure}<small class="muted">Статус выплаты недоступен</small></span>`;
+    }
+    const count = load?.receipts[date]?.count;
+    const needsReview = load?.invalidated.includes(date);
+    return html`<span class="regional-salary-control"${needsReview && html` title="${PAYOUT_CHANGED}"`}>${figure}<span
+      class="ship-cell${needsReview && " needs-review"}">${toggleHtml(city, date, amount)}<span class="finance-receipt-control">
+        ${count !== undefined && html`<button class="receipt-chip" type="button" data-regpay-receipt="${date}" data-regpay-city="${city}">Чеки · ${count}</button>`}
+        ${accessOf(city, date).canAttach && attachButtonHtml(html`data-regpay-attach="${date}" data-regpay-city="${city}"`)}
+      </span></span></span>`;
+  }
+
+  const cityOf = (control: HTMLElement) => control.dataset.regpayCity ?? host.city.code();
+  const opener = (wish?: Partial<FinanceReceiptsRequest>) => (date: string, control: HTMLElement) =>
+    openScopedReceipts(host, { city: cityOf(control), date, kind: "regional" }, repaint, wish);
+
+  bindActions(host, root, {
+    click: {
+      "regpay-unreceipt": opener({ remove: true }),
+      "regpay-attach": opener({ pick: true }),
+      "regpay-receipt": opener(),
+      "regpay-date": (date, toggle) => accessOf(cityOf(toggle), date).canMark && paid.toggle(cityOf(toggle), date),
+    },
+  });
+
+  return { regionalSalaryControlFor };
+}

@@ -1,0 +1,71 @@
+import type { Html } from "../../../contracts/html";
+import type { ReceiptCollection, ReceiptFile } from "../../../contracts/receipts";
+import type { ShipmentReview } from "../../../contracts/summary";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { receiptEndpoint } from "../../../lib/domain/receipts";
+import { globals } from "../../../lib/globals";
+import { withQuery } from "../../../lib/net/api";
+import { attachButtonHtml, markIcon, unknownMarkHtml } from "../../../lib/screen/payments/cells";
+import "./shipment-cell.css";
+
+/** All that one day's cell shows. */
+export interface ShipmentCell {
+  city: string;
+  date: string;
+  /** Undefined while it is not known. */
+  isSent: boolean | undefined;
+  hasTransfer: boolean;
+  receipts?: ReceiptCollection;
+  review?: ShipmentReview;
+  canMark: boolean;
+  canAttach: boolean;
+}
+
+const CHIPS = 2;
+
+export function receiptAddress(city: string, date: string, file: ReceiptFile): string {
+  return withQuery(receiptEndpoint("shipment"), { city, date, fileId: file.id });
+}
+
+export function reviewText({ reason, previousTransfer, currentTransfer }: ShipmentReview): string {
+  const words = !reason || reason === "transfer_changed" ? "Сумма отправки изменилась после отметки" : reason;
+  if (![previousTransfer, currentTransfer].every(Number.isFinite)) return words;
+  return `${words}: ${globals.formatMoney(previousTransfer)} → ${globals.formatMoney(currentTransfer)}`;
+}
+
+function toggleHtml({ date, isSent, hasTransfer, canMark }: ShipmentCell): Html {
+  if (isSent === undefined) return unknownMarkHtml();
+  const label = isSent ? "Отправлено" : "Ждёт отправки";
+  const looks = `ship-toggle ${isSent ? "is-sent" : "is-waiting"}${hasTransfer ? "" : " is-muted"}`;
+  const name = html`title="${label}" aria-label="${label}"`;
+  return canMark
+    ? html`<button class="${looks}" type="button" data-ship-date="${date}" role="switch" aria-checked="${String(isSent)}" ${name}>${markIcon(isSent)}</button>`
+    : html`<span class="${looks} is-readonly" role="img" ${name}>${markIcon(isSent)}</span>`;
+}
+
+function chipsHtml({ city, date }: ShipmentCell, { items, count }: ReceiptCollection): Html {
+  const allFiles = (label: string) =>
+    html`<button class="receipt-chip" type="button" data-ship-receipt="${date}">${label}</button>`;
+  const chips = items.slice(0, CHIPS).flatMap((file, index) => {
+    if (!file.id) return [];
+    const label = items.length === 1 ? "Чек" : `Чек ${index + 1}`;
+    const address = receiptAddress(city, date, file);
+    return html`<a class="receipt-chip" href="${address}" target="_blank" rel="noopener" data-key="${file.id}"
+      data-ship-file="${file.id}" title="${label}" aria-label="Открыть ${label}">${
+        file.isImage ? html`<img src="${address}" alt="" loading="lazy">` : icon("paperclip")
+      }<span>${label}</span></a>`;
+  });
+  return html`${chips.length ? chips : allFiles("Чек")}${count > CHIPS && allFiles(`+${count - CHIPS}`)}`;
+}
+
+export function shipmentCellHtml(cell: ShipmentCell): Html {
+  const { city, date, receipts, review } = cell;
+  return html`<span class="ship-cell${review && " needs-review"}" data-ship-day="${date}">
+    ${toggleHtml(cell)}
+    <span class="finance-receipt-control" data-ship-city="${city}">
+      ${receipts && chipsHtml(cell, receipts)}${cell.canAttach && attachButtonHtml(html`data-ship-attach="${date}"`)}
+    </span>
+    ${review && html`<button class="ship-review" type="button" data-ship-review="${date}" title="${reviewText(review)}"><b aria-hidden="true">!</b><span>Сумма изменилась — сверить</span></button>`}
+  </span>`;
+}

@@ -1,0 +1,88 @@
+// Which of the month's transfers were sent: the read and the switch.
+import type { ByDate } from "../../../contracts/receipts";
+import type { ShipmentReview } from "../../../contracts/summary";
+import { formatDayShort } from "../../../lib/domain/dates";
+import { parseByDate } from "../../../lib/domain/receipts";
+import { globals } from "../../../lib/globals";
+import { isSavedCopy, readJson } from "../../../lib/net/api";
+import { asRecord, asText } from "../../../lib/parse";
+import { createMarkSwitch } from "../../../lib/screen/payments/mark-switch";
+import { monthOf, shipmentsOf, storeShipments } from "../../../lib/screen/payments/stores";
+import type { Summary } from "../context";
+
+const PATH = "/api/shipment-marks";
+
+function parseReview(value: unknown): ShipmentReview {
+  const { reason, previousTransfer, currentTransfer } = asRecord(value);
+  const amount = (given: unknown) => (typeof given === "number" ? given : Number.NaN);
+  return {
+    reason: asText(reason),
+    previousTransfer: amount(previousTransfer),
+    currentTransfer: amount(currentTransfer),
+  };
+}
+
+export function createShipments(summary: Summary) {
+  const { host } = summary;
+  const { state } = host;
+
+  function storeReviews(city: string, reviews: ByDate<ShipmentReview>): void {
+    const known = state.summaryShipmentReviewsByCity[city] ?? {};
+    const dates = Object.keys(reviews)
+      .filter((date) => !known[date])
+      .map(formatDayShort)
+      .join(", ");
+    state.summaryShipmentReviewsByCity[city] = reviews;
+    if (!dates) return;
+    host.toast(
+      `Сумма отправки изменилась: ${dates}. Галочка сохранена — сверь сумму; ручное переключение подтвердит проверку`,
+      "warn",
+    );
+  }
+
+  /** Of the chosen city and month. */
+  async function loadShipmentMarks(): Promise<"fresh" | "failed" | "overtaken"> {
+    if (!summary.isOpen()) return "overtaken";
+    const city = host.city.code();
+    const month = summary.month();
+    const isCurrent = globals.beginShipmentRead(city);
+    const answer = await readJson(host.transport, PATH, { city, month }).catch(() => undefined);
+    if (!isCurrent()) return "overtaken";
+    if (!answer?.response.ok || !answer.reply.ok) return "failed";
+    const { reply } = answer;
+    if ((reply.city ?? city) !== city || (reply.month ?? month) !== month) return "failed";
+    // The device's copy may lack a mark: it neither replaces what was read, nor stands beside figures that look fresh.
+    const isSaved = isSavedCopy(answer);
+    if (isSaved && (shipmentsOf(state, city, month) || !summary.isSaved())) return "failed";
+    storeShipments(state, city, month, reply);
+    storeReviews(city, parseByDate(reply.reviews, parseReview));
+    summary.repaint();
+    return isSaved ? "failed" : "fresh";
+  }
+
+  const readAgain = (city: string) => city === host.city.code() && loadShipmentMarks();
+
+  const sent = createMarkSwitch(host, {
+    path: PATH,
+    field: "sent",
+    stored(city, date) {
+      const marks = shipmentsOf(state, city, monthOf(date))?.marks;
+      return marks && (date in marks ? marks[date] : false);
+    },
+    store(city, date, mark) {
+      const held = shipmentsOf(state, city, monthOf(date));
+      globals.invalidateShipmentReads(city);
+      if (held) held.marks[date] = mark;
+      if (mark !== null) delete state.summaryShipmentReviewsByCity[city]?.[date];
+    },
+    failure: () => "Не удалось сохранить отметку",
+    async confirmed(city) {
+      if ((await readAgain(city)) !== "failed") return;
+      host.toast("Отметка сохранена. Свежие данные пока недоступны — повтори обновление", "warn");
+    },
+    readAgain,
+    repaint: summary.repaint,
+  });
+
+  return { loadShipmentMarks, isSent: sent.markOf, toggleShipmentMark: sent.toggle };
+}
