@@ -26,12 +26,14 @@ async function openLookSettings(page: Page): Promise<void> {
 
 async function signInInstead(app: App, tab: Page, login: string): Promise<Page> {
   await tab.context().addCookies(await (await app.device(login)).context().cookies());
-  const page = await app.openTab(tab, "settings");
+  const page = await app.openTab(tab, "today");
   await page.waitForFunction(() => TarkelPWA?.PWA.initialized);
   return page;
 }
 
-test("the cloud alone says offline; the chip counts what waits and goes when all of it has arrived", async ({ app }) => {
+test("the cloud alone says offline; the chip counts what waits and goes when all of it has arrived", async ({
+  app,
+}) => {
   const page = await openWorkday(app, "manager");
   await expect(cloud(page)).toHaveAccessibleName("Онлайн");
   await expect(slash(page)).toBeHidden();
@@ -84,7 +86,7 @@ test("the next person sees no chip, and its owner's two tabs both see it go", as
 
   const { revision } = storedDay(app);
   const held = app.switches.hold(PLAN);
-  const tabs = [await signInInstead(app, first, "manager"), await app.openTab(first, "settings")];
+  const tabs = [await signInInstead(app, first, "manager"), await app.openTab(first, "today")];
   for (const tab of tabs) await expect(chip(tab)).toHaveText("Синхронизация · 1 в очереди");
   held.off();
   for (const tab of tabs) await expect(chip(tab)).toBeHidden(SLOW);
@@ -105,7 +107,9 @@ test("the settings prepare the day for offline work and find a point among what 
   await expect(page.getByRole("button", { name: /Точки города/ })).toBeVisible();
 });
 
-test("with offline access off nothing opens offline, yet the queue goes out and commands work online", async ({ app }) => {
+test("with offline access off nothing opens offline, yet the queue goes out and commands work online", async ({
+  app,
+}) => {
   const page = await openWorkday(app, "manager");
   await queuePlans(page, 61_000);
   app.switches.cut(PLAN);
@@ -131,11 +135,24 @@ test("with offline access off nothing opens offline, yet the queue goes out and 
   await expect(chip(online)).toBeHidden(SLOW);
   await online.locator("#planInput").fill("63000");
   await expect.poll(() => storedDay(app).plan, SLOW).toBe(63_000);
+
+  // This check is in no day that the device has saved.
+  app.switches.deliverCheck({ employee: "Вера Зимина", amount: 1500 });
+  const check = () => storedDay(app).checks.at(-1);
+  const line = online.locator(`#betaChecks [data-check-row="${check()?.id}"]`);
+  await line.hover(SLOW);
+  await line.getByRole("button", { name: "Изменить чек" }).click();
+  await online.keyboard.type("1700");
+  await online.keyboard.press("Enter");
+  await expect.poll(() => check()?.amount, SLOW).toBe(1700);
 });
 
-test("a start from the saved identity says offline until the profile is back, and renews the outbox's identity", async ({ app }) => {
+test("a start from the saved identity says offline until the profile is back, and renews the outbox's identity", async ({
+  app,
+}) => {
   const page = await openWorkday(app, "manager");
-  const rememberedAt = () => page.evaluate(async () => Number((await TarkelPWA?.pwaHiringSnapshot("identity"))?.savedAt));
+  const rememberedAt = () =>
+    page.evaluate(async () => Number((await TarkelPWA?.pwaHiringSnapshot("identity"))?.savedAt));
   await expect.poll(rememberedAt).toBeGreaterThan(0);
   await page.evaluate(() => TarkelOfflineReads?.savedEntries());
   const before = await rememberedAt();
@@ -150,7 +167,9 @@ test("a start from the saved identity says offline until the profile is back, an
   await expect.poll(rememberedAt).toBeGreaterThan(before);
 });
 
-test("a page that was left keeps its queue for its owner, and reloads when the page cache brings it back", async ({ app }) => {
+test("a page that was left keeps its queue for its owner, and reloads when the page cache brings it back", async ({
+  app,
+}) => {
   const page = await openWorkday(app, "manager");
   await queuePlans(page, 61_000);
   await page.evaluate(() => dispatchEvent(new PageTransitionEvent("pagehide", { persisted: true })));
