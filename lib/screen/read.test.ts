@@ -158,3 +158,27 @@ test("a load that a renewed profile made stale is made again instead of leaving 
   (await next()).answer({ ok: true, rows: "stale" });
   expect([await answered(loading, { rows: "fresh" }), painted]).toEqual([true, ["fresh"]]);
 });
+
+test("what belongs to a reply is shown with it or not at all, and its change alone repaints", async () => {
+  let extra = "paid";
+  const { read, answered, painted } = setUp({
+    async complete(reply) {
+      if (!extra) throw new Error("Не удалось сверить");
+      return { ...reply, rows: `${reply.rows} ${extra}` };
+    },
+  });
+  await answered(read.load(), { rows: "may" });
+  extra = "unpaid";
+  await answered(read.refresh(), { rows: "may" });
+  extra = "";
+  expect(await answered(read.refresh(), { rows: "newer" })).toBe(false);
+  expect([painted, read.status.failure?.message]).toEqual([["may paid", "may unpaid"], "Не удалось сверить"]);
+});
+
+test("what was read ahead is shown while its address is read", async () => {
+  const { read, answered, painted } = setUp({ readAhead: () => ({ rows: "ahead", next: "" }) });
+  const loading = read.load();
+  expect(read.data?.rows).toBe("ahead");
+  await answered(loading, { rows: "fresh" });
+  expect(painted).toEqual(["ahead", "fresh"]);
+});

@@ -76,6 +76,7 @@ export function createEdits({ host, repaint }: Summary, saved: SavedNotes, readN
   async function enqueue(edit: Edit): Promise<void> {
     const { city, date, text: note, expected: expectedNote, key } = edit;
     if (!outbox || !mayWrite()) throw new Error("Нет доступа к редактированию заметок");
+    if (!edit.isOwn()) throw new Error("Город или аккаунт изменился. Текст оставлен в черновике");
     if (!saved.isRead()) await readNotes();
     if (!edit.isOwn() || city !== host.city.code()) {
       throw new Error("Аккаунт или город изменился. Текст оставлен в исходном черновике");
