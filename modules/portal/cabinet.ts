@@ -16,6 +16,7 @@ import { formatAmount } from "../../lib/domain/money";
 import { globals } from "../../lib/globals";
 import { withQuery } from "../../lib/net/api";
 import { asText } from "../../lib/parse";
+import { currencySign as signOf } from "../../lib/screen/money-field";
 
 export const PREVIEW_REFUSAL = "Просмотр как фотограф — запись недоступна";
 
@@ -70,7 +71,7 @@ export function fmtRub(amount: unknown): string {
 }
 
 export function currencySign(): string {
-  return fmtRub(0).replace(/[\d\s]/g, "");
+  return signOf(portalCity().currency);
 }
 
 export function portalProfileReadOnly(): boolean {

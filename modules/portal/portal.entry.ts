@@ -2,15 +2,17 @@
 import { defineEntry } from "../../lib/define-entry";
 import { publish } from "../../lib/publish";
 import { cabinetHost, captureReadScope, fmtRub, portalHomeContext, portalTodayIso } from "./cabinet";
+import { createChecks } from "./checks";
 import { createFrame } from "./frame";
 import { portalTabAvailable } from "./frame/tab-table";
 
 publish("TarkelPortalShell", { captureReadScope, portalHomeContext, portalTodayIso, portalTabAvailable, fmtRub });
 
 export default defineEntry({
-  offers: ["enterEmployeePortal", "openEmployeePortalPreview", "setPortalTab"],
+  offers: ["enterEmployeePortal", "openEmployeePortalPreview", "setPortalTab", "openCheckDialogForToday"],
   mount(appHost) {
     const host = cabinetHost(appHost);
-    return createFrame(host, { open() {} });
+    const checks = createChecks(host);
+    return { ...createFrame(host, checks), openCheckDialogForToday: checks.openCheckDialogForToday };
   },
 });

@@ -12,6 +12,7 @@ import { addonTotals, lineTotals } from "./finance";
 import {
   type Day,
   liveShifts,
+  nextId,
   type Product,
   postedSales,
   productsOf,
@@ -33,10 +34,14 @@ function soldLines(shift: Shift, except?: Sale): AddonSaleLine[] {
   return postedSales(shift).flatMap((sale) => (sale === except ? [] : sale.lines));
 }
 
-function saleRecord({ id, lines, voided }: Sale): AddonSale {
+export function saleRecord({ id, lines, voided }: Sale): AddonSale {
   const { gross_minor, ...split } = lineTotals(lines);
   const below_alert = lines.some((line) => line.line_total_minor < line.alert_total_minor);
   return { id, status: voided ? "voided" : "posted", total_minor: gross_minor, ...split, below_alert, items: lines };
+}
+
+export function unitsLeft(shift: Shift, productId: string): number {
+  return (shift.issued.get(productId) ?? 0) - unitsOf(productId, soldLines(shift));
 }
 
 function addonShift(shift: Shift): AddonShift {
@@ -103,6 +108,30 @@ function issue(author: Author, day: Day, body: Body): void {
     summary: `выход «${nameOf(shift)}» — выдано: ${product.name}, ${quantity} шт.`,
   };
   issueTrail.changed(author, { day, shift, product }, note, () => shift.issued.set(product.id, quantity));
+}
+
+/** Draws on the first of the shifts that was issued enough of everything. */
+export function recordSale(
+  author: Author,
+  day: Day,
+  shifts: readonly Shift[],
+  items: unknown,
+  clientKey: string,
+): Sale {
+  demandOpen(day);
+  const lines = readRecords(items, "Товары").map((item) => {
+    const quantity = readWhole(item.quantity, "Количество", 1, MAX_QUANTITY);
+    return saleLine(productOf(day, item.product_id), quantity, readWhole(item.line_total_minor, "Сумма", 1));
+  });
+  if (!lines.length) throw new Refusal(400, "Проверь количество и сумму");
+  const shift = shifts.find((each) => lines.every(({ product_id: id }) => unitsOf(id, lines) <= unitsLeft(each, id)));
+  if (!shift) throw new Refusal(422, "Столько товара на смену не выдано. Обнови остаток", { code: "OUT_OF_STOCK" });
+  const note = { action: "addon_sale.create", summary: `допродажа ${saleMoney(day, lines)}` };
+  return saleTrail.created(author, day, note, () => {
+    const sale: Sale = { id: nextId(day), clientKey, lines, corrections: [] };
+    shift.sales.push(sale);
+    return { day, shift, sale };
+  }).sale;
 }
 
 function correctSale(author: Author, day: Day, body: Body): Sale {

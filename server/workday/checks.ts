@@ -34,37 +34,51 @@ export interface Photographer {
   fullName: string;
 }
 
-function shiftsOf(day: Day, { employeeId, fullName }: Photographer): Shift[] {
+export function shiftsOf(day: Day, { employeeId, fullName }: Photographer): Shift[] {
   return liveShifts(day).filter(({ fields }) =>
     fields.employee_id ? fields.employee_id === employeeId : nameKey(fields.employee_name) === nameKey(fullName),
   );
 }
 
-function recordOnShift(author: Author, day: Day, shift: Shift, amount: number, source: string): Check {
+function recordOnShift(
+  author: Author,
+  day: Day,
+  shift: Shift,
+  amount: number,
+  source: string,
+  time = cityTime(author.world, day.city),
+): Check {
   // The feed puts the author's name before the summary.
   const isOwn = author.account.fullName === nameOf(shift);
   const summary = isOwn ? `чек ${money(day, amount)}` : `чек ${money(day, amount)} — ${nameOf(shift)}`;
   const note = { action: "check.create", summary };
   return checkTrail.created(author, day, note, () => {
     storeShiftFields(day, shift, { ...shift.fields, revenue: shift.fields.revenue + amount });
-    return { day, check: addCheck(day, shift, { amount, source, time: cityTime(author.world, day.city) }) };
+    return { day, check: addCheck(day, shift, { amount, source, time }) };
   }).check;
 }
 
 /** Goes to the photographer's first unfinished shift, else to their last one; a first check opens the shift. */
-export function recordCheck(author: Author, day: Day, person: Photographer, amount: number, source: string): Check {
+export function recordCheck(
+  author: Author,
+  day: Day,
+  person: Photographer,
+  amount: number,
+  source: string,
+  time = cityTime(author.world, day.city),
+): Check {
   demandOpen(day);
   const own = shiftsOf(day, person);
   let shift = own.find(({ fields }) => !fields.end_time) ?? own.at(-1);
   if (!shift) {
     const employee = day.city.employees.find(({ id }) => id === person.employeeId);
     const fields = employee ? fieldsOfEmployee(employee) : { ...blankShiftFields(), employee_name: person.fullName };
-    shift = createShift(author, day, { ...fields, start_time: cityTime(author.world, day.city) });
+    shift = createShift(author, day, { ...fields, start_time: time });
   }
-  return recordOnShift(author, day, shift, amount, source);
+  return recordOnShift(author, day, shift, amount, source, time);
 }
 
-export function checkItem({ voided, ...check }: Check): CheckItem {
+export function checkItem({ voided, entry: _entry, ...check }: Check): CheckItem {
   const deletion = { voided: Boolean(voided), deletedBy: voided?.by ?? "", deletionReason: voided?.reason ?? "" };
   return { ...check, sourceLabel: "", ...deletion };
 }
@@ -102,7 +116,7 @@ function runningDayOfCity(call: Call): Day {
   return runningDay(call.world, namedCity(call).city);
 }
 
-function streakDays({ city, date }: Day, person: Photographer): number {
+export function streakDays({ city, date }: Day, person: Photographer): number {
   const earned = (back: number) =>
     shiftsOf(peekDay(city, addDaysIso(date, -back)), person).some(({ fields }) => fields.revenue > 0);
   let days = 0;

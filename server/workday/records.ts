@@ -32,6 +32,8 @@ export const productsOf = cityRecords<Product[]>(seedProducts);
 
 export interface Sale {
   id: string;
+  /** Of a sale that the photographer entered in the cabinet. */
+  clientKey?: string;
   lines: SoldLine[];
   /** What the sale was before each correction. */
   corrections: (Annulment & { lines: SoldLine[] })[];
@@ -60,6 +62,8 @@ export interface Check {
   time: string;
   source: string;
   voided?: Annulment;
+  /** Of a check that the photographer entered in the cabinet. `amount` is the one that came with the key. */
+  entry?: { clientKey: string; amount: number; receivedAt: number };
 }
 
 export interface Payment {

@@ -16,11 +16,14 @@ import { createTabs } from "./tabs";
 
 const RECOVERY_FOCUS_MS = 180;
 
-export function createFrame(host: Host, checks: PortalTab) {
+export function createFrame(host: Host, checks: { tab: PortalTab; start(): Promise<void> }) {
   const { state } = host;
   const { portalRoot } = findElements({ portalRoot: "element" });
   const drawer = createDrawer(host);
-  const { setPortalTab, restoredPortalTab, openTab } = createTabs(host, { checks, closeDrawer: drawer.close });
+  const { setPortalTab, restoredPortalTab, openTab } = createTabs(host, {
+    checks: checks.tab,
+    closeDrawer: drawer.close,
+  });
   let hasEntered = false;
 
   function fillPeriods(): void {
@@ -48,7 +51,8 @@ export function createFrame(host: Host, checks: PortalTab) {
     if (!state.portalAs && address.searchParams.get("recover") === "password") await openRecovery(address);
     else await setPortalTab(restoredPortalTab());
     // Only now: a switch makes every earlier read stale. The profile's own tab has just asked for it.
-    if (state.portalTab !== "profile" && !host.signal.aborted) await globals.loadMyProfile?.();
+    if (host.signal.aborted) return;
+    await Promise.all([checks.start(), state.portalTab !== "profile" && globals.loadMyProfile?.()]);
   }
 
   function enterEmployeePortal(): void {

@@ -1,0 +1,148 @@
+// The sale dialog: goods, quantities and prices, and the durable write of one sale.
+import type { Host } from "../../../contracts/host";
+import type { PortalAddonSales } from "../../../contracts/portal-checks";
+import { findElements } from "../../../lib/dom/elements";
+import { paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
+import { asNumber, asRecord, errorMessage } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import { createModal } from "../../../lib/screen/modal";
+import { announceShiftMoney, refusesInPreview } from "../cabinet";
+import { type PendingAddonSale, SALE_PATH, saleIntent } from "../writes/intents";
+import { isStillOwner } from "../writes/owner";
+import { type Delivery, deliverWrite } from "../writes/send";
+import {
+  addonSaleSignature,
+  addonSaleUnitMinor,
+  addonSaleUnitValue,
+  linesOf,
+  myAddonSaleDraft,
+  type SaleLine,
+} from "./draft";
+import { minorMoney, saleLinesHtml, saleTotalHtml } from "./markup";
+import { addonSalePendingRead, prepareSale, saleEnvelope } from "./pending";
+
+const USUAL_HINT = "Цена вводится за одну штуку. Итог посчитается автоматически.";
+const RESTORED_HINT = "Восстановлена неподтверждённая продажа. Повторная отправка не создаст дубль.";
+
+export function createSaleDialog(host: Host) {
+  const page = findElements({
+    addonSaleDialog: "dialog",
+    addonSaleForm: "form",
+    addonSaleProducts: "element",
+    addonSaleHint: "element",
+    addonSaleTotal: "element",
+    addonSaleSubmit: "button",
+    addonSaleSubmitLabel: "element",
+  });
+  const modal = createModal(host, page.addonSaleDialog, { backdrop: false });
+  let lines: SaleLine[] = [];
+  /** The unconfirmed sale that the dialog offers for a repeat. */
+  let shown: PendingAddonSale | undefined;
+  let isSubmitting = false;
+
+  function hint(text: string, tone: "" | "warn" | "error" = ""): void {
+    paintText(page.addonSaleHint, text);
+    page.addonSaleHint.dataset.tone = tone;
+  }
+
+  function renderMyAddonSaleSummary(): void {
+    const draft = myAddonSaleDraft(lines);
+    const isReady = draft.items.length > 0 && !draft.errors.length;
+    patch(page.addonSaleProducts, saleLinesHtml(lines));
+    patch(page.addonSaleTotal, saleTotalHtml(draft));
+    paintText(page.addonSaleSubmitLabel, isReady ? `Записать · ${minorMoney(draft.totalMinor)}` : "Выбери товар");
+    page.addonSaleSubmit.disabled = isSubmitting || !isReady;
+    page.addonSaleProducts.inert = isSubmitting;
+    for (const element of [page.addonSaleForm, page.addonSaleSubmit]) element.ariaBusy = isSubmitting ? "true" : null;
+  }
+
+  function setSubmitting(value: boolean): void {
+    isSubmitting = value;
+    renderMyAddonSaleSummary();
+  }
+
+  function open({ can_sell, reason, products }: PortalAddonSales): void {
+    if (!can_sell) return void host.toast(reason || "Для продажи сначала нужен выданный товар", "warn");
+    try {
+      shown = addonSalePendingRead();
+    } catch (error) {
+      return void host.toast(errorMessage(error), "warn");
+    }
+    lines = linesOf(products, shown?.items);
+    hint(shown ? RESTORED_HINT : USUAL_HINT, shown ? "warn" : "");
+    renderMyAddonSaleSummary();
+    modal.open();
+  }
+
+  function change(control: Element, edit: (line: SaleLine) => Partial<SaleLine>): void {
+    const id = control.closest<HTMLElement>("[data-addon-sale-line]")?.dataset.productId;
+    lines = lines.map((line) => (line.product.id === id ? { ...line, ...edit(line) } : line));
+    renderMyAddonSaleSummary();
+  }
+
+  function toggle({ isChosen, price, product }: SaleLine): Partial<SaleLine> {
+    const usable = addonSaleUnitMinor(price) > 0 ? price : addonSaleUnitValue(product.recommended_price_minor);
+    return { isChosen: !isChosen, price: usable };
+  }
+
+  function step({ quantity, product }: SaleLine, by: number): Partial<SaleLine> {
+    return { quantity: Math.max(1, Math.min(product.qty_remaining, quantity + by)), restoredTotal: undefined };
+  }
+
+  function report(delivery: Delivery): void {
+    if ("message" in delivery) {
+      if (!modal.isOpen()) host.toast(delivery.message, "error");
+      return void hint(delivery.message, "error");
+    }
+    modal.close();
+    if (delivery.kind === "queued")
+      return void host.toast("Допродажа ожидает подтверждения · сохранена на устройстве", "warn");
+    host.toast(`Допродажа ${minorMoney(asNumber(asRecord(delivery.reply.sale).total_minor))} сохранена`, "success");
+    announceShiftMoney();
+  }
+
+  async function submitMyAddonSale(event: Event): Promise<void> {
+    event.preventDefault();
+    if (refusesInPreview(host) || isSubmitting) return;
+    const { items, errors, totalMinor } = myAddonSaleDraft(lines);
+    if (errors.length || !items.length) return hint(errors[0] ?? "Сначала выбери товар", "error");
+    setSubmitting(true);
+    const sale = await prepareSale(items, shown).catch((error) => hint(errorMessage(error), "error"));
+    if (!sale) return setSubmitting(false);
+    shown = sale;
+    const meta = { kind: "addon-sale", total_minor: totalMinor } as const;
+    const delivery = await deliverWrite(host, { path: SALE_PATH, envelope: saleEnvelope(sale), meta });
+    if (delivery.kind === "proven") saleIntent.clear(sale.expected_actor, sale.key);
+    if (delivery.kind === "refused") saleIntent.markRefused(sale.expected_actor, sale.key);
+    if (!isStillOwner(sale) || host.signal.aborted) return;
+    setSubmitting(false);
+    report(delivery);
+  }
+
+  /** The server has the sale that the dialog offers for a repeat. Left on screen, it would be entered anew. */
+  function dropDelivered(key: string): void {
+    if (shown?.key !== key || isSubmitting || !modal.isOpen()) return;
+    const { items, totalMinor } = myAddonSaleDraft(lines);
+    const isUntouched = addonSaleSignature(items) === shown.signature;
+    shown = undefined;
+    hint(USUAL_HINT);
+    if (!isUntouched) return;
+    modal.close();
+    host.toast(`Допродажа ${minorMoney(totalMinor)} сохранена`, "success");
+  }
+
+  saleIntent.onConfirmed(host.signal, dropDelivered);
+  page.addonSaleForm.addEventListener("submit", submitMyAddonSale, { signal: host.signal });
+  bindActions(host, page.addonSaleProducts, {
+    click: {
+      "addon-select": (_value, button) => change(button, toggle),
+      "addon-qty-step": (by, button) => change(button, (line) => step(line, Number(by))),
+    },
+    input: {
+      "addon-unit-price": (_value, field) => change(field, () => ({ price: field.value, restoredTotal: undefined })),
+    },
+  });
+
+  return { open };
+}

@@ -1,0 +1,63 @@
+// Which sale may be sent: the unconfirmed one again, or a new one once that is settled or refused.
+import type { PortalSaleItem } from "../../../contracts/portal-checks";
+import { newClientKey } from "../../../lib/net/client-key";
+import { type PendingAddonSale, SALE_PATH, saleIntent } from "../writes/intents";
+import { portalWriteActor } from "../writes/owner";
+import { queuedWrites } from "../writes/send";
+import { addonSaleSignature } from "./draft";
+
+const ANOTHER_SALE =
+  "Предыдущая продажа ещё не подтверждена. Обнови страницу: CRM проверит её и восстановит безопасный повтор";
+
+export function addonSalePendingRead(): PendingAddonSale | undefined {
+  return saleIntent.read(portalWriteActor().expected_actor);
+}
+
+/** A sale that the outbox was refused stays there, and the person may still send it from there. */
+async function standingOf({ expected_actor, key }: PendingAddonSale) {
+  const entry = (await queuedWrites(SALE_PATH).catch(() => [])).find(({ body }) => body.client_key === key);
+  return {
+    isRefused: saleIntent.isRefused(expected_actor, key) || entry?.status === "failed",
+    isQueued: Boolean(entry),
+  };
+}
+
+/** `shown` is the unconfirmed sale that the dialog offers for a repeat. Throws with the text for the person. */
+export async function prepareSale(
+  items: PortalSaleItem[],
+  shown: PendingAddonSale | undefined,
+): Promise<PendingAddonSale> {
+  const signature = addonSaleSignature(items);
+  const owner = portalWriteActor();
+  const stored = addonSalePendingRead();
+  if (
+    stored &&
+    (stored.expected_actor !== owner.expected_actor || stored.expected_employee_id !== owner.expected_employee_id)
+  ) {
+    throw new Error("Владелец черновика не подтверждён. Нужна сверка исходной продажи.");
+  }
+  const standing = stored && (await standingOf(stored));
+  // A refused sale is over: under its old time the same lines would be refused for a day long closed.
+  const isOver = standing?.isRefused && !standing.isQueued;
+  // Also when another tab has settled it meanwhile: what the person takes for a repeat must stay one.
+  const repeated = shown?.signature === signature && !isOver ? shown : undefined;
+  if (stored && stored.key !== repeated?.key && !standing?.isRefused) throw new Error(ANOTHER_SALE);
+  const at = Date.now();
+  const sale = repeated
+    ? { ...repeated, items: repeated.items ?? items }
+    : { key: newClientKey(), signature, items, ...owner, source_event_at: new Date(at).toISOString(), at };
+  await saleIntent.keep(owner.expected_actor, sale);
+  return sale;
+}
+
+/** The outbox compares bodies as text, so the order of the members is fixed. */
+export function saleEnvelope({
+  items,
+  key,
+  expected_actor,
+  expected_employee_id,
+  expected_uid,
+  source_event_at,
+}: PendingAddonSale) {
+  return { items, client_key: key, expected_actor, expected_employee_id, expected_uid, source_event_at };
+}

@@ -1,0 +1,115 @@
+// The photographer corrects a check of their own within its minute. The server judges the minute.
+import type { Host } from "../../../contracts/host";
+import type { Reply } from "../../../contracts/reply";
+import { asNumber, asRecord, asText, errorMessage } from "../../../lib/parse";
+import { askCorrectedAmount, beginCorrection, type Correction } from "../../../lib/screen/check-correction";
+import { createCommand } from "../../../lib/screen/command";
+import { type FollowedWrite, followWrites, isJustConfirmed } from "../../../lib/screen/follow";
+import { type Failed, isFailed } from "../../../lib/screen/outcome";
+import { fmtRub, refusesInPreview } from "../cabinet";
+import { presentOwner } from "../writes/owner";
+import { CHECKS_PATH, type DayChecksView } from "./day";
+import type { CheckDialog, DialogUse } from "./dialog";
+import type { CheckRow } from "./record";
+
+const OPERATION = "check.own-edit";
+const DIRECT_LIMIT_MS = 15_000;
+
+/** The check as the person saw it when they began: a re-read must not move what the write expects. */
+interface Editing {
+  check: CheckRow;
+  leaseCity: string;
+  begun: Correction;
+  use: DialogUse;
+}
+
+interface CorrectionParts {
+  dialog: CheckDialog;
+  day: DayChecksView;
+  moneyChanged(): void;
+}
+
+function failureText({ kind, status, message }: Failed): string {
+  if (status === 409) return "Чек уже изменился. Обнови список и проверь новую сумму.";
+  if (kind !== "unanswered") return message;
+  return status
+    ? "Результат правки неизвестен. Обнови список перед повтором."
+    : "Результат правки не подтверждён. Обнови список перед повтором; автоматической пересылки нет.";
+}
+
+export function createCorrection(host: Host, { dialog, day, moneyChanged }: CorrectionParts) {
+  const command = createCommand(host, { failure: "Правка не подтверждена", keyField: false, limitMs: DIRECT_LIMIT_MS });
+  let editing: Editing | undefined;
+
+  const isOnScreen = (id: string) => editing?.check.id === id && dialog.shows(editing.use);
+
+  function confirmed(id: string, sentAmount: number, reply: Reply): void {
+    const { amount: recorded, _offlineCurrent } = asRecord(reply.check);
+    const amount = asNumber(recorded, sentAmount);
+    if (isOnScreen(id)) dialog.close();
+    day.amend((held) => {
+      if (!held.checks.some((check) => check.id === id)) return held;
+      const checks = held.checks.map((check) => (check.id === id ? { ...check, amount, _offlineCurrent } : check));
+      return { ...held, checks, shiftTotal: asNumber(reply.shiftTotal, held.shiftTotal) };
+    });
+    host.toast(`Чек изменён на ${fmtRub(amount)}`, "success");
+    moneyChanged();
+  }
+
+  function hear(write: FollowedWrite): void {
+    const id = asText(write.body.check_id);
+    if (write.state === "confirmed" && isJustConfirmed(write)) confirmed(id, asNumber(write.body.amount), write.reply);
+    if (write.state === "refused" && write.isNews && isOnScreen(id)) dialog.showError(write.message);
+  }
+
+  async function submitCheckEdit({ check, leaseCity: city, begun }: Editing, amount: number): Promise<void> {
+    if (amount === check.amount) return dialog.close();
+    const detail = `${fmtRub(check.amount)} → ${fmtRub(amount)}. Объяснение увидят руководитель, Лерант и Зорвика.`;
+    const fields = await askCorrectedAmount(host, begun, amount, detail);
+    if (!fields) return;
+    const { id, _offlineCurrent: current } = check;
+    const body = {
+      ...fields,
+      ...begun.expectations(),
+      expected_employee_id: presentOwner()?.expected_employee_id,
+      check_id: id,
+    };
+    const offline = { operation: OPERATION, city, current, entityKey: `own-check:${id}`, readPath: CHECKS_PATH };
+    dialog.setBusy(true);
+    const outcome = await command.send({
+      method: "PATCH",
+      path: `${CHECKS_PATH}/${encodeURIComponent(id)}`,
+      body,
+      offline: city && current ? { ...offline, title: "Правка своего чека" } : undefined,
+    });
+    if (!begun.isSameActor()) return;
+    dialog.setBusy(false);
+    if (isFailed(outcome)) host.toast(failureText(outcome), "error");
+    if (outcome.kind === "accepted") confirmed(id, amount, outcome.reply);
+    if (outcome.kind === "queued") {
+      host.toast("Правка сохранена на устройстве — ожидает подтверждения сервера. Окно правки проверит сервер", "warn");
+    }
+  }
+
+  function openEditCheck(id: string): void {
+    const held = day.held();
+    const check = held?.checks.find((listed) => listed.id === id);
+    if (!held || !check || refusesInPreview(host)) return;
+    if (check.editableUntil <= Date.now()) {
+      host.toast("Время правки чека истекло", "warn");
+      return void day.renderChecks();
+    }
+    const use: DialogUse = {
+      mode: "edit",
+      amount: check.amount,
+      submit: (amount) => submitCheckEdit(opened, amount).catch((error) => host.toast(errorMessage(error), "error")),
+    };
+    const opened: Editing = { check, leaseCity: held.leaseCity, begun: beginCorrection(id, check.amount), use };
+    editing = opened;
+    dialog.open(use);
+  }
+
+  followWrites(host, { operation: OPERATION }, (writes) => writes.forEach(hear));
+
+  return { openEditCheck };
+}

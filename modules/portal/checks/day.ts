@@ -1,0 +1,120 @@
+// The top of the checks tab: the confirmed total, and the list with what still waits on the device.
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { Host } from "../../../contracts/host";
+import type { Reply } from "../../../contracts/reply";
+import { findElements } from "../../../lib/dom/elements";
+import { paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
+import { asNumber, asRecord } from "../../../lib/parse";
+import { createRead } from "../../../lib/screen/read";
+import { pluralize } from "../../../lib/text";
+import { myUrl } from "../cabinet";
+import { askGame, receiptSoundScope } from "../game-feedback";
+import { animateMoney, reducesMotion, restartMark } from "../motion";
+import { checkListHtml } from "./list";
+import { type DayChecks, parseDayChecks, stillWaiting, withReceipt } from "./record";
+import type { WaitingChecks } from "./waiting";
+
+export const CHECKS_PATH = "/api/my/checks";
+
+const EXPIRY = { lagMs: 250, leastMs: 500 };
+
+/** The check that has just been confirmed, and what stood on the screen before it. */
+interface Arrival {
+  key: string;
+  total: number;
+  before: DayChecks;
+}
+
+export function createDayChecks(host: Host, waiting: WaitingChecks) {
+  const page = findElements({
+    checkShiftTotal: "element",
+    checkRank: "element",
+    checkRankEmoji: "element",
+    checkRankLabel: "element",
+    checkStreak: "element",
+    checkNotice: "element",
+    checkList: "element",
+  });
+  let sound: { scope?: unknown; isLive: boolean } = { isLive: false };
+  let arrival: Arrival | undefined;
+  let shownTotal: number | undefined;
+  let expiryTimer: ReturnType<typeof setTimeout> | undefined;
+
+  function scheduleCheckEditExpiry(day: DayChecks | undefined): void {
+    clearTimeout(expiryTimer);
+    const waits = (day?.checks ?? []).map(({ editableUntil }) => editableUntil - Date.now()).filter((wait) => wait > 0);
+    if (waits.length)
+      expiryTimer = setTimeout(renderChecks, Math.max(EXPIRY.leastMs, Math.min(...waits) + EXPIRY.lagMs));
+  }
+
+  function paintTop(day: DayChecks | undefined): void {
+    const { rank = { label: "", emoji: "" }, streakDays = 0, shiftTotal } = day ?? {};
+    // An unchanged total is left alone, so that a re-read does not cut its count-up short.
+    if (shiftTotal === undefined) paintText(page.checkShiftTotal, "—");
+    else if (shiftTotal !== shownTotal)
+      animateMoney(page.checkShiftTotal, arrival?.total ?? 0, shiftTotal, Boolean(arrival));
+    shownTotal = shiftTotal;
+    page.checkRank.hidden = !rank.label;
+    paintText(page.checkRankEmoji, rank.emoji);
+    paintText(page.checkRankLabel, rank.label);
+    page.checkStreak.hidden = streakDays <= 0;
+    paintText(page.checkStreak, `🔥 ${streakDays}\u00a0${pluralize(streakDays, "день", "дня", "дней")} подряд`);
+    if (arrival && rank.label !== arrival.before.rank.label) restartMark(page.checkRank, "flash");
+    if (arrival && streakDays > arrival.before.streakDays) restartMark(page.checkStreak, "bounce");
+  }
+
+  function renderChecks(): void {
+    const day = read.data;
+    paintTop(day);
+    const unconfirmed = stillWaiting(waiting.list(), day?.checks);
+    patch(page.checkList, checkListHtml(day, unconfirmed, arrival?.key));
+    page.checkList.hidden = !day && !unconfirmed.length;
+    scheduleCheckEditExpiry(day);
+  }
+
+  const read = createRead(host, {
+    url: () => myUrl(CHECKS_PATH),
+    parse(reply) {
+      if (reply.offlineSavedAt === undefined)
+        askGame((game) => game.receiptSoundRead?.(reply, sound.scope, sound.isLive));
+      return parseDayChecks(reply);
+    },
+    paint: renderChecks,
+    notice: () => page.checkNotice,
+    onStatus: ({ failure, loading }) => failure && !loading && askGame((game) => game.receiptSoundReset?.()),
+    failure: "Не удалось загрузить чеки",
+  });
+
+  function load(): Promise<boolean> {
+    sound = { scope: receiptSoundScope(), isLive: false };
+    return read.load();
+  }
+
+  /** False only when the read failed or the device's copy had to do. */
+  async function refresh(context?: { canContinue: StillCurrent }): Promise<boolean> {
+    sound = { scope: receiptSoundScope(), isLive: true };
+    // A load that is under way left before the write which this refresh may have to show.
+    await (read.status.loading === "load" && !context ? read.reload() : read.refresh(context));
+    return !read.status.failure && read.status.savedAt === undefined;
+  }
+
+  function applyReceipt(receipt: Reply, key: string, animate: boolean): void {
+    const before = read.data;
+    if (!before) return;
+    const total = asNumber(asRecord(receipt.game).prevTotal, before.shiftTotal);
+    arrival = animate && !reducesMotion() ? { key, total, before } : undefined;
+    try {
+      read.amend((day) => withReceipt(day, receipt, key));
+    } finally {
+      arrival = undefined;
+    }
+  }
+
+  waiting.onChange(renderChecks);
+  host.signal.addEventListener("abort", () => clearTimeout(expiryTimer));
+
+  return { load, refresh, applyReceipt, renderChecks, amend: read.amend, held: () => read.data };
+}
+
+export type DayChecksView = ReturnType<typeof createDayChecks>;

@@ -1,0 +1,127 @@
+// The check dialog's fields. It serves a new check and the correction of a fresh one; whoever opens it gets its submit.
+import type { Host } from "../../../contracts/host";
+import { findElements } from "../../../lib/dom/elements";
+import { paintText } from "../../../lib/dom/paint";
+import { globals } from "../../../lib/globals";
+import { bindActions } from "../../../lib/screen/actions";
+import { createModal } from "../../../lib/screen/modal";
+import { moneyText, readMoney } from "../../../lib/screen/money-field";
+import { currencySign, refusesInPreview } from "../cabinet";
+import { restartMark } from "../motion";
+
+const WORDS = {
+  new: { eyebrow: "Чек за смену", title: "Сколько пробил?", submit: "Пробить" },
+  edit: { eyebrow: "Правка чека", title: "Изменить сумму", submit: "Сохранить" },
+};
+
+export interface DialogUse {
+  mode: keyof typeof WORDS;
+  amount: number;
+  submit(amount: number): Promise<void>;
+}
+
+export function createCheckDialog(host: Host) {
+  const page = findElements({
+    checkDialog: "dialog",
+    checkForm: "form",
+    checkDialogEyebrow: "element",
+    checkDialogTitle: "element",
+    checkAmountInput: "input",
+    checkAmountSign: "element",
+    checkRestored: "element",
+    checkRestoredText: "element",
+    betaCheckError: "element",
+    checkSoundToggle: "button",
+    checkSubmit: "button",
+    checkSubmitLabel: "element",
+  });
+  const field = page.checkAmountInput;
+  const modal = createModal(host, page.checkDialog, { backdrop: false });
+  let use: DialogUse | undefined;
+
+  function typedAmount(): number {
+    const typed = readMoney(field.value);
+    return "amount" in typed ? typed.amount : 0;
+  }
+
+  function setAmount(amount: number): void {
+    field.value = moneyText(amount);
+    field.focus();
+  }
+
+  function showError(message: string): void {
+    paintText(page.betaCheckError, message);
+    page.betaCheckError.hidden = !message;
+  }
+
+  /** Offers «Другой новый чек», under the warning if there is one. */
+  function showIntent(isStored: boolean, warning = ""): void {
+    page.checkRestored.hidden = !isStored;
+    page.checkRestoredText.hidden = !warning;
+    paintText(page.checkRestoredText, warning);
+  }
+
+  function open(next: DialogUse): void {
+    use = next;
+    paintText(page.checkDialogEyebrow, WORDS[next.mode].eyebrow);
+    paintText(page.checkDialogTitle, WORDS[next.mode].title);
+    paintText(page.checkSubmitLabel, WORDS[next.mode].submit);
+    paintText(page.checkAmountSign, currencySign());
+    page.checkSoundToggle.hidden = !globals.setGamifSound;
+    globals.syncGamifSoundToggle?.();
+    showError("");
+    showIntent(false);
+    modal.open();
+    setAmount(next.amount);
+    if (next.mode === "edit") field.select();
+  }
+
+  async function submit(event: Event): Promise<void> {
+    event.preventDefault();
+    if (refusesInPreview(host) || page.checkSubmit.disabled) return;
+    showError("");
+    const typed = readMoney(field.value, { zero: "Введи сумму больше нуля" });
+    if ("amount" in typed) return use?.submit(typed.amount);
+    host.toast(typed.problem, "warn");
+    field.focus();
+  }
+
+  /** Only while typing at the end, so that the caret never jumps. */
+  function groupDigits(): void {
+    const isAtEnd = field.selectionStart === field.value.length;
+    if (isAtEnd && /^[1-9][\d\s]{0,11}$/.test(field.value)) field.value = moneyText(typedAmount());
+  }
+
+  function addQuickAmount(amount: string): void {
+    setAmount(typedAmount() + Number(amount));
+    restartMark(field, "bump");
+  }
+
+  page.checkForm.addEventListener("submit", submit, { signal: host.signal });
+  field.addEventListener("input", groupDigits, { signal: host.signal });
+  bindActions(host, page.checkForm, {
+    click: {
+      quick: addQuickAmount,
+      "check-sound": (_value, _button, event) => globals.setGamifSound?.(!globals.gamifSoundEnabled?.(), event),
+    },
+  });
+
+  return {
+    form: page.checkForm,
+    open,
+    close: modal.close,
+    /** Whether the dialog is open, and still for this opening. */
+    shows: (asked: DialogUse | undefined) => modal.isOpen() && use === asked,
+    typedAmount,
+    setAmount,
+    showError,
+    showIntent,
+    isBusy: () => page.checkSubmit.disabled,
+    setBusy(isBusy: boolean): void {
+      page.checkSubmit.disabled = isBusy;
+      page.checkSubmit.ariaBusy = isBusy ? "true" : null;
+    },
+  };
+}
+
+export type CheckDialog = ReturnType<typeof createCheckDialog>;

@@ -1,0 +1,62 @@
+import type { Html } from "../../../contracts/html";
+import type { PortalCheckRow } from "../../../contracts/portal-checks";
+import { html, typed } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { checkSourceMeta } from "../../../lib/domain/checks";
+import { pluralize } from "../../../lib/text";
+import { fmtRub } from "../cabinet";
+import type { CheckRow, DayChecks, WaitingCheck } from "./record";
+
+export function checksText(count: number): string {
+  return `${count}\u00a0${pluralize(count, "чек", "чека", "чеков")}`;
+}
+
+export function deletionHtml({
+  deletionReason,
+  deletedBy,
+}: Pick<PortalCheckRow, "deletionReason" | "deletedBy">): Html {
+  const reason = deletionReason ? typed(deletionReason) : html`<span>причина не указана</span>`;
+  return html`<span class="check-note"><span>Удалён:</span> ${reason}${deletedBy && typed(` · ${deletedBy}`)}</span>`;
+}
+
+function sourceHtml(source: string, sourceLabel = ""): Html {
+  const { code, label, title, icon: name } = checkSourceMeta(source, sourceLabel);
+  return html`<span class="check-source" data-source="${code}" title="${title}">${icon(name)}${label}</span>`;
+}
+
+function waitingHtml({ key, amount, problem, needsRepeat }: WaitingCheck): Html {
+  return html`<div class="own-check is-waiting" data-key="waiting ${key}" data-check-id="">
+    <b>${fmtRub(amount)}</b>
+    <p>${sourceHtml("manual")}${problem && html`<span class="check-note is-problem">${problem}</span>`}</p>
+    ${needsRepeat && html`<button class="btn btn-sm" type="button" data-check-add>Повторить</button>`}
+    <span class="check-time">⏳ не подтверждён</span>
+  </div>`;
+}
+
+function rowHtml(check: CheckRow, isNew: boolean): Html {
+  const { id, voided } = check;
+  const isEditable = !voided && id !== "" && check.editableUntil > Date.now();
+  return html`<div class="own-check${voided && " check-is-voided"}${isNew && " just-added"}" data-key="${id}" data-check-id="${id}">
+    <b>${fmtRub(check.amount)}</b>
+    <p>${sourceHtml(check.source, check.sourceLabel)}${voided && deletionHtml(check)}</p>
+    ${
+      isEditable &&
+      html`<button class="btn btn-quiet btn-icon" type="button" data-edit-check="${id}" aria-label="Изменить чек"
+        title="Изменить (ещё можно минуту)">${icon("pencil")}</button>`
+    }
+    ${check.at && html`<span class="check-time">${check.at}</span>`}
+  </div>`;
+}
+
+function confirmedHtml(day: DayChecks, hasWaiting: boolean, newKey: string) {
+  if (day.checks.length) return day.checks.map((check) => rowHtml(check, newKey !== "" && check.client_key === newKey));
+  if (day.count) {
+    return html`<div class="own-check"><b>${fmtRub(day.shiftTotal)}</b><p>${checksText(day.count)}</p></div>`;
+  }
+  return !hasWaiting && html`<p class="check-empty">Сегодня ещё ни одного чека. Пробей первый! 🚀</p>`;
+}
+
+/** What waits on the device is shown also while the day itself is not known. */
+export function checkListHtml(day: DayChecks | undefined, waiting: readonly WaitingCheck[], newKey = ""): Html {
+  return html`${waiting.map(waitingHtml)}${day && confirmedHtml(day, waiting.length > 0, newKey)}`;
+}

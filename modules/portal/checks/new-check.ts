@@ -1,0 +1,182 @@
+// A new check: stored on the device, sent under one key however often, and released only by proof or by a refusal.
+import type { Host } from "../../../contracts/host";
+import type { PortalCheckEnvelope } from "../../../contracts/portal-checks";
+import type { Reply } from "../../../contracts/reply";
+import { newClientKey } from "../../../lib/net/client-key";
+import { errorMessage } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import { refusesInPreview } from "../cabinet";
+import { askGame, receiptSoundScope } from "../game-feedback";
+import { CHECK_PATH, checkIntent } from "../writes/intents";
+import { isStillOwner, portalWriteActor } from "../writes/owner";
+import { type Delivery, deliverWrite, queuedWrites } from "../writes/send";
+import type { CheckDialog, DialogUse } from "./dialog";
+import type { WaitingChecks } from "./waiting";
+
+export const RESTORED = "Восстановлен неподтверждённый чек. Повтор использует исходный ключ.";
+const ANOTHER_AMOUNT =
+  "Предыдущий чек ещё не подтверждён. Повтори исходную сумму или сверь её с сервером перед новым чеком.";
+const ANOTHER_CITY = "Исходный город старого чека не подтверждён. Нужна ручная сверка; сумма и ключ сохранены";
+const UNPROVEN = "Подтверждение чека не удалось проверить. Исходная сумма и ключ сохранены для повтора";
+const QUEUED = "Чек ожидает подтверждения · сохранён на устройстве";
+const SAVED = "Чек сохранён";
+
+export interface NewCheckParts {
+  dialog: CheckDialog;
+  waiting: WaitingChecks;
+  /** The stored intent has been brought back from the device's database. */
+  restored: Promise<unknown>;
+  /** Whether the server's list of the day has the check. */
+  isListed(key: string): boolean;
+  /** Shows a proven receipt. It may throw; the check is stored all the same. */
+  present(receipt: Reply, key: string): void;
+}
+
+export function createNewCheck(host: Host, { dialog, waiting, restored, isListed, present }: NewCheckParts) {
+  let opening: DialogUse | undefined;
+  /** The intent that the person sees in the dialog. Only this one is ever sent again. */
+  let shown: PortalCheckEnvelope | undefined;
+
+  const storedIntent = () => checkIntent.read(portalWriteActor().expected_actor);
+
+  function show(intent: PortalCheckEnvelope | undefined, warning = ""): void {
+    shown = intent;
+    if (dialog.shows(opening)) dialog.showIntent(Boolean(intent), warning);
+  }
+
+  async function open(amount = 0): Promise<void> {
+    if (refusesInPreview(host)) return;
+    await restored;
+    try {
+      const intent = storedIntent();
+      opening = { mode: "new", amount: intent?.amount ?? amount, submit: submitCheck };
+      dialog.open(opening);
+      show(intent, RESTORED);
+      if (intent) host.toast(RESTORED, "warn");
+    } catch (error) {
+      host.toast(errorMessage(error), "warn");
+    }
+  }
+
+  async function startAnother(): Promise<void> {
+    if (!shown || dialog.isBusy()) return;
+    const intent = shown;
+    const { expected_actor: actor, client_key: key } = intent;
+    const isQueued = async () => (await queuedWrites(CHECK_PATH)).some(({ body }) => body.client_key === key);
+    const isStored = storedIntent()?.client_key === key;
+    if (isStored && !checkIntent.isRefused(actor, key) && !isListed(key) && !(await isQueued())) {
+      throw new Error("Сначала сверь или повтори предыдущий чек. Его подтверждение ещё не получено.");
+    }
+    if (!isStillOwner(intent) || dialog.isBusy() || shown !== intent) return;
+    checkIntent.clear(actor, key);
+    show(undefined);
+    dialog.showError("");
+    dialog.setAmount(0);
+    void waiting.look();
+  }
+
+  function envelopeFor(amount: number): PortalCheckEnvelope {
+    const owner = portalWriteActor();
+    const stored = storedIntent();
+    const city = host.state.profile?.city;
+    if (!city || city === "all") throw new Error("Исходный город не подтверждён. Обнови профиль перед записью");
+    if (stored && stored.client_key !== shown?.client_key) {
+      // Another tab stored it after this dialog opened. The person must say whether an equal sum is the same check.
+      show(stored, RESTORED);
+      throw new Error(stored.amount === amount ? RESTORED : ANOTHER_AMOUNT);
+    }
+    if (stored && stored.amount !== amount) throw new Error(ANOTHER_AMOUNT);
+    // Also when another tab has settled it meanwhile: what the person takes for a repeat must stay one.
+    if (shown?.amount === amount) return stored ?? shown;
+    return {
+      amount,
+      client_key: newClientKey(),
+      ...owner,
+      expected_city: city,
+      source_event_at: new Date().toISOString(),
+    };
+  }
+
+  async function deliver(envelope: PortalCheckEnvelope): Promise<Delivery> {
+    if (envelope.expected_city !== host.state.profile?.city) return { kind: "unsettled", message: ANOTHER_CITY };
+    const holds = (reply: Reply) => globalThis.TarkelPWA?.pwaCheckAcknowledged(reply, { ...envelope }) === true;
+    const meta = { kind: "check", amount: envelope.amount } as const;
+    return deliverWrite(host, { path: CHECK_PATH, envelope, meta, proof: { holds, missing: UNPROVEN } });
+  }
+
+  function showReceipt(receipt: Reply, key: string): void {
+    try {
+      present(receipt, key);
+      host.toast(SAVED, "success");
+    } catch (error) {
+      console.error("[portal] a saved check was not shown", error);
+      host.toast("Чек сохранён. Обновление экрана не удалось — обнови список чеков.", "warn");
+    }
+  }
+
+  function report(delivery: Delivery, { client_key: key }: PortalCheckEnvelope): void {
+    // The dialog may have been closed meanwhile, and opened for a correction.
+    const isOnScreen = dialog.shows(opening);
+    if ("message" in delivery) {
+      if (isOnScreen) dialog.showError(delivery.message);
+      show(shown);
+      return void host.toast(delivery.message, "error");
+    }
+    if (isOnScreen) dialog.close();
+    if (isOnScreen && host.state.portalTab === "checks") scrollTo(0, 0);
+    if (delivery.kind === "proven") showReceipt(delivery.reply, key);
+    else host.toast(QUEUED, "warn");
+  }
+
+  async function prepare(amount: number): Promise<PortalCheckEnvelope | undefined> {
+    try {
+      const envelope = envelopeFor(amount);
+      const keeping = checkIntent.keep(envelope.expected_actor, envelope);
+      waiting.setSending(envelope.client_key);
+      await keeping;
+      return envelope;
+    } catch (error) {
+      host.toast(`${errorMessage(error)} Чек не отправлен.`, "warn");
+      return undefined;
+    }
+  }
+
+  async function send(envelope: PortalCheckEnvelope): Promise<void> {
+    const { expected_actor: actor, client_key: key } = envelope;
+    const [soundScope, isRepeat] = [receiptSoundScope(), key === shown?.client_key];
+    shown = envelope;
+    const delivery = await deliver(envelope);
+    if (delivery.kind === "proven") checkIntent.clear(actor, key);
+    if (delivery.kind === "refused") checkIntent.markRefused(actor, key);
+    if (!isStillOwner(envelope) || host.signal.aborted) return;
+    if (delivery.kind === "proven") askGame((game) => game.receiptSoundAck?.(delivery.reply, soundScope, isRepeat));
+    report(delivery, envelope);
+    dialog.setBusy(false);
+    // Until the outbox's own row is there, the intent's must not ask for a repeat.
+    if (delivery.kind === "queued") await waiting.look();
+  }
+
+  async function submitCheck(amount: number): Promise<void> {
+    dialog.setBusy(true);
+    const envelope = await prepare(amount);
+    if (envelope) await send(envelope);
+    else dialog.setBusy(false);
+    if (!dialog.isBusy()) waiting.setSending("");
+  }
+
+  /** The outbox has delivered what the dialog offers for a repeat. Left in the field, it would be entered anew. */
+  function dropDelivered(key: string): void {
+    if (shown?.client_key !== key || dialog.isBusy() || !dialog.shows(opening)) return;
+    if (dialog.typedAmount() === shown.amount) dialog.setAmount(0);
+    show(undefined);
+    dialog.showError("");
+    host.toast(SAVED, "success");
+  }
+
+  checkIntent.onConfirmed(host.signal, dropDelivered);
+  bindActions(host, dialog.form, {
+    click: { "new-check-intent": () => startAnother().catch((error) => host.toast(errorMessage(error), "warn")) },
+  });
+
+  return { open };
+}

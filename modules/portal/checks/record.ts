@@ -1,0 +1,104 @@
+// The day's checks as the cabinet holds them, and how a receipt and the device's waiting checks enter the list.
+import type { OutboxEntry } from "../../../contracts/outbox";
+import type { PortalCheckRow } from "../../../contracts/portal-checks";
+import type { Reply } from "../../../contracts/reply";
+import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
+
+export interface CheckRow extends Omit<PortalCheckRow, "editSecLeft"> {
+  /** By the device's clock; 0 when the check cannot be corrected. */
+  editableUntil: number;
+}
+
+export interface DayChecks {
+  date: string;
+  shiftTotal: number;
+  count: number;
+  checks: CheckRow[];
+  rank: { label: string; emoji: string };
+  streakDays: number;
+  /** The city under whose lease a correction may wait on the device. */
+  leaseCity: string;
+}
+
+export interface WaitingCheck {
+  key: string;
+  amount: number;
+  /** Why the outbox has given up on it. */
+  problem?: string;
+  /** It is not in the outbox, so only the person can send it again. */
+  needsRepeat?: boolean;
+}
+
+function parseRow(check: Record<string, unknown>, readAt: number): CheckRow {
+  const secondsLeft = asNumber(check.editSecLeft);
+  return {
+    id: asText(check.id),
+    client_key: asText(check.client_key),
+    amount: asNumber(check.amount),
+    at: asText(check.at),
+    source: asText(check.source),
+    sourceLabel: asText(check.sourceLabel),
+    voided: Boolean(check.voided),
+    deletionReason: asText(check.deletionReason),
+    deletedBy: asText(check.deletedBy),
+    editableUntil: secondsLeft > 0 ? readAt + secondsLeft * 1000 : 0,
+    _offlineCurrent: check._offlineCurrent,
+  };
+}
+
+function parseGame(game: unknown): Pick<DayChecks, "rank" | "streakDays"> {
+  const { rank, streakDays } = asRecord(game);
+  const { label, emoji } = asRecord(rank);
+  return { rank: { label: asText(label), emoji: asText(emoji) || "🔰" }, streakDays: asNumber(streakDays) };
+}
+
+export function parseDayChecks(reply: Reply): DayChecks {
+  // The edit windows of a saved copy ran from the moment it was read.
+  const readAt = asNumber(reply.offlineSavedAt, Date.now());
+  const checks = asRecords(reply.checks).map((check) => parseRow(check, readAt));
+  return {
+    date: asText(reply.date),
+    shiftTotal: asNumber(reply.shiftTotal),
+    count: asNumber(reply.count, checks.length),
+    checks,
+    ...parseGame(reply.game),
+    leaseCity: asText(asRecord(reply.offlineOperations).city),
+  };
+}
+
+/** A proven receipt in the list. One for another day, such as last night's that has waited, changes nothing in it. */
+export function withReceipt(day: DayChecks, receipt: Reply, key: string): DayChecks {
+  if (receipt.dayDate !== day.date) return day;
+  const row = { ...parseRow({ source: "manual", ...asRecord(receipt.check) }, Date.now()), client_key: key };
+  // A listed row knows of later corrections; the receipt of a repeat tells the amount as it was entered.
+  const isListed = day.checks.some(({ id }) => id === row.id);
+  const checks = isListed ? day.checks : [row, ...day.checks];
+  const count = Math.max(
+    day.count + (isListed || receipt.dedup ? 0 : 1),
+    checks.filter(({ voided }) => !voided).length,
+  );
+  return {
+    ...day,
+    checks,
+    count,
+    shiftTotal: asNumber(receipt.shiftTotal, day.shiftTotal),
+    ...parseGame(receipt.game),
+  };
+}
+
+export function waitingOf({ body, status, lastError }: OutboxEntry): WaitingCheck {
+  return {
+    key: asText(body.client_key),
+    amount: asNumber(body.amount),
+    ...(status === "failed" && { problem: lastError }),
+  };
+}
+
+/** Newest first, each once. A check whose reply was lost still waits on the device, but the list has it already. */
+export function stillWaiting(waiting: readonly WaitingCheck[], listed: readonly CheckRow[] = []): WaitingCheck[] {
+  const isFirst = ({ key }: WaitingCheck, place: number) => waiting.findIndex((other) => other.key === key) === place;
+  return waiting
+    .filter(isFirst)
+    .filter(({ key }) => !listed.some(({ client_key }) => client_key === key))
+    .reverse();
+}

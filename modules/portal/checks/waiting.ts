@@ -1,0 +1,57 @@
+// The checks that only this device has: the outbox's, and the stored intent, which may not have reached the outbox.
+import type { Host } from "../../../contracts/host";
+import type { PortalCheckEnvelope } from "../../../contracts/portal-checks";
+import { CHECK_PATH, checkIntent } from "../writes/intents";
+import { presentOwner } from "../writes/owner";
+import { queuedWrites } from "../writes/send";
+import { type WaitingCheck, waitingOf } from "./record";
+
+/** A refused intent waits for nothing, and a damaged one is reported by the dialog. */
+function unsettledIntent(): PortalCheckEnvelope | undefined {
+  const actor = presentOwner()?.expected_actor;
+  try {
+    const intent = actor ? checkIntent.read(actor) : undefined;
+    return intent && !checkIntent.isRefused(intent.expected_actor, intent.client_key) ? intent : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export function createWaitingChecks({ signal }: Host) {
+  let queued: WaitingCheck[] | undefined;
+  let sendingKey = "";
+  let newestLook = 0;
+  let changed = () => {};
+
+  function list(): WaitingCheck[] {
+    const intent = unsettledIntent();
+    if (!intent) return queued ?? [];
+    const { client_key: key, amount } = intent;
+    return [...(queued ?? []), { key, amount, needsRepeat: queued !== undefined && key !== sendingKey }];
+  }
+
+  /** An outbox that cannot be read keeps the rows that it had. */
+  async function look(): Promise<void> {
+    const turn = ++newestLook;
+    const entries = await queuedWrites(CHECK_PATH).catch(() => undefined);
+    if (turn !== newestLook || signal.aborted) return;
+    queued = entries?.map(waitingOf) ?? queued ?? [];
+    changed();
+  }
+
+  addEventListener("tarkel:pwa-outbox-changed", look, { signal });
+
+  return {
+    list,
+    look,
+    setSending(key: string): void {
+      sendingKey = key;
+      changed();
+    },
+    onChange(listener: () => void): void {
+      changed = listener;
+    },
+  };
+}
+
+export type WaitingChecks = ReturnType<typeof createWaitingChecks>;

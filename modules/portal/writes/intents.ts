@@ -1,0 +1,31 @@
+import type { PortalCheckEnvelope, PortalSaleItem, PortalWriteOwner } from "../../../contracts/portal-checks";
+import { isRecord } from "../../../lib/parse";
+import { createIntentSlot } from "./intent-slot";
+
+export const CHECK_PATH = "/api/my/check";
+export const SALE_PATH = "/api/my/addon-sales";
+
+export interface PendingAddonSale extends PortalWriteOwner {
+  key: string;
+  signature: string;
+  items?: PortalSaleItem[];
+  source_event_at: string;
+  at: number;
+}
+
+export const checkIntent = createIntentSlot({
+  prefix: "tarkel:check:pending:",
+  keyField: "client_key",
+  isValid: (stored, actor): stored is PortalCheckEnvelope =>
+    isRecord(stored) && Boolean(stored.client_key && stored.source_event_at) && stored.expected_actor === actor,
+  invalid: "Неподтверждённый черновик требует сверки. Он сохранён на устройстве.",
+  unsaved: "Черновик не сохранён на устройстве.",
+});
+
+export const saleIntent = createIntentSlot({
+  prefix: "tarkel:addon-sale:pending:",
+  keyField: "key",
+  isValid: (stored): stored is PendingAddonSale => isRecord(stored) && Boolean(stored.key && stored.signature),
+  invalid: "Неподтверждённая продажа требует сверки. Исходный черновик сохранён.",
+  unsaved: "Не удалось сохранить черновик на устройстве. Продажа не отправлена.",
+});

@@ -1,0 +1,79 @@
+// The way of a check and of a sale: to the server directly, and into the outbox when the answer proves nothing.
+import type { Host } from "../../../contracts/host";
+import type { OutboxEntry, OutboxMeta } from "../../../contracts/outbox";
+import type { PortalWriteOwner } from "../../../contracts/portal-checks";
+import type { Reply } from "../../../contracts/reply";
+import { sendJson } from "../../../lib/net/api";
+import { errorMessage } from "../../../lib/parse";
+import { judgeAnswer } from "../../../lib/screen/outcome";
+import { isStillOwner } from "./owner";
+
+const DIRECT_LIMIT_MS = 15_000;
+const NOT_CONFIRMED = "Запись не подтверждена";
+const TIMED_OUT = "Ответ сервера не подтверждён. Исходная запись сохранена для повтора.";
+
+export interface PortalWrite {
+  path: string;
+  envelope: PortalWriteOwner & { client_key: string; source_event_at: string };
+  meta: OutboxMeta;
+  /** Beyond `ok`; with what the person reads when a success fails it. */
+  proof?: { holds(reply: Reply): boolean; missing: string };
+}
+
+export type Delivery =
+  | { kind: "proven"; reply: Reply }
+  | { kind: "queued" }
+  /** The server has looked at the write and does not have it. */
+  | { kind: "refused"; message: string }
+  /** Neither on the server for sure nor in the outbox: only the same write may follow. */
+  | { kind: "unsettled"; message: string };
+
+type Direct = Delivery | { kind: "unknown"; message: string };
+
+async function portalWriteJson(host: Host, { path, envelope, proof }: PortalWrite): Promise<Direct> {
+  if (!isStillOwner(envelope)) return { kind: "unsettled", message: "Аккаунт изменился" };
+  try {
+    const answer = await sendJson(host.transport, "POST", path, envelope, DIRECT_LIMIT_MS);
+    if (answer.response.status === 401) globalThis.TarkelPWA?.pwaPause();
+    const outcome = judgeAnswer(answer, envelope.client_key, { failure: NOT_CONFIRMED });
+    if (outcome.kind === "accepted") {
+      const { reply } = outcome;
+      return !proof || proof.holds(reply) ? { kind: "proven", reply } : { kind: "unknown", message: proof.missing };
+    }
+    const { kind, status, message } = outcome;
+    if (kind === "unanswered") return { kind: "unknown", message };
+    // These two are about the sign-in, and an earlier attempt may well have been stored.
+    return { kind: status === 401 || status === 403 ? "unsettled" : "refused", message };
+  } catch (error) {
+    const isTimeout = error instanceof DOMException && error.name === "TimeoutError";
+    return { kind: "unknown", message: isTimeout ? TIMED_OUT : errorMessage(error, NOT_CONFIRMED) };
+  }
+}
+
+export async function deliverWrite(host: Host, write: PortalWrite): Promise<Delivery> {
+  const direct = await portalWriteJson(host, write);
+  if (direct.kind !== "unknown") return direct;
+  const { path, envelope } = write;
+  const outbox = globalThis.TarkelPWA;
+  const unsettled: Delivery = { kind: "unsettled", message: direct.message };
+  if (!outbox || !isStillOwner(envelope)) return unsettled;
+  const meta = {
+    ...write.meta,
+    actorRef: envelope.expected_actor,
+    expectedEmployeeId: envelope.expected_employee_id,
+    expectedUid: envelope.expected_uid,
+    sourceEventAt: envelope.source_event_at,
+  };
+  try {
+    await outbox.pwaEnqueue(path, envelope, meta);
+  } catch {
+    return unsettled;
+  }
+  void outbox.pwaFlushQueue();
+  return { kind: "queued" };
+}
+
+/** This person's entries for the path, oldest first. Rejects when the device's database cannot be read. */
+export async function queuedWrites(path: string): Promise<OutboxEntry[]> {
+  return ((await globalThis.TarkelPWA?.pwaQueueAll()) ?? []).filter((entry) => entry.path === path);
+}

@@ -1,0 +1,49 @@
+// What a check and a sale from the cabinet have in common: they may have waited on the device, and may come twice.
+import { cityOperationalDateIso, cityWallClock, parseTimestamp } from "../../lib/domain/dates";
+import { asText } from "../../lib/parse";
+import type { Call } from "../ground/call";
+import { readText } from "../ground/fields";
+import { Refusal } from "../ground/http";
+import { actorRefOf } from "../ground/profile";
+import { dayOf } from "../workday/days";
+import type { Cabinet } from "./photographer";
+
+/** Nothing waits this long: the device's clock is wrong, and the money would land on a day that nobody looks at. */
+const LONGEST_WAIT_MS = 31 * 24 * 60 * 60 * 1000;
+
+/** The browser may have been signed in anew, as somebody else, while the write waited. */
+export function demandOwner({ account, input }: Call, { city, employee }: Cabinet): void {
+  const own = {
+    expected_actor: actorRefOf(account),
+    expected_employee_id: employee.id,
+    expected_uid: account.id,
+    expected_city: city.code,
+  };
+  if (Object.entries(own).some(([name, value]) => name in input && asText(input[name]) !== asText(value))) {
+    throw new Refusal(409, "Запись сделана в другом аккаунте или городе", { code: "OWNER_MISMATCH" });
+  }
+}
+
+export function readClientKey({ input }: Call): string {
+  const key = readText(input.client_key, "Ключ операции");
+  if (!key.trim()) throw new Refusal(400, "Не указан ключ записи");
+  return key;
+}
+
+export function keyReused(): Refusal {
+  return new Refusal(409, "Эта операция уже записана с другими данными. Обнови страницу и проверь результат", {
+    code: "IDEMPOTENCY_KEY_REUSED",
+  });
+}
+
+/** The day and the city's time at which the person made the write; never later than now. */
+export function whenMade({ world, input }: Call, { city }: Cabinet) {
+  const said =
+    input.source_event_at === undefined ? world.now() : parseTimestamp(asText(input.source_event_at))?.getTime();
+  if (said === undefined || said < world.now() - LONGEST_WAIT_MS) {
+    throw new Refusal(400, "Время записи не подходит. Проверь дату на устройстве");
+  }
+  const moment = new Date(Math.min(said, world.now()));
+  const day = dayOf(city, cityOperationalDateIso(city.timezone, moment));
+  return { day, time: cityWallClock(city.timezone, moment).time };
+}

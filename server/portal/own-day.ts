@@ -1,0 +1,61 @@
+// One photographer's part of a day. Every read of the cabinet takes these figures from here.
+import type { ReceiptAudio, ShiftGame } from "../../contracts/portal-checks";
+import { addDaysIso, BUSINESS_DAY_START_HOUR, cityWallClockToMs } from "../../lib/domain/dates";
+import { sumOf } from "../../lib/domain/money";
+import { gamificationOf } from "../gamification/records";
+import { type Employee, timestamp } from "../ground/world";
+import { type Photographer, shiftsOf, streakDays } from "../workday/checks";
+import type { Check, Day, Shift } from "../workday/records";
+
+export function asPhotographer({ id, fullName }: Employee): Photographer {
+  return { employeeId: id, fullName };
+}
+
+export function ownShifts(day: Day, employee: Employee): Shift[] {
+  return shiftsOf(day, asPhotographer(employee));
+}
+
+/** In the order of their arrival, deleted ones too. */
+export function ownChecks(day: Day, employee: Employee): Check[] {
+  const shiftIds = new Set(ownShifts(day, employee).map(({ id }) => id));
+  return day.checks.filter(({ shiftId }) => shiftIds.has(shiftId));
+}
+
+export function ownLiveChecks(day: Day, employee: Employee): Check[] {
+  return ownChecks(day, employee).filter(({ voided }) => !voided);
+}
+
+export function shiftTotal(day: Day, employee: Employee): number {
+  return sumOf(ownLiveChecks(day, employee), ({ amount }) => amount);
+}
+
+/** The night's hours belong to the day before. */
+export function momentOfCheck({ city, date }: Day, { time }: Check): number {
+  const isNight = Number(time.slice(0, 2)) < BUSINESS_DAY_START_HOUR;
+  return cityWallClockToMs(isNight ? addDaysIso(date, 1) : date, time, city.timezone);
+}
+
+export function shiftGame(day: Day, employee: Employee): ShiftGame {
+  const totalMinor = shiftTotal(day, employee) * 100;
+  const reached = gamificationOf(day.city.world).ranks.findLast(([threshold]) => threshold <= totalMinor);
+  const rank = reached && { code: reached[1], label: reached[2], emoji: reached[3] };
+  return { rank, streakDays: streakDays(day, asPhotographer(employee)) };
+}
+
+export function receiptAudio(day: Day, employee: Employee, most = Number.POSITIVE_INFINITY): ReceiptAudio {
+  const checks = ownLiveChecks(day, employee).reverse().slice(0, most);
+  return {
+    available: true,
+    date: day.date,
+    employeeId: employee.id,
+    cityCode: day.city.code,
+    checks: checks.map((check) => ({
+      id: check.id,
+      amountMinor: check.amount * 100,
+      status: "confirmed",
+      createdAt: timestamp(check.entry?.receivedAt ?? momentOfCheck(day, check))
+        .slice(0, 19)
+        .replace("T", " "),
+    })),
+  };
+}
