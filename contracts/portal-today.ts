@@ -1,0 +1,221 @@
+// What the cabinet tells a photographer about their own money. Amounts are whole units unless a name ends in `Minor`.
+import type { MemeSlots } from "./gamif-config";
+import type { Html } from "./html";
+
+export interface ShiftRank {
+  code: string;
+  label: string;
+  emoji: string;
+}
+
+export interface RankProgress {
+  current?: ShiftRank;
+  /** Absent at the top rank. */
+  next?: ShiftRank;
+  toNext: number;
+  pct: number;
+}
+
+export interface PlannedExit {
+  startTime: string;
+  endTime: string;
+  locationName: string;
+  statusLabel: string;
+  status: string;
+  excluded: boolean;
+  targetDefined: boolean;
+  targetMinor: number;
+}
+
+export interface PortalPersonalPlan {
+  /** "unavailable" when the plan could not be read. */
+  state: string;
+  available: boolean;
+  effectiveTargetMinor: number | null;
+  /** "shift" when the amount is the saved shift's; otherwise it is the schedule's. */
+  effectiveSource: string;
+  /** Of the schedule. */
+  targetDefined: boolean;
+  targetMinor: number;
+  ambiguous: boolean;
+  rows: PlannedExit[];
+}
+
+/** GET /api/my/earnings-live. It also carries the `receiptAudio` of the last five checks. */
+export interface PortalEarningsLive {
+  date: string;
+  /** With `rate.trainee` and the day's duels, without the commission on add-on sales. */
+  earnedToday: number;
+  shiftRevenue: number;
+  /** The level's Latin code. */
+  level: string;
+  /** `trainee` goes to the trainer, and only from a first day. */
+  rate: { salary: number; trainee: number };
+  progress: {
+    bestShiftRevenue: number;
+    isRecord: boolean;
+    toRecord: number;
+    planPct?: number;
+    planLeft?: number;
+    planTarget?: number;
+  };
+  rank?: ShiftRank;
+  rankProgress?: RankProgress;
+  personalPlan?: PortalPersonalPlan;
+}
+
+/** An item of GET /api/my/mentees-live. */
+export interface PortalMenteeItem {
+  name: string;
+  location: string;
+  revenue: number;
+  checksCount: number;
+  /** Both empty before the first check. */
+  lastCheckAt: string;
+  lastCheckLocal: string;
+  ended: boolean;
+  /** Since the last check, or since the shift began. */
+  sinceMin: number;
+}
+
+export interface PortalMonthlyGoal {
+  monthly: number | null;
+  doneMonth: number;
+  onTrack?: boolean;
+  perDay: number;
+  perDayRevenue: number;
+}
+
+/** GET /api/my/week-stats. Unlike the stats it counts the running day too. */
+export interface PortalWeekStats {
+  days: { date: string; dow: string; sum: number }[];
+  prevDays: { sum: number }[];
+  weekSum: number;
+  prevToDate: number;
+  month?: { revenue: number; earned: number; daysWorked: number };
+  forecast?: { earned: number };
+  goal?: PortalMonthlyGoal;
+}
+
+export interface PortalHomeShift {
+  exists: boolean;
+  /** "active", "scheduled", "completed", "closed" or "none". */
+  state: string;
+  location: string;
+  /** «16 июля, чт». */
+  date: string;
+  startTime: string;
+  endTime: string;
+  /** The level's letter. */
+  level: string;
+  checksCount?: number;
+  plan: number;
+  revenue: number;
+  gear: PortalGear;
+}
+
+export interface PortalGear {
+  camera: string;
+  powerbank: boolean;
+}
+
+export interface PortalStatsFigures {
+  exits: number;
+  revenue: number;
+  /** With the commission on add-on sales, as on the manager's card. */
+  salary: number;
+  bonus: number;
+  /** Also holds trainer's shares, referrals and duels. */
+  payout: number;
+}
+
+/** GET /api/my/stats?from&to: closed days, oldest first. */
+export interface PortalStatsReply {
+  totals: PortalStatsFigures;
+  breakdown: (PortalStatsFigures & { date: string })[];
+}
+
+export interface LeaderPlace {
+  /** 0 without a shift today. */
+  rank: number;
+  revenue: number;
+  total: number;
+  ahead?: { employee: string; revenue: number };
+}
+
+/** GET /api/my/leaderboard-live. `employee` is a handle without its at sign. */
+export interface PortalLeaderLive {
+  network: LeaderPlace;
+  city: LeaderPlace;
+  top3: { rank: number; employee: string; employeeId: string; revenue: number; isMe: boolean }[];
+}
+
+/** One of `challenges` in GET /api/my/challenges. */
+export interface PortalChallenge {
+  key: string;
+  /** "money", or anything else for what is counted. */
+  kind: string;
+  title: string;
+  emoji: string;
+  progress: number;
+  target: number;
+  pct: number;
+  done: boolean;
+  reward: string;
+}
+
+/** An item of GET /api/my/arena. */
+export interface PortalArenaItem {
+  employee: string;
+  revenue: number;
+  isMe: boolean;
+  rank?: ShiftRank;
+}
+
+export interface PortalTopRow {
+  /** 0 for somebody whose quality cannot be judged yet. */
+  rank: number;
+  name: string;
+  employeeId: string;
+  isMe: boolean;
+  revenue: number;
+  exits: number;
+  perExit: number;
+  eligible: boolean;
+  score: number;
+  cleanRate: number;
+  stability: number;
+  discipline: number;
+}
+
+export interface PortalTopScopeBlock {
+  rows: PortalTopRow[];
+  my?: PortalTopRow;
+  myRank?: number;
+  count: number;
+  gapToNext?: number;
+  /** The leader, then the last place. */
+  awardRows: PortalTopRow[];
+  qualityRows: PortalTopRow[];
+  myQuality?: PortalTopRow;
+  myQualityRank?: number;
+  qualityCount: number;
+  gapToNextQuality?: number;
+}
+
+/** GET /api/my/leaderboard?from&to&period */
+export interface PortalLeaderboardReply {
+  city: PortalTopScopeBlock;
+  network: PortalTopScopeBlock;
+  leaderboardMemes: MemeSlots;
+}
+
+declare global {
+  interface Globals {
+    /** Until the tasks offer these, the cabinet shows no tile and no signal of theirs. */
+    openMyTasksDialog?(): unknown;
+    loadMyTasksBlock?(): unknown;
+  }
+
+  var TarkelRatingV2: { portalHtml(rating: object): Html | undefined } | undefined;
+}
