@@ -8,6 +8,7 @@ import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import type { FinanceReceiptsRequest } from "../../../contracts/receipts";
 import { html } from "../../dom/html";
+import { icon } from "../../dom/icon";
 import { formatNumber } from "../../domain/money";
 import { bindActions } from "../actions";
 import { attachButtonHtml, markIcon, unknownMarkHtml } from "./cells";
@@ -73,7 +74,7 @@ export function bindPayoutControls(host: Host, root: HTMLElement, options: Payou
     const needsReview = load?.invalidated.includes(date);
     return html`<span class="regional-salary-control"${needsReview && html` title="${PAYOUT_CHANGED}"`}>${figure}<span
       class="ship-cell${needsReview && " needs-review"}">${toggleHtml(city, date, amount)}<span class="finance-receipt-control">
-        ${count !== undefined && html`<button class="receipt-chip" type="button" data-regpay-receipt="${date}" data-regpay-city="${city}">Чеки · ${count}</button>`}
+        ${count !== undefined && html`<button class="receipt-chip" type="button" data-regpay-receipt="${date}" data-regpay-city="${city}" title="Чеки · ${count}">${icon("file")}<span class="sr-only">Чеки · </span>${count}</button>`}
         ${accessOf(city, date).canAttach && attachButtonHtml(html`data-regpay-attach="${date}" data-regpay-city="${city}"`)}
       </span></span></span>`;
   }

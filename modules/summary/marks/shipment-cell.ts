@@ -53,8 +53,8 @@ function chipsHtml({ city, date }: ShipmentCell, { items, count }: ReceiptCollec
     const address = receiptAddress(city, date, file);
     return html`<a class="receipt-chip" href="${address}" target="_blank" rel="noopener" data-key="${file.id}"
       data-ship-file="${file.id}" title="${label}" aria-label="Открыть ${label}">${
-        file.isImage ? html`<img src="${address}" alt="" loading="lazy">` : icon("paperclip")
-      }<span>${label}</span></a>`;
+        file.isImage ? html`<img src="${address}" alt="" loading="lazy">` : icon("file")
+      }<span class="sr-only">${label}</span></a>`;
   });
   return html`${chips.length ? chips : allFiles("Чек")}${count > CHIPS && allFiles(`+${count - CHIPS}`)}`;
 }
@@ -66,6 +66,6 @@ export function shipmentCellHtml(cell: ShipmentCell): Html {
     <span class="finance-receipt-control" data-ship-city="${city}">
       ${receipts && chipsHtml(cell, receipts)}${cell.canAttach && attachButtonHtml(html`data-ship-attach="${date}"`)}
     </span>
-    ${review && html`<button class="ship-review" type="button" data-ship-review="${date}" title="${reviewText(review)}"><b aria-hidden="true">!</b><span>Сумма изменилась — сверить</span></button>`}
+    ${review && html`<button class="ship-review" type="button" data-ship-review="${date}" title="${reviewText(review)}"><b aria-hidden="true">!</b> <span>Сумма изменилась — сверить</span></button>`}
   </span>`;
 }

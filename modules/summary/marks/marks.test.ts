@@ -1,0 +1,281 @@
+import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { FinanceReceiptsRequest } from "../../../contracts/receipts";
+import { globals } from "../../../lib/globals";
+import { cityByCode } from "../../../server/ground/rights";
+import { type InProcessServer, startInProcess } from "../../../server/in-process";
+import { dayOf } from "../../../server/workday/days";
+import { financeOf } from "../../../server/workday/finance";
+import { mountScreen } from "../../../tests/support/mount-screen";
+import { dayCell, find, textOf } from "../summary.fixture";
+
+const CITY = "severogorsk";
+const SENT = "2026-07-13";
+const UNSENT = "2026-07-15";
+const MARKS_READ = { method: "GET", path: "/api/shipment-marks" };
+const MARK = { method: "POST", path: "/api/shipment-marks" };
+const PAYOUTS_READ = { method: "GET", path: "/api/regional-salary-marks" };
+const PAYOUT = { method: "POST", path: "/api/regional-salary-marks" };
+const UPLOAD = { method: "POST", path: "/api/shipment-receipt" };
+const PNG = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==";
+
+const storedDay = (server: InProcessServer, date = UNSENT) => dayOf(cityByCode(server.world, CITY), date);
+const toggle = (date = UNSENT, column = "sent") => find(`${dayCell(date, column)} :is(.ship-toggle, .ship-unknown)`);
+const cell = (date = UNSENT) => find(`${dayCell(date, "sent")} .ship-cell`);
+const dialog = () => document.querySelector<HTMLDialogElement>("#receiptsDialog[open]");
+const dialogText = () => (dialog()?.dataset.busy === "false" ? textOf("#receiptsDialog") : "");
+const screenshot = (name = "перевод.png") =>
+  new File([Uint8Array.from(atob(PNG), (letter) => letter.charCodeAt(0))], name, { type: "image/png" });
+
+function look(date = UNSENT, column = "sent"): string {
+  const { classList } = toggle(date, column);
+  return ["is-sent", "is-waiting", "ship-unknown"].filter((name) => classList.contains(name)).join();
+}
+
+function carrying(files: File[]): DataTransfer {
+  const transfer = new DataTransfer();
+  for (const file of files) transfer.items.add(file);
+  return transfer;
+}
+
+function drop(target: Element, ...files: File[]): void {
+  target.dispatchEvent(new DragEvent("drop", { bubbles: true, cancelable: true, dataTransfer: carrying(files) }));
+}
+
+function paste(file: File): void {
+  const event = new ClipboardEvent("paste", { bubbles: true, cancelable: true, clipboardData: carrying([file]) });
+  document.activeElement?.dispatchEvent(event);
+}
+
+test("a sent day shows a dash, never the clock, until its own month is read", async () => {
+  const server = startInProcess();
+  const failing = server.switches.refuse(MARKS_READ, 500);
+  const { reload, open } = await mountScreen("summary", "owner", { server });
+  expect([textOf(dayCell(SENT, "sent")), cell(SENT).querySelector("button")]).toEqual(["—", null]);
+  failing.off();
+  await reload();
+  expect([look(SENT), look(UNSENT)]).toEqual(["is-sent", "is-waiting"]);
+
+  server.switches.refuse(MARKS_READ, 500);
+  await open("summary");
+  expect(look(SENT)).toBe("ship-unknown");
+  // As the workday leaves the store after a day of June.
+  Object.assign(globals.state, {
+    summaryMarksMonthByCity: { [CITY]: "2026-06" },
+    summaryMarksByCity: { [CITY]: {} },
+    summaryReceiptsByCity: { [CITY]: {} },
+  });
+  await reload();
+  expect(look(SENT)).toBe("ship-unknown");
+});
+
+test("takings raised after the mark ask for a comparison, once, until the mark is switched", async () => {
+  const { server, reload, toasts } = await mountScreen("summary", "owner");
+  const day = storedDay(server);
+  toggle().click();
+  expect(look()).toBe("is-sent");
+  await expect.poll(() => day.payments.shipment.markedAmount).toBe(financeOf(day).transfer);
+
+  const before = financeOf(day).transfer;
+  await server.api("owner").post("/api/work-day/reopen", { city: CITY, date: UNSENT, reason: "Нашёлся чек" });
+  for (const { fields } of day.shifts) fields.revenue += 1000;
+  toasts.length = 0;
+  await reload();
+  await reload();
+  const amounts = `${globals.formatMoney(before)} → ${globals.formatMoney(financeOf(day).transfer)}`;
+  expect(textOf(dayCell(UNSENT, "sent"))).toContain("Сумма изменилась — сверить");
+  expect(cell().querySelector(".ship-review")).toHaveAttribute(
+    "title",
+    `Сумма отправки изменилась после отметки: ${amounts}`,
+  );
+  expect([look(), toasts]).toEqual([
+    "is-sent",
+    [expect.stringMatching(/^Сумма отправки изменилась: 15\.07[^,]*Галочка/)],
+  ]);
+
+  toggle().click();
+  await expect.poll(() => cell().querySelector(".ship-review")).toBeNull();
+});
+
+const SWITCHES = [
+  { column: "sent", write: MARK, read: MARKS_READ, refusal: "Не удалось сохранить отметку" },
+  { column: "regional", write: PAYOUT, read: PAYOUTS_READ, refusal: "Нельзя" },
+];
+
+test.each(SWITCHES)(
+  "a failed $column mark is reported and ends on what the server holds",
+  async ({ column, write, refusal }) => {
+    const { server, toasts } = await mountScreen("summary", "owner");
+    const refusing = server.switches.refuse(write, 403, { ok: false, error: "Нельзя" });
+    toggle(UNSENT, column).click();
+    await expect.poll(() => toasts).toContain(refusal);
+    expect(look(UNSENT, column)).toBe("is-waiting");
+    refusing.off();
+
+    server.switches.dropReply(write);
+    toggle(UNSENT, column).click();
+    await expect.poll(() => toasts.at(-1)).toBe("Отметка всё же сохранена");
+    expect(look(UNSENT, column)).toBe("is-sent");
+  },
+);
+
+test.each(SWITCHES)("a $column mark with no answer and no read is in doubt", async ({ column, write, read }) => {
+  const { server, reload } = await mountScreen("summary", "owner");
+  server.switches.dropReply(write);
+  const failing = server.switches.refuse(read, 500);
+  toggle(UNSENT, column).click();
+  await failing.hit;
+  expect(look(UNSENT, column)).toBe("ship-unknown");
+  failing.off();
+  await reload();
+  expect(look(UNSENT, column)).toBe("is-sent");
+});
+
+test.each(SWITCHES)("a read that left before a $column mark does not undo it", async ({ column, read }) => {
+  const { server, reload } = await mountScreen("summary", "owner");
+  const held = server.switches.holdReply({ ...read, times: 1 });
+  const reloading = reload();
+  await held.hit;
+  toggle(UNSENT, column).click();
+  const { payments } = storedDay(server);
+  await expect.poll(() => payments[column === "sent" ? "shipment" : "regional"].markedAmount).toBeDefined();
+  await expect.poll(() => toggle(UNSENT, column).ariaDisabled).toBeNull();
+  held.off();
+  await reloading;
+  expect(look(UNSENT, column)).toBe("is-sent");
+});
+
+test("the device's older copy does not take back a confirmed mark", async () => {
+  const { server, toasts } = await mountScreen("summary", "owner");
+  await globalThis.TarkelOfflineReads?.whenReadSaved(`/api/shipment-marks?city=${CITY}&month=2026-07`);
+  server.switches.cut(MARKS_READ);
+  toggle().click();
+  await expect
+    .poll(() => toasts.at(-1), { timeout: 5000 })
+    .toBe("Отметка сохранена. Свежие данные пока недоступны — повтори обновление");
+  expect(look()).toBe("is-sent");
+});
+
+test("a mark that fails after the person has left is still reported", async () => {
+  const { server, toasts, open } = await mountScreen("summary", "owner");
+  const held = server.switches.hold(MARK);
+  server.switches.dropReply(MARK);
+  toggle().click();
+  await open("tasks");
+  held.off();
+  await expect.poll(() => toasts).toContain("Не удалось сохранить отметку");
+});
+
+test.each([
+  ["owner", true, true],
+  ["manager", false, true],
+  ["observer", false, false],
+])("%s may switch: %s, may attach: %s", async (login, switches, attaches) => {
+  await mountScreen("summary", login);
+  const has = (selector: string) => document.querySelector(`#summaryTable ${selector}`) !== null;
+  expect([has("button.ship-toggle:enabled"), has(".receipt-attach"), look(SENT)]).toEqual([
+    switches,
+    attaches,
+    "is-sent",
+  ]);
+});
+
+test("a saved month shows its marks and grants nothing", async () => {
+  const { setOnline, open } = await mountScreen("summary", "owner");
+  for (const path of ["summary", "shipment-marks", "regional-salary-marks"])
+    await globalThis.TarkelOfflineReads?.whenReadSaved(`/api/${path}?city=${CITY}&month=2026-07`);
+  setOnline(false);
+  await open("summary");
+  expect([look(SENT), look("2026-07-03", "regional")]).toEqual(["is-sent", "is-sent"]);
+  expect(document.querySelector("#summaryTable :is(button.ship-toggle:enabled, .receipt-attach)")).toBeNull();
+});
+
+test("the payouts are asked three times at most when the server wants a repeat", async () => {
+  const server = startInProcess();
+  server.switches.refuse(PAYOUTS_READ, 503, { ok: false, code: "FINANCIAL_READ_RETRY", retryable: true });
+  const { toasts } = await mountScreen("summary", "owner", { server });
+  // Below this read, the edge route repeats every 503 once.
+  expect(server.switches.requests(PAYOUTS_READ)).toHaveLength(3 * 2);
+  expect(toasts).toEqual([expect.stringContaining("Не удалось сверить начисление регионалу")]);
+});
+
+test("a dropped screenshot whose reply is lost is attached once, also after the dialog was closed", async () => {
+  const { server, toasts } = await mountScreen("summary", "manager");
+  drop(cell(), new File(["не чек"], "заметка.txt", { type: "text/plain" }));
+  expect([toasts.at(-1), dialog()]).toEqual(["Нужен скриншот (PNG/JPEG) или PDF", null]);
+
+  const lost = server.switches.dropReply(UPLOAD);
+  drop(cell(), screenshot());
+  await expect.poll(dialogText, { timeout: 5000 }).toContain("Повторить оставшиеся");
+  lost.off();
+  find("#receiptsDialog [data-dialog-dismiss]").click();
+  find(`${dayCell(UNSENT, "sent")} [data-ship-attach]`).click();
+  await expect.poll(dialogText).toContain("Повторить оставшиеся");
+  find("[data-receipts-retry]").click();
+  await expect.poll(dialogText).toMatch(/Прикреплено: 1(?!.*Повторить)/);
+  expect(storedDay(server).payments.shipment.receipts).toHaveLength(1);
+  expect(cell().querySelectorAll("a[aria-label='Открыть Чек']")).toHaveLength(1);
+});
+
+test("a paste goes to the day last pointed at, unless a note is being typed; its pictures make a gallery", async () => {
+  const { server } = await mountScreen("summary", "manager");
+  const names = () => storedDay(server).payments.shipment.receipts.map(({ name }) => name);
+  cell().dispatchEvent(new PointerEvent("pointerover", { bubbles: true }));
+  const note = find(`${dayCell(SENT, "comment")} input`);
+  note.focus();
+  paste(screenshot("в заметку.png"));
+  note.blur();
+  paste(screenshot("1.png"));
+  await expect.poll(dialogText, { timeout: 5000 }).toContain("Прикреплено: 1");
+  drop(find("#receiptsDialog"), screenshot("2.png"), screenshot("3.png"));
+  await expect.poll(dialogText).toContain("Прикреплено: 3");
+  expect(names()).toEqual(["1.png", "2.png", "3.png"]);
+  const chips = [...cell().querySelectorAll<HTMLElement>(".receipt-chip")];
+  expect(chips.map(({ textContent }) => textContent)).toEqual(["Чек 1", "Чек 2", "+1"]);
+
+  find("#receiptsDialog [data-dialog-dismiss]").click();
+  globals.startInterfaceKit();
+  chips[0]?.click();
+  await expect.poll(() => textOf("#mediaLightboxCount")).toBe("1 / 3");
+  await userEvent.keyboard("{ArrowLeft}");
+  expect([textOf("#mediaLightboxCount"), find<HTMLImageElement>("#mediaLightboxImg").alt]).toEqual(["3 / 3", "3.png"]);
+  globals.closeMediaLightbox();
+});
+
+test("the dialog serves one record at a time, and nothing once its opener is gone", async () => {
+  const { server, toasts } = await mountScreen("receipts", "owner");
+  let isCurrent = true;
+  const ask = (more: Partial<FinanceReceiptsRequest>) =>
+    globals.openFinanceReceipts({
+      city: CITY,
+      date: UNSENT,
+      isCurrent: () => isCurrent,
+      canAttach: () => true,
+      ...more,
+    });
+  expect(await ask({ isCurrent: () => false })).toBeUndefined();
+
+  const held = server.switches.hold(UPLOAD);
+  await ask({ files: [screenshot("1.png")] });
+  await held.hit;
+  await userEvent.keyboard("{Escape}{Escape}");
+  expect([await ask({ date: SENT }), toasts]).toEqual([undefined, ["Дождись завершения загрузки чеков"]]);
+  await ask({ files: [screenshot("2.png")], onChange: () => Promise.reject(new Error("no screen")) });
+  held.off();
+  await expect.poll(dialogText).toMatch(/Чеки сохранены\. Обнови основной экран\..*1\.png.*2\.png/);
+
+  await ask({ endpoint: UPLOAD.path, params: { city: CITY, date: SENT }, title: "Квитанции", city: "", date: "" });
+  await expect.poll(dialogText).toMatch(/^Квитанции До 10 чеков.*Прикреплено: 1/);
+  isCurrent = false;
+  find("[data-receipts-add]").click();
+  expect(dialogText()).toMatch(/Закрой окно и открой чеки заново\. Обновить$/);
+});
+
+test("the workday marks a payout without the summary", async () => {
+  const { server } = await mountScreen("today", "owner");
+  const control = () => document.querySelector<HTMLElement>("#workdayRegionalSalary .regpay-toggle");
+  await expect.poll(control).not.toBeNull();
+  control()?.click();
+  await expect.poll(() => storedDay(server, globals.state.date).payments.regional.markedAmount).toBeDefined();
+  expect([control()?.ariaPressed, document.querySelector("#summaryPage")]).toEqual(["true", null]);
+});
