@@ -65,7 +65,7 @@ test("a check that arrives while a note is typed waits; then row, tile and the m
   const fact = page.getByText("факт (MTD)").locator("..");
   const figures = async () => [
     await amount(row(page, TEST_DATE).locator('[data-col="sum"]')),
-    await amount(page.locator('[data-block="sum"] .amount').first()),
+    await amount(page.locator('[data-kpi="sum"]')),
     await amount(fact),
   ];
   await expect(fact).toBeVisible();
@@ -144,8 +144,6 @@ test("a heading's right edge sets the column's width, which outlives the page", 
 test("an open workday loads neither the summary nor the column editor", async ({ app }) => {
   const page = await app.open("manager", { route: "today" });
   await expect(page.locator(".beta-row").first()).toBeVisible();
-  const scripts = await page.evaluate(() => performance.getEntriesByType("resource").map(({ name }) => name));
-  expect(scripts.filter((name) => /\/js\/(workday|summary|table-columns)\.js/.test(name))).toEqual([
-    expect.stringContaining("workday.js"),
-  ]);
+  const scripts = app.switches.requests({ path: /\/js\/(workday|summary|table-columns)\.js/ });
+  expect(scripts.map(({ path }) => path)).toEqual(["/assets/js/workday.js"]);
 });

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { payrollRange } from "./calendar";
+import { addMonthsIso, cityMonthIso, payrollRange } from "./calendar";
 
 test.each([
   ["2028-02", "3", "2028-02-21", "2028-02-29"],
@@ -8,4 +8,13 @@ test.each([
   ["2026-04", "2", "2026-04-11", "2026-04-20"],
 ])("of %s, the period %s runs from %s to %s", (month, decade, from, to) => {
   expect(payrollRange(month, decade)).toEqual({ from, to });
+});
+
+test("a city's month turns by the city's clock, and what is no month is not stepped", () => {
+  const moment = new Date("2026-07-31T20:00:00Z");
+  expect([cityMonthIso("Europe/Moscow", moment), cityMonthIso("Asia/Vladivostok", moment)]).toEqual([
+    "2026-07",
+    "2026-08",
+  ]);
+  expect([addMonthsIso("2026-01", -1), addMonthsIso("июль", 1)]).toEqual(["2025-12", "июль"]);
 });
