@@ -3,18 +3,22 @@ import type { InProcessServer } from "../../server/in-process";
 
 export const MONTH_READ = { method: "GET", path: "/api/summary" };
 
-export function find<Found extends HTMLElement = HTMLElement>(selector: string): Found {
-  const found = document.querySelector<Found>(selector);
+export function find<Found extends HTMLElement = HTMLElement>(selector: string, root: ParentNode = document): Found {
+  const found = root.querySelector<Found>(selector);
   if (!found) throw new Error(`Nothing on the page is ${selector}`);
   return found;
 }
 
-export function textOf(selector: string): string {
-  return find(selector).innerText.replace(/\s+/g, " ").trim();
+export function findAll(selector: string, root: ParentNode = document): HTMLElement[] {
+  return [...root.querySelectorAll<HTMLElement>(selector)];
 }
 
-export function amountIn(selector: string): number {
-  const [amount = ""] = /[−-]?[\d ]+/.exec(textOf(selector)) ?? [];
+export function textOf(target: string | HTMLElement, root?: ParentNode): string {
+  return (typeof target === "string" ? find(target, root) : target).innerText.replace(/\s+/g, " ").trim();
+}
+
+export function amountIn(target: string | HTMLElement): number {
+  const [amount = ""] = /[−-]?\d[\d ]*/.exec(textOf(target)) ?? [];
   return Number(amount.replace("−", "-").replaceAll(" ", ""));
 }
 

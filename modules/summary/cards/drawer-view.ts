@@ -64,10 +64,12 @@ function expenseLineHtml({ kind, amount, category, comment, isPending, fileCount
   return html`<li class="${classes("sumb-expense", isPending && "is-pending")}">
     <div>
       <span class="muted">${kind === "ad" ? "Расход Ад" : "Расход"}</span> <b>${category ? typed(category) : "Без категории"}</b>
-      <p class="note">${comment ? typed(comment) : "без комментария"}</p>
+      <p class="toolbar">
+        <span class="note">${comment ? typed(comment) : "без комментария"}</span>
+        ${fileCount > 0 && html`<span class="chip" title="Файлы чека">чек ${fileCount}</span>`}
+        ${isPending && chipHtml("на одобрении", "warn")}
+      </p>
     </div>
-    ${fileCount > 0 && html`<span class="chip" title="Файлы чека">чек ${fileCount}</span>`}
-    ${isPending && chipHtml("на одобрении", "warn")}
     <b class="sumb-amount">${money(amount)}</b>
   </li>`;
 }

@@ -39,13 +39,16 @@ function unlessBroken(key: string, render: () => Html, otherwise: Html): Html {
 function kpiHtml(kpi: Kpi, view: RailView, isOpen: boolean): Html {
   const { key, label, tone } = kpi;
   const opens = isSummed(kpi);
+  const { days, todayDate } = view.month;
+  // Days to come are no fall to zero.
+  const elapsed = days.filter(({ date }) => date <= todayDate);
   const render = () =>
     tileHtml({
       caption: html`${label}${opens && icon("chevron-down", "fold-mark")}`,
       icon: kpi.icon,
       tone,
       figure: figureOf(kpi, view),
-      beside: finSparkline(view.month.days.map(opens ? kpi.pick : kpi.spark)),
+      beside: finSparkline(elapsed.map(opens ? kpi.pick : kpi.spark)),
       note: dotted(kpi.foot(view)),
       press: opens ? { "data-kpi": key, "aria-expanded": String(isOpen) } : undefined,
     });
