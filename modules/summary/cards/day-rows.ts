@@ -105,8 +105,9 @@ export function dayRowsHtml(rows: DayRows): Html {
     {
       key: "sent",
       label: "Отпр.",
+      isText: true,
       cell: (day) => marks.shipmentHtml(day),
-      marks: (day) => (rows.unsent.includes(day) ? { class: "is-unsent", title: "Отправка не отмечена" } : {}),
+      marks: (day) => (rows.unsent.includes(day) ? { class: "is-text is-unsent", title: "Отправка не отмечена" } : {}),
     },
     { key: "comment", label: "Заметка", isText: true, cell: (day) => notes.fieldHtml(day, "Заметка дня", "sumb-note") },
   ];

@@ -1,6 +1,7 @@
 /** The month as cards: tiles, the race of the cities, days that open, and the decades. */
 import type { Html } from "../../../contracts/html";
 import type { Visit } from "../../../contracts/screen";
+import { isNarrowScreen } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
@@ -8,6 +9,7 @@ import { patch } from "../../../lib/dom/patch";
 import { cityFacts } from "../../../lib/domain/city";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
+import { centreRow } from "../../../lib/screen/look/ledger";
 import type { Part, Summary } from "../context";
 import { type Day, hasRegionalDirector, type Month } from "../month/model";
 import type { Cells } from "../table/columns";
@@ -110,7 +112,11 @@ export function createCards(summary: Summary, { notes, marks, targets }: Cells):
   function centreToday(): void {
     if (!entry || entry.isCentred) return;
     entry.isCentred = true;
-    elements.sumbList.querySelector(".sumb-trow.is-today")?.scrollIntoView({ block: "center", inline: "nearest" });
+    const today = elements.sumbList.querySelector(".sumb-trow.is-today");
+    // A laptop's list scrolls by itself, and is shown whole so that its head stays in sight.
+    centreRow(today);
+    if (isNarrowScreen()) today?.scrollIntoView({ block: "center" });
+    else if (today) elements.sumbList.scrollIntoView({ block: "nearest" });
   }
 
   function paint(): void {
