@@ -19,8 +19,11 @@ export function createTable(summary: Summary, cells: Cells): Part {
     summaryColumnsEditor: "element",
   });
   let prefs = loadColumnPrefs();
-  /** Today is centred when the table appears; after that the scroll is the person's. */
-  let isCentred = false;
+  /** Marks and plans come after the month and change the rows' heights, so one centring would not hold. */
+  let isSettling = true;
+  /** Where today's row put the scroll; any other position is the person's. */
+  let centredAt: number | undefined;
+  const scrolled = () => table.querySelector(".table-wrap")?.scrollTop;
 
   function paint(): void {
     const month = summary.isCards() ? undefined : summary.data();
@@ -29,10 +32,18 @@ export function createTable(summary: Summary, cells: Cells): Part {
     const shown = offered
       .filter(({ key }) => isShown(prefs, key))
       .map((column) => ({ ...column, width: prefs.widths[column.key] }));
+    const centres = centredAt === undefined || (isSettling && centredAt === scrolled());
     patch(editor, columnEditorHtml(offered, prefs));
     patch(table, month ? tableHtml(month, shown, cells) : html``);
-    if (!isCentred) centreRow(table.querySelector(".is-today"));
-    isCentred = month !== undefined;
+    if (!month) centredAt = undefined;
+    else if (centres) {
+      centreRow(table.querySelector(".is-today"));
+      centredAt = scrolled();
+    }
+  }
+
+  function stopCentring(): void {
+    isSettling = false;
   }
 
   function changeColumns(change: (prefs: ColumnPrefs) => ColumnPrefs): void {
@@ -53,12 +64,15 @@ export function createTable(summary: Summary, cells: Cells): Part {
 
   bindColumnEditor(summary, editor, changeColumns);
   bindColumnWidths(summary, table, changeColumns);
+  table.addEventListener("focusin", stopCentring, { signal: host.signal });
   table.addEventListener("click", selectCell, { signal: host.signal });
 
   return {
     paint,
+    refresh: stopCentring,
     reset() {
-      isCentred = false;
+      isSettling = true;
+      centredAt = undefined;
     },
   };
 }
