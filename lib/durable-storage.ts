@@ -74,8 +74,13 @@ async function transact(work: (store: IDBObjectStore) => void): Promise<boolean>
   return (await waitAtMost(outcome, WAIT_MS)) ?? false;
 }
 
+/** Encoded, so that nobody who searches the storage for records by a part of their key finds a stamp. */
+function stampKey(key: string): string {
+  return STAMP_PREFIX + encodeURIComponent(key);
+}
+
 function localVersion(key: string): Version {
-  const stamp = asNumber(readStored(STAMP_PREFIX + key));
+  const stamp = asNumber(readStored(stampKey(key)));
   const refused = overflow.get(key);
   return refused && refused.stamp >= stamp ? refused : { key, text: readStored(key), stamp };
 }
@@ -83,7 +88,7 @@ function localVersion(key: string): Version {
 function storeLocally(version: Version): boolean {
   const { key, text, stamp } = version;
   const stored = writeStored(key, text);
-  if (stored && writeStored(STAMP_PREFIX + key, String(stamp))) overflow.delete(key);
+  if (stored && writeStored(stampKey(key), String(stamp))) overflow.delete(key);
   else overflow.set(key, version);
   return stored;
 }
@@ -142,7 +147,7 @@ function reconcile(store: IDBObjectStore, kept: Version): void {
   else if (local.stamp !== kept.stamp || local.text !== kept.text) store.put(local);
   if (newer.text === null && Date.now() - newer.stamp > KEEP_REMOVALS_MS) {
     store.delete(kept.key);
-    writeStored(STAMP_PREFIX + kept.key, null);
+    writeStored(stampKey(kept.key), null);
   }
 }
 

@@ -52,7 +52,12 @@ test("a restarted browser opens the saved day without a server, resumes work, an
     .toBe(true);
   // Without its draft, the day can only come from the saved read.
   await page.goto("/login");
-  await page.evaluate(() => localStorage.clear());
+  await page.evaluate(() => {
+    localStorage.clear();
+    return new Promise((resolve) =>
+      indexedDB.deleteDatabase("tarkel-durable-records-v1").addEventListener("success", resolve),
+    );
+  });
 
   app.switches.cut({});
   app.switches.setClock(app.world.now() + 600_000);
@@ -61,6 +66,7 @@ test("a restarted browser opens the saved day without a server, resumes work, an
   await button(page, "Офлайн-режим").click();
   await app.booted(page);
   await expect(takingsOf(page, name)).toHaveValue(takings);
+  await expect(page.locator("#saveState")).toHaveText("Нет связи — сохранённая копия дня");
 
   app.switches.heal();
   await expect.poll(() => page.evaluate("state.offlineStartup"), { timeout: 40_000 }).toBeNull();

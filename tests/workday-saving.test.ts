@@ -2,7 +2,16 @@
 import type { Page } from "@playwright/test";
 import { liveShifts } from "../server/workday/records";
 import { type App, expect, TEST_DATE, test } from "./support/app";
-import { button, cardOf, openWorkday, storedDay, storedShift, takingsOf, watchToasts } from "./support/business-day";
+import {
+  button,
+  cardOf,
+  openWorkday,
+  storedDay,
+  storedShift,
+  takingsOf,
+  untilDayIsSaved,
+  watchToasts,
+} from "./support/business-day";
 import { startStopwatch } from "./support/stopwatch";
 
 const VERA = "Вера Зимина";
@@ -83,14 +92,15 @@ test("without a network the value stays and the card says so; afterwards it is s
   app,
 }) => {
   const page = await openWorkday(app, "manager");
+  await untilDayIsSaved(page);
   await takingsOf(page, VERA).click();
   await page.context().setOffline(true);
   await page.keyboard.type("4250");
-  await expect(cardOf(page, VERA)).toContainText("Нет связи с сервером. Черновик выхода сохранён на устройстве.", SLOW);
+  await expect(cardOf(page, VERA)).toContainText("Сохранено на устройстве — ждёт подтверждения сервера", SLOW);
   await expect(takingsOf(page, VERA)).toBeFocused();
 
   await page.context().setOffline(false);
-  await expect(cardOf(page, VERA)).not.toContainText("Нет связи", SLOW);
+  await expect(cardOf(page, VERA)).not.toContainText("на устройстве", SLOW);
   await expect(takingsOf(page, VERA)).toHaveValue("4250");
   expect(storedTakings(app, VERA)).toEqual([4250]);
   expect(app.switches.requests(SHIFT_SAVE)).toHaveLength(1);
@@ -212,12 +222,17 @@ test("a plan that a colleague changed meanwhile is named, and goes out only when
   await held.hit;
   await app.api("admin").post("/api/work-day/plan", { day_id: storedDay(app).id, plan: 55_000 });
   held.off();
+  await expect(page.locator("#planNote")).toContainText("План дня изменён другим пользователем");
+  await page.locator("#pwaSyncChip").click();
+  await button(page, "Убрать отклонённое предложение").click();
+  await button(page, "Убрать").click();
   await toasts.saw(
     "План дня изменили параллельно: на сервере 55 000 ₽. Твоя сумма не отправлена — впиши план ещё раз.",
   );
   await expect(page.locator("#planInput")).toHaveValue("60000");
   expect(storedDay(app).plan).toBe(55_000);
 
+  await page.keyboard.press("Escape");
   await page.locator("#planInput").fill("61000");
   await expect.poll(() => storedDay(app).plan, SLOW).toBe(61_000);
 });
@@ -253,7 +268,9 @@ test("an observer types and deletes, and nothing is sent; a direct request is re
   await page.keyboard.type("900");
   await page.locator("#planInput").focus();
   await page.keyboard.type("1");
-  const deletion = await page.evaluate(`TarkelWorkdayScreen.deleteRow(state.rows[0].id).catch((error) => error.message)`);
+  const deletion = await page.evaluate(
+    `TarkelWorkdayScreen.deleteRow(state.rows[0].id).catch((error) => error.message)`,
+  );
   await page.evaluate("closeShiftButton.click()");
   await app.fastForward(10_000);
 

@@ -53,18 +53,32 @@ async function wakeFollowers(delivered: OutboxEntry, entries: OutboxEntry[]): Pr
   }
 }
 
+/** The next in line is told what it waits for. Doing so for a whole evening's chain would take longer than sending it. */
+function standsFarBack({ body }: OutboxEntry, unsent: Map<unknown, OutboxEntry>): boolean {
+  const previous = body.previousClientKey ? unsent.get(body.previousClientKey) : undefined;
+  return previous?.body.previousClientKey !== undefined && unsent.has(previous.body.previousClientKey);
+}
+
 async function sendDue(pass: Pass, { entries, outcomes }: PassRecord): Promise<void> {
+  const unsent = new Map(entries.map((entry) => [entry.body.clientKey, entry]));
   for (const listed of entries) {
     if (!navigator.onLine || !pass.fence.holds()) return;
     if (!isDue(listed) || !pwaQueueEligible(listed)) continue;
+    if (standsFarBack(listed, unsent)) {
+      outcomes.set(listed, "skipped");
+      continue;
+    }
     if (!outcomes.size) pwaRefreshChip("syncing");
     // A long pass outlives its list: another tab may have delivered, failed or removed the entry since.
     const entry = await pwaTransact(PWA.STORE, "readonly", (open) => readStored(open, listed));
+    if (!entry) unsent.delete(listed.body.clientKey);
     if (entry?.status !== "pending") continue;
     const outcome = await deliver(entry, pass);
     outcomes.set(entry, outcome);
     if (outcome === "stopped") return;
-    if (outcome === "sent") await wakeFollowers(entry, entries);
+    if (outcome !== "sent") continue;
+    unsent.delete(entry.body.clientKey);
+    await wakeFollowers(entry, entries);
   }
 }
 

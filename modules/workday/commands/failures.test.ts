@@ -1,0 +1,146 @@
+// The mounted day on the real outbox, engine and server: whatever fails, each edit arrives once or visibly waits.
+import { expect, test, vi } from "vitest";
+import { type InProcessServer, TEST_DATE } from "../../../server/in-process";
+import { dayOf } from "../../../server/workday/days";
+import { activeChecks } from "../../../server/workday/records";
+import { mountScreen } from "../../../tests/support/mount-screen";
+import { engine, state } from "../page";
+
+const VERA = "Вера Зимина";
+const DANIYAR = "Данияр Касымов";
+const ANY_REQUEST = { path: /^\/api\/(me|work-day(\?|\/plan|\/shift)|checks\/)/ };
+const { put, delete: remove } = IDBObjectStore.prototype;
+
+type Turn = { nth: number } | { every: number };
+/** Arms a failure, and answers how often it has struck. */
+type Failure = (server: InProcessServer, turn: Turn) => { readonly hits: number };
+
+function counted(turn: Turn) {
+  let seen = 0;
+  const count = {
+    hits: 0,
+    isItsTurn(): boolean {
+      seen += 1;
+      const strikes = "nth" in turn ? seen === turn.nth : seen % turn.every === 0;
+      if (strikes) count.hits += 1;
+      return strikes;
+    },
+  };
+  return count;
+}
+
+/** Strikes the writes to the outbox's own store. */
+function onDevice(strike: (request: IDBRequest) => void): Failure {
+  return (_server, turn) => {
+    const count = counted(turn);
+    const struck = <Request extends IDBRequest>({ name }: IDBObjectStore, request: Request) => {
+      if (name === outbox().PWA.STORE && count.isItsTurn()) strike(request);
+      return request;
+    };
+    vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, row) {
+      return struck(this, put.call(this, row));
+    });
+    vi.spyOn(IDBObjectStore.prototype, "delete").mockImplementation(function (this: IDBObjectStore, id) {
+      return struck(this, remove.call(this, id));
+    });
+    return count;
+  };
+}
+
+const FAILURES = {
+  "request is cut": (server, turn) => server.switches.cut({ ...ANY_REQUEST, ...turn }),
+  "reply is lost": (server, turn) => server.switches.dropReply({ ...ANY_REQUEST, ...turn }),
+  "storage write is undone": onDevice((request) =>
+    request.addEventListener("success", () => request.transaction?.abort()),
+  ),
+  "storage write is the tab's last": onDevice(() => outbox().pwaPause()),
+} satisfies Record<string, Failure>;
+
+function outbox() {
+  if (!globalThis.TarkelPWA) throw new Error("The page has no outbox");
+  return globalThis.TarkelPWA;
+}
+
+/** Raises one check by 1 so many times, sets one shift's takings and two plans, all offline; then the network returns. */
+async function editThroughFailure(corrections: number, arm: (server: InProcessServer) => ReturnType<Failure>[]) {
+  let page = await mountScreen("today", "manager");
+  const { server } = page;
+  const [city] = server.world.cities;
+  if (!city) throw new Error("The world has no city");
+  const day = dayOf(city, TEST_DATE);
+  const takings = (name: string) => day.shifts.find(({ fields }) => fields.employee_name === name)?.fields.revenue ?? 0;
+  // Every command carries all of the day's checks, and they would only make the test slow.
+  day.checks.length = 0;
+  server.switches.deliverCheck({ employee: VERA, amount: 100 });
+  const check = activeChecks(day).at(-1) ?? { id: "", amount: 0 };
+  const [before, eventsBefore] = [takings(VERA), day.events.length];
+  const arrived = () => day.events.slice(eventsBefore).map(({ amount }) => amount);
+  await page.reload();
+
+  async function reopenIfKilled(isOnline: boolean): Promise<void> {
+    if (!outbox().PWA.paused) return;
+    page = await mountScreen("today", "manager", { server });
+    page.setOnline(isOnline);
+  }
+
+  page.setOnline(false);
+  const failures = arm(server);
+  const accepted: number[] = [];
+  const { id } = check;
+  for (let amount = 101; amount <= 100 + corrections; amount++) {
+    await reopenIfKilled(false);
+    const body = { amount, expected_amount_minor: 10_000, expected_actor: outbox().pwaActorRef(), check_id: id };
+    const command = { path: `/api/checks/${id}`, method: "PATCH", operation: "check.edit", title: "Правка чека", body };
+    await engine.queueCommand(command).then(
+      () => accepted.push(amount),
+      () => undefined,
+    );
+  }
+  for (const plan of ["61000", "62000"]) {
+    await reopenIfKilled(false);
+    engine.setRowTakings(state.rows.find(({ employee }) => employee === DANIYAR)?.id ?? "", Number(plan));
+    state.plan = plan;
+    engine.schedulePlanSave();
+    await engine.flushWorkdayPending();
+  }
+
+  page.setOnline(true);
+  async function whatIsLeft() {
+    await reopenIfKilled(true);
+    // Past every pause between tries.
+    vi.setSystemTime(Date.now() + 300_000);
+    server.switches.setClock(Date.now());
+    await outbox().pwaFlushQueue();
+    const waiting = await outbox().pwaQueueRecords();
+    const isKept = (amount: number) => arrived().includes(amount) || waiting.some(({ body }) => body.amount === amount);
+    expect(accepted.filter((amount) => !isKept(amount))).toEqual([]);
+    if (waiting.length === 0) await engine.flushWorkdayPending();
+    return waiting.length + Number(engine.hasPendingWorkdayWrites());
+  }
+  while (await whatIsLeft()) await new Promise((resolve) => setTimeout(resolve, 20));
+
+  // A write that was stored as its tab died was never called saved, and may arrive all the same.
+  const inOrderOnce = [...new Set([...accepted, ...arrived()])].sort((one, other) => one - other);
+  expect(arrived()).toEqual(inOrderOnce);
+  expect([takings(VERA) - before, takings(DANIYAR), day.plan]).toEqual([check.amount - 100, 62_000, 62_000]);
+  return { accepted: accepted.length, hits: failures.map(({ hits }) => hits) };
+}
+
+const TURNS = [1, 2, 3, 4, 5, 6];
+
+test.each(Object.entries(FAILURES).flatMap(([name, fail]) => TURNS.map((nth) => ({ name, fail, nth }))))(
+  "the N-th $name, N = $nth",
+  async ({ fail, nth }) => {
+    expect((await editThroughFailure(2, (server) => [fail(server, { nth })])).hits).toEqual([1]);
+  },
+  20_000,
+);
+
+test("200 queued edits get through all of these failures together", { timeout: 300_000 }, async () => {
+  const { accepted, hits } = await editThroughFailure(200, (server) => [
+    FAILURES["request is cut"](server, { every: 149 }),
+    FAILURES["reply is lost"](server, { every: 101 }),
+    FAILURES["storage write is the tab's last"](server, { nth: 290 }),
+  ]);
+  expect([accepted, hits.includes(0)]).toEqual([200, false]);
+});
