@@ -69,7 +69,7 @@ export function dayRowsHtml(rows: DayRows): Html {
     marks: (day) => ({
       class: classes(
         "sc-sel",
-        day[figure] === 0 ? "is-zero" : toneClass(tone),
+        day[figure] === 0 ? "is-zero" : toneClass(figure === "net" && day.net < 0 ? "bad" : tone),
         column.isStrong && "is-strong",
         rows.isSelected(cellName(day, figure)) && "is-selected",
       ),

@@ -75,8 +75,9 @@ function expenseLineHtml({ kind, amount, category, comment, isPending, fileCount
 }
 
 function expenseLinesHtml({ day, pack, confirmation }: Drawer): Html {
-  if (confirmation === "failed")
-    return statusHtml("Не удалось подтвердить итог месяца. Обнови сводную, чтобы повторить.", true);
+  if (confirmation === "failed") {
+    return html`<b class="tone-warn">Сводная не подтверждена</b>${statusHtml("Не удалось подтвердить итог месяца. Обнови сводную, чтобы повторить.")}`;
+  }
   if (confirmation) return statusHtml("Подтверждаю обновлённые расходы…");
   const lines = pack?.lines.filter(({ date }) => date === day.date) ?? [];
   // A purchase and its refund on one day make a zero that still has lines.

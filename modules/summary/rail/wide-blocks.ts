@@ -38,7 +38,7 @@ function chartBlockHtml({ month: { days, todayDate } }: RailView): Html {
     { label: "Чистая", tone: "good", values: valuesOf("net"), isSmooth: true },
   ] as const;
   const points = days.map(({ date }) => ({ label: String(Number(date.slice(8))), title: formatDayShort(date) }));
-  return html`${blockHead(title)}${lineChartHtml({ label: title, points, series, format: money })}${legendHtml(series)}`;
+  return html`${blockHead(title)}${lineChartHtml({ label: "График сбора и чистой по дням", points, series, format: money })}${legendHtml(series)}`;
 }
 
 function goalBlockHtml({ total, target }: RailView): Html {
