@@ -1,6 +1,7 @@
 // What the server sends for the workday. Money is in whole units of the city's currency unless its name says minor.
 
 import type { AddonDay } from "./addons";
+import type { CityDuelsOfDay, PhotographerDuel } from "./arena";
 import type { DayChecksSnapshot } from "./checks";
 import type { OfflineCapabilityLease } from "./offline-operations";
 import type { RoutePoint } from "./workday";
@@ -99,8 +100,9 @@ export interface WorkDayReply {
   deletedShifts: DeletedWorkShift[];
   finance: WorkDayFinance;
   addonDay: AddonDay;
-  duels: unknown[];
-  cityDuels: { items: unknown[]; eligibleCities: unknown[]; captainsByCity: Record<string, unknown> };
+  /** With the cancelled ones. */
+  duels: PhotographerDuel[];
+  cityDuels: CityDuelsOfDay;
   canCreateCrossCity: boolean;
   offlineOperations: OfflineCapabilityLease;
   offlineCurrent: DayBaseline;

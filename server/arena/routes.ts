@@ -1,22 +1,26 @@
-// The workday asks for duels and ratings beside its own data. This server holds none.
-import type { Body } from "../ground/http";
 import { isManagement, namedCity } from "../ground/rights";
 import { read } from "../ground/route";
-
-export const NO_CITY_DUELS = { items: [], eligibleCities: [], captainsByCity: {} };
-
-function emptyRead(address: `GET /${string}`, listsFor: (input: Body) => object) {
-  return read(address, {
-    who: isManagement,
-    find: namedCity,
-    reply: ({ input }) => ({ ok: true, date: input.date, ...listsFor(input) }),
-  });
-}
+import { cabinetRoutes } from "./cabinet";
+import { commandRoutes } from "./commands";
+import { windowEnds } from "./course";
+import { dayReadRoutes } from "./day-reads";
+import { funnelRoutes } from "./funnel";
+import { leagueRoutes } from "./league";
+import { practiceEnds, practiceRoutes } from "./practice";
+import { seasonRoutes } from "./seasons";
+import { templateRoutes } from "./templates";
 
 export const routes = [
-  emptyRead("GET /api/work-day/arena-practice", () => ({ items: [] })),
-  emptyRead("GET /api/work-day/arena-metrics", () => ({ items: [] })),
-  emptyRead("GET /api/work-day/city-duels", () => NO_CITY_DUELS),
-  emptyRead("GET /api/work-day/duels", ({ scope }) => ({ scope, photo: [], city: [] })),
-  emptyRead("GET /api/ratings/employees", () => ({ rows: [] })),
+  ...dayReadRoutes,
+  ...commandRoutes,
+  ...leagueRoutes,
+  ...seasonRoutes,
+  ...templateRoutes,
+  ...practiceRoutes,
+  ...funnelRoutes,
+  ...cabinetRoutes,
+  // The workday asks for the staff's ratings beside its duels. This server holds none.
+  read("GET /api/ratings/employees", { who: isManagement, find: namedCity, reply: () => ({ ok: true, rows: [] }) }),
 ];
+
+export const dueWork = [windowEnds, practiceEnds];

@@ -2,7 +2,8 @@
 import type { DeletedWorkShift, WorkDayReply } from "../../contracts/workday-api";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { addDaysIso } from "../../lib/domain/dates";
-import { NO_CITY_DUELS } from "../arena/routes";
+import { endDuelsOfDay } from "../arena/course";
+import { arenaOfDay } from "../arena/day-reads";
 import { presentTerms } from "../cities/shares";
 import type { Call, RequestCall } from "../ground/call";
 import { demandRevision, readReason, readRecords, readRevision, readWhole } from "../ground/fields";
@@ -12,8 +13,8 @@ import { cityByCode, isApprover, isManagement, visibleCities } from "../ground/r
 import { read, write } from "../ground/route";
 import { type Author, timestamp } from "../ground/world";
 import { addonDayOf } from "./addons";
-import { workDayFinance } from "./finance";
 import { dayById, dayRecord, demandOpen, liveShift, money, namedDay, nameOf, recordEvent } from "./days";
+import { workDayFinance } from "./finance";
 import { dayBaseline, dayEntity, PLAN_REVISION } from "./offline";
 import { activeChecks, blankShiftFields, type Day, liveShifts, postedSales } from "./records";
 import { readShiftFields, shiftRecord, storeShiftFields } from "./shift-fields";
@@ -40,9 +41,7 @@ function dayReply(call: Call, day: Day): WorkDayReply {
     deletedShifts: deletedShifts(day),
     finance: workDayFinance(day),
     addonDay: addonDayOf(day),
-    duels: [],
-    cityDuels: NO_CITY_DUELS,
-    canCreateCrossCity: false,
+    ...arenaOfDay(call, day.city, day.date),
     offlineOperations: leaseOf(call, day.city),
     offlineCurrent: dayBaseline(day),
   };
@@ -118,7 +117,9 @@ function commit(author: Author, day: Day, body: Body): void {
     day.plan = plan;
     if (closing) day.closedWith = presentTerms(day.city);
   });
-  if (closing) day.wasClosed = true;
+  if (!closing) return;
+  day.wasClosed = true;
+  endDuelsOfDay(author, day);
 }
 
 function reopen(author: Author, day: Day, reason: string): void {

@@ -54,7 +54,9 @@ function recordOnShift(
   const note = { action: "check.create", summary };
   return checkTrail.created(author, day, note, () => {
     storeShiftFields(day, shift, { ...shift.fields, revenue: shift.fields.revenue + amount });
-    return { day, check: addCheck(day, shift, { amount, source, time }) };
+    const check = addCheck(day, shift, { amount, source, time });
+    check.storedAt = author.world.now();
+    return { day, check };
   }).check;
 }
 
@@ -78,7 +80,7 @@ export function recordCheck(
   return recordOnShift(author, day, shift, amount, source, time);
 }
 
-export function checkItem({ voided, entry: _entry, ...check }: Check): CheckItem {
+export function checkItem({ voided, entry: _entry, storedAt: _storedAt, ...check }: Check): CheckItem {
   const deletion = { voided: Boolean(voided), deletedBy: voided?.by ?? "", deletionReason: voided?.reason ?? "" };
   return { ...check, sourceLabel: "", ...deletion };
 }

@@ -1,8 +1,14 @@
 // Finding a day and what is in it.
 import type { DayChecksEvent } from "../../contracts/checks";
-import type { Period } from "../../lib/domain/calendar";
-import { cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
 import type { BusinessDayRecord } from "../../contracts/workday-api";
+import type { Period } from "../../lib/domain/calendar";
+import {
+  addDaysIso,
+  BUSINESS_DAY_START_HOUR,
+  cityOperationalDateIso,
+  cityWallClock,
+  cityWallClockToMs,
+} from "../../lib/domain/dates";
 import { formatAmount } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
@@ -89,6 +95,12 @@ export function annulment({ world, account }: Author, reason: string): Annulment
 
 export function cityTime(world: World, city: City): string {
   return cityWallClock(city.timezone, new Date(world.now())).time;
+}
+
+/** The moment of "HH:MM" on a business date, whose night lies on the next calendar day. */
+export function momentOn(city: City, date: string, time: string): number {
+  const isNight = Number.parseInt(time, 10) < BUSINESS_DAY_START_HOUR;
+  return cityWallClockToMs(isNight ? addDaysIso(date, 1) : date, time, city.timezone);
 }
 
 export function money({ city }: Day, amount: number): string {

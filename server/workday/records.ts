@@ -60,6 +60,8 @@ export interface Check {
   amount: number;
   /** "HH:MM" in the city's zone. */
   time: string;
+  /** When it reached the server; a seeded check has only its time. */
+  storedAt?: number;
   source: string;
   voided?: Annulment;
   /** Of a check that the photographer entered in the cabinet. `amount` is the one that came with the key. */

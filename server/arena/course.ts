@@ -1,0 +1,144 @@
+// A duel's course: opened, confirmed, started, ended, settled or called off. Each step is one audit event.
+import type { AuditNote } from "../ground/audit";
+import type { DueWork } from "../ground/due-work";
+import { Refusal } from "../ground/http";
+import { raiseCursor } from "../ground/live-cursor";
+import { newId } from "../ground/records";
+import type { Author, City } from "../ground/world";
+import { cityDuelPostingsOf, duelPostingsOf } from "../pay/postings";
+import { demandMoneyUnlocked, moneyLocksOf } from "../summary/money-guard";
+import { businessDate, peekDay } from "../workday/days";
+import type { Day } from "../workday/records";
+import { citiesOf, type Duel, isRunning, isTied, MINUTE_MS, type Side } from "./duel";
+import { duelsOf, duelsOn, duelTrail } from "./records";
+import { leadersOf, standingsOf } from "./score";
+import { fixStakesAtStart, freeze, leaderPostings, photographerPostings } from "./stakes";
+
+export type DuelDraft = Pick<
+  Duel,
+  "kind" | "conditions" | "sides" | "crossCity" | "isChallenge" | "window" | "rematchOf"
+>;
+
+/** The audit event reaches the first side's city only. */
+function tellOtherCities({ world }: Author, duel: Duel): void {
+  for (const city of citiesOf(duel).slice(1)) raiseCursor(world, city);
+}
+
+function change(author: Author, duel: Duel, note: AuditNote, apply: () => void): void {
+  if (duelTrail.changed(author, duel, note, apply)) tellOtherCities(author, duel);
+}
+
+function isClosed({ city, date }: { city: City; date: string }): boolean {
+  return peekDay(city, date).closedWith !== undefined;
+}
+
+function isLocked({ city, date }: Side): boolean {
+  return moneyLocksOf(city.world).some((lock) => lock(city, date));
+}
+
+function demandPlayable({ sides, conditions, window }: DuelDraft): void {
+  if (sides.some(isClosed)) {
+    throw new Refusal(409, "Рабочий день закрыт — новую зарубу создать нельзя", { code: "DAY_CLOSED" });
+  }
+  for (const { city, date } of sides) demandMoneyUnlocked(city, date);
+  const startsNow = conditions.duelMode === "timed" && !window;
+  if (startsNow && sides.some(({ city, date }) => date !== businessDate(city))) {
+    throw new Refusal(409, "Заруба по времени идёт только в текущий рабочий день");
+  }
+}
+
+function startIfConfirmed(duel: Duel, now: number): void {
+  if (!duel.sides.every(({ confirmed }) => confirmed)) return;
+  const { durationMinutes } = duel.conditions;
+  duel.status = "active";
+  duel.startedAt = now;
+  if (durationMinutes) duel.window ??= { from: now, to: now + durationMinutes * MINUTE_MS };
+  fixStakesAtStart(duel);
+}
+
+/** It starts at once when every side is confirmed. */
+export function openDuel(author: Author, draft: DuelDraft): Duel {
+  const { world, account } = author;
+  demandPlayable(draft);
+  const duel: Duel = { ...draft, id: newId(world), status: "pending", createdBy: account.id, createdAt: world.now() };
+  startIfConfirmed(duel, duel.createdAt);
+  duelsOf(world).push(duel);
+  duelTrail.created(author, duel, { action: "duel.create" });
+  tellOtherCities(author, duel);
+  return duel;
+}
+
+export function confirmSides(author: Author, duel: Duel, sides: readonly Side[], action = "duel.confirm"): void {
+  if (duel.status !== "pending") throw new Refusal(409, "Эта заруба уже не ждёт подтверждения");
+  demandPlayable(duel);
+  change(author, duel, { action }, () => {
+    for (const side of sides) side.confirmed = true;
+    startIfConfirmed(duel, author.world.now());
+  });
+}
+
+export function cancelDuel(author: Author, duel: Duel, reason: string): void {
+  if (duel.status === "settled") throw new Refusal(409, "Финал уже зафиксирован и не меняется");
+  if (duel.status === "cancelled") throw new Refusal(409, "Заруба уже отменена");
+  change(author, duel, { action: "duel.cancel", reason }, () => {
+    duel.status = "cancelled";
+    duel.cancelReason = reason;
+    duel.decidedAt = author.world.now();
+  });
+}
+
+/** The only place where a duel moves money. */
+function settle(duel: Duel, winner: Side): void {
+  duel.status = "settled";
+  duel.winnerKey = winner.key;
+  duel.decidedAt = winner.city.world.now();
+  for (const city of citiesOf(duel)) {
+    duelPostingsOf(city).push(...photographerPostings(duel, city));
+    cityDuelPostingsOf(city).push(...leaderPostings(duel, city));
+  }
+}
+
+/** Freezes the score. A tie stays active until somebody names the winner. */
+export function finishDuel(author: Author, duel: Duel, reason = ""): void {
+  if (isTied(duel)) throw new Refusal(409, "Ничья: выбери победителя и укажи причину");
+  if (!isRunning(duel)) throw new Refusal(409, "Завершить можно только идущую зарубу");
+  const now = author.world.now();
+  if (duel.window && now < duel.window.from) throw new Refusal(409, "Время зарубы ещё не началось");
+  for (const { city, date } of duel.sides) demandMoneyUnlocked(city, date);
+  change(author, duel, { action: "duel.finish", reason }, () => {
+    freeze(duel, Math.min(now, duel.window?.to ?? now));
+    const [winner, equal] = leadersOf(standingsOf(duel));
+    if (winner && !equal) settle(duel, winner);
+  });
+}
+
+export function breakTie(author: Author, duel: Duel, winnerKey: string, reason: string): void {
+  if (!isTied(duel)) throw new Refusal(409, "Победителя выбирают только при ничьей");
+  const winner = leadersOf(standingsOf(duel)).find(({ key }) => key === winnerKey);
+  if (!winner) throw new Refusal(422, "Победителем может стать только один из лидеров");
+  for (const { city, date } of duel.sides) demandMoneyUnlocked(city, date);
+  change(author, duel, { action: "duel.tiebreak", reason }, () => settle(duel, winner));
+}
+
+/** Call it once the day is closed. It never refuses: a duel must not keep a day open. */
+export function endDuelsOfDay(author: Author, { city, date }: Day): void {
+  for (const duel of duelsOn(city, date)) {
+    if (duel.status === "pending") cancelDuel(author, duel, "Рабочий день закрыт до старта");
+    if (!isRunning(duel) || !duel.sides.every(isClosed) || duel.sides.some(isLocked)) continue;
+    if (duel.window && author.world.now() < duel.window.from) cancelDuel(author, duel, "Рабочий день закрыт до старта");
+    else finishDuel(author, duel);
+  }
+}
+
+/** Runs before every request, so nothing that happens after a window's end can reach its final. */
+export const windowEnds: DueWork = {
+  name: "duel windows",
+  everyMs: 0,
+  run(author) {
+    const now = author.world.now();
+    for (const duel of duelsOf(author.world)) {
+      const isOver = isRunning(duel) && duel.window && duel.window.to <= now;
+      if (isOver && !duel.sides.some(isLocked)) finishDuel(author, duel);
+    }
+  },
+};

@@ -1,0 +1,46 @@
+// What a person may do with a duel. The flags on the cards and the commands both ask here.
+import { isAdministrator, isApprover, isManagement, seesCity } from "../ground/rights";
+import type { Account, City, Employee } from "../ground/world";
+import { citiesOf, type Duel, isOfCities, type Side } from "./duel";
+
+const APPROVING_LEVELS = ["SH", "SSH", "PRO"];
+
+export function mayAct(account: Account): boolean {
+  return isManagement(account) && !account.rights.read_only_admin;
+}
+
+export function mayApprove(account: Account): boolean {
+  return mayAct(account) && isApprover(account);
+}
+
+export function mayCrossCities(account: Account): boolean {
+  return mayAct(account) && isAdministrator(account);
+}
+
+export function leads(account: Account, side: Side): boolean {
+  return side.leader?.id === account.id;
+}
+
+/** The cities that this person's "yes" would confirm. */
+export function sidesToConfirm(account: Account, { sides }: Duel): Side[] {
+  const speaksFor = (side: Side) => seesCity(account, side.city) && (leads(account, side) || mayApprove(account));
+  return account.rights.read_only_admin ? [] : sides.filter((side) => !side.confirmed && speaksFor(side));
+}
+
+/**
+ * May approve, finish, cancel and decide a tie. Once a duel of cities runs, a leader whose own salary is at stake may
+ * not: they could stop it while they are ahead.
+ */
+export function mayManage(account: Account, duel: Duel): boolean {
+  const isOwn = (city: City) => seesCity(account, city);
+  if (!mayAct(account)) return false;
+  if (!isOfCities(duel)) return citiesOf(duel).every(isOwn) && (!duel.crossCity || mayCrossCities(account));
+  const hasStake = duel.status !== "pending" && duel.sides.some((side) => leads(account, side));
+  return citiesOf(duel).some(isOwn) && (!hasStake || mayApprove(account));
+}
+
+/** An experienced colleague of the same city may start a challenge that is not their own. */
+export function mayApproveAsColleague(city: City, employee: Employee, duel: Duel): boolean {
+  const isAmongOthers = duel.sides.every((side) => side.city === city && side.key !== employee.id);
+  return duel.isChallenge && isAmongOthers && employee.status === "active" && APPROVING_LEVELS.includes(employee.level);
+}

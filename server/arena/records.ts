@@ -1,0 +1,80 @@
+// The arena's store. It belongs to the network, because a duel can span cities.
+import { asText } from "../../lib/parse";
+import { auditTrail } from "../ground/audit";
+import { Refusal } from "../ground/http";
+import { worldRecords } from "../ground/records";
+import { isManagement } from "../ground/rights";
+import type { City, World } from "../ground/world";
+import { currencyOf, type Duel, isOfCities, isPlayedOn, type Practice } from "./duel";
+import { seededDuels } from "./seed";
+
+/** Oldest first. */
+export const duelsOf = worldRecords((world): Duel[] => [...seededDuels(world).finals, ...seededDuels(world).live]);
+
+export const practicesOf = worldRecords((world): Practice[] => [...seededDuels(world).practices]);
+
+/** With the cancelled ones. */
+export function duelsOn(city: City, date: string): Duel[] {
+  return duelsOf(city.world).filter((duel) => isPlayedOn(duel, city, date));
+}
+
+/** The one money duel that a photographer may have on a day. */
+export function moneyDuelOf(city: City, date: string, employeeId: string): Duel | undefined {
+  return duelsOf(city.world).find(
+    (duel) =>
+      duel.status !== "cancelled" &&
+      !isOfCities(duel) &&
+      duel.sides.some((side) => side.key === employeeId && side.city === city && side.date === date),
+  );
+}
+
+export function duelById(world: World, id: unknown, fits: (duel: Duel) => boolean = () => true): Duel {
+  const duel = duelsOf(world).find((known) => known.id === asText(id));
+  if (!duel || !fits(duel)) throw new Refusal(404, "Заруба не найдена");
+  return duel;
+}
+
+export const duelTrail = auditTrail<Duel>({
+  entity: "duel",
+  right: isManagement,
+  describe(duel) {
+    const { id, kind, status, sides, window, endedAt, winnerKey, conditions } = duel;
+    const { stakeAmount, ...terms } = conditions;
+    const describedSides = sides.map(({ key, name, city, date, confirmed, stake, final }) => ({
+      key,
+      name,
+      city: city.code,
+      date,
+      confirmed,
+      stakeMinor: stake === undefined ? null : stake * 100,
+      revenueMinor: final ? final.revenue * 100 : null,
+    }));
+    return {
+      id,
+      city: sides[0].city,
+      fields: {
+        kind,
+        status,
+        ...terms,
+        stakeMinor: stakeAmount * 100,
+        window: window ?? null,
+        endedAt: endedAt ?? null,
+        winnerKey: winnerKey ?? null,
+        sides: describedSides,
+      },
+      target: { route: "duels", businessDate: sides[0].date, recordLabel: sides.map(({ name }) => name).join(" · ") },
+      detail: { currency: currencyOf(duel) },
+    };
+  },
+});
+
+export const practiceTrail = auditTrail<Practice>({
+  entity: "arena_practice",
+  right: isManagement,
+  describe: ({ id, city, date, status, players, window }) => ({
+    id,
+    city,
+    fields: { status, players, window: window ?? null },
+    target: { route: "duels", businessDate: date, recordLabel: players.map(({ name }) => name).join(" · ") },
+  }),
+});
