@@ -21,7 +21,6 @@ import { currencySign as signOf } from "../../lib/screen/money-field";
 export const PREVIEW_REFUSAL = "Просмотр как фотограф — запись недоступна";
 
 const FIELD = 'input, select, textarea, [contenteditable="true"]';
-const { state } = globals;
 
 let portalChatRequest = 0;
 
@@ -32,6 +31,7 @@ export function beginPortalMove(): StillCurrent {
 }
 
 export function portalPerson(): PortalEmployee {
+  const { state } = globals;
   if (state.portalAs) return state.portalPreviewEmployee ?? {};
   const { employee_id, full_name, city } = state.profile ?? {};
   return state.portalEmployee ?? { employee_id, full_name, city, has_avatar: false };
@@ -39,6 +39,7 @@ export function portalPerson(): PortalEmployee {
 
 /** A photographer's profile describes their city; a manager in a preview has it in the city list. */
 export function portalCity() {
+  const { state } = globals;
   const { profile, portalAs, cities } = state;
   const code = (portalAs ? portalPerson().city || state.summaryCity : profile?.city) ?? "";
   const own = {
@@ -62,7 +63,7 @@ export function portalTodayIso(): string {
 /** Of another city only the code is known here, so a reply that names one brings its title. */
 export function portalCityName(code: string | undefined): string {
   const own = portalCity();
-  return code === own.code ? own.title : (state.cities.find((city) => city.code === code)?.title ?? code ?? "");
+  return code === own.code ? own.title : (globals.state.cities.find((city) => city.code === code)?.title ?? code ?? "");
 }
 
 /** Whole units in the currency of the cabinet's city. */
@@ -75,6 +76,7 @@ export function currencySign(): string {
 }
 
 export function portalProfileReadOnly(): boolean {
+  const { state } = globals;
   return Boolean(state.portalAs) && !state.profile?.testWrite;
 }
 
@@ -90,6 +92,7 @@ export function myUrl(path: string, query?: Record<string, string>): string {
 }
 
 export function portalHomeContext(): PortalHomeContext {
+  const { state } = globals;
   const { profile } = state;
   const person = asText(profile?.employee_id || profile?.emp_id || profile?.id || profile?.username || "self");
   const key = JSON.stringify([state.portalAs || "self", person, profile?.city ?? "", portalTodayIso()]);
@@ -106,7 +109,7 @@ function hasFocusedField(container: Element): boolean {
 
 /** A gallery's review is kept fresh while it is only being read. */
 function holdsRefresh(dialog: Element): boolean {
-  if (state.portalTab !== "photos" || dialog.id !== "portalGalleryReviewDialog") return true;
+  if (globals.state.portalTab !== "photos" || dialog.id !== "portalGalleryReviewDialog") return true;
   const answer = dialog.querySelector<HTMLTextAreaElement>("[data-pgr-reply-body]")?.value.trim();
   return hasFocusedField(dialog) || Boolean(answer || dialog.querySelector("button:disabled"));
 }
@@ -120,6 +123,7 @@ export function portalViewEditing(): boolean {
 }
 
 function scopeKey(): string {
+  const { state } = globals;
   return JSON.stringify([
     [portalChatRequest, portalHomeContext().key, state.profile, state.portalMode, state.bootHalted, state.portalTab],
     [
@@ -135,6 +139,7 @@ function scopeKey(): string {
 
 /** Taken before a read, asked after every wait. A quiet scope is also false while something is being edited. */
 export function captureReadScope({ quiet = false } = {}): StillCurrent {
+  const { state } = globals;
   const { profile } = state;
   const actor = asText(profile?.accountId ?? profile?.aid ?? profile?.id ?? profile?.uid ?? profile?.employee_id);
   const isKnown = Boolean(actor.trim() && profile?.role) && !state.bootHalted;

@@ -1,0 +1,116 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { PortalAddonSales } from "../../../contracts/portal-checks";
+import { findElements } from "../../../lib/dom/elements";
+import { durableKeys } from "../../../lib/durable-storage";
+import { globals } from "../../../lib/globals";
+import type { InProcessServer } from "../../../server/in-process";
+import { drainOutbox, openChecks, press, textOf } from "../checks/checks.fixture";
+import { addonSaleUnitMinor, linesOf, myAddonSaleDraft } from "./draft";
+
+const SALE = { method: "POST", path: "/api/my/addon-sales" };
+const FRAME = '[data-product-id="2"]';
+const PRODUCT = {
+  id: "1",
+  name: "Магнит",
+  image_url: "",
+  category_label: "",
+  recommended_price_minor: 40_000,
+  alert_price_minor: 0,
+  qty_remaining: 3,
+  commission_pct: 10,
+};
+
+const page = () => findElements({ addonSaleDialog: "dialog", addonSaleForm: "form" });
+
+async function submit(): Promise<void> {
+  press("#addonSaleSubmit");
+  await vi.waitUntil(() => !page().addonSaleForm.ariaBusy, { interval: 5 });
+}
+
+async function chooseFrames(): Promise<void> {
+  await globals.openAddonSaleDialog();
+  press(`${FRAME} [data-addon-select]`);
+  press(`${FRAME} [data-addon-qty-step="1"]`);
+}
+
+async function sold(server: InProcessServer): Promise<number[]> {
+  const { sales } = (await server.api("photographer").get<PortalAddonSales>(SALE.path)).body;
+  return sales.flatMap(({ client_key, total_minor }) => (client_key ? [total_minor] : []));
+}
+
+test.each([
+  ["1500", 150_000],
+  ["1500,5", 150_050],
+  ["0.07", 7],
+  ["1 500", 0],
+  ["1.505", 0],
+  ["-5", 0],
+  [".5", 0],
+  ["", 0],
+])("the unit price «%s» is %i minor units", (typed, minor) => {
+  expect(addonSaleUnitMinor(typed)).toBe(minor);
+});
+
+test("a restored line keeps a total that its quantity does not divide", () => {
+  const items = [{ product_id: "1", quantity: 3, line_total_minor: 1000 }];
+  const lines = linesOf([PRODUCT], items);
+  expect([lines[0]?.price, myAddonSaleDraft(lines).items]).toEqual(["3.33", items]);
+  expect(myAddonSaleDraft(linesOf([{ ...PRODUCT, qty_remaining: 2 }], items)).errors).toEqual([
+    "Доступно только 2 шт.: Магнит",
+  ]);
+});
+
+test("a sale takes its goods from the stock and brings the photographer's share", async () => {
+  const { server, toasts } = await openChecks();
+  await chooseFrames();
+  await userEvent.fill(document.querySelector("[data-addon-unit-price]") ?? document.body, "350,50");
+  expect(textOf("[data-addon-price-note]")).toContain("Ниже порога 400 ₽");
+  await submit();
+  expect([toasts, await sold(server)]).toEqual([["Допродажа 701\u00a0₽ сохранена"], [70_100]]);
+  await expect.poll(() => globals.state.myAddon?.totals.commission_minor).toBe(20_000 + 17_525);
+  expect(globals.state.myAddon?.products.map(({ qty_remaining }) => qty_remaining)).toEqual([3, 1]);
+});
+
+test("a waiting sale admits only its own repeat, and closes its dialog when the outbox has delivered it", async () => {
+  const { server, setOnline } = await openChecks();
+  await chooseFrames();
+  setOnline(false);
+  await submit();
+  await globals.openAddonSaleDialog();
+  expect(textOf("#addonSaleHint")).toContain("Восстановлена неподтверждённая продажа");
+  await submit();
+  await globals.openAddonSaleDialog();
+  press(`${FRAME} [data-addon-qty-step="-1"]`);
+  await submit();
+  expect(textOf("#addonSaleHint")).toContain("Предыдущая продажа ещё не подтверждена");
+
+  press(`${FRAME} [data-addon-qty-step="1"]`);
+  setOnline(true);
+  await expect.poll(() => page().addonSaleDialog.open).toBe(false);
+  expect([await sold(server), durableKeys("tarkel:addon-sale:pending:")]).toEqual([[100_000], []]);
+});
+
+test("a sale whose reply was lost is released by the read that lists it, and is there once", async () => {
+  const { server } = await openChecks();
+  const losing = server.switches.dropReply(SALE);
+  await chooseFrames();
+  await submit();
+  await globals.openAddonSaleDialog();
+  expect(textOf("#addonSaleHint")).toContain("Цена вводится за одну штуку");
+  losing.off();
+  await drainOutbox();
+  expect(await sold(server)).toEqual([100_000]);
+});
+
+test("after a refusal the sale may take other lines", async () => {
+  const { server } = await openChecks();
+  await chooseFrames();
+  const items = [{ product_id: "2", quantity: 2, line_total_minor: 90_000 }];
+  await server.api("photographer").post(SALE.path, { items, client_key: "from another phone" });
+  await submit();
+  expect(textOf("#addonSaleHint")).toContain("Столько товара на смену не выдано");
+  press(`${FRAME} [data-addon-qty-step="-1"]`);
+  await submit();
+  expect(await sold(server)).toEqual([50_000, 90_000]);
+});

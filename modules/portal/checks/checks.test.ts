@@ -1,0 +1,227 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { durableKeys, readDurable, writeDurable } from "../../../lib/durable-storage";
+import { globals } from "../../../lib/globals";
+import { startInProcess } from "../../../server/in-process";
+import { mountCabinet } from "../cabinet.fixture";
+import {
+  CHECK,
+  confirmedAmounts,
+  dialog,
+  drainOutbox,
+  entered,
+  INTENT_PREFIX,
+  openChecks,
+  openDialog,
+  press,
+  punch,
+  shownTotal,
+  startAnother,
+  submit,
+  textOf,
+  waitingAmounts,
+} from "./checks.fixture";
+
+const SEEDED = 11_400;
+const QUEUED = "Чек ожидает подтверждения · сохранён на устройстве";
+const ANOTHER_AMOUNT =
+  "Предыдущий чек ещё не подтверждён. Повтори исходную сумму или сверь её с сервером перед новым чеком. Чек не отправлен.";
+
+test("a check is on the device before it leaves, goes out once for two taps, and counts only when proven", async () => {
+  const { server, toasts } = await openChecks();
+  const held = server.switches.holdReply(CHECK);
+  await openDialog();
+  press('[data-quick="500"]');
+  submit();
+  submit();
+  await held.hit;
+  const sent = server.switches.requests(CHECK).map(({ body }) => JSON.stringify(body));
+  expect(sent).toEqual(durableKeys(INTENT_PREFIX).map(readDurable));
+  expect([waitingAmounts(), shownTotal(), toasts]).toEqual([[500], SEEDED, []]);
+
+  held.off();
+  await expect.poll(shownTotal).toBe(SEEDED + 500);
+  expect([waitingAmounts(), confirmedAmounts()[0], toasts, durableKeys(INTENT_PREFIX)]).toEqual([
+    [],
+    500,
+    ["Чек сохранён"],
+    [],
+  ]);
+});
+
+test("without a network two equal checks wait outside the total, and each arrives once after a restart", async () => {
+  const { server, toasts, setOnline } = await openChecks();
+  setOnline(false);
+  await punch("700");
+  await openDialog();
+  expect(textOf("#checkRestoredText")).toContain("Восстановлен неподтверждённый чек");
+  await startAnother();
+  await punch("700");
+  await expect.poll(waitingAmounts).toEqual([700, 700]);
+  expect([toasts.at(-1), shownTotal(), textOf(".is-waiting .check-time")]).toEqual([
+    QUEUED,
+    SEEDED,
+    "⏳ не подтверждён",
+  ]);
+
+  vi.restoreAllMocks();
+  await openChecks(server);
+  await expect.poll(() => [shownTotal(), waitingAmounts()]).toEqual([SEEDED + 1400, []]);
+  expect([await entered(server), durableKeys(INTENT_PREFIX)]).toEqual([[700, 700], []]);
+});
+
+test("a check whose reply was lost stands once, also while the outbox still holds it", async () => {
+  const { server, toasts } = await openChecks();
+  const losing = server.switches.dropReply(CHECK);
+  await punch("650");
+  expect([toasts[0], waitingAmounts()]).toEqual([QUEUED, [650]]);
+  await globals.setPortalTab("checks");
+  await expect.poll(() => [shownTotal(), waitingAmounts()]).toEqual([SEEDED + 650, []]);
+  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toHaveLength(1);
+  losing.off();
+  await drainOutbox();
+  expect([await entered(server), confirmedAmounts().length]).toEqual([[650], 15]);
+});
+
+test("a receipt that names another sum proves nothing: the check waits and ends as one", async () => {
+  const { server, toasts } = await openChecks();
+  const line = globalThis.fetch;
+  const lying = vi.spyOn(globalThis, "fetch").mockImplementation(async (input, init) => {
+    const response = await line(input, init);
+    return init?.method === "POST"
+      ? new Response((await response.text()).replace('"amountMinor":65000', '"amountMinor":6500'))
+      : response;
+  });
+  await punch("650");
+  expect([toasts, waitingAmounts(), shownTotal()]).toEqual([[QUEUED], [650], SEEDED]);
+  lying.mockRestore();
+  await drainOutbox();
+  await expect.poll(() => [shownTotal(), waitingAmounts()]).toEqual([SEEDED + 650, []]);
+  expect(await entered(server)).toEqual([650]);
+});
+
+test("a refusal keeps the intent, also over a restart, until the person chooses another check", async () => {
+  const first = await openChecks();
+  await punch("0");
+  await punch("5о0");
+  await punch("5 000 000");
+  expect(textOf("#betaCheckError")).toContain("Сумма чека");
+  await punch("500");
+  expect(first.toasts).toEqual([
+    "Введи сумму больше нуля",
+    "Введи сумму цифрами",
+    expect.stringContaining("Сумма чека"),
+    ANOTHER_AMOUNT,
+  ]);
+  expect(waitingAmounts()).toEqual([]);
+
+  const { server, toasts } = await openChecks(first.server);
+  await openDialog();
+  await startAnother();
+  await punch("500");
+  expect([toasts.at(-1), await entered(server)]).toEqual(["Чек сохранён", [500]]);
+});
+
+test.each([403, 503])(
+  "after a refusal, a repeat that ends in %i outside the outbox is not given up",
+  async (status) => {
+    const { server, toasts } = await openChecks();
+    server.switches.refuse({ ...CHECK, times: 1 }, 400);
+    await punch("800");
+    server.switches.refuse(CHECK, status);
+    const full = vi.spyOn(IDBDatabase.prototype, "transaction").mockImplementation(() => {
+      throw new DOMException("full", "QuotaExceededError");
+    });
+    await punch();
+    full.mockRestore();
+    press("[data-new-check-intent]");
+    await expect.poll(() => toasts.at(-1)).toContain("Сначала сверь или повтори предыдущий чек");
+    expect([waitingAmounts(), textOf(".is-waiting .btn")]).toEqual([[800], "Повторить"]);
+  },
+);
+
+test("a restored check that the outbox delivers under the open dialog is not entered again", async () => {
+  const { server, setOnline } = await openChecks();
+  setOnline(false);
+  await punch("900");
+  await openDialog();
+  setOnline(true);
+  await expect.poll(shownTotal).toBe(SEEDED + 900);
+  await punch();
+  expect([dialog().checkAmountInput.value, await entered(server)]).toEqual(["", [900]]);
+});
+
+test("an equal sum does not pass for the repeat of a check that another tab stored meanwhile", async () => {
+  const { server, toasts, setOnline } = await openChecks();
+  setOnline(false);
+  await punch("300");
+  const [slot = ""] = durableKeys(INTENT_PREFIX);
+  const intent = readDurable(slot);
+  writeDurable(slot, null);
+  await openDialog();
+  writeDurable(slot, intent);
+  await punch("300");
+  expect(toasts.at(-1)).toMatch(/^Восстановлен.*Чек не отправлен\.$/);
+  await startAnother();
+  await punch("300");
+  setOnline(true);
+  await drainOutbox();
+  expect(await entered(server)).toEqual([300, 300]);
+});
+
+test("a screen that fails after the receipt sends nothing again", async () => {
+  const { server, toasts } = await openChecks();
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.stubGlobal("celebrateCheck", () => JSON.parse("{"));
+  await punch("450");
+  vi.unstubAllGlobals();
+  expect(toasts).toEqual(["Чек сохранён. Обновление экрана не удалось — обнови список чеков."]);
+  expect([server.switches.requests(CHECK).length, durableKeys(INTENT_PREFIX)]).toEqual([1, []]);
+});
+
+test("a fresh check is corrected through the outbox: up at once, down with a reason, and not after its minute", async () => {
+  const { server, toasts } = await openChecks();
+  async function correct(amount: string): Promise<void> {
+    await vi.waitUntil(() => document.querySelector("[data-edit-check]"));
+    press("[data-edit-check]");
+    submit(amount);
+  }
+  await punch("500");
+  await correct("900");
+  await expect.poll(() => [dialog().checkDialog.open, shownTotal()]).toEqual([false, SEEDED + 900]);
+  expect(toasts).toContain("Чек изменён на 900\u00a0₽");
+
+  await correct("600");
+  await vi.waitUntil(() => document.querySelector(".danger-action-dialog[open]"));
+  await userEvent.fill(document.querySelector(".danger-action-dialog textarea") ?? document.body, "ошибся");
+  document.querySelector<HTMLFormElement>(".danger-action-form")?.requestSubmit();
+  await expect.poll(() => [dialog().checkDialog.open, shownTotal()]).toEqual([false, SEEDED + 600]);
+
+  press("[data-edit-check]");
+  vi.setSystemTime(Date.now() + 61_000);
+  submit("700");
+  await expect.poll(() => textOf("#betaCheckError")).toBe("Время правки чека истекло");
+  expect(await entered(server)).toEqual([600]);
+});
+
+test("a preview shows the photographer's checks and writes nothing", async () => {
+  const server = startInProcess();
+  const as = server.account("photographer").employeeId;
+  const { toasts } = await mountCabinet("checks", "manager", { server, as });
+  await expect.poll(shownTotal).toBe(SEEDED);
+  press("#checkAddBtn");
+  await globals.openAddonSaleDialog();
+  expect(toasts).toEqual(Array(2).fill("Просмотр как фотограф — запись недоступна"));
+  expect([document.querySelector("dialog[open]"), server.switches.requests({ method: "WRITE" })]).toEqual([null, []]);
+  expect(Object.keys(localStorage).filter((key) => key.startsWith("tq:portal:last-tab"))).toEqual([]);
+});
+
+test("a city that counts in tenge sees its own sign", async () => {
+  const server = startInProcess();
+  Object.assign(server.world.cities[0] ?? {}, { currencyCode: "KZT" });
+  await openChecks(server);
+  await openDialog();
+  await expect.poll(() => textOf("#checkHistoryDays")).toContain("₸");
+  expect([textOf("#checkShiftTotal"), textOf("#checkAmountSign")]).toEqual(["11 400 ₸", "₸"]);
+  expect(textOf("#checkList")).not.toContain("₽");
+});

@@ -1,0 +1,77 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { PortalTab } from "../../../contracts/portal";
+import { globals } from "../../../lib/globals";
+import { captureReadScope, shownPortalView } from "../cabinet";
+import { mountCabinet } from "../cabinet.fixture";
+import { openChecks, openDialog, press, shownTotal, textOf } from "../checks/checks.fixture";
+
+const { state } = globals;
+const backOnline = () => dispatchEvent(new Event("online"));
+
+afterEach(() => vi.unstubAllGlobals());
+
+test("a tab that comes late or not at all changes nothing, and one that is not built leads to today", async () => {
+  await openChecks();
+  const open = vi.fn();
+  vi.stubGlobal("portalStatsTab", async (): Promise<PortalTab> => ({ open }));
+  vi.stubGlobal("portalTopTab", async () => undefined);
+  vi.stubGlobal("portalSlotsTab", undefined);
+  const overtaken = globals.setPortalTab("stats");
+  await globals.setPortalTab("checks");
+  expect([await overtaken, await globals.setPortalTab("top"), state.portalTab, open.mock.calls]).toEqual([
+    false,
+    false,
+    "checks",
+    [],
+  ]);
+  await globals.setPortalTab("slots");
+  expect(state.portalTab).toBe("today");
+});
+
+test("the last tab opens again, and the profile is read under a scope that the entry does not end", async () => {
+  const { server, host } = await openChecks();
+  await mountCabinet("checks", "photographer", { server });
+  const scopes: (() => boolean)[] = [];
+  vi.stubGlobal("loadMyProfile", async () => scopes.push(captureReadScope()));
+  host.state.portalTab = "";
+  globals.enterEmployeePortal();
+  await expect.poll(() => scopes.map((isCurrent) => isCurrent())).toEqual([true]);
+  expect(shownPortalView()?.dataset.portalView).toBe("checks");
+});
+
+test.each<[string, () => unknown, boolean, boolean]>([
+  ["nothing", () => {}, true, true],
+  ["an open dialog", openDialog, true, false],
+  ["a switch to the same tab", () => globals.setPortalTab("checks"), false, false],
+  ["an equal profile", () => Object.assign(state, { profile: { ...state.profile } }), false, false],
+  ["midnight", () => vi.setSystemTime(Date.now() + 6 * 3_600_000), false, false],
+])("the read scope after %s", async (_case, change, plain, quiet) => {
+  await openChecks();
+  const scopes = [captureReadScope(), captureReadScope({ quiet: true })];
+  await change();
+  expect(scopes.map((isCurrent) => isCurrent())).toEqual([plain, quiet]);
+});
+
+test("a failed refresh keeps the figures under a note, and the next one takes the note away", async () => {
+  const { server } = await openChecks();
+  const sick = server.switches.refuse({ path: "/api/my/checks" });
+  backOnline();
+  await expect.poll(() => textOf("[data-portal-live-note]")).toBe("Обновление задерживается · повторим автоматически");
+  expect(shownTotal()).toBe(11_400);
+  sick.off();
+  await server.api("photographer").post("/api/my/check", { amount: 100, client_key: "from another phone" });
+  backOnline();
+  await expect.poll(() => [shownTotal(), textOf("[data-portal-live-note]")]).toEqual([11_500, ""]);
+});
+
+test("the drawer keeps the focus, and gives it back at Escape", async () => {
+  await page.viewport(390, 844);
+  await openChecks();
+  press("#portalNavToggle");
+  await expect.poll(() => document.activeElement?.id).toBe("portalNavClose");
+  await userEvent.tab({ shift: true });
+  expect(document.activeElement?.id).toBe("portalLogout");
+  await userEvent.keyboard("{Escape}");
+  expect([document.activeElement?.id, document.body.matches(".portal-nav-open")]).toEqual(["portalNavToggle", false]);
+});

@@ -1,0 +1,104 @@
+import { expect, test } from "vitest";
+import type { PortalAddonSales, PortalCheckReceipt, PortalChecksReply } from "../../contracts/portal-checks";
+import { cityWallClockToMs } from "../../lib/domain/dates";
+import { startInProcess, TEST_DATE } from "../in-process";
+import { dayOf } from "../workday/days";
+
+function start() {
+  const server = startInProcess();
+  const [city] = server.world.cities;
+  if (!city) throw new Error("the world has no city");
+  const api = server.api("photographer");
+  const day = dayOf(city, TEST_DATE);
+  return {
+    ...server,
+    own: api,
+    day,
+    at: (date: string, time: string) => new Date(cityWallClockToMs(date, time, city.timezone)).toISOString(),
+    punch: (fields: object = {}) =>
+      api.post<PortalCheckReceipt>("/api/my/check", { amount: 500, client_key: "a", ...fields }),
+    close: () => Object.assign(day, { closedWith: city.seed.terms }),
+  };
+}
+
+test("a check moves the manager's takings and cursor once; its repeat is answered on a closed day with the present total", async () => {
+  const { punch, day, close, api } = start();
+  const cursor = day.city.cursor;
+  const first = (await punch()).body;
+  await punch({ client_key: "b", amount: 100 });
+  expect([day.shifts[0]?.fields.revenue, day.city.cursor > cursor]).toEqual([12_000, true]);
+  await api("manager").send("PATCH", `/api/checks/${first.check.id}`, { amount: 700, expected_amount_minor: 50_000 });
+  close();
+  expect((await punch()).body).toMatchObject({
+    dedup: true,
+    durableProof: first.durableProof,
+    check: { amount: 500 },
+    shiftTotal: 12_200,
+  });
+  expect([(await punch({ amount: 501 })).status, (await punch({ client_key: "c" })).status]).toEqual([409, 409]);
+});
+
+test("a check belongs to the business day and the minute at which it was made, and never to the future", async () => {
+  const { punch, at, switches } = start();
+  const early = (await punch({ source_event_at: at("2026-07-20", "12:00") })).body;
+  switches.setClock(Date.parse(at("2026-07-17", "09:00")));
+  const night = (await punch({ client_key: "b", source_event_at: at("2026-07-17", "07:59") })).body;
+  const morning = (await punch({ client_key: "c", source_event_at: at("2026-07-17", "08:00") })).body;
+  expect([early, night, morning].map(({ dayDate, check }) => `${dayDate} ${check.at}`)).toEqual([
+    "2026-07-16 18:42",
+    "2026-07-16 07:59",
+    "2026-07-17 08:00",
+  ]);
+});
+
+test.each([
+  [{ expected_actor: "emp:other" }, 409],
+  [{ expected_employee_id: "other" }, 409],
+  [{ expected_uid: 9999 }, 409],
+  [{ expected_city: "primorsk" }, 409],
+  [{ client_key: "" }, 400],
+  [{ source_event_at: "2001-01-01T10:00:00.000Z" }, 400],
+  [{ amount: 0 }, 400],
+])("%j is refused with %i", async (fields, status) => {
+  const { punch, day } = start();
+  const before = day.checks.length;
+  expect([(await punch(fields)).status, day.checks.length]).toEqual([status, before]);
+});
+
+test("another photographer's check cannot be corrected, nor one that came through a bot", async () => {
+  const { punch, api, own } = start();
+  const { id } = (await punch()).body.check;
+  const old = (await own.get<PortalChecksReply>("/api/my/checks")).body.checks[1];
+  const raise = (login: string, checkId = "", from = 0) =>
+    api(login).send("PATCH", `/api/my/checks/${checkId}`, { amount: 9000, expected_amount_minor: from * 100 });
+  expect([
+    (await raise("photographer2", id, 500)).status,
+    (await raise("photographer", old?.id, old?.amount)).status,
+  ]).toEqual([404, 422]);
+});
+
+test("a preview is for management with the employee's city, and only reads", async () => {
+  const { api, account, switches, day } = start();
+  const as = `?as=${account("photographer").employeeId}`;
+  const read = async (login: string) => (await api(login).get(`/api/my/checks${as}`)).status;
+  const write = async (login: string) =>
+    (await api(login).post(`/api/my/check${as}`, { amount: 5, client_key: "a" })).status;
+  switches.takeCity("admin", day.city.code);
+  expect(await Promise.all(["manager", "observer", "admin", "recruiter", "photographer2"].map(read))).toEqual([
+    200, 200, 403, 403, 403,
+  ]);
+  expect(await Promise.all(["owner", "photographer2"].map(write))).toEqual([403, 403]);
+});
+
+test("a sale draws on the issued goods once, also when its repeat finds them gone", async () => {
+  const { own } = start();
+  const frames = { product_id: "2", quantity: 3, line_total_minor: 150_000 };
+  const magnets = { product_id: "1", quantity: 3, line_total_minor: 120_000 };
+  const sell = (client_key: string, ...items: object[]) => own.post("/api/my/addon-sales", { client_key, items });
+  expect((await sell("twice the line", frames, frames)).status).toBe(422);
+  await sell("a", frames, magnets);
+  expect([(await sell("a", magnets, frames)).body.dedup, (await sell("a", frames)).status]).toEqual([true, 409]);
+  const { body } = await own.get<PortalAddonSales>("/api/my/addon-sales");
+  expect(body).toMatchObject({ can_sell: false, stock_state: "sold_out", totals: { gross_minor: 350_000 } });
+  expect(JSON.stringify(body)).not.toContain("cost");
+});

@@ -1,0 +1,52 @@
+import type { Page } from "@playwright/test";
+import { expect, test } from "./support/app";
+import { openWorkday, takingsOf } from "./support/business-day";
+
+async function openChecks(page: Page): Promise<void> {
+  await page.getByRole("button", { name: "Открыть меню" }).click();
+  await page.locator("#portalTabs").getByRole("button", { name: "Чеки" }).click();
+  await expect(page.locator("#checkShiftTotal")).toHaveText(/11\s400\s₽/);
+}
+
+test("two checks entered without a network reach the manager's card once, after the page was closed", async ({
+  app,
+}) => {
+  const manager = await openWorkday(app, "manager");
+  const page = await app.open("photographer", { phone: true });
+  const submit = page.getByRole("button", { name: "Пробить", exact: true });
+  await openChecks(page);
+  await page.context().setOffline(true);
+
+  await page.locator("#checkAddBtn").click();
+  await page.locator("#checkQuickRow").getByRole("button", { name: "+500" }).click();
+  await submit.click();
+  await expect(page.locator("#toast")).toHaveText("Чек ожидает подтверждения · сохранён на устройстве");
+  await page.locator("#checkAddBtn").click();
+  await page.getByRole("button", { name: "Другой новый чек" }).click();
+  await expect(page.locator("#checkAmountInput")).toHaveValue("");
+  await page.keyboard.type("1200");
+  await submit.click();
+  await expect(page.locator("#checkDialog")).toBeHidden();
+  await expect(page.locator(".own-check.is-waiting")).toHaveText([/1\s200\s₽.*не подтверждён/s, /500\s₽/]);
+  await expect(page.locator(".own-check.is-waiting").first()).toBeInViewport();
+  await expect(page.locator("#checkShiftTotal")).toHaveText(/11\s400/);
+
+  await page.close();
+  await page.context().setOffline(false);
+  const reopened = await app.openTab(page);
+  await expect(reopened.locator("#checkShiftTotal")).toHaveText(/13\s100\s₽/);
+  await expect(reopened.locator(".own-check.is-waiting")).toHaveCount(0);
+  await manager.bringToFront();
+  await expect(takingsOf(manager, "Анна Ветрова")).toHaveValue(/13\s?100/);
+});
+
+test("a manager looks into a cabinet, can write nothing there, and comes back to their own screen", async ({ app }) => {
+  const page = await app.open("manager");
+  await page.evaluate(`openEmployeePortalPreview(${JSON.stringify(app.account("photographer").employeeId)})`);
+  await page.locator("#portalTabs").getByRole("button", { name: "Чеки" }).click();
+  await expect(page.locator("#checkShiftTotal")).toHaveText(/11\s400\s₽/);
+  await page.locator("#checkAddBtn").click();
+  await expect(page.locator("#toast")).toHaveText("Просмотр как фотограф — запись недоступна");
+  await page.getByRole("link", { name: "Выйти из просмотра кабинета" }).click();
+  await expect(page.locator(".app-shell")).toBeVisible();
+});
