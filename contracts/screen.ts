@@ -113,6 +113,8 @@ export interface Entry<Mounted = Partial<Screen & Service>> extends EntryLists {
 export interface BuiltEntry extends EntryLists {
   id: string;
   area: string;
+  /** Part of its area is in the page, so its texts are in the core dictionary and it has none of its own. */
+  hasCoreTexts?: boolean;
   /** Its own script is the last; the others hold what it shares with other entries. */
   scripts: readonly string[];
   /** Those of the scripts that have a sheet. */

@@ -42,7 +42,7 @@ export async function fetchEntry(entry: BuiltEntry): Promise<Parcel> {
   await Promise.all([
     ...scripts.map((file) => fetchScript(file, rules)),
     ...sheets.map((file) => loadSheet(versioned(sheetUrl(file)), { isShared: file !== id })),
-    globalThis.TarkelI18n?.loadArea(area),
+    !entry.hasCoreTexts && globalThis.TarkelI18n?.loadArea(area),
   ]);
   const parcel = globalThis.TarkelParcels?.[id];
   if (!parcel) throw new Error(rules.unusable);

@@ -112,7 +112,8 @@ export async function addScripts(site: Site, { pageScripts, entries, sources, de
     const others = new Set(filesOf(path).flatMap((file) => packs.get(file) ?? []));
     const needed = [...[...others].filter((pack) => pack !== PAGE_PACK && pack !== id), id];
     const sheets = needed.filter((pack) => site.files.has(sheetUrl(pack)));
-    return { id, area, ...lists, scripts: needed, sheets };
+    const hasCoreTexts = [...pageFiles].some((file) => file.startsWith(`modules/${area}/`));
+    return { id, area, ...lists, ...(hasCoreTexts && { hasCoreTexts }), scripts: needed, sheets };
   });
 
   // As with separate tags, a module that throws while it loads does not take the later ones with it.
