@@ -3,5 +3,10 @@
 import { DRAFTS_PREFIX, dropConfirmedDrafts } from "../../lib/domain/workday-drafts";
 import { durableStorage, restoreDurable } from "../../lib/durable-storage";
 
-// After a killed browser the draft in local storage may look confirmed while the database holds a later edit.
+try {
+  dropConfirmedDrafts(localStorage);
+} catch {
+  // A storage that cannot be read has nothing to give up.
+}
+// The database has them too. After a killed browser it may hold a later edit, which comes back here and stays.
 void restoreDurable(DRAFTS_PREFIX).then(() => dropConfirmedDrafts(durableStorage(DRAFTS_PREFIX).storage));

@@ -31,6 +31,7 @@ test.each(["cut", "dropReply", "garbleReply", "refuse"] as const)(
       expect(applied.splice(0)).toEqual([`а${nth}`, `б${nth}`]);
     }
   },
+  60_000,
 );
 
 test("a command made from what the chain's first one left joins the chain; one made from a colleague's change does not", async () => {

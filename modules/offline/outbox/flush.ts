@@ -13,6 +13,7 @@ import { cancelRetryTimer, host, PWA, pwaRefreshChip } from "./state";
 
 const SHORTEST_WAIT_MS = 250;
 const AFTER_FAILURE_MS = 5000;
+const NEXT_IN_LINE = 2;
 
 interface PassRecord {
   outcomes: Map<OutboxEntry, Outcome>;
@@ -53,10 +54,13 @@ async function wakeFollowers(delivered: OutboxEntry, entries: OutboxEntry[]): Pr
   }
 }
 
-/** The next in line is told what it waits for. Doing so for a whole evening's chain would take longer than sending it. */
-function standsFarBack({ body }: OutboxEntry, unsent: Map<unknown, OutboxEntry>): boolean {
-  const previous = body.previousClientKey ? unsent.get(body.previousClientKey) : undefined;
-  return previous?.body.previousClientKey !== undefined && unsent.has(previous.body.previousClientKey);
+/** The next in line are told what they wait for. Doing so for a whole evening's chain would take longer than sending it. */
+function standsFarBack(entry: OutboxEntry, unsent: Map<unknown, OutboxEntry>): boolean {
+  let link: OutboxEntry | undefined = entry;
+  for (let ahead = 0; link && ahead <= NEXT_IN_LINE; ahead++) {
+    link = link.body.previousClientKey ? unsent.get(link.body.previousClientKey) : undefined;
+  }
+  return link !== undefined;
 }
 
 async function sendDue(pass: Pass, { entries, outcomes }: PassRecord): Promise<void> {
