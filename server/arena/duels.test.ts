@@ -1,0 +1,245 @@
+import { expect, test } from "vitest";
+import type { CityDuelsReply, DuelCandidatesReply } from "../../contracts/arena";
+import type { WorkDayReply } from "../../contracts/workday-api";
+import { auditLog } from "../ground/audit";
+import { TEST_DATE } from "../in-process";
+import { cityDuelAdjustment } from "../pay/postings";
+import { moneyLocksOf } from "../summary/money-guard";
+import { ANNA, GLEB, HOME, MARYA, openArena, SOFYA, TIMUR } from "./arena.fixture";
+
+const TODAY = { from: TEST_DATE, to: TEST_DATE };
+const dayPath = (city = HOME) => `/api/work-day?city=${city}&date=${TEST_DATE}`;
+const CHALLENGE = { challengerCity: HOME, opponentCity: "primorsk", metric: "total_revenue", duelMode: "day" };
+
+test("a final pays once and never changes, and the day's own figures and revision stay", async () => {
+  const { server, get, post, pair, act, check, photoDuel, moved, closeDay, city } = openArena();
+  const [before, cursor] = [await get<WorkDayReply>("manager", dayPath()), city().cursor];
+  const id = await pair(ANNA, TIMUR);
+  expect(city().cursor).toBeGreaterThan(cursor);
+  expect((await act(id, "finish")).body.status).toBe("settled");
+  const { revision, finance } = await get<WorkDayReply>("manager", dayPath());
+  expect([revision, finance]).toEqual([before.revision, before.finance]);
+  const final = await photoDuel(id);
+  expect(final).toMatchObject({
+    winnerEmployeeId: ANNA,
+    transfer: 500,
+    participants: [{ revenue: 11400 }, { revenue: 7850 }],
+  });
+  expect(moved()).toEqual({ [ANNA]: 500, [TIMUR]: -500 });
+
+  check(TIMUR, 9000);
+  for (const action of ["finish", "cancel", "tiebreak", "approve"]) {
+    expect((await act(id, action, { reason: "передумал", winnerEmployeeId: TIMUR })).status).toBe(409);
+  }
+  await closeDay();
+  await post("owner", "/api/work-day/reopen", { city: HOME, date: TEST_DATE, reason: "сверка" });
+  await closeDay();
+  expect(await photoDuel(id)).toEqual(final);
+  expect(moved()).toEqual({ [ANNA]: 500, [TIMUR]: -500, 108: 500, 109: -500 });
+  const events = auditLog(server.world).filter(({ entity, entityId }) => entity === "duel" && entityId === id);
+  expect(events.map(({ action }) => action)).toEqual(["duel.create", "duel.finish"]);
+});
+
+test("a photographer has one money duel a day, and only a cancellation frees them", async () => {
+  const { pair, act, create } = openArena();
+  const again = () => create({ participantAId: MARYA, participantBId: ANNA, stakeAmount: 500 });
+  const first = await pair(ANNA, TIMUR);
+  expect((await again()).body.code).toBe("DUEL_PARTICIPANT_BUSY");
+  await act(first, "cancel", { reason: "дождь" });
+  const second = await again();
+  await act(second.body.id, "finish");
+  expect((await again()).body.code).toBe("DUEL_PARTICIPANT_BUSY");
+});
+
+test.each([
+  [{ participantBId: ANNA }, 400],
+  [{ participantBId: "110" }, 409],
+  [{ participantBId: "201" }, 404],
+  [{ participantEmployeeIds: [ANNA, TIMUR, MARYA, GLEB, SOFYA, "110"] }, 400],
+  [{ stakeAmount: -500 }, 400],
+  [{ stakeAmount: 1_000_001 }, 400],
+  [{ participantAStakePercent: 10, participantBStakePercent: 90 }, 400],
+  [{ durationMinutes: 14 }, 400],
+  [{ startLocal: "12:00", endLocal: "13:00" }, 409],
+  [{ endLocal: "18:50" }, 400],
+  [{ date: "2026-07-15" }, 409],
+  [{ crossCity: true, participantEmployeeIds: [ANNA, TIMUR] }, 403],
+])("a duel with %j is refused with %i and leaves nothing", async (terms, status) => {
+  const { server, create } = openArena();
+  expect((await create({ participantAId: ANNA, participantBId: TIMUR, stakeAmount: 500, ...terms })).status).toBe(
+    status,
+  );
+  expect(auditLog(server.world)).toEqual([]);
+});
+
+test("a window counts its own live checks to the second, and its end settles it at the next request", async () => {
+  const { server, pair, check, wait, photoDuel, moved } = openArena();
+  check(ANNA, 5000);
+  wait(0.2);
+  const id = await pair(ANNA, TIMUR, { stakeAmount: 300, durationMinutes: 30 });
+  check(TIMUR, 700);
+  wait(10);
+  check(ANNA, 500);
+  check(ANNA, 900).voided = { by: "", reason: "двойной", at: server.world.now() };
+  expect((await photoDuel(id))?.live).toMatchObject({ trailingSide: "a", neededToLeadMinor: 20_100 });
+  wait(20.1);
+  check(ANNA, 5000);
+  expect(await photoDuel(id)).toMatchObject({
+    status: "settled",
+    resultComposition: { participants: [{ totalRevenueMinor: 50_000, voidedCount: 1 }, { totalRevenueMinor: 70_000 }] },
+  });
+  expect(moved()).toEqual({ [ANNA]: -300, [TIMUR]: 300 });
+});
+
+test("a window named by the clock may run past midnight, and is not finished before it begins", async () => {
+  const { pair, act, photoDuel } = openArena();
+  const id = await pair(ANNA, TIMUR, {
+    stakeAmount: 300,
+    startLocal: "23:30",
+    endLocal: "00:30",
+    durationMinutes: null,
+  });
+  expect(await photoDuel(id)).toMatchObject({
+    durationMinutes: 60,
+    scheduledEndsAt: "2026-07-16T21:30:00.000Z",
+    canFinish: false,
+  });
+  expect((await act(id, "finish")).status).toBe(409);
+});
+
+test("a pair's percentage grows with the salary, a group's is fixed at the start", async () => {
+  const { pair, create, act, check, photoDuel, moved } = openArena();
+  const paired = await pair(ANNA, TIMUR, { participantAStakePercent: 10, participantBStakePercent: 10 });
+  const group = (await create({ participantEmployeeIds: [SOFYA, GLEB, MARYA], stakePercent: 10 })).body.id;
+  const tenths = async (id: string) =>
+    (await photoDuel(id))?.participants.map(({ salary = 0 }) => Math.round(salary / 10)) ?? [];
+  const [[, timurBefore = 0], [sofya = 0, gleb = 0]] = [await tenths(paired), await tenths(group)];
+  check(TIMUR, 2000);
+  check(GLEB, 1000);
+  const [, timur = 0] = await tenths(paired);
+  await act(paired, "finish");
+  await act(group, "finish");
+  expect(timur).toBeGreaterThan(timurBefore);
+  expect(moved()).toEqual({ [ANNA]: timur, [TIMUR]: -timur, [MARYA]: sofya + gleb, [GLEB]: -gleb, [SOFYA]: -sofya });
+  const inRankedOrder = (await photoDuel(group))?.resultComposition?.participants.map(
+    (entry) => entry.totalRevenueMinor,
+  );
+  expect(inRankedOrder).toEqual([460_000, 375_000, 190_000]);
+});
+
+test("a tie moves nothing and stays a tie until one of its leaders is named with a reason", async () => {
+  const { create, act, check, photoDuel, moved } = openArena();
+  const { id } = (await create({ participantEmployeeIds: [MARYA, GLEB, SOFYA], stakeAmount: 5000 })).body;
+  check(GLEB, 1850);
+  expect((await act(id, "finish")).body.status).toBe("active");
+  check(SOFYA, 9000);
+  expect(await photoDuel(id)).toMatchObject({ tieNeedsDecision: true, canTiebreak: true, canFinish: true });
+  expect((await act(id, "finish")).status).toBe(409);
+  expect((await act(id, "tiebreak", { winnerEmployeeId: SOFYA, reason: "жребий" })).status).toBe(422);
+  expect((await act(id, "tiebreak", { winnerEmployeeId: GLEB })).status).toBe(422);
+  expect(moved()).toEqual({});
+  await act(id, "tiebreak", { winnerEmployeeId: GLEB, reason: "жребий" });
+  expect(moved()).toEqual({ [GLEB]: 10_000, [MARYA]: -5000, [SOFYA]: -5000 });
+  expect((await photoDuel(id))?.participants[2]).toMatchObject({ salary: 475, stakeDebt: 4525, loseSalary: -4525 });
+});
+
+test("closing a day cancels what waits; a duel across cities is settled by the last day and paid in both", async () => {
+  const { get, create, closeDay, photoDuel, moved } = openArena();
+  const { items } = await get<DuelCandidatesReply>("owner", "/api/work-day/duels/participants?scope=network");
+  const across = (city: string) => {
+    const participantEmployeeIds = [ANNA, items.find((item) => item.city === city)?.employee_id];
+    return create({ crossCity: true, participantEmployeeIds, stakeAmount: 400 }, "owner");
+  };
+  expect((await across("aksai")).body.error).toBe("Выбери города с одинаковой валютой");
+  const { id } = (await across("primorsk")).body;
+  const rival = (await photoDuel(id))?.participants[1];
+  expect([rival?.networkPublic, rival?.salary, (await photoDuel(id))?.canFinish]).toEqual([true, undefined, false]);
+
+  await closeDay();
+  const { duels } = await get<WorkDayReply>("manager", dayPath());
+  expect(duels.map(({ status }) => status)).toEqual(["active", "cancelled", "settled"]);
+  await closeDay("primorsk");
+  expect([moved()[ANNA], moved("primorsk")]).toEqual([400, { [rival?.employeeId ?? ""]: -400 }]);
+});
+
+test("a frozen month keeps a duel from moving money", async () => {
+  const { server, pair, act, wait, photoDuel, moved } = openArena();
+  const id = await pair(ANNA, TIMUR, { stakeAmount: 500, startLocal: "17:00", durationMinutes: 120 });
+  moneyLocksOf(server.world).push(() => "Месяц закрыт");
+  expect((await act(id, "finish")).body.code).toBe("MONEY_LOCKED");
+  wait(60);
+  expect([(await photoDuel(id))?.status, moved()]).toEqual(["active", {}]);
+});
+
+test("cities start when their leaders agree, stake equal sums from the smaller share, and hide each other's pay", async () => {
+  const { get, post, cityDuel, city, closeDay, check } = openArena();
+  const terms = { ...CHALLENGE, stakeMode: "percentage", stakePercent: 10 };
+  const send = (login: string, more = {}) => post(login, "/api/work-day/city-duels", { ...terms, ...more });
+  expect((await send("manager", { activateDirect: true })).status).toBe(403);
+  expect((await send("manager", { opponentCity: "kedrovsk" })).body.code).toBe("DUEL_NO_LEADER");
+  const { id } = (await send("manager")).body;
+  expect((await send("admin", { challengerCity: "primorsk", opponentCity: HOME })).body.code).toBe("DUEL_ALREADY_LIVE");
+  const act = (login: string, action: string) =>
+    post(login, `/api/work-day/city-duels/${id}/action`, { action, reason: "пора" });
+  expect([(await act("manager", "confirm")).body.status, (await act("regional", "confirm")).status]).toEqual([
+    "pending",
+    403,
+  ]);
+  expect((await act("admin", "confirm")).body.status).toBe("active");
+
+  const finances = await Promise.all(
+    [HOME, "primorsk"].map(async (code) => (await get<WorkDayReply>("owner", dayPath(code))).finance),
+  );
+  const stake = Math.round(Math.min(...finances.map(({ adminShare }) => adminShare)) / 10);
+  const seen = await cityDuel(id);
+  expect(seen?.participants.map((side) => [side.revenue, side.stakeAmount, side.salaryPrivate?.salaryBase])).toEqual([
+    [finances[0]?.oborot, stake, finances[0]?.adminShare],
+    [finances[1]?.oborot, stake, undefined],
+  ]);
+  expect([seen?.canFinish, (await act("manager", "finish")).status, (await act("admin", "cancel")).status]).toEqual([
+    false,
+    403,
+    403,
+  ]);
+
+  check(ANNA, 90_000);
+  await closeDay("primorsk");
+  expect((await cityDuel(id))?.status).toBe("active");
+  await closeDay();
+  expect([HOME, "primorsk"].map((code) => cityDuelAdjustment(city(code), TODAY))).toEqual([stake, -stake]);
+});
+
+test("another city's duels come without flags and salaries, and an observer has no flags at all", async () => {
+  const { network, act } = openArena();
+  const { photo, city } = await network();
+  const foreign = [...photo, ...city].filter(({ readOnlyNetwork }) => readOnlyNetwork);
+  expect(foreign.map(({ kind }) => kind).sort()).toEqual(["city_pair", "photo_group", "photo_pair"]);
+  expect(JSON.stringify(foreign)).not.toMatch(/"can\w+":true|"(salary|winSalary|salaryPrivate)"/);
+  expect((await act(foreign[0]?.id ?? "", "cancel", { reason: "чужая" })).status).toBe(403);
+  expect(JSON.stringify(await network("observer", "primorsk"))).not.toMatch(/"can\w+":true/);
+});
+
+test("a waiting command starts one duel however often it arrives, and none once its day has passed", async () => {
+  const { get, post, wait, network, pair } = openArena();
+  const read = await get<CityDuelsReply>("manager", `/api/work-day/city-duels?city=${HOME}&date=${TEST_DATE}`);
+  const send = (path: string, kind: string, key: string, body: object) =>
+    post("manager", path, {
+      ...body,
+      offlineProtocol: 3,
+      offlineOperation: "arena.command",
+      clientKey: `arena:${key}`,
+      entityKey: `arena-create:${kind}:${key}`,
+      expectedActor: read.offlineOperations.actor,
+      expectedCity: HOME,
+      expectedCurrent: { schema: 1, kind, days: read.offlineArenaDays },
+    });
+  const terms = { city: HOME, date: TEST_DATE, participantAId: ANNA, participantBId: TIMUR, stakeAmount: 500 };
+  await pair(MARYA, GLEB);
+  const copies = await Promise.all([1, 2, 3].map(() => send("/api/work-day/duels", "photo_pair", "first", terms)));
+  expect(copies.map(({ body }) => body)).toEqual(Array(3).fill({ ...copies[0]?.body, status: "active" }));
+  expect((await network()).photo.filter(({ participants }) => participants[0]?.employeeId === ANNA)).toHaveLength(1);
+
+  wait(24 * 60);
+  const late = await send("/api/work-day/city-duels", "city_pair", "second", { ...CHALLENGE, stakeAmount: 500 });
+  expect(late.body.code).toBe("DUEL_DAY_PASSED");
+});
