@@ -34,35 +34,44 @@ export function duelById(world: World, id: unknown, fits: (duel: Duel) => boolea
   return duel;
 }
 
-export const duelTrail = auditTrail<Duel>({
-  entity: "duel",
-  right: isManagement,
-  describe(duel) {
-    const { id, kind, status, sides, window, endedAt, winnerKey, conditions } = duel;
-    const { stakeAmount, ...terms } = conditions;
-    const describedSides = sides.map(({ key, name, city, date, confirmed, stake, final }) => ({
+/** A duel as plain data, for the audit log and the backup. */
+export function duelFacts({ id, kind, status, sides, window, endedAt, winnerKey, cancelReason, conditions }: Duel) {
+  const { stakeAmount, ...terms } = conditions;
+  return {
+    id,
+    kind,
+    status,
+    ...terms,
+    stakeMinor: stakeAmount * 100,
+    window: window ?? null,
+    endedAt: endedAt ?? null,
+    winnerKey: winnerKey ?? null,
+    cancelReason: cancelReason ?? "",
+    sides: sides.map(({ key, name, city, date, leader, confirmed, stake, final }) => ({
       key,
       name,
       city: city.code,
       date,
+      leaderName: leader?.fullName ?? null,
       confirmed,
       stakeMinor: stake === undefined ? null : stake * 100,
       revenueMinor: final ? final.revenue * 100 : null,
-    }));
+    })),
+  };
+}
+
+export const duelTrail = auditTrail<Duel>({
+  entity: "duel",
+  right: isManagement,
+  describe(duel) {
+    const { id, ...fields } = duelFacts(duel);
+    const { city, date } = duel.sides[0];
+    const recordLabel = duel.sides.map(({ name }) => name).join(" · ");
     return {
       id,
-      city: sides[0].city,
-      fields: {
-        kind,
-        status,
-        ...terms,
-        stakeMinor: stakeAmount * 100,
-        window: window ?? null,
-        endedAt: endedAt ?? null,
-        winnerKey: winnerKey ?? null,
-        sides: describedSides,
-      },
-      target: { route: "duels", businessDate: sides[0].date, recordLabel: sides.map(({ name }) => name).join(" · ") },
+      city,
+      fields,
+      target: { route: "duels", businessDate: date, recordLabel },
       detail: { currency: currencyOf(duel) },
     };
   },

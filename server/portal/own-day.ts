@@ -1,10 +1,10 @@
 // One photographer's part of a day. Every read of the cabinet takes these figures from here.
 import type { ReceiptAudio, ShiftGame } from "../../contracts/portal-checks";
-import { addDaysIso, BUSINESS_DAY_START_HOUR, cityWallClockToMs } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { gamificationOf } from "../gamification/records";
 import { type Employee, timestamp } from "../ground/world";
 import { type Photographer, shiftsOf, streakDays } from "../workday/checks";
+import { momentOn } from "../workday/days";
 import type { Check, Day, Shift } from "../workday/records";
 
 export function asPhotographer({ id, fullName }: Employee): Photographer {
@@ -29,10 +29,8 @@ export function shiftTotal(day: Day, employee: Employee): number {
   return sumOf(ownLiveChecks(day, employee), ({ amount }) => amount);
 }
 
-/** The night's hours belong to the day before. */
 export function momentOfCheck({ city, date }: Day, { time }: Check): number {
-  const isNight = Number(time.slice(0, 2)) < BUSINESS_DAY_START_HOUR;
-  return cityWallClockToMs(isNight ? addDaysIso(date, 1) : date, time, city.timezone);
+  return momentOn(city, date, time);
 }
 
 export function shiftGame(day: Day, employee: Employee): ShiftGame {

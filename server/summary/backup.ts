@@ -1,6 +1,7 @@
 // A month's business records. Each kind is named here one by one, so accounts and sign-ins can never slip in.
 import { Gzip, strToU8 } from "fflate";
 import { datesOfMonth } from "../../lib/domain/calendar";
+import { duelFacts, duelsOf } from "../arena/records";
 import { expensesOf, penaltyPostingsOf } from "../expenses/records";
 import { fileFacts } from "../ground/files";
 import { type City, timestamp, type World } from "../ground/world";
@@ -40,6 +41,9 @@ function cityRecordsOf(city: City, month: string) {
       .filter(isOfMonth)
       .map((expense) => ({ ...expense, files: expense.files.map(fileFacts) })),
     penalties: penaltyPostingsOf(city).filter(isOfMonth),
+    duels: duelsOf(city.world)
+      .filter(({ sides: [first] }) => first.city === city && isOfMonth(first))
+      .map(duelFacts),
   };
 }
 
