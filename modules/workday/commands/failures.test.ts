@@ -111,6 +111,7 @@ async function editThroughFailure(corrections: number, arm: (server: InProcessSe
     vi.setSystemTime(Date.now() + 300_000);
     server.switches.setClock(Date.now());
     await outbox().pwaFlushQueue();
+    await vi.waitUntil(() => !outbox().PWA.syncing, { timeout: 300_000, interval: 20 });
     const waiting = await outbox().pwaQueueRecords();
     const isKept = (amount: number) => arrived().includes(amount) || waiting.some(({ body }) => body.amount === amount);
     expect(accepted.filter((amount) => !isKept(amount))).toEqual([]);
