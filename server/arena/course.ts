@@ -142,3 +142,15 @@ export const windowEnds: DueWork = {
     }
   },
 };
+
+/** A rival city's check moves the score on this city's screens too, and they reload by their own city's cursor. */
+export const rivalScores: DueWork = {
+  name: "rival cities' scores",
+  everyMs: 0,
+  run({ world }) {
+    for (const cities of duelsOf(world).filter(isRunning).map(citiesOf)) {
+      const latest = Math.max(...cities.map(({ cursor }) => cursor));
+      for (const city of cities) city.cursor = latest;
+    }
+  },
+};

@@ -202,7 +202,10 @@ test("cities start when their leaders agree, stake equal sums from the smaller s
     403,
   ]);
 
+  const rivalsCursor = () => get("admin", "/api/live-cursor?city=primorsk");
+  const cursorBefore = await rivalsCursor();
   check(ANNA, 90_000);
+  expect(await rivalsCursor()).not.toEqual(cursorBefore);
   await closeDay("primorsk");
   expect((await cityDuel(id))?.status).toBe("active");
   await closeDay();

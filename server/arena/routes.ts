@@ -2,7 +2,7 @@ import { isManagement, namedCity } from "../ground/rights";
 import { read } from "../ground/route";
 import { cabinetRoutes } from "./cabinet";
 import { commandRoutes } from "./commands";
-import { windowEnds } from "./course";
+import { rivalScores, windowEnds } from "./course";
 import { dayReadRoutes } from "./day-reads";
 import { funnelRoutes } from "./funnel";
 import { leagueRoutes } from "./league";
@@ -23,4 +23,4 @@ export const routes = [
   read("GET /api/ratings/employees", { who: isManagement, find: namedCity, reply: () => ({ ok: true, rows: [] }) }),
 ];
 
-export const dueWork = [windowEnds, practiceEnds];
+export const dueWork = [windowEnds, rivalScores, practiceEnds];
