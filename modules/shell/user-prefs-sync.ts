@@ -50,12 +50,14 @@ async function saveUserPrefs({ keepalive = false } = {}): Promise<void> {
     const body = JSON.stringify({
       prefs: Object.fromEntries(mirroredKeys().map((key) => [key, localStorage.getItem(key)])),
     });
-    await fetch("/api/user-prefs", {
+    const response = await fetch("/api/user-prefs", {
       method: "POST",
       headers: { "Content-Type": "application/json" },
       body,
       keepalive,
     });
+    // The browser holds a request open until its body has been read.
+    await response.text();
   } catch {
     // The next change sends the whole set again.
   }
