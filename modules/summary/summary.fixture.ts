@@ -14,6 +14,7 @@ export function findAll(selector: string, root: ParentNode = document): HTMLElem
 }
 
 export function textOf(target: string | HTMLElement, root?: ParentNode): string {
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden, such as a cell's label, is not read by a person
   return (typeof target === "string" ? find(target, root) : target).innerText.replace(/\s+/g, " ").trim();
 }
 

@@ -48,7 +48,7 @@ async function showTable() {
 it("hides a column by its position, also in rows and tables that are painted later", async () => {
   const { all, click, paint, widths, empty } = await showTable();
   click(".coledit-btn");
-  expect(all(".coledit-pop label").map((label) => [label.innerText, label.matches(":has(:disabled)")])).toEqual([
+  expect(all(".coledit-pop label").map((label) => [label.textContent, label.matches(":has(:disabled)")])).toEqual([
     ["Имя", true],
     ["Смены", false],
     ["Сумма", false],
@@ -79,7 +79,7 @@ it("the scale and the box keep their limits and outlive a reset of the columns",
   await drag(all(".coledit-grip")[0], 20);
   click(".coledit-btn");
   click("[data-coledit-reset]");
-  expect([readPrefs(KEY), all(".coledit-scale-val")[0]?.innerText]).toEqual([{ scale: 1.4, boxW: 320 }, "140%"]);
+  expect([readPrefs(KEY), all(".coledit-scale-val")[0]?.textContent]).toEqual([{ scale: 1.4, boxW: 320 }, "140%"]);
   all(".coledit-wgrip")[0]?.dispatchEvent(new MouseEvent("dblclick"));
   expect([readPrefs(KEY), all(".table-wrap")[0]?.offsetWidth]).toEqual([{ scale: 1.4 }, 800]);
 });

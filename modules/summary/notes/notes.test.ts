@@ -61,7 +61,7 @@ it("notes written without the network wait, and arrive once and in their order",
   await write("Дождь");
   await expect.poll(title).toBe(WAITING);
   await write("Дождь и ветер");
-  await expect.poll(() => find("#summaryNoteQueue").innerText).toContain("Дождь и ветер");
+  await expect.poll(() => find("#summaryNoteQueue").textContent).toContain("Дождь и ветер");
   setOnline(true);
   await expect.poll(title).toBe("");
   expect(sentBy(server)).toEqual([
@@ -78,7 +78,7 @@ it("a colleague's note of the meantime is not overwritten, and both versions are
   await colleagueWrites(server, DATE, "Версия коллеги");
   setOnline(true);
   await expect.poll(title).toBe(CONFLICT);
-  await expect.poll(() => find("#summaryNoteQueue").innerText).toContain("Версия коллеги");
+  await expect.poll(() => find("#summaryNoteQueue").textContent).toContain("Версия коллеги");
   expect([field().value, await noteOnServer(server, DATE)]).toEqual(["Моя версия", "Версия коллеги"]);
 });
 
