@@ -34,7 +34,7 @@ const STEPS: Record<string, () => boolean> = {
   lint: () => passes("biome check", ...folders, ...appTests),
   texts: () => passes("tsx scripts/translations.ts", ...folders),
   build: () => isSilentAboutArea("tsx scripts/build.ts --draft") && existsSync(`${env.DIST_DIR}/index.html`),
-  "module tests": () => passes("vitest run --maxWorkers=1 --passWithNoTests --reporter=dot", ...folders),
+  "module tests": () => passes("vitest run --no-file-parallelism --passWithNoTests --reporter=dot", ...folders),
   "whole-app tests": () =>
     option === "--quick" || !appTests.length || passes("playwright test --workers=1", ...appTests),
 };
