@@ -1,5 +1,6 @@
 // The photographer's own checks and add-on sales. Checks are in whole units, sales in minor units.
 import type { AddonProduct, AddonSale, AddonTotals } from "./addons";
+import type { GameResult } from "./game";
 import type { OfflineCapabilityLease } from "./offline-operations";
 
 /** Who the device believed itself to be when the write was made. The server refuses it from anybody else. */
@@ -33,13 +34,6 @@ export interface PortalCheckRow {
   _offlineCurrent?: unknown;
 }
 
-export interface ShiftGame {
-  rank?: { code: string; label: string; emoji: string };
-  streakDays: number;
-  /** In a receipt: the takings before this check. */
-  prevTotal?: number;
-}
-
 /** What the receipt sounds compare from one read to the next. */
 export interface ReceiptAudio {
   available: true;
@@ -57,7 +51,7 @@ export interface PortalChecksReply {
   shiftTotal: number;
   count: number;
   checks: PortalCheckRow[];
-  game: ShiftGame;
+  game: GameResult;
   receiptAudio: ReceiptAudio;
   offlineOperations: OfflineCapabilityLease;
 }
@@ -79,7 +73,7 @@ export interface PortalCheckReceipt {
   dayDate: string;
   shiftTotal: number;
   dedup: boolean;
-  game: ShiftGame;
+  game: GameResult;
 }
 
 export interface PortalHistoryItem extends Pick<PortalCheckRow, "amount" | "voided" | "deletionReason" | "deletedBy"> {

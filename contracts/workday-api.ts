@@ -1,5 +1,6 @@
 // What the server sends for the workday. Money is in whole units of the city's currency unless its name says minor.
 
+import type { GameResult } from "./game";
 import type { AddonDay } from "./addons";
 import type { CityDuelsOfDay, PhotographerDuel } from "./arena";
 import type { DayChecksSnapshot } from "./checks";
@@ -119,6 +120,8 @@ export interface DayBaseline {
 export interface WorkShiftSaveReply {
   ok: true;
   shift: WorkShift;
+  /** Only when the takings changed. */
+  game?: GameResult;
 }
 
 /** GET `/api/checks`. */

@@ -20,7 +20,7 @@ export function blankPersonDay({ employeeId, name }: Person, date: string, isClo
 }
 
 /** A name that was typed and never bound belongs to the card of that name, unless there are two. */
-function personNamed(city: City, employeeId: string, typed: string): Person {
+export function personNamed(city: City, employeeId: string, typed: string): Person {
   const name = typed.trim();
   if (employeeId || !name) return { employeeId, name };
   const [card, namesake] = city.employees.filter(({ fullName }) => nameKey(fullName) === nameKey(name));

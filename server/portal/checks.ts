@@ -7,6 +7,7 @@ import type {
 } from "../../contracts/portal-checks";
 import { addDaysIso } from "../../lib/domain/dates";
 import { asText } from "../../lib/parse";
+import { gameOfCheck } from "../gamification/results";
 import type { Call } from "../ground/call";
 import { decimalOf, readDate, readReason } from "../ground/fields";
 import { Refusal } from "../ground/http";
@@ -100,7 +101,7 @@ function takeCheck(call: Call, cabinet: Cabinet): PortalCheckReceipt {
     dayDate: day.date,
     shiftTotal: total,
     dedup: Boolean(known),
-    game: { ...shiftGame(day, employee), prevTotal: known ? total : total - amount },
+    game: known ? { ...shiftGame(day, employee), prevTotal: total } : gameOfCheck(day, check),
   };
 }
 

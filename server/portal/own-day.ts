@@ -1,9 +1,10 @@
 // One photographer's part of a day. Every read of the cabinet takes these figures from here.
-import type { ReceiptAudio, ShiftGame } from "../../contracts/portal-checks";
+import type { GameResult } from "../../contracts/game";
+import type { ReceiptAudio } from "../../contracts/portal-checks";
 import { sumOf } from "../../lib/domain/money";
-import { gamificationOf } from "../gamification/records";
+import { gameSoFar } from "../gamification/results";
 import { type Employee, timestamp } from "../ground/world";
-import { type Photographer, shiftsOf, streakDays } from "../workday/checks";
+import { type Photographer, shiftsOf } from "../workday/checks";
 import { momentOn } from "../workday/days";
 import type { Check, Day, Shift } from "../workday/records";
 
@@ -33,11 +34,8 @@ export function momentOfCheck({ city, date }: Day, { time }: Check): number {
   return momentOn(city, date, time);
 }
 
-export function shiftGame(day: Day, employee: Employee): ShiftGame {
-  const totalMinor = shiftTotal(day, employee) * 100;
-  const reached = gamificationOf(day.city.world).ranks.findLast(([threshold]) => threshold <= totalMinor);
-  const rank = reached && { code: reached[1], label: reached[2], emoji: reached[3] };
-  return { rank, streakDays: streakDays(day, asPhotographer(employee)) };
+export function shiftGame(day: Day, { id, fullName }: Employee): GameResult {
+  return gameSoFar(day, { employeeId: id, name: fullName });
 }
 
 export function receiptAudio(day: Day, employee: Employee, most = Number.POSITIVE_INFINITY): ReceiptAudio {

@@ -1,16 +1,17 @@
 import type { CheckItem, PhotographerChecksTotal } from "../../contracts/checks";
+import type { GameResult } from "../../contracts/game";
 import type { DayChecksReply } from "../../contracts/workday-api";
 import { nameKey } from "../../lib/domain/checks";
-import { addDaysIso } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
+import { gameOfCheck, gameSoFar } from "../gamification/results";
 import type { Call } from "../ground/call";
 import { readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { isManagement, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { Author } from "../ground/world";
-import { cityTime, demandOpen, liveShift, money, namedDay, nameOf, peekDay, runningDay } from "./days";
+import { cityTime, demandOpen, liveShift, money, namedDay, nameOf, runningDay } from "./days";
 import {
   activeChecks,
   addCheck,
@@ -26,7 +27,6 @@ import { createShift } from "./shifts";
 import { checkTrail } from "./trails";
 
 const MAX_CHECK = 1_000_000;
-const LONGEST_STREAK = 60;
 
 /** Somebody who takes money. Without an employee card they are known by name only. */
 export interface Photographer {
@@ -118,12 +118,9 @@ function runningDayOfCity(call: Call): Day {
   return runningDay(call.world, namedCity(call).city);
 }
 
-export function streakDays({ city, date }: Day, person: Photographer): number {
-  const earned = (back: number) =>
-    shiftsOf(peekDay(city, addDaysIso(date, -back)), person).some(({ fields }) => fields.revenue > 0);
-  let days = 0;
-  while (days < LONGEST_STREAK && earned(days)) days += 1;
-  return days;
+/** The quick check's badge has room for the rank's emoji, and none for a sentence. */
+function forQuickCheck(game: GameResult): GameResult {
+  return { ...game, emotion: game.rank?.emoji };
 }
 
 function ownShiftSummary(day: Day, person: Photographer) {
@@ -133,7 +130,7 @@ function ownShiftSummary(day: Day, person: Photographer) {
   return {
     shiftTotal: sumOf(active, ({ amount }) => amount),
     count: active.length,
-    game: { streakDays: streakDays(day, person) },
+    game: forQuickCheck(gameSoFar(day, { employeeId: person.employeeId ?? "", name: person.fullName })),
     checks: checks.map((check) => ({ ...checkItem(check), at: check.time })).reverse(),
   };
 }
@@ -168,7 +165,8 @@ export const checkRoutes = [
     find: runningDayOfCity,
     apply(call, day) {
       const check = recordCheck(call, day, call.account, readCheckAmount(call.input.amount), "cabinet");
-      const { shiftTotal, game } = ownShiftSummary(day, call.account);
+      const { shiftTotal } = ownShiftSummary(day, call.account);
+      const game = forQuickCheck(gameOfCheck(day, check));
       return { ok: true, date: day.date, shiftTotal, game, check: { ...checkItem(check), at: check.time } };
     },
   }),

@@ -2,6 +2,7 @@ import type { WorkShiftSaveReply } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import { shiftHours } from "../../lib/domain/salary";
 import { asNumber, asText } from "../../lib/parse";
+import { gameOfSave } from "../gamification/results";
 import type { Call } from "../ground/call";
 import { demandRevision, readReason, readRevision, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
@@ -169,10 +170,11 @@ export const shiftRoutes = [
       const shift = savedRow(day, input);
       if (shift) demandUnchanged(shift, input, chain);
     },
-    apply: (call, day): WorkShiftSaveReply => ({
-      ok: true,
-      shift: shiftRecord(day, saveShift(call, day, call.input, call.chain)),
-    }),
+    apply(call, day): WorkShiftSaveReply {
+      const takingsBefore = savedRow(day, call.input)?.fields.revenue ?? 0;
+      const shift = saveShift(call, day, call.input, call.chain);
+      return { ok: true, shift: shiftRecord(day, shift), game: gameOfSave(day, shift, takingsBefore) };
+    },
   }),
   write("POST /api/work-day/shift/:id/cancel", {
     who: isManagement,

@@ -1,0 +1,109 @@
+// The one calculation of the game: a person's days and the network's rules give experience, level, streak and badges.
+import type { GameAchievement, GameLevel, GameStreak } from "../../contracts/game";
+import type { Achievement, GamifConfig, Level } from "../../contracts/gamif-config";
+import { sumOf } from "../../lib/domain/money";
+import type { City } from "../ground/world";
+import type { GameDay } from "./days";
+import { questsOn } from "./quests";
+import { gamificationOf } from "./records";
+
+const DAY_MS = 86_400_000;
+const WEEK_DAYS = 7;
+
+/** The rules name roubles; `moneyScale` units of the city's currency count as one. */
+export interface Rules extends GamifConfig {
+  moneyScale: number;
+}
+
+export interface Career {
+  xp: number;
+  level: GameLevel;
+  streak: GameStreak;
+  bestShift: number;
+  achievements: GameAchievement[];
+  locked: GameAchievement[];
+}
+
+export function rulesOf(city: City): Rules {
+  return { ...gamificationOf(city.world), moneyScale: city.seed.moneyScale };
+}
+
+/** Below the first step one is on it already. */
+export function levelOn(ladder: readonly Level[], points: number): GameLevel {
+  const place = Math.max(0, ladder.findLastIndex(([threshold]) => threshold <= points));
+  const [from = 0, title = "", emoji = ""] = ladder[place] ?? [];
+  const [to, next = ""] = ladder[place + 1] ?? [];
+  if (to === undefined) return { level: place + 1, title, emoji, progress: 100, max: true, next, toNext: 0 };
+  const progress = points > from ? Math.floor(((points - from) * 100) / (to - from)) : 0;
+  return { level: place + 1, title, emoji, progress, max: false, next, toNext: to - points };
+}
+
+export function milestonesAt({ milestones, moneyScale }: Rules, checkSum: number): number[] {
+  return milestones.map((roubles) => roubles * moneyScale).filter((amount) => amount <= checkSum);
+}
+
+/** A rank that everybody starts with is not one that was taken. */
+export function ranksTaken({ ranks, moneyScale }: Rules, checkSum: number): number {
+  return ranks.filter(([minor]) => minor > 0 && minor * moneyScale <= checkSum * 100).length;
+}
+
+/** The streak on each day that brought money. A freeze forgives one missed day, and a new streak has them all again. */
+function streaksOf({ streakRewards }: Rules, days: readonly GameDay[], today: string) {
+  const lengths = new Map<string, number>();
+  let run = { date: "", length: 0, freezes: 0 };
+  const missedBefore = (date: string) => (Date.parse(date) - Date.parse(run.date)) / DAY_MS - 1;
+  const holdsOn = (date: string) => run.length > 0 && missedBefore(date) <= run.freezes;
+  for (const { date } of days.filter(({ checkCount, revenue }) => checkCount > 0 || revenue > 0)) {
+    run = holdsOn(date)
+      ? { date, length: run.length + 1, freezes: run.freezes - missedBefore(date) }
+      : { date, length: 1, freezes: streakRewards.freezeAllowed };
+    lengths.set(date, run.length);
+  }
+  return { lengths, current: holdsOn(today) ? run.length : 0, longest: Math.max(0, ...lengths.values()) };
+}
+
+function experienceOf(rules: Rules, days: readonly GameDay[], streaks: ReadonlyMap<string, number>): number {
+  const { xp, moneyScale, streakRewards } = rules;
+  let [total, record] = [0, 0];
+  for (const [place, { date, revenue, checkCount, checkSum }] of days.entries()) {
+    total += checkCount * xp.perCheck + Math.round((checkSum / moneyScale) * xp.perRub);
+    total += milestonesAt(rules, checkSum).length * xp.milestoneBonus + ranksTaken(rules, checkSum) * xp.rankUpBonus;
+    total += streakRewards.daysXp[streaks.get(date) ?? 0] ?? 0;
+    total += questsOn(days.slice(Math.max(0, place - WEEK_DAYS), place + 1), date, moneyScale).xpEarnedToday;
+    if (record > 0 && revenue > record) total += xp.recordBonus;
+    record = Math.max(record, revenue);
+  }
+  return total;
+}
+
+/** `measure` tells how far somebody is with a rule. */
+export function sortAchievements(
+  list: readonly Achievement[],
+  measure: (rule: Achievement["rule"]) => readonly [have: number, need: number],
+): Pick<Career, "achievements" | "locked"> {
+  const all = list.map(({ rule, ...badge }): GameAchievement => {
+    const [have, need] = measure(rule);
+    return have >= need ? badge : { ...badge, progress: { have, need, pct: Math.floor((have * 100) / need) } };
+  });
+  return { achievements: all.filter(({ progress }) => !progress), locked: all.filter(({ progress }) => progress) };
+}
+
+/** `days` are in order, and none lies after `today`. */
+export function careerOf(rules: Rules, days: readonly GameDay[], today: string): Career {
+  const { lengths, ...streak } = streaksOf(rules, days, today);
+  const xp = experienceOf(rules, days, lengths);
+  const bestShift = Math.max(0, ...days.map(({ revenue }) => revenue));
+  const onSomeDay = (holds: (day: GameDay) => boolean) => [Number(days.some(holds)), 1] as const;
+
+  const badges = sortAchievements(rules.achievements, ({ type, value }) => {
+    const amount = value * rules.moneyScale;
+    if (type === "streak") return [streak.longest, value];
+    if (type === "shift") return [bestShift, amount];
+    if (type === "career_xp") return [xp, value];
+    if (type === "checks_count") return [sumOf(days, ({ checkCount }) => checkCount), value];
+    if (type === "shift_exact") return onSomeDay(({ revenue }) => revenue === amount);
+    if (type === "early_check") return onSomeDay(({ firstCheckHour }) => firstCheckHour < value);
+    return onSomeDay(({ checkSum }) => milestonesAt(rules, checkSum).some((milestone) => milestone >= amount));
+  });
+  return { xp, level: levelOn(rules.levels, xp), streak, bestShift, ...badges };
+}

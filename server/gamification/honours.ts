@@ -1,0 +1,104 @@
+// What a period's closed days give a photographer: a place, badges, and the level by career takings.
+import type { GameBadge, GameCard, GameLevel, GamePeriodCard } from "../../contracts/game";
+import type { Level } from "../../contracts/gamif-config";
+import type { Period } from "../../lib/domain/calendar";
+import { sumOf } from "../../lib/domain/money";
+import type { City } from "../ground/world";
+import { personKey } from "../pay/day-people";
+import type { Person } from "../pay/payout";
+import { type PersonTotal, totalsByPerson } from "../pay/people";
+import { businessDate } from "../workday/days";
+import { careerOf, levelOn, rulesOf } from "./career";
+import { gameDaysOf } from "./days";
+
+/** In roubles. */
+const TAKINGS_LADDER: readonly Level[] = [
+  [0, "Новичок", "🐣"],
+  [50_000, "Ученик", "📷"],
+  [150_000, "Практик", "📸"],
+  [350_000, "Знаток", "🎯"],
+  [700_000, "Профи", "💎"],
+  [1_500_000, "Виртуоз", "🚀"],
+  [3_000_000, "Легенда", "👑"],
+];
+const PODIUM = [
+  { tier: "gold", icon: "crown", title: "Лидер периода", desc: "Первое место по сбору" },
+  { tier: "silver", icon: "medal", title: "Второе место", desc: "В тройке лучших по сбору" },
+  { tier: "bronze", icon: "medal", title: "Третье место", desc: "В тройке лучших по сбору" },
+];
+const CENTURY_CHECKS = 100;
+/** One lucky day makes no sniper. */
+const SNIPER_EXITS = 3;
+
+export function levelByTakings({ seed }: City, careerTakings: number): GameLevel {
+  const ladder = TAKINGS_LADDER.map(([roubles, title, emoji]): Level => [roubles * seed.moneyScale, title, emoji]);
+  return levelOn(ladder, careerTakings);
+}
+
+export function bestDayOf({ days }: PersonTotal): number {
+  return Math.max(0, ...days.map(({ revenue }) => revenue));
+}
+
+function perExit({ revenue, exits }: PersonTotal): number {
+  return exits ? Math.round(revenue / exits) : 0;
+}
+
+/** Equal takings share a place. */
+export function placeIn(field: readonly PersonTotal[], person: PersonTotal): number {
+  return field.filter(({ revenue }) => revenue > person.revenue).length + 1;
+}
+
+const BESTS: readonly (Omit<GameBadge, "unlocked"> & { of(person: PersonTotal): number })[] = [
+  { code: "record", tier: "purple", icon: "zap", title: "Рекорд дня", desc: "Лучшая смена периода", of: bestDayOf },
+  { code: "marathon", tier: "green", icon: "footprints", title: "Марафонец", desc: "Больше всех выходов", of: ({ exits }) => exits },
+  { code: "sniper", tier: "red", icon: "crosshair", title: "Снайпер", desc: "Лучший сбор на выход", of: (person) => (person.exits >= SNIPER_EXITS ? perExit(person) : 0) },
+];
+
+/** `field` is everybody who is ranked, in one currency. Answers the earned badges of any one of them. */
+export function badgesIn(field: readonly PersonTotal[]): (person: PersonTotal) => GameBadge[] {
+  const bests = BESTS.map(({ of, ...badge }) => ({ of, badge: { ...badge, value: Math.max(0, ...field.map(of)) } }));
+  return (person) => {
+    const place = placeIn(field, person);
+    const podium = person.revenue > 0 ? PODIUM[place - 1] : undefined;
+    const century = { code: "centurion", tier: "blue", icon: "receipt", title: "Центурион", desc: "Сто чеков за период" };
+    return [
+      ...(podium ? [{ ...podium, code: `top${place}`, value: person.revenue }] : []),
+      ...bests.filter(({ of, badge }) => badge.value > 0 && of(person) === badge.value).map(({ badge }) => badge),
+      ...(person.checkCount >= CENTURY_CHECKS ? [{ ...century, value: person.checkCount }] : []),
+    ].map((badge) => ({ ...badge, unlocked: true }));
+  };
+}
+
+/** Without `own` the person has no closed exit in the period. */
+export function cardOf(city: City, person: Person, own: PersonTotal | undefined, badges: GameBadge[]): GameCard {
+  const days = gameDaysOf(city, person);
+  return {
+    employee: person.name,
+    level: levelByTakings(city, sumOf(days, ({ isClosed, revenue }) => (isClosed ? revenue : 0))),
+    streak: careerOf(rulesOf(city), days, businessDate(city)).streak,
+    badges,
+    revenue: own?.revenue ?? 0,
+    exits: own?.exits ?? 0,
+    avgPerExit: own ? perExit(own) : 0,
+    bestDay: own ? bestDayOf(own) : 0,
+  };
+}
+
+/** The person among their own city's people. */
+export function periodCardOf(city: City, person: Person, period: string, range: Period): GamePeriodCard {
+  const field = totalsByPerson(city, range).filter(({ exits, name }) => exits > 0 && name);
+  const own = field.find((each) => personKey(each) === personKey(person));
+  const rank = own ? placeIn(field, own) : null;
+  const isUpTo = (place: number) => rank !== null && rank <= place && Boolean(own?.revenue);
+  return {
+    ok: true,
+    profile: { full_name: person.name },
+    rank,
+    fieldSize: field.length,
+    period,
+    isTop: isUpTo(1),
+    isPodium: isUpTo(PODIUM.length),
+    hero: period === "week" ? "week" : "period",
+    card: cardOf(city, person, own, own ? badgesIn(field)(own) : []),
+  };
+}
