@@ -95,6 +95,8 @@ export interface EntryLists<Offered = string, Skipped = string, Settled = string
   routes?: readonly string[];
   /** Global names whose call loads the entry and runs then. When it cannot be loaded, they resolve with nothing. */
   offers?: readonly Offered[];
+  /** The same for what nobody asked for, such as a celebration after a save: nobody is told of a failed load. */
+  offersQuietly?: readonly Offered[];
   /** Global names that only concern a loaded entry (repaint, close, its draft): until then they do nothing. */
   ifLoaded?: readonly Skipped[];
   /** The same for a name whose promise is awaited (flush): until then it resolves with true. */

@@ -56,15 +56,20 @@ export function createDoor({ entries, fetchEntry, host, elements, onMounted }: D
     await mount(entry);
   }
 
-  async function load(id: string): Promise<boolean> {
+  async function loadQuietly(id: string): Promise<boolean> {
     try {
       await ensure(id);
       return true;
     } catch (error) {
       console.warn(`[module] ${id} failed to load`, error);
-      host.toast("Не удалось открыть раздел. Проверь соединение и повтори.", "error");
       return false;
     }
+  }
+
+  async function load(id: string): Promise<boolean> {
+    const hasCome = await loadQuietly(id);
+    if (!hasCome) host.toast("Не удалось открыть раздел. Проверь соединение и повтори.", "error");
+    return hasCome;
   }
 
   function call(entry: BuiltEntry, name: string, args: unknown[]): unknown {
@@ -82,6 +87,7 @@ export function createDoor({ entries, fetchEntry, host, elements, onMounted }: D
       ]);
     return [
       ...standIns(entry.offers, async (run) => ((await load(entry.id)) ? run() : undefined)),
+      ...standIns(entry.offersQuietly, async (run) => ((await loadQuietly(entry.id)) ? run() : undefined)),
       ...standIns(entry.ifLoaded, () => undefined),
       ...standIns(entry.trueUntilLoaded, async () => true),
     ];

@@ -3,6 +3,7 @@ import type { Visit } from "../../contracts/screen";
 import { warnOnFailure } from "../../lib/async";
 import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
+import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
 import { accessAdmin } from "./access-admin";
 import { accountSecurity } from "./account-security";
@@ -45,7 +46,8 @@ export default defineScreen({
   offers: ["switchSettingsTab", "openProfileDialog", "openSecurityDialog", "openTeamAccessCity"],
   ifLoaded: ["renderProfileCities", "handleAvatarFile"],
   mount(host) {
-    const { settingsPage } = findElements({ settingsPage: "element" });
+    const { settingsPage, achievementsTabBtn } = findElements({ settingsPage: "element", achievementsTabBtn: "button" });
+    achievementsTabBtn.hidden = isHiringOnly(host.state.profile);
     const activeTab = () => settingsTabs.activeTab(settingsPage);
     bindPanes(host);
     return {

@@ -1,6 +1,7 @@
 import type { Bridge } from "../../contracts/bridge";
 import { warnOnFailure } from "../../lib/async";
 import { closest } from "../../lib/dom/dom";
+import { globals } from "../../lib/globals";
 import { publish, requireBridge } from "../../lib/publish";
 import { readStored, writeStored } from "../../lib/storage";
 
@@ -42,6 +43,7 @@ function activeTab(page: HTMLElement): string {
 }
 
 function loadSettingsSection(tab: string): void {
+  if (tab === "achievements") globals.loadRoleAchievements?.();
   const [module = "", ...operations] = SECTION_LOADS[tab] ?? [];
   for (const name of operations) {
     warnOnFailure(`[settings-tabs] ${name} failed`, () => bridge.frontendApiFunction(module, name)?.());

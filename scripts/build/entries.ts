@@ -33,6 +33,7 @@ function readLists({ path, text }: Source, report: (problem: string) => void): E
   return {
     routes: list("routes"),
     offers: list("offers"),
+    offersQuietly: list("offersQuietly"),
     ifLoaded: list("ifLoaded"),
     trueUntilLoaded: list("trueUntilLoaded"),
     startsFor: roles && ROLES.filter((role) => roles.includes(role)),
@@ -52,8 +53,8 @@ export function findEntries(sources: readonly Source[], report: (problem: string
 
   const owners = new Map<string, string>();
   for (const { id, path, lists } of entries) {
-    const { routes = [], offers = [], ifLoaded = [], trueUntilLoaded = [] } = lists;
-    const names = [...offers, ...ifLoaded, ...trueUntilLoaded].map((name) => `the name ${name}`);
+    const { routes = [], offers = [], offersQuietly = [], ifLoaded = [], trueUntilLoaded = [] } = lists;
+    const names = [...offers, ...offersQuietly, ...ifLoaded, ...trueUntilLoaded].map((name) => `the name ${name}`);
     for (const claim of [`the id ${id}`, ...routes.map((route) => `the route ${route}`), ...names]) {
       if (owners.has(claim)) report(`${path} and ${owners.get(claim)} both have ${claim}`);
       owners.set(claim, path);

@@ -84,9 +84,9 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
   }
 
   /** The link alone would open the settings on the tab that was used last. */
-  function openProfile(): void {
+  function openProfile(tab: string): void {
     leaveMenus();
-    bridge.openProfileDialog("profile");
+    bridge.openProfileDialog(tab);
   }
 
   function openSecurity(): void {
@@ -104,7 +104,8 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
   document.addEventListener("keydown", closeOnEscape);
   delegate("click", "body", [
     [".mobile-menu", () => setMobileMenu(!isMobileMenuOpen())],
-    ["#openProfileSettings", openProfile],
+    ["#openProfileSettings", () => openProfile("profile")],
+    ["#openRoleAchievements", () => openProfile("achievements")],
     ["#openSecurity", openSecurity],
     ["#navScrim, .nav-item, .brand, .tabbar-item[data-route], .profile-menu-item", leaveMenus],
     ["#profileButton", () => showProfileMenu(!isShown("profileMenu"))],
