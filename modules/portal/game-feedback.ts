@@ -1,4 +1,4 @@
-import type { GameFeedback } from "../../contracts/game-feedback";
+import type { GameFeedback, ReceiptSoundScope } from "../../contracts/game-feedback";
 import { portalTodayIso } from "./cabinet";
 
 /** Asks the game, if it is there. Whatever goes wrong in it must not fail a write or a read. */
@@ -10,6 +10,6 @@ export function askGame<Answer>(ask: (game: GameFeedback) => Answer): Answer | u
   }
 }
 
-export function receiptSoundScope(): unknown {
+export function receiptSoundScope(): ReceiptSoundScope | undefined {
   return askGame((game) => game.captureReceiptSoundScope?.(portalTodayIso()));
 }

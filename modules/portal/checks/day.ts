@@ -36,7 +36,8 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
     checkNotice: "element",
     checkList: "element",
   });
-  let sound: { scope?: unknown; isLive: boolean } = { isLive: false };
+  /** Kept for the till sounds: they must hear of an unchanged reply too, and that one is not parsed again. */
+  let lastReply: Reply | undefined;
   let arrival: Arrival | undefined;
   let shownTotal: number | undefined;
   let expiryTimer: ReturnType<typeof setTimeout> | undefined;
@@ -76,26 +77,31 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
   const read = createRead(host, {
     url: () => myUrl(CHECKS_PATH),
     parse(reply) {
-      if (reply.offlineSavedAt === undefined)
-        askGame((game) => game.receiptSoundRead?.(reply, sound.scope, sound.isLive));
-      return parseDayChecks(reply);
+      const day = parseDayChecks(reply);
+      lastReply = reply;
+      return day;
     },
     paint: renderChecks,
     notice: () => page.checkNotice,
-    onStatus: ({ failure, loading }) => failure && !loading && askGame((game) => game.receiptSoundReset?.()),
     failure: "Не удалось загрузить чеки",
   });
 
+  async function withSound(start: () => Promise<boolean>, isLive: boolean): Promise<boolean> {
+    const scope = receiptSoundScope();
+    const isFresh = await start();
+    if (isFresh) askGame((game) => game.receiptSoundRead(lastReply, scope, isLive));
+    else if (read.status.failure) askGame((game) => game.receiptSoundReset(scope));
+    return isFresh;
+  }
+
   function load(): Promise<boolean> {
-    sound = { scope: receiptSoundScope(), isLive: false };
-    return read.load();
+    return withSound(read.load, false);
   }
 
   /** False only when the read failed or the device's copy had to do. */
   async function refresh(context?: { canContinue: StillCurrent }): Promise<boolean> {
-    sound = { scope: receiptSoundScope(), isLive: true };
     // A load that is under way left before the write which this refresh may have to show.
-    await (read.status.loading === "load" && !context ? read.reload() : read.refresh(context));
+    await withSound(() => (read.status.loading === "load" && !context ? read.reload() : read.refresh(context)), true);
     return !read.status.failure && read.status.savedAt === undefined;
   }
 
