@@ -1,9 +1,9 @@
 // What the server sends for the workday. Money is in whole units of the city's currency unless its name says minor.
 
-import type { GameResult } from "./game";
 import type { AddonDay } from "./addons";
 import type { CityDuelsOfDay, PhotographerDuel } from "./arena";
 import type { DayChecksSnapshot } from "./checks";
+import type { GameResult } from "./game";
 import type { OfflineCapabilityLease } from "./offline-operations";
 import type { RoutePoint } from "./workday";
 

@@ -13,7 +13,8 @@ function metal(at: number, hertz: number, ring: number, loudness = 1): Voice {
   return (time) => {
     const age = time - at;
     if (age < 0) return 0;
-    const overtone = (ratio: number) => (Math.sin(2 * Math.PI * hertz * ratio * age) * Math.exp((-age * ratio) / ring)) / ratio ** 2;
+    const overtone = (ratio: number) =>
+      (Math.sin(2 * Math.PI * hertz * ratio * age) * Math.exp((-age * ratio) / ring)) / ratio ** 2;
     return loudness * Math.min(1, age / 0.002) * (overtone(1) + overtone(1.51) + overtone(2.02));
   };
 }
@@ -27,7 +28,16 @@ const SOUNDS = {
   medium: { seconds: 0.6, voices: [drawer(0), drawer(0.045), bell(0.09, 2093)] },
   large: {
     seconds: 0.9,
-    voices: [drawer(0), drawer(0.045), bell(0.09, 1568), bell(0.19, 2093), bell(0.29, 2637), coin(0.42, 2790), coin(0.5, 2350), coin(0.55, 2900)],
+    voices: [
+      drawer(0),
+      drawer(0.045),
+      bell(0.09, 1568),
+      bell(0.19, 2093),
+      bell(0.29, 2637),
+      coin(0.42, 2790),
+      coin(0.5, 2350),
+      coin(0.55, 2900),
+    ],
   },
 };
 
@@ -58,5 +68,7 @@ function waveFile({ seconds, voices }: { seconds: number; voices: Voice[] }): Bu
   return chunk("RIFF", Buffer.from("WAVE"), chunk("fmt ", format), chunk("data", data));
 }
 
-const members = Object.entries(SOUNDS).map(([kind, sound]) => `  ${kind}:\n    "${waveFile(sound).toString("base64")}",\n`);
+const members = Object.entries(SOUNDS).map(
+  ([kind, sound]) => `  ${kind}:\n    "${waveFile(sound).toString("base64")}",\n`,
+);
 writeFileSync(TARGET, `// Made by scripts/make-sounds.ts.\nexport const SAMPLES = {\n${members.join("")}};\n`);

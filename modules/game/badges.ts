@@ -8,7 +8,12 @@ import { type Tone, toneClass } from "../../lib/screen/look/tone";
 import "./badges.css";
 import type { Money } from "./words";
 
-export const GAMIF_PERIOD_LABEL: Readonly<Record<string, string>> = { day: "День", decade: "Декада", month: "Месяц", all: "Всё время" };
+export const GAMIF_PERIOD_LABEL: Readonly<Record<string, string>> = {
+  day: "День",
+  decade: "Декада",
+  month: "Месяц",
+  all: "Всё время",
+};
 export const GAMIF_MEDAL: Readonly<Record<number, string>> = { 1: "🥇", 2: "🥈", 3: "🥉" };
 export const GAMIF_BADGE_TIERS = new Map<string, Tone>([
   ["gold", "gold"],
@@ -57,7 +62,8 @@ export function gamifBadgeStrip(row: { badges: readonly GameBadge[] }): Html {
   if (!badges.length) return html`—`;
   const more = badges.length - STRIP_LENGTH;
   return html`<span class="game-strip">${badges.slice(0, STRIP_LENGTH).map((badge) => gamifBadgeChip(badge, String, true))}${
-    more > 0 && html`<span class="game-sign is-mini tone-muted" title="${`Ещё ${more} — в карточке достижений`}">+${more}</span>`
+    more > 0 &&
+    html`<span class="game-sign is-mini tone-muted" title="${`Ещё ${more} — в карточке достижений`}">+${more}</span>`
   }</span>`;
 }
 

@@ -3,13 +3,25 @@ import { defineEntry } from "../../lib/define-entry";
 import { clearBetaFeedback } from "./celebrations/notice";
 import { createCelebrations } from "./celebrations/results";
 import { cabinetSurroundings } from "./sound/cabinet";
-import { gamifSoundEnabled, playGamifSound, setGamifSound, syncGamifSoundToggle, unlockGamifAudio } from "./sound/output";
+import {
+  gamifSoundEnabled,
+  playGamifSound,
+  setGamifSound,
+  syncGamifSoundToggle,
+  unlockGamifAudio,
+} from "./sound/output";
 import { createReceiptSounds } from "./sound/receipts";
 import { createTill } from "./sound/till";
 import { quietBeta } from "./words";
 
 export default defineEntry({
-  offersQuietly: ["celebrateCheck", "celebrateWorkdayGame", "celebrateMilestone", "setGamifSound", "syncGamifSoundToggle"],
+  offersQuietly: [
+    "celebrateCheck",
+    "celebrateWorkdayGame",
+    "celebrateMilestone",
+    "setGamifSound",
+    "syncGamifSoundToggle",
+  ],
   ifLoaded: ["gamifSoundEnabled", "playGamifSound"],
   startsFor: ["photographer"],
   mount(host) {

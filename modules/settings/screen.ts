@@ -46,7 +46,10 @@ export default defineScreen({
   offers: ["switchSettingsTab", "openProfileDialog", "openSecurityDialog", "openTeamAccessCity"],
   ifLoaded: ["renderProfileCities", "handleAvatarFile"],
   mount(host) {
-    const { settingsPage, achievementsTabBtn } = findElements({ settingsPage: "element", achievementsTabBtn: "button" });
+    const { settingsPage, achievementsTabBtn } = findElements({
+      settingsPage: "element",
+      achievementsTabBtn: "button",
+    });
     achievementsTabBtn.hidden = isHiringOnly(host.state.profile);
     const activeTab = () => settingsTabs.activeTab(settingsPage);
     bindPanes(host);

@@ -30,7 +30,10 @@ export function rulesOf(city: City): Rules {
 
 /** Below the first step one is on it already. */
 export function levelOn(ladder: readonly Level[], points: number): GameLevel {
-  const place = Math.max(0, ladder.findLastIndex(([threshold]) => threshold <= points));
+  const place = Math.max(
+    0,
+    ladder.findLastIndex(([threshold]) => threshold <= points),
+  );
   const [from = 0, title = "", emoji = ""] = ladder[place] ?? [];
   const [to, next = ""] = ladder[place + 1] ?? [];
   if (to === undefined) return { level: place + 1, title, emoji, progress: 100, max: true, next, toNext: 0 };

@@ -39,7 +39,9 @@ function hourOf({ time }: Check): number {
 
 function ownChecks(city: City, key: string, date: string): Check[] {
   const day = peekDay(city, date);
-  const own = day.shifts.filter(({ fields }) => ownKey(city, { employeeId: fields.employee_id, name: fields.employee_name }) === key);
+  const own = day.shifts.filter(
+    ({ fields }) => ownKey(city, { employeeId: fields.employee_id, name: fields.employee_name }) === key,
+  );
   return own.flatMap((shift) => activeChecks(day, shift));
 }
 

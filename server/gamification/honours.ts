@@ -50,8 +50,22 @@ export function placeIn(field: readonly PersonTotal[], person: PersonTotal): num
 
 const BESTS: readonly (Omit<GameBadge, "unlocked"> & { of(person: PersonTotal): number })[] = [
   { code: "record", tier: "purple", icon: "zap", title: "Рекорд дня", desc: "Лучшая смена периода", of: bestDayOf },
-  { code: "marathon", tier: "green", icon: "footprints", title: "Марафонец", desc: "Больше всех выходов", of: ({ exits }) => exits },
-  { code: "sniper", tier: "red", icon: "crosshair", title: "Снайпер", desc: "Лучший сбор на выход", of: (person) => (person.exits >= SNIPER_EXITS ? perExit(person) : 0) },
+  {
+    code: "marathon",
+    tier: "green",
+    icon: "footprints",
+    title: "Марафонец",
+    desc: "Больше всех выходов",
+    of: ({ exits }) => exits,
+  },
+  {
+    code: "sniper",
+    tier: "red",
+    icon: "crosshair",
+    title: "Снайпер",
+    desc: "Лучший сбор на выход",
+    of: (person) => (person.exits >= SNIPER_EXITS ? perExit(person) : 0),
+  },
 ];
 
 /** `field` is everybody who is ranked, in one currency. Answers the earned badges of any one of them. */
@@ -60,7 +74,13 @@ export function badgesIn(field: readonly PersonTotal[]): (person: PersonTotal) =
   return (person) => {
     const place = placeIn(field, person);
     const podium = person.revenue > 0 ? PODIUM[place - 1] : undefined;
-    const century = { code: "centurion", tier: "blue", icon: "receipt", title: "Центурион", desc: "Сто чеков за период" };
+    const century = {
+      code: "centurion",
+      tier: "blue",
+      icon: "receipt",
+      title: "Центурион",
+      desc: "Сто чеков за период",
+    };
     return [
       ...(podium ? [{ ...podium, code: `top${place}`, value: person.revenue }] : []),
       ...bests.filter(({ of, badge }) => badge.value > 0 && of(person) === badge.value).map(({ badge }) => badge),
@@ -74,7 +94,10 @@ export function cardOf(city: City, person: Person, own: PersonTotal | undefined,
   const days = gameDaysOf(city, person);
   return {
     employee: person.name,
-    level: levelByTakings(city, sumOf(days, ({ isClosed, revenue }) => (isClosed ? revenue : 0))),
+    level: levelByTakings(
+      city,
+      sumOf(days, ({ isClosed, revenue }) => (isClosed ? revenue : 0)),
+    ),
     streak: careerOf(rulesOf(city), days, businessDate(city)).streak,
     badges,
     revenue: own?.revenue ?? 0,

@@ -41,7 +41,8 @@ function closeEndedWeeks(city: City): void {
   const seating = seatings(city);
   for (; seating.monday < mondayOf(businessDate(city)); seating.monday = addDaysIso(seating.monday, 7)) {
     for (const { tier, rows, promote, demote } of tablesOfWeek(city)) {
-      for (const { id } of rows.slice(0, promote).filter(({ revenue }) => revenue > 0)) seating.tierOf.set(id, tier + 1);
+      for (const { id } of rows.slice(0, promote).filter(({ revenue }) => revenue > 0))
+        seating.tierOf.set(id, tier + 1);
       for (const { id } of rows.slice(rows.length - demote)) seating.tierOf.set(id, tier - 1);
     }
   }

@@ -16,13 +16,45 @@ const takings = (day: GameDay) => day.checkSum;
 
 const DAILY: readonly Quest[] = [
   { key: "day-checks", emoji: "🧾", title: "Пробей десять чеков", target: 10, unit: "чек", xp: 30, count: checks },
-  { key: "day-takings", emoji: "💰", title: "Собери кассу дня", target: 6000, unit: MONEY_UNIT, xp: 50, count: takings },
-  { key: "day-big-check", emoji: "💎", title: "Пробей крупный чек", target: 1000, unit: MONEY_UNIT, xp: 20, count: (day) => day.bestCheck },
+  {
+    key: "day-takings",
+    emoji: "💰",
+    title: "Собери кассу дня",
+    target: 6000,
+    unit: MONEY_UNIT,
+    xp: 50,
+    count: takings,
+  },
+  {
+    key: "day-big-check",
+    emoji: "💎",
+    title: "Пробей крупный чек",
+    target: 1000,
+    unit: MONEY_UNIT,
+    xp: 20,
+    count: (day) => day.bestCheck,
+  },
 ];
 
 const WEEKLY: readonly Quest[] = [
-  { key: "week-exits", emoji: "📅", title: "Выйди на смену четыре раза", target: 4, unit: "вых", xp: 100, count: () => 1 },
-  { key: "week-takings", emoji: "🚀", title: "Собери кассу недели", target: 25_000, unit: MONEY_UNIT, xp: 150, count: takings },
+  {
+    key: "week-exits",
+    emoji: "📅",
+    title: "Выйди на смену четыре раза",
+    target: 4,
+    unit: "вых",
+    xp: 100,
+    count: () => 1,
+  },
+  {
+    key: "week-takings",
+    emoji: "🚀",
+    title: "Собери кассу недели",
+    target: 25_000,
+    unit: MONEY_UNIT,
+    xp: 150,
+    count: takings,
+  },
 ];
 
 function standing({ count, ...quest }: Quest, days: readonly GameDay[], moneyScale: number): GameQuest {

@@ -33,7 +33,11 @@ interface Occasion {
 }
 
 /** The rarest thing that happened and has a text. */
-export function emotionOf({ emotions, moneyScale }: Rules, game: GameResult, { amount, turn, money }: Occasion): string {
+export function emotionOf(
+  { emotions, moneyScale }: Rules,
+  game: GameResult,
+  { amount, turn, money }: Occasion,
+): string {
   const events = [
     game.recordBeat && "record",
     game.rankUp && "rank",

@@ -7,7 +7,11 @@ export const gamificationOf = worldRecords(seedGamification);
 const mentioned = worldRecords(() => new Set<string>());
 
 /** Those of the badges that their owner has not been told of yet. One that is lost and won again is no news. */
-export function firstMentions<Badge extends { code: string }>(world: World, owner: string, badges: readonly Badge[]): Badge[] {
+export function firstMentions<Badge extends { code: string }>(
+  world: World,
+  owner: string,
+  badges: readonly Badge[],
+): Badge[] {
   const keyOf = ({ code }: Badge) => JSON.stringify([owner, code]);
   const fresh = badges.filter((badge) => !mentioned(world).has(keyOf(badge)));
   for (const badge of fresh) mentioned(world).add(keyOf(badge));

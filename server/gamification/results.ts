@@ -31,7 +31,11 @@ function standingOn(city: City, person: Person, date: string) {
 function compare(city: City, person: Person, date: string, undo: (day: GameDay) => GameDay) {
   const { rules, days, day, career, game } = standingOn(city, person, date);
   const earlier = undo(day);
-  const before = careerOf(rules, days.map((each) => (each === day ? earlier : each)), businessDate(city));
+  const before = careerOf(
+    rules,
+    days.map((each) => (each === day ? earlier : each)),
+    businessDate(city),
+  );
   const record = Math.max(0, ...days.filter((each) => each !== day).map(({ revenue }) => revenue));
   const gained = career.achievements.filter(({ code }) => before.locked.some((goal) => goal.code === code));
   const result: GameResult = {

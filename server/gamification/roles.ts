@@ -49,7 +49,8 @@ export function roleAchievementsOf(world: World, account: Account): RoleAchievem
   const scope = role === "city_lead" ? "cityLead" : "regional";
   // Who leads several cities is judged by the best of them.
   const figures = scope === "cityLead" ? cities.map((city) => figuresOf([city])) : [figuresOf(cities)];
-  const measure = ({ type, value }: Achievement["rule"]) => [Math.max(0, ...figures.map((each) => each[type] ?? 0)), value] as const;
+  const measure = ({ type, value }: Achievement["rule"]) =>
+    [Math.max(0, ...figures.map((each) => each[type] ?? 0)), value] as const;
   const { achievements, locked } = sortAchievements(gamificationOf(world).roleAchievements[scope], measure);
   return {
     ok: true,

@@ -24,9 +24,14 @@ interface CountUp {
 }
 
 /** Give it a freshly painted element: two runs on one would both write. */
-export function animateCountUp(element: Element, target: number, reduce: boolean, { format = String, dur = 900 }: CountUp = {}): void {
+export function animateCountUp(
+  element: Element,
+  target: number,
+  reduce: boolean,
+  { format = String, dur = 900 }: CountUp = {},
+): void {
   const write = (value: number) => element.replaceChildren(format(Math.round(value) || 0));
-  if (reduce || !target || document.hidden) return write(target);
+  if (reduce || !target || document.hidden) return void write(target);
   const startedAt = performance.now();
   let frame = 0;
   function step(): void {

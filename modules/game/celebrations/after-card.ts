@@ -15,7 +15,11 @@ function isNews(key: string, value: string): boolean {
   return readStored(key) !== value && writeStored(key, value);
 }
 
-export function gamifCelebrations(host: Pick<Host, "state" | "toast">, { quests, level }: GameProfile, box: Element): void {
+export function gamifCelebrations(
+  host: Pick<Host, "state" | "toast">,
+  { quests, level }: GameProfile,
+  box: Element,
+): void {
   if (host.state.portalAs || quietBeta()) return;
   const { date, xpEarnedToday } = quests;
   if (xpEarnedToday > 0 && date && isNews(QUEST_XP_KEY, `${date}:${xpEarnedToday}`)) {

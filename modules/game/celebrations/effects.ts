@@ -17,7 +17,10 @@ const RAIN_BITS = 28;
 const RAIN_COLOURS = ["--act", "--tier-gold", "--on-act", "--gold"];
 
 function spawn(className: string, content: Html, lifeMs?: number): HTMLElement {
-  const element = Object.assign(document.createElement("div"), { className: `game-fx ${className}`, innerHTML: content.markup });
+  const element = Object.assign(document.createElement("div"), {
+    className: `game-fx ${className}`,
+    innerHTML: content.markup,
+  });
   document.body.append(element);
   if (lifeMs) {
     element.style.setProperty("--life", `${lifeMs}ms`);
@@ -46,7 +49,13 @@ export function spawnEmotionPop(text: string): void {
 }
 
 export function spawnRankUp(emoji: string, label: string): void {
-  confettiBurst(spawn("game-pop game-rank", html`<span class="game-fx-sign">${emoji}</span><b>${`Новый ранг — ${label}`}</b>`, 1900));
+  confettiBurst(
+    spawn(
+      "game-pop game-rank",
+      html`<span class="game-fx-sign">${emoji}</span><b>${`Новый ранг — ${label}`}</b>`,
+      1900,
+    ),
+  );
 }
 
 export function spawnLevelUp(level = 0): void {

@@ -85,7 +85,7 @@ export function createCelebrations({ state, city, toast }: Pick<Host, "state" | 
       return;
     }
     if (sound) playGamifSound(soundOf(game));
-    if (gamifReduceMotion()) return sayInToasts(game);
+    if (gamifReduceMotion()) return void sayInToasts(game);
     vibrate(vibrationOf(game));
     popAtOnce(amount, game);
     queueLargeScreens(game);
@@ -99,7 +99,7 @@ export function createCelebrations({ state, city, toast }: Pick<Host, "state" | 
 
   function celebrateWorkdayGame(result: unknown, identity = ""): void {
     const game = parseGameResult(result);
-    if (quietBeta()) return betaProgressFeedback(game);
+    if (quietBeta()) return void betaProgressFeedback(game);
     const { egg, newBadges } = game;
     if (egg && isFirstSight([city.code(), state.date, identity, egg.text || "egg"].join("|"))) {
       toast(`${egg.emoji || "✨"} ${egg.text || "Красивый сбор"}`, "success");

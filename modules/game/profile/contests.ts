@@ -1,5 +1,12 @@
 // Quests, the week's league, the battle of cities and the hall of fame. A block with nothing to show is left out.
-import type { BattleSide, GameCityBattle, GameLeague, GameQuest, GameQuests, HallOfFameMonth } from "../../../contracts/game";
+import type {
+  BattleSide,
+  GameCityBattle,
+  GameLeague,
+  GameQuest,
+  GameQuests,
+  HallOfFameMonth,
+} from "../../../contracts/game";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
@@ -24,7 +31,7 @@ function unitWord(unit: string, count: number): string {
 
 function counterHtml({ progress, target, unit }: GameQuest): Html {
   if (unit === "₽") return html`${cabinetMoney(progress)} / ${cabinetMoney(target)}`;
-  return html`${Math.round(progress)} / ${Math.round(target)}&nbsp;<span>${unitWord(unit, Math.round(target))}</span>`;
+  return html`${Math.round(progress)} / <span>${Math.round(target)}&nbsp;${unitWord(unit, Math.round(target))}</span>`;
 }
 
 function questHtml(quest: GameQuest): Html {
@@ -42,7 +49,8 @@ function questHtml(quest: GameQuest): Html {
 
 export function renderGamifQuests({ daily, weekly, xpEarnedToday }: GameQuests): Html {
   if (!daily.length && !weekly.length) return html``;
-  const group = (name: string, quests: GameQuest[]) => quests.length > 0 && html`<h4 class="caption">${name}</h4>${quests.map(questHtml)}`;
+  const group = (name: string, quests: GameQuest[]) =>
+    quests.length > 0 && html`<h4 class="caption">${name}</h4>${quests.map(questHtml)}`;
   return panelHtml({
     title: "🎯 Квесты",
     note: xpEarnedToday > 0 && `+${xpEarnedToday}\u00a0XP сегодня`,
@@ -68,10 +76,17 @@ function leagueRowsHtml({ rows, promote, demote, size }: GameLeague): Html[] {
 export function renderGamifLeague(league: GameLeague | undefined): Html {
   if (!league?.rows.length) return html``;
   const { emoji, name, tiers, tier, promote, demote } = league;
-  const terms = [promote > 0 && `Топ-${promote} в лигу выше`, demote > 0 && `последние ${demote} — ниже`, "итоги — в воскресенье"];
+  const terms = [
+    promote > 0 && `Топ-${promote} в лигу выше`,
+    demote > 0 && `последние ${demote} — ниже`,
+    "итоги — в воскресенье",
+  ];
   return panelHtml({
     title: html`<span>${emoji || "🏆"} <span>${name || "Лига"}</span> · <span>неделя</span></span>`,
-    note: tiers.map((each, place) => html`<span class="${classes("game-tier", place + 1 === tier && "is-current")}" title="${each.name}">${each.emoji}</span>`),
+    note: tiers.map(
+      (each, place) =>
+        html`<span class="${classes("game-tier", place + 1 === tier && "is-current")}" title="${each.name}">${each.emoji}</span>`,
+    ),
     body: html`<ol class="game-league">${leagueRowsHtml(league)}</ol>`,
     foot: html`<span class="note">${terms.filter(Boolean).map((term, place) => html`${place > 0 && " · "}<span>${term}</span>`)}</span>`,
   });
@@ -92,7 +107,9 @@ export function renderGamifBattle(battle: GameCityBattle | undefined): Html {
   const side = ({ title, code, sum }: BattleSide, unnamed: string) =>
     html`<span class="game-words"><span class="caption">${title || code || unnamed}</span> <b class="title amount">${cabinetMoney(sum)}</b></span>`;
   const share = Math.round((my.sum * 100) / (my.sum + rival.sum));
-  const pull = my.sum + rival.sum > 0 && html`<span class="${leading ? "tone-good" : "tone-info"}" style="width:${share}%"></span><span class="tone-pink" style="width:${100 - share}%"></span>`;
+  const pull =
+    my.sum + rival.sum > 0 &&
+    html`<span class="${leading ? "tone-good" : "tone-info"}" style="width:${share}%"></span><span class="tone-pink" style="width:${100 - share}%"></span>`;
   return panelHtml({
     title: html`<span>⚔️</span> <span>Битва городов</span>`,
     body: html`<div class="stack game-battle">
@@ -116,5 +133,8 @@ function fameMonthHtml({ label, month, winners }: HallOfFameMonth): Html {
 export function renderGamifFame(fame: readonly HallOfFameMonth[]): Html {
   const months = fame.filter(({ winners }) => winners.length);
   if (!months.length) return html``;
-  return panelHtml({ title: "🏛 Зал славы", body: html`<div class="game-fame" tabindex="0">${months.map(fameMonthHtml)}</div>` });
+  return panelHtml({
+    title: "🏛 Зал славы",
+    body: html`<div class="game-fame" tabindex="0">${months.map(fameMonthHtml)}</div>`,
+  });
 }

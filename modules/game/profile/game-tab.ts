@@ -102,7 +102,9 @@ export function createGameTab(host: Host): PortalTab {
     if (area?.closest("details")?.open && !area.hasChildNodes()) void results.reload();
   }
 
-  bindActions(host, page.portalGamifView, { click: { "gamif-period": choosePeriod, "gamif-retry": () => loadMyGamif() } });
+  bindActions(host, page.portalGamifView, {
+    click: { "gamif-period": choosePeriod, "gamif-retry": () => loadMyGamif() },
+  });
   page.portalGamifProfile.addEventListener("toggle", loadOpenedResults, { capture: true, signal });
 
   return {

@@ -65,7 +65,11 @@ function cardHtml(reply: GamePeriodCard, money: Money): Html {
 }
 
 /** The container is this card's own: what else goes into it must be put there with `paint`. */
-export function renderGamifCard(container: Element, reply: GamePeriodCard, { money, reduce = false }: { money: Money; reduce?: boolean }): void {
+export function renderGamifCard(
+  container: Element,
+  reply: GamePeriodCard,
+  { money, reduce = false }: { money: Money; reduce?: boolean },
+): void {
   // Anew, also where only the progress differs, which the markup does not hold.
   paint(container, html``);
   paint(container, cardHtml(reply, money));

@@ -53,7 +53,13 @@ export default defineEntry({
     const { roleAchievementsCard: card } = findElements({ roleAchievementsCard: "element" });
 
     function renderRoleAchievements(reply: RoleAchievementsReply): void {
-      paint(card, cardHtml(reply, reply.scope.map((code) => cityFacts(host.state.cities, code).title)));
+      paint(
+        card,
+        cardHtml(
+          reply,
+          reply.scope.map((code) => cityFacts(host.state.cities, code).title),
+        ),
+      );
       const fresh = reply.achievements.filter(({ code }) => reply.newlyUnlocked.includes(code));
       for (const { emoji, label } of fresh) host.toast(`Новое достижение: ${emoji || "🏆"} ${label}`, "success");
       if (!fresh.length || gamifReduceMotion()) return;

@@ -68,7 +68,8 @@ export function playGamifSound(kind: string): void {
   const output = audibleOutput();
   if (!output) return;
   try {
-    for (const [hertz, offsetMs] of TUNES.get(kind) ?? CHECK_TUNE) playNote(output, hertz, output.currentTime + offsetMs / 1000);
+    for (const [hertz, offsetMs] of TUNES.get(kind) ?? CHECK_TUNE)
+      playNote(output, hertz, output.currentTime + offsetMs / 1000);
   } catch {
     // A sound that fails is silence.
   }

@@ -14,7 +14,8 @@ export interface HeardCheck {
 
 export function receiptSoundKind(check: Record<string, unknown>): ReceiptSoundKind | undefined {
   const { id, status, amountMinor } = check;
-  if (!asText(id) || (status && status !== "confirmed") || SILENCING_FLAGS.some((flag) => check[flag])) return undefined;
+  if (!asText(id) || (status && status !== "confirmed") || SILENCING_FLAGS.some((flag) => check[flag]))
+    return undefined;
   if (!isCount(amountMinor) || amountMinor === 0) return undefined;
   if (amountMinor < 50_000) return "small";
   return amountMinor < 200_000 ? "medium" : "large";
@@ -22,7 +23,12 @@ export function receiptSoundKind(check: Record<string, unknown>): ReceiptSoundKi
 
 export function heardCheck(value: unknown): HeardCheck {
   const check = asRecord(value);
-  return { id: asText(check.id), amountMinor: check.amountMinor, createdAt: asText(check.createdAt), kind: receiptSoundKind(check) };
+  return {
+    id: asText(check.id),
+    amountMinor: check.amountMinor,
+    createdAt: asText(check.createdAt),
+    kind: receiptSoundKind(check),
+  };
 }
 
 /** Nothing unless the reply speaks of exactly this person's day in their city. */
@@ -34,5 +40,7 @@ export function checksOfReply(value: unknown, { day, actor, city }: ReceiptSound
 }
 
 export function isEarningsFeed(checks: readonly HeardCheck[]): boolean {
-  return checks.length <= 5 && checks.every(({ id, createdAt }) => id && /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/.test(createdAt));
+  return (
+    checks.length <= 5 && checks.every(({ id, createdAt }) => id && /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/.test(createdAt))
+  );
 }

@@ -63,7 +63,14 @@ export function createReceiptSounds(around: Surroundings, till: Till): ReceiptSo
     }
     const [mine, isSameView] = [owner, around.captureReadScope()];
     const current = () => isSameView() && owner === mine && isSameListener(mine, around.listener());
-    return { day: mine.day, actor: mine.actor, city: mine.city, readOrder: ++mine.readOrder, ackOrder: mine.ackOrder, current };
+    return {
+      day: mine.day,
+      actor: mine.actor,
+      city: mine.city,
+      readOrder: ++mine.readOrder,
+      ackOrder: mine.ackOrder,
+      current,
+    };
   }
 
   async function play(asked: Cue, isWanted: () => boolean): Promise<void> {
@@ -79,7 +86,9 @@ export function createReceiptSounds(around: Surroundings, till: Till): ReceiptSo
   function playFromRead(check: HeardCheck | undefined, scope: ReceiptSoundScope): void {
     if (!check) return;
     const isAtRest = around.captureReadScope({ quiet: true });
-    play({ check, readOrder: scope.readOrder, ackOrder: 0 }, () => scope.current() && isAtRest()).catch(() => undefined);
+    play({ check, readOrder: scope.readOrder, ackOrder: 0 }, () => scope.current() && isAtRest()).catch(
+      () => undefined,
+    );
   }
 
   /** Answers the checks that are new, or nothing for a read that a newer one has overtaken. */
@@ -107,7 +116,7 @@ export function createReceiptSounds(around: Surroundings, till: Till): ReceiptSo
     const mine = ownerOf(scope);
     if (!scope || !mine) return;
     const checks = checksOfReply(reply, scope);
-    if (!checks) return receiptSoundReset(scope);
+    if (!checks) return void receiptSoundReset(scope);
     const fresh = admit(mine, checks, scope);
     if (!fresh) return;
     const follows = mine.checksReadAt !== undefined && Date.now() - mine.checksReadAt <= CHECKS_WINDOW_MS;
@@ -119,7 +128,7 @@ export function createReceiptSounds(around: Surroundings, till: Till): ReceiptSo
     const mine = ownerOf(scope);
     if (!scope || !mine) return;
     const checks = checksOfReply(feed, scope);
-    if (!checks || !isEarningsFeed(checks)) return receiptSoundReset(scope);
+    if (!checks || !isEarningsFeed(checks)) return void receiptSoundReset(scope);
     const fresh = admit(mine, checks, scope);
     if (!fresh) return;
     const { lastFeed, watermark } = mine;
@@ -141,7 +150,8 @@ export function createReceiptSounds(around: Surroundings, till: Till): ReceiptSo
     const isNews = !owner.seen.has(check.id) && !isRepeat && !dedup && dayDate === scope.day;
     owner.seen.add(check.id);
     owner.ackOrder += 1;
-    if (isNews) play({ check, readOrder: scope.readOrder, ackOrder: owner.ackOrder }, scope.current).catch(() => undefined);
+    if (isNews)
+      play({ check, readOrder: scope.readOrder, ackOrder: owner.ackOrder }, scope.current).catch(() => undefined);
   }
 
   return { captureReceiptSoundScope, receiptSoundRead, receiptSoundEarnings, receiptSoundAck, receiptSoundReset };

@@ -44,7 +44,11 @@ export function createTill(): Till {
     async prepare(kind) {
       const output = audibleOutput();
       if (!output) return undefined;
-      if (!samples.has(kind)) samples.set(kind, receiptBuffer(kind, output).catch(() => undefined));
+      if (!samples.has(kind))
+        samples.set(
+          kind,
+          receiptBuffer(kind, output).catch(() => undefined),
+        );
       const sample = await samples.get(kind);
       return sample && (() => start(sample, output));
     },
