@@ -22,7 +22,6 @@ import { startFloatingButtons, startKitRuntimes } from "./kit";
 import "./business-date";
 import "./salary-previews";
 import "./save-badge";
-import "./kit/duel-entry";
 import { startDirectory } from "./directory";
 
 function core(...names: string[]): void {

@@ -78,9 +78,7 @@ export const state: AppState = {
   empCounts: {},
 
   workdayDuels: [],
-  workdayDuelRows: [],
   workdayCityDuels: [],
-  workdayCanCrossCity: false,
   workdayEmployeeRatings: {},
 
   addonDay: { enabled: false, products: [], shifts: {}, totals: {} },

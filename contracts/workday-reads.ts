@@ -1,9 +1,8 @@
-import type { Reply } from "./reply";
-import type { WorkdayRow } from "./workday";
+import type { CityDuel, PhotographerDuel } from "./arena";
 
 /** Where one of the workday's optional reads stands. A denial leaves the empty key. */
 export interface ReadMeta {
-  /** Whose data this is: "<city>|<date>", "network|<date>" or "<city>|<month>". */
+  /** Whose data this is: "<city>|<date>" or "<city>|<month>". */
   key: string;
   loading: boolean;
   /** In Russian, for the person. */
@@ -11,30 +10,6 @@ export interface ReadMeta {
   /** Milliseconds of the last success and of the running read's start; 0 or absent for none. */
   loadedAt?: number;
   startedAt?: number;
-}
-
-/** The arena's own record of a duel; the workday only keeps it. */
-export type Duel = Record<string, unknown>;
-
-export interface ArenaPilotMeta extends ReadMeta {
-  practice?: Reply;
-  practiceError?: string;
-  metrics?: Reply;
-  metricsError?: string;
-}
-
-/** Also holds every other field of the last reply. */
-export interface CityDuelsMeta extends ReadMeta {
-  eligibleCities?: unknown[];
-  captainsByCity?: Record<string, unknown>;
-}
-
-export interface ArenaNetworkMeta extends ReadMeta {
-  date?: string;
-  scope?: "network";
-  photo?: Duel[];
-  city?: Duel[];
-  totals?: unknown;
 }
 
 export interface EmployeeRating {
@@ -46,19 +21,10 @@ export interface EmployeeRating {
 
 declare module "./state" {
   interface AppState {
-    workdayArenaPilot?: ArenaPilotMeta;
-    workdayArenaNetwork?: ArenaNetworkMeta;
-    workdayCityDuelData?: CityDuelsMeta;
-    workdayCityDuels: Duel[];
-    workdayDuelWorkspace?: ReadMeta & { dayClosed?: boolean };
-    workdayDuelRows: WorkdayRow[];
-    /** The day's photographer duels, without the cancelled ones. */
-    workdayDuels: Duel[];
-    workdayCanCrossCity: boolean;
-    /** "cities" or "photographers". */
-    workdayDuelKind?: string;
-    /** "arena", "create", "league" or "history". */
-    workdayArenaSection?: string;
+    /** The duels of the open day and city, for the banner. */
+    workdayDuels: PhotographerDuel[];
+    workdayCityDuels: CityDuel[];
+    workdayCityDuelData?: ReadMeta;
 
     workdayEmployeeRatingMeta?: ReadMeta & { ruleVersion?: unknown };
     /** By employee id. */

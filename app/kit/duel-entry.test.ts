@@ -1,16 +1,15 @@
 import { expect, test, vi } from "vitest";
-import { globals } from "../../lib/globals";
-import "./duel-entry";
+import { handleDuelEntryClick } from "./duel-entry";
 
 /** Presses the entry and answers what the person is told. */
-async function press(attribute: string, screen: unknown): Promise<unknown[]> {
+async function press(attribute: string, openDuelCreation: unknown): Promise<unknown[]> {
   const showToast = vi.fn();
   vi.stubGlobal("showToast", showToast);
-  vi.stubGlobal("loadWorkdayScreenModule", async () => screen);
+  vi.stubGlobal("openDuelCreation", openDuelCreation);
   document.body.innerHTML = `<button ${attribute}></button>`;
   const entry = document.querySelector("button");
   await new Promise((resolve) => {
-    entry?.addEventListener("click", (event) => resolve(globals.handleDuelEntryClick(event)));
+    entry?.addEventListener("click", (event) => resolve(handleDuelEntryClick(event)));
     entry?.click();
   });
   expect(entry).not.toHaveAttribute("aria-busy");
@@ -19,16 +18,18 @@ async function press(attribute: string, screen: unknown): Promise<unknown[]> {
 
 test.each([
   ['data-duels-new="cities"', [["cities"]]],
-  ['data-duels-new="anything"', [[undefined]]],
+  ["data-duels-new", [[""]]],
   ['data-duels-section="create"', [[undefined]]],
   ['data-duels-section="league"', []],
 ])("a press on %s opens the creator with %j", async (attribute, calls) => {
   const openDuelCreation = vi.fn();
-  expect(await press(attribute, { openDuelCreation })).toEqual([]);
+  expect(await press(attribute, openDuelCreation)).toEqual([]);
   expect(openDuelCreation.mock.calls).toEqual(calls);
 });
 
-test("a screen that did not load is said in words", async () => {
+test("a creator that fails to open is said in words", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
-  expect(await press("data-duels-new", undefined)).toEqual([["Не удалось открыть создание зарубы", "error"]]);
+  expect(await press("data-duels-new", () => Promise.reject(new Error("broken")))).toEqual([
+    ["Не удалось открыть создание зарубы", "error"],
+  ]);
 });

@@ -1,18 +1,14 @@
 import { closest } from "../../lib/dom/dom";
-import { expose, globals } from "../../lib/globals";
-import { asRecord } from "../../lib/parse";
+import { globals } from "../../lib/globals";
 
-/** Opens the creator also for a click that came before the arena had wired its own listeners. */
-async function handleDuelEntryClick(event: Event): Promise<void> {
+/** A control that starts a duel works on any screen. One that the arena's own listener took is left to it. */
+export async function handleDuelEntryClick(event: Event): Promise<void> {
   const entry = closest(event, '[data-duels-new], [data-duels-section="create"]');
-  if (!entry) return;
+  if (!entry || event.defaultPrevented) return;
   event.preventDefault();
-  const kind = ["cities", "photographers"].find((known) => known === entry.dataset.duelsNew);
   entry.setAttribute("aria-busy", "true");
   try {
-    const { openDuelCreation } = asRecord(await globals.loadWorkdayScreenModule());
-    if (typeof openDuelCreation !== "function") throw new Error("TarkelWorkdayScreen offers no openDuelCreation");
-    await openDuelCreation(kind);
+    await globals.openDuelCreation(entry.dataset.duelsNew);
   } catch (error) {
     console.warn("[duels] entry safety net failed", error);
     globals.showToast("Не удалось открыть создание зарубы", "error");
@@ -21,4 +17,6 @@ async function handleDuelEntryClick(event: Event): Promise<void> {
   }
 }
 
-expose({ handleDuelEntryClick });
+export function bindDuelEntry(): void {
+  document.addEventListener("click", handleDuelEntryClick);
+}

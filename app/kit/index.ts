@@ -2,7 +2,7 @@ import "./save-error";
 import { callGlobal, forward } from "../../lib/bridge";
 import { expose, globals } from "../../lib/globals";
 import { floatingButtonsRuntime } from "../../modules/kit/floating-buttons";
-import { bindDuelEntry } from "./arena-review";
+import { bindDuelEntry } from "./duel-entry";
 import { startMotion } from "./motion";
 import { configurePasting } from "./pasting";
 

@@ -27,9 +27,9 @@ function liveRouteCity(route: string): string {
 }
 
 /** A route stays the same while its city, month or tab changes; an older answer must not paint the newer choice. */
-function liveRouteScopeKey(route: string, { cityScoped = true } = {}): string {
+function liveRouteScopeKey(route: string): string {
   const selection = [
-    cityScoped ? liveRouteCity(route) : "",
+    liveRouteCity(route),
     state.date,
     state.summaryMonth,
     state.dirMonth,

@@ -13,8 +13,6 @@ declare global {
     /** Marks the save badge; shows at most one toast in 8 s. */
     reportWorkdaySaveError(message?: string | null): void;
 
-    __tarkelDuelEntrySafetyNetBound?: boolean;
-
     TARKEL_MOTION_RUNTIME?: MotionRuntime;
     /** `safelyRunTarkelMotion((motion) => motion.acknowledgeSuccess(badge))`. Never throws. */
     safelyRunTarkelMotion(action: (motion: MotionRuntime) => void): void;

@@ -19,7 +19,7 @@ declare global {
     /** The city whose change cursor matters to the route; empty for the whole network's. */
     liveRouteCity(route: string): string;
     /** Names the exact data that the route shows. */
-    liveRouteScopeKey(route: string, options?: { cityScoped?: boolean }): string;
+    liveRouteScopeKey(route: string): string;
     _liveSig: Record<string, string>;
     liveSig(value: unknown): string;
     /** Whether to repaint: always after a foreground load, during a quiet reload only for a new signature. */

@@ -38,7 +38,6 @@ declare global {
     calculateDayMetrics(): DayMetrics;
 
     openPhotographerDialog(): void;
-    handleDuelEntryClick(event: Event): Promise<void>;
     celebrateWorkdayGame?(game: unknown, identity: string): void;
 
     // Presence

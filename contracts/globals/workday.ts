@@ -32,7 +32,6 @@ declare global {
     loadWorkdayScreenModule(): Promise<unknown>;
     /** Opens the review of a bot check or, for a notice without an event, the workday on which it happened. */
     openCheckDeliveryIncident(incident: DeliveryIncident): Promise<boolean | undefined>;
-    loadDuelsWorkspace(options?: OptionalReadOptions): Promise<boolean | undefined>;
     resolveConflicts(): Promise<boolean | undefined>;
 
     // These concern only a workday that has been opened. Until then they answer nothing, and the flush yes.

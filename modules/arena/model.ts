@@ -72,6 +72,8 @@ export interface ArenaModel {
   city: { code: string; title: string; currency: string };
   date: string;
   isObserver: boolean;
+  /** The network is away, and the duels are what the device held. */
+  isSaved: boolean;
   /** Opens the season controls and the rematch buttons. */
   canManage: boolean;
   workspace: Loaded<WorkDayReply>;

@@ -22,10 +22,10 @@ import { paintCardsSoon } from "./view/card-list";
 import { renderMetrics, updateHistoryButtons, updateLabels } from "./view/metrics";
 import { canWriteWorkday } from "./write-right";
 
-function captureWorkdayChecksReadContext(live = false, { cityScoped = true } = {}): ReadContext {
+function captureWorkdayChecksReadContext(live = false): ReadContext {
   const { profile } = state;
   const signal = live ? globals.liveTickAbortController?.signal : undefined;
-  const describe = () => JSON.stringify([globals.routeRenderEpoch, globals.liveRouteScopeKey("today", { cityScoped })]);
+  const describe = () => JSON.stringify([globals.routeRenderEpoch, globals.liveRouteScopeKey("today")]);
   const key = describe();
   return {
     key,

@@ -62,7 +62,7 @@ export interface WorkdayBridge
   createId(): string;
   canWriteWorkday(operation: WorkdayWrite): boolean;
   /** Tied to the route's render and, for a live read, to the running tick. */
-  captureWorkdayChecksReadContext(live?: boolean, options?: { cityScoped?: boolean }): ReadContext;
+  captureWorkdayChecksReadContext(live?: boolean): ReadContext;
   /** True when the board was painted and `canContinue` still holds. */
   renderChecksBoard(data: DayChecksSnapshot, canContinue?: StillCurrent): Promise<boolean>;
   setTodayHasChecks(hasChecks: boolean): void;
@@ -298,7 +298,6 @@ export interface ManualChecks {
 
 export interface OptionalReadOwner {
   loadCityDuels(options?: OptionalReadOptions): Promise<boolean>;
-  loadDuelsWorkspace(options?: OptionalReadOptions): Promise<boolean>;
   loadWorkdayEmployeeRatings(force?: boolean): Promise<boolean>;
   loadCheckDeliveryInbox(force?: boolean): Promise<unknown>;
   /** A fresh load: retires the running reads and empties the duels and ratings of the previous day. */

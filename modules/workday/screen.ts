@@ -64,7 +64,7 @@ function add(): void {
 
 export default defineScreen({
   routes: ["today"],
-  offers: ["loadWorkdayScreenModule", "openCheckDeliveryIncident", "loadDuelsWorkspace", "resolveConflicts"],
+  offers: ["loadWorkdayScreenModule", "openCheckDeliveryIncident", "resolveConflicts"],
   ifLoaded: [
     "loadWorkDay",
     "refreshDayStatus",

@@ -59,7 +59,6 @@ export function operationsOf(context: WorkdayContext) {
     handleCameraCommit: editor.handleCameraCommit,
 
     loadCityChecks: checks.loadCityChecks,
-    loadDuelsWorkspace: reads.loadDuelsWorkspace,
     loadCheckDeliveryInbox: reads.loadCheckDeliveryInbox,
   };
 }

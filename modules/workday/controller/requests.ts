@@ -1,6 +1,6 @@
 import type { JsonAnswer, WorkdayBridge, WorkdayContext } from "../context";
 
-const LEASED_READ = /^\/api\/work-day(?:\?|\/duels(?:$|[?/])|\/city-duels(?:$|\?))/;
+const LEASED_READ = /^\/api\/work-day(?:\/city-duels)?\?/;
 
 /** The day and the arena are read through the offline layer: their commands stand on the lease that it keeps. */
 export async function requestJson(bridge: WorkdayBridge, url: string, init?: RequestInit): Promise<JsonAnswer> {

@@ -2,7 +2,6 @@ import { describe, expect, test } from "vitest";
 import type { Mishap } from "../line.fixture";
 import { startEvening } from "../workday.fixture";
 import { workdayReadOwner } from ".";
-import type { ArenaListeners } from "./read-tools";
 
 const CITY_DUELS = "/api/work-day/city-duels";
 const RATINGS = "/api/ratings/employees";
@@ -10,15 +9,16 @@ const INBOX = "/api/check-delivery-inbox";
 const GUARD = "/api/check-guard/events";
 
 const ok = (body: object): Mishap => ({ status: 200, body: { ok: true, ...body } });
+const duel = (id: string) => ({ id, kind: "city_pair", participants: [] });
 
-async function openReads(route = "today", arena: ArenaListeners = {}) {
+async function openReads() {
   const { open, clock } = startEvening();
   const { state, line, context } = await open({ login: "admin", unloaded: true });
-  Object.assign(state, { route, summaryCity: "primorsk" });
+  Object.assign(state, { route: "today", summaryCity: "primorsk" });
   const answers = new Map<string, Mishap>();
   line.mishapOf = ({ path }) => answers.get(path);
   const asked = (path: string) => line.sent.filter((request) => request.path === path).length;
-  return { state, clock, answers, asked, context, reads: workdayReadOwner.create(context, arena) };
+  return { state, clock, answers, asked, reads: workdayReadOwner.create(context) };
 }
 
 test("a read is joined while it runs, trusted for 15 s, and repeated at once after a failure", async () => {
@@ -51,113 +51,28 @@ test.each(["a forced read", "an invalidation", "another city"])(
 
 test("one denial empties all duels and ratings", async () => {
   const { reads, clock, state, answers } = await openReads();
-  answers.set(CITY_DUELS, ok({ duels: [{ id: 1 }] }));
+  answers.set(CITY_DUELS, ok({ items: [duel("own")] }));
   await clock.until(reads.loadCityDuels());
-  expect(state.workdayCityDuels).toEqual([{ id: 1 }]);
+  expect(state.workdayCityDuels).toEqual([duel("own")]);
   answers.set(RATINGS, { status: 403, body: {} });
   expect(await clock.until(reads.loadWorkdayEmployeeRatings())).toBe(false);
-  expect([state.workdayCityDuels, state.workdayArenaNetwork?.error]).toEqual([
+  expect([state.workdayCityDuels, state.workdayCityDuelData?.error]).toEqual([
     [],
     "Нет доступа к данным. Обнови страницу и проверь выбранный город.",
   ]);
 });
 
-test("the duels in a day read fill a gap, but never replace the city duels' own read", async () => {
+test("a day read moves the city duels on, unless it began before their own read", async () => {
   const { reads, clock, state, answers } = await openReads();
   const scope = `primorsk|${state.date}`;
-  const day = { duels: [{ status: " Canceled " }, { status: "active" }], cityDuels: { items: [{ id: "embedded" }] } };
-  reads.admitDayDuels(day, scope, reads.cityGeneration());
-  expect([state.workdayDuels, state.workdayCityDuels]).toEqual([[{ status: "active" }], [{ id: "embedded" }]]);
-  answers.set(CITY_DUELS, ok({ items: [{ id: "own" }] }));
+  const day = { cityDuels: { items: [duel("embedded")] } };
+  const before = reads.cityGeneration();
+  answers.set(CITY_DUELS, ok({ items: [duel("own")] }));
   await clock.until(reads.loadCityDuels());
+  reads.admitDayDuels(day, scope, before);
+  expect(state.workdayCityDuels).toEqual([duel("own")]);
   reads.admitDayDuels(day, scope, reads.cityGeneration());
-  expect(state.workdayCityDuels).toEqual([{ id: "own" }]);
-});
-
-describe("the arena's workspace", () => {
-  test("it reads the day once, and the network, the pilot and the city duels beside it", async () => {
-    const { reads, clock, state, asked } = await openReads("duels");
-    expect(await clock.until(Promise.all([reads.loadDuelsWorkspace(), reads.loadDuelsWorkspace()]))).toEqual([
-      true,
-      true,
-    ]);
-    await clock.pass();
-    const metas = [
-      state.workdayDuelWorkspace,
-      state.workdayArenaNetwork,
-      state.workdayArenaPilot,
-      state.workdayCityDuelData,
-    ];
-    expect(metas.map((meta) => [meta?.loading, meta?.error ?? ""])).toEqual(metas.map(() => [false, ""]));
-    expect([asked("/api/work-day"), state.workdayDuelRows.length > 0]).toEqual([1, true]);
-  });
-
-  test("a silent server frees the page after 20 s, in Russian", async () => {
-    const { reads, clock, state, answers } = await openReads("duels");
-    answers.set("/api/work-day", "silence");
-    expect(await clock.until(reads.loadDuelsWorkspace())).toBe(false);
-    expect(state.workdayDuelWorkspace).toMatchObject({ loading: false, error: "Сервер не ответил за 20 секунд" });
-  });
-
-  test("a transport that ignores the abort is given up after 21 s, and its late answer still fills the page", async () => {
-    const { reads, clock, state, answers, context } = await openReads("duels");
-    const { requestJson } = context;
-    context.requestJson = (url) => requestJson(url);
-    answers.set("/api/work-day", { lateByMs: 25_000 });
-    const loading = reads.loadDuelsWorkspace();
-    await clock.pass(21_000);
-    expect(state.workdayDuelWorkspace).toMatchObject({ loading: false, error: expect.stringContaining("«Повторить»") });
-    expect([await clock.until(loading), state.workdayDuelWorkspace?.error]).toEqual([true, ""]);
-    expect(state.workdayDuelRows).not.toEqual([]);
-  });
-
-  test("a date switched while the editor's draft is restored drops the answer", async () => {
-    const { reads, clock, state } = await openReads("duels", {
-      async arenaRestoreEditorDraft() {
-        state.date = "2026-07-10";
-      },
-    });
-    expect([await clock.until(reads.loadDuelsWorkspace()), state.workdayDuelRows]).toEqual([false, []]);
-  });
-
-  test("a failed reload keeps the rows of the same day, never those of another city", async () => {
-    const { reads, clock, state, answers } = await openReads("duels");
-    await clock.until(reads.loadDuelsWorkspace());
-    const rows = state.workdayDuelRows;
-    answers.set("/api/work-day", { status: 500, body: {} });
-    expect(await clock.until(reads.loadDuelsWorkspace({ force: true }))).toBe(false);
-    expect([rows.length > 0, state.workdayDuelRows]).toEqual([true, rows]);
-    state.summaryCity = "severogorsk";
-    await clock.until(reads.loadDuelsWorkspace());
-    expect([state.workdayDuelRows, state.workdayDuelWorkspace?.error]).toEqual([[], "Арена временно недоступна"]);
-  });
-});
-
-test("the pilot's failed half keeps its old data beside the other half's new", async () => {
-  const { reads, clock, state, answers } = await openReads("duels");
-  const answer = (round: number) => {
-    for (const half of ["practice", "metrics"]) answers.set(`/api/work-day/arena-${half}`, ok({ round }));
-  };
-  answer(1);
-  await clock.until(reads.loadArenaPilot());
-  answer(2);
-  answers.set("/api/work-day/arena-metrics", { status: 500, body: {} });
-  expect(await clock.until(reads.loadArenaPilot({ force: true }))).toBe(false);
-  expect(state.workdayArenaPilot).toMatchObject({
-    practice: { round: 2 },
-    metrics: { round: 1 },
-    metricsError: "Не удалось загрузить данные",
-  });
-});
-
-test.each([
-  ["another city", { summaryCity: "severogorsk" }, true],
-  ["another date", { date: "2026-07-10" }, false],
-])("the network's duels, asked for before a switch to %s", async (_what, change, admitted) => {
-  const { reads, clock, state } = await openReads("duels");
-  const loading = reads.loadArenaNetwork();
-  Object.assign(state, change);
-  expect(await clock.until(loading)).toBe(admitted);
+  expect(state.workdayCityDuels).toEqual([duel("embedded")]);
 });
 
 describe("the delivery inbox", () => {

@@ -13,21 +13,14 @@ export interface ReadTurn {
   current: StillCurrent;
   /** The data in the state was admitted for this same scope and may stay on screen meanwhile. */
   retained: boolean;
-  /** It takes over from a running read of the same caller. */
-  restarted: boolean;
-  options: OptionalReadOptions;
 }
 
 export interface ReadKind {
   meta(): ReadMeta | undefined;
   /** The other state values that a success writes; a snapshot is good while nobody has replaced them. */
   data?(): unknown[];
-  cityScoped?: boolean;
   /** Sets its meta to loading before its first wait. True for fresh data. */
   read(turn: ReadTurn): Promise<boolean>;
-  /** What a call does in place of a read of its own. */
-  onJoined?(): Promise<boolean>;
-  onReused?(): void;
 }
 
 interface Entry {
@@ -41,10 +34,10 @@ interface Entry {
 }
 
 /** Holds until the person, their rights, the city, the date or the route change, and never again after that. */
-function captureScope({ state, bridge }: WorkdayContext, cityScoped: boolean): StillCurrent {
+function captureScope({ state, bridge }: WorkdayContext): StillCurrent {
   const scopeKey = () =>
     JSON.stringify([
-      [cityScoped ? bridge.currentCity() : "", state.date, state.route],
+      [bridge.currentCity(), state.date, state.route],
       [state.profile, state.cities, state.portalMode, state.portalAs],
       globalThis.TarkelObserverMode?.isReadOnly(),
     ]);
@@ -58,13 +51,9 @@ function captureScope({ state, bridge }: WorkdayContext, cityScoped: boolean): S
 }
 
 /** A request is also ended by a new render of its route, which an admitted snapshot outlives. */
-export function captureRequestScope(
-  context: WorkdayContext,
-  canContinue?: StillCurrent,
-  cityScoped = true,
-): StillCurrent {
-  const scopeHolds = captureScope(context, cityScoped);
-  const routeRender = context.bridge.captureWorkdayChecksReadContext(false, { cityScoped });
+export function captureRequestScope(context: WorkdayContext, canContinue?: StillCurrent): StillCurrent {
+  const scopeHolds = captureScope(context);
+  const routeRender = context.bridge.captureWorkdayChecksReadContext(false);
   return () => scopeHolds() && routeRender.current() && (canContinue?.() ?? true);
 }
 
@@ -83,7 +72,6 @@ export function keptMeta<Meta extends ReadMeta>(
 
 /** One kind of optional read: joined while it runs, trusted while it is fresh, dropped when it is overtaken. */
 export function createSharedRead(context: WorkdayContext, kind: ReadKind) {
-  const { cityScoped = true } = kind;
   let entry: Entry | undefined;
   let generation = 0;
 
@@ -95,24 +83,17 @@ export function createSharedRead(context: WorkdayContext, kind: ReadKind) {
     entry = undefined;
   }
 
-  /** Answers whether the last read was of a scope that is gone. */
-  function forgetForeign(): boolean {
-    if (!entry || entry.scopeHolds()) return false;
-    entry = undefined;
-    return true;
-  }
-
-  function start(allowed: StillCurrent, turn: Omit<ReadTurn, "current">) {
+  function start(allowed: StillCurrent, caller: StillCurrent | undefined, retained: boolean) {
     const own: Entry = {
       startedAt: context.now(),
-      caller: turn.options.canContinue,
+      caller,
       current: () => entry === own && allowed(),
-      scopeHolds: captureScope(context, cityScoped),
+      scopeHolds: captureScope(context),
     };
     entry = own;
     generation++;
     const promise = kind
-      .read({ ...turn, current: own.current })
+      .read({ retained, current: own.current })
       .then((fresh) => {
         if (fresh && own.current()) own.admitted = snapshot();
         return fresh;
@@ -125,8 +106,8 @@ export function createSharedRead(context: WorkdayContext, kind: ReadKind) {
   }
 
   function load({ force = false, canContinue }: OptionalReadOptions = {}): Promise<boolean> {
-    const allowed = captureRequestScope(context, canContinue, cityScoped);
-    forgetForeign();
+    const allowed = captureRequestScope(context, canContinue);
+    if (entry && !entry.scopeHolds()) entry = undefined;
     if (!allowed()) return Promise.resolve(false);
     const meta = kind.meta();
     const now = context.now();
@@ -135,14 +116,11 @@ export function createSharedRead(context: WorkdayContext, kind: ReadKind) {
     const admitted = entry?.admitted;
     const retained = admitted !== undefined && snapshot().every((value, index) => value === admitted[index]);
     if (!force && !meta?.error) {
-      if (running && isYounger(entry?.startedAt, JOIN_MS, now)) return kind.onJoined?.() ?? running.promise;
-      if (retained && isYounger(meta?.loadedAt, FRESH_MS, now)) {
-        kind.onReused?.();
-        return Promise.resolve(true);
-      }
+      if (running && isYounger(entry?.startedAt, JOIN_MS, now)) return running.promise;
+      if (retained && isYounger(meta?.loadedAt, FRESH_MS, now)) return Promise.resolve(true);
     }
-    return start(allowed, { retained, restarted: running !== undefined, options: { force, canContinue } });
+    return start(allowed, canContinue, retained);
   }
 
-  return { load, invalidate, forgetForeign, generation: () => generation };
+  return { load, invalidate, generation: () => generation };
 }

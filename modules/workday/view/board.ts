@@ -12,6 +12,7 @@ import { canWriteWorkday } from "../write-right";
 import { paintCards } from "./card-list";
 import { paintChecksFeed } from "./checks-feed";
 import { paintDeletedShifts } from "./deleted-shifts";
+import { paintDuelBanner } from "./duel-banner";
 import { keystrokeAwaitsFrame, repaintAfterKeystrokes } from "./keystroke";
 import { renderMetrics } from "./metrics";
 import { renderDayPlanBar } from "./plan-bars";
@@ -70,10 +71,6 @@ function paintFrame(board: HTMLElement): void {
   todayPage?.classList.toggle("is-day-closed", state.dayClosedPersisted);
   todayPage?.classList.toggle("is-view-only", !canWriteWorkday());
   paintText(workdayWeekday, WEEKDAYS[new Date(state.date).getUTCDay()] ?? "");
-  if (state.route === "duels") return;
-  for (const id of ["workdayDuelSelector", "workdayDuelsPage"]) {
-    document.getElementById(id)?.toggleAttribute("hidden", true);
-  }
 }
 
 /**
@@ -89,6 +86,7 @@ export function renderBetaView({ summaryOnly, checksOnly }: BoardPaintOptions = 
   paintCards(full);
   paintDeletedShifts();
   paintChecksFeed();
+  paintDuelBanner();
   paintSummary(board);
 }
 

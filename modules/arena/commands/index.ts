@@ -1,0 +1,12 @@
+import type { Editor } from "../composer/editor";
+import type { Arena } from "../context";
+import { bindDuelCommands } from "./duels";
+import { bindManagementCommands } from "./management";
+import { followReceipts } from "./receipts";
+import { createSender } from "./sender";
+
+export function bindCommands(arena: Arena, editor: Editor): void {
+  const sender = createSender(arena.host, followReceipts(arena, editor));
+  bindDuelCommands(arena, editor, sender);
+  bindManagementCommands(arena, editor, sender);
+}

@@ -1,0 +1,83 @@
+// What is asked before an action on a duel. Each answers with the request's body, or with nothing when the person backs out.
+import type { DuelAction } from "../../../contracts/arena";
+import type { Host } from "../../../contracts/host";
+import { confirmArenaTerms } from "../../../lib/screen/arena-review";
+import { type Duel, isCityDuel } from "../model";
+import { reviewOf } from "./review";
+
+const SHORTEST_REASON = 3;
+const LONGEST_REASON = 300;
+const TIE_REASON_RULE = "Укажи причину решения — минимум 3 символа";
+
+type Answer = Promise<DuelAction | undefined>;
+
+async function askReason(host: Host, title: string, rule: string): Promise<string | undefined> {
+  const reason = (await host.prompt({ title, label: "Причина" }))?.trim();
+  if (reason && reason.length < SHORTEST_REASON) throw new Error(rule);
+  return reason || undefined;
+}
+
+async function askConsent(host: Host, duel: Duel, action: "approve" | "confirm"): Answer {
+  const sides = isCityDuel(duel) ? duel.participants.map(({ cityName }) => ({ name: cityName })) : duel.participants;
+  const review = reviewOf({
+    ...duel,
+    ofCities: isCityDuel(duel),
+    step: "consent",
+    sides,
+    isLocalPair: duel.kind === "photo_pair",
+  });
+  return (await confirmArenaTerms(host, review)) ? { action } : undefined;
+}
+
+async function askCancel(host: Host, duel: Duel): Answer {
+  const reason = isCityDuel(duel)
+    ? await askReason(host, "Причина отмены городской зарубы", "Укажи причину отмены — минимум 3 символа")
+    : (await host.prompt({ title: "Причина отмены зарубы", label: "Причина" }))?.trim();
+  return reason ? { action: "cancel", reason } : undefined;
+}
+
+async function askFinish(host: Host, duel: Duel): Answer {
+  const question = isCityDuel(duel)
+    ? "Завершить городскую зарубу и зафиксировать перевод ставки?"
+    : "Завершить зарубу сейчас и зафиксировать результат?";
+  if (!(await host.confirm(question, { okLabel: "Завершить" }))) return undefined;
+  if (!isCityDuel(duel) || !duel.finishRequiresReason) return { action: "finish" };
+  const reason = await askReason(
+    host,
+    "Причина досрочного завершения",
+    "Укажи причину досрочного завершения — минимум 3 символа",
+  );
+  return reason ? { action: "finish", reason } : undefined;
+}
+
+async function askTiebreak(host: Host, duel: Duel, winner: string): Answer {
+  if (isCityDuel(duel)) {
+    const side = duel.participants.find(({ city }) => city === winner);
+    if (!side) throw new Error("Не удалось определить город-победитель");
+    if (!(await host.confirm(`Зафиксировать победителя: ${side.cityName}?`, { okLabel: "Зафиксировать победителя" })))
+      return undefined;
+    const reason = await askReason(host, "Почему при ничьей побеждает этот город?", TIE_REASON_RULE);
+    return reason ? { action: "tiebreak", winnerCity: winner, reason } : undefined;
+  }
+  const side = duel.participants.find(({ employeeId }) => employeeId === winner);
+  if (!side) throw new Error("Выбери победителя");
+  const answer = await host.prompt({
+    title: `Победитель: ${side.name || "Выбранный участник"}`,
+    label: "Почему выбран этот победитель? Причина сохранится в истории матча.",
+    placeholder: TIE_REASON_RULE,
+    okText: "Зафиксировать победителя",
+    multiline: true,
+  });
+  if (answer === null) return undefined;
+  const reason = answer.replace(/\s+/g, " ").trim().slice(0, LONGEST_REASON);
+  if (reason.length < SHORTEST_REASON) throw new Error(TIE_REASON_RULE);
+  return { action: "tiebreak", winnerEmployeeId: winner, reason };
+}
+
+/** `winner` is an employee's id or a city's code. */
+export async function askAbout(host: Host, duel: Duel, action: string, winner: string): Answer {
+  if (action === "approve" || action === "confirm") return askConsent(host, duel, action);
+  if (action === "cancel") return askCancel(host, duel);
+  if (action === "finish") return askFinish(host, duel);
+  return action === "tiebreak" ? askTiebreak(host, duel, winner) : undefined;
+}

@@ -1,0 +1,101 @@
+// Every arena command waits in the device's outbox first, also online. What it has done is told by `receipts.ts`.
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { Host } from "../../../contracts/host";
+import type { OfflineCommandOptions } from "../../../contracts/offline-operations";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
+import { newClientKey } from "../../../lib/net/client-key";
+import { asText } from "../../../lib/parse";
+import { captureArenaContext, isObserver } from "../../../lib/screen/arena-review";
+import { createCommand } from "../../../lib/screen/command";
+import type { FollowedWrite } from "../../../lib/screen/follow";
+import { isFailed } from "../../../lib/screen/outcome";
+
+export const OBSERVER_REFUSAL = "Режим наблюдателя: изменения недоступны";
+
+/** How the arena's key travels with a request that is sent directly. */
+export const DIRECT_KEYS = {
+  keyField: "commandKey",
+  keyHeaders: ["X-Command-Key", "Idempotency-Key"],
+  keepAs: "tarkel:arena-command:keys",
+};
+
+const DUEL_TEXTS = {
+  queued: "Команда сохранена на устройстве и ожидает подтверждения сервера",
+  movedOn: "Контекст матча изменился. Команда сохранена в исходном аккаунте",
+};
+const MANAGEMENT_TEXTS = {
+  queued: "Изменение Арены сохранено на устройстве и ожидает подтверждения.",
+  movedOn: "Контекст Арены изменился. Команда сохранена в исходном аккаунте.",
+};
+
+export interface Order {
+  path: string;
+  body: object;
+  /** An entity key that ends in ":" is a new duel's, and is completed by the command's own key. */
+  offline: OfflineCommandOptions;
+  /** Told the key before the command can be answered. */
+  onKey?(key: string): void;
+}
+
+export type Sender = ReturnType<typeof createSender>;
+
+export function createSender(host: Host, knownWrites: () => readonly FollowedWrite[]) {
+  const command = createCommand(host, { ...DIRECT_KEYS, failure: "Операция с зарубой не выполнена" });
+  let isBusy = false;
+
+  /** The outbox outlives a reload and is shared by all tabs, so it is what knows that this very intent still waits. */
+  function waitingTwin({ body, offline }: Order): FollowedWrite | undefined {
+    const fields = Object.entries(body);
+    const isOfEntity = (key: string) =>
+      offline.entityKey.endsWith(":") ? key.startsWith(offline.entityKey) : key === offline.entityKey;
+    return knownWrites().find(
+      (write) =>
+        write.state === "waiting" &&
+        isOfEntity(asText(write.body.entityKey)) &&
+        fields.every(([name, value]) => isCanonicallyEqual(write.body[name] ?? null, value ?? null)),
+    );
+  }
+
+  async function send(order: Order, control: HTMLElement, isCurrent: StillCurrent): Promise<void> {
+    const { path, offline } = order;
+    const texts = offline.operation === "arena.command" ? DUEL_TEXTS : MANAGEMENT_TEXTS;
+    if (!isCurrent()) throw new Error("Контекст матча изменился. Проверь условия заново.");
+    const twin = waitingTwin(order);
+    const commandKey = newClientKey();
+    const key = twin?.key ?? `arena:${commandKey}`;
+    order.onKey?.(key);
+    if (!twin) {
+      const entityKey = offline.entityKey.endsWith(":") ? offline.entityKey + commandKey : offline.entityKey;
+      const body = { ...order.body, commandKey };
+      const outcome = await command.send({
+        path,
+        body,
+        key,
+        control,
+        offline: { title: "Команда Арены", ...offline, entityKey },
+      });
+      if (isFailed(outcome)) throw new Error(outcome.message);
+      if (!isCurrent()) throw new Error(texts.movedOn);
+    }
+    host.toast(texts.queued, "info");
+  }
+
+  /** One command at a time, from its first question on. `decide` answers with nothing when the person backs out. */
+  async function run(control: HTMLElement, decide: () => Promise<Order | undefined>): Promise<void> {
+    if (isBusy) return;
+    isBusy = true;
+    try {
+      if (isObserver(host)) throw new Error(OBSERVER_REFUSAL);
+      const isCurrent = captureArenaContext(host);
+      const order = await decide();
+      if (order) await send(order, control, isCurrent);
+    } catch (error) {
+      if (!(error instanceof Error) || error.constructor !== Error) throw error;
+      host.toast(error.message, "error");
+    } finally {
+      isBusy = false;
+    }
+  }
+
+  return { run };
+}

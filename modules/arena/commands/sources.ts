@@ -1,0 +1,111 @@
+// What a command stands on: the baselines and leases of the reads that were on screen when it was asked for.
+import type {
+  ArenaCreateBaseline,
+  ArenaDayToken,
+  ArenaSources,
+  DuelBaseline,
+  DuelKind,
+} from "../../../contracts/arena";
+import type { OfflineCapabilityLease, OfflineCommandOptions } from "../../../contracts/offline-operations";
+import { asRecord, isRecord } from "../../../lib/parse";
+import type { ArenaModel } from "../model";
+import { archiveAddress, CANDIDATES, cityDuelsAddress, networkAddress } from "../reads/addresses";
+
+interface DaySource {
+  token: ArenaDayToken;
+  /** Only the days of the person's own cities have one. */
+  capability: OfflineCapabilityLease | undefined;
+  readPath: string;
+}
+
+export type DaySources = ReadonlyMap<string, DaySource>;
+
+export interface Sources {
+  rows: ReadonlyMap<string, { city: string; readPath: string }>;
+  days: DaySources;
+  currentDates: Readonly<Record<string, string>>;
+}
+
+export type Day = Pick<ArenaDayToken, "city" | "businessDate">;
+
+/** A create's entity is named by its own key, so it gets only the beginning here. */
+export type Standing = Pick<OfflineCommandOptions, "city" | "current" | "entityKey" | "readPath">;
+
+export const dayKey = (city: string, date: string) => `${city}|${date}`;
+
+type Row = { id: string; _offlineOperations?: OfflineCapabilityLease };
+
+export function sourcesOf({ city, date, network, cityDuels, candidates, management }: ArenaModel): Sources {
+  const rows = new Map<string, { city: string; readPath: string }>();
+  const days = new Map<string, DaySource>();
+  const currentDates = {};
+
+  function capture(
+    reply: Partial<ArenaSources> | undefined,
+    readPath: string,
+    ...lists: (readonly Row[] | undefined)[]
+  ): void {
+    const lease = reply?.offlineOperations;
+    if (lease?.protocol !== 3) return;
+    for (const row of lists.flatMap((list) => list ?? []))
+      rows.set(row.id, { city: (row._offlineOperations ?? lease).city, readPath });
+    for (const { _offlineOperations: capability, ...token } of reply?.offlineArenaDays ?? []) {
+      days.set(dayKey(token.city, token.businessDate), { token, capability, readPath });
+    }
+    Object.assign(currentDates, reply?.offlineArenaCurrentDates);
+  }
+
+  // Those that every tick reads anew come last, and win.
+  const archive = management.data?.archive;
+  capture(archive, archiveAddress(management.data?.seasonId ?? ""), archive?.items);
+  capture(candidates.data, CANDIDATES);
+  capture(cityDuels.data, cityDuelsAddress(city.code, date), cityDuels.data?.items);
+  capture(network.data, networkAddress(city.code, date), network.data?.photo, network.data?.city);
+  return { rows, days, currentDates };
+}
+
+/** The days that a draft was begun under, as the device kept them. */
+export function parseDaySources(stored: unknown): DaySources {
+  const isEntry = (entry: unknown): entry is [string, DaySource] =>
+    Array.isArray(entry) && typeof entry[0] === "string" && isRecord(asRecord(entry[1]).token);
+  return new Map(Array.isArray(stored) ? stored.filter(isEntry) : []);
+}
+
+export function actionStanding({ rows }: Sources, current: DuelBaseline): Standing {
+  const source = rows.get(current.duelId);
+  if (!source) throw new Error("Сначала загрузите исходный матч. Предложение сохранено");
+  return { ...source, current, entityKey: `arena:${current.kind}:${current.duelId}` };
+}
+
+export interface Creation {
+  kind: DuelKind;
+  days: readonly Day[];
+  /** The city that the person acts for, if it takes part. */
+  city: string;
+  sourceDuel?: DuelBaseline;
+}
+
+export function creationStanding(
+  { days, rows }: Sources,
+  { kind, days: needed, city, sourceDuel }: Creation,
+): Standing {
+  if (sourceDuel && !rows.has(sourceDuel.duelId)) throw new Error("Сначала загрузите оригинал матча для повтора");
+  const keys = [...new Set(needed.map((day) => dayKey(day.city, day.businessDate)))].sort();
+  const found = keys.flatMap((key) => days.get(key) ?? []);
+  if (!keys.length || found.length < keys.length) {
+    throw new Error("Исходный состав или рабочие даты не сохранены. Загрузите Арену с интернетом");
+  }
+  const own = found.filter(({ capability }) => capability);
+  const primary = own.find(({ token }) => token.city === city) ?? own[0];
+  if (!primary) throw new Error("Исходный город больше недоступен");
+  const current: ArenaCreateBaseline = {
+    schema: 1,
+    kind,
+    duelId: null,
+    linkHash: null,
+    sourceHash: null,
+    days: found.map(({ token }) => token),
+    sourceDuel,
+  };
+  return { current, city: primary.token.city, readPath: primary.readPath, entityKey: `arena-create:${kind}:` };
+}

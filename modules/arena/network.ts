@@ -1,0 +1,29 @@
+import type { CityDuel, PhotographerDuel } from "../../contracts/arena";
+import type { ArenaModel, Duel } from "./model";
+import { duelIsLive } from "./views/records";
+
+export interface NetworkDuels {
+  photo: PhotographerDuel[];
+  city: CityDuel[];
+  /** Finals keep their cards for the day, but are not in play. */
+  liveCount: number;
+}
+
+const RANKS: Partial<Record<Duel["status"], number>> = { active: 0, pending: 1 };
+
+/** The city's own live duels lie over the network's, so they can always be acted on. */
+export function mergeArenaNetworkDuels<Kind extends Duel>(network: readonly Kind[], own: readonly Kind[]): Kind[] {
+  const merged = new Map(network.map((duel) => [duel.id, duel]));
+  for (const duel of own.filter(duelIsLive))
+    merged.set(duel.id, { ...merged.get(duel.id), ...duel, readOnlyNetwork: false });
+  const rank = ({ status }: Duel) => RANKS[status] ?? 2;
+  return [...merged.values()]
+    .filter(({ status }) => status !== "cancelled")
+    .sort((one, other) => rank(one) - rank(other) || other.createdAt.localeCompare(one.createdAt));
+}
+
+export function arenaNetworkDuels({ network, workspace, cityDuels }: ArenaModel): NetworkDuels {
+  const photo = mergeArenaNetworkDuels(network.data?.photo ?? [], workspace.data?.duels ?? []);
+  const city = mergeArenaNetworkDuels(network.data?.city ?? [], cityDuels.data?.items ?? []);
+  return { photo, city, liveCount: [...photo, ...city].filter(duelIsLive).length };
+}

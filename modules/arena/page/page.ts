@@ -1,0 +1,50 @@
+import type { Html } from "../../../contracts/html";
+import { html } from "../../../lib/dom/html";
+import { buttonHtml, tabsHtml } from "../../../lib/screen/look/controls";
+import { viewBarHtml } from "../../../lib/screen/look/view-bar";
+import type { Composition } from "../composer/composition";
+import { duelCreateSectionHtml } from "../composer/section";
+import type { ArenaModel } from "../model";
+import type { NetworkDuels } from "../network";
+import { duelAuditHistoryHtml } from "../views/history";
+import { duelLeagueHtml } from "../views/league";
+import { duelArenaLoadingHtml, duelSectionErrorHtml } from "../views/states";
+import { duelArenaDashboardHtml } from "./dashboard";
+
+const SECTIONS = [
+  { value: "arena", label: "Матчи и входящие" },
+  { value: "create", label: "Денежный матч" },
+  { value: "league", label: "Лига" },
+  { value: "history", label: "История" },
+];
+
+export function arenaBarHtml({ choices, isObserver }: ArenaModel, liveCount: number): Html {
+  const start = tabsHtml({
+    label: "Раздел арены",
+    mark: "data-duels-section",
+    chosen: choices.section,
+    choices: SECTIONS,
+  });
+  const total = html`<p class="arena-total"><span>Сейчас в игре</span> <b data-duels-live-total>${liveCount}</b> <span>активных и ожидающих</span></p>`;
+  const create = buttonHtml({ label: "Денежный матч", icon: "swords", marks: { "data-duels-new": true } });
+  return viewBarHtml({ start, end: [total, !isObserver && create] });
+}
+
+function matchesHtml(model: ArenaModel, duels: NetworkDuels): Html {
+  const { workspace, cityDuels, network } = model;
+  const isCold = !workspace.data && !cityDuels.data && !network.data;
+  if (isCold && workspace.error && cityDuels.error)
+    return duelSectionErrorHtml("Не удалось открыть арену", workspace.error);
+  return isCold && !workspace.error && !cityDuels.error ? duelArenaLoadingHtml() : duelArenaDashboardHtml(model, duels);
+}
+
+export function arenaSectionHtml(model: ArenaModel, duels: NetworkDuels, composition: Composition): Html {
+  const { section } = model.choices;
+  const views = {
+    arena: () => matchesHtml(model, duels),
+    create: () => duelCreateSectionHtml(model, composition),
+    league: () => duelLeagueHtml(model),
+    history: () => duelAuditHistoryHtml(model),
+  };
+  return html`<div class="stack" data-key="${section}">${views[section]()}</div>`;
+}

@@ -1,0 +1,151 @@
+// Everything that the arena reads. The day's three reads run in every section; the others only where they are shown.
+import type {
+  ArenaMetricsReply,
+  ArenaNetworkReply,
+  CityDuelsReply,
+  DuelCandidatesReply,
+  ManagerPracticeReply,
+} from "../../../contracts/arena";
+import type { DuelTemplatesReply, DuelTowerReply } from "../../../contracts/arena-league";
+import type { Host } from "../../../contracts/host";
+import type { LiveReloadContext } from "../../../contracts/live";
+import type { Visit } from "../../../contracts/screen";
+import type { WorkDayReply } from "../../../contracts/workday-api";
+import { withQuery } from "../../../lib/net/api";
+import { createRead, type Read } from "../../../lib/screen/read";
+import type { ArenaChoices, Loaded } from "../model";
+import { CANDIDATES, cityDuelsAddress, DUELS, networkAddress, TEMPLATES } from "./addresses";
+import { type ArenaRead, insightsRead, managementRead } from "./league";
+import { replyOf } from "./replies";
+
+/** What only a final can change is trusted this long. */
+const FRESH_MS = 60_000;
+const PILOT_FAILED = "Не удалось загрузить данные";
+const DENIED = "Нет доступа к данным. Обнови страницу и проверь выбранный город.";
+const TOO_SLOW = "Сервер арены отвечает дольше 20 секунд. Нажми «Повторить» — страница не требует перезагрузки.";
+
+interface Wiring {
+  choices(): ArenaChoices;
+  /** The photographers' form is set to several cities. */
+  needsCandidates(): boolean;
+  onChange(): void;
+}
+
+export type ArenaReads = ReturnType<typeof createArenaReads>;
+type AnyRead = Omit<Read<unknown>, "amend">;
+
+export function createArenaReads(host: Host, { choices, needsCandidates, onChange }: Wiring) {
+  const readOf = <Data>(options: ArenaRead<Data>) => createRead(host, { ...options, paint() {}, onStatus: onChange });
+  const ofDay = (address: (city: string, date: string) => string) => () => address(host.city.code(), host.state.date);
+  const reads = {
+    workspace: readOf({
+      url: ofDay((city, date) => withQuery("/api/work-day", { city, date })),
+      timeoutText: TOO_SLOW,
+      ...replyOf<WorkDayReply>("Арена временно недоступна", ["day", "shifts", "duels"]),
+    }),
+    network: readOf({
+      url: ofDay(networkAddress),
+      ...replyOf<ArenaNetworkReply>("Общая Арена недоступна", ["photo", "city"]),
+    }),
+    cityDuels: readOf({
+      url: ofDay(cityDuelsAddress),
+      ...replyOf<CityDuelsReply>("Городские зарубы недоступны", ["items", "eligibleCities"]),
+    }),
+    practice: readOf({
+      url: ofDay((city, date) => withQuery("/api/work-day/arena-practice", { city, date })),
+      ...replyOf<ManagerPracticeReply>(PILOT_FAILED, ["items", "results"]),
+    }),
+    metrics: readOf({
+      url: ofDay((city) => withQuery("/api/work-day/arena-metrics", { city })),
+      ...replyOf<ArenaMetricsReply>(PILOT_FAILED, ["weeklyReach", "practice", "paid"]),
+    }),
+    candidates: readOf({
+      url: () => CANDIDATES,
+      ...replyOf<DuelCandidatesReply>("Не удалось загрузить состав городов", ["items"]),
+    }),
+    templates: readOf({ url: () => TEMPLATES, ...replyOf<DuelTemplatesReply>("Шаблоны недоступны", ["items"]) }),
+    management: readOf(managementRead(host, () => choices().seasonId)),
+    insights: readOf(insightsRead(host)),
+    tower: readOf({
+      url: ofDay((city) => withQuery(`${DUELS}/tower`, { scope: choices().towerScope, city })),
+      ...replyOf<DuelTowerReply>("Башня заруб недоступна", ["items"]),
+    }),
+  };
+  const all: AnyRead[] = Object.values(reads);
+  const day: AnyRead[] = [reads.workspace, reads.network, reads.cityDuels];
+  const running: AnyRead[] = [...day, reads.practice];
+  const askedAt = new Map<AnyRead, number>();
+  let visit: Visit | undefined;
+
+  function wanted(): AnyRead[] {
+    const { practice, metrics, templates, candidates, management, insights, tower } = reads;
+    const bySection: Record<ArenaChoices["section"], AnyRead[]> = {
+      arena: [practice, metrics],
+      // The history knows a photographer's favourite opponent.
+      create: [templates, insights, ...(needsCandidates() ? [candidates] : [])],
+      league: [management, templates, tower],
+      history: [management, insights],
+    };
+    return visit ? [...day, ...bySection[choices().section]] : [];
+  }
+
+  function isFresh(read: AnyRead): boolean {
+    const { hasData, failure } = read.status;
+    return hasData && !failure && Date.now() - (askedAt.get(read) ?? 0) < FRESH_MS;
+  }
+
+  function askEach(chosen: readonly AnyRead[], ask: (read: AnyRead) => Promise<boolean>): Promise<boolean[]> {
+    for (const read of chosen) askedAt.set(read, Date.now());
+    return Promise.all(chosen.map(ask));
+  }
+
+  /** Reads what the open section lacks. */
+  function loadArenaSectionData(): Promise<unknown> {
+    return askEach(
+      wanted().filter((read) => !isFresh(read)),
+      (read) => read.load(visit),
+    );
+  }
+
+  /** One refusal stands for all: no panel keeps data that the person may no longer see. */
+  function loaded<Data>({ data, status }: Read<Data>): Loaded<Data> {
+    const isDenied = day.some((read) => [401, 403].includes(read.status.failure?.status ?? 0));
+    if (isDenied) return { data: undefined, isLoading: false, error: DENIED };
+    return { data, isLoading: status.loading === "load", error: status.failure?.message ?? "" };
+  }
+
+  return {
+    loadArenaSectionData,
+    /** Nothing of another visit, city or date is shown under this one. */
+    reset(next: Visit | undefined): void {
+      visit = next;
+      askedAt.clear();
+      for (const read of all) read.clear();
+    },
+    /** After a write or a failure: the open section now, the others when they are opened. */
+    reloadAll(): Promise<unknown> {
+      askedAt.clear();
+      return askEach(wanted(), (read) => read.reload(visit));
+    },
+    reloadOne: (name: keyof typeof reads) => askEach([reads[name]], (read) => read.reload(visit)),
+    async refresh(context: LiveReloadContext): Promise<boolean> {
+      const due = wanted().filter((read) => running.includes(read) || !isFresh(read));
+      const results = await askEach(due, (read) => read.refresh(context));
+      return day.every((read) => results[due.indexOf(read)]);
+    },
+    /** The day's score is the device's saved copy, not the server's word. */
+    savedAt: () => day.map(({ status }) => status.savedAt).find((savedAt) => savedAt !== undefined),
+    snapshot: () => ({
+      workspace: loaded(reads.workspace),
+      network: loaded(reads.network),
+      cityDuels: loaded(reads.cityDuels),
+      practice: loaded(reads.practice),
+      metrics: loaded(reads.metrics),
+      candidates: loaded(reads.candidates),
+      templates: loaded(reads.templates),
+      management: loaded(reads.management),
+      insights: loaded(reads.insights),
+      tower: loaded(reads.tower),
+    }),
+  };
+}

@@ -1,0 +1,80 @@
+// The reads of the league and the history, each made of several replies.
+import type {
+  CityLeagueReply,
+  DuelArchiveReply,
+  DuelChampionsReply,
+  DuelHistoryReply,
+  DuelLeagueReply,
+  DuelSeason,
+  DuelSeasonsReply,
+} from "../../../contracts/arena-league";
+import type { Host } from "../../../contracts/host";
+import type { Reply } from "../../../contracts/reply";
+import { accepted, exchange, withQuery } from "../../../lib/net/api";
+import { asRecord, asText } from "../../../lib/parse";
+import type { ReadOptions } from "../../../lib/screen/read";
+import type { Insights, Management } from "../model";
+import { archiveAddress, CITY_DUELS, DUELS, SEASONS_READ } from "./addresses";
+import { holds, replyOf } from "./replies";
+
+export type ArenaRead<Data> = Omit<ReadOptions<Data>, "paint">;
+
+const LEAGUE_WARNING = "Таблица лиги временно недоступна; архив и сезоны продолжают работать";
+const seasonsReply = replyOf<DuelSeasonsReply>("Сезоны недоступны", ["items"]);
+const historyReply = replyOf<DuelHistoryReply>("История фотографов недоступна", ["items", "leaderboard"]);
+const cityLeagueReply = replyOf<CityLeagueReply>("Лига городов недоступна", ["items", "history"]);
+
+export function shownSeasonId(seasons: readonly Pick<DuelSeason, "id" | "status">[], chosenId: string): string {
+  const withStatus = (wanted: string) => seasons.find(({ status }) => status === wanted);
+  return (seasons.find(({ id }) => id === chosenId) ?? withStatus("active") ?? withStatus("finished"))?.id ?? "";
+}
+
+/** Only the seasons must come: champions, archive and league may each fail alone. */
+export function managementRead(host: Host, chosenSeasonId: () => string): ArenaRead<Management> {
+  async function complete(seasons: Reply, signal: AbortSignal): Promise<Reply> {
+    const seasonId = shownSeasonId(seasonsReply.parse(seasons).items, chosenSeasonId());
+    // The city decides the tables' currency.
+    const query = { scope: "network", city: host.city.code(), ...(seasonId && { seasonId }) };
+    const addresses = [
+      withQuery(`${DUELS}/champions`, query),
+      archiveAddress(seasonId),
+      withQuery(`${DUELS}/league`, query),
+    ];
+    const answers = await Promise.allSettled(
+      addresses.map((url) => exchange(host.transport, url, { cache: "no-store", signal })),
+    );
+    const [champions, archive, league] = answers.map((answer) => answer.status === "fulfilled" && answer.value.reply);
+    return { ...seasons, shown: { seasonId, champions, archive, league } };
+  }
+
+  function parse({ shown, ...seasons }: Reply): Management {
+    const { seasonId, champions, archive, league } = asRecord(shown);
+    const hasLeague = holds<DuelLeagueReply>(league, ["photo", "city"]);
+    return {
+      seasons: seasonsReply.parse(seasons),
+      seasonId: asText(seasonId),
+      champions: holds<DuelChampionsReply>(champions, ["items"]) ? champions : undefined,
+      archive: holds<DuelArchiveReply>(archive, ["items"]) ? archive : undefined,
+      league: hasLeague ? league : undefined,
+      leagueWarning: hasLeague ? "" : asText(asRecord(league).error) || LEAGUE_WARNING,
+    };
+  }
+
+  return { url: () => SEASONS_READ, complete, parse, failure: seasonsReply.failure };
+}
+
+export function insightsRead(host: Host): ArenaRead<Insights> {
+  async function complete(photo: Reply, signal: AbortSignal): Promise<Reply> {
+    const from = `${host.state.date.slice(0, 4)}-01-01`;
+    const url = withQuery(`${CITY_DUELS}/league`, { scope: "network", from, limit: "300" });
+    const answer = await exchange(host.transport, url, { cache: "no-store", signal });
+    return { ...photo, cityLeague: accepted(answer, cityLeagueReply.failure) };
+  }
+
+  return {
+    url: () => withQuery(`${DUELS}/history`, { scope: "network", limit: "200" }),
+    complete,
+    parse: (reply) => ({ photo: historyReply.parse(reply), cities: cityLeagueReply.parse(asRecord(reply.cityLeague)) }),
+    failure: historyReply.failure,
+  };
+}
