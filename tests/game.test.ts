@@ -1,0 +1,57 @@
+import { expect, test } from "./support/app";
+import { button, openWorkday, storedShift, takingsOf, watchToasts } from "./support/business-day";
+
+const NAME = "Софья Лунина";
+
+test("takings of 4444 are celebrated once, and the game is not fetched before", async ({ app }) => {
+  const page = await openWorkday(app, "manager");
+  const toasts = await watchToasts(page);
+  expect(await page.evaluate(() => globalThis.TarkelGamificationLive)).toBeUndefined();
+  await takingsOf(page, NAME).fill("4444");
+  await expect(page.getByRole("status", { name: "Красивое число" })).toBeVisible();
+
+  await page.evaluate(() => Reflect.get(globalThis, "flushWorkdayPending")());
+  await takingsOf(page, NAME).fill("4450");
+  await expect.poll(() => storedShift(app, NAME).fields.revenue).toBe(4450);
+  await expect(page.locator(".game-egg")).toHaveCount(0);
+  expect(toasts).toEqual(["✨ Красивое число"]);
+});
+
+test("«Мои достижения» shows a manager what is earned and what comes next", async ({ app }) => {
+  const page = await app.open("manager");
+  await page.locator("#profileButton").click();
+  await page.getByRole("menuitem", { name: "Мои достижения" }).click();
+  await expect(page.locator("#roleAchievementsCard")).toHaveText(
+    /Руководитель города.*Северогорск.*Получено.*Месяц у руля.*Следующие цели.*Год у руля/s,
+  );
+  await expect(page.locator("#toast")).toContainText("Новое достижение");
+});
+
+test("with the sound on, a photographer hears their own check and one that came another way", async ({ app }) => {
+  const page = await app.open("photographer");
+  const sounds: number[] = [];
+  await page.exposeFunction("noteSound", (seconds: number) => sounds.push(Math.round(seconds * 10) / 10));
+  await page.evaluate(() => {
+    AudioBufferSourceNode.prototype.start = function (this: AudioBufferSourceNode) {
+      AudioScheduledSourceNode.prototype.stop = () => {};
+      Reflect.get(globalThis, "noteSound")(this.buffer?.duration);
+    };
+  });
+  await page.waitForFunction(() => globalThis.TarkelGamificationLive);
+  await page.locator("#portalTabs").getByRole("button", { name: "Чеки" }).click();
+  await page.locator("#checkAddBtn").click();
+  await page.locator("#checkSoundToggle").click();
+  await expect(page.locator("#checkSoundToggle")).toHaveAttribute("aria-pressed", "true");
+  await page.locator("#checkAmountInput").fill("500");
+  await button(page, "Пробить").click();
+  await expect.poll(() => sounds).toEqual([0.6]);
+
+  // Unchanged lists in between, for longer than a list may follow another.
+  for (const amount of [0, 0, 2500]) {
+    if (amount) app.switches.deliverCheck({ employee: "Анна Ветрова", amount });
+    const historyRead = page.waitForResponse(/my\/checks-log/);
+    await app.fastForward(15_000);
+    await historyRead;
+  }
+  await expect.poll(() => sounds).toEqual([0.6, 0.9]);
+});
