@@ -50,3 +50,25 @@ test("a manager looks into a cabinet, can write nothing there, and comes back to
   await page.getByRole("link", { name: "Выйти из просмотра кабинета" }).click();
   await expect(page.locator(".app-shell")).toBeVisible();
 });
+
+test("started without a network, the cabinet shows the saved list and takes a check", async ({ app }) => {
+  const page = await app.open("photographer", { phone: true, serviceWorker: true });
+  await openChecks(page);
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  await expect.poll(() => page.evaluate("TarkelOfflineOperations.whenReadSaved('/api/my/checks')")).toBe(true);
+  await expect
+    .poll(() => page.evaluate("caches.match('/assets/js/portal.js', { ignoreSearch: true }).then(Boolean)"))
+    .toBe(true);
+  const cut = app.switches.cut({});
+  await page.context().setOffline(true);
+  await page.reload();
+  await expect(page.locator("#checkNotice")).toContainText("Сохранённые данные");
+  await page.locator("#checkAddBtn").click();
+  await page.locator("#checkAmountInput").fill("800");
+  await page.keyboard.press("Enter");
+  await expect(page.locator("#toast")).toHaveText("Чек ожидает подтверждения · сохранён на устройстве");
+
+  cut.off();
+  await page.context().setOffline(false);
+  await expect(page.locator("#checkShiftTotal")).toHaveText(/12\s200\s₽/);
+});

@@ -3,6 +3,7 @@ import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
 import { findElements } from "../../../lib/dom/elements";
+import { gamifReduceMotion } from "../../../lib/dom/less-motion";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { asNumber, asRecord } from "../../../lib/parse";
@@ -10,7 +11,7 @@ import { createRead } from "../../../lib/screen/read";
 import { pluralize } from "../../../lib/text";
 import { myUrl } from "../cabinet";
 import { askGame, receiptSoundScope } from "../game-feedback";
-import { animateMoney, reducesMotion, restartMark } from "../motion";
+import { animateMoney, restartMark } from "../motion";
 import { checkListHtml } from "./list";
 import { type DayChecks, parseDayChecks, stillWaiting, withReceipt } from "./record";
 import type { WaitingChecks } from "./waiting";
@@ -109,7 +110,7 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
     const before = read.data;
     if (!before) return;
     const total = asNumber(asRecord(receipt.game).prevTotal, before.shiftTotal);
-    arrival = animate && !reducesMotion() ? { key, total, before } : undefined;
+    arrival = animate && !gamifReduceMotion() ? { key, total, before } : undefined;
     try {
       read.amend((day) => withReceipt(day, receipt, key));
     } finally {
