@@ -39,9 +39,13 @@ export function avatarHue(name: Name): number {
   return [...(name ?? "").trim()].reduce((hue, letter) => (hue * 31 + letter.charCodeAt(0)) % 360, 0);
 }
 
+export function photoUrlOf(employeeId: string): string {
+  return employeeId && `/api/employees/${encodeURIComponent(employeeId)}/avatar`;
+}
+
 /** Empty for somebody who is not in the directory. */
 export function employeePhotoUrl(employee: EmployeeRosterEntry | null): string {
-  return employee?.id ? `/api/employees/${encodeURIComponent(employee.id)}/avatar?v=${employee.avatar_version}` : "";
+  return employee?.id ? `${photoUrlOf(employee.id)}?v=${employee.avatar_version}` : "";
 }
 
 export function roleLabelTone(label: Name): string {
