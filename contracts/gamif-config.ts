@@ -56,5 +56,12 @@ declare module "./state" {
 
 declare global {
   /** Owns the memes' media. It comes with the leaderboards; until then the editor offers them by caption alone. */
-  var TarkelLeaderboardMemes: { pickerPreviewHtml(mediaId: string): Html; hydrate(root?: Element): void } | undefined;
+  var TarkelLeaderboardMemes:
+    | {
+        pickerPreviewHtml(mediaId: string): Html;
+        /** The thumbnail of a board's first or last place; empty where the slot is switched off. */
+        previewHtml(meme: { period: string; kind: MemePlace; slots: MemeSlots; title: string }): Html;
+        hydrate(root?: Element): void;
+      }
+    | undefined;
 }

@@ -215,6 +215,8 @@ declare global {
     /** Until the tasks offer these, the cabinet shows no tile and no signal of theirs. */
     openMyTasksDialog?(): unknown;
     loadMyTasksBlock?(): unknown;
+    /** Paints `#portalDuelTower` beside the boards. */
+    loadMyDuelTower?(options: { scope: "city" | "network"; quiet?: boolean }): unknown;
   }
 
   var TarkelRatingV2: { portalHtml(rating: object): Html | undefined } | undefined;

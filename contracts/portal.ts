@@ -81,6 +81,8 @@ declare global {
     portalDuelsTab?: PortalTabDoor;
     portalRatingTab?: PortalTabDoor;
     portalChatsTab?: PortalTabDoor;
+    /** The tab "more". */
+    portalLinksTab?: PortalTabDoor;
 
     /** Reads the employee record into `portalEmployee`. The frame asks for it once, after the first tab has opened. */
     loadMyProfile?(options?: { quiet?: boolean }): Promise<unknown>;

@@ -84,3 +84,13 @@ export function datesOfMonth(month: string): string[] {
   const { from, to } = payrollRange(month, "month");
   return Array.from({ length: Number(to.slice(8)) }, (_, index) => addDaysIso(from, index));
 }
+
+/** «16 июля». */
+export function dayAndMonth(date: string): string {
+  return `${Number(date.slice(8, 10))} ${MONTHS_GENITIVE[Number(date.slice(5, 7)) - 1]}`;
+}
+
+/** «16 июля, чт». */
+export function dayWithWeekday(date: string): string {
+  return `${dayAndMonth(date)}, ${WEEKDAYS_SHORT[weekdayIndex(date)]?.toLowerCase()}`;
+}

@@ -1,4 +1,4 @@
-import { MONTHS_GENITIVE, type Period, payrollRange, WEEKDAYS_SHORT, weekdayIndex } from "../../lib/domain/calendar";
+import { dayAndMonth, dayWithWeekday, type Period, payrollRange } from "../../lib/domain/calendar";
 import { addDaysIso, isIsoDate } from "../../lib/domain/dates";
 
 const ALL_TIME: Period = { from: "2020-01-01", to: "2099-12-31" };
@@ -12,13 +12,9 @@ export function portalCurrentDecade(date: string): string {
   return String(Math.min(3, Math.ceil(Number(date.slice(8, 10)) / 10)));
 }
 
-function dayAndMonth(date: string): string {
-  return `${Number(date.slice(8, 10))} ${MONTHS_GENITIVE[Number(date.slice(5, 7)) - 1]}`;
-}
-
 /** «16 июля, чт». */
 export function portalDayLabel(date: string): string {
-  return isIsoDate(date) ? `${dayAndMonth(date)}, ${WEEKDAYS_SHORT[weekdayIndex(date)]?.toLowerCase()}` : date;
+  return isIsoDate(date) ? dayWithWeekday(date) : date;
 }
 
 /** «13 июля — 19 июля». */

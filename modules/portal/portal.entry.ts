@@ -5,14 +5,17 @@ import { cabinetHost, captureReadScope, fmtRub, portalHomeContext, portalTodayIs
 import { createChecks } from "./checks";
 import { createFrame } from "./frame";
 import { portalTabAvailable } from "./frame/tab-table";
+import { isBoardEnabled, syncPreferenceUi } from "./home/preference";
 
 publish("TarkelPortalShell", { captureReadScope, portalHomeContext, portalTodayIso, portalTabAvailable, fmtRub });
+publish("TarkelPortalHomeBeta", { isEnabled: isBoardEnabled });
 
 export default defineEntry({
   offers: ["enterEmployeePortal", "openEmployeePortalPreview", "setPortalTab", "openCheckDialogForToday"],
   mount(appHost) {
     const host = cabinetHost(appHost);
     const checks = createChecks(host);
+    syncPreferenceUi();
     return { ...createFrame(host, checks), openCheckDialogForToday: checks.openCheckDialogForToday };
   },
 });

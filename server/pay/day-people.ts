@@ -3,7 +3,7 @@ import { nameKey } from "../../lib/domain/checks";
 import { shiftHours } from "../../lib/domain/salary";
 import type { City } from "../ground/world";
 import { addonTotals, shiftPay } from "../workday/finance";
-import { activeChecks, type Day, liveShifts } from "../workday/records";
+import { type Day, liveShifts } from "../workday/records";
 import { noFigures, type Person, type PersonFigures } from "./payout";
 
 export interface PersonDay extends Person, PersonFigures {
@@ -65,9 +65,11 @@ export function shareOutDay(day: Day): PersonDay[] {
       rowOf(referrerId, referrer?.fullName ?? "").referralBonus += pay.referral;
     }
   }
-  for (const { shiftId, amount } of activeChecks(day)) {
+  for (const { shiftId, amount, voided, wasCorrected } of day.checks) {
     const own = rowOfShift.get(shiftId);
-    if (!own) continue;
+    if (own && voided) own.voidedChecks += 1;
+    if (!own || voided) continue;
+    if (!wasCorrected) own.cleanChecks += 1;
     own.checkCount += 1;
     own.checkSum += amount;
     own.bestCheck = Math.max(own.bestCheck, amount);

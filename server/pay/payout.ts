@@ -12,6 +12,9 @@ export const WORK_FIGURES = [
   "plan",
   "checkCount",
   "checkSum",
+  /** Of the live checks, those whose amount was never corrected. */
+  "cleanChecks",
+  "voidedChecks",
   /** Over a period the largest, not a sum. */
   "bestCheck",
   "addonSales",
@@ -52,6 +55,8 @@ export function noFigures(): PersonFigures {
     plan: 0,
     checkCount: 0,
     checkSum: 0,
+    cleanChecks: 0,
+    voidedChecks: 0,
     bestCheck: 0,
     addonSales: 0,
     salary: 0,

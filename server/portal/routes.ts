@@ -1,4 +1,6 @@
 import { addonSaleRoutes } from "./addon-sales";
+import { boardRoutes } from "./boards/routes";
 import { checkRoutes } from "./checks";
+import { todayRoutes } from "./today/routes";
 
-export const routes = [...checkRoutes, ...addonSaleRoutes];
+export const routes = [...checkRoutes, ...addonSaleRoutes, ...todayRoutes, ...boardRoutes];

@@ -50,6 +50,7 @@ export function editCheck(author: Author, day: Day, check: Check, amount: number
   checkTrail.changed(author, { day, check }, { action: "check.edit", reason, summary }, () => {
     moveTakings(day, check, amount - prev);
     check.amount = amount;
+    check.wasCorrected = true;
   });
   recordEvent(author, day, { kind: "check_edited", employee, amount, prev });
 }

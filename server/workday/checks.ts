@@ -80,7 +80,13 @@ export function recordCheck(
   return recordOnShift(author, day, shift, amount, source, time);
 }
 
-export function checkItem({ voided, entry: _entry, storedAt: _storedAt, ...check }: Check): CheckItem {
+export function checkItem({
+  voided,
+  entry: _entry,
+  storedAt: _storedAt,
+  wasCorrected: _corrected,
+  ...check
+}: Check): CheckItem {
   const deletion = { voided: Boolean(voided), deletedBy: voided?.by ?? "", deletionReason: voided?.reason ?? "" };
   return { ...check, sourceLabel: "", ...deletion };
 }

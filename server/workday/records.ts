@@ -63,6 +63,7 @@ export interface Check {
   /** When it reached the server; a seeded check has only its time. */
   storedAt?: number;
   source: string;
+  wasCorrected?: true;
   voided?: Annulment;
   /** Of a check that the photographer entered in the cabinet. `amount` is the one that came with the key. */
   entry?: { clientKey: string; amount: number; receivedAt: number };

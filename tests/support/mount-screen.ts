@@ -197,6 +197,8 @@ async function startTest(server: InProcessServer | undefined): Promise<void> {
   onTestFinished(() => {
     unmount?.();
     unmount = undefined;
+    // The server's clock jumps with the page's: a late read would meet an expired session and leave for the sign-in.
+    line = () => Promise.reject(new TypeError("No screen is mounted"));
     vi.useRealTimers();
   });
   // A server that the test has prepared goes by the page's clock, and would jump with it.

@@ -1,5 +1,6 @@
 import type { PortalTabDoor } from "../../../contracts/portal";
 import { globals } from "../../../lib/globals";
+import { isBoardEnabled } from "../home/preference";
 
 /** The frame's own tab: a check can be entered before anything else has loaded. */
 export const CHECKS_TAB = "checks";
@@ -16,6 +17,7 @@ const DOORS: Readonly<Record<string, () => PortalTabDoor | undefined>> = {
   duels: () => globals.portalDuelsTab,
   rating: () => globals.portalRatingTab,
   chats: () => globals.portalChatsTab,
+  more: () => (isBoardEnabled() ? globals.portalLinksTab : undefined),
 };
 
 export function doorOfTab(tab: string): PortalTabDoor | undefined {

@@ -77,6 +77,8 @@ function playShift(random: Random, day: Day, script: ShiftScript, timeline: Time
     revenue: Math.max(0, sumOf(taken, (amount) => amount) - shortfall) * moneyScale,
     route_points: movesTo ? [{ location_name: movesTo.point, starts_at: roundTime(movesTo.at) }] : [],
   });
+  const trainer = day.city.seed.team[script.trainer ?? -1];
+  if (trainer) Object.assign(shift.fields, { trainee_name: trainer.fullName, trainee_employee_id: trainer.id });
   playAddons(day, shift, script, timeline);
   const checks = taken.map((amount, later) => {
     const earlier = later && gap * (later + random.between(-40, 40) / 100);

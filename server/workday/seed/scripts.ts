@@ -16,6 +16,8 @@ export interface ShiftScript {
   lastCheck: number;
   /** How much the checks exceed the takings. */
   shortfall?: number;
+  /** Of a first day: the trainer's place in the team. */
+  trainer?: number;
   movesTo?: { point: string; at: number };
   doubleCheck?: { amount: number; at: number };
   /** Product's place in the list, units issued, units sold. */
@@ -50,7 +52,7 @@ const HOME_EVENING: [...Row, Partial<ShiftScript>?][] = [
   ["Сквер у фонтана", "12:00", 8000, 7850, 10, "18:26", { addons: [[1, 3, 2]] }],
   ["Парк «Сосны»", "12:30", 6000, 4600, 6, "18:05", { shortfall: 600, doubleCheck: { amount: 500, at: at("17:51") } }],
   ["Набережная", "13:00", 5000, 2750, 4, "17:22", { movesTo: { point: "Причал", at: at("16:00") } }],
-  ["Парк «Сосны»", "14:00", 5000, 1900, 3, "18:38"],
+  ["Парк «Сосны»", "14:00", 5000, 1900, 3, "18:38", { trainer: 0 }],
   ["Аллея мастеров", "18:00", 3000, 0, 0, "18:00"],
   ["Парк «Сосны»", "19:00", 5000, 0, 0, "19:00"],
   ["Вокзальная", "10:00", 6000, 6300, 9, "17:16", { end: at("17:30") }],

@@ -1,0 +1,118 @@
+// The live blocks under the day's checks. Each has its own read, and hides without a word when that fails.
+import type { PortalChallenge, PortalEarningsLive } from "../../../contracts/portal-today";
+import type { Reply } from "../../../contracts/reply";
+import { defineEntry } from "../../../lib/define-entry";
+import { findElements } from "../../../lib/dom/elements";
+import { paintText } from "../../../lib/dom/paint";
+import { createRead } from "../../../lib/screen/read";
+import { hideBrokenAvatars } from "../avatars";
+import { cabinetHost, myUrl, portalTodayIso } from "../cabinet";
+import { ownPay, parseEarnings, showBlock } from "../figures";
+import { askGame } from "../game-feedback";
+import { animateMoney, reducesMotion, restartMark } from "../motion";
+import {
+  arenaHtml,
+  challengesHtml,
+  holdsRecord,
+  leaderHtml,
+  monthHtml,
+  planHtml,
+  rankProgressHtml,
+  rateLine,
+  recordHtml,
+} from "./markup";
+import { parseArena, parseChallenges, parseLeader, parsePayslip } from "./replies";
+
+export default defineEntry({
+  offers: ["loadCheckExtras"],
+  mount(appHost) {
+    const host = cabinetHost(appHost);
+    const blocks = findElements({
+      earnLiveCard: "element",
+      earnLiveAmount: "element",
+      earnLiveRate: "element",
+      earnRecordWrap: "element",
+      earnPlanWrap: "element",
+      rankProgressBar: "element",
+      monthEarnChip: "element",
+      leaderMeCard: "element",
+      challengesWrap: "element",
+      arenaWrap: "element",
+    });
+    /** Only a write is celebrated: what a plain read sees first is never celebrated later. */
+    let isAnimated = false;
+    let shownEarnings: PortalEarningsLive | undefined;
+    let shownChallenges: readonly PortalChallenge[] = [];
+
+    function celebrate(element: HTMLElement | null, mark: string): void {
+      if (!element || !isAnimated) return;
+      restartMark(element, mark);
+      askGame((game) => game.confetti?.());
+    }
+
+    function renderEarningsLive(live: PortalEarningsLive): void {
+      blocks.earnLiveCard.hidden = false;
+      animateMoney(blocks.earnLiveAmount, ownPay(shownEarnings ?? live), ownPay(live), isAnimated);
+      paintText(blocks.earnLiveRate, rateLine(live));
+      showBlock(blocks.earnRecordWrap, recordHtml(live));
+      showBlock(blocks.earnPlanWrap, planHtml(live));
+      showBlock(blocks.rankProgressBar, rankProgressHtml(live));
+      blocks.earnRecordWrap.classList.toggle("is-record", holdsRecord(live));
+      if (holdsRecord(live) && !(shownEarnings && holdsRecord(shownEarnings)))
+        celebrate(blocks.earnRecordWrap, "flash");
+      shownEarnings = live;
+    }
+
+    function renderChallenges(challenges: readonly PortalChallenge[]): void {
+      showBlock(blocks.challengesWrap, challengesHtml(challenges));
+      for (const { key, done } of challenges) {
+        if (!done || shownChallenges.some((before) => before.key === key && before.done)) continue;
+        celebrate(blocks.challengesWrap.querySelector(`[data-chkey="${CSS.escape(key)}"]`), "just-done");
+      }
+      shownChallenges = challenges;
+    }
+
+    function blockRead<Data>(
+      block: HTMLElement,
+      url: () => string,
+      parse: (reply: Reply) => Data,
+      render: (data: Data) => void,
+    ) {
+      return createRead(host, {
+        url,
+        parse,
+        paint: (data) => data && render(data),
+        onStatus: ({ failure }) => failure && block.toggleAttribute("hidden", true),
+        failure: "Не удалось загрузить",
+      });
+    }
+
+    const { earnLiveCard, leaderMeCard, challengesWrap, arenaWrap, monthEarnChip } = blocks;
+    const payslipUrl = () => myUrl("/api/my/payslip", { month: portalTodayIso().slice(0, 7) });
+    const reads = [
+      blockRead(earnLiveCard, () => myUrl("/api/my/earnings-live"), parseEarnings, renderEarningsLive),
+      blockRead(
+        leaderMeCard,
+        () => myUrl("/api/my/leaderboard-live"),
+        parseLeader,
+        (leader) => showBlock(leaderMeCard, leaderHtml(leader)),
+      ),
+      blockRead(challengesWrap, () => myUrl("/api/my/challenges"), parseChallenges, renderChallenges),
+      blockRead(
+        arenaWrap,
+        () => myUrl("/api/my/arena", { limit: "20" }),
+        parseArena,
+        (items) => showBlock(arenaWrap, arenaHtml(items)),
+      ),
+      blockRead(monthEarnChip, payslipUrl, parsePayslip, (payslip) => showBlock(monthEarnChip, monthHtml(payslip))),
+    ];
+    hideBrokenAvatars(leaderMeCard, host.signal);
+
+    return {
+      loadCheckExtras({ animate = false } = {}) {
+        isAnimated = animate && !reducesMotion();
+        return Promise.all(reads.map((read) => read.reload()));
+      },
+    };
+  },
+});

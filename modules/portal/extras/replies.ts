@@ -1,0 +1,61 @@
+import type { LeaderPlace, PortalArenaItem, PortalChallenge, PortalLeaderLive } from "../../../contracts/portal-today";
+import type { Reply } from "../../../contracts/reply";
+import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+import { parseRank } from "../figures";
+
+export interface Payslip {
+  total: number;
+  /** Empty until it is paid. */
+  paidAt: string;
+}
+
+export function parsePayslip(reply: Reply): Payslip {
+  return { total: asNumber(asRecord(reply.gross).total), paidAt: asText(reply.paidAt) };
+}
+
+function parsePlace(place: unknown): LeaderPlace {
+  const { rank, revenue, total, ahead } = asRecord(place);
+  return {
+    rank: asNumber(rank),
+    revenue: asNumber(revenue),
+    total: asNumber(total),
+    ahead: isRecord(ahead) ? { employee: asText(ahead.employee), revenue: asNumber(ahead.revenue) } : undefined,
+  };
+}
+
+export function parseLeader(reply: Reply): PortalLeaderLive {
+  return {
+    network: parsePlace(reply.network),
+    city: parsePlace(reply.city),
+    top3: asRecords(reply.top3).map((row) => ({
+      rank: asNumber(row.rank),
+      employee: asText(row.employee),
+      employeeId: asText(row.employee_id ?? row.employeeId),
+      revenue: asNumber(row.revenue),
+      isMe: row.isMe === true,
+    })),
+  };
+}
+
+export function parseChallenges(reply: Reply): PortalChallenge[] {
+  return asRecords(reply.challenges).map((challenge) => ({
+    key: asText(challenge.key),
+    kind: asText(challenge.kind),
+    title: asText(challenge.title),
+    emoji: asText(challenge.emoji),
+    progress: asNumber(challenge.progress),
+    target: asNumber(challenge.target),
+    pct: asNumber(challenge.pct),
+    done: challenge.done === true,
+    reward: asText(challenge.reward),
+  }));
+}
+
+export function parseArena(reply: Reply): PortalArenaItem[] {
+  return asRecords(reply.items).map((item) => ({
+    employee: asText(item.employee),
+    revenue: asNumber(item.revenue),
+    isMe: item.isMe === true,
+    rank: parseRank(item.rank),
+  }));
+}

@@ -1,0 +1,112 @@
+// The home board's read. It alternates between two addresses and lays one reply over the other, so it is its own.
+import type { Host } from "../../../contracts/host";
+import type { PortalTab, PortalVisit } from "../../../contracts/portal";
+import { patch } from "../../../lib/dom/patch";
+import { globals } from "../../../lib/globals";
+import { type Answer, accepted, exchange, isSavedCopy } from "../../../lib/net/api";
+import { asNumber, errorMessage } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import { captureReadScope, myUrl, onShiftMoneyChanged } from "../cabinet";
+import { listenForReceipts } from "../today/receipt-sounds";
+import { boardHtml, type Shown, waitingHtml } from "./markup";
+import { parseHome } from "./model";
+
+type Mode = "full" | "live";
+
+const FULL_EVERY_MS = 60_000;
+const LIVE_EVERY_MS = 15_000;
+/** The frame's ticks are 15 s apart too; one that comes a moment early must not cost a whole turn. */
+const TICK_SLACK_MS = 500;
+
+export function createBoard(host: Host, root: HTMLElement): PortalTab {
+  let shown: Shown | undefined;
+  let failure = "";
+  let visit: PortalVisit | undefined;
+  let running: AbortController | undefined;
+  let lastFullAt = 0;
+  let lastLiveAt = 0;
+
+  const isActive = () => visit !== undefined && !visit.signal.aborted;
+  const hasPassed = (since: number, interval: number) => Date.now() - since >= interval - TICK_SLACK_MS;
+  const render = () => patch(root, shown ? boardHtml(shown) : waitingHtml(failure));
+
+  /** Answers whether the reply is the server's own, and not the device's copy. */
+  function take(answer: Answer, mode: Mode, startedAt: number): boolean {
+    const reply = accepted(answer, `Ошибка ${answer.response.status}`);
+    const isSaved = isSavedCopy(answer);
+    const at = isSaved ? asNumber(reply.offlineSavedAt) : Date.now();
+    // A copy that is older than the screen must not take back what the server has confirmed since.
+    if (isSaved && shown && shown.at > at) {
+      shown.isSaved = true;
+      return false;
+    }
+    const kept = mode === "live" && shown && { week: shown.home.week, galleries: shown.home.galleries };
+    shown = { home: { ...parseHome(reply), ...kept }, at, isSaved };
+    if (isSaved) return false;
+    lastLiveAt = startedAt;
+    if (mode === "full") lastFullAt = startedAt;
+    return true;
+  }
+
+  function fail(error: unknown, status: number | undefined): void {
+    failure = errorMessage(error, "Не удалось загрузить");
+    if (status === 401 || status === 403) shown = undefined;
+    if (shown) shown.home.hasFailedSections = true;
+  }
+
+  /** A forced read overtakes a running one: a request that left before a check cannot show it. */
+  async function refresh({ force = false } = {}): Promise<void> {
+    if (!isActive() || (!force && (running || document.hidden))) return;
+    const mode = !shown || hasPassed(lastFullAt, FULL_EVERY_MS) ? "full" : "live";
+    const isLiveDue = shown?.home.shift.state === "active" && hasPassed(lastLiveAt, LIVE_EVERY_MS);
+    if (!force && mode === "live" && !isLiveDue) return;
+    running?.abort();
+    const turn = new AbortController();
+    running = turn;
+    const [isCurrent, startedAt] = [captureReadScope(), Date.now()];
+    const receipts = listenForReceipts({ isLive: !force && shown !== undefined });
+    const url = myUrl("/api/my/home", { mode });
+    const [fetched] = await Promise.allSettled([
+      exchange(host.transport, url, { cache: "no-store", signal: turn.signal }),
+    ]);
+    if (turn.signal.aborted) return;
+    running = undefined;
+    // The profile was renewed meanwhile, or midnight came. Nobody else would end the placeholder.
+    if (!isCurrent()) return !shown && captureReadScope()() ? refresh({ force }) : undefined;
+    const answer = fetched.status === "fulfilled" ? fetched.value : undefined;
+    try {
+      if (fetched.status === "rejected") throw fetched.reason;
+      receipts.heard(take(fetched.value, mode, startedAt) ? fetched.value.reply.earnings : undefined);
+    } catch (error) {
+      receipts.heard(undefined);
+      fail(error, answer?.response.status);
+    }
+    render();
+  }
+
+  function deactivate(): void {
+    running?.abort();
+    running = undefined;
+    document.body.classList.remove("portal-beta-active");
+  }
+
+  function activate(next: PortalVisit): Promise<void> {
+    visit = next;
+    failure = "";
+    next.signal.addEventListener("abort", deactivate);
+    addEventListener("online", () => refresh({ force: true }), { signal: next.signal });
+    addEventListener("offline", render, { signal: next.signal });
+    document.body.classList.add("portal-beta-active");
+    render();
+    return refresh({ force: true });
+  }
+
+  onShiftMoneyChanged(host, () => {
+    // The month has moved too, also while another tab is open.
+    lastFullAt = 0;
+    return refresh({ force: true });
+  });
+  bindActions(host, root, { click: { "tasks-open": () => globals.openMyTasksDialog?.() } });
+
+  return { open: activate, refresh: () => refresh() };
+}

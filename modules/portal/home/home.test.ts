@@ -1,0 +1,133 @@
+import { expect, test, vi } from "vitest";
+import { globals } from "../../../lib/globals";
+import { type InProcessServer, startInProcess } from "../../../server/in-process";
+import { mountCabinet } from "../cabinet.fixture";
+import { dialog, press, submit, textOf } from "../checks/checks.fixture";
+import { buildAttention, parseHome, statusMeta } from "./model";
+import { isBoardEnabled, mountHomeSwitch } from "./preference";
+
+const HOME = { path: "/api/my/home" };
+const HOUR_MS = 3_600_000;
+
+const shown = (selector: string) => expect.poll(() => textOf(selector), { interval: 5 });
+const modesRead = (server: InProcessServer) =>
+  server.switches.requests(HOME).map(({ query }) => query.replace("?mode=", ""));
+
+async function openBoard(server?: InProcessServer) {
+  const mounted = await mountCabinet("today", "photographer", { server });
+  await shown("#homeTakings").toBe("11 400 ₽");
+  return mounted;
+}
+
+async function tick(afterSeconds: number): Promise<void> {
+  vi.setSystemTime(Date.now() + afterSeconds * 1000);
+  await (await globals.portalTodayTab?.())?.refresh?.({ canContinue: () => true });
+}
+
+test("a running shift is read live every 15 s and fully every minute, and a live read keeps the month", async () => {
+  const { server } = await openBoard();
+  server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 300 });
+  await tick(10);
+  await tick(5);
+  expect([textOf("#homeTakings"), textOf(".home-month")]).toEqual(["11 700 ₽", expect.stringContaining("Цель месяца")]);
+  await tick(46);
+  expect(modesRead(server)).toEqual(["full", "live", "full"]);
+});
+
+test("a check shows at once, also while an older read is still on its way", async () => {
+  const { server } = await openBoard();
+  const held = server.switches.holdReply({ ...HOME, times: 1 });
+  const older = tick(15);
+  await held.hit;
+  press('.home [data-check-add="500"]');
+  await vi.waitUntil(() => dialog().checkDialog.open);
+  submit();
+  await shown("#homeTakings").toBe("11 900 ₽");
+  held.off();
+  await older;
+  expect([textOf("#homeTakings"), textOf("#homeEarned")]).toEqual(["11 900 ₽", "5 950 ₽"]);
+});
+
+test("a body that is no JSON is a failed read: never a day off, and mended by the next good one", async () => {
+  const server = startInProcess();
+  server.switches.garble({ ...HOME, times: 1 });
+  await mountCabinet("today", "photographer", { server });
+  await shown(".home").toContain("Пульт не загрузился");
+  await tick(15);
+  server.switches.garble({ ...HOME, times: 1 });
+  await tick(15);
+  expect(textOf(".home")).toMatch(
+    /Последние данные · 18:42 · обновление задерживается.*11 400 ₽.*Часть данных не обновилась/,
+  );
+  await tick(15);
+  expect([textOf(".home-sync"), textOf(".home-focus")]).toEqual([
+    "Данные актуальны",
+    expect.stringContaining("Всё спокойно"),
+  ]);
+});
+
+test("the device's copy is shown with its own time, and takes back nothing newer", async () => {
+  const server = startInProcess();
+  const { body } = await server.api("photographer").get("/api/my/home");
+  const copy = { ...body, offlineSavedAt: server.world.now() - 24 * HOUR_MS };
+  server.switches.refuse({ ...HOME, times: 1 }, 200, copy);
+  const { setOnline } = await openBoard(server);
+  expect(textOf(".home-sync")).toContain("Последние данные · 15.07 18:42");
+
+  server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 300 });
+  await tick(15);
+  expect(textOf(".home-sync")).toBe("Данные актуальны");
+  server.switches.refuse({ ...HOME, times: 1 }, 200, copy);
+  await tick(15);
+  setOnline(false);
+  expect(textOf(".home")).toMatch(/Последние данные · 18:42 · нет сети.*11 700 ₽.*Нет сети/);
+});
+
+test("everybody is moved to the board once; after that the switch holds", async () => {
+  const { host, toasts } = await openBoard();
+  localStorage.removeItem("tarkel.portal.homeBeta.v2");
+  localStorage.setItem("tarkel.portal.homeBeta", "0");
+  expect(isBoardEnabled()).toBe(true);
+  await globals.setPortalTab("more");
+  const place = document.body.appendChild(document.createElement("div"));
+  mountHomeSwitch(host, place);
+  press("#portalHomeBetaToggle");
+  place.remove();
+  await shown("[data-portal-view]:not([hidden])").toContain("Твоя зарплата");
+  expect([isBoardEnabled(), toasts[0], document.getElementById("portalMoreTab")?.hidden]).toEqual([
+    false,
+    "Вернулась обычная главная",
+    true,
+  ]);
+});
+
+test.each([
+  ["none", "planned", "Смена готова", "Причал"],
+  ["none", "cancelled", "Сегодня без выхода", "Выбери следующую смену"],
+  ["closed", "planned", "День закрыт", "Итоги сохранены"],
+  ["constructor", "replaced", "Смена не найдена", "Проверь расписание"],
+])("the state %s with a %s exit reads «%s»", (state, status, label, title) => {
+  const personalPlan = { available: true, rows: [{ status, locationName: "Причал" }] };
+  expect(statusMeta(parseHome({ shift: { state }, earnings: { personalPlan } }))).toMatchObject({ label, title });
+});
+
+test.each([
+  [{ earnedToday: 1500 }, undefined],
+  [{ earnedToday: " ", rate: { trainee: 0 } }, undefined],
+  [{ earnedToday: 1500, rate: { trainee: "0" } }, 1500],
+  [{ earnedToday: 665, rate: { trainee: 190 } }, 475],
+])("earnings of %j are shown as %s", (earnings, earned) => {
+  expect(parseHome({ earnings }).earned).toBe(earned);
+});
+
+test("the signals come in their order, four at most", () => {
+  const home = parseHome({
+    shift: { exists: true },
+    tasks: { tasks: [{ status: "open", is_overdue: true }, { status: "DONE" }] },
+    mentees: { items: [{ sinceMin: 30 }, { sinceMin: 29 }, { sinceMin: 90, ended: true }] },
+    galleries: { galleries: [7, 5, -1].map((hours) => ({ expiresAt: new Date(hours * HOUR_MS).toISOString() })) },
+  });
+  const titles = (isOnline: boolean) => buildAttention(home, { isOnline, now: 0 }).map(({ title }) => title);
+  expect(titles(true)).toEqual(["Не указана камера", "1 задача", "ПД без чека: 1", "1 галерея истекает"]);
+  expect(titles(false)).toEqual(["Нет сети", "Не указана камера", "1 задача", "ПД без чека: 1"]);
+});

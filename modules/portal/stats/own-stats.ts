@@ -1,0 +1,100 @@
+import type { Host } from "../../../contracts/host";
+import type { Html } from "../../../contracts/html";
+import type { PortalTab } from "../../../contracts/portal";
+import type { PortalStatsFigures, PortalStatsReply } from "../../../contracts/portal-today";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { classes } from "../../../lib/dom/marks";
+import { patch } from "../../../lib/dom/patch";
+import { bindActions } from "../../../lib/screen/actions";
+import { segmentsHtml } from "../../../lib/screen/look/controls";
+import { bindLook } from "../../../lib/screen/look/keyboard";
+import { monthStepperHtml } from "../../../lib/screen/look/view-bar";
+import { createRead } from "../../../lib/screen/read";
+import { fmtRub, myUrl } from "../cabinet";
+import { parseStats, showBlock } from "../figures";
+import { portalDayLabel, portalRange } from "../periods";
+
+const PARTS = [
+  { value: "1", label: "1–10" },
+  { value: "2", label: "11–20" },
+  { value: "3", label: "21–31" },
+  { value: "month", label: "Месяц" },
+  { value: "all", label: "Всё время" },
+];
+
+const AMOUNTS = [
+  ["Выручка", "revenue"],
+  ["ЗП", "salary"],
+  ["Бонус", "bonus"],
+  ["К выплате", "payout"],
+] as const;
+
+/** Without it a payout that is not the salary plus the bonus would look like a mistake. */
+function otherPayHtml({ payout, salary, bonus }: PortalStatsFigures): Html | false {
+  const other = payout - salary - bonus;
+  const signed = other > 0 ? `+${fmtRub(other)}` : fmtRub(other);
+  return other !== 0 && html`<span class="note stats-other">Стажёры, рефералы и дуэли: ${signed}</span>`;
+}
+
+function cardsHtml({ totals }: PortalStatsReply): Html {
+  const card = (caption: string, value: string | number, isPayout = false) =>
+    html`<p class="${classes("card portal-card", isPayout && "is-accent")}">
+      <span class="caption">${caption}</span><b class="portal-card-value">${value}</b>${isPayout && otherPayHtml(totals)}
+    </p>`;
+  return html`${card("Выходы", totals.exits)}${AMOUNTS.map(([caption, key]) => card(caption, fmtRub(totals[key]), key === "payout"))}`;
+}
+
+function daysHtml({ breakdown }: PortalStatsReply): Html {
+  if (!breakdown.length) return html`<p class="empty">За этот период закрытых смен нет.</p>`;
+  return html`${breakdown.map(
+    (day) =>
+      html`<div class="stats-day" data-key="${day.date}">
+        <p class="stats-date"><b>${portalDayLabel(day.date)}</b><span class="note">${day.exits} вых.</span></p>
+        ${AMOUNTS.map(([caption, key]) => html`<p class="stats-${key}"><span class="note">${caption}</span><span>${fmtRub(day[key])}</span></p>`)}
+        ${otherPayHtml(day)}
+      </div>`,
+  )}`;
+}
+
+export function createStats(host: Host): PortalTab {
+  const { state } = host;
+  const { portalPeriodBar, portalStatsNotice, portalStatCards, portalDays } = findElements({
+    portalPeriodBar: "element",
+    portalStatsNotice: "element",
+    portalStatCards: "element",
+    portalDays: "element",
+  });
+  const stats = createRead(host, {
+    url: () => myUrl("/api/my/stats", { ...portalRange(state.portalMonth ?? "", state.portalDecade ?? "") }),
+    parse: parseStats,
+    paint(data) {
+      showBlock(portalStatCards, data && cardsHtml(data));
+      showBlock(portalDays, data && daysHtml(data));
+    },
+    notice: () => portalStatsNotice,
+    failure: "Не удалось загрузить статистику",
+  });
+
+  function loadMyStats(visit?: { signal: AbortSignal }): Promise<boolean> {
+    const parts = segmentsHtml({
+      label: "Период",
+      mark: "data-decade",
+      chosen: state.portalDecade ?? "",
+      choices: PARTS,
+    });
+    patch(portalPeriodBar, html`${monthStepperHtml({ month: state.portalMonth ?? "" })}${parts}`);
+    return stats.load(visit);
+  }
+
+  function choose(period: Pick<typeof state, "portalMonth" | "portalDecade">): Promise<boolean> {
+    Object.assign(state, period);
+    return loadMyStats();
+  }
+
+  bindLook(portalPeriodBar, host.signal);
+  bindActions(host, portalPeriodBar, {
+    click: { month: (portalMonth) => choose({ portalMonth }), decade: (portalDecade) => choose({ portalDecade }) },
+  });
+  return { open: loadMyStats, refresh: stats.refresh };
+}

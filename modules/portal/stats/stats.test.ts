@@ -1,0 +1,54 @@
+import { expect, test } from "vitest";
+import { DEFAULT_MEMES } from "../../../lib/domain/leaderboard-memes";
+import { mountCabinet } from "../cabinet.fixture";
+import { press, textOf } from "../checks/checks.fixture";
+import { parseBoards, topBoardHtml } from "./top-board";
+
+const [STATS, TOP] = [{ path: "/api/my/stats" }, { path: "/api/my/leaderboard" }];
+
+const shown = (selector: string) => expect.poll(() => textOf(selector), { interval: 5 });
+
+test("the stats follow the chosen period, and a slow answer for an earlier choice never shows", async () => {
+  const { server } = await mountCabinet("stats");
+  await shown("#portalDays").toMatch(/^1\d июля/);
+  const held = server.switches.holdReply({ ...STATS, times: 1 });
+  press('[data-decade="1"]');
+  await held.hit;
+  expect(textOf("#portalStatCards")).toBe("");
+  press('[data-decade="3"]');
+  await shown("#portalDays").toBe("За этот период закрытых смен нет.");
+  held.off();
+  press('[data-month="2026-06"]');
+  await shown("#portalDays").toMatch(/^2\d июня/);
+  expect(server.switches.requests(STATS).at(-1)?.query).toBe("?from=2026-06-21&to=2026-06-30");
+});
+
+test("scope and metric switch without a read, also while the first one is on its way; a failed period says so", async () => {
+  const { server } = await mountCabinet("top");
+  press('[data-ptop-scope="network"]');
+  await shown("#portalTop").toMatch(/Твоё место в сети: #\d+/);
+  const reads = server.switches.requests(TOP).length;
+  press('[data-ptop-scope="city"]');
+  press('[data-ptop-metric="quality"]');
+  expect(textOf("#portalTop")).toMatch(/Твоё место в городе.*Твоя строка.*Анна Ветрова ты \d+ балл/);
+  expect(server.switches.requests(TOP)).toHaveLength(reads);
+
+  server.switches.refuse(TOP, 500);
+  press('[data-ptop-period="week"]');
+  await shown("#portalTop").toMatch(/Сервер временно недоступен.*Переключи период/);
+  server.switches.heal();
+  press('[data-ptop-period="day"]');
+  await shown("#portalTop").toContain("Пока нет данных за период");
+});
+
+test("the last place is added to a list of takings that stops before it, and to no list of quality", () => {
+  const [first, last] = [
+    { rank: 1, name: "Первая" },
+    { rank: 60, name: "Последний" },
+  ];
+  const boards = parseBoards({ rows: [first], qualityRows: [first], awardRows: [first, last], myRank: 4 });
+  const markupOf = (metric: "revenue" | "quality") =>
+    topBoardHtml(boards[metric], "", { period: "month", slots: DEFAULT_MEMES }).markup;
+  expect(markupOf("revenue")).toMatch(/Нужно больше данных для сравнения.*из 1<.*Последний/s);
+  expect(markupOf("quality")).not.toContain("Последний");
+});

@@ -1,0 +1,70 @@
+// The camera and the power bank. A save is never queued: without a network it has to be repeated.
+import type { Host } from "../../../contracts/host";
+import { findElements } from "../../../lib/dom/elements";
+import { classes } from "../../../lib/dom/marks";
+import { paintText } from "../../../lib/dom/paint";
+import { globals } from "../../../lib/globals";
+import { asText } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import { createCommand } from "../../../lib/screen/command";
+import { isFailed } from "../../../lib/screen/outcome";
+import { createRead } from "../../../lib/screen/read";
+import { myUrl, portalHomeContext, portalProfileReadOnly } from "../cabinet";
+
+export function createGear(host: Host) {
+  const { todayGear, gearCamera, gearPowerbank, gearSaveBtn, gearRetryBtn, gearStatus } = findElements({
+    todayGear: "form",
+    gearCamera: "input",
+    gearPowerbank: "input",
+    gearSaveBtn: "button",
+    gearRetryBtn: "button",
+    gearStatus: "element",
+  });
+  const command = createCommand(host, { failure: "Ошибка", keyField: false });
+
+  function say(text: string, mark?: "is-err" | "is-ok"): void {
+    gearStatus.className = classes("today-gear-status", mark);
+    paintText(gearStatus, text);
+  }
+
+  const gear = createRead(host, {
+    url: () => myUrl("/api/my/gear"),
+    parse: (reply) => ({ camera: asText(reply.camera), powerbank: Boolean(reply.powerbank) }),
+    paint(saved) {
+      if (document.activeElement !== gearCamera) gearCamera.value = saved?.camera ?? "";
+      gearPowerbank.checked = saved?.powerbank ?? false;
+      globals.renderCameraOptions();
+    },
+    onStatus({ failure }) {
+      say(failure?.message ?? "", failure && "is-err");
+      gearRetryBtn.hidden = !failure;
+    },
+    failure: "Не удалось загрузить снаряжение",
+  });
+
+  async function saveMyGear(): Promise<void> {
+    if (command.isSending()) return;
+    if (portalProfileReadOnly()) return host.toast("Кабинет открыт только для просмотра", "warn");
+    const body = { camera: gearCamera.value.trim(), powerbank: gearPowerbank.checked };
+    if (!body.camera) {
+      say("Укажи камеру", "is-err");
+      return gearCamera.focus();
+    }
+    const { key } = portalHomeContext();
+    say("Сохраняю…");
+    const outcome = await command.send({ path: myUrl("/api/my/gear"), body, control: gearSaveBtn });
+    if (portalHomeContext().key !== key) return say("");
+    if (isFailed(outcome)) return say(outcome.message, "is-err");
+    gearRetryBtn.hidden = true;
+    say("Сохранено ✓ — менеджер уже видит", "is-ok");
+  }
+
+  function onSubmit(event: Event): void {
+    event.preventDefault();
+    void saveMyGear();
+  }
+
+  todayGear.addEventListener("submit", onSubmit, { signal: host.signal });
+  bindActions(host, todayGear, { click: { "gear-retry": () => gear.reload() } });
+  return gear;
+}

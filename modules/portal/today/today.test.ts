@@ -1,0 +1,127 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { findElements } from "../../../lib/dom/elements";
+import { globals } from "../../../lib/globals";
+import { startInProcess } from "../../../server/in-process";
+import { mountCabinet } from "../cabinet.fixture";
+import { press, textOf } from "../checks/checks.fixture";
+import { parseMentees, parseWeek } from "../figures";
+import { setBoardEnabled } from "../home/preference";
+import { menteeTimerInfo } from "./markup";
+import { weekHtml } from "./week-markup";
+
+const GOAL = { path: "/api/my/goal" };
+
+const shown = (selector: string) => expect.poll(() => textOf(selector), { interval: 5 });
+
+async function openDashboard(...mounting: [login?: string, options?: Parameters<typeof mountCabinet>[2]]) {
+  const mounted = await mountCabinet("checks", ...mounting);
+  await setBoardEnabled({ toast() {} }, false);
+  await shown("#todayGoal").toContain("Моя цель");
+  await shown("#todayPay").toContain("К выплате за смену");
+  return mounted;
+}
+
+async function typeGoal(text: string): Promise<void> {
+  press("[data-mygoal-edit]");
+  await userEvent.fill(await vi.waitUntil(() => document.querySelector("dialog[open] input")), text);
+  await userEvent.keyboard("{Enter}");
+}
+
+test("a goal is read as money, refused when it is none, removed by 0, and celebrated once a month", async () => {
+  const { server, toasts } = await openDashboard();
+  const said = () => toasts.filter((toast) => /Цель|сумму/.test(toast));
+  for (const [place, text] of ["1500,50", "15о0", "₽", "0", "150 000 ₽"].entries()) {
+    await typeGoal(text);
+    await expect.poll(() => said().length).toBe(place + 1);
+    if (text === "1500,50") expect(textOf("#todayGoal")).toMatch(/Цель месяца выполнена!.*из 1 501 ₽$/);
+    if (text === "0") expect(textOf("#todayGoal")).toContain("Поставить цель месяца");
+  }
+  expect(server.switches.requests(GOAL).map(({ body }) => body)).toEqual([
+    { monthly: 1501 },
+    { monthly: null },
+    { monthly: 150_000 },
+  ]);
+  expect(said().slice(1, 4)).toEqual([...Array(2).fill("Введи сумму числом, например 150000"), "Цель убрана"]);
+  expect(localStorage.getItem("tk:goal:done")).toBe("2026-07");
+});
+
+test("a first day's pay leaves out the trainer's share; a preview writes neither goal nor gear", async () => {
+  const { server, toasts } = await openDashboard("manager", { as: "105" });
+  await shown("#todayPay").toMatch(/Обычная ЗП475 ₽ Допродажи200 ₽.*ПД · 25%.*с твоего сбора · 190 ₽.*за смену675 ₽/);
+  press("[data-mygoal-edit]");
+  press("#gearSaveBtn");
+  expect(toasts).toEqual(["Просмотр как фотограф — запись недоступна", "Кабинет открыт только для просмотра"]);
+  expect(server.switches.requests({ method: "WRITE" })).toEqual([]);
+});
+
+test("the gear needs a camera, goes out once for two presses, and a failure says so", async () => {
+  const { server } = await openDashboard();
+  const { gearCamera } = findElements({ gearCamera: "input" });
+  await expect.poll(() => gearCamera.value).not.toBe("");
+  gearCamera.value = "  ";
+  press("#gearSaveBtn");
+  expect([textOf("#gearStatus"), document.activeElement]).toEqual(["Укажи камеру", gearCamera]);
+  gearCamera.value = "Sony A7";
+  server.switches.refuse({ method: "POST", path: "/api/my/gear", times: 1 });
+  press("#gearSaveBtn");
+  await shown("#gearStatus.is-err").toBe("Сервер временно недоступен");
+  press("#gearSaveBtn");
+  press("#gearSaveBtn");
+  await shown("#gearStatus.is-ok").toBe("Сохранено ✓ — менеджер уже видит");
+  expect(server.switches.requests({ method: "POST", path: "/api/my/gear" })).toHaveLength(2);
+});
+
+test("in a city that counts in tenge no tab shows a rouble", async () => {
+  const server = startInProcess();
+  const aksai = server.world.cities.find(({ currencyCode }) => currencyCode === "KZT");
+  Object.assign(server.account("photographer"), { cities: [aksai?.code], employeeId: aksai?.employees[0]?.id });
+  server.switches.deliverCheck({ city: aksai?.code, employee: aksai?.employees[0]?.id ?? "", amount: 5000 });
+  await openDashboard("photographer", { server });
+  await setBoardEnabled({ toast() {} }, true);
+  await shown("#homeTakings").toContain("₸");
+  for (const [tab, block] of Object.entries({
+    checks: "#leaderMeTop3",
+    stats: "#portalStatCards",
+    top: "#portalTop",
+  })) {
+    await globals.setPortalTab(tab);
+    await shown(block).toContain("₸");
+  }
+  expect(textOf("#portalViews")).not.toContain("₽");
+});
+
+test("a block under the checks hides when its read fails, and comes back, without touching the others", async () => {
+  const { server, toasts } = await mountCabinet("checks");
+  await shown("#earnLiveAmount").toBe("5 700 ₽");
+  const hidden = () =>
+    ["earnLiveCard", "leaderMeCard", "challengesWrap", "arenaWrap", "monthEarnChip"].filter(
+      (id) => document.getElementById(id)?.hidden,
+    );
+  server.switches.refuse({ path: "/api/my/leaderboard-live", times: 1 }, 500);
+  await globals.loadCheckExtras?.();
+  expect(hidden()).toEqual(["leaderMeCard"]);
+  await globals.loadCheckExtras?.();
+  expect([hidden(), toasts, textOf("#leaderMeCity")]).toEqual([[], [], "В городе#1 🥇 ты лидер!"]);
+});
+
+test.each([
+  [12_000, 10_000, "+20% к прошлой"],
+  [7950, 10_000, "−20% к прошлой"],
+  [10_000, 10_000, "на уровне прошлой"],
+  [5000, 0, "новая неделя"],
+])("a week of %d after one of %d reads «%s»", (weekSum, prevToDate, chip) => {
+  expect(weekHtml(parseWeek({ weekSum, prevToDate }), "").markup).toContain(`>${chip}<`);
+});
+
+test.each([
+  [{ lastCheckAt: "1970-01-01T10:00:00Z" }, "tone-danger", "Последний чек — · 60 мин назад"],
+  [{ lastCheckAt: "1970-01-01T10:30:00Z", lastCheckLocal: "13:30" }, "tone-warn", "Последний чек 13:30 · 30 мин назад"],
+  [{ lastCheckAt: "1970-01-01T12:00:00Z", lastCheckLocal: "15:00" }, "", "Последний чек 15:00 · только что"],
+  [{}, "", "Чеков пока нет"],
+  [{ ended: true }, "tone-ended", "Смена завершена"],
+])("a trainee's timer at %j", (item, tone, text) => {
+  expect(parseMentees({ items: [item] }).map((mentee) => menteeTimerInfo(mentee, 11 * 3_600_000))).toEqual([
+    { tone, text },
+  ]);
+});

@@ -1,0 +1,56 @@
+import type { PortalStatsFigures } from "../../../contracts/portal-today";
+import { type Period, payrollRange } from "../../../lib/domain/calendar";
+import type { Call } from "../../ground/call";
+import { readDate, readMonth, readWhole } from "../../ground/fields";
+import { read } from "../../ground/route";
+import { type PersonFigures, totalOf } from "../../pay/payout";
+import { daysOfEmployee } from "../../pay/people";
+import { cabinetRead } from "../photographer";
+import { arenaFeed, leaderLive } from "./live";
+import { leaderboard } from "./top";
+
+const LONGEST_FEED = 50;
+
+function askedPeriod({ input }: Call): Period {
+  return { from: readDate(input.from), to: readDate(input.to) };
+}
+
+function statsFigures({ exits, revenue, salary, addonSalary, bonus, payout }: PersonFigures): PortalStatsFigures {
+  return { exits, revenue, salary: salary + addonSalary, bonus, payout };
+}
+
+export const boardRoutes = [
+  // The boards ask for everybody's photo. "No content" keeps the initials without an error in the console.
+  read("GET /api/my/avatar", { ...cabinetRead, reply: () => new Response(null, { status: 204 }) }),
+  read("GET /api/my/stats", {
+    ...cabinetRead,
+    reply(call, { city, employee }) {
+      const days = daysOfEmployee(city, employee.id, askedPeriod(call));
+      const breakdown = days.map((day) => ({ date: day.date, ...statsFigures(day) }));
+      return { ok: true, totals: statsFigures(totalOf(days)), breakdown };
+    },
+  }),
+  read("GET /api/my/payslip", {
+    ...cabinetRead,
+    reply({ input }, { city, employee }) {
+      const month = readMonth(input.month);
+      const { payout } = totalOf(daysOfEmployee(city, employee.id, payrollRange(month, "month")));
+      return { ok: true, month, gross: { total: payout } };
+    },
+  }),
+  read("GET /api/my/leaderboard", {
+    ...cabinetRead,
+    reply: (call, cabinet) => ({ ok: true, ...askedPeriod(call), ...leaderboard(cabinet, askedPeriod(call)) }),
+  }),
+  read("GET /api/my/leaderboard-live", {
+    ...cabinetRead,
+    reply: (_call, cabinet) => ({ ok: true, ...leaderLive(cabinet) }),
+  }),
+  read("GET /api/my/arena", {
+    ...cabinetRead,
+    reply: ({ input }, cabinet) => ({
+      ok: true,
+      items: arenaFeed(cabinet, readWhole(input.limit ?? LONGEST_FEED, "Количество", 1, LONGEST_FEED)),
+    }),
+  }),
+];

@@ -1,0 +1,78 @@
+// The boards of closed days, by takings and by quality.
+import type { PortalLeaderboardReply, PortalTopRow, PortalTopScopeBlock } from "../../../contracts/portal-today";
+import type { Period } from "../../../lib/domain/calendar";
+import { sumOf } from "../../../lib/domain/money";
+import { gamificationOf } from "../../gamification/records";
+import { type PersonTotal, totalsByPerson } from "../../pay/people";
+import type { Cabinet } from "../photographer";
+import { citiesOfOneCurrency, ranked } from "./ranking";
+
+const LISTED_ROWS = 50;
+/** Of shifts, and of checks. */
+const LEAST_FOR_QUALITY = 3;
+
+const percent = (part: number, whole: number) => (whole > 0 ? Math.round((Math.max(0, part) * 100) / whole) : 0);
+
+/**
+ * Clean checks were neither corrected nor deleted. Stability falls as the days' takings stray from their mean. A
+ * disciplined day has its hours entered and its takings backed by checks.
+ */
+function quality({ days, exits, shifts, revenue, checkCount, cleanChecks, voidedChecks }: PersonTotal) {
+  const worked = days.filter((day) => day.exits);
+  const spread = sumOf(worked, (day) => Math.abs(day.revenue - revenue / exits));
+  const cleanRate = percent(cleanChecks, checkCount + voidedChecks);
+  const stability = percent(revenue - spread, revenue);
+  const discipline = percent(worked.filter((day) => day.minutes > 0 && day.checkSum === day.revenue).length, exits);
+  const eligible = shifts >= LEAST_FOR_QUALITY && checkCount >= LEAST_FOR_QUALITY;
+  const score = eligible ? Math.round(cleanRate / 2 + stability / 4 + discipline / 4) : 0;
+  return { eligible, score, cleanRate, stability, discipline };
+}
+
+function topRow(total: PersonTotal, ownId: string): PortalTopRow {
+  const { name, employeeId, revenue, exits } = total;
+  const perExit = Math.round(revenue / exits);
+  return { rank: 0, name, employeeId, isMe: employeeId === ownId, revenue, exits, perExit, ...quality(total) };
+}
+
+function ownPlace(rows: readonly PortalTopRow[], figure: "revenue" | "score") {
+  const own = rows.find(({ isMe }) => isMe);
+  const ahead = own && rows[own.rank - 2];
+  return { own, gap: ahead && ahead[figure] - own[figure] };
+}
+
+function scopeBlock(people: readonly PortalTopRow[]): PortalTopScopeBlock {
+  const byTakings = ranked(people, ({ revenue }) => revenue);
+  const byQuality = ranked(
+    byTakings.filter(({ eligible }) => eligible),
+    ({ score }) => score,
+  );
+  const unjudged = people.filter(({ eligible }) => !eligible);
+  const [takings, judged] = [ownPlace(byTakings, "revenue"), ownPlace(byQuality, "score")];
+  return {
+    rows: byTakings.slice(0, LISTED_ROWS),
+    my: takings.own,
+    myRank: takings.own?.rank,
+    count: byTakings.length,
+    gapToNext: takings.gap,
+    awardRows: byTakings.filter(({ rank }) => rank === 1 || rank === byTakings.length),
+    qualityRows: [...byQuality, ...unjudged].slice(0, LISTED_ROWS),
+    myQuality: judged.own ?? unjudged.find(({ isMe }) => isMe),
+    myQualityRank: judged.own?.rank,
+    qualityCount: byQuality.length,
+    gapToNextQuality: judged.gap,
+  };
+}
+
+export function leaderboard({ city: home, employee }: Cabinet, period: Period): PortalLeaderboardReply {
+  const people = new Map(
+    citiesOfOneCurrency(home).map((city) => {
+      const working = totalsByPerson(city, period).filter(({ exits, name }) => exits && name);
+      return [city, working.map((total) => topRow(total, employee.id))];
+    }),
+  );
+  return {
+    city: scopeBlock(people.get(home) ?? []),
+    network: scopeBlock([...people.values()].flat()),
+    leaderboardMemes: gamificationOf(home.world).leaderboardMemes,
+  };
+}

@@ -1,0 +1,63 @@
+// What the running day has brought a photographer. The pay is `shiftPay`'s, as on the manager's card.
+import type { PortalEarningsLive, PortalPersonalPlan } from "../../../contracts/portal-today";
+import { addDaysIso } from "../../../lib/domain/dates";
+import { sumOf } from "../../../lib/domain/money";
+import { ptopRange } from "../../../lib/domain/top-periods";
+import { rankProgress } from "../../gamification/ranks";
+import type { Employee } from "../../ground/world";
+import { daysOfEmployee, peopleOn } from "../../pay/people";
+import { shiftPay } from "../../workday/finance";
+import type { Day, Shift } from "../../workday/records";
+import { ownShifts, receiptAudio } from "../own-day";
+import { currentShift } from "./shift";
+
+/** The receipt sounds refuse a longer feed. */
+const SOUNDED_CHECKS = 5;
+
+/** There is no schedule to read yet, so the plan is that of the saved shifts. */
+function personalPlan(shifts: readonly Shift[]): PortalPersonalPlan {
+  const plan = sumOf(shifts, ({ fields }) => fields.plan);
+  return {
+    state: "ready",
+    available: true,
+    effectiveTargetMinor: plan ? plan * 100 : null,
+    effectiveSource: plan ? "shift" : "",
+    targetDefined: false,
+    targetMinor: 0,
+    ambiguous: false,
+    rows: [],
+  };
+}
+
+function recordProgress({ city, date }: Day, employee: Employee, takings: number) {
+  const earlier = daysOfEmployee(city, employee.id, ptopRange("all", addDaysIso(date, -1)));
+  const best = Math.max(0, ...earlier.map(({ revenue }) => revenue));
+  return { bestShiftRevenue: best, isRecord: best > 0 && takings > best, toRecord: Math.max(0, best - takings) };
+}
+
+function planProgress(takings: number, plan: number) {
+  if (!plan) return {};
+  return { planTarget: plan, planPct: Math.round((takings * 100) / plan), planLeft: Math.max(0, plan - takings) };
+}
+
+export function earningsLive(day: Day, employee: Employee) {
+  const shifts = ownShifts(day, employee);
+  const pay = shifts.map((shift) => shiftPay(day, shift));
+  const takings = sumOf(shifts, ({ fields }) => fields.revenue);
+  const plan = sumOf(shifts, ({ fields }) => fields.plan);
+  const rate = { salary: sumOf(pay, ({ salary }) => salary), trainee: sumOf(pay, ({ trainer }) => trainer) };
+  const duels = peopleOn(day.city, day.date).find(({ employeeId }) => employeeId === employee.id)?.duelAdjustment ?? 0;
+  const ranks = rankProgress(day.city, takings);
+  const figures: PortalEarningsLive = {
+    date: day.date,
+    earnedToday: rate.salary + rate.trainee + duels,
+    shiftRevenue: takings,
+    level: currentShift(shifts)?.fields.level_code ?? employee.level,
+    rate,
+    progress: { ...recordProgress(day, employee, takings), ...planProgress(takings, plan) },
+    rank: ranks.current,
+    rankProgress: ranks,
+    personalPlan: personalPlan(shifts),
+  };
+  return { ok: true as const, ...figures, receiptAudio: receiptAudio(day, employee, SOUNDED_CHECKS) };
+}

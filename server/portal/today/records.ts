@@ -1,0 +1,12 @@
+import { cityRecords } from "../../ground/records";
+
+const SEEDED_GOAL = 110_000;
+
+/** What a photographer wants to earn in a month, by employee id. Nobody else's business, so it is not audited. */
+export const goalsOf = cityRecords(({ world, seed }) => {
+  const employeeId = world.accounts.find(({ login }) => login === "photographer")?.employeeId;
+  return new Map(seed.team.filter(({ id }) => id === employeeId).map(({ id }) => [id, SEEDED_GOAL * seed.moneyScale]));
+});
+
+/** The ids of those who carry one. */
+export const powerbanksOf = cityRecords(() => new Set<string>());

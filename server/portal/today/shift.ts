@@ -1,0 +1,94 @@
+// Where a photographer and their trainees stand at this moment.
+import type { PortalHomeShift, PortalMenteeItem } from "../../../contracts/portal-today";
+import { dayWithWeekday } from "../../../lib/domain/calendar";
+import { levelOfCode } from "../../../lib/domain/levels";
+import { sumOf } from "../../../lib/domain/money";
+import { type City, type Employee, timestamp } from "../../ground/world";
+import { businessDate, momentOn, peekDay } from "../../workday/days";
+import { activeChecks, type Day, liveShifts, type Shift } from "../../workday/records";
+import { momentOfCheck, ownLiveChecks, ownShifts } from "../own-day";
+import { powerbanksOf } from "./records";
+
+const MINUTE_MS = 60_000;
+
+export function presentDay(city: City): Day {
+  return peekDay(city, businessDate(city));
+}
+
+/** The one that the next check goes to. */
+export function currentShift(shifts: readonly Shift[]): Shift | undefined {
+  return shifts.find(({ fields }) => !fields.end_time) ?? shifts.at(-1);
+}
+
+function minutesSince(day: Day, time: string): number {
+  return Math.floor((day.city.world.now() - momentOn(day.city, day.date, time)) / MINUTE_MS);
+}
+
+function hasCome(day: Day, time: string): boolean {
+  return Boolean(time) && minutesSince(day, time) >= 0;
+}
+
+/** A manager may enter the end in advance, and the shift runs until then. */
+export function hasEnded(day: Day, { fields }: Shift): boolean {
+  return Boolean(day.closedWith) || hasCome(day, fields.end_time);
+}
+
+function presentPoint(day: Day, { fields }: Shift): string {
+  const moved = fields.route_points.findLast(({ starts_at }) => hasCome(day, starts_at));
+  return (moved ?? fields).location_name;
+}
+
+function stateOf(day: Day, shift: Shift | undefined): string {
+  if (day.closedWith) return "closed";
+  if (!shift) return "none";
+  if (hasEnded(day, shift)) return "completed";
+  return shift.fields.revenue > 0 || hasCome(day, shift.fields.start_time) ? "active" : "scheduled";
+}
+
+/** The manager may have put another camera on the shift than the one on the card. */
+export function gearOf(day: Day, employee: Employee) {
+  const camera = currentShift(ownShifts(day, employee))?.fields.camera ?? employee.camera;
+  return { camera, powerbank: powerbanksOf(day.city).has(employee.id) };
+}
+
+export function homeShift(day: Day, employee: Employee): PortalHomeShift {
+  const shifts = ownShifts(day, employee);
+  const shift = currentShift(shifts);
+  return {
+    exists: Boolean(shift),
+    state: stateOf(day, shift),
+    location: shift ? presentPoint(day, shift) : "",
+    date: dayWithWeekday(day.date),
+    startTime: shift?.fields.start_time ?? "",
+    endTime: shift?.fields.end_time ?? "",
+    level: shift ? levelOfCode(shift.fields.level_code) : "",
+    checksCount: shift && ownLiveChecks(day, employee).length,
+    plan: sumOf(shifts, ({ fields }) => fields.plan),
+    revenue: sumOf(shifts, ({ fields }) => fields.revenue),
+    gear: gearOf(day, employee),
+  };
+}
+
+function menteeItem(day: Day, shift: Shift): PortalMenteeItem {
+  const { employee_name, revenue, start_time } = shift.fields;
+  const checks = activeChecks(day, shift);
+  // A check that waited on a device arrives out of turn.
+  const last = checks.toSorted((one, other) => momentOfCheck(day, one) - momentOfCheck(day, other)).at(-1);
+  const quietSince = last?.time ?? start_time;
+  return {
+    name: employee_name,
+    location: presentPoint(day, shift),
+    revenue,
+    checksCount: checks.length,
+    lastCheckAt: last ? timestamp(momentOfCheck(day, last)) : "",
+    lastCheckLocal: last?.time ?? "",
+    ended: hasEnded(day, shift),
+    sinceMin: quietSince ? Math.max(0, minutesSince(day, quietSince)) : 0,
+  };
+}
+
+export function menteesOf(day: Day, trainer: Employee): PortalMenteeItem[] {
+  return liveShifts(day)
+    .filter(({ fields }) => fields.level_code === "P" && fields.trainee_employee_id === trainer.id)
+    .map((shift) => menteeItem(day, shift));
+}

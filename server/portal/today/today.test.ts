@@ -1,0 +1,120 @@
+import { expect, test } from "vitest";
+import type {
+  PortalEarningsLive,
+  PortalHomeShift,
+  PortalLeaderboardReply,
+  PortalLeaderLive,
+  PortalMenteeItem,
+  PortalStatsReply,
+  PortalWeekStats,
+} from "../../../contracts/portal-today";
+import type { WorkDayReply } from "../../../contracts/workday-api";
+import { sumOf } from "../../../lib/domain/money";
+import { TEST_DATE } from "../../in-process";
+import { openWorkday } from "../../workday/workday.fixture";
+
+interface Home {
+  revision: string;
+  shift: PortalHomeShift;
+  earnings: PortalEarningsLive;
+  mentees: { items: PortalMenteeItem[] };
+  week: PortalWeekStats;
+}
+
+const JULY = "from=2026-07-01&to=2026-07-31";
+
+function start() {
+  const workday = openWorkday();
+  const { server } = workday;
+  /** The manager's preview of anybody in the home city. */
+  async function cabinetOf<Body>(name: string, path: string): Promise<Body> {
+    const id = server.world.cities[0]?.employees.find(({ fullName }) => fullName === name)?.id;
+    return (await workday.api.get<Body>(`/api/my/${path}${path.includes("?") ? "&" : "?"}as=${id}`)).body;
+  }
+  return { ...workday, cabinetOf, own: server.api("photographer") };
+}
+
+test("every photographer's takings and pay are those of the manager's day, and after its closing those of the stats", async () => {
+  const { api, cabinetOf, post, read, save, shiftOf } = start();
+  await save({ id: (await shiftOf("Анна Ветрова")).id, bonus: 700 });
+  const { shifts } = await read();
+  const range = `/api/work-day/range?city=severogorsk&from=${TEST_DATE}&to=${TEST_DATE}`;
+  const paid = (await api.get<{ days: { shifts: { salary: number }[] }[] }>(range)).body.days.flatMap(
+    (day) => day.shifts,
+  );
+  const homes = await Promise.all(shifts.map(({ employee_name }) => cabinetOf<Home>(employee_name, "home")));
+  expect(homes.map(({ earnings }) => [earnings.shiftRevenue, earnings.earnedToday - earnings.rate.trainee])).toEqual(
+    shifts.map(({ revenue }, place) => [revenue, paid[place]?.salary]),
+  );
+  expect(homes.map(({ shift }) => shift.state).join()).toBe(
+    "active,active,active,active,active,active,scheduled,completed,completed",
+  );
+
+  const statsOf = (name: string) => cabinetOf<PortalStatsReply>(name, `stats?from=${TEST_DATE}&to=${TEST_DATE}`);
+  expect((await statsOf("Анна Ветрова")).breakdown).toEqual([]);
+  await post("/api/work-day/commit", { status: "closed" });
+  const { finance }: WorkDayReply = await read();
+  const totals = await Promise.all(shifts.map(async ({ employee_name }) => (await statsOf(employee_name)).totals));
+  // The day's duel moves money between two of them, and adds none.
+  expect(sumOf(totals, ({ payout }) => payout)).toBe(
+    finance.photoSalary + finance.addonSalary + finance.traineeSalary + finance.bonus,
+  );
+  expect(totals[0]).toMatchObject({
+    exits: 1,
+    revenue: 11_400,
+    bonus: 700,
+    payout: (totals[0]?.salary ?? 0) + 700 + 190,
+  });
+});
+
+test("a check moves the board's revision, the week and the goal; the passing of time alone moves the trainee's silence", async () => {
+  const { own, server } = start();
+  const home = async () => (await own.get<Home>("/api/my/home?mode=full")).body;
+  const before = await home();
+  expect((await home()).revision).toBe(before.revision);
+  expect(before.shift).toMatchObject({ date: "16 июля, чт", level: "ПРО", location: "Набережная", checksCount: 14 });
+  expect(before.mentees.items).toMatchObject([
+    { name: "Софья Лунина", revenue: 1900, lastCheckLocal: "18:38", sinceMin: 4 },
+  ]);
+
+  server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 500 });
+  server.switches.setClock(server.world.now() + 30 * 60_000);
+  const after = await home();
+  expect([after.revision === before.revision, after.mentees.items[0]?.sinceMin]).toEqual([false, 34]);
+  expect(after.week.weekSum - before.week.weekSum).toBe(500);
+  expect((after.week.goal?.doneMonth ?? 0) - (before.week.goal?.doneMonth ?? 0)).toBe(250);
+});
+
+test("a saved camera stands on the manager's card and raises the cursor; a preview saves nothing", async () => {
+  const { own, api, server, shiftOf } = start();
+  const cursor = server.world.cursor;
+  await own.post("/api/my/gear", { camera: " Sony A77 ", powerbank: true });
+  expect((await api.post("/api/my/gear?as=101", { camera: "Canon 7D" })).status).toBe(403);
+  expect((await own.post("/api/my/gear", { camera: " " })).status).toBe(400);
+  expect((await own.get("/api/my/gear")).body).toEqual({ ok: true, camera: "Sony A77", powerbank: true });
+  expect([(await shiftOf("Анна Ветрова")).camera, server.world.cursor > cursor]).toEqual(["Sony A77", true]);
+});
+
+test("the boards agree with the own stats, rank within one currency, and count a correction against the quality", async () => {
+  const { own, api, checks, post, server } = start();
+  const board = async () => (await own.get<PortalLeaderboardReply>(`/api/my/leaderboard?${JULY}&period=month`)).body;
+  const { totals } = (await own.get<PortalStatsReply>(`/api/my/stats?${JULY}`)).body;
+  const { city, network } = await board();
+  expect([city.my, network.my]).toMatchObject(
+    Array(2).fill({ revenue: totals.revenue, exits: totals.exits, cleanRate: 100 }),
+  );
+  expect((await own.get("/api/my/payslip?month=2026-07")).body.gross).toEqual({ total: totals.payout });
+
+  const inTenge = server.world.cities
+    .filter(({ currencyCode }) => currencyCode === "KZT")
+    .flatMap(({ employees }) => employees.map(({ id }) => id));
+  const live = (await own.get<PortalLeaderLive>("/api/my/leaderboard-live")).body;
+  expect([...network.rows, ...live.top3].filter(({ employeeId }) => inTenge.includes(employeeId))).toEqual([]);
+  expect(live.city).toMatchObject({ rank: 1, revenue: 11_400, total: 9 });
+
+  for (const { id, amount } of (await checks()).items.filter(({ employeeName }) => employeeName === "Анна Ветрова")) {
+    await api.send("PATCH", `/api/checks/${id}`, { amount: amount + 50, expected_amount_minor: amount * 100 });
+  }
+  await post("/api/work-day/commit", { status: "closed" });
+  expect((await board()).city.myQuality?.cleanRate).toBeLessThan(95);
+});

@@ -1,0 +1,54 @@
+// The week, the month and the goal. They count the running day too: every check brings the goal nearer.
+import type { PortalMonthlyGoal, PortalWeekStats } from "../../../contracts/portal-today";
+import { datesOfMonth, mondayOf, WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
+import { addDaysIso } from "../../../lib/domain/dates";
+import { sumOf } from "../../../lib/domain/money";
+import { ptopRange } from "../../../lib/domain/top-periods";
+import type { City, Employee } from "../../ground/world";
+import { totalOf } from "../../pay/payout";
+import { daysOfEmployee } from "../../pay/people";
+import { businessDate } from "../../workday/days";
+import { goalsOf } from "./records";
+
+const WITH_OPEN_DAYS = { withOpenDays: true };
+
+function monthSoFar(city: City, employee: Employee, today: string) {
+  const { revenue, payout, exits } = totalOf(
+    daysOfEmployee(city, employee.id, ptopRange("month", today), WITH_OPEN_DAYS),
+  );
+  const [dayOfMonth, length] = [Number(today.slice(8)), datesOfMonth(today.slice(0, 7)).length];
+  const forecast = Math.round((payout * length) / dayOfMonth);
+  const monthly = goalsOf(city).get(employee.id) ?? null;
+  const perDay = Math.ceil(Math.max(0, (monthly ?? 0) - payout) / (length - dayOfMonth + 1));
+  const goal: PortalMonthlyGoal = {
+    monthly,
+    doneMonth: payout,
+    onTrack: monthly && payout > 0 ? forecast >= monthly : undefined,
+    perDay,
+    perDayRevenue: payout > 0 ? Math.ceil((perDay * revenue) / payout) : 0,
+  };
+  return {
+    month: { revenue, earned: payout, daysWorked: exits },
+    forecast: payout > 0 ? { earned: forecast } : undefined,
+    goal,
+  };
+}
+
+export function weekStats(city: City, employee: Employee): PortalWeekStats {
+  const today = businessDate(city);
+  const monday = mondayOf(today);
+  const worked = daysOfEmployee(city, employee.id, { from: addDaysIso(monday, -7), to: today }, WITH_OPEN_DAYS);
+  const weekFrom = (first: string) =>
+    WEEKDAYS_SHORT.map((dow, place) => {
+      const date = addDaysIso(first, place);
+      return { date, dow, sum: worked.find((row) => row.date === date)?.revenue ?? 0 };
+    });
+  const [days, prevDays] = [weekFrom(monday), weekFrom(addDaysIso(monday, -7))];
+  return {
+    days,
+    prevDays,
+    weekSum: sumOf(days, ({ sum }) => sum),
+    prevToDate: sumOf(prevDays.slice(0, weekdayIndex(today) + 1), ({ sum }) => sum),
+    ...monthSoFar(city, employee, today),
+  };
+}
