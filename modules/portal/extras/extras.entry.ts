@@ -3,13 +3,14 @@ import type { PortalChallenge, PortalEarningsLive } from "../../../contracts/por
 import type { Reply } from "../../../contracts/reply";
 import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
+import { gamifReduceMotion } from "../../../lib/dom/less-motion";
 import { paintText } from "../../../lib/dom/paint";
 import { createRead } from "../../../lib/screen/read";
 import { hideBrokenAvatars } from "../avatars";
 import { cabinetHost, myUrl, portalTodayIso } from "../cabinet";
 import { ownPay, parseEarnings, showBlock } from "../figures";
 import { askGame } from "../game-feedback";
-import { animateMoney, reducesMotion, restartMark } from "../motion";
+import { animateMoney, restartMark } from "../motion";
 import {
   arenaHtml,
   challengesHtml,
@@ -110,7 +111,7 @@ export default defineEntry({
 
     return {
       loadCheckExtras({ animate = false } = {}) {
-        isAnimated = animate && !reducesMotion();
+        isAnimated = animate && !gamifReduceMotion();
         return Promise.all(reads.map((read) => read.reload()));
       },
     };
