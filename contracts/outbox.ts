@@ -213,7 +213,6 @@ declare global {
   interface Globals {
     hiringOutboxHooks?(): Promise<DomainHooks | undefined>;
     reminderOutboxHooks?(): Promise<DomainHooks | undefined>;
-    ownOutboxHooks?(): Promise<DomainHooks | undefined>;
   }
 
   interface WindowEventMap {

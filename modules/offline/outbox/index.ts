@@ -20,6 +20,7 @@ import { pwaDiscardRejected, pwaRetryEntry, pwaRetryFailed } from "./failed-entr
 import { pwaAccessEpoch, pwaActorRef, pwaChatSessionPrincipal, pwaFence, pwaHiringProfile, pwaPause } from "./fence";
 import { pwaFlushQueue } from "./flush";
 import {
+  isWithinLease,
   pwaDistrustIdentity,
   pwaHiringForgetIdentity,
   pwaHiringRememberIdentity,
@@ -27,6 +28,7 @@ import {
   pwaReminderLease,
 } from "./identity-record";
 import { pwaOwnWrite, pwaReminderWrite, pwaResourceWrite, pwaShiftWrite } from "./kinds";
+import { ownDoors } from "./own-doors";
 import { operationsEngine, resourceEngine } from "./owners";
 import {
   pwaFailEntry,
@@ -109,6 +111,7 @@ export const pwa = publish("TarkelPWA", {
   pwaHiringRememberIdentity,
   pwaHiringForgetIdentity,
   pwaReminderLease,
+  isWithinLease,
 
   // What they may write
   pwaHiringCanWrite,
@@ -128,6 +131,7 @@ export const pwa = publish("TarkelPWA", {
   pwaTaskEnqueue,
   pwaSummaryNoteEnqueue,
   ...resourceDoors,
+  ...ownDoors,
 
   // What waits
   pwaQueueAll,

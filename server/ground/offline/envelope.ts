@@ -26,7 +26,7 @@ export function operationOf<Subject>(body: Body, registered: readonly Operation<
 export function readCommandKey(body: Body): string {
   const required = OPERATIONS.has(asText(body.offlineOperation)) ? COMMAND_MEMBERS : [];
   const key = typeof body.clientKey === "string" ? body.clientKey : "";
-  const namesSender = body.expectedActor ?? body.expectedActorId;
+  const namesSender = body.expectedActor ?? body.expectedActorId ?? body.expectedAccountPrincipal;
   if (CLIENT_KEY.test(key) && namesSender && required.every((member) => body[member] !== undefined)) return key;
   throw new Refusal(400, "Запись из очереди неполная. Убери её и повтори действие");
 }
@@ -45,7 +45,7 @@ export function demandSender({ world, account, body }: RequestCall): void {
     : (["uid", "aid", "employeeId"] as const).every((field) => asText(expected[field]) === asText(actor[field]));
   const isThisPerson =
     (body.expectedActor === undefined || isThisActor) &&
-    [body.expectedActorId, body.expected_actor].every((name) => fits(name, names)) &&
+    [body.expectedActorId, body.expectedAccountPrincipal, body.expected_actor].every((name) => fits(name, names)) &&
     [body.expectedEmployeeId, body.expected_employee_id].every((id) => fits(id, [employeeId]));
   if (!isThisPerson) throw new Refusal(409, "Запись сделана под другим аккаунтом", { code: "OFFLINE_ACTOR_CHANGED" });
 }

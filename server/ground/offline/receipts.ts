@@ -2,7 +2,7 @@
 import type { OfflineReceipt } from "../../../contracts/offline-operations";
 import type { SignedInProfile } from "../../../contracts/profile";
 import { canonicalJson } from "../../../lib/canonical-json";
-import { actorRefOf } from "../../../lib/domain/identity";
+import { actorRefOf, principalOf } from "../../../lib/domain/identity";
 import { resourcePrincipalOf } from "../../../lib/domain/offline-actor";
 import { asRecord, asText } from "../../../lib/parse";
 import { sha256Of } from "../bytes";
@@ -99,6 +99,22 @@ export function scopedReceipt(own: (applied: Applied) => Body): ReceiptForm {
   return (applied) => {
     const { operation, body, profile } = applied;
     const shared = { operation, clientKey: body.clientKey, actorRef: actorRefOf(profile), city: body.city };
+    return { offlineReceipt: { ...shared, ...own(applied) } };
+  };
+}
+
+/** For a photographer's own contacts and galleries. It names the account, not the employee record. */
+export function ownReceipt(own: (applied: Applied) => Body = () => ({})): ReceiptForm {
+  return (applied) => {
+    const { operation, body, bodyHash, profile } = applied;
+    const shared = {
+      operation,
+      clientKey: body.clientKey,
+      [body.expectedAccountPrincipal ? "actorPrincipal" : "actorRef"]: principalOf(profile),
+      employeeId: asText(profile.employee_id),
+      city: body.city,
+      requestHash: bodyHash,
+    };
     return { offlineReceipt: { ...shared, ...own(applied) } };
   };
 }

@@ -1,0 +1,32 @@
+import type { OutboxKind } from "../../../contracts/outbox";
+import type { OwnSection } from "../../../contracts/own-offline";
+
+export const PATHS: Record<OwnSection, string> = { profile: "/api/my/profile", galleries: "/api/my/galleries" };
+
+export function outbox() {
+  if (!globalThis.TarkelPWA) throw new Error("Очередь не сохранена на устройстве");
+  return globalThis.TarkelPWA;
+}
+
+export function sectionOf(kind: OutboxKind | undefined): OwnSection {
+  return kind === "profile-edit" ? "profile" : "galleries";
+}
+
+export interface Acting {
+  actorRef: string;
+  personalScope: string;
+  epoch: number;
+  /** The same photographer is still acting as themselves, with the same access. */
+  holds(): boolean;
+}
+
+/** Captured before an operation's first wait and asked after every one. */
+export function acting(): Acting {
+  const { pwaFence, pwaOwnScope, pwaOwnCanWrite, pwaAccessEpoch } = outbox();
+  const fence = pwaFence();
+  const personalScope = pwaOwnScope();
+  const holds = () => fence.holds() && pwaOwnCanWrite() && pwaOwnScope() === personalScope;
+  return { actorRef: fence.actor, personalScope, epoch: pwaAccessEpoch(), holds };
+}
+
+export const isDenied = ({ status }: Response) => status === 401 || status === 403;

@@ -1,0 +1,94 @@
+import type { OwnSection } from "../../../contracts/own-offline";
+import { SECTION_IS_UPDATING } from "../../../lib/domain/own-writes";
+import { USUAL_LIMIT_MS } from "../../../lib/net/api";
+import { asRecord } from "../../../lib/parse";
+import { type Acting, acting, isDenied, outbox, PATHS } from "./acting";
+import { finishRead, type ReadTurn, saved, startRead } from "./snapshots";
+import { isForeign, pwaOwnValue } from "./values";
+
+const SECTIONS = ["profile", "galleries"] as const;
+const PRELOAD_EVERY_MS = 60_000;
+
+const underWay = new Set<{ section: OwnSection; who: Acting }>();
+let lastPreload: { who: Acting; at: number } | undefined;
+
+/** The commands' engine keeps the galleries' leases, on which deleting and extending stand. */
+function request(section: OwnSection, init?: RequestInit): Promise<Response> {
+  const engine = section === "galleries" ? globalThis.TarkelOfflineOperations : undefined;
+  return engine ? engine.read(PATHS[section], init) : fetch(PATHS[section], init);
+}
+
+async function savedReply(section: OwnSection): Promise<Response | undefined> {
+  const snapshot = await saved(section).catch(() => null);
+  if (!snapshot) return undefined;
+  const body = JSON.stringify({ ...snapshot.value, offlineSavedAt: snapshot.savedAt });
+  return new Response(body, { headers: { "Content-Type": "application/json" } });
+}
+
+async function keep(turn: ReadTurn, response: Response, isAllowed: () => boolean, signal?: AbortSignal | null) {
+  const { who, section } = turn;
+  const demandSamePerson = () => {
+    if (!who.holds() || signal?.aborted) throw new Error("Аккаунт изменился");
+  };
+  const reply = asRecord(await response.clone().json());
+  demandSamePerson();
+  if (Object.hasOwn(reply, "offlineSavedAt")) return;
+  if (isForeign(section, reply)) {
+    outbox().pwaDistrustIdentity();
+    throw new Error("Аккаунт или город изменился");
+  }
+  const value = pwaOwnValue(section, reply);
+  if (value) await outbox().pwaHiringRememberIdentity(() => who.holds() && isAllowed());
+  demandSamePerson();
+  if (!isAllowed()) return;
+  const isLatest = await finishRead(turn, value);
+  if (!value) return;
+  if (!isLatest) throw new Error(SECTION_IS_UPDATING);
+  const detail = { kind: section, actorRef: who.actorRef, personalScope: who.personalScope };
+  dispatchEvent(new CustomEvent("tarkel:own-offline-snapshot-changed", { detail }));
+}
+
+async function readThrough(who: Acting, section: OwnSection, isAllowed: () => boolean, init?: RequestInit) {
+  // A device that can store nothing still shows what the server says.
+  const turn = navigator.onLine ? await startRead(who, section).catch(() => undefined) : undefined;
+  let response: Response;
+  try {
+    if (!navigator.onLine) throw new TypeError("Нет связи");
+    response = await request(section, { ...init, cache: "no-store" });
+  } catch (error) {
+    const mayCopy = error instanceof TypeError && !init?.signal?.aborted && who.holds();
+    const copy = mayCopy && (await savedReply(section));
+    if (!copy || !isAllowed()) throw error;
+    return copy;
+  }
+  if (isDenied(response) && who.holds()) outbox().pwaDistrustIdentity();
+  if (turn && response.ok && !response.redirected && isAllowed()) await keep(turn, response, isAllowed, init?.signal);
+  return response;
+}
+
+export async function read(section: OwnSection, init?: RequestInit): Promise<Response> {
+  if (!SECTIONS.includes(section)) throw new Error("Недоступный личный раздел");
+  const isAllowed = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
+  const running = { section, who: acting() };
+  if (!isAllowed() || !running.who.holds()) return request(section, init);
+  underWay.add(running);
+  try {
+    return await readThrough(running.who, section, isAllowed, init);
+  } finally {
+    underWay.delete(running);
+  }
+}
+
+export function readInBackground(section: OwnSection): Promise<Response> {
+  return read(section, { signal: AbortSignal.timeout(USUAL_LIMIT_MS) });
+}
+
+/** Every stored read asks for this, so it leaves alone what is being read: it would overtake the read that asked. */
+export async function preload(): Promise<void> {
+  const who = acting();
+  if (!navigator.onLine || !who.holds() || globalThis.TarkelOfflineAccess?.isEnabled() === false) return;
+  if (lastPreload?.who.holds() && Date.now() - lastPreload.at < PRELOAD_EVERY_MS) return;
+  lastPreload = { who, at: Date.now() };
+  const busy = [...underWay].filter((each) => each.who.holds()).map(({ section }) => section);
+  await Promise.allSettled(SECTIONS.filter((section) => !busy.includes(section)).map(readInBackground));
+}
