@@ -1,6 +1,7 @@
 // A sale as it is being put together. All money here is in minor units.
 import type { PortalAddonProduct, PortalSaleItem } from "../../../contracts/portal-checks";
 import { sumOf } from "../../../lib/domain/money";
+import { commissionMinor } from "../../../lib/domain/salary";
 
 export interface SaleLine {
   product: PortalAddonProduct;
@@ -29,8 +30,9 @@ export function lineTotal({ quantity, price, restoredTotal }: SaleLine): number 
   return restoredTotal || safe(quantity * addonSaleUnitMinor(price));
 }
 
+/** By the payroll's own rule, so that the share promised is the share paid. */
 export function lineCommission(line: SaleLine): number {
-  return Math.round((lineTotal(line) * line.product.commission_pct) / 100);
+  return commissionMinor({ line_total_minor: lineTotal(line), commission_pct: line.product.commission_pct });
 }
 
 /** An item whose product is no longer offered has no line. */

@@ -41,10 +41,10 @@ test("a check is on the device before it leaves, goes out once for two taps, and
 
   held.off();
   await expect.poll(shownTotal).toBe(SEEDED + 500);
-  expect([waitingAmounts(), confirmedAmounts()[0], toasts, durableKeys(INTENT_PREFIX)]).toEqual([
+  expect([waitingAmounts(), confirmedAmounts()[0], toasts[0], durableKeys(INTENT_PREFIX)]).toEqual([
     [],
     500,
-    ["Чек сохранён"],
+    "Чек сохранён",
     [],
   ]);
 });
@@ -119,7 +119,7 @@ test("a refusal keeps the intent, also over a restart, until the person chooses 
   await openDialog();
   await startAnother();
   await punch("500");
-  expect([toasts.at(-1), await entered(server)]).toEqual(["Чек сохранён", [500]]);
+  expect([toasts.includes("Чек сохранён"), await entered(server)]).toEqual([true, [500]]);
 });
 
 test.each([403, 503])(

@@ -19,6 +19,9 @@ type Send = () => Promise<Response>;
 /** Arms a failure that strikes when `isDue` says so, and answers how to take it away. */
 type Failure = (isDue: () => boolean) => () => void;
 
+/** The write and the outbox's proof of identity. The tabs' own reads come and go beside them. */
+const WRITE_PATHS = /\/api\/(me|my\/check)(\?|$)/;
+
 /** Set once a request has been left without an end, as by a page that was closed. */
 let isPageGone = false;
 
@@ -45,6 +48,7 @@ function onLine(fail: (send: Send) => Promise<Response>): Failure {
     const line = globalThis.fetch;
     let isFirst = true;
     globalThis.fetch = (input, init) => {
+      if (!WRITE_PATHS.test(String(input))) return line(input, init);
       const isLost = isFirst && init?.method === "POST";
       if (isLost) isFirst = false;
       if (isDue()) return fail(() => line(input, init));
@@ -94,6 +98,7 @@ test.each(Object.entries(FAILURES))("%s", { timeout: 120_000 }, async (_name, fa
     const { toasts } = await openChecks(server);
     await openDialog();
 
+    const onDisk = { ...localStorage };
     let count = 0;
     isPageGone = false;
     const mend = failure(() => ++count === nth);
@@ -108,8 +113,10 @@ test.each(Object.entries(FAILURES))("%s", { timeout: 120_000 }, async (_name, fa
     const isCalledUnsent = toasts.some((toast) => toast.endsWith("Чек не отправлен."));
 
     // The browser is killed: local storage forgets what it had not written to disk yet.
-    for (const key of Object.keys(localStorage))
-      if (key.includes(INTENT_PREFIX) && isPageGone) localStorage.removeItem(key);
+    if (isPageGone) {
+      localStorage.clear();
+      Object.assign(localStorage, onDisk);
+    }
     Object.assign(globalThis.TarkelPWA?.PWA ?? {}, { syncing: false });
     await openChecks(server);
     await drainOutbox();
