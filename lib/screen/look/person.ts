@@ -21,6 +21,13 @@ export interface Person {
   note?: HtmlValue;
 }
 
+/** Marked, not removed: the picture belongs to patched markup, and may get another address. */
+function markBrokenPhoto({ type, target }: Event): void {
+  if (target instanceof Element && target.matches(".avatar-photo"))
+    target.classList.toggle("is-broken", type === "error");
+}
+for (const outcome of ["error", "load"]) document.addEventListener(outcome, markBrokenPhoto, { capture: true });
+
 /** The initials lie under the photo, so they show while it loads and when it cannot. */
 export function avatarHtml({ name, photo, size }: Person): Html {
   return html`<span class="${classes("avatar", size && `avatar-${size}`)}" style="--hue:${avatarHue(name)}" aria-hidden="true" data-i18n-skip>${initialsOf(name)}${

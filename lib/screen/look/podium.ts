@@ -71,7 +71,7 @@ export function podiumHtml(label: string, standings: readonly Standing[]): Html 
 
 export function standingRowHtml(row: StandingRow): Html {
   const { key, place, share, isCrowned, aside, end, marks } = row;
-  return html`<li class="${classes("standing", isCrowned && "is-winner")}" data-key="${key}"${marksHtml(marks)}>
+  return html`<li class="${classes("standing", place === 1 && "is-leading", isCrowned && "is-winner")}" data-key="${key}"${marksHtml(marks)}>
     ${placeHtml(place, isCrowned)}${whoHtml(row)}
     ${share !== undefined && html`<span class="bar" style="--value:${share.toFixed(2)}%" aria-hidden="true"></span>`}
     ${aside && html`<div class="standing-aside">${aside}</div>`}${figureHtml(row)}${end}

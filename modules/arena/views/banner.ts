@@ -1,7 +1,6 @@
 // «Зарубы рабочего дня»: a line for each duel that runs or waits, above the workday's cards.
 import type { CityDuel, CityDuelParticipant, DuelParticipant, PhotographerDuel } from "../../../contracts/arena";
 import type { Html } from "../../../contracts/html";
-import { dotted } from "../../../lib/dom/dotted";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { iconButtonHtml } from "../../../lib/screen/look/controls";
 import { avatarHtml } from "../../../lib/screen/look/person";
@@ -46,7 +45,7 @@ function lineHtml({ duel, contenders, terms, view, opens }: Line): Html {
   const waiting = duel.status === "pending" && html`<span class="tone-warn">${duelStatusLabel(duel.status)}</span>`;
   return html`<li class="duel-line" data-key="${duel.id}">
     <div class="duel-line-sides">${sides}</div>
-    <div class="duel-line-terms">${dotted(waiting ? [waiting, standing] : [standing])}<span class="note">${dotted(terms)}</span></div>
+    <div class="duel-line-terms"><span>${waiting && html`${waiting} · `}${standing}</span><span class="note">${terms.join(" · ")}</span></div>
     ${iconButtonHtml({
       label: opens,
       icon: "chevron-right",

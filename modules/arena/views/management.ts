@@ -100,7 +100,14 @@ function archiveHtml(entries: readonly DuelArchiveEntry[], canManage: boolean): 
 }
 
 /** A part that could not be read says so: it must not look like a season without finals. */
-export function duelManagementHtml(management: Management, { templates, canManage }: ArenaModel): Html {
+function unreadHtml({ isLoading, error }: ArenaModel["management"]): Html {
+  return isLoading
+    ? html`<div class="panel" role="status">${emptyHtml({ icon: "loader-circle", title: "Собираю сезон, чемпионов и архив…" })}</div>`
+    : duelSectionErrorHtml("Сезонная история недоступна", error, "data-duel-management-retry");
+}
+
+export function duelManagementHtml(management: Management, model: ArenaModel): Html {
+  const { templates, canManage } = model;
   const { champions, archive } = management;
   const saved = templates.data?.items ?? [];
   return html`<section class="stack duel-management" aria-label="Сезоны заруб">
@@ -111,6 +118,6 @@ export function duelManagementHtml(management: Management, { templates, canManag
     }
     ${saved.length > 0 && vaultHtml(saved)}
     ${archive && archiveHtml(archive.items, canManage)}
-    ${!(champions && archive) && duelSectionErrorHtml("Сезонная история недоступна", "", "data-duel-management-retry")}
+    ${!(champions && archive) && unreadHtml(model.management)}
   </section>`;
 }

@@ -6,7 +6,6 @@ import { findElements } from "../../../lib/dom/elements";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
 import { paintText } from "../../../lib/dom/paint";
 import { createRead } from "../../../lib/screen/read";
-import { hideBrokenAvatars } from "../avatars";
 import { cabinetHost, myUrl, portalTodayIso } from "../cabinet";
 import { ownPay, parseEarnings, showBlock } from "../figures";
 import { askGame } from "../game-feedback";
@@ -107,7 +106,6 @@ export default defineEntry({
       ),
       blockRead(monthEarnChip, payslipUrl, parsePayslip, (payslip) => showBlock(monthEarnChip, monthHtml(payslip))),
     ];
-    hideBrokenAvatars(leaderMeCard, host.signal);
 
     return {
       loadCheckExtras({ animate = false } = {}) {

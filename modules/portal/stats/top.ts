@@ -18,7 +18,6 @@ import { bindLook } from "../../../lib/screen/look/keyboard";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead } from "../../../lib/screen/read";
-import { hideBrokenAvatars } from "../avatars";
 import { myUrl, portalTodayIso } from "../cabinet";
 import { type Metric, parseBoards, topBoardHtml } from "./top-board";
 
@@ -131,7 +130,6 @@ export function createTop(host: Host): PortalTab {
     renderMyTop();
   }
 
-  hideBrokenAvatars(portalTop, host.signal);
   bindLook(portalTopBar, host.signal);
   bindActions(host, portalTopBar, {
     click: { "ptop-period": applyTopPeriod, "ptop-scope": applyTopScope, "ptop-metric": applyTopMetric },
