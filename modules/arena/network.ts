@@ -1,6 +1,6 @@
 import type { CityDuel, PhotographerDuel } from "../../contracts/arena";
 import type { ArenaModel, Duel } from "./model";
-import { duelIsLive } from "./views/records";
+import { duelIsLive, duelStatusRank } from "./views/records";
 
 export interface NetworkDuels {
   photo: PhotographerDuel[];
@@ -9,17 +9,14 @@ export interface NetworkDuels {
   liveCount: number;
 }
 
-const RANKS: Partial<Record<Duel["status"], number>> = { active: 0, pending: 1 };
-
 /** The city's own live duels lie over the network's, so they can always be acted on. */
 export function mergeArenaNetworkDuels<Kind extends Duel>(network: readonly Kind[], own: readonly Kind[]): Kind[] {
   const merged = new Map(network.map((duel) => [duel.id, duel]));
   for (const duel of own.filter(duelIsLive))
     merged.set(duel.id, { ...merged.get(duel.id), ...duel, readOnlyNetwork: false });
-  const rank = ({ status }: Duel) => RANKS[status] ?? 2;
   return [...merged.values()]
     .filter(({ status }) => status !== "cancelled")
-    .sort((one, other) => rank(one) - rank(other) || other.createdAt.localeCompare(one.createdAt));
+    .sort((one, other) => duelStatusRank(one) - duelStatusRank(other) || other.createdAt.localeCompare(one.createdAt));
 }
 
 export function arenaNetworkDuels({ network, workspace, cityDuels }: ArenaModel): NetworkDuels {

@@ -2,6 +2,7 @@
 // What cannot be sent throws, with the text for the person.
 import type { CityDuelCreate, DuelConditions, DuelMode, DuelRematch, PhotoDuelCreate } from "../../../contracts/arena";
 import type { DuelArchiveEntry } from "../../../contracts/arena-league";
+import { dottedDate } from "../../../lib/domain/dates";
 import type { Composition } from "../composer/composition";
 import {
   type CommonDraft,
@@ -44,7 +45,8 @@ function demand(isMet: unknown, message: string): asserts isMet {
 const hasSoundStake = (draft: CommonDraft) => stakeOf(draft) >= 1 && stakeOf(draft) <= HIGHEST_STAKE[draft.stakeMode];
 const currentDays = (cities: readonly string[], { currentDates }: Place): Day[] =>
   cities.map((city) => ({ city, businessDate: currentDates[city] ?? "" }));
-const datesText = (days: readonly Day[]) => [...new Set(days.map(({ businessDate }) => businessDate))].join("; ");
+const datesText = (days: readonly Day[]) =>
+  [...new Set(days.map(({ businessDate }) => dottedDate(businessDate)))].join("; ");
 
 function demandLength({ durationMinutes }: CommonDraft): void {
   demand(
@@ -100,7 +102,7 @@ export function photoProposal(composition: Composition, { city, date }: Place): 
     hasSoundStake(draft),
     draft.stakeMode === "percentage" ? "Процент ставки должен быть от 1 до 100%" : amountRule,
   );
-  const cityDates = new Set(chosen.map(({ cityTitle, businessDate }) => `${cityTitle}: ${businessDate}`));
+  const cityDates = new Set(chosen.map(({ cityTitle, businessDate }) => `${cityTitle}: ${dottedDate(businessDate)}`));
   return {
     path: DUELS,
     body: {
@@ -121,7 +123,7 @@ export function photoProposal(composition: Composition, { city, date }: Place): 
       sides: chosen.map(({ employee }) => ({ name: employee, stakePercent: draft.stakePercent })),
       isLocalPair,
       currencyCode,
-      date: draft.crossCity ? [...cityDates].join("; ") : date,
+      date: draft.crossCity ? [...cityDates].join("; ") : dottedDate(date),
     },
   };
 }

@@ -1,6 +1,7 @@
 // What is asked before an action on a duel. Each answers with the request's body, or with nothing when the person backs out.
 import type { DuelAction } from "../../../contracts/arena";
 import type { Host } from "../../../contracts/host";
+import { dottedDate } from "../../../lib/domain/dates";
 import { confirmArenaTerms } from "../../../lib/screen/arena-review";
 import { type Duel, isCityDuel } from "../model";
 import { reviewOf } from "./review";
@@ -23,6 +24,7 @@ async function askConsent(host: Host, duel: Duel, action: "approve" | "confirm")
     ...duel,
     ofCities: isCityDuel(duel),
     step: "consent",
+    date: dottedDate(duel.date),
     sides,
     isLocalPair: duel.kind === "photo_pair",
   });

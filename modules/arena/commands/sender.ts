@@ -90,6 +90,7 @@ export function createSender(host: Host, knownWrites: () => readonly FollowedWri
       const order = await decide();
       if (order) await send(order, control, isCurrent);
     } catch (error) {
+      // A plain error carries words for the person; any other is a fault of the code.
       if (!(error instanceof Error) || error.constructor !== Error) throw error;
       host.toast(error.message, "error");
     } finally {

@@ -1,6 +1,6 @@
 // Holds what is typed into the two forms, per city and date, and keeps a copy on the device.
 import type { DuelSideKind } from "../../../contracts/arena";
-import { canonicalJson } from "../../../lib/canonical-json";
+import { canonicalJson, isCanonicallyEqual } from "../../../lib/canonical-json";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
 import { type DaySources, dayKey, parseDaySources, sourcesOf } from "../commands/sources";
 import type { Arena } from "../context";
@@ -19,7 +19,7 @@ interface Desk {
   /** The day tokens under which the drafts were begun. */
   days: DaySources;
   /** The command that each form was last sent as. Its receipt clears the form, unless that was changed since. */
-  sent: Partial<Record<DuelSideKind, { key: string; draft: string }>>;
+  sent: Partial<Record<DuelSideKind, { key: string; isChanged: boolean }>>;
   saveTimer?: ReturnType<typeof setTimeout>;
 }
 
@@ -70,7 +70,11 @@ export function createEditor({ host, model, repaint, reads }: Arena) {
   function edit<Kind extends DuelSideKind>(kind: Kind, change: Partial<Drafts[Kind]>): void {
     const desk = currentDesk();
     const shown: Drafts = composition();
-    desk.drafts[kind] = { ...shown[kind], ...change };
+    const next: Drafts[Kind] = { ...shown[kind], ...change };
+    const sent = desk.sent[kind];
+    // Leaving a field reports its value once more.
+    if (sent && !isCanonicallyEqual(next, shown[kind])) sent.isChanged = true;
+    desk.drafts[kind] = next;
     if (!desk.days.size) desk.days = sourcesOf(model()).days;
     save(desk);
     repaint();
@@ -88,8 +92,8 @@ export function createEditor({ host, model, repaint, reads }: Arena) {
     if (stored.city) desk.drafts.city ??= readCityDraft(stored.city, scope, desk.city);
     if (!desk.days.size) desk.days = parseDaySources(stored.sources);
     for (const kind of KINDS) {
-      const { key, draft } = asRecord(asRecord(stored.sent)[kind]);
-      if (key) desk.sent[kind] ??= { key: asText(key), draft: asText(draft) };
+      const { key, isChanged } = asRecord(asRecord(stored.sent)[kind]);
+      if (key) desk.sent[kind] ??= { key: asText(key), isChanged: isChanged === true };
     }
     for (const listener of restoreListeners) listener();
     repaint();
@@ -98,7 +102,7 @@ export function createEditor({ host, model, repaint, reads }: Arena) {
 
   function noteSent(kind: DuelSideKind, key: string): void {
     const desk = currentDesk();
-    desk.sent[kind] = { key, draft: canonicalJson(desk.drafts[kind] ?? null) };
+    desk.sent[kind] = { key, isChanged: false };
     save(desk);
   }
 
@@ -107,7 +111,7 @@ export function createEditor({ host, model, repaint, reads }: Arena) {
     for (const desk of desks.values()) {
       const kind = KINDS.find((each) => desk.sent[each]?.key === key);
       if (!kind) continue;
-      if (isAccepted && desk.sent[kind]?.draft === canonicalJson(desk.drafts[kind] ?? null)) delete desk.drafts[kind];
+      if (isAccepted && !desk.sent[kind]?.isChanged) delete desk.drafts[kind];
       delete desk.sent[kind];
       save(desk);
       desk.days = new Map();

@@ -1,6 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
+import { dottedDate } from "../../../lib/domain/dates";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { pluralize } from "../../../lib/text";
 import type { ArenaModel } from "../model";
@@ -36,7 +37,7 @@ function duelStakeSummary({ photo, chosen, photoCurrency }: Composition): string
   return `${shownStake(photo)}% личной ЗП каждого · ${moment}`;
 }
 
-const placeOf = ({ cityTitle, businessDate }: Candidate) => `${cityTitle} · ${businessDate}`;
+const placeOf = ({ cityTitle, businessDate }: Candidate) => `${cityTitle} · ${dottedDate(businessDate)}`;
 const takingsOf = ({ revenue, currencyCode }: Candidate) => duelMoney(Math.max(0, revenue), currencyCode);
 
 function crossCityHtml({ candidates: read }: ArenaModel, { photo, candidates }: Composition): Html {

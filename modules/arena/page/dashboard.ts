@@ -6,11 +6,13 @@ import { icon } from "../../../lib/dom/icon";
 import { buttonHtml, chipHtml, iconButtonHtml, segmentsHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { avatarHtml } from "../../../lib/screen/look/person";
-import { type ArenaModel, type Duel, isCityDuel } from "../model";
+import type { Composition } from "../composer/composition";
+import { type ArenaChoices, type ArenaModel, type Duel, isCityDuel } from "../model";
 import type { NetworkDuels } from "../network";
 import { cityDuelsPanelHtml, duelCenterHtml } from "../views/lists";
 import { duelIsMine, duelMatchesArenaFilter, duelNeedsAction } from "../views/records";
 import { duelSectionErrorHtml, duelSectionLoadingHtml } from "../views/states";
+import { duelArenaEmptyHtml } from "./empty-half";
 import { arenaFunnelHtml, arenaManagerPracticeHtml } from "./pilot";
 
 const MOST_FACES = 3;
@@ -89,7 +91,26 @@ function calmHtml({ choices, isObserver }: ArenaModel): Html {
   </div>`;
 }
 
-function listsHtml(model: ArenaModel, duels: NetworkDuels): Html {
+/** The city's own read only adds to the network's cards, so they stay while it loads or fails. */
+function cityReadHtml({ data, isLoading, error }: ArenaModel["cityDuels"], hasCards: boolean): Html | false {
+  if (data) return false;
+  if (error) return duelSectionErrorHtml("Городские зарубы не загрузились", error, "data-city-duel-retry");
+  return isLoading && !hasCards && html`<p class="note" role="status">Загружаю арену городов</p>`;
+}
+
+function emptyHalfHtml(
+  kind: ArenaChoices["kind"],
+  model: ArenaModel,
+  { candidates, cities }: Composition,
+): Html | undefined {
+  const { choices, workspace, isObserver } = model;
+  if (choices.filter !== "all" || choices.search.trim()) return undefined;
+  if (isObserver || workspace.data?.day.status !== "open") return duelArenaEmptyHtml(kind, "barred");
+  const sides = kind === "cities" ? cities.filter(({ captains }) => captains.length) : candidates;
+  return duelArenaEmptyHtml(kind, sides.length > 1 ? "ready" : "lacks-sides");
+}
+
+function listsHtml(model: ArenaModel, duels: NetworkDuels, composition: Composition): Html {
   const { network, choices } = model;
   const passes = (duel: Duel) => duelMatchesArenaFilter(duel, choices);
   const [photo, city] = [duels.photo.filter(passes), duels.city.filter(passes)];
@@ -114,8 +135,15 @@ function listsHtml(model: ArenaModel, duels: NetworkDuels): Html {
     "Города сети недоступны",
   );
   if (!photo.length && !city.length && !noPhoto && !noCity) return calmHtml(model);
-  return html`${choices.filter !== "city" && html`<div data-key="photo">${noPhoto ?? duelCenterHtml(photo)}</div>`}
-    ${choices.filter !== "photo" && html`<div data-key="city">${noCity ?? cityDuelsPanelHtml(city)}</div>`}`;
+  const emptyOf = (kind: ArenaChoices["kind"], shown: readonly Duel[]) =>
+    shown.length ? undefined : emptyHalfHtml(kind, model, composition);
+  const photoHalf = noPhoto ?? emptyOf("photographers", photo) ?? duelCenterHtml(photo);
+  const cityHalf = noCity ?? [
+    cityReadHtml(model.cityDuels, city.length > 0),
+    emptyOf("cities", city) ?? cityDuelsPanelHtml(city),
+  ];
+  return html`${choices.filter !== "city" && html`<div data-key="photo">${photoHalf}</div>`}
+    ${choices.filter !== "photo" && html`<div class="stack" data-key="city">${cityHalf}</div>`}`;
 }
 
 function networkStatusHtml({ error, isLoading }: ArenaModel["network"], isSaved: boolean): Html {
@@ -140,10 +168,10 @@ function duelNetworkScopeHtml({ network, city, isSaved }: ArenaModel, liveCount:
   </section>`;
 }
 
-export function duelArenaDashboardHtml(model: ArenaModel, duels: NetworkDuels): Html {
+export function duelArenaDashboardHtml(model: ArenaModel, duels: NetworkDuels, composition: Composition): Html {
   return html`<div class="stack arena-dashboard" data-duels-search-scope>
     ${duelActionQueueHtml([...duels.photo, ...duels.city])}${arenaManagerPracticeHtml(model.practice, model.city.currency)}
-    ${duelArenaFilterHtml(model, duels)}${listsHtml(model, duels)}
+    ${duelArenaFilterHtml(model, duels)}${listsHtml(model, duels, composition)}
     ${duelNetworkScopeHtml(model, duels.liveCount)}${arenaFunnelHtml(model.metrics)}
   </div>`;
 }

@@ -30,18 +30,20 @@ export function arenaBarHtml({ choices, isObserver }: ArenaModel, liveCount: num
   return viewBarHtml({ start, end: [total, !isObserver && create] });
 }
 
-function matchesHtml(model: ArenaModel, duels: NetworkDuels): Html {
+function matchesHtml(model: ArenaModel, duels: NetworkDuels, composition: Composition): Html {
   const { workspace, cityDuels, network } = model;
   const isCold = !workspace.data && !cityDuels.data && !network.data;
   if (isCold && workspace.error && cityDuels.error)
     return duelSectionErrorHtml("Не удалось открыть арену", workspace.error);
-  return isCold && !workspace.error && !cityDuels.error ? duelArenaLoadingHtml() : duelArenaDashboardHtml(model, duels);
+  return isCold && !workspace.error && !cityDuels.error
+    ? duelArenaLoadingHtml()
+    : duelArenaDashboardHtml(model, duels, composition);
 }
 
 export function arenaSectionHtml(model: ArenaModel, duels: NetworkDuels, composition: Composition): Html {
   const { section } = model.choices;
   const views = {
-    arena: () => matchesHtml(model, duels),
+    arena: () => matchesHtml(model, duels, composition),
     create: () => duelCreateSectionHtml(model, composition),
     league: () => duelLeagueHtml(model),
     history: () => duelAuditHistoryHtml(model),

@@ -1,0 +1,133 @@
+// The arena's pure decisions, as tables.
+import { expect, test } from "vitest";
+import { openArena } from "../../server/arena/arena.fixture";
+import { cityProposal, photoProposal } from "./commands/proposals";
+import { reviewOf } from "./commands/review";
+import type { Composition } from "./composer/composition";
+import { duelDraftFor, normalizeDuelStakeValue, readCityDraft, readPhotoDraft } from "./composer/drafts";
+import { countdownText } from "./countdown";
+import { shownSeasonId } from "./reads/league";
+import { createDuelWatch } from "./signals";
+
+const DATE = "2026-07-16";
+const PLACE = { city: "a", date: DATE, currentDates: { a: DATE, b: DATE }, canActivateDirect: false };
+const person = (id: string, currencyCode = "RUB") => ({
+  ...{ employee_id: id, employee: id, revenue: 0, currencyCode },
+  ...{ city: "a", cityTitle: "А", businessDate: DATE },
+});
+
+function composed(photo: object = {}, city: object = {}, chosen = [person("1"), person("2")]): Composition {
+  return {
+    photo: { ...readPhotoDraft({ first: "1", second: "2", participantEmployeeIds: ["1", "2"] }, ""), ...photo },
+    city: {
+      ...readCityDraft({ opponentCity: "b", participantCityCodes: ["a", "b"], metric: "total_revenue" }, "", "a"),
+      ...city,
+    },
+    ...{ candidates: chosen, chosen, cities: [], mayCrossCities: true, pickerSearch: "" },
+    ...{ photoCurrency: "RUB", cityCurrency: "KZT" },
+  };
+}
+
+test.each([
+  ["percentage", 150, 100],
+  ["fixed", "", 1],
+  ["fixed", "пять", 700],
+  ["fixed", 12.6, 13],
+  ["fixed", 2_000_000, 1_000_000],
+] as const)("a %s stake of %j becomes %d", (kind, typed, stake) => {
+  expect(normalizeDuelStakeValue(kind, typed, 700)).toBe(stake);
+});
+
+test.each([
+  ["three make a group", { participantEmployeeIds: ["1", "2", "3"] }, { format: "group", first: "1", second: "2" }],
+  ["a pair keeps an emptied place", { first: "9", second: "2" }, { format: "pair", first: "", second: "2" }],
+  ["nobody plays against themselves", { first: "1", second: "1" }, { second: "", participantEmployeeIds: ["1"] }],
+  ["numbers are bounded", { durationMinutes: 5, stakeAmount: 0 }, { durationMinutes: 15, stakeAmount: 500 }],
+])("a stored draft: %s", (_what, stored, shown) => {
+  expect(duelDraftFor(readPhotoDraft(stored, ""), ["1", "2", "3"])).toMatchObject(shown);
+});
+
+const PAIR = { city: "a", date: DATE, participantAId: "1", participantBId: "2" };
+const GROUP = { city: "a", date: DATE, participantEmployeeIds: ["1", "2"] };
+
+test.each([
+  [{ duelMode: "day", endLocal: "21:00" }, { ...PAIR, stakeAmount: 500 }, "Запустить и зарезервировать ставки"],
+  [
+    { durationMinutes: 5, endLocal: "21:00" },
+    { ...PAIR, stakeAmount: 500, durationMinutes: null, endLocal: "21:00" },
+    "Запустить и зарезервировать ставки",
+  ],
+  [
+    { duelMode: "day", stakeMode: "percentage" },
+    { ...PAIR, participantAStakePercent: 10, participantBStakePercent: 10 },
+    "Запустить с процентной ставкой",
+  ],
+  [
+    { format: "group", stakeMode: "percentage" },
+    { ...GROUP, stakePercent: 10, durationMinutes: 30 },
+    "Запустить и зарезервировать ставки",
+  ],
+])("the photographers' form with %j", (draft, sent, action) => {
+  const { body, terms } = photoProposal(composed(draft), PLACE);
+  expect([body, reviewOf(terms).action]).toEqual([sent, action]);
+});
+
+test.each([
+  [() => photoProposal(composed({ durationMinutes: 5 }), PLACE), "Длительность должна быть от 15 минут до 12 часов"],
+  [() => photoProposal(composed({ stakeAmount: 0 }), PLACE), "Общая ставка должна быть от 1 до 1 000 000 ₽"],
+  [() => photoProposal(composed({ crossCity: true }, {}, [person("1")]), PLACE), "Обнови состав городов"],
+  [
+    () => photoProposal(composed({ crossCity: true }, {}, [person("1"), person("2", "KZT")]), PLACE),
+    "Выбери города с одинаковой валютой",
+  ],
+  [() => cityProposal(composed({}, { participantCityCodes: ["a"] }), PLACE), "Выбери минимум два разных города"],
+  [() => cityProposal(composed({}, { stakeAmount: 0 }), PLACE), "Ставка должна быть от 1 до 1 000 000 ₸"],
+  [
+    () => cityProposal(composed({}, { stakeMode: "percentage", stakePercent: 101 }), PLACE),
+    "Процент должен быть от 1 до 100",
+  ],
+])("form %# is refused", (propose, message) => {
+  expect(propose).toThrow(message);
+});
+
+test("a city duel that starts at once is reviewed as a launch", () => {
+  const { body, terms } = cityProposal(composed(), { ...PLACE, canActivateDirect: true });
+  expect([body, reviewOf(terms)]).toMatchObject([{ activateDirect: true }, { title: "Запуск денежного матча" }]);
+});
+
+test("a tie is silent and the return of a leader is news; each alert comes once", async () => {
+  const duel = (await openArena().network()).photo.find(({ status, isGroup }) => status === "active" && !isGroup);
+  if (!duel) throw new Error("The seed has no running pair");
+  const watch = createDuelWatch();
+  const scheduledEndsAt = new Date(60 * 60_000).toISOString();
+  function see(scores: number[], minute: number): string[] {
+    const participants = (duel?.participants ?? []).map((side, index) => ({
+      ...side,
+      name: "АБ"[index] ?? "",
+      revenueMinor: scores[index] ?? 0,
+    }));
+    return watch(duel ? [{ ...duel, participants, scheduledEndsAt }] : [], minute * 60_000);
+  }
+  expect([see([2, 1], 0), see([2, 2], 1), see([3, 2], 2), see([3, 2], 55), see([3, 2], 56)]).toEqual([
+    [],
+    [],
+    ["В зарубе сменился лидер: А"],
+    ["До конца зарубы 30 минут", "До конца зарубы 10 минут"],
+    [],
+  ]);
+});
+
+test("the countdown", () => {
+  expect([3725, 65, 0].map(countdownText)).toEqual(["осталось 1:02:05", "осталось 01:05", "время вышло"]);
+});
+
+test("the shown season is the chosen one, else the active one, else a finished one", () => {
+  const seasons = (["draft", "finished", "active"] as const).map((status) => ({ id: status, status }));
+  const shown = [
+    shownSeasonId(seasons, "draft"),
+    shownSeasonId(seasons, "gone"),
+    shownSeasonId(seasons.slice(0, 2), ""),
+    shownSeasonId(seasons.slice(0, 1), ""),
+  ];
+  expect(shown).toEqual(["draft", "active", "finished", ""]);
+});
