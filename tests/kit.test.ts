@@ -119,10 +119,11 @@ test("the context button stays where it was dragged, goes back by Alt+Home, and 
 
 test("the cabinet opens only tabs that it has, and its view takes part in the motion feedback", async ({ app }) => {
   const page = await app.open("photographer");
-  const view = page.locator("[data-portal-view=today]");
+  const view = page.locator("[data-portal-view=today-beta]");
+  await expect(view).toBeVisible();
   await page.evaluate(`addEventListener("tarkel:row-motion", ({ detail }) => (window.newRow = detail.key))`);
   await view.evaluate((element) => element.insertAdjacentHTML("beforeend", '<p data-motion-row="7">Чек</p>'));
-  await expect.poll(() => page.evaluate("window.newRow")).toBe("portal:today:7");
+  await expect.poll(() => page.evaluate("window.newRow")).toBe("portal:today-beta:7");
 
   expect(await page.evaluate("setPortalTab('nowhere').then(() => state.portalTab)")).toBe("today");
   await expect(view).toBeVisible();
