@@ -25,7 +25,7 @@ const COLUMNS: readonly (readonly [heading: string, figure: keyof MoneyFigures])
 ];
 
 /** A spreadsheet would run a text that begins like a formula. Negative amounts are numbers and stay as they are. */
-function defused(text: string): string {
+export function defused(text: string): string {
   return /^\s*[=+\-@]/.test(text) ? `'${text}` : text;
 }
 

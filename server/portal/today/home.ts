@@ -1,4 +1,5 @@
 // The home board's one record, put together from the single reads.
+import { activeGalleries } from "../../galleries/store";
 import { sha256Of } from "../../ground/bytes";
 import { ownAddonSales } from "../addon-sales";
 import type { Cabinet } from "../photographer";
@@ -21,6 +22,7 @@ const FULL_SECTIONS: Sections = {
   ...LIVE_SECTIONS,
   profile: ({ city, employee }) => ({ id: employee.id, full_name: employee.fullName, city: city.code }),
   week: ({ city, employee }) => weekStats(city, employee),
+  galleries: (cabinet) => ({ galleries: activeGalleries(cabinet) }),
 };
 
 /** A section that fails is named and left out, never sent as zeros. Without the shift there is no board. */
