@@ -10,11 +10,22 @@ test("takings of 4444 are celebrated once, and the game is not fetched before", 
   await takingsOf(page, NAME).fill("4444");
   await expect(page.getByRole("status", { name: "Красивое число" })).toBeVisible();
 
-  await page.evaluate(() => Reflect.get(globalThis, "flushWorkdayPending")());
   await takingsOf(page, NAME).fill("4450");
   await expect.poll(() => storedShift(app, NAME).fields.revenue).toBe(4450);
   await expect(page.locator(".game-egg")).toHaveCount(0);
-  expect(toasts).toEqual(["✨ Красивое число"]);
+  expect(toasts.shown).toEqual(["✨ Красивое число"]);
+});
+
+test("a game that cannot be fetched leaves the save alone", async ({ app }) => {
+  app.expectError(/game/);
+  const page = await openWorkday(app, "manager");
+  const toasts = await watchToasts(page);
+  await page.route(/\/game\.js/, (route) => route.abort());
+  const warned = page.waitForEvent("console", (message) => message.text().includes("game failed to load"));
+  await takingsOf(page, NAME).fill("4444");
+  await warned;
+  await expect(page.locator("#dayStatus")).toHaveText("Сохранена");
+  expect([storedShift(app, NAME).fields.revenue, toasts.shown]).toEqual([4444, []]);
 });
 
 test("«Мои достижения» shows a manager what is earned and what comes next", async ({ app }) => {

@@ -51,7 +51,7 @@ export async function watchToasts(page: Page) {
       for (const { addedNodes } of changes) for (const node of addedNodes) note(node.textContent);
     }).observe(toast, { childList: true });
   });
-  return { saw: (message: unknown) => expect.poll(() => shown, { timeout: 25_000 }).toContainEqual(message) };
+  return { shown, saw: (message: unknown) => expect.poll(() => shown, { timeout: 25_000 }).toContainEqual(message) };
 }
 
 /** The day is stored in the background, a moment after it is shown. */

@@ -51,11 +51,11 @@ test.each([
 });
 
 test("the tab follows its period, and a quiet read replaces the error with the same card as before", async () => {
-  const { host } = await openCabinet("gamif");
+  const { server } = await openCabinet("gamif");
   await expect.poll(() => textOf("#portalGamifCard")).toMatch(/Анна Ветрова.*из \d+ · Месяц/);
   press('[data-gamif-period="day"]');
   await expect.poll(() => textOf("#portalGamifCard")).toMatch(/нет закрытых выходов · День/);
-  vi.spyOn(host.transport, "request").mockResolvedValueOnce(Response.json({ ok: false }, { status: 500 }));
+  server.switches.refuse({ path: "/api/my/gamification", times: 1 }, 500);
   press('[data-gamif-period="day"]');
   await expect.poll(() => textOf("#portalGamifNotice [role=alert]")).toContain("Повторить загрузку");
   const tab = await globals.portalGamifTab?.();

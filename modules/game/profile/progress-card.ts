@@ -56,7 +56,7 @@ function progressHtml(profile: GameProfile): Html {
   const body = html`<div class="stack">${levelHtml(profile)}${tilesHtml(profile)}${badgesHtml(profile)}</div>`;
   return html`<div class="stack">
     ${panelHtml({ title: "Прогресс", note: xpText(profile.xp), body })}
-    <div class="game-columns">${renderGamifQuests(profile.quests)}${renderGamifLeague(profile.league)}${renderGamifBattle(profile.cityBattle)}</div>
+    <div class="game-columns">${renderGamifQuests(profile.quests)}<div class="stack">${renderGamifLeague(profile.league)}${renderGamifBattle(profile.cityBattle)}</div></div>
     ${renderGamifFame(profile.fame)}
   </div>`;
 }

@@ -46,8 +46,9 @@ function levelHtml({ level, xp }: GameProfile, state: AppState): Html {
     <div role="progressbar" aria-label="Прогресс игрового уровня" aria-valuenow="${progress}">${meterHtml({ value: progress, of: 100, tone: "violet", size: "thick" })}</div>
     <div class="game-line">
       ${icon("briefcase")}
-      <span class="game-words"><span>Рабочая квалификация</span> <span class="note">Отдельно от игрового уровня</span></span>
-      <b>${qualificationOf(state)}</b>
+      <span class="game-words">
+        <span class="caption">Рабочая квалификация</span> <b>${qualificationOf(state)}</b> <span class="note">Отдельно от игрового уровня</span>
+      </span>
     </div>
   </section>`;
 }
