@@ -1,0 +1,77 @@
+// The photographer on a phone and the manager on the workday must see the same money, to the rouble.
+import type { Locator } from "@playwright/test";
+import { expect, test } from "./support/app";
+import { button, cardOf, openWorkday, storedDay, takingsOf } from "./support/business-day";
+
+const ANNA = "Анна Ветрова";
+
+async function amountIn(place: Locator): Promise<number> {
+  return Number((await place.innerText()).replace(/\D/g, ""));
+}
+
+test("a quick check on the board reaches the manager's card, whose pay is the earnings plus the commission", async ({
+  app,
+}) => {
+  const manager = await openWorkday(app, "manager");
+  await cardOf(manager, ANNA).locator("[data-beta-toggle]").click();
+  const page = await app.open("photographer", { phone: true });
+  await expect(page.locator("#homeTakings")).toHaveText(/^11\s400\s₽$/);
+
+  await button(page, "+500").click();
+  await button(page, "Пробить").click();
+  await expect(page.getByText("Чек сохранён").first()).toBeVisible();
+  await expect(page.locator("#homeTakings")).toHaveText(/^11\s900\s₽$/);
+  await manager.bringToFront();
+  await expect(takingsOf(manager, ANNA)).toHaveValue(/^11\s?900$/);
+  const seededCommission = 200;
+  const pay = await amountIn(cardOf(manager, ANNA).locator('[data-computed="totalSalary"]'));
+  expect(pay).toBe((await amountIn(page.locator("#homeEarned"))) + seededCommission);
+});
+
+test("issued goods are sold, their share reaches the pay card, and the closed day pays what that card promised", async ({
+  app,
+}) => {
+  const [bonus, trainersShare] = [700, 190];
+  for (const { fields } of storedDay(app).shifts) {
+    fields.end_time ||= "21:00";
+    if (fields.employee_name === ANNA) fields.bonus = bonus;
+  }
+  const manager = await openWorkday(app, "manager");
+  await cardOf(manager, ANNA).locator("[data-beta-toggle]").click();
+  const frames = manager.locator(".addon-issue", { hasText: "Фоторамка" });
+  await frames.getByLabel("Увеличить").click();
+  await expect.poll(() => app.switches.requests({ path: "/api/addon-issues" })[0]?.status).toBe(200);
+
+  const storage = { "tarkel.portal.homeBeta": "0", "tarkel.portal.homeBeta.v2": "2" };
+  const page = await app.open("photographer", { phone: true, storage });
+  await expect(page.locator("#todayAddon")).toContainText(/Фоторамка\s*4\sшт/);
+  await expect(page.locator("#todayDue")).toHaveText(/^5\s900\s₽$/);
+  await button(page, "Добавить продажу").click();
+  await page.locator('[data-product-id="2"] [data-addon-select]').click();
+  await page.locator('[data-product-id="2"] [data-addon-qty-step="1"]').click();
+  const due = 5900 + (await amountIn(page.getByText("Твоя доля").locator("..")));
+  await page.locator("#addonSaleSubmit").click();
+  await expect.poll(() => amountIn(page.locator("#todayDue"))).toBe(due);
+  await expect(page.locator("#todayAddon")).toContainText(/Фоторамка\s*2\sшт/);
+
+  await manager.bringToFront();
+  await expect(frames).toContainText("продано 2");
+  expect(await amountIn(cardOf(manager, ANNA).locator('[data-computed="totalSalary"]'))).toBe(due);
+  await button(manager, "Закрыть смену").click();
+  await button(manager, "Да").click();
+  await expect.poll(() => storedDay(app).closedWith).toBeDefined();
+
+  await page.bringToFront();
+  await button(page, "Открыть меню").click();
+  await button(page, "Статистика").click();
+  const closedDay = page.locator(".stats-day", { hasText: "16 июля" });
+  expect(await amountIn(closedDay.locator(".stats-salary"))).toBe(due);
+  expect(await amountIn(closedDay.locator(".stats-payout"))).toBe(due + bonus + trainersShare);
+});
+
+test("the tour points at the board, which hides the classic view", async ({ app }) => {
+  const page = await app.open("photographer");
+  await expect(page.locator("#homeTakings")).toBeVisible();
+  await button(page, "Обучение").click();
+  await expect(page.getByText("Здесь твоя смена и чеки за день.")).toBeVisible();
+});
