@@ -26,7 +26,7 @@ test("the owner adds an achievement, and it is there after a reload", async ({ a
   });
 
   await page.reload();
-  await page.getByRole("tab", { name: "Руководители 3" }).click();
+  await page.getByRole("tab", { name: "Руководители 5" }).click();
   await expect(row.getByLabel("Название")).toHaveValue("Полный состав");
 });
 

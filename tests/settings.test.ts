@@ -2,7 +2,7 @@ import type { Page } from "@playwright/test";
 import { expect, test } from "./support/app";
 import { layoutFaults } from "./support/layout";
 
-const PERSONAL_TABS = ["Профиль", "Безопасность", "Оформление"];
+const PERSONAL_TABS = ["Профиль", "Безопасность", "Оформление", "Мои достижения"];
 const ACCESS_TAB = "Команда и доступы";
 const SAVE_ACCESS = { path: "/api/admin/account-access" };
 
@@ -35,7 +35,7 @@ for (const [login, tabs] of [
   test(`${login} gets the role's tabs, and each fits a phone`, async ({ app }) => {
     const page = await app.open(login, { route: "settings", phone: true, storage: { "tk:settings-tab": "users" } });
     await expect(page.locator(".settings-tab:visible")).toHaveText([...tabs]);
-    await expect(page.locator(".settings-tab.is-active")).toHaveText(tabs[3] ?? "Профиль");
+    await expect(page.locator(".settings-tab.is-active")).toHaveText(tabs[4] ?? "Профиль");
     for (const name of tabs) {
       await tab(page, name).tap();
       await expect(page.getByRole("tabpanel", { name, exact: true }).getByRole("heading").first()).toBeVisible();

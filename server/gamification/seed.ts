@@ -46,7 +46,7 @@ export function seedGamification(): GamifConfig {
       cityLead: [
         achievement("📅", "Месяц у руля", "Закрой тридцать дней", "closed_days", 30),
         achievement("🎯", "Пять из пяти", "Выполни план пять дней подряд", "plan_streak", 5),
-        achievement("👥", "Полный состав", "Выведи двадцать фотографов за день", "max_exits", 20),
+        achievement("👥", "Большая команда", "Выведи двадцать фотографов за день", "max_exits", 20),
         achievement("🏛️", "Год у руля", "Закрой 365 дней", "closed_days", 365),
       ],
       regional: [
