@@ -47,7 +47,7 @@ export function followReceipts(arena: Arena, editor: Editor): () => readonly Fol
   }
 
   /** Whoever has gone on to another section meanwhile is left there. */
-  function showNewDuel({ key, body }: FollowedWrite): void {
+  function leaveForm({ key, body }: FollowedWrite): boolean {
     const form = editor.settle(key, true);
     const { section, kind } = model().choices;
     const isStillThere = form
@@ -55,7 +55,7 @@ export function followReceipts(arena: Arena, editor: Editor): () => readonly Fol
       : Boolean(body.duelId) && section !== "create";
     const filter = asText(body.entityKey).startsWith("arena-create:city") ? "city" : "photo";
     if (isStillThere) void choose({ section: "arena", filter, search: "" });
-    else arena.repaint();
+    return isStillThere;
   }
 
   async function onConfirmed(write: FollowedWrite & { state: "confirmed" }): Promise<void> {
@@ -64,8 +64,10 @@ export function followReceipts(arena: Arena, editor: Editor): () => readonly Fol
       closeSeasonForm(write);
       void choose({ seasonId: write.id });
     }
-    if (entity.startsWith("arena-create:")) showNewDuel(write);
+    const leadsToCard = entity.startsWith("arena-create:") && leaveForm(write);
     await reads.reloadAll();
+    if (leadsToCard)
+      page.querySelector(`[data-duel-card-id="${CSS.escape(write.id)}"]`)?.scrollIntoView({ block: "nearest" });
     host.toast(
       textsOf(write.body).done,
       entity.startsWith("arena-create:") || entity.startsWith("arena:") ? "info" : "success",

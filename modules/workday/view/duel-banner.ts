@@ -9,7 +9,9 @@ const taken = new WeakSet<Element>();
 
 async function handOver(place: HTMLElement): Promise<void> {
   const duelsOfDay = () => ({ photo: state.workdayDuels, city: state.workdayCityDuels });
-  if (!(await globals.showWorkdayDuels(place, duelsOfDay))) taken.delete(place);
+  if (await globals.showWorkdayDuels(place, duelsOfDay)) return;
+  taken.delete(place);
+  place.hidden = true;
 }
 
 /** The banner is the arena's code. It is fetched only for a day with a live duel, and after the cards are drawn. */
@@ -21,7 +23,11 @@ export function paintDuelBanner(): void {
     return;
   }
   const duels = [...state.workdayDuels, ...state.workdayCityDuels];
-  if (!duels.some(({ status }) => status === "pending" || status === "active")) return;
+  const lines = duels.filter(({ status }) => status === "pending" || status === "active").length;
+  if (!lines) return;
+  // Its room is kept from the first paint, so that no card moves under a finger; but not anew after a failed fetch.
+  if (!place.style.getPropertyValue("--lines")) place.hidden = false;
+  place.style.setProperty("--lines", String(lines));
   taken.add(place);
   if (typeof requestIdleCallback === "function") requestIdleCallback(() => handOver(place), { timeout: IDLE_WAIT_MS });
   else setTimeout(() => handOver(place), IDLE_WAIT_MS);
