@@ -1,0 +1,108 @@
+// Making, extending and deleting a gallery.
+import type { GalleryBaseline } from "../../../contracts/galleries";
+import type { Host } from "../../../contracts/host";
+import type { OfflineCommandOptions } from "../../../contracts/offline-operations";
+import { findElements } from "../../../lib/dom/elements";
+import { paint } from "../../../lib/dom/paint";
+import { createCommand } from "../../../lib/screen/command";
+import { createFormDialog } from "../../../lib/screen/form-dialog";
+import { moneyField } from "../../../lib/screen/money-field";
+import { report } from "../../../lib/screen/outcome";
+import { myUrl, portalProfileReadOnly, refusesInPreview } from "../cabinet";
+import { type GalleryList, ownOutbox } from "./list";
+import { GALLERIES_PATH, galleryPath, isRow, NO_BASELINE, titleOf } from "./record";
+
+/** In the own cabinet every change of a gallery is a command of the outbox; anywhere else it is sent directly. */
+export function galleryCommand(
+  operation: string,
+  gallery: { id: string; title: string; offlineState?: GalleryBaseline },
+  readPath = GALLERIES_PATH,
+): OfflineCommandOptions | undefined {
+  const { id, offlineState: current } = gallery;
+  if (!ownOutbox()) return undefined;
+  if (!current) throw new Error(NO_BASELINE);
+  return {
+    operation,
+    city: current.gallery.city,
+    entityKey: `gallery:${id}`,
+    current,
+    title: titleOf(gallery),
+    readPath,
+  };
+}
+
+export function bindCreation(host: Host, list: GalleryList, share: (token: string, title: string) => unknown): void {
+  const elements = findElements({ galleryDialog: "dialog", galleryAmount: "div", galleryCreateBtn: "button" });
+  const creation = createCommand(host, { failure: "Не удалось создать галерею" });
+
+  const dialog = createFormDialog(host, elements.galleryDialog, {
+    fill: () =>
+      paint(elements.galleryAmount, moneyField({ name: "amount", label: "Сумма", currency: host.city.currency() })),
+    read: (fields) => ({ title: fields.text("title", "Укажи название"), amount: Math.round(fields.money("amount")) }),
+    send({ title, amount }) {
+      const outbox = list.canQueue() && !amount ? ownOutbox() : undefined;
+      return creation.send({
+        path: myUrl(GALLERIES_PATH),
+        body: { title, ...(amount > 0 && { amount }) },
+        enqueue: outbox && ((_body, clientKey) => outbox.pwaOwnEnqueue("gallery-create", { title, clientKey })),
+      });
+    },
+    success: false,
+    async done(outcome) {
+      if (outcome.kind === "queued") {
+        host.toast("Галерея сохранена на устройстве. Можно добавить фото.", "success");
+        return list.lookAtDevice();
+      }
+      const { gallery } = outcome.reply;
+      host.toast("Галерея создана", "success");
+      await Promise.all([list.read.reload(), isRow(gallery) && share(gallery.token, gallery.title)]);
+    },
+  });
+
+  function begin(): void {
+    if (portalProfileReadOnly()) host.toast("Просмотр как фотограф — создание недоступно", "warn");
+    else dialog.open();
+  }
+
+  elements.galleryCreateBtn.addEventListener("click", begin, { signal: host.signal });
+}
+
+export function createGalleryChanges(host: Host, list: GalleryList) {
+  const changes = {
+    delete: {
+      command: createCommand(host, { failure: "Не удалось удалить" }),
+      operation: "gallery.own_delete",
+      method: "DELETE",
+      action: "",
+      success: "Галерея удалена",
+    },
+    extend: {
+      command: createCommand(host, { failure: "Не удалось продлить галерею" }),
+      operation: "gallery.extend",
+      method: "POST",
+      action: "/extend",
+      success: "Галерея продлена ещё на 2 дня",
+    },
+  } as const;
+
+  async function send(change: keyof typeof changes, id: string, control: HTMLElement): Promise<void> {
+    const { command, operation, method, action, success } = changes[change];
+    const gallery = list.find(id);
+    if (!gallery) return;
+    const offline = galleryCommand(operation, gallery);
+    const outcome = await command.send({ path: myUrl(galleryPath(id, action)), method, body: {}, control, offline });
+    if (outcome.kind === "queued")
+      host.toast("Предложение сохранено на устройстве и ожидает подтверждения сервера", "warn");
+    else if (report(host, outcome, success)) await list.read.reload();
+  }
+
+  return {
+    async extendGallery(id: string, control: HTMLElement): Promise<void> {
+      if (!refusesInPreview(host)) await send("extend", id, control);
+    },
+    async deleteGallery(id: string, control: HTMLElement): Promise<void> {
+      if (refusesInPreview(host) || !(await host.confirm("Удалить галерею? Клиент потеряет доступ к фото."))) return;
+      await send("delete", id, control);
+    },
+  };
+}

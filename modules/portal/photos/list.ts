@@ -1,0 +1,92 @@
+// The galleries to show. In the own cabinet they come from the device, which adds what has not reached the server yet.
+import type { Host } from "../../../contracts/host";
+import { warnOnFailure } from "../../../lib/async";
+import {
+  galleryOfPhotoPath,
+  isLocalGallery,
+  localGalleryId,
+  SECTION_IS_UPDATING,
+} from "../../../lib/domain/own-writes";
+import { asText, errorMessage } from "../../../lib/parse";
+import { createRead } from "../../../lib/screen/read";
+import { myUrl } from "../cabinet";
+import { GALLERIES_PATH, type Gallery, LIST_FAILURE, parseGalleries } from "./record";
+
+/** The outbox, while a photographer acts as themselves. */
+export function ownOutbox() {
+  return globalThis.TarkelPWA?.pwaOwnCanWrite() ? globalThis.TarkelPWA : undefined;
+}
+
+/** Ids rise, and what has none yet is newer than all. */
+const ageOf = ({ id }: Gallery) => (isLocalGallery(id) ? Number.MAX_SAFE_INTEGER : Number(id));
+
+/** Nothing while this device cannot queue: offline access is off, or its copy is missing or too old. */
+async function galleriesOnDevice(): Promise<Gallery[] | undefined> {
+  const outbox = ownOutbox();
+  if (!outbox || globalThis.TarkelOfflineAccess?.isEnabled() === false) return undefined;
+  const snapshot = await outbox.pwaOwnSaved("galleries");
+  const rows = await outbox.pwaOwnGalleries();
+  const { pending, confirmed } = await outbox.pwaOwnRows();
+  if (!snapshot?.valid()) return undefined;
+  const creations = confirmed.filter(({ kind }) => kind === "gallery-create");
+  const galleries = rows.map((row) => {
+    const creation = creations.find(({ receipt }) => asText(receipt.id) === row.id);
+    const key = creation ? localGalleryId(asText(creation.body.clientKey)) : row.id;
+    const waitingPhotos = pending.filter(({ path }) => [row.id, key].includes(galleryOfPhotoPath(path))).length;
+    return { ...row, key, waitingPhotos };
+  });
+  return galleries.reverse().sort((one, other) => ageOf(other) - ageOf(one));
+}
+
+export function createGalleryList(host: Host, notice: Element, repaint: () => void) {
+  let onDevice: Gallery[] | undefined;
+  let lastLook = Promise.resolve();
+
+  /** One after the other, so that an older look never paints over a newer one. */
+  function lookAtDevice(): Promise<void> {
+    lastLook = lastLook.then(async () => {
+      onDevice = await galleriesOnDevice().catch(() => undefined);
+      repaint();
+    });
+    return lastLook;
+  }
+
+  async function request(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+    try {
+      return await (ownOutbox()?.pwaOwnRead("galleries", init) ?? host.transport.request(input, init));
+    } catch (error) {
+      // Each arriving photo starts a read. That one renews the device's copy; this one only needs an answer.
+      if (errorMessage(error) === SECTION_IS_UPDATING) return host.transport.request(input, init);
+      throw error;
+    }
+  }
+
+  const read = createRead(
+    { ...host, transport: { ...host.transport, request } },
+    {
+      url: () => myUrl(GALLERIES_PATH),
+      complete: (reply) => lookAtDevice().then(() => reply),
+      parse: parseGalleries,
+      paint: repaint,
+      notice: () => notice,
+      failure: LIST_FAILURE,
+    },
+  );
+
+  const follow = () => read.data && warnOnFailure("[galleries] the list was not repainted", lookAtDevice);
+  for (const type of ["tarkel:offline-actions-outbox-changed", "tarkel:own-offline-snapshot-changed"]) {
+    addEventListener(type, follow, { signal: host.signal });
+  }
+
+  const canQueue = () => Boolean(onDevice && ownOutbox());
+  const shown = () => read.data && (canQueue() ? onDevice : read.data);
+  return {
+    read,
+    canQueue,
+    lookAtDevice,
+    shown,
+    find: (id: string) => shown()?.find((gallery) => gallery.id === id),
+  };
+}
+
+export type GalleryList = ReturnType<typeof createGalleryList>;

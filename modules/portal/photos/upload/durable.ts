@@ -1,0 +1,58 @@
+// The own cabinet's road: each photo goes into the outbox, which sends it also after the page was closed.
+import { QUEUED_PHOTO_BYTES } from "../../../../lib/domain/own-writes";
+import { newClientKey } from "../../../../lib/net/client-key";
+import { errorMessage } from "../../../../lib/parse";
+import { compressImageFile, FALLBACK_ROUTE } from "./prepare";
+import type { UploadView } from "./progress";
+
+export interface DurableTarget {
+  enqueue(file: File, clientKey: string): Promise<unknown>;
+  /** The account is the same. Another tab of the cabinet does not end an upload: a check may come between. */
+  holds(): boolean;
+  finished(): unknown;
+}
+
+/** A picture full of detail can be too large for the outbox at the usual size. */
+async function prepare(chosen: File): Promise<File> {
+  let file = await compressImageFile(chosen);
+  if (file && file.size > QUEUED_PHOTO_BYTES) file = await compressImageFile(chosen, FALLBACK_ROUTE);
+  if (!file) throw new Error("Не удалось прочитать фото. Файл остаётся выбранным.");
+  return file;
+}
+
+export function uploadDurably(view: UploadView, files: readonly File[], target: DurableTarget): Promise<void> {
+  const total = files.length;
+  let waiting: { chosen: File; clientKey: string; prepared?: File }[] = files.map((chosen) => ({
+    chosen,
+    clientKey: newClientKey(),
+  }));
+  const saved = () => total - waiting.length;
+  const show = (text: string, retry?: () => Promise<void>) => view.show({ done: saved(), total, text, retry });
+
+  /** One photo that cannot be kept does not hold back those behind it. */
+  async function run(): Promise<void> {
+    let problem = "";
+    for (const photo of waiting) {
+      try {
+        show(`Готовлю фото · ${saved() + 1} из ${total}`);
+        if (target.holds()) photo.prepared ??= await prepare(photo.chosen);
+        if (!photo.prepared || !target.holds())
+          throw new Error("Аккаунт изменился. Неотправленные файлы остаются выбранными.");
+        await target.enqueue(photo.prepared, photo.clientKey);
+        waiting = waiting.filter((each) => each !== photo);
+        show(`Сохранено на устройстве · ${saved()} из ${total}`);
+      } catch (error) {
+        problem ||= errorMessage(error, "Не удалось прочитать фото. Файл остаётся выбранным.");
+      }
+    }
+    if (problem) {
+      show(`Сохранено ${saved()} из ${total}. Остальные файлы остаются выбранными.`, run);
+      return view.toast(problem, "error");
+    }
+    view.show(undefined);
+    view.toast(`Фото сохранены на устройстве: ${total}. Отправка продолжится автоматически.`, "success");
+    await target.finished();
+  }
+
+  return run();
+}

@@ -1,0 +1,74 @@
+import type { Page } from "@playwright/test";
+import { seededPicture } from "../server/galleries/seed/pictures";
+import { expect, test } from "./support/app";
+import { layoutFaults } from "./support/layout";
+
+const PHOTOS = [0, 1, 2]
+  .map(seededPicture)
+  .map(({ name, type, content }) => ({ name, mimeType: type, buffer: Buffer.from(content) }));
+
+const cardOf = (page: Page, title: string) => page.locator(".gallery-card", { hasText: title });
+
+async function openGalleries(page: Page): Promise<void> {
+  await page.getByRole("button", { name: "Открыть меню" }).click();
+  await page.locator("#portalTabs").getByRole("button", { name: "Галереи" }).click();
+  await expect(page.locator(".gallery-card")).toHaveCount(4);
+}
+
+test("a gallery made without a network arrives once with its photos, and its link opens signed out", async ({
+  app,
+}) => {
+  const page = await app.open("photographer", { phone: true });
+  await openGalleries(page);
+  expect(await layoutFaults(page)).toEqual([]);
+  await page.context().setOffline(true);
+
+  await page.locator("#galleryCreateBtn").click();
+  await page.locator("#galleryForm").getByLabel("Название").fill("Свадьба <b>");
+  await page.keyboard.press("Enter");
+  await expect(cardOf(page, "Свадьба")).toContainText("Сохранено на устройстве");
+  await cardOf(page, "Свадьба").locator("input").setInputFiles(PHOTOS);
+  await expect(cardOf(page, "Свадьба")).toContainText("Ждут отправки: 3");
+  await expect(page.locator("#toast")).toContainText("Фото сохранены на устройстве: 3");
+
+  await page.close();
+  await page.context().setOffline(false);
+  const reopened = await app.openTab(page);
+  const card = cardOf(reopened, "Свадьба");
+  await expect(card).toContainText("3 фото");
+  await expect(card).toContainText("не открывали");
+  await expect(reopened.locator(".gallery-card")).toHaveCount(5);
+  await card.getByRole("button", { name: "Поделиться ещё раз" }).click();
+  const link = await reopened.locator("#galleryShareUrl").inputValue();
+  await reopened.keyboard.press("Escape");
+
+  const client = await app.device();
+  await client.goto(link);
+  await expect(client.getByRole("heading")).toHaveText("Свадьба <b>");
+  const widths = () =>
+    client.locator("img").evaluateAll((images: HTMLImageElement[]) => images.map((each) => each.naturalWidth));
+  await expect.poll(widths).toEqual([600, 600, 600]);
+
+  await reopened.bringToFront();
+  await app.fastForward(16_000);
+  await expect(card.locator(".chip", { hasText: "открыта" })).toBeVisible();
+});
+
+test("without a network a review shows the photo that was saved, and says so of the others", async ({ app }) => {
+  const page = await app.open("photographer", { phone: true });
+  await openGalleries(page);
+  await page.getByRole("button", { name: "Разбор · 3" }).click();
+  await page.getByRole("button", { name: "Сохранить фото без сети" }).click();
+  await expect(page.locator("#toast")).toHaveText("Фото сохранено на устройстве");
+  expect(await layoutFaults(page)).toEqual([]);
+  await page.keyboard.press("Escape");
+
+  await page.context().setOffline(true);
+  await page.getByRole("button", { name: "Разбор · 3" }).click();
+  await expect(page.locator("[data-pgr-stage] img")).toHaveAttribute("src", /^blob:/);
+  await page.keyboard.press("ArrowLeft");
+  await expect(page.locator("[data-pgr-header]")).toContainText("4 из 4");
+  await expect(page.locator("[data-pgr-stage]")).toHaveText("Фото не сохранено на устройстве");
+  await page.context().setOffline(false);
+  await expect(page.locator("[data-pgr-stage] img")).toHaveAttribute("src", /^\/api\/g\//);
+});
