@@ -79,7 +79,7 @@ test("what is typed becomes the record by the rules of each row", async () => {
 
   const config = collected();
   expect(config.ranks.slice(4)).toEqual([[150_050, "золотой_час", "Золотой  Час", ""]]);
-  expect(config.achievements.slice(4).map(({ code }) => code)).toEqual(["лучший_день", "лучший_день_", "лка", "ach"]);
+  expect(config.achievements.slice(-4).map(({ code }) => code)).toEqual(["лучший_день", "лучший_день_", "лка", "ach"]);
   expect(config.roleAchievements.regional.at(-1)).toMatchObject({ emoji: "🏆", rule: { type: "plan_days", value: 1 } });
   expect(config.eggs.slice(3)).toMatchObject([
     { value: 1, text: "Красивое число" },
