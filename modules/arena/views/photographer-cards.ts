@@ -47,9 +47,9 @@ function cityChipHtml({ cityTitle, city, cities }: PhotographerDuel): HtmlValue 
 function timeChipHtml(duel: PhotographerDuel): Html {
   if (duel.duelMode !== "timed") return chipHtml("весь день", "muted", "calendar");
   const label = windowLabel(duel.startLocal, duel.endLocal) || `${duel.durationMinutes ?? 0} мин`;
-  const endsAt = duel.status === "active" && duel.scheduledEndsAt;
-  // A chip of its own for each status: the last counted second must not stay on a final.
-  const marks = { "data-key": `time ${duel.status}`, "data-duel-countdown": endsAt };
+  const endsAt = duel.status === "active" && !duel.tieNeedsDecision && duel.scheduledEndsAt;
+  // Two keys, so that the last counted second does not stay on a duel that has stopped.
+  const marks = { "data-key": endsAt ? "countdown" : "window", "data-duel-countdown": endsAt };
   return html`<span class="chip tone-muted"${marksHtml(marks)}>${icon("timer")}<span>${label}</span></span>`;
 }
 
