@@ -24,7 +24,7 @@ export interface BoardSelection {
   _ajHirPrefs?: { city?: string; [choice: string]: unknown };
   shiftWeekStart?: string;
   invSegment?: string;
-  /** The leaderboard. */
+  /** The leaderboard. An empty city stands for all. */
   lb?: { city?: string; period?: string };
   dirView?: string;
   leadMode?: string;

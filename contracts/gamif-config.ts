@@ -1,5 +1,3 @@
-import type { Html } from "./html";
-
 export type MemePlace = "leader" | "last";
 export type MemePeriod = "day" | "decade" | "month" | "all";
 
@@ -52,16 +50,4 @@ declare module "./state" {
   interface AppState {
     leaderboardMemes?: MemeSlots;
   }
-}
-
-declare global {
-  /** Owns the memes' media. It comes with the leaderboards; until then the editor offers them by caption alone. */
-  var TarkelLeaderboardMemes:
-    | {
-        pickerPreviewHtml(mediaId: string): Html;
-        /** The thumbnail of a board's first or last place; empty where the slot is switched off. */
-        previewHtml(meme: { period: string; kind: MemePlace; slots: MemeSlots; title: string }): Html;
-        hydrate(root?: Element): void;
-      }
-    | undefined;
 }

@@ -54,6 +54,7 @@ for (const [name, script] of dictionaries) files.set(moduleUrl(name), script);
 
 site.addFolder("assets/img", "/assets/img");
 site.addFolder("assets/brands", "/assets/brands");
+site.addFolder("assets/memes", "/assets/memes");
 files.set("/manifest.webmanifest", readFileSync("page/manifest.webmanifest"));
 const pageSheets = [sheetUrl(PAGE_PACK)].filter((url) => files.has(url));
 const scriptTags = [
@@ -63,7 +64,7 @@ const scriptTags = [
 for (const page of manifest.PAGES) files.set(`/${page}`, assembleMarkup(`page/${page}`, { scriptTags, define }));
 
 // The worker keeps the page's files at once and the others when they are opened; the digest tells it a new build.
-const kept = [...files.keys()].filter((url) => !/\.(map|html)$|^\/vendor\//.test(url)).sort();
+const kept = [...files.keys()].filter((url) => !/\.(map|html)$|^\/(vendor|assets\/memes)\//.test(url)).sort();
 const onDemand = kept.filter((url) => url.startsWith("/assets/js/") && !url.startsWith(`/assets/js/${PAGE_PACK}.`));
 const filesOf = ({ scripts, sheets }: (typeof built)[number]) => [...scripts.map(moduleUrl), ...sheets.map(sheetUrl)];
 const digest = createHash("sha256");

@@ -1,17 +1,15 @@
 // The game's replies as the painters need them. A member that is missing or of another type is empty, never an error.
 import type {
   GameAchievement,
-  GameBadge,
   GameCityBattle,
   GameLeague,
-  GameLevel,
-  GamePeriodCard,
   GameProfile,
   GameQuest,
   GameResult,
   RoleAchievementsReply,
 } from "../../contracts/game";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../lib/parse";
+import { parseLevel, parseStreak } from "../../lib/screen/game/parse";
 
 function asTexts(value: unknown): string[] {
   return Array.isArray(value) ? value.map(asText) : [];
@@ -47,24 +45,6 @@ export function parseGameResult(value: unknown) {
 }
 
 export type ParsedResult = ReturnType<typeof parseGameResult>;
-
-export function parseLevel(value: unknown): GameLevel {
-  const { level, title, emoji, progress, max, next, toNext } = asRecord(value);
-  return {
-    level: asNumber(level) || 1,
-    title: asText(title),
-    emoji: asText(emoji),
-    progress: Math.min(100, Math.max(0, Math.round(asNumber(progress)))),
-    max: max === true,
-    next: asText(next),
-    toNext: asNumber(toNext),
-  };
-}
-
-function parseStreak(value: unknown) {
-  const { current, longest } = asRecord(value);
-  return { current: asNumber(current), longest: asNumber(longest) };
-}
 
 function parseQuest({ key, emoji, title, target, progress, done, unit, xp }: Record<string, unknown>): GameQuest {
   return {
@@ -141,43 +121,6 @@ export function parseProfile(value: unknown): GameProfile {
         value: asText(value),
       })),
     })),
-  };
-}
-
-export function parseBadges(list: unknown): GameBadge[] {
-  return asRecords(list).map(({ code, tier, title, desc, icon, value, unlocked }) => ({
-    code: asText(code),
-    tier: asText(tier),
-    title: asText(title),
-    desc: asText(desc),
-    icon: asText(icon),
-    value: typeof value === "number" ? value : undefined,
-    unlocked: unlocked !== false,
-  }));
-}
-
-export function parsePeriodCard(value: unknown): GamePeriodCard {
-  const reply = asRecord(value);
-  const card = asRecord(reply.card);
-  return {
-    ok: true,
-    profile: { full_name: asText(asRecord(reply.profile).full_name) },
-    rank: asNumber(reply.rank) || null,
-    fieldSize: asNumber(reply.fieldSize),
-    period: asText(reply.period),
-    isTop: reply.isTop === true,
-    isPodium: reply.isPodium === true,
-    hero: asText(reply.hero),
-    card: {
-      employee: asText(card.employee),
-      level: parseLevel(card.level),
-      streak: parseStreak(card.streak),
-      badges: parseBadges(card.badges),
-      revenue: asNumber(card.revenue),
-      exits: asNumber(card.exits),
-      avgPerExit: asNumber(card.avgPerExit),
-      bestDay: asNumber(card.bestDay),
-    },
   };
 }
 

@@ -6,8 +6,6 @@ import { pluralize } from "../../lib/text";
 
 export const PROFILE_PATH = "/api/my/gamification-profile";
 
-export type Money = (amount: number) => string;
-
 /** In the currency of the cabinet's city. */
 export function cabinetMoney(amount: number): string {
   return globalThis.TarkelPortalShell?.fmtRub(amount) ?? formatNumber(amount);

@@ -41,7 +41,11 @@ export function createSite() {
 
   function addFolder(folder: string, url: string): void {
     if (!existsSync(folder)) return;
-    for (const name of readdirSync(folder)) files.set(`${url}/${name}`, readFileSync(join(folder, name)));
+    for (const found of readdirSync(folder, { withFileTypes: true })) {
+      const [path, address] = [join(folder, found.name), `${url}/${found.name}`];
+      if (found.isDirectory()) addFolder(path, address);
+      else files.set(address, readFileSync(path));
+    }
   }
 
   return { files, problems, report, bundle, addFolder };

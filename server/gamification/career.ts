@@ -51,7 +51,11 @@ export function ranksTaken({ ranks, moneyScale }: Rules, checkSum: number): numb
 }
 
 /** The streak on each day that brought money. A freeze forgives one missed day, and a new streak has them all again. */
-function streaksOf({ streakRewards }: Rules, days: readonly GameDay[], today: string) {
+export function streaksOf(
+  { streakRewards }: Rules,
+  days: readonly Pick<GameDay, "date" | "checkCount" | "revenue">[],
+  today: string,
+) {
   const lengths = new Map<string, number>();
   let run = { date: "", length: 0, freezes: 0 };
   const missedBefore = (date: string) => (Date.parse(date) - Date.parse(run.date)) / DAY_MS - 1;

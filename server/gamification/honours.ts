@@ -8,7 +8,7 @@ import { personKey } from "../pay/day-people";
 import type { Person } from "../pay/payout";
 import { type PersonTotal, totalsByPerson } from "../pay/people";
 import { businessDate } from "../workday/days";
-import { careerOf, levelOn, rulesOf } from "./career";
+import { careerOf, levelOn, rulesOf, streaksOf } from "./career";
 import { gameDaysOf } from "./days";
 
 /** In roubles. */
@@ -26,6 +26,14 @@ const PODIUM = [
   { tier: "silver", icon: "medal", title: "Второе место", desc: "В тройке лучших по сбору" },
   { tier: "bronze", icon: "medal", title: "Третье место", desc: "В тройке лучших по сбору" },
 ];
+export const MARATHON_DAYS = 5;
+const MARATHON = {
+  code: "marathon",
+  tier: "green",
+  icon: "footprints",
+  title: "Марафонец",
+  desc: "Серия выходов день за днём",
+};
 const CENTURY_CHECKS = 100;
 /** One lucky day makes no sniper. */
 const SNIPER_EXITS = 3;
@@ -39,8 +47,16 @@ export function bestDayOf({ days }: PersonTotal): number {
   return Math.max(0, ...days.map(({ revenue }) => revenue));
 }
 
-function perExit({ revenue, exits }: PersonTotal): number {
+export function perExit({ revenue, exits }: PersonTotal): number {
   return exits ? Math.round(revenue / exits) : 0;
+}
+
+/** Within the days that the total covers; `from` and `to` are the ends of the first longest run. */
+export function streakIn(city: City, { days }: Pick<PersonTotal, "days">) {
+  const { lengths, current, longest } = streaksOf(rulesOf(city), days, businessDate(city));
+  const dates = [...lengths.keys()];
+  const end = [...lengths.values()].indexOf(longest);
+  return { current, longest, from: dates[end - longest + 1] ?? "", to: dates[end] ?? "" };
 }
 
 /** Equal takings share a place. */
@@ -50,14 +66,6 @@ export function placeIn(field: readonly PersonTotal[], person: PersonTotal): num
 
 const BESTS: readonly (Omit<GameBadge, "unlocked"> & { of(person: PersonTotal): number })[] = [
   { code: "record", tier: "purple", icon: "zap", title: "Рекорд дня", desc: "Лучшая смена периода", of: bestDayOf },
-  {
-    code: "marathon",
-    tier: "green",
-    icon: "footprints",
-    title: "Марафонец",
-    desc: "Больше всех выходов",
-    of: ({ exits }) => exits,
-  },
   {
     code: "sniper",
     tier: "red",
@@ -69,11 +77,12 @@ const BESTS: readonly (Omit<GameBadge, "unlocked"> & { of(person: PersonTotal): 
 ];
 
 /** `field` is everybody who is ranked, in one currency. Answers the earned badges of any one of them. */
-export function badgesIn(field: readonly PersonTotal[]): (person: PersonTotal) => GameBadge[] {
+export function badgesIn(city: City, field: readonly PersonTotal[]): (person: PersonTotal) => GameBadge[] {
   const bests = BESTS.map(({ of, ...badge }) => ({ of, badge: { ...badge, value: Math.max(0, ...field.map(of)) } }));
   return (person) => {
     const place = placeIn(field, person);
     const podium = person.revenue > 0 ? PODIUM[place - 1] : undefined;
+    const { longest } = streakIn(city, person);
     const century = {
       code: "centurion",
       tier: "blue",
@@ -84,6 +93,7 @@ export function badgesIn(field: readonly PersonTotal[]): (person: PersonTotal) =
     return [
       ...(podium ? [{ ...podium, code: `top${place}`, value: person.revenue }] : []),
       ...bests.filter(({ of, badge }) => badge.value > 0 && of(person) === badge.value).map(({ badge }) => badge),
+      ...(longest >= MARATHON_DAYS ? [{ ...MARATHON, value: longest }] : []),
       ...(person.checkCount >= CENTURY_CHECKS ? [{ ...century, value: person.checkCount }] : []),
     ].map((badge) => ({ ...badge, unlocked: true }));
   };
@@ -122,6 +132,6 @@ export function periodCardOf(city: City, person: Person, period: string, range: 
     isTop: isUpTo(1),
     isPodium: isUpTo(PODIUM.length),
     hero: period === "week" ? "week" : "period",
-    card: cardOf(city, person, own, own ? badgesIn(field)(own) : []),
+    card: cardOf(city, person, own, own ? badgesIn(city, field)(own) : []),
   };
 }

@@ -14,9 +14,18 @@ const CONTENT_TYPES: Readonly<Record<string, string>> = {
   ".svg": "image/svg+xml",
   ".png": "image/png",
   ".ico": "image/x-icon",
+  ".jpg": "image/jpeg",
+  ".mp4": "video/mp4",
   ".webp": "image/webp",
   ".woff2": "font/woff2",
 };
+
+/** Safari plays a video only from a server that hands it out in pieces. */
+function askedRange(request: Request, size: number): [first: number, last: number] | undefined {
+  const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(request.headers.get("Range") ?? "") ?? [];
+  const range: [number, number] = [Number(first), Math.min(size - 1, Number(last || size))];
+  return range[0] <= range[1] ? range : undefined;
+}
 
 /** Reads the disk on every request, so a new build is served without a restart. */
 export function siteFiles(folder: string): SiteFiles {
@@ -44,6 +53,11 @@ export function siteFiles(folder: string): SiteFiles {
       "X-Tarkel-Build": asText(build.build),
     };
     if (request.headers.get("If-None-Match") === tag) return new Response(null, { status: 304, headers });
+    const range = !twin && askedRange(request, content.length);
+    if (range) {
+      const piece = { "Content-Type": type, "Content-Range": `bytes ${range.join("-")}/${content.length}` };
+      return new Response(content.subarray(range[0], range[1] + 1), { status: 206, headers: { ...headers, ...piece } });
+    }
     return new Response(content, {
       headers: { ...headers, "Content-Type": type, ...(twin && { "Content-Encoding": "br" }) },
     });

@@ -6,8 +6,8 @@ import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
 import { formatNumber } from "../../../lib/domain/money";
 import { meterHtml } from "../../../lib/screen/look/figures";
-import "../badges.css";
-import "./cards.css";
+import "../../../lib/screen/game/badges.css";
+import "../../../lib/screen/game/cards.css";
 
 export interface AwardWords {
   /** These three stand in for what the achievement lacks. */

@@ -16,7 +16,7 @@ import { chipHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { pluralize } from "../../../lib/text";
-import "../badges.css";
+import "../../../lib/screen/game/badges.css";
 import { cabinetMoney, xpText } from "../words";
 import "./contests.css";
 

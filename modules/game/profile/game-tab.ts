@@ -10,12 +10,13 @@ import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
 import { withQuery } from "../../../lib/net/api";
 import { bindActions } from "../../../lib/screen/actions";
+import { parsePeriodCard } from "../../../lib/screen/game/parse";
+import { renderGamifCard } from "../../../lib/screen/game/period-card";
 import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead } from "../../../lib/screen/read";
 import type { ReadStatus } from "../../../lib/screen/read-notice";
-import { parsePeriodCard, parseProfile } from "../parse";
+import { parseProfile } from "../parse";
 import { cabinetMoney, captureActor, PROFILE_PATH, quietBeta } from "../words";
-import { renderGamifCard } from "./period-card";
 import { chosenPeriod, periodTabsHtml, quietProfileHtml } from "./quiet-profile";
 
 const FAILURE = "Не удалось загрузить достижения";

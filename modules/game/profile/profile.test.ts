@@ -1,9 +1,10 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { globals } from "../../../lib/globals";
+import { gamifBadgeStrip } from "../../../lib/screen/game/badges";
+import { parseBadges } from "../../../lib/screen/game/parse";
 import { gamificationOf } from "../../../server/gamification/records";
 import { mountCabinet } from "../../portal/cabinet.fixture";
-import { gamifBadgeStrip } from "../badges";
-import { parseBadges, parseProfile } from "../parse";
+import { parseProfile } from "../parse";
 import { renderGamifBattle, renderGamifLeague, renderGamifQuests } from "./contests";
 
 const plain = (text: string | undefined) => (text ?? "").replace(/\s+/g, " ").trim();

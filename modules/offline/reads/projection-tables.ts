@@ -15,7 +15,9 @@ export const extraFields: ByFamily = {
     draws streak leagueName badgeCode achievementCode participantsCount challengerName opponentName
     winnerName startsOn endsOn startedAt finishedAt rewardXp currentValue targetValue progressPercent
     seasonTitle practice description emoji floor next progress max current longest lastDate
-    bestShiftMinor bestShiftRub code label desc unlockedAt have need pct`),
+    bestShiftMinor bestShiftRub code label desc unlockedAt have need pct employee employee_id level_code avgPerExit
+    avgCheck maxCheck bestDay activeDays careerRevenue badgeCount tier icon value unlocked employees marathonDays
+    citiesCount fieldSize isTop hero netWinnings decade all`),
   chat: words("authorName roomTitle createdAt editedAt deletedAt"),
   posts: words("createdAt updatedAt createdByName decidedByName decidedAt decisionNote photoCount pendingCount"),
   galleries: words(`cityTitle photoCount galleryCount selectedCount reshootCount reviewedCount averageRating expiresAt
@@ -41,7 +43,8 @@ export const extraContainers: ByFamily = {
     conductors sources owners problems`),
   arena: words(`profile leaderboard leaderboardMemes awardRows achievements badges roles duels current history
     seasons champions archive league participants tower floors steps quests streak score reward
-    statistics employee manager items rows totals leaders groups level records locked progress`),
+    statistics employee manager items rows totals leaders groups level records locked progress thresholds card leader
+    last`),
   chat: words("items rooms people lastMessage reply root"),
   posts: words("post"),
   galleries: words("galleries photographers"),

@@ -1,4 +1,5 @@
 // One leaderboard: the reply's block under one metric, and its markup.
+
 import type { MemeSlots } from "../../../contracts/gamif-config";
 import type { Html } from "../../../contracts/html";
 import type { PortalTopRow } from "../../../contracts/portal-today";
@@ -7,6 +8,7 @@ import { html, typed } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 import { emptyHtml } from "../../../lib/screen/look/panels";
+import { leaderboardMemes, memeTitle } from "../../../lib/screen/memes/memes";
 import { pluralize } from "../../../lib/text";
 import { colleagueAvatarHtml } from "../avatars";
 import { fmtRub } from "../cabinet";
@@ -90,8 +92,7 @@ function ownPlaceHtml(board: Board, label: string): Html {
 
 function memeHtml(row: PortalTopRow, [leader, last]: Board["awards"], memes: Memes): Html | undefined {
   const kind = awardKey(row) === awardKey(leader) ? "leader" : awardKey(row) === awardKey(last) && "last";
-  const title = kind === "leader" ? `Первое место: ${row.name}` : `Последнее место: ${row.name}`;
-  return kind ? globalThis.TarkelLeaderboardMemes?.previewHtml({ ...memes, kind, title }) : undefined;
+  return kind ? leaderboardMemes.previewHtml({ ...memes, kind, title: memeTitle(kind, row.name) }) : undefined;
 }
 
 function rowHtml(row: PortalTopRow, metric: Metric, meme?: Html): Html {

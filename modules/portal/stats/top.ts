@@ -1,4 +1,5 @@
 // One reply holds both scopes under both metrics, so only another period is read anew.
+
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import type { PortalTab } from "../../../contracts/portal";
@@ -16,6 +17,7 @@ import { bindActions } from "../../../lib/screen/actions";
 import { segmentsHtml } from "../../../lib/screen/look/controls";
 import { bindLook } from "../../../lib/screen/look/keyboard";
 import { emptyHtml } from "../../../lib/screen/look/panels";
+import { leaderboardMemes } from "../../../lib/screen/memes/memes";
 import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead } from "../../../lib/screen/read";
 import { myUrl, portalTodayIso } from "../cabinet";
@@ -106,7 +108,7 @@ export function createTop(host: Host): PortalTab {
         ${boardHtml()}
       </section>`,
     );
-    if (hasChanged) globalThis.TarkelLeaderboardMemes?.hydrate(portalTop);
+    if (hasChanged) leaderboardMemes.hydrate(portalTop);
   }
 
   function askTower(): void {

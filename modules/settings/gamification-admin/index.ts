@@ -7,6 +7,7 @@ import { paint, paintText } from "../../../lib/dom/paint";
 import { parseGamifConfig } from "../../../lib/domain/gamif-config";
 import { publish } from "../../../lib/publish";
 import { type Command, createCommand } from "../../../lib/screen/command";
+import { leaderboardMemes } from "../../../lib/screen/memes/memes";
 import { isFailed } from "../../../lib/screen/outcome";
 import { renderErrorState, skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead, type Read } from "../../../lib/screen/read";
@@ -45,7 +46,7 @@ function noteEdit(): void {
 function paintAnew(element: Element | null | undefined, content: Html): void {
   paint(element, html``);
   paint(element, content);
-  if (element) globalThis.TarkelLeaderboardMemes?.hydrate(element);
+  if (element) leaderboardMemes.hydrate(element);
 }
 
 async function saveGamif(grid: HTMLElement): Promise<void> {
@@ -95,8 +96,8 @@ function deleteRow(button: HTMLElement): void {
 }
 
 function showMemePreview(select: HTMLSelectElement): void {
-  const preview = globalThis.TarkelLeaderboardMemes?.pickerPreviewHtml(select.value);
-  if (preview) paintAnew(select.closest(".gamif-meme-slot")?.querySelector("[data-gamif-preview]"), preview);
+  const preview = leaderboardMemes.pickerPreviewHtml(select.value);
+  paintAnew(select.closest(".gamif-meme-slot")?.querySelector("[data-gamif-preview]"), preview);
 }
 
 function wireGamifForm(form: HTMLElement, grid: HTMLElement): void {

@@ -4,6 +4,7 @@ import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { GAMIF_EMO_EVENTS } from "../../../lib/domain/gamif-config";
 import { MEME_CATALOG } from "../../../lib/domain/leaderboard-memes";
+import { leaderboardMemes as memePreviews } from "../../../lib/screen/memes/memes";
 import { pluralize } from "../../../lib/text";
 import {
   achievementRow,
@@ -101,7 +102,7 @@ function memeColumn(place: MemePlace, title: string, { leaderboardMemes }: Gamif
     const chosen = leaderboardMemes[place][period];
     return html`<div class="gamif-meme-slot">
       ${selectField(`meme-${place}-${period}`, label, choices, chosen)}
-      <div data-gamif-preview>${globalThis.TarkelLeaderboardMemes?.pickerPreviewHtml(chosen)}</div>
+      <div data-gamif-preview>${memePreviews.pickerPreviewHtml(chosen)}</div>
     </div>`;
   });
   return html`<div class="stack"><h4>${title}</h4>${slots}</div>`;
@@ -113,7 +114,7 @@ function memesPane(config: GamifConfig): Html {
   return section(
     "Мемы рейтинга",
     "Один общий выбор для руководителей и фотографов. В рейтинге показывается компактное превью прямо у имени.",
-    [html`<div class="gamif-columns">${columns}</div>`, globalThis.TarkelLeaderboardMemes && aboutPreviews],
+    [html`<div class="gamif-columns">${columns}</div>`, aboutPreviews],
     "8 слотов",
   );
 }

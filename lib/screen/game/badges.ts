@@ -1,12 +1,13 @@
 // The small pieces that the boards and the personal card share.
-import type { GameBadge, GameLevel } from "../../contracts/game";
-import type { Html } from "../../contracts/html";
-import { html } from "../../lib/dom/html";
-import { icon } from "../../lib/dom/icon";
-import { meterHtml } from "../../lib/screen/look/figures";
-import { type Tone, toneClass } from "../../lib/screen/look/tone";
+import type { GameBadge, GameLevel } from "../../../contracts/game";
+import type { Html } from "../../../contracts/html";
+import { html } from "../../dom/html";
+import { icon } from "../../dom/icon";
+import { meterHtml } from "../look/figures";
+import { type Tone, toneClass } from "../look/tone";
 import "./badges.css";
-import type { Money } from "./words";
+
+export type Money = (amount: number) => string;
 
 export const GAMIF_PERIOD_LABEL: Readonly<Record<string, string>> = {
   day: "День",

@@ -1,0 +1,37 @@
+import type { CityRecord } from "../../contracts/city";
+import type { Html } from "../../contracts/html";
+import { html } from "../../lib/dom/html";
+import { GAMIF_PERIOD_LABEL } from "../../lib/screen/game/badges";
+import { buttonHtml, segmentsHtml } from "../../lib/screen/look/controls";
+import { emptyHtml } from "../../lib/screen/look/panels";
+import { LBB_METRICS, type Metric } from "./ranking";
+
+export interface Filter {
+  period: string;
+  /** Empty for all cities. */
+  city: string;
+}
+
+export const NO_FILTER: Filter = { period: "month", city: "" };
+
+const PERIODS = Object.entries(GAMIF_PERIOD_LABEL).map(([value, label]) => ({ value, label }));
+const METRICS = Object.entries(LBB_METRICS).map(([value, { label, icon }]) => ({ value, label, icon }));
+
+/** Only the board has a metric. */
+export function filtersHtml({ period, city }: Filter, cities: readonly CityRecord[], metric?: Metric): Html {
+  const options = [{ code: "", title: "Все города" }, ...cities].map(
+    ({ code, title }) => html`<option value="${code}" ${code === city && html`selected`}>${title}</option>`,
+  );
+  return html`${segmentsHtml({ label: "Период", mark: "data-lbb-period", chosen: period, choices: PERIODS })}
+    ${metric && segmentsHtml({ label: "Метрика рейтинга", mark: "data-lbb-metric", chosen: metric, choices: METRICS })}
+    <select id="lbCity" class="input" aria-label="Город рейтинга" data-lbb-city>${options}</select>`;
+}
+
+export function nobodyHtml(): Html {
+  return emptyHtml({
+    icon: "trophy",
+    title: "Нет закрытых выходов за период",
+    text: "Рейтинг наполняется закрытыми днями. Попробуй другой период или город.",
+    action: buttonHtml({ label: "Сбросить фильтры", icon: "rotate-ccw", marks: { "data-lbb-reset": true } }),
+  });
+}

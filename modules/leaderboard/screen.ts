@@ -1,0 +1,174 @@
+// «Топ фотографов»: one read, shown as the board or as the classic table with its rail.
+import type { LiveReloadContext } from "../../contracts/live";
+import type { Visit } from "../../contracts/screen";
+import { defineScreen } from "../../lib/define-entry";
+import { findElements } from "../../lib/dom/elements";
+import { html } from "../../lib/dom/html";
+import { patch } from "../../lib/dom/patch";
+import { globals } from "../../lib/globals";
+import { withQuery } from "../../lib/net/api";
+import { bindActions } from "../../lib/screen/actions";
+import { bindLook } from "../../lib/screen/look/keyboard";
+import { createPresentation } from "../../lib/screen/look/presentation";
+import { registerRail } from "../../lib/screen/rail-blocks";
+import { createRead } from "../../lib/screen/read";
+import { createBoard } from "./board";
+import { createClassic } from "./classic";
+import { createDrawer } from "./drawer";
+import { type Filter, filtersHtml, NO_FILTER, nobodyHtml } from "./filters";
+import { createManagers } from "./managers";
+import { lbCityTitle, moneyIn } from "./pieces";
+import { LEADERBOARD_BLOCKS, type RailView } from "./rail";
+import { lbbMetricKey, type Metric } from "./ranking";
+import { parseLeaderboard } from "./reply";
+import { createTower } from "./tower";
+
+const MOST_ROWS = "500";
+
+export default defineScreen({
+  routes: ["leaderboard"],
+  mount(host) {
+    const { leaderboardPage: page, ...elements } = findElements({
+      leaderboardPage: "element",
+      lbFilters: "element",
+      lbStatus: "element",
+      lbEditor: "element",
+      lbSwitch: "element",
+      lbNotice: "element",
+      lbEmpty: "element",
+      lbBetaBoard: "element",
+      lbbManagers: "element",
+      lbClassic: "element",
+    });
+    const presentation = createPresentation({ screen: "leaderboard" });
+    // In the app's state, where the live refresh looks for the city to watch.
+    const filter = (): Filter => ({ ...NO_FILTER, ...host.state.lb });
+    const period = () => filter().period;
+    let metric: Metric = "revenue";
+    let openKey = "";
+    let stay: Visit | undefined;
+
+    const [renderBoard, renderClassic] = [createBoard(), createClassic()];
+    const managers = createManagers(host, period);
+    const tower = createTower(host, () => filter().city || host.city.code());
+    const drawer = createDrawer(host, period);
+    const ranking = createRead(host, {
+      url() {
+        const { city } = filter();
+        return withQuery("/api/gamification/leaderboard", {
+          period: period(),
+          limit: MOST_ROWS,
+          ...(city && { city }),
+        });
+      },
+      parse: parseLeaderboard,
+      paint(reply) {
+        if (reply) host.state.leaderboardMemes = reply.leaderboardMemes;
+        repaint();
+      },
+      onStatus: paintBar,
+      notice: () => elements.lbNotice,
+      skeletonLines: 5,
+      failure: "Не удалось загрузить рейтинг",
+    });
+
+    function currentView(): RailView | undefined {
+      const reply = ranking.data;
+      const cityTitle = (code: string) => lbCityTitle(host, code);
+      return reply && { reply, money: moneyIn(reply.currencyCode), cityTitle, city: filter().city };
+    }
+
+    function paintBar(): void {
+      const isBoard = presentation.isBoard();
+      const status =
+        ranking.status.loading === "load"
+          ? "Загружаю рейтинг…"
+          : !isBoard && "Рейтинг по сбору · бейджи, уровни и стрики";
+      patch(elements.lbFilters, filtersHtml(filter(), host.state.cities, isBoard ? metric : undefined));
+      patch(elements.lbStatus, html`${status}`);
+      patch(elements.lbSwitch, presentation.html());
+      elements.lbEditor.hidden = isBoard;
+    }
+
+    function repaint(): void {
+      const [view, isBoard] = [currentView(), presentation.isBoard()];
+      const hasRows = Boolean(view?.reply.rows.length);
+      paintBar();
+      elements.lbEmpty.hidden = !view || hasRows;
+      elements.lbBetaBoard.hidden = !hasRows || !isBoard;
+      elements.lbClassic.hidden = !hasRows || isBoard;
+      elements.lbbManagers.hidden = metric !== "revenue";
+      if (view && hasRows && isBoard) renderBoard(view, metric, openKey);
+      else if (view && hasRows) renderClassic(view);
+      if (!isBoard) globals.layoutSweep("leaderboard");
+    }
+
+    /** The board never waits for these two. */
+    function loadBeside(): void {
+      if (presentation.isBoard()) for (const read of [managers, tower]) void read.load(stay);
+    }
+
+    function loadLeaderboard(): Promise<boolean> {
+      const loaded = ranking.reload(stay);
+      loadBeside();
+      return loaded;
+    }
+
+    function narrow(change: Partial<Filter>): Promise<boolean> {
+      host.state.lb = { ...filter(), ...change };
+      return loadLeaderboard();
+    }
+
+    function chooseMetric(code: string): void {
+      if (code === metric) return;
+      metric = lbbMetricKey(code);
+      openKey = "";
+      repaint();
+    }
+
+    function lbbToggleRow(key: string): void {
+      openKey = key === openKey ? "" : key;
+      repaint();
+    }
+
+    function switchPresentation(): void {
+      repaint();
+      loadBeside();
+    }
+
+    patch(elements.lbEmpty, nobodyHtml());
+    registerRail("leaderboard", "Блоки рейтинга", LEADERBOARD_BLOCKS, currentView);
+    bindLook(page, host.signal);
+    presentation.bind(page, switchPresentation, host.signal);
+    bindActions(host, page, {
+      click: {
+        "lbb-period": (chosen) => chosen !== period() && narrow({ period: chosen }),
+        "lbb-metric": chooseMetric,
+        "lbb-refresh": loadLeaderboard,
+        "lbb-reset": () => narrow(NO_FILTER),
+        "lbb-toggle": lbbToggleRow,
+        "lb-emp": (id, { dataset }) => drawer.openGamifDrawer(id, dataset.lbCity ?? ""),
+      },
+      change: { "lbb-city": (_, select) => narrow({ city: select.value }) },
+    });
+
+    return {
+      open(visit) {
+        stay = visit;
+        presentation.enter();
+        // A city that was taken from this person since would be refused.
+        if (!lbCityTitle(host, filter().city)) host.state.lb = { ...filter(), city: "" };
+        repaint();
+        return loadLeaderboard();
+      },
+      reload(context: LiveReloadContext) {
+        if (presentation.isBoard()) for (const read of [managers, tower]) void read.refresh(context);
+        return ranking.refresh(context);
+      },
+      liveCity: () => filter().city,
+      selection: filter,
+      edits: "#leaderboardPage textarea",
+      close: drawer.closeGamifDrawer,
+    };
+  },
+});

@@ -1,0 +1,134 @@
+// The ranking of photographers over some cities of one currency.
+import type { LeaderboardReply, LeaderboardRow } from "../../contracts/leaderboard";
+import type { Period } from "../../lib/domain/calendar";
+import { sumOf } from "../../lib/domain/money";
+import { badgesIn, bestDayOf, levelByTakings, MARATHON_DAYS, perExit, streakIn } from "../gamification/honours";
+import type { City } from "../ground/world";
+import { personKey } from "../pay/day-people";
+import { type PersonFigures, totalOf } from "../pay/payout";
+import { type PersonTotal, totalsByPerson } from "../pay/people";
+import { careerTakings } from "./careers";
+
+/** What somebody did in one city under one card. */
+interface Share {
+  city: City;
+  total: PersonTotal;
+}
+
+interface Contender extends PersonTotal {
+  identity: string;
+  /** The city that brought most. */
+  city: City;
+  shares: Share[];
+}
+
+function cardOf(city: City, key: string) {
+  return city.employees.find(({ id }) => id === key);
+}
+
+/** Cards with one messenger handle are one person. A bare name means somebody only within its city. */
+function identityOf(city: City, key: string): string {
+  const handle = cardOf(city, key)?.telegram.replace(/^@/, "").toLowerCase();
+  if (handle) return `@${handle}`;
+  return key.startsWith("name:") ? `${city.code} ${key}` : key;
+}
+
+/** Work in two cities on one date makes one day. */
+function daysOf(shares: readonly Share[]): PersonTotal["days"] {
+  const byDate = new Map<string, PersonTotal["days"][number]>();
+  for (const day of shares.flatMap(({ total }) => total.days)) {
+    const other = byDate.get(day.date);
+    byDate.set(day.date, other ? { ...day, ...totalOf([other, day]) } : day);
+  }
+  return [...byDate.values()].sort((one, other) => (one.date < other.date ? -1 : 1));
+}
+
+function contendersOf(shares: readonly Share[]): Contender[] {
+  const people = new Map<string, { main: Share; own: Share[] }>();
+  for (const share of shares.toSorted((one, other) => other.total.revenue - one.total.revenue)) {
+    const identity = identityOf(share.city, personKey(share.total));
+    const person = people.get(identity) ?? { main: share, own: [] };
+    person.own.push(share);
+    people.set(identity, person);
+  }
+  const contenders = [...people].map(([identity, { main, own }]) => ({
+    ...main.total,
+    ...(own.length > 1 && { ...totalOf(own.map(({ total }) => total)), days: daysOf(own) }),
+    identity,
+    city: main.city,
+    shares: own,
+  }));
+  return contenders.sort((one, other) => other.revenue - one.revenue || one.name.localeCompare(other.name, "ru"));
+}
+
+function careersIn(cities: readonly City[]): Map<string, number> {
+  const careers = new Map<string, number>();
+  for (const city of cities) {
+    for (const [key, takings] of careerTakings(city)) {
+      const identity = identityOf(city, key);
+      careers.set(identity, (careers.get(identity) ?? 0) + takings);
+    }
+  }
+  return careers;
+}
+
+function rowOf(
+  person: Contender,
+  rank: number,
+  careerRevenue: number,
+  badges: LeaderboardRow["badges"],
+): LeaderboardRow {
+  const { city, shares, employeeId, revenue, exits, payout, checkCount } = person;
+  return {
+    employee: person.name,
+    employee_id: employeeId,
+    city: city.code,
+    cities: [...new Set(shares.map((share) => share.city.code))],
+    employeeIds: [...new Set(shares.flatMap(({ total }) => total.employeeId || []))],
+    rank,
+    level_code: cardOf(city, employeeId)?.level ?? "",
+    level: levelByTakings(city, careerRevenue),
+    revenue,
+    exits,
+    payout,
+    hours: Math.round(person.minutes / 0.6) / 100,
+    avgPerExit: perExit(person),
+    avgCheck: checkCount ? Math.round(person.checkSum / checkCount) : 0,
+    maxCheck: person.bestCheck,
+    bestDay: bestDayOf(person),
+    activeDays: person.days.filter((day) => day.exits).length,
+    careerRevenue,
+    streak: streakIn(city, person),
+    badges,
+    badgeCount: badges.length,
+  };
+}
+
+/** Trainers and referrers earn without going out, and are on no board. */
+export function workingIn(city: City, range: Period): PersonTotal[] {
+  return totalsByPerson(city, range).filter(({ exits }) => exits > 0);
+}
+
+/** The first and the last of a ranking. Somebody alone is not last. */
+export function bothEnds<Row>(ranked: readonly Row[]): Row[] {
+  return ranked.filter((_, place) => place === 0 || place === ranked.length - 1);
+}
+
+type Board = Pick<LeaderboardReply, "count" | "totals" | "thresholds" | "rows" | "awardRows">;
+
+/** `lead` is the city whose currency and date the board goes by. */
+export function boardOf(lead: City, cities: readonly City[], range: Period, limit: number): Board {
+  const shares = cities.flatMap((city) => workingIn(city, range).map((total) => ({ city, total })));
+  const field = contendersOf(shares.filter(({ total }) => total.name));
+  const [careers, badgesOf] = [careersIn(cities), badgesIn(lead, field)];
+  const row = (person: Contender) =>
+    rowOf(person, field.indexOf(person) + 1, careers.get(person.identity) ?? 0, badgesOf(person));
+  const sum = (figure: keyof PersonFigures) => sumOf(shares, ({ total }) => total[figure]);
+  return {
+    count: field.length,
+    totals: { revenue: sum("revenue"), exits: sum("exits"), payout: sum("payout"), employees: field.length },
+    thresholds: { marathonDays: MARATHON_DAYS },
+    rows: field.slice(0, limit).map(row),
+    awardRows: bothEnds(field).map(row),
+  };
+}
