@@ -104,3 +104,10 @@ export interface PracticeCommandReply {
   ok: true;
   match: PracticeMatch;
 }
+
+declare global {
+  interface Globals {
+    /** Reads the day's duels and paints their tab, and the profile's `#portalProfileDuel` where the page has it. */
+    loadMyDuelCenter?(options?: { quiet?: boolean }): Promise<unknown>;
+  }
+}

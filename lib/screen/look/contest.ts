@@ -95,6 +95,6 @@ export function splitBarHtml(firstScore: number, secondScore: number, label: str
 }
 
 /** What the sides play for, in their own words. */
-export function wagerHtml(comment: string): Html {
-  return html`${comment && html`<p class="wager">${icon("message-square-quote")}<span class="note">НА ЧТО РУБЯТСЯ</span><span data-i18n-skip>${comment}</span></p>`}`;
+export function wagerHtml(comment: string, caption = "НА ЧТО РУБЯТСЯ"): Html {
+  return html`${comment && html`<p class="wager">${icon("message-square-quote")}<span class="note">${caption}</span><span data-i18n-skip>${comment}</span></p>`}`;
 }

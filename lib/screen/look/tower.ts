@@ -1,6 +1,7 @@
 import type { DuelTowerReply, DuelTowerRow } from "../../../contracts/arena-league";
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../dom/html";
+import type { Marks } from "../../dom/marks";
 import { formatAmount } from "../../domain/money";
 import { photoUrlOf } from "../../domain/people";
 import { pluralize } from "../../text";
@@ -57,7 +58,8 @@ function floorsHtml({ scope, reply, error, retry }: Tower): Html {
     : emptyHtml({ icon: "trophy", title: "Башня появится после первой завершённой зарубы" });
 }
 
-export function towerHtml(tower: Tower): Html {
+/** The panel with its scope buttons, for a screen that draws the floors itself. */
+export function towerPanelHtml(tower: Pick<Tower, "scope" | "scopeMark">, body: HtmlValue, networkMarks?: Marks): Html {
   return panelHtml({
     title: html`Башня заруб <span class="note">ALL-TIME</span>`,
     icon: "trophy",
@@ -67,11 +69,15 @@ export function towerHtml(tower: Tower): Html {
       chosen: tower.scope,
       choices: [
         { value: "city", label: "Город" },
-        { value: "network", label: "Вся сеть" },
+        { value: "network", label: "Вся сеть", marks: networkMarks },
       ],
     }),
-    body: floorsHtml(tower),
+    body,
     isFlush: true,
     marks: { "data-key": "tower", "aria-label": "Башня заруб за всё время" },
   });
+}
+
+export function towerHtml(tower: Tower): Html {
+  return towerPanelHtml(tower, floorsHtml(tower));
 }

@@ -2,6 +2,7 @@
 import type { DuelSideKind } from "../../../contracts/arena";
 import { bindActions } from "../../../lib/screen/actions";
 import { confirmArenaTerms } from "../../../lib/screen/arena-review";
+import type { Order, Sender } from "../../../lib/screen/arena-sender";
 import type { Editor } from "../composer/editor";
 import type { Arena } from "../context";
 import { arenaNetworkDuels } from "../network";
@@ -9,7 +10,6 @@ import { CITY_DUELS, DUELS } from "../reads/addresses";
 import { cityProposal, type Proposal, photoProposal, placeOf, rematchProposal } from "./proposals";
 import { askAbout } from "./questions";
 import { reviewOf } from "./review";
-import type { Order, Sender } from "./sender";
 import { actionStanding, creationStanding, type Sources, sourcesOf } from "./sources";
 
 const operation = "arena.command";

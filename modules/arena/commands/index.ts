@@ -1,9 +1,9 @@
+import { createSender } from "../../../lib/screen/arena-sender";
 import type { Editor } from "../composer/editor";
 import type { Arena } from "../context";
 import { bindDuelCommands } from "./duels";
 import { bindManagementCommands } from "./management";
 import { followReceipts } from "./receipts";
-import { createSender } from "./sender";
 
 export function bindCommands(arena: Arena, editor: Editor): void {
   const sender = createSender(arena.host, followReceipts(arena, editor));

@@ -2,10 +2,10 @@
 import type { SeasonCreate, TemplateSave } from "../../../contracts/arena-league";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { bindActions } from "../../../lib/screen/actions";
+import type { Order, Sender } from "../../../lib/screen/arena-sender";
 import type { Editor } from "../composer/editor";
 import type { Arena } from "../context";
 import { SEASONS, SEASONS_READ, TEMPLATES } from "../reads/addresses";
-import type { Order, Sender } from "./sender";
 
 const ON_TEMPLATES = { city: "personal", readPath: TEMPLATES };
 const ON_SEASONS = { city: "personal", readPath: SEASONS_READ };

@@ -1,8 +1,8 @@
 // What happens on screen when a queued command is confirmed, refused or taken off the device.
 import type { WriteBody } from "../../../contracts/outbox";
 import { findElements } from "../../../lib/dom/elements";
-import { globals } from "../../../lib/globals";
 import { asText } from "../../../lib/parse";
+import { showStuckCommands } from "../../../lib/screen/arena-sender";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 import type { Editor } from "../composer/editor";
 import type { Arena } from "../context";
@@ -28,16 +28,6 @@ export function followReceipts(arena: Arena, editor: Editor): () => readonly Fol
   const { host, page, reads, model, choose } = arena;
   const { duelsWaiting } = findElements({ duelsWaiting: "element" });
   let writes: readonly FollowedWrite[] = [];
-
-  /** Online a command is gone in a moment, and its card would only make the page jump. */
-  function paintWaiting(): void {
-    const isStuck = (write: FollowedWrite) =>
-      write.state === "refused" || (write.state === "waiting" && (write.delay || !navigator.onLine));
-    duelsWaiting.hidden = !writes.some(isStuck);
-    if (duelsWaiting.hidden) return;
-    for (const place of duelsWaiting.querySelectorAll<HTMLElement>("[data-entity-prefix]"))
-      void globals.pwaRenderActions(place);
-  }
 
   function closeSeasonForm({ body }: FollowedWrite): void {
     const form = page.querySelector<HTMLDetailsElement>(".duel-season-create");
@@ -88,7 +78,7 @@ export function followReceipts(arena: Arena, editor: Editor): () => readonly Fol
       void reads.reloadAll();
     }
     settleForms();
-    paintWaiting();
+    showStuckCommands(duelsWaiting, writes);
     arena.repaint();
   }
 

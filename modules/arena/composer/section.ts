@@ -1,8 +1,8 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { OBSERVER_REFUSAL } from "../../../lib/screen/arena-sender";
 import { segmentsHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
-import { OBSERVER_REFUSAL } from "../commands/sender";
 import type { ArenaModel } from "../model";
 import { duelSectionErrorHtml, duelSectionLoadingHtml } from "../views/states";
 import { cityDuelCreateHtml } from "./city-form";

@@ -1,14 +1,16 @@
-// Every arena command waits in the device's outbox first, also online. What it has done is told by `receipts.ts`.
-import type { StillCurrent } from "../../../contracts/globals/shell";
-import type { Host } from "../../../contracts/host";
-import type { OfflineCommandOptions } from "../../../contracts/offline-operations";
-import { isCanonicallyEqual } from "../../../lib/canonical-json";
-import { newClientKey } from "../../../lib/net/client-key";
-import { asText } from "../../../lib/parse";
-import { captureArenaContext, isObserver } from "../../../lib/screen/arena-review";
-import { createCommand } from "../../../lib/screen/command";
-import type { FollowedWrite } from "../../../lib/screen/follow";
-import { isFailed } from "../../../lib/screen/outcome";
+// Every duel command, a manager's or a photographer's, waits in the device's outbox first, also online. The screen
+// that sends one follows it to its receipt.
+import type { StillCurrent } from "../../contracts/globals/shell";
+import type { Host } from "../../contracts/host";
+import type { OfflineCommandOptions } from "../../contracts/offline-operations";
+import { isCanonicallyEqual } from "../canonical-json";
+import { globals } from "../globals";
+import { newClientKey } from "../net/client-key";
+import { asText } from "../parse";
+import { captureArenaContext, isObserver } from "./arena-review";
+import { createCommand } from "./command";
+import type { FollowedWrite } from "./follow";
+import { isFailed } from "./outcome";
 
 export const OBSERVER_REFUSAL = "Режим наблюдателя: изменения недоступны";
 
@@ -99,4 +101,13 @@ export function createSender(host: Host, knownWrites: () => readonly FollowedWri
   }
 
   return { run };
+}
+
+/** Fills the box's `data-entity-prefix` places. Online a command is gone in a moment, and would only make the page jump. */
+export function showStuckCommands(box: HTMLElement, writes: readonly FollowedWrite[]): void {
+  const isStuck = (write: FollowedWrite) =>
+    write.state === "refused" || (write.state === "waiting" && (write.delay || !navigator.onLine));
+  box.hidden = !writes.some(isStuck);
+  if (box.hidden) return;
+  for (const place of box.querySelectorAll<HTMLElement>("[data-entity-prefix]")) void globals.pwaRenderActions(place);
 }
