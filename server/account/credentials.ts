@@ -1,10 +1,12 @@
+import type { CabinetAccount } from "../../contracts/portal-profile";
 import { asText } from "../../lib/parse";
 import { readText } from "../ground/fields";
 import { type Http, Refusal } from "../ground/http";
+import { leaseOf } from "../ground/offline/leases";
 import { hashPassword, passwordMatches } from "../ground/passwords";
-import { profileOf } from "../ground/profile";
+import { actorRefOf, profileOf } from "../ground/profile";
 import { isPhotographer, isSignedIn, noCity } from "../ground/rights";
-import { write } from "../ground/route";
+import { read, write } from "../ground/route";
 import { replaceToken, revokeSessions } from "../ground/sessions";
 import type { Account, World } from "../ground/world";
 
@@ -33,12 +35,41 @@ export function setOwnPassword(http: Http, password: string, repeated: string): 
   }
   if (password !== repeated) throw new Refusal(400, "Пароли не совпадают");
   account.password = hashPassword(password);
+  account.passwordRevision = (account.passwordRevision ?? 0) + 1;
   account.rights.mustChangePassword = false;
   revokeSessions(world, account, session);
   replaceToken(http);
 }
 
+/** This server talks to no messenger, so nobody's Telegram is confirmed. */
+export function cabinetAccountOf(account: Account | undefined): CabinetAccount {
+  return { username: account?.login ?? "", has_password: Boolean(account), telegram_verified: false };
+}
+
+/** What a password that waits on a device stands on: it must not replace one that was set after it. */
+function credentialOf(account: Account) {
+  const current = { kind: "credential", facts: { revision: account.passwordRevision ?? 0 } };
+  return { entityKey: `security:credential:${actorRefOf(account)}`, current };
+}
+
 export const credentialRoutes = [
+  read("GET /api/security/offline-context", {
+    who: isPhotographer,
+    find: noCity,
+    reply(call) {
+      const { account, input } = call;
+      if (input.kind !== "credential" || input.target !== actorRefOf(account))
+        throw new Refusal(404, "Аккаунт не найден");
+      const credential = credentialOf(account);
+      const credentialStatus = {
+        canChange: true,
+        login: account.login,
+        userId: account.id,
+        ...credential.current.facts,
+      };
+      return { ok: true, ...credential, credentialStatus, offlineOperations: leaseOf(call, "personal") };
+    },
+  }),
   write("POST /api/me/password", {
     who: isSignedIn,
     personal: true,
@@ -54,9 +85,15 @@ export const credentialRoutes = [
     who: isPhotographer,
     personal: true,
     find: noCity,
+    offline: {
+      name: "employee.password",
+      entityKey: (_found, { account }) => credentialOf(account).entityKey,
+      baseline: (_found, { account }) => credentialOf(account).current,
+      conflictCode: "CREDENTIAL_CONFLICT",
+    },
     apply({ account, body, http }) {
       setOwnPassword(http, asText(body.password), asText(body.password_repeat ?? body.passwordRepeat));
-      return { ok: true, account: { login: account.login } };
+      return { ok: true, account: cabinetAccountOf(account) };
     },
   }),
   write("POST /api/me/login", {

@@ -1,6 +1,6 @@
 import type { SecurityLoginItem, SecuritySessionItem, SignInFacts } from "../../contracts/account-security";
 import { administersAccess } from "../../lib/domain/account-roles";
-import type { Call } from "../ground/call";
+import type { Call, RequestCall } from "../ground/call";
 import { Refusal } from "../ground/http";
 import { pageOf } from "../ground/paging";
 import { isSignedIn, noCity, roleOf, seesCity, visibleCities } from "../ground/rights";
@@ -39,6 +39,15 @@ function factsOf({ account, userAgent, address }: Session): SignInFacts {
   };
 }
 
+/** Also one that has ended already: the reply to the first request may have been lost. */
+export function endSession(call: RequestCall, permitted: readonly Session[]): { ok: true } {
+  const session = permitted.find(({ id }) => id === call.input.id);
+  if (!session) throw new Refusal(404, "Сессия не найдена");
+  if (session === call.session) throw new Refusal(400, "Это текущая сессия. Выйди через меню профиля");
+  session.revoked = true;
+  return { ok: true };
+}
+
 export const securityRoutes = [
   read("GET /api/security/sessions", {
     who: isSignedIn,
@@ -58,18 +67,11 @@ export const securityRoutes = [
       return { ok: true, sessions, ownCitiesOnly: !own.account.rights.can_manage_users };
     },
   }),
-  // Also for a session that has ended already: the reply to the first request may have been lost.
   write("POST /api/security/sessions/:id/revoke", {
     who: isSignedIn,
     personal: true,
     find: noCity,
-    apply(call) {
-      const session = overseenSessions(call).find(({ id }) => id === call.input.id);
-      if (!session) throw new Refusal(404, "Сессия не найдена");
-      if (session === call.session) throw new Refusal(400, "Это текущая сессия. Выйди через меню профиля");
-      session.revoked = true;
-      return { ok: true };
-    },
+    apply: (call) => endSession(call, overseenSessions(call)),
   }),
   read("GET /api/security/logins", {
     who: isSignedIn,

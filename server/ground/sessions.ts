@@ -22,8 +22,12 @@ export function openSession(world: World, account: Account, userAgent: string, a
   return session;
 }
 
+export function expiryOf(session: Session): number {
+  return session.lastSeenAt + LIFETIME_MS;
+}
+
 export function isAlive(world: World, session: Session): boolean {
-  return !session.revoked && world.now() - session.lastSeenAt < LIFETIME_MS;
+  return !session.revoked && world.now() < expiryOf(session);
 }
 
 export function findSession(http: Http): Session | undefined {

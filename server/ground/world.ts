@@ -32,6 +32,8 @@ export interface Account {
   cities: string[];
   /** Raised by every change of the role or the cities. */
   accessRevision?: number;
+  /** Raised by every change of the password. */
+  passwordRevision?: number;
   employeeId?: string;
   prefs: Record<string, string>;
   avatar?: { dataUrl: string; version: string };
@@ -72,6 +74,8 @@ export interface Employee {
   telegram: string;
   camera: string;
   status: "active" | "fired";
+  vkUserId?: number;
+  photo?: { type: string; content: Uint8Array<ArrayBuffer>; version: number };
 }
 
 /** What a city's records are made from when they are first asked for. */

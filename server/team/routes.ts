@@ -4,12 +4,15 @@ import { recordById } from "../ground/records";
 import { isManagement, isSignedIn, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City, Employee } from "../ground/world";
+import { photoResponse } from "./photos";
 
 const AVATAR_BATCH = 60;
+/** Remembered by the browser, or a day of sixty shifts would ask sixty times at every visit. */
+const NO_PHOTO = { status: 204, headers: { "Cache-Control": "private, max-age=86400" } };
 
 function rosterEntry(
   city: City,
-  { id, fullName, level, phone, telegram, camera, status }: Employee,
+  { id, fullName, level, phone, telegram, camera, status, photo }: Employee,
 ): EmployeeRosterEntry {
   return {
     id,
@@ -20,7 +23,7 @@ function rosterEntry(
     telegram,
     camera,
     status,
-    avatar_version: 0,
+    avatar_version: photo?.version ?? 0,
   };
 }
 
@@ -39,11 +42,10 @@ export const routes = [
       };
     },
   }),
-  // The client asks for everybody's photo. "No content" keeps the initials without an error in its console.
   read("GET /api/employees/:id/avatar", {
     who: isSignedIn,
     find: (call) => recordById(call, ({ employees }) => employees, "Сотрудник не найден"),
-    reply: () => new Response(null, { status: 204, headers: { "Cache-Control": "private, max-age=86400" } }),
+    reply: (_call, { record }) => (record.photo ? photoResponse(record) : new Response(null, NO_PHOTO)),
   }),
   // This server talks to no messenger, so it never finds a photo.
   write("POST /api/employees/sync-tg-avatars", {

@@ -20,8 +20,6 @@ function statsFigures({ exits, revenue, salary, addonSalary, bonus, payout }: Pe
 }
 
 export const boardRoutes = [
-  // The boards ask for everybody's photo. "No content" keeps the initials without an error in the console.
-  read("GET /api/my/avatar", { ...cabinetRead, reply: () => new Response(null, { status: 204 }) }),
   read("GET /api/my/stats", {
     ...cabinetRead,
     reply(call, { city, employee }) {
