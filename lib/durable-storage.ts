@@ -35,6 +35,7 @@ const KEEP_REMOVALS_MS = 7 * 24 * 60 * 60 * 1000;
 
 /** What a full local storage refused. */
 const overflow = new Map<string, Version>();
+const restoredPrefixes = new Set<string>();
 let connection: Promise<IDBDatabase> | undefined;
 /** Keys typed during a transaction share the next one. */
 let nextBatch: { versions: Map<string, Version>; kept: Promise<boolean> } | undefined;
@@ -55,6 +56,11 @@ function connect(): Promise<IDBDatabase> {
     };
   });
   return connection;
+}
+
+/** Making the database takes a new device a good while, which can pass before anything waits for it. */
+export function prepareDurable(): void {
+  connect().catch(() => undefined);
 }
 
 /** Answers whether the transaction completed in time. A slow one still completes later. */
@@ -152,8 +158,8 @@ function reconcile(store: IDBObjectStore, kept: Version): void {
 }
 
 /** Gives both places the newer version of every record under the prefix. False when the database was not reached. */
-export function restoreDurable(prefix: string): Promise<boolean> {
-  return transact((store) => {
+export async function restoreDurable(prefix: string): Promise<boolean> {
+  const isRestored = await transact((store) => {
     const request: IDBRequest<Version[]> = store.getAll(IDBKeyRange.bound(prefix, `${prefix}\uffff`));
     request.onsuccess = () => {
       const known = new Set(request.result.map(({ key }) => key));
@@ -162,6 +168,13 @@ export function restoreDurable(prefix: string): Promise<boolean> {
       for (const key of unmirrored) store.put(localVersion(key));
     };
   });
+  if (isRestored) restoredPrefixes.add(prefix);
+  return isRestored;
+}
+
+/** Once is enough for a page: a kill that local storage would not survive ends the page too. */
+export function wasRestored(prefix: string): boolean {
+  return restoredPrefixes.has(prefix);
 }
 
 /** The records under a prefix, for code that is written against local storage. Like that, `setItem` throws when full. */

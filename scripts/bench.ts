@@ -6,7 +6,7 @@ import { availableParallelism, loadavg, tmpdir } from "node:os";
 import { join } from "node:path";
 import { CPU_SLOWDOWN, openDevice } from "./bench/device";
 import { MEGABITS, ROUND_TRIP_MS } from "./bench/line";
-import { hour, leave, median, ticks, typing, visit } from "./bench/measures";
+import { cabinetVisit, hour, leave, median, ticks, typing, visit } from "./bench/measures";
 
 type Run = Awaited<ReturnType<typeof measure>>;
 type Row = [title: string, aim: string, cell: (runs: Run[]) => string];
@@ -25,23 +25,33 @@ function overHour(figure: "megabytes" | "nodes" | "listeners", digits: number, u
 }
 
 const ROWS: Row[] = [
-  ["First visit, until the day can be edited", "3000 ms", middle((run) => run.first.editableMs, " ms")],
+  ["First visit, until the day can be edited", "2200 ms", middle((run) => run.first.editableMs, " ms")],
   ["– bytes until then", "", middle((run) => run.first.kilobytes, " kB")],
   ["– requests until then", "", middle((run) => run.first.requests)],
   ["Repeat visit, until the day can be edited", "1000 ms", middle((run) => run.repeat.editableMs, " ms")],
   ["– bytes until then", "", middle((run) => run.repeat.kilobytes, " kB")],
   ["– requests until then", "", middle((run) => run.repeat.requests)],
   ["– until the server has confirmed the draft", "", middle((run) => run.repeat.confirmedMs, " ms")],
-  ["Key to paint, median", "50 ms", middle((run) => run.keys.median, " ms")],
-  ["Key to paint, worst of a run", "100 ms", middle((run) => run.keys.worst, " ms")],
-  ["Key to paint, worst of all runs", "100 ms", (runs) => `${Math.max(...runs.map((run) => run.keys.worst))} ms`],
-  ["Tick, nothing changed: main thread", "", middle((run) => run.unchanged.ms, " ms")],
+  ["Key to paint, median", "40 ms", middle((run) => run.keys.median, " ms")],
+  ["Key to paint, worst of a run", "80 ms", middle((run) => run.keys.worst, " ms")],
+  ["Key to paint, worst of all runs", "80 ms", (runs) => `${Math.max(...runs.map((run) => run.keys.worst))} ms`],
+  ["Tick, nothing changed: main thread", "50 ms", middle((run) => run.unchanged.ms, " ms")],
   ["– elements touched", "0", middle((run) => run.unchanged.touched)],
   ["Tick, one row changed: main thread", "", middle((run) => run.changed.ms, " ms")],
   ["– elements touched", "", middle((run) => run.changed.touched)],
   ["Ticks of 0, 30 and 60 minutes: script heap", "", overHour("megabytes", 1, " MB")],
   ["– DOM nodes", "", overHour("nodes", 0)],
   ["– event listeners", "", overHour("listeners", 0)],
+  [
+    "Cabinet, first visit, until a check can be entered",
+    "2200 ms",
+    middle((run) => run.cabinet.first.editableMs, " ms"),
+  ],
+  ["– bytes until then", "", middle((run) => run.cabinet.first.kilobytes, " kB")],
+  ["– requests until then", "", middle((run) => run.cabinet.first.requests)],
+  ["Cabinet, repeat visit", "1000 ms", middle((run) => run.cabinet.repeat.editableMs, " ms")],
+  ["– requests until then", "", middle((run) => run.cabinet.repeat.requests)],
+  ["«Пробить» to the waiting row", "100 ms", middle((run) => run.cabinet.repeat.waitingRowMs, " ms")],
 ];
 
 function build(dist: string): string {
@@ -53,8 +63,8 @@ function build(dist: string): string {
   return dist;
 }
 
-async function measure(dist: string, withHour: boolean) {
-  const device = await openDevice(dist);
+async function measureWorkday(dist: string, withHour: boolean) {
+  const device = await openDevice(dist, "manager");
   try {
     const first = await visit(device, 90_001);
     await leave(first.tab);
@@ -66,6 +76,21 @@ async function measure(dist: string, withHour: boolean) {
   } finally {
     await device.close();
   }
+}
+
+async function measureCabinet(dist: string) {
+  const device = await openDevice(dist, "photographer");
+  try {
+    const first = await cabinetVisit(device);
+    await leave(first.tab);
+    return { first, repeat: await cabinetVisit(device) };
+  } finally {
+    await device.close();
+  }
+}
+
+async function measure(dist: string, withHour: boolean) {
+  return { ...(await measureWorkday(dist, withHour)), cabinet: await measureCabinet(dist) };
 }
 
 const folder = mkdtempSync(join(tmpdir(), "tarkel-bench-"));

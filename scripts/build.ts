@@ -2,8 +2,9 @@
 // reports what the checks find, so that unfinished work in one screen does not stop a look at another.
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync, rmSync } from "node:fs";
+import { basename } from "node:path";
 import { ELEMENT_KINDS } from "../lib/dom/element-ids";
-import { moduleUrl, sheetUrl, versioned } from "../lib/net/module-files";
+import { CABINET_ENTRIES, moduleUrl, sheetUrl, versioned } from "../lib/net/module-files";
 import { ROUTES } from "../modules/routing/routes";
 import { forbiddenImports, missingElements, routesWithoutPage } from "./build/checks";
 import { buildDictionaries } from "./build/dictionaries";
@@ -61,21 +62,30 @@ const scriptTags = [
   ...pageSheets.map((url) => `<link rel="stylesheet" href="${versioned(url)}">`),
   `<script defer src="${versioned(moduleUrl(PAGE_PACK))}"></script>`,
 ].join("\n");
-for (const page of manifest.PAGES) files.set(`/${page}`, assembleMarkup(`page/${page}`, { scriptTags, define }));
+const filesOf = ({ scripts, sheets }: (typeof built)[number]) => [...scripts.map(moduleUrl), ...sheets.map(sheetUrl)];
+const namesOf = (some: typeof built) => [...new Set(some.flatMap(filesOf))].map((url) => basename(url));
+const firstScreens = [
+  ...built.flatMap((entry) => (entry.routes ? [[entry.routes, namesOf([entry])]] : [])),
+  [["portal"], namesOf(built.filter(({ id }) => CABINET_ENTRIES.includes(id)))],
+];
+const pageDefine = { ...define, __FIRST_SCREENS__: JSON.stringify(JSON.stringify(firstScreens)) };
+for (const page of manifest.PAGES) {
+  files.set(`/${page}`, assembleMarkup(`page/${page}`, { scriptTags, define: pageDefine }));
+}
 
 // The worker keeps the page's files at once and the others when they are opened; the digest tells it a new build.
 const kept = [...files.keys()].filter((url) => !/\.(map|html)$|^\/(vendor|assets\/memes)\//.test(url)).sort();
 const onDemand = kept.filter((url) => url.startsWith("/assets/js/") && !url.startsWith(`/assets/js/${PAGE_PACK}.`));
-const filesOf = ({ scripts, sheets }: (typeof built)[number]) => [...scripts.map(moduleUrl), ...sheets.map(sheetUrl)];
 const digest = createHash("sha256");
 for (const url of ["/index.html", ...kept]) digest.update(files.get(url) ?? "");
 const build = digest.digest("hex").slice(0, 16);
 files.set("/index.html", String(files.get("/index.html")).replace(/(?<=name="tarkel-build" content=")/, build));
 const alwaysKept = built.filter(({ id }) => manifest.ALWAYS_KEPT.includes(id)).flatMap(filesOf);
 const companions = Object.fromEntries(built.map((entry) => [moduleUrl(entry.id), filesOf(entry)]));
+const forCabinet = [...new Set(built.filter(({ routes }) => !routes).flatMap(filesOf))];
 await site.bundle("/sw.js", {
   entryPoints: ["server/site/service-worker.ts"],
-  define: { __APP_SHELL__: JSON.stringify({ build, files: kept, onDemand, alwaysKept, companions }) },
+  define: { __APP_SHELL__: JSON.stringify({ build, files: kept, onDemand, alwaysKept, companions, forCabinet }) },
 });
 files.set("/build.json", JSON.stringify({ build, immutableAssets: manifest.RAISES_WEB_VERSION }));
 const listed = built.map((entry) => ({

@@ -55,3 +55,18 @@ test("a manager fetches each of them when opening it, and once", async ({ app })
     expect(await areasSent(app, page)).toEqual(opened);
   }
 });
+
+test("the start-up's reads and the first screen's files do not wait for the page's script, and come once", async ({
+  app,
+}) => {
+  const page = await app.device("manager");
+  const early = ["/api/me", "/api/user-prefs", "/api/cities", "/assets/js/workday.js", "/assets/js/workday.css"];
+  const counts = () => early.map((path) => app.switches.requests({ method: "GET", path }).length);
+  await page.route("**/page.js*", async (script) => {
+    await expect.poll(counts).toEqual(early.map(() => 1));
+    await script.continue();
+  });
+  await page.goto("/#today", { waitUntil: "commit" });
+  await expect(page.locator(AREAS.workday.shown).first()).toBeVisible();
+  expect(counts()).toEqual(early.map(() => 1));
+});

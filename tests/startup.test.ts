@@ -87,7 +87,7 @@ test("a revoked session leads to the sign-in", async ({ app }) => {
   app.switches.hold({ path: /live-cursor|presence|nav-counts/ });
   await expect.poll(() => app.switches.requests().filter(({ struck }) => struck).length).toBeGreaterThan(0);
   app.switches.revokeSessions("manager");
-  await page.locator('.nav-item[data-route="today"]').click();
+  // The live refresh is the next to ask.
   await expect(page).toHaveURL(/\/login/);
 });
 

@@ -378,6 +378,8 @@ test.describe("the shift report", () => {
 
     await page.locator("#shiftReportPhotos").fill("1 250");
     await button(page, "Сохранить").click();
+    await expect(dialog).toContainText(`В отчёте уже стоит ${STORED.photos_count}.`);
+    await button(page, "Сохранить").click();
     await expect(dialog).toContainText("Коллега уже описал проблемы");
     expect(storedDay(app).report).toEqual(STORED);
     await button(page, "Сохранить").click();

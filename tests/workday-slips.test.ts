@@ -66,6 +66,17 @@ test("an impossible start of a period is named and loads nothing", async ({ app 
   expect(app.switches.requests({ path: /^\/api\/work-day\/range/ })).toHaveLength(1);
 });
 
+/** Runs in the page. A removal stays in the database as a record without a text. */
+function draftsInDatabase(): Promise<string[]> {
+  return new Promise((resolve) => {
+    const opening = indexedDB.open("tarkel-durable-records-v1");
+    opening.onsuccess = () => {
+      const all = opening.result.transaction("records").objectStore("records").getAll();
+      all.onsuccess = () => resolve(all.result.filter(({ text }) => text !== null).map(({ key }) => key));
+    };
+  });
+}
+
 test("signing out takes the confirmed drafts and leaves the unsent one", async ({ app }) => {
   const unsent = "tarkel-operations:7:severogorsk:2026-07-01";
   const storage = { [unsent]: JSON.stringify({ rows: [{ _unsynced: true }], savedAt: 1 }) };
@@ -74,6 +85,7 @@ test("signing out takes the confirmed drafts and leaves the unsent one", async (
   await expect.poll(drafts).toHaveLength(2);
   await page.goto("/logout");
   expect(await drafts()).toEqual([unsent]);
+  await expect.poll(() => page.evaluate(draftsInDatabase)).toEqual([unsent]);
 });
 
 for (const phone of [false, true]) {

@@ -1,4 +1,5 @@
 import { ELEMENT_KINDS } from "../../lib/dom/element-ids";
+import { isBooting } from "../../lib/dom/first-frame";
 
 /** Puts an entry's markup into the page: a route's page among the screens, `data-mount` where it says, else last. */
 export function mountMarkup(markup: string, elements: PageElements = {}): void {
@@ -8,7 +9,8 @@ export function mountMarkup(markup: string, elements: PageElements = {}): void {
     if (isPage) part.toggleAttribute("hidden", true);
     const place = part.getAttribute("data-mount") ?? (isPage ? "main.screens" : "body");
     (document.querySelector(place) ?? document.body).append(part);
-    globalThis.TarkelIcons?.hydrate(part);
+    // The start-up draws the first screen's icons itself.
+    if (!isBooting()) globalThis.TarkelIcons?.hydrate(part);
   }
   for (const id of Object.keys(ELEMENT_KINDS)) Reflect.set(elements, id, document.getElementById(id) ?? undefined);
 }

@@ -1,7 +1,7 @@
 // The second half of the start-up: the profile is known, and each role continues on its own branch.
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { Role } from "../../contracts/screen";
-import { waitAtMost } from "../../lib/async";
+import { nextPaint } from "../../lib/dom/first-frame";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
 import { versioned } from "../../lib/net/module-files";
@@ -43,10 +43,12 @@ function registerServiceWorker(): void {
   navigator.serviceWorker?.register(versioned("/sw.js")).catch(() => {});
 }
 
-/** After the next paint. A hidden page paints nothing, and must still start them. */
-function startServices(role: Role): void {
-  const drawn = new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
-  waitAtMost(drawn, 1000).then(() => door.startServices(role));
+/** What the first frame can do without. */
+function afterFirstFrame(role: Role, ...steps: (() => unknown)[]): void {
+  void nextPaint().then(() => {
+    door.startServices(role);
+    for (const step of steps) attempt("a step after the first frame failed", step);
+  });
 }
 
 function startShellTimers(): void {
@@ -89,18 +91,17 @@ function startPortal(): void {
   globals.handleWidgetDeepLink?.();
   globals.apkWidgetAutoConnect?.();
   finishBoot();
-  startServices("photographer");
+  afterFirstFrame("photographer");
 }
 
 async function startRecruiterShell(checkpoint: Checkpoint): Promise<void> {
   await openFirstRoute("recruiting", "Не удалось загрузить Найм", checkpoint);
   globalThis.TarkelScreenAccess?.applyRoleMobileNavigation();
-  startShellTimers();
+  globals.updateClock();
   globals.startLiveSync();
-  globalThis.TarkelIcons?.hydrate();
   globals.startBuildWatcher?.();
   finishBoot();
-  startServices("recruiter");
+  afterFirstFrame("recruiter", startShellTimers);
 }
 
 async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
@@ -113,13 +114,22 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   globals.maybeHandleSharedFiles?.();
   globals.handleWidgetDeepLink?.();
   globals.startBuildWatcher?.();
-  globalThis.TarkelIcons?.hydrate();
   finishBoot();
 
-  startServices("manager");
-  globals.maybeStartTour();
+  // These two do not wait: an edit in the very first frame may need the outbox.
+  globals.startLiveSync();
+  globals.pwaInit();
+  afterFirstFrame(
+    "manager",
+    () => globals.maybeStartTour(),
+    startShellTimers,
+    startManagerChrome,
+    registerServiceWorker,
+  );
+}
+
+function startManagerChrome(): void {
   globals.renderCameraOptions();
-  startShellTimers();
   const refreshNavBadges = whileVisible(() => globals.refreshNavBadges());
   refreshNavBadges();
   setInterval(refreshNavBadges, 300_000);
@@ -127,9 +137,6 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   if (topbar) new ResizeObserver(() => globals.syncTopbarHeight()).observe(topbar);
   globals.frontendApiFunction("TarkelNotifications", "initNotifications")?.();
   globals.frontendApiFunction("TarkelNotifications", "bindNotificationLaunch")?.();
-  globals.startLiveSync();
-  registerServiceWorker();
-  globals.pwaInit();
 }
 
 /** `ensureCities` swallows a failed read, so an empty list is how the start-up learns of one. */

@@ -1,3 +1,4 @@
+import { nextPaint } from "../../lib/dom/first-frame";
 import { globals } from "../../lib/globals";
 
 /** Stops the app behind the guard's failure screen. */
@@ -13,6 +14,8 @@ export function finishBoot(): void {
     TarkelBootGuard?.fail();
     return;
   }
+  globalThis.TarkelIcons?.hydrateShown();
+  void nextPaint().then(() => globalThis.TarkelIcons?.hydrate());
   TarkelBootGuard?.finish();
   document.body.classList.remove("booting");
   document.getElementById("bootSplash")?.remove();

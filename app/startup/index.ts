@@ -1,5 +1,7 @@
 // From the parsed page to a known profile. The order of the steps is the point of this file.
 import { waitAtMost } from "../../lib/async";
+import { DRAFTS_PREFIX } from "../../lib/domain/workday-drafts";
+import { restoreDurable } from "../../lib/durable-storage";
 import { globals } from "../../lib/globals";
 import { continueStartup } from "./branches";
 import { bindEmergencyShellNavigation } from "./emergency-navigation";
@@ -63,6 +65,8 @@ export async function startUp(registryReady: Promise<typeof TarkelDomElements>):
     state.domReady = true;
 
     const earlyProfile = requestEarlyProfile();
+    // Beside the start-up, so that the workday can draw its draft in the very first frame.
+    void restoreDurable(DRAFTS_PREFIX);
     await passModuleBarrier();
     globals.applyDensityPref();
     globals.applyThemePref();

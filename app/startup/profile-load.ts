@@ -2,6 +2,7 @@ import type { SignedInProfile } from "../../contracts/profile";
 import type { SettledRequest } from "../../contracts/state";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
+import { CABINET_ENTRIES } from "../../lib/net/module-files";
 import { isRecord } from "../../lib/parse";
 import { routeNamedBy } from "../../modules/routing/route-choice";
 import { door } from "../door";
@@ -13,7 +14,6 @@ export const OFFLINE_ACCESS_OFF = "Офлайн-доступ выключен н
 
 const EARLY_LIMIT_MS = 2500;
 const SECOND_LIMIT_MS = 12_000;
-const PRELOAD_TRUSTED_MS = 10_000;
 
 let newestTicket = 0;
 
@@ -28,13 +28,9 @@ function requestProfile(limitMs = EARLY_LIMIT_MS): Promise<SettledRequest> {
   return settled(globals.fetchWithTimeout("/api/me", { cache: "no-store" }, limitMs));
 }
 
-/**
- * Never rejects, so it can run unattended while the start-up waits for its modules. The first request gets the answer
- * that the page preloaded; when the scripts were long in coming, somebody else may have signed in since.
- */
+/** Never rejects, so it can run unattended while the start-up waits for its modules. */
 export function requestEarlyProfile(): Promise<SettledRequest> {
-  const preloaded = requestProfile();
-  return performance.now() < PRELOAD_TRUSTED_MS ? preloaded : preloaded.then(() => requestProfile());
+  return requestProfile();
 }
 
 function isProfile(user: unknown): user is SignedInProfile {
@@ -92,7 +88,7 @@ async function adoptProfile(profile: SignedInProfile, online: boolean, mayGoOn: 
   bindOfflineWorkset();
   const isPhotographer = profile.role === "employee";
   // The first screen travels while the preferences and the cities are read.
-  if (isPhotographer) for (const entry of ["portal", "portal.today"]) door.prefetch(entry);
+  if (isPhotographer) for (const entry of CABINET_ENTRIES) door.prefetch(entry);
   else if (!isHiringOnly(profile)) door.prefetch(door.entryOf(routeNamedBy(location.hash)));
   if (online) {
     // Side by side with the preferences: on a phone line each round trip shows.

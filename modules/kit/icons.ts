@@ -53,13 +53,20 @@ function hydrate(root: ParentNode | null = document): void {
   else root?.querySelectorAll(PLACEHOLDER).forEach(replacePlaceholder);
 }
 
+/** For the first frame: most icons stand in dialogs and menus that nobody has opened. */
+function hydrateShown(): void {
+  for (const placeholder of document.querySelectorAll(PLACEHOLDER)) {
+    if (!placeholder.closest("[hidden], dialog:not([open])")) replacePlaceholder(placeholder);
+  }
+}
+
 /** An area brings the shapes that the page does not use itself. */
 function add(shapes: object): void {
   Object.assign(SHAPES, shapes);
   drawn.clear();
 }
 
-export const icons = publish("TarkelIcons", { hydrate, add });
+export const icons = publish("TarkelIcons", { hydrate, hydrateShown, add });
 
 declare global {
   var TarkelIcons: typeof icons | undefined;

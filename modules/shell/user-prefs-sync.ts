@@ -1,8 +1,10 @@
 // Mirrors layout and appearance choices to the account, so that a person finds the same interface on every device.
 // Screens just write their local keys; what the keys mean is their business.
 import type { Bridge } from "../../contracts/bridge";
+import { PREFS_ON_THEIR_WAY_KEY } from "../../lib/net/early-reads";
 import { isRecord } from "../../lib/parse";
 import { publish, requireBridge } from "../../lib/publish";
+import { writeStored } from "../../lib/storage";
 
 type PrefsBridge = Bridge<"fetchWithTimeout" | "readJsonSafe">;
 
@@ -29,7 +31,11 @@ function watchStorage(): void {
     };
   }
   // The account's copy wins at the next start, so a choice made just before leaving has to go out now.
-  addEventListener("pagehide", () => saveTimer && saveUserPrefs({ keepalive: true }));
+  addEventListener("pagehide", () => {
+    if (!saveTimer) return;
+    writeStored(PREFS_ON_THEIR_WAY_KEY, "1");
+    void saveUserPrefs({ keepalive: true });
+  });
 }
 
 function mirroredKeys(): string[] {

@@ -1,10 +1,11 @@
 // What the engine, which knows no page, is handed of this one.
 import type { Host } from "../../contracts/host";
 import type { ReadContext } from "../../contracts/workday";
+import { nextPaint } from "../../lib/dom/first-frame";
 import { paintText } from "../../lib/dom/paint";
 import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { DRAFTS_PREFIX } from "../../lib/domain/workday-drafts";
-import { durableStorage, restoreDurable } from "../../lib/durable-storage";
+import { durableStorage, restoreDurable, wasRestored } from "../../lib/durable-storage";
 import { globals } from "../../lib/globals";
 import { newClientKey } from "../../lib/net/client-key";
 import { focusLastWorkdayRow, preserveWorkdayFocus } from "./card-fields";
@@ -51,7 +52,8 @@ function applicationMembers({ city, transport, toast, confirm, danger, signal }:
 
 export function createBridge(mountedHost: Host): WorkdayBridge {
   const drafts = durableStorage(DRAFTS_PREFIX);
-  let restoring: Promise<unknown> | undefined = restoreDurable(DRAFTS_PREFIX).then(() => (restoring = undefined));
+  let restoring: Promise<unknown> | undefined;
+  if (!wasRestored(DRAFTS_PREFIX)) restoring = restoreDurable(DRAFTS_PREFIX).then(() => (restoring = undefined));
   return {
     ...applicationMembers(mountedHost),
     getState: () => state,
@@ -60,6 +62,7 @@ export function createBridge(mountedHost: Host): WorkdayBridge {
     storage: () => drafts.storage,
     draftsRestoring: () => restoring,
     draftsKept: drafts.whenKept,
+    nextPaint,
     fetch: (url, init) => fetch(url, init),
     isOnline: () => navigator.onLine,
     createId: newClientKey,

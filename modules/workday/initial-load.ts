@@ -116,17 +116,21 @@ function create(context: WorkdayContext): InitialLoadOwner {
     owners.drafts.tellOfUnsentDays();
   }
 
-  async function readDayAndAsides(): Promise<boolean> {
+  async function readDayAndAsides(scope: WorkdayScope): Promise<boolean> {
     const merged = owners.merge.mergeServerShifts(true);
     // A forced read leaves a moment later. It must not queue behind the others for one of the browser's connections.
     await undefined;
     startAside("workday directory", () => bridge.ensureDirectory());
-    startAside("workday presence", () => bridge.presenceTouch());
     startAside("workday checks", () => owners.checks.loadCityChecks());
+    void bridge.nextPaint().then(() => isOnScreen(scope) && readWhatCanWait());
+    return merged;
+  }
+
+  function readWhatCanWait(): void {
+    startAside("workday presence", () => bridge.presenceTouch());
     startAside("workday receipts", () => bridge.loadWorkdayReceipts(bridge.currentCity()));
     startAside("workday duels", () => owners.reads.loadCityDuels({ force: true }));
     startAside("workday ratings", () => owners.reads.loadWorkdayEmployeeRatings(true));
-    return merged;
   }
 
   async function loadWorkDay(): Promise<boolean> {
@@ -155,7 +159,7 @@ function create(context: WorkdayContext): InitialLoadOwner {
         return scheduleRetry(scope);
       }
     }
-    const isAdmitted = await (isReentry ? reenter() : readDayAndAsides());
+    const isAdmitted = await (isReentry ? reenter() : readDayAndAsides(scope));
     if (isAdmitted && scope === retryScope) resetRetries(scope);
     const isCold = state._workdayDayScope !== scope || !isReentry;
     return isAdmitted || (isCold && scheduleRetry(scope));

@@ -100,6 +100,7 @@ export function startEvening() {
       storage: () => device.storage,
       draftsRestoring: nothing,
       draftsKept: async () => undefined,
+      nextPaint: async () => undefined,
       fetch: line.fetch,
       isOnline: () => line.isOnline,
       readJsonSafe: (response) => clock.atOnce(readJsonSafe(response)),

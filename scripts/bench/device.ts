@@ -1,4 +1,4 @@
-// A slow laptop on a phone line, with a server of its own.
+// A slow laptop or phone on a phone line, with a server of its own.
 import { buildSync } from "esbuild";
 import { cityWallClock } from "../../lib/domain/dates";
 import { asRecord, asText } from "../../lib/parse";
@@ -14,17 +14,25 @@ import type { Probe } from "./probe";
 export const CPU_SLOWDOWN = 4;
 export const SHIFTS = 60;
 
-const SCREEN = { width: 1440, height: 900, deviceScaleFactor: 1, mobile: false };
+const SCREENS = {
+  manager: { width: 1440, height: 900, deviceScaleFactor: 1, mobile: false },
+  photographer: { width: 390, height: 844, deviceScaleFactor: 1, mobile: true },
+};
+const FIRST_READS = {
+  manager: (day: string) => ["/", ...["work-day", "checks", "nav-counts"].map((read) => `/api/${read}?${day}`)],
+  photographer: () => ["/", "/api/my/home?mode=full", "/api/my/checks", "/api/my/gamification-profile"],
+};
 const PROBE = buildSync({ entryPoints: ["scripts/bench/probe.ts"], bundle: true, write: false }).outputFiles[0]?.text;
 
+type Login = keyof typeof SCREENS;
 export type Device = Awaited<ReturnType<typeof openDevice>>;
 export type Tab = Awaited<ReturnType<typeof openTab>>;
 
-async function openTab(browser: ReturnType<typeof launchBrowser>) {
+async function openTab(browser: ReturnType<typeof launchBrowser>, login: Login) {
   const { send, close } = await browser.newTab();
   await send("Page.enable");
   await send("Page.addScriptToEvaluateOnNewDocument", { source: PROBE });
-  await send("Emulation.setDeviceMetricsOverride", SCREEN);
+  await send("Emulation.setDeviceMetricsOverride", SCREENS[login]);
   await send("Emulation.setFocusEmulationEnabled", { enabled: true });
   await send("Emulation.setCPUThrottlingRate", { rate: CPU_SLOWDOWN });
 
@@ -46,8 +54,8 @@ function eveningZone(): string {
   return `Etc/GMT${west < 0 ? "" : "+"}${west}`;
 }
 
-/** Signed in as the manager, with nothing cached and nothing stored. */
-export async function openDevice(dist: string) {
+/** Signed in, with nothing cached and nothing stored. */
+export async function openDevice(dist: string, login: Login) {
   const server = startInProcess({ site: siteFiles(dist), size: "large", now: Date.now() });
   const [city] = server.world.cities;
   if (!city) throw new Error("bench: the world has no city");
@@ -61,7 +69,11 @@ export async function openDevice(dist: string) {
   const listening = await listen(server);
   const line = await openLine(listening.url);
   const browser = launchBrowser();
-  const cookie = { name: SESSION_COOKIE, value: server.signIn("manager"), url: line.url };
+  const cookie = { name: SESSION_COOKIE, value: server.signIn(login), url: line.url };
+  // The server makes up its history at the first request for it, and that is no part of the client's time.
+  for (const path of FIRST_READS[login](`city=${city.code}&date=${today}`)) {
+    await (await fetch(listening.url + path, { headers: { Cookie: `${cookie.name}=${cookie.value}` } })).text();
+  }
   await browser.send("Storage.setCookies", { cookies: [cookie] });
   let checksSent = 0;
 
@@ -69,7 +81,7 @@ export async function openDevice(dist: string) {
     day,
     line,
     browserName: asText((await browser.send("Browser.getVersion")).product),
-    openTab: () => openTab(browser),
+    openTab: () => openTab(browser, login),
     /** Raises the takings of one of the day's last thirty shifts, each in turn. */
     deliverCheck(): void {
       const shift = day.shifts.at(-1 - (checksSent++ % 30));

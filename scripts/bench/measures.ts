@@ -11,6 +11,8 @@ const ROW_GAP_MS = 700;
 const CHECK_GAP_MS = 1000;
 /** For what is still under way to end: a start, a save badge, a flash. */
 const REST_MS = 3000;
+/** For the answer to the last write, or the next visit would begin by sending it again. */
+const ANSWER_MS = 1000;
 const WATCHED_TICKS = 5;
 const TICKS_IN_HOUR = 3000;
 
@@ -26,16 +28,23 @@ async function metric({ send }: Tab, name: string): Promise<number> {
   return asNumber(asRecords(metrics).find((known) => known.name === name)?.value, Number.NaN);
 }
 
-async function untilSaved({ day }: Device, amount: number): Promise<void> {
-  for (const deadline = Date.now() + 15_000; Date.now() < deadline; await sleep(50)) {
-    if (day.shifts.some(({ fields }) => fields.revenue === amount)) return;
+async function untilServer(holds: () => boolean, what: string): Promise<void> {
+  for (const deadline = Date.now() + 15_000; Date.now() < deadline; await sleep(50)) if (holds()) return;
+  throw new Error(`bench: ${what} never reached the server`);
+}
+
+function untilSaved({ day }: Device, amount: number): Promise<void> {
+  return untilServer(() => day.shifts.some(({ fields }) => fields.revenue === amount), `the typed takings ${amount}`);
+}
+
+async function click(send: Tab["send"], point: { x: number; y: number }): Promise<void> {
+  for (const type of ["mousePressed", "mouseReleased"]) {
+    await send("Input.dispatchMouseEvent", { type, ...point, button: "left", clickCount: 1 });
   }
-  throw new Error(`bench: the typed takings ${amount} never reached the server`);
 }
 
 async function typeTakings({ send, ask }: Tab, card: number, amount: number): Promise<void> {
-  const click = { ...(await ask("takingsPoint", card)), button: "left", clickCount: 1 };
-  for (const type of ["mousePressed", "mouseReleased"]) await send("Input.dispatchMouseEvent", { type, ...click });
+  await click(send, await ask("takingsPoint", card));
   // A finger does not wait for the page to finish with the key before.
   const presses = [...String(amount)].map(async (digit, place) => {
     const key = { key: digit, code: `Digit${digit}`, windowsVirtualKeyCode: digit.charCodeAt(0) };
@@ -47,22 +56,39 @@ async function typeTakings({ send, ask }: Tab, card: number, amount: number): Pr
   await Promise.all(presses);
 }
 
-/** Opens the workday in a new tab, and makes sure that it works by typing there and finding the sum saved. */
-export async function visit(device: Device, amount: number) {
+async function open(device: Device, fragment: string) {
   const tab = await device.openTab();
   await sleep(REST_MS);
-  await tab.send("Page.navigate", { url: `${device.line.url}/#today` });
+  await tab.send("Page.navigate", { url: `${device.line.url}/${fragment}` });
   const { startedAt, editableMs, confirmedMs } = await tab.ask("opened");
   const { paths, bytes } = device.line.traffic(startedAt, startedAt + editableMs);
   await sleep(REST_MS);
-  await typeTakings(tab, 0, amount);
-  await untilSaved(device, amount);
   return { tab, editableMs, confirmedMs, requests: paths.length, kilobytes: bytes / 1000 };
+}
+
+/** Opens the workday in a new tab, and makes sure that it works by typing there and finding the sum saved. */
+export async function visit(device: Device, amount: number) {
+  const opened = await open(device, "#today");
+  await typeTakings(opened.tab, 0, amount);
+  await untilSaved(device, amount);
+  return opened;
+}
+
+/** Opens the cabinet in a new tab, enters a check there and finds it saved. */
+export async function cabinetVisit(device: Device) {
+  const opened = await open(device, "");
+  const { send, ask } = opened.tab;
+  const before = device.day.checks.length;
+  await click(send, await ask("prepareCheck"));
+  const waitingRowMs = await ask("untilWaitingRow");
+  await untilServer(() => device.day.checks.length === before + 1, "the check");
+  return { ...opened, waitingRowMs };
 }
 
 /** Leaves the device as a person would: the service worker installed and asleep, the tab closed. */
 export async function leave({ send, ask, close }: Tab): Promise<void> {
   await ask("untilWorkerInstalled");
+  await sleep(ANSWER_MS);
   await send("ServiceWorker.enable");
   await send("Page.navigate", { url: "about:blank" });
   await send("ServiceWorker.stopAllWorkers");

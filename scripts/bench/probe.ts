@@ -5,6 +5,7 @@ import { globals } from "../../lib/globals";
 export type Probe = typeof probe;
 
 const TAKINGS = 'body:not(.booting) #betaList [data-field="revenue"]:enabled:not([readonly])';
+const CHECK_BUTTON = "body:not(.booting) [data-portal-view]:not([hidden]) [data-check-add]";
 /** The Event Timing API reports nothing faster than this. */
 const FASTEST_REPORTED_MS = 16;
 
@@ -12,6 +13,7 @@ const afterFrame = () => new Promise((resolve) => requestAnimationFrame(() => se
 const dayCanBeEdited = () => document.querySelector(TAKINGS) !== null;
 /** On a repeat visit the device's draft is on screen first. Only the server's day has an id. */
 const dayIsConfirmed = () => dayCanBeEdited() && Boolean(globals.state.dayId);
+const checkCanBeEntered = () => document.querySelector(CHECK_BUTTON) !== null;
 
 /** The time from the navigation until the first frame that passes the test is drawn and the page takes a new task. */
 function firstFrame(passes: () => boolean): Promise<number> {
@@ -21,18 +23,24 @@ function firstFrame(passes: () => boolean): Promise<number> {
   });
 }
 
+function middleOf(element: Element) {
+  const { x, y, width, height } = element.getBoundingClientRect();
+  return { x: x + width / 2, y: y + height / 2 };
+}
+
 async function until(passes: () => boolean): Promise<void> {
   while (!passes()) await sleep(50);
 }
 
-const opening = Promise.all([firstFrame(dayCanBeEdited), firstFrame(dayIsConfirmed)]);
+const opening = location.hash ? [dayCanBeEdited, dayIsConfirmed].map(firstFrame) : [firstFrame(checkCanBeEntered)];
+let waitingRowMs: Promise<number> | undefined;
 const slowestOfKey = new Map<unknown, number>();
 let keysPressed = 0;
 let liveTick = async (): Promise<unknown> => undefined;
 
 const probe = {
   async opened() {
-    const [editableMs, confirmedMs] = await opening;
+    const [editableMs = Number.NaN, confirmedMs = editableMs] = await Promise.all(opening);
     return { startedAt: performance.timeOrigin, editableMs, confirmedMs };
   },
 
@@ -44,8 +52,33 @@ const probe = {
     if (!field) throw new Error(`no card ${card}`);
     field.scrollIntoView({ block: "center", behavior: "instant" });
     await afterFrame();
-    const { x, y, width, height } = field.getBoundingClientRect();
-    return { x: x + width / 2, y: y + height / 2 };
+    return middleOf(field);
+  },
+
+  /** Opens the list of checks and, over it, the dialog with 500 in it. Answers where «Пробить» is. */
+  async prepareCheck() {
+    for (const control of ['[data-portal-tab="checks"]', "#checkAddBtn", '#checkDialog[open] [data-quick="500"]']) {
+      await until(() => document.querySelector(control) !== null);
+      document.querySelector<HTMLElement>(control)?.click();
+      await sleep(1000);
+    }
+    const submit = document.getElementById("checkSubmit");
+    if (!submit) throw new Error("no check dialog");
+    submit.addEventListener(
+      "click",
+      ({ timeStamp }) => {
+        waitingRowMs = firstFrame(() => document.querySelector(".own-check.is-waiting") !== null).then(
+          (at) => at - timeStamp,
+        );
+      },
+      { once: true },
+    );
+    return middleOf(submit);
+  },
+
+  async untilWaitingRow(): Promise<number> {
+    if (!waitingRowMs) throw new Error("«Пробить» was not pressed");
+    return waitingRowMs;
   },
 
   leaveField: () => document.querySelector<HTMLElement>(":focus")?.blur(),

@@ -3,7 +3,14 @@
 import { sleep, waitAtMost } from "../../lib/async";
 import { versioned } from "../../lib/net/module-files";
 import { openedFiles } from "../../lib/net/opened-files";
-import { type BatchReply, FLUSH_OUTBOX, OUTBOX_SYNC_TAG, SHELL_CACHE_PREFIX, WARM_UP_BATCH, WARM_UP_BATCH_SIZE } from "../../lib/net/shell-cache";
+import {
+  type BatchReply,
+  FLUSH_OUTBOX,
+  OUTBOX_SYNC_TAG,
+  SHELL_CACHE_PREFIX,
+  WARM_UP_BATCH,
+  WARM_UP_BATCH_SIZE,
+} from "../../lib/net/shell-cache";
 import { asRecord, isCount } from "../../lib/parse";
 
 declare const __APP_SHELL__: {
@@ -14,6 +21,8 @@ declare const __APP_SHELL__: {
   alwaysKept: string[];
   /** By an entry's own script, all the files that the entry needs. */
   companions: Record<string, string[]>;
+  /** The files of every entry that is no manager's screen. */
+  forCabinet: string[];
 };
 
 interface LifecycleEvent {
@@ -34,7 +43,7 @@ declare const self: {
   clients: { claim(): Promise<void>; matchAll(options: object): Promise<{ postMessage(message: unknown): void }[]> };
 };
 
-const { build, files, onDemand, alwaysKept, companions } = __APP_SHELL__;
+const { build, files, onDemand, alwaysKept, companions, forCabinet } = __APP_SHELL__;
 const cacheName = SHELL_CACHE_PREFIX + build;
 const screenFiles = [...new Set(Object.values(companions).flat())];
 const PAGE = "/";
@@ -110,13 +119,13 @@ async function openPage(request: Request): Promise<Response> {
   return response;
 }
 
-async function warmUp(cursor: number): Promise<BatchReply> {
-  const batch = screenFiles.slice(cursor, cursor + WARM_UP_BATCH_SIZE);
+async function warmUp(wanted: readonly string[], cursor: number): Promise<BatchReply> {
+  const batch = wanted.slice(cursor, cursor + WARM_UP_BATCH_SIZE);
   const ok = await keep(batch).then(
     () => true,
     () => false,
   );
-  const [total, nextCursor] = [screenFiles.length, ok ? cursor + batch.length : cursor];
+  const [total, nextCursor] = [wanted.length, ok ? cursor + batch.length : cursor];
   return { type: WARM_UP_BATCH, cacheName, ok, total, nextCursor, done: ok && nextCursor === total };
 }
 
@@ -126,10 +135,10 @@ async function tellPagesToSend(): Promise<void> {
 }
 
 self.addEventListener("message", (event) => {
-  const { type, cursor } = asRecord(event.data);
+  const { type, cursor, isCabinet } = asRecord(event.data);
   const [port] = event.ports;
   if (type !== WARM_UP_BATCH || !isCount(cursor) || !port) return;
-  event.waitUntil(warmUp(cursor).then((reply) => port.postMessage(reply)));
+  event.waitUntil(warmUp(isCabinet ? forCabinet : screenFiles, cursor).then((reply) => port.postMessage(reply)));
 });
 self.addEventListener("sync", (event) => event.tag === OUTBOX_SYNC_TAG && event.waitUntil(tellPagesToSend()));
 self.addEventListener("install", (event) => event.waitUntil(install()));

@@ -1,4 +1,5 @@
 import { closest, NARROW_SCREEN } from "../../../lib/dom/dom";
+import { isBooting } from "../../../lib/dom/first-frame";
 import { publish } from "../../../lib/publish";
 import { anchorQuickMenu, avoid, checkActions } from "./avoidance";
 import { startGestures } from "./gestures";
@@ -63,6 +64,8 @@ function start(): void {
   }
 
   function sync(reposition = true): void {
+    // The splash's removal is a change of the page, and brings us here again.
+    if (isBooting()) return;
     syncNarrowScreenMarks();
     for (const element of LAUNCHER_IDS.map((id) => document.getElementById(id))) if (element) attach(element);
     if (reposition) for (const launcher of launchers.values()) launcher.restore();

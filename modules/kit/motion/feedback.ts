@@ -1,4 +1,5 @@
 import { isRendered } from "../../../lib/dom/dom";
+import { isBooting } from "../../../lib/dom/first-frame";
 import { EFFECTS } from "./effects";
 import { BoundedMemory, type KeyKind, normalizedText, semanticKey } from "./keys";
 import { elementsUnder, type Stage } from "./stage";
@@ -31,7 +32,8 @@ export class Feedback {
   /** Learns what a page shows when it opens, so that only later changes get feedback. */
   primePage(page: Element): void {
     for (const element of elementsUnder(page, LIMITS.primedElements)) {
-      if (element.matches(KPI) && !element.closest(HIDDEN) && isRendered(element)) this.record(element, "value");
+      if (element.matches(KPI) && !element.closest(HIDDEN) && (isBooting() || isRendered(element)))
+        this.record(element, "value");
       if (element.matches(CELL)) this.record(element, "cell");
       if (element.matches(ROW)) this.seenRows.store(this.rowKey(element));
     }

@@ -1,6 +1,7 @@
 import type { MotionRuntime } from "../../../contracts/motion";
 import type { AppState } from "../../../contracts/state";
 import { isRendered } from "../../../lib/dom/dom";
+import { isBooting } from "../../../lib/dom/first-frame";
 import { asRecord, asText } from "../../../lib/parse";
 import { publish } from "../../../lib/publish";
 import { handleChanges } from "./changes";
@@ -28,7 +29,7 @@ const PAGE_CHANGES: MutationObserverInit = {
 
 function firstShown(selector: string): HTMLElement | undefined {
   return [...document.querySelectorAll<HTMLElement>(selector)].find(
-    (found) => !found.matches(HIDDEN) && isRendered(found),
+    (found) => !found.matches(HIDDEN) && (isBooting() || isRendered(found)),
   );
 }
 

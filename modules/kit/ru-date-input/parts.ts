@@ -1,3 +1,5 @@
+import { isRendered } from "../../../lib/dom/dom";
+import { isBooting } from "../../../lib/dom/first-frame";
 import { html } from "../../../lib/dom/html";
 
 export interface DateFieldParts {
@@ -66,6 +68,22 @@ function createCalendarButton(native: HTMLInputElement, wrapper: HTMLElement): H
   return button;
 }
 
+function copyIndent(native: HTMLElement, text: HTMLElement): void {
+  const { borderLeftWidth, paddingLeft } = getComputedStyle(native);
+  const indent = Number.parseFloat(borderLeftWidth) + Number.parseFloat(paddingLeft);
+  if (Number.isFinite(indent)) text.style.setProperty("--rudate-indent", `${indent}px`);
+}
+
+/** The observer is told after the field's first layout and before its paint, when measuring costs nothing. */
+function copyIndentOnceLaidOut(native: HTMLElement, text: HTMLElement): void {
+  const observer = new ResizeObserver(() => {
+    if (!isRendered(native)) return;
+    observer.disconnect();
+    copyIndent(native, text);
+  });
+  observer.observe(native);
+}
+
 /** Puts the native field into a wrapper, under the text field that people see and type in. */
 export function wrapDateInput(native: HTMLInputElement): DateFieldParts {
   const hadFocus = document.activeElement === native;
@@ -91,9 +109,8 @@ export function wrapDateInput(native: HTMLInputElement): DateFieldParts {
   host?.classList.add("rudate-host");
   host?.closest(".dp-date-tabs")?.classList.add("rudate-tabs");
 
-  const { borderLeftWidth, paddingLeft } = getComputedStyle(native);
-  const indent = Number.parseFloat(borderLeftWidth) + Number.parseFloat(paddingLeft);
-  if (Number.isFinite(indent)) text.style.setProperty("--rudate-indent", `${indent}px`);
+  if (isBooting()) copyIndentOnceLaidOut(native, text);
+  else copyIndent(native, text);
   if (hadFocus) text.focus({ preventScroll: true });
   return { native, wrapper, text, message, calendarButton };
 }

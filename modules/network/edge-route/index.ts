@@ -1,5 +1,6 @@
 // The innermost layer of the request chain. The same client is served from the primary address and from two
 // reserve hosts that can carry less; this module makes up for the difference.
+import { takeEarlyRead } from "../../../lib/net/early-reads";
 import { publish } from "../../../lib/publish";
 import { HOSTS } from "../../../lib/settings";
 import type { Route } from "./allowed-writes";
@@ -13,7 +14,8 @@ const route = RESERVE_ROUTES[location.hostname.toLowerCase()] ?? "primary";
 const isFallback = route !== "primary";
 const kind = isFallback ? "yandex" : "primary";
 
-globalThis.fetch = createEdgeFetch(route, fetch.bind(globalThis));
+const platformFetch = fetch.bind(globalThis);
+globalThis.fetch = createEdgeFetch(route, (...request) => takeEarlyRead(...request) ?? platformFetch(...request));
 document.documentElement.dataset.tarkelRoute = kind;
 mountRouteCard(isFallback);
 if (isFallback) {

@@ -16,6 +16,7 @@ const MAX_BYTES = 6 * 1024 * 1024;
 const MAX_ITEM = 512 * 1024;
 const MAX_PAYROLL_ITEM = 2 * 1024 * 1024;
 const IDLE_PATIENCE_MS = 300;
+const REMEMBERED_ROWS = 4;
 
 /** `valid` also ends when this page asks for the same address again. */
 export interface Order extends Guard {
@@ -47,6 +48,9 @@ export function rowsToEvict(others: readonly LedgerLine[], newRowBytes: number):
 }
 
 export function createSaver(fence: Fence, tabs: Tabs) {
+  /** A live screen asks for the same few replies all evening, and most of them say nothing new. */
+  const lastBuilt = new Map<string, { text: string; row: SavedRead }>();
+
   function buildRow({ key, owner, policy, startedAt }: Order, payload: unknown, data: unknown): SavedRead | null {
     const runtimeData = ordinaryPayload(policy, payload, { ...owner, catalogue: fence.state()?.cities ?? [] });
     const row = {
@@ -111,18 +115,36 @@ export function createSaver(fence: Fence, tabs: Tabs) {
     return true;
   }
 
-  async function save(order: Order, reply: Response): Promise<boolean> {
-    const { policy } = order;
-    const text = await reply.text();
-    await nextIdleMoment();
-    if (!order.valid() || text.length > limitOf(policy) || bytesOf(text) > limitOf(policy)) return false;
+  function renewedRow({ key, startedAt }: Order, text: string): SavedRead | undefined {
+    const last = lastBuilt.get(key);
+    if (last?.text !== text) return undefined;
+    const savedAt = Date.now();
+    return { ...last.row, savedAt, ledger: [savedAt, last.row.ledger[1], startedAt] };
+  }
+
+  async function newRow(order: Order, text: string): Promise<SavedRead | null> {
+    const { key, policy } = order;
+    if (text.length > limitOf(policy) || bytesOf(text) > limitOf(policy)) return null;
     const payload: unknown = JSON.parse(text);
-    if (asRecord(payload).ok === false || "offlineSavedAt" in asRecord(payload)) return false;
+    if (asRecord(payload).ok === false || "offlineSavedAt" in asRecord(payload)) return null;
     const projection = sanitise(payload, policy);
-    if (projection === null) return false;
-    if (isCatalogueRead(policy.path) && !(await takeCatalogue(order, payload))) return false;
+    if (projection === null) return null;
+    if (isCatalogueRead(policy.path)) {
+      return (await takeCatalogue(order, payload)) ? buildRow(order, payload, projection) : null;
+    }
 
     const row = buildRow(order, payload, projection);
+    lastBuilt.delete(key);
+    if (row) lastBuilt.set(key, { text, row });
+    for (const oldest of [...lastBuilt.keys()].slice(0, -REMEMBERED_ROWS)) lastBuilt.delete(oldest);
+    return row;
+  }
+
+  async function save(order: Order, reply: Response): Promise<boolean> {
+    const text = await reply.text();
+    await nextIdleMoment();
+    if (!order.valid()) return false;
+    const row = renewedRow(order, text) ?? (await newRow(order, text));
     if (!row || !(await fence.transact("readwrite", (stores) => store(stores, order, row)))) return false;
     if (!order.valid()) return false;
     Object.assign(fence.storage, { revoked: false, message: "" });

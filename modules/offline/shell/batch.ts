@@ -17,11 +17,16 @@ export function readBatch(reply: unknown, build: string, cursor: number): Batch 
   return { ok, nextCursor, done: isDone };
 }
 
-export async function askForBatch(worker: ServiceWorker, build: string, cursor: number): Promise<Batch | undefined> {
+export async function askForBatch(
+  worker: ServiceWorker,
+  build: string,
+  cursor: number,
+  isCabinet: boolean,
+): Promise<Batch | undefined> {
   const { port1, port2 } = new MessageChannel();
   const reply = new Promise((resolve) => {
     port1.onmessage = ({ data }) => resolve(data);
-    worker.postMessage({ type: WARM_UP_BATCH, cursor }, [port2]);
+    worker.postMessage({ type: WARM_UP_BATCH, cursor, isCabinet }, [port2]);
   });
   const answer = await waitAtMost(reply, REPLY_LIMIT_MS).catch(() => undefined);
   port1.close();

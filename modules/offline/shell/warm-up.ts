@@ -39,7 +39,8 @@ async function runBatch(): Promise<number | undefined> {
   const registration = await navigator.serviceWorker.getRegistration();
   const worker = registration?.waiting ?? registration?.active ?? navigator.serviceWorker.controller;
   if (!worker) return undefined;
-  const batch = await askForBatch(worker, PWA_STATIC_VERSION, cursor);
+  const isPhotographer = host().getState().profile?.role === "employee";
+  const batch = await askForBatch(worker, PWA_STATIC_VERSION, cursor, isPhotographer);
   failures = batch?.ok ? 0 : failures + 1;
   if (!batch?.ok) return batch && AFTER_REFUSAL_MS;
   cursor = batch.nextCursor;

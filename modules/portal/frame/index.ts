@@ -65,7 +65,6 @@ export function createFrame(host: Host, checks: { tab: PortalTab; start(): Promi
     portalRoot.hidden = false;
     fillPeriods();
     renderPortalHeader();
-    globalThis.TarkelIcons?.hydrate();
     if (!hasEntered) startRepeatingWork(host, openTab);
     hasEntered = true;
     openFirstTab().catch((error) => console.error("[portal] the first tab failed", error));

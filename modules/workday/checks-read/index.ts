@@ -209,7 +209,8 @@ function create(context: WorkdayContext) {
     signal?.addEventListener("abort", stop);
     try {
       if (!read.ownsDisplay()) return false;
-      repaint();
+      // A quiet refresh shows nothing new until its answer is there.
+      if (!read.display.quietRefresh) repaint();
       return await fetchAndShow(read);
     } catch (error) {
       const cancelled = !read.timedOut && error instanceof Error && error.name === "AbortError";

@@ -30,6 +30,25 @@ test.each(MISHAPS)("after %j the next amount is saved without a conflict", async
   expect(page.seen.errors.join()).not.toMatch(/параллельно|другим/);
 });
 
+test("a stuck write that lands after the old amount was typed back is told of, and the field keeps that amount", async () => {
+  const { open, clock, serverDay } = startEvening();
+  const page = await open();
+  page.typePlan("50000");
+  await page.flush();
+  page.startTicking();
+  page.line.nextWrite({ stuckForMs: 35_000 });
+  page.typePlan("70000");
+  await clock.pass(2000);
+  page.typePlan("50000");
+  await clock.pass(60_000);
+  expect([page.state.plan, page.seen.badge]).toEqual(["50000", "error"]);
+  expect(page.seen.errors.at(-1)).toContain("на сервере 70000 ₽");
+
+  page.typePlan("50 000");
+  await clock.pass(5000);
+  expect([(await serverDay()).day.plan, page.screen.hasPendingWrites()]).toEqual([50_000, false]);
+});
+
 test.each(["the server's refusal", "a read", "a reload"])(
   "a colleague's plan, met by %s, is named and never passed over",
   async (way) => {

@@ -53,6 +53,9 @@ export function createPlanAutosave(context: WorkdayContext) {
   /** What the server showed while that command waited. It may be the command's own doing, or about to be. */
   let unjudgedAmount: number | undefined;
 
+  /** Direct writes that the page gave up on. Typing the old amount back moves no revision, so they can still land. */
+  const unansweredAmounts = new Set<number>();
+
   const isWritable = () => !state.dayClosedPersisted && !state.planManaged;
   const hasUnconfirmedPlan = () => unsynced && !state.planManaged;
   const isQueued = () => state._offlinePlanClientKey !== undefined && isSameAmount(state.plan, queuedAmount);
@@ -92,6 +95,7 @@ export function createPlanAutosave(context: WorkdayContext) {
   function resetPlanSave(): void {
     generation += 1;
     inFlight = undefined;
+    unansweredAmounts.clear();
     markConfirmed(parseMoney(state.plan));
   }
 
@@ -155,7 +159,13 @@ export function createPlanAutosave(context: WorkdayContext) {
 
   /** Every read that moves the day's revision tells the server's amount, so that a write never passes over it unseen. */
   function takeServerPlan(amount: number): void {
-    if (!unsynced) {
+    const hasLandedLate = unansweredAmounts.delete(amount) && !isSameAmount(state.plan, amount);
+    if (hasLandedLate && !unsynced && isWritable()) {
+      // Not simply saved again: a colleague who entered the same on purpose looks no different.
+      unsynced = true;
+      typedAt = context.now();
+      watchForColleague(amount);
+    } else if (!unsynced) {
       knownAmounts = new Set([amount]);
       if (!fromLegacyDraft && !blocksSync() && !isSameAmount(state.plan, amount)) show(amountText(amount));
     } else if (!isWritable()) {
@@ -234,7 +244,11 @@ export function createPlanAutosave(context: WorkdayContext) {
     knownAmounts.add(amount);
     owners.drafts.persistDraft();
     const body = { day_id: state.dayId, plan: amount, expectedRevision: state.dayRevision };
-    const sendDirectly = () => postTimed(context, PATH, body).catch(asTransient);
+    const sendDirectly = () =>
+      postTimed(context, PATH, body).catch((error) => {
+        unansweredAmounts.add(amount);
+        return asTransient(error);
+      });
     if (!context.offlineDayReady()) return sendDirectly();
     // A device with no room for the command must not keep the plan from a server that is within reach.
     return queueOffline(context, { path: PATH, body, operation: "workday.plan", title: "План рабочего дня" }).catch(

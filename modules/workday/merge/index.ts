@@ -24,6 +24,7 @@ function create(context: WorkdayContext): MergeOwner {
   let running: (Merge & { controller: AbortController }) | undefined;
   let forced: (Merge & { key: string }) | undefined;
   let lastContactAt: number | undefined;
+  let painted: { entry: WorkdayReadStatus; signature: string } | undefined;
 
   /** A snapshot asked for before a write was acknowledged may lack that write, and is dropped unseen. */
   function captureMerge(): { key: string; isCurrent: StillCurrent } {
@@ -54,8 +55,14 @@ function create(context: WorkdayContext): MergeOwner {
     owners.editor.refreshWorkdaySummary();
   }
 
+  /** Every reply renews the lease, which is not on screen. */
+  function signatureOf({ offlineOperations, ...day }: Reply): string {
+    return JSON.stringify([day, state.rows, state.plan]);
+  }
+
   function showDay(entry: WorkdayReadStatus, reply: Reply, duelGeneration: number): boolean {
     const wasClosed = state.dayClosedPersisted;
+    const wasAtRest = entry.status === "ready" && entry.snapshotOwnerCurrent();
     admitDay(context, reply, entry.scope);
     owners.reads.admitDayDuels(reply, entry.scope, duelGeneration);
     entry.offlineSavedAt = asNumber(reply.offlineSavedAt) || undefined;
@@ -66,6 +73,10 @@ function create(context: WorkdayContext): MergeOwner {
     owners.commands.follow();
     if (!entry.offlineSavedAt) lastContactAt = context.now();
     context.showSaveState(entry.offlineSavedAt ? "saved-copy" : "loaded");
+
+    const signature = signatureOf(reply);
+    if (wasAtRest && painted?.entry === entry && painted.signature === signature) return !entry.offlineSavedAt;
+    painted = { entry, signature };
     renderMerged(state.dayClosedPersisted && !wasClosed);
     bridge.updateDayStatusBadge(state.dayStatus, state.rows.filter((row) => row.savedId !== null).length);
     bridge.updateFinanceMetrics();

@@ -18,15 +18,18 @@ import { parseCount } from "./counts";
 const REPORT = "/api/work-day/report";
 const READ_FAILED = "Не удалось загрузить отчёт";
 const NOT_COMPARED = "Не удалось сверить отчёт с сервером. Проверь соединение и повтори.";
-const NAMES = ["cash", "shots_count", "photos_count", "issues"] as const;
+const NUMBERS = ["cash", "shots_count", "photos_count"] as const;
+const NAMES = [...NUMBERS, "issues"] as const;
 
 type Report = { cash: number; shots_count: number; photos_count: number; issues: string };
 type Name = keyof Report;
 
 /** One opening of the dialog. */
 interface Sitting {
-  /** The stored text as the person was last shown it. */
-  seenIssues: string;
+  /** What is stored, as the person was last shown it. */
+  seen: Partial<Report>;
+  /** The form stood empty only because the report could not be read. */
+  wasBlind: boolean;
   typedIn: Set<EventTarget | null>;
   isOver: boolean;
 }
@@ -80,7 +83,7 @@ async function readStoredReport(sitting: Sitting): Promise<{ stored: Report; isF
     const field = fieldOf(elements.shiftReportForm, name);
     if (sitting.typedIn.has(field)) continue;
     field.value = String(stored[name] || "");
-    if (name === "issues") sitting.seenIssues = stored.issues;
+    Object.assign(sitting.seen, { [name]: stored[name] });
   }
   updateShiftReportCashView();
   showReadFailure(sitting);
@@ -89,6 +92,7 @@ async function readStoredReport(sitting: Sitting): Promise<{ stored: Report; isF
 
 async function load(sitting: Sitting): Promise<void> {
   await readStoredReport(sitting).catch((error) => {
+    sitting.wasBlind = true;
     if (!sitting.isOver) showReadFailure(sitting, errorMessage(error, READ_FAILED));
   });
 }
@@ -100,9 +104,15 @@ async function reportToSave(sitting: Sitting): Promise<object | undefined> {
   if (!read?.isFresh) return void host.toast(NOT_COMPARED, "error");
   const fields = fieldsOf(elements.shiftReportForm);
   const report = typedReport(fields);
-  const { issues } = read.stored;
-  if (!issues || issues === sitting.seenIssues || issues === report.issues) return { business_day_id, ...report };
-  sitting.seenIssues = issues;
+  const { stored } = read;
+  for (const name of sitting.wasBlind ? NUMBERS : []) {
+    if ([0, sitting.seen[name], report[name]].includes(stored[name])) continue;
+    sitting.seen[name] = stored[name];
+    return fields.refuse(`В отчёте уже стоит ${stored[name]}. Проверь и сохрани ещё раз.`, name);
+  }
+  const { issues } = stored;
+  if (!issues || issues === sitting.seen.issues || issues === report.issues) return { business_day_id, ...report };
+  sitting.seen.issues = issues;
   elements.shiftReportIssues.value = `${issues}
 ${report.issues}`.trim();
   return fields.refuse("Коллега уже описал проблемы, текст добавлен выше. Проверь и сохрани ещё раз.", "issues");
@@ -138,7 +148,7 @@ export function wireShiftReport(): void {
     updateShiftReportCashView();
   });
   elements.shiftReportButton.addEventListener("click", () => {
-    dialog.open({ seenIssues: "", typedIn: new Set(), isOver: false });
+    dialog.open({ seen: {}, wasBlind: false, typedIn: new Set(), isOver: false });
     elements.shiftReportCash.focus();
   });
 }

@@ -40,6 +40,7 @@ let madeCards = new Map<string, { inputs: string; content: Html; outdated?: true
 const OUTDATED_IN_TURN = 8;
 /** A long day comes a screenful at a time; an empty place keeps the room of each card that is still to come. */
 const NEW_IN_TURN = 16;
+const NEW_IN_FIRST_TURN = 10;
 let shownRowIds = new Set<string>();
 let awaitsTurn = false;
 
@@ -123,7 +124,7 @@ function listItems(slots: readonly Slot[], checksShown: boolean): ListItem[] {
   const places = new Map(state.rows.map((row, index) => [row.id, { row, n: index + 1 }]));
   const shownBefore = shownRowIds;
   shownRowIds = new Set();
-  let room = awaitsTurn ? 0 : NEW_IN_TURN;
+  let room = awaitsTurn ? 0 : shownBefore.size ? NEW_IN_TURN : NEW_IN_FIRST_TURN;
   return slots.flatMap((slot) => {
     if (!("rowId" in slot)) return slot;
     const { rowId } = slot;

@@ -1,0 +1,35 @@
+// The start-up's reads leave with the page's first script. Their answers wait at the very bottom of the request chain,
+// so every guard above sees them as it sees any other.
+import { describeRequest } from "./request";
+
+export const PROFILE_PATH = "/api/me";
+export const PREFS_PATH = "/api/user-prefs";
+export const CITIES_PATH = "/api/cities";
+
+/** Set by a page that sent its preferences as it left: a read that leaves at once could overtake them. */
+export const PREFS_ON_THEIR_WAY_KEY = "tarkel:prefs-on-their-way";
+
+/** When the scripts were longer in coming, somebody else may have signed in since. */
+const TRUSTED_MS = 10_000;
+
+export function takeEarlyRead(input: RequestInfo | URL, init?: RequestInit): Promise<Response> | undefined {
+  const reads = globalThis.TarkelEarlyReads;
+  if (!reads?.size) return undefined;
+  if (performance.now() >= TRUSTED_MS) reads.clear();
+  const { method, ownUrl, signal } = describeRequest(input, init);
+  const path = method === "GET" && ownUrl ? ownUrl.pathname + ownUrl.search : "";
+  const answer = reads.get(path);
+  reads.delete(path);
+  return (
+    answer &&
+    new Promise((resolve, reject) => {
+      signal?.throwIfAborted();
+      signal?.addEventListener("abort", () => reject(signal.reason), { once: true });
+      answer.then(resolve, reject);
+    })
+  );
+}
+
+declare global {
+  var TarkelEarlyReads: Map<string, Promise<Response>> | undefined;
+}

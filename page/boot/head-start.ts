@@ -1,0 +1,58 @@
+// While the page's script travels and runs, so do the start-up's reads and the files of the first screen.
+import { prepareDurable } from "../../lib/durable-storage";
+import { CITIES_PATH, PREFS_ON_THEIR_WAY_KEY, PREFS_PATH, PROFILE_PATH } from "../../lib/net/early-reads";
+import { versioned } from "../../lib/net/module-files";
+import { asRecord, asText, parseJson } from "../../lib/parse";
+import { readStored, writeStored } from "../../lib/storage";
+
+/** From the build: the routes of each screen, and its files under `/assets/js/`. The cabinet stands as "portal". */
+declare const __FIRST_SCREENS__: string;
+
+const ROLE_KEY = "tarkel:last-role";
+
+const screens: [routes: string[], files: string[]][] = JSON.parse(__FIRST_SCREENS__);
+const reads = new Map<string, Promise<Response>>();
+/** A device seldom changes hands, so the last role is acted on at once. A wrong guess only costs its bytes. */
+const guessedRole = readStored(ROLE_KEY);
+
+function ask(path: string): Promise<Response> {
+  const answer = fetch(path, { cache: "no-store" });
+  reads.set(path, answer);
+  // Whoever needs it later asks anew: the network may be back by then.
+  answer.catch(() => reads.delete(path));
+  return answer;
+}
+
+function preload(route: string): void {
+  for (const file of screens.find(([routes]) => routes.includes(route))?.[1] ?? []) {
+    const as = file.endsWith(".css") ? "style" : "script";
+    const href = versioned(`/assets/js/${file}`);
+    document.head.append(Object.assign(document.createElement("link"), { rel: "preload", as, href }));
+  }
+}
+
+function prepareFor(role: string): void {
+  if (role === "employee") {
+    preload("portal");
+    return;
+  }
+  if (!reads.has(CITIES_PATH)) void ask(CITIES_PATH);
+  const preferred = asText(asRecord(parseJson(readStored("tk:prefs"))).startRoute);
+  preload(location.hash.slice(1).split("?")[0] || preferred || readStored("tkr_route") || "summary");
+}
+
+async function followProfile(answer: Promise<Response>): Promise<void> {
+  const { user } = asRecord(await (await answer).clone().json());
+  const { role, mustChangePassword } = asRecord(user);
+  if (typeof role !== "string" || role === guessedRole || mustChangePassword) return;
+  writeStored(ROLE_KEY, role);
+  // Once the page's script has run, it asks for everything itself.
+  if (!document.documentElement.hasAttribute("data-scripts-ran")) prepareFor(role);
+}
+
+globalThis.TarkelEarlyReads = reads;
+followProfile(ask(PROFILE_PATH)).catch(() => undefined);
+if (readStored(PREFS_ON_THEIR_WAY_KEY)) writeStored(PREFS_ON_THEIR_WAY_KEY, null);
+else void ask(PREFS_PATH);
+if (guessedRole) prepareFor(guessedRole);
+prepareDurable();
