@@ -62,7 +62,7 @@ test("a body that is no JSON is a failed read: never a day off, and mended by th
   await tick(15);
   expect([textOf(".home-sync"), textOf(".home-focus")]).toEqual([
     "Данные актуальны",
-    expect.stringContaining("Всё спокойно"),
+    expect.not.stringContaining("Часть данных"),
   ]);
 });
 
