@@ -28,6 +28,8 @@ export interface PortalGalleryRow {
   downloadCount?: number;
   canExtend?: boolean;
   extendedCount?: number;
+  /** The key of the write that made it: a device whose reply was lost knows its own gallery by it. */
+  clientKey?: string;
   offlineState?: GalleryBaseline;
   _offlineOperations?: OfflineCapabilityLease;
   offlinePending?: boolean;

@@ -36,8 +36,6 @@ export interface OwnSnapshot<Section extends OwnSection = OwnSection> {
   savedAt: number;
   /** Raised by every read that starts, in any tab. Only the last one may store. */
   requestVersion: number;
-  /** The writes that were confirmed before this read left, and that it therefore shows. */
-  shownKeys: string[];
 }
 
 export type UsableSnapshot<Section extends OwnSection> = OwnSnapshot<Section> & { valid(): boolean };

@@ -20,7 +20,7 @@ test("a gallery made without a network arrives once with its photos, and its lin
 }) => {
   const page = await app.open("photographer", { phone: true });
   await openGalleries(page);
-  expect(await layoutFaults(page)).toEqual([]);
+  await expect.poll(() => layoutFaults(page)).toEqual([]);
   await page.context().setOffline(true);
 
   await page.locator("#galleryCreateBtn").click();

@@ -6,7 +6,8 @@ export interface LoadRules extends Partial<Record<ScriptFailure, string>> {
   limitMs?: number;
 }
 
-const BY_ROUTE: Readonly<Record<string, LoadRules>> = {
+/** By route, or by the id of an entry that has none. */
+const OWN_RULES: Readonly<Record<string, LoadRules>> = {
   regional: {
     limitMs: 8000,
     error: "Не удалось загрузить экран Рег",
@@ -17,6 +18,7 @@ const BY_ROUTE: Readonly<Record<string, LoadRules>> = {
     error: "Не удалось загрузить экран галерей",
     unusable: "Модуль галерей загрузился без публичного API",
   },
+  "portal.photos": { unusable: "Модуль галерей не подключён" },
   hiring: {
     error: "Не удалось загрузить модуль Найма",
     timeout: "Превышено время загрузки модуля Найма",
@@ -31,7 +33,7 @@ const BY_ROUTE: Readonly<Record<string, LoadRules>> = {
 
 /** A few screens have words of their own. No screen needs a line here. */
 export function loadRulesOf({ id, routes = [] }: BuiltEntry): Required<LoadRules> {
-  const [own] = routes.flatMap((route) => BY_ROUTE[route] ?? []);
+  const [own] = (routes.length ? routes : [id]).flatMap((name) => OWN_RULES[name] ?? []);
   const error = own?.error ?? `Не удалось загрузить модуль ${id}`;
   return { limitMs: 12_000, error, timeout: error, unusable: error, ...own };
 }

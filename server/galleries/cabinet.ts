@@ -62,7 +62,8 @@ function createGallery(call: Call, cabinet: Cabinet) {
   const title = readText(call.input.title, "Название", GALLERY_TITLE_LENGTH).trim() || "Галерея";
   const amount = readWhole(call.input.amount ?? 0, "Сумма") || null;
   if (ownGalleries(cabinet).length >= LISTED_GALLERIES) throw new Refusal(422, "Достигнут лимит галерей. Удали старые");
-  const record = newGallery(city, { employeeId: employee.id, title, amount, createdAt: call.world.now() });
+  const clientKey = asText(call.input.clientKey) || undefined;
+  const record = newGallery(city, { employeeId: employee.id, clientKey, title, amount, createdAt: call.world.now() });
   galleriesOf(city).push(record);
   galleryTrail.created(call, { city, record }, { action: "gallery.create" });
   return { ok: true, id: record.id, gallery: ownRow(call, { city, record }) } as const;

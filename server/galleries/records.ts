@@ -23,6 +23,7 @@ export interface Gallery {
   /** Whoever knows it sees the photos. */
   token: string;
   employeeId: string;
+  clientKey?: string;
   title: string;
   amount: number | null;
   paid: boolean;
@@ -44,7 +45,7 @@ export interface FoundGallery {
 
 export function newGallery(
   city: City,
-  fields: Pick<Gallery, "employeeId" | "title" | "amount" | "createdAt">,
+  fields: Pick<Gallery, "employeeId" | "title" | "amount" | "createdAt" | "clientKey">,
 ): Gallery {
   return {
     ...fields,

@@ -23,6 +23,7 @@ export function galleryRow(found: FoundGallery): PortalGalleryRow {
     downloadCount,
     canExtend: canExtend(found.record),
     extendedCount,
+    clientKey: found.record.clientKey,
     offlineState: galleryBaseline(found),
   };
 }

@@ -13,12 +13,13 @@ export async function galleries(): Promise<PortalGalleryRow[]> {
   const list = new Map(snapshot.value.galleries.map((row) => [row.id, row]));
   for (const creation of confirmed) {
     const id = createdId(creation);
-    if (creation.kind !== "gallery-create" || list.has(id) || snapshot.shownKeys.includes(keyOf(creation))) continue;
+    if (creation.kind !== "gallery-create" || list.has(id)) continue;
     const made = { ...asRecord(creation.receipt.gallery), id, title: creation.body.title, photoCount: 0 };
     list.set(id, keptRow(made, creation.city));
   }
   for (const entry of pending) {
-    if (entry.meta.kind !== "gallery-create") continue;
+    const hasArrived = snapshot.value.galleries.some(({ clientKey }) => clientKey === keyOf(entry));
+    if (entry.meta.kind !== "gallery-create" || hasArrived) continue;
     const id = localGalleryId(keyOf(entry));
     const waiting = { offlinePending: true, offlineError: entry.lastError };
     list.set(id, { id, title: asText(entry.body.title), token: "", photoCount: 0, expiresAt: "", ...waiting });
@@ -28,8 +29,5 @@ export async function galleries(): Promise<PortalGalleryRow[]> {
 
 /** Also by the name that it had while it waited. */
 export async function isKnownGallery(id: string): Promise<boolean> {
-  const ids = (await galleries()).map((row) => row.id);
-  if (ids.includes(id)) return true;
-  const { confirmed } = await rows();
-  return confirmed.some((row) => localGalleryId(keyOf(row)) === id && ids.includes(createdId(row)));
+  return (await galleries()).some((row) => row.id === id || (row.clientKey && localGalleryId(row.clientKey) === id));
 }

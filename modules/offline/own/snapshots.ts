@@ -1,7 +1,6 @@
 // The device's copy of a section, and the writes that stand on it.
 import type { OfflineIdentity, ScopedConfirmation } from "../../../contracts/outbox";
 import type { OwnRows, OwnSection, OwnSnapshot, OwnValues, UsableSnapshot } from "../../../contracts/own-offline";
-import { galleryOfPhotoPath, localGalleryId } from "../../../lib/domain/own-writes";
 import { asRecord, asText } from "../../../lib/parse";
 import { type Acting, acting, outbox, sectionOf } from "./acting";
 import { pwaOwnValue } from "./values";
@@ -55,33 +54,34 @@ export async function startRead(who: Acting, section: OwnSection): Promise<ReadT
   return { who, section, version, confirmed };
 }
 
-/** A creation's confirmation is what leads from "local-<key>" to its gallery, for photos that wait or are yet to come. */
-function isStillNeeded(row: ScopedConfirmation, value: OwnValues[OwnSection], waitingPaths: string[]): boolean {
-  if (row.kind !== "gallery-create" || !("galleries" in value)) return false;
-  const isNamed = waitingPaths.some((path) => galleryOfPhotoPath(path) === localGalleryId(keyOf(row)));
-  return isNamed || value.galleries.some(({ id }) => id === createdId(row));
-}
-
-/** Stores the value, or drops the copy for want of one. False when a newer read has started. */
+/**
+ * Stores the value, or drops the copy for want of one. The confirmations that it shows go, so that a deleted gallery
+ * stays away; a listed one carries its creation's key itself. False when a newer read has started.
+ */
 export function finishRead(turn: ReadTurn, value: OwnValues[OwnSection] | null): Promise<boolean> {
   const { pwaTransact, PWA } = outbox();
   const { who, section, version: requestVersion, confirmed } = turn;
   const id = rowId(who, section);
-  return pwaTransact([PWA.STORE, PWA.SNAPSHOTS], "readwrite", async ({ store, read }) => {
+  return pwaTransact(PWA.SNAPSHOTS, "readwrite", async ({ store, read }) => {
     const snapshots = store(PWA.SNAPSHOTS);
     const row = await read<Partial<OwnSnapshot> | undefined>(snapshots.get(id));
-    const waitingPaths = (await read<{ path: string }[]>(store(PWA.STORE).getAll())).map(({ path }) => path);
     if (!who.holds()) throw new Error("Аккаунт изменился");
     if (row?.requestVersion !== requestVersion) return false;
     if (!value) {
       snapshots.put({ id, requestVersion });
       return true;
     }
-    const needed = confirmed.filter((each) => isStillNeeded(each, value, waitingPaths));
-    for (const spent of confirmed) if (!needed.includes(spent)) snapshots.delete(spent.id);
+    for (const spent of confirmed) snapshots.delete(spent.id);
     const { actorRef, personalScope } = who;
-    const stamps = { savedAt: Date.now(), requestVersion, shownKeys: needed.map(keyOf) };
-    snapshots.put({ id, schema: 1, actorRef, personalScope, value, ...stamps } satisfies OwnSnapshot);
+    snapshots.put({
+      id,
+      schema: 1,
+      actorRef,
+      personalScope,
+      value,
+      savedAt: Date.now(),
+      requestVersion,
+    } satisfies OwnSnapshot);
     return true;
   });
 }

@@ -11,9 +11,8 @@ type Fields = Record<string, unknown>;
 type Profile = SignedInProfile | undefined;
 
 const CONTACTS = ["full_name", "telegram", "vk_user_id"] as const;
-const PLAIN_FIELDS = "amount paid workflowStatus reviewedCount averageRating viewCount downloadCount canExtend".split(
-  " ",
-);
+const PLAIN_FIELDS =
+  "amount paid workflowStatus reviewedCount averageRating viewCount downloadCount canExtend clientKey".split(" ");
 
 export function isContacts(value: unknown): value is OwnContacts {
   const { full_name, telegram, vk_user_id, ...rest } = asRecord(value);

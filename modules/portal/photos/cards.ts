@@ -32,7 +32,7 @@ function actionsHtml(gallery: Gallery, isPending: boolean, progress: Progress | 
   const share = { "data-gallery-share": token, "data-gallery-title": titleOf(gallery) };
   const review = reviewedCount ? `Разбор · ${reviewedCount}` : "Разбор";
   return html`<div class="gallery-actions">
-    <label class="${classes("btn gallery-upload", isClosed && "is-disabled")}">${icon("upload")}Загрузить фото<input type="file" accept="image/*" multiple data-gallery-upload="${id}"${marksHtml({ disabled: isClosed })}></label>
+    <label class="btn gallery-upload" aria-disabled="${String(isClosed)}">${icon("upload")}Загрузить фото<input type="file" accept="image/*" multiple data-gallery-upload="${id}"${marksHtml({ disabled: isClosed })}></label>
     ${buttonHtml({ label: "Поделиться ещё раз", icon: "qr-code", marks: { ...share, disabled: hasEnded || isPending || !token } })}
   </div>
   <div class="gallery-more">

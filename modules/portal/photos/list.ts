@@ -1,16 +1,11 @@
 // The galleries to show. In the own cabinet they come from the device, which adds what has not reached the server yet.
 import type { Host } from "../../../contracts/host";
 import { warnOnFailure } from "../../../lib/async";
-import {
-  galleryOfPhotoPath,
-  isLocalGallery,
-  localGalleryId,
-  SECTION_IS_UPDATING,
-} from "../../../lib/domain/own-writes";
-import { asText, errorMessage } from "../../../lib/parse";
+import { galleryOfPhotoPath, isLocalGallery, SECTION_IS_UPDATING } from "../../../lib/domain/own-writes";
+import { errorMessage } from "../../../lib/parse";
 import { createRead } from "../../../lib/screen/read";
 import { myUrl } from "../cabinet";
-import { GALLERIES_PATH, type Gallery, LIST_FAILURE, parseGalleries } from "./record";
+import { GALLERIES_PATH, type Gallery, keyOf, LIST_FAILURE, parseGalleries } from "./record";
 
 /** The outbox, while a photographer acts as themselves. */
 export function ownOutbox() {
@@ -20,18 +15,16 @@ export function ownOutbox() {
 /** Ids rise, and what has none yet is newer than all. */
 const ageOf = ({ id }: Gallery) => (isLocalGallery(id) ? Number.MAX_SAFE_INTEGER : Number(id));
 
-/** Nothing while this device cannot queue: offline access is off, or its copy is missing or too old. */
+/** Nothing while this device cannot queue: its copy is missing or too old. */
 async function galleriesOnDevice(): Promise<Gallery[] | undefined> {
   const outbox = ownOutbox();
-  if (!outbox || globalThis.TarkelOfflineAccess?.isEnabled() === false) return undefined;
+  if (!outbox) return undefined;
   const snapshot = await outbox.pwaOwnSaved("galleries");
   const rows = await outbox.pwaOwnGalleries();
-  const { pending, confirmed } = await outbox.pwaOwnRows();
+  const { pending } = await outbox.pwaOwnRows();
   if (!snapshot?.valid()) return undefined;
-  const creations = confirmed.filter(({ kind }) => kind === "gallery-create");
   const galleries = rows.map((row) => {
-    const creation = creations.find(({ receipt }) => asText(receipt.id) === row.id);
-    const key = creation ? localGalleryId(asText(creation.body.clientKey)) : row.id;
+    const key = keyOf(row);
     const waitingPhotos = pending.filter(({ path }) => [row.id, key].includes(galleryOfPhotoPath(path))).length;
     return { ...row, key, waitingPhotos };
   });
@@ -78,7 +71,7 @@ export function createGalleryList(host: Host, notice: Element, repaint: () => vo
     addEventListener(type, follow, { signal: host.signal });
   }
 
-  const canQueue = () => Boolean(onDevice && ownOutbox());
+  const canQueue = () => Boolean(onDevice && ownOutbox() && globalThis.TarkelOfflineAccess?.isEnabled());
   const shown = () => read.data && (canQueue() ? onDevice : read.data);
   return {
     read,

@@ -1,5 +1,6 @@
 import type { PortalGalleryRow } from "../../../contracts/galleries";
 import type { Reply } from "../../../contracts/reply";
+import { localGalleryId } from "../../../lib/domain/own-writes";
 import { isRecord } from "../../../lib/parse";
 import type { Tone } from "../../../lib/screen/look/tone";
 import { pluralize } from "../../../lib/text";
@@ -26,13 +27,15 @@ export interface Gallery extends PortalGalleryRow {
 
 export const galleryPath = (id: string, rest = "") => `${GALLERIES_PATH}/${encodeURIComponent(id)}${rest}`;
 
+export const keyOf = ({ id, clientKey }: PortalGalleryRow) => (clientKey ? localGalleryId(clientKey) : id);
+
 export function isRow(value: unknown): value is PortalGalleryRow {
   return isRecord(value) && typeof value.id === "string" && typeof value.title === "string";
 }
 
 export function parseGalleries({ galleries = [] }: Reply): Gallery[] {
   if (!Array.isArray(galleries) || !galleries.every(isRow)) throw new Error(LIST_FAILURE);
-  return galleries.map((row) => ({ ...row, key: row.id, waitingPhotos: 0 }));
+  return galleries.map((row) => ({ ...row, key: keyOf(row), waitingPhotos: 0 }));
 }
 
 export const titleOf = ({ title }: Pick<Gallery, "title">) => title.trim() || "Галерея";

@@ -28,16 +28,16 @@ function draw(variant: number): Uint8Array<ArrayBuffer> {
   const sun = width * (0.85 - ((variant * 3) % 7) / 10);
   const rows = new Uint8Array((width + 1) * height);
   for (let y = 0; y < height; y++) {
-    for (let x = 0; x < width; x++) {
-      const isWithin = (left: number, top: number, across: number, down = across) =>
-        ((x - left) / across) ** 2 + ((y - top * height) / down) ** 2 < 1;
-      const ground = y > height * 0.76 + x / 20 ? 3 : y > height * 0.55 ? 2 : Number(isWithin(sun, 0.2, 34));
-      rows[y * (width + 1) + x + 1] = isWithin(person, 0.45, 36)
-        ? 5
-        : isWithin(person, 1, 80, height * 0.55 - 38)
-          ? 4
-          : ground;
-    }
+    // The first byte of a row names its filter.
+    const row = rows.subarray(y * (width + 1) + 1, (y + 1) * (width + 1));
+    const oval = (colour: number, left: number, top: number, across: number, down = across) => {
+      const half = across * Math.sqrt(Math.max(0, 1 - ((y - top * height) / down) ** 2));
+      row.fill(colour, left - half, left + half);
+    };
+    if (y > height * 0.55) row.fill(2).fill(3, 0, Math.max(0, (y - height * 0.76) * 20));
+    oval(1, sun, 0.2, 34);
+    oval(4, person, 1, 80, height * 0.55 - 38);
+    oval(5, person, 0.45, 36);
   }
   const palette = (PALETTES[variant % PALETTES.length] ?? []).flatMap((colour) => bigEndian(colour).slice(1));
   return Uint8Array.from([

@@ -66,9 +66,10 @@ export function createReview(host: Host) {
   function draw(): void {
     const now = shown();
     const index = shownIndex();
+    const { failure, savedAt } = read.status;
     photoId = now?.photo.id ?? "";
     patch(part("stage"), now ? stageHtml(now.photo, media.sourceOf(now.photo)) : emptyStageHtml());
-    patch(part("header"), read.data ? headerHtml(read.data, index) : html``);
+    patch(part("header"), read.data ? headerHtml(read.data, index, Boolean(failure || savedAt)) : html``);
     patch(
       part("thumbs"),
       html`${photos().map((photo, place) => thumbHtml(photo, place, place === index, media.sourceOf(photo)))}`,

@@ -49,10 +49,12 @@ export function stageHtml(photo: GalleryReviewPhoto, source: Source): Html {
 export function headerHtml(
   { workflowStatus, selectedCount = 0, resolvedCount = 0, photos }: Review,
   index: number,
+  isStale: boolean,
 ): Html {
   return html`<div>
       <h2 class="title">${WORKFLOWS[workflowStatus || "new"]?.[0] ?? "Разбор руководителя"}</h2>
       <p class="note">${`${selectedCount} выбрано · ${resolvedCount} исправлено`}</p>
+      ${isStale && html`<p class="gallery-problem" role="status">Обновление разбора задерживается</p>`}
     </div>
     <span class="pgr-counter">${photos.length ? `${index + 1} из ${photos.length}` : "0 фото"}</span>`;
 }
@@ -71,7 +73,9 @@ export function thumbHtml(photo: GalleryReviewPhoto, index: number, isShown: boo
 }
 
 function verdictHtml({ status, selected, resolved, rating = 0, comment }: GalleryReviewPhoto): Html {
-  const stars = [1, 2, 3, 4, 5].map((star) => html`<span class="${classes(star <= rating && "is-lit")}">★</span>`);
+  const stars = [1, 2, 3, 4, 5].map(
+    (star) => html`<span class="${classes(star <= rating && "is-lit")}">${star <= rating ? "★" : "☆"}</span>`,
+  );
   return html`<div class="gallery-chips" data-key="status">
       ${chipHtml(...(STATUSES[status] ?? (["Без статуса", "muted"] as const)))}
       ${selected && chipHtml("В подборке", "info")}${resolved && chipHtml("Исправлено", "good")}

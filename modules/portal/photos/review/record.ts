@@ -21,7 +21,7 @@ function isReview(value: unknown): value is PortalGalleryReview {
 }
 
 export function parseReview({ gallery, offlineOperations }: Reply): Review {
-  if (!isReview(gallery)) throw new Error(REVIEW_FAILURE);
+  if (!isReview(gallery)) throw new Error("Разбор недоступен");
   const capability = globalThis.TarkelOfflineOperations?.capabilities({ offlineOperations })[0];
   return { ...gallery, capability, readPath: reviewPath(gallery.id) };
 }

@@ -53,7 +53,8 @@ export function createGalleryUploads(host: Host, list: GalleryList, repaint: () 
   async function start(id: string, files: File[], input?: HTMLInputElement): Promise<void> {
     const gallery = list.find(id);
     const clearInput = () => void (input && Object.assign(input, { value: "" }));
-    if (!gallery || !files.length || refusesInPreview(host)) return clearInput();
+    if (!files.length || refusesInPreview(host)) return clearInput();
+    if (!gallery) return host.toast("Аккаунт или галерея изменились. Файлы остаются выбранными.", "error");
     try {
       await upload(gallery, files, clearInput);
     } catch (error) {
