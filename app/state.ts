@@ -21,6 +21,7 @@ export const state: AppState = {
   date: "",
 
   summaryMonth: "",
+  lb: { period: "month", city: "" },
   dirMonth: "",
   payrollMonth: "",
   analysisMonth: null,

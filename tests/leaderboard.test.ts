@@ -18,6 +18,7 @@ test("the sidebar opens the board, whose memes move; a slot that is off shows no
 
   await page.goto(`${app.url}/#settings`);
   await page.locator("#gamifTabBtn").click();
+  await page.getByRole("tab", { name: "Мемы" }).click();
   const slot = page.locator(".gamif-meme-slot").nth(2);
   await expect(slot.locator("video")).toBeVisible();
   await slot.locator("select").selectOption({ label: "Выключено" });

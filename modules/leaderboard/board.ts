@@ -8,6 +8,7 @@ import { icon } from "../../lib/dom/icon";
 import { patch, patchList } from "../../lib/dom/patch";
 import { MONTHS_GENITIVE } from "../../lib/domain/calendar";
 import { formatNumber } from "../../lib/domain/money";
+import { photoUrlOf } from "../../lib/domain/people";
 import {
   GAMIF_PERIOD_LABEL,
   gamifBadgeChip,
@@ -30,7 +31,6 @@ import {
   levelPillHtml,
   memeHtml,
   photographersText,
-  photoOf,
   streakHtml,
   type View,
 } from "./pieces";
@@ -87,7 +87,7 @@ function lbbRowHtml(standing: Standing, metric: Metric, view: View, isOpen: bool
   return html`<div class="leaders-entry" data-lbb-row="${key}">
     <div class="leaders-line" role="button" tabindex="0" data-lbb-toggle="${key}" aria-expanded="${String(isOpen)}">
       <span class="leaders-place">${place}</span>
-      <span class="leaders-who">${personHtml({ name: row.employee, photo: photoOf(row.employee_id), badge: levelPillHtml(row), note })}${memeHtml(standing, view)}</span>
+      <span class="leaders-who">${personHtml({ name: row.employee, photo: photoUrlOf(row.employee_id), badge: levelPillHtml(row), note })}${memeHtml(standing, view)}</span>
       <span class="leaders-share">${meterHtml({ value: share, of: 100, tone: "muted", size: "thin" })}</span>
       <span class="leaders-badges">${gamifBadgeStrip(row)}</span>
       <span class="leaders-run">${streakHtml(row)}</span>

@@ -65,10 +65,6 @@ export function gapText({ place, gap }: Standing, metric: Metric, view: View): s
   return gap > 0 ? `−${lbbFmtVal(gap, metric, view)} до №${place - 1}` : `вровень с №${place - 1}`;
 }
 
-export function photoOf(employeeId: string): string {
-  return employeeId && `/api/employees/${encodeURIComponent(employeeId)}/avatar`;
-}
-
 export function levelPillHtml({ level_code }: LeaderboardRow): Html {
   return level_code ? levelHtml(levelOfCode(level_code)) : html``;
 }

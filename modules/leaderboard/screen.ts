@@ -41,7 +41,7 @@ export default defineScreen({
       lbClassic: "element",
     });
     const presentation = createPresentation({ screen: "leaderboard" });
-    // In the app's state, where the live refresh looks for the city to watch.
+    // In the app's state, where the live refresh and the saved reads look for the view that a reply belongs to.
     const filter = (): Filter => ({ ...NO_FILTER, ...host.state.lb });
     const period = () => filter().period;
     let metric: Metric = "revenue";
