@@ -88,6 +88,8 @@ export function createSender(host: Host, knownWrites: () => readonly FollowedWri
     isBusy = true;
     try {
       if (isObserver(host)) throw new Error(OBSERVER_REFUSAL);
+      // A page that is not served securely cannot hash, and so could never prove the command's receipt.
+      if (!crypto.subtle) throw new Error("Браузер не поддерживает безопасный ключ команды Арены. Обнови приложение.");
       const isCurrent = captureArenaContext(host);
       const order = await decide();
       if (order) await send(order, control, isCurrent);

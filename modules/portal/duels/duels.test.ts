@@ -1,0 +1,185 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { globals } from "../../../lib/globals";
+import { ANNA, MARYA, openArena, TIMUR } from "../../../server/arena/arena.fixture";
+import type { InProcessServer } from "../../../server/in-process";
+import { mountCabinet } from "../cabinet.fixture";
+import { drainOutbox, press, textOf } from "../checks/checks.fixture";
+import { type Centre, targetCheck } from "./centre";
+
+const CHALLENGE = { method: "POST", path: "/api/my/duels" };
+const CALL_TIMUR = `[data-my-duel-create="${TIMUR}"]`;
+
+const shown = (selector: string) => expect.poll(() => textOf(selector), { interval: 5, timeout: 5000 });
+const field = (selector: string) => document.querySelector<HTMLInputElement>(selector) ?? expect.unreachable(selector);
+const reread = () => globals.loadMyDuelCenter?.({ quiet: true });
+
+async function openDuels(login = "photographer", options: { server?: InProcessServer; as?: string } = {}) {
+  const mounted = await mountCabinet("duels", login, options);
+  await shown("#portalDuelsList").toContain("Это ты");
+  document.querySelector("#portalDuelsPaid")?.setAttribute("open", "");
+  return mounted;
+}
+
+async function review(button: string, answer: "confirm" | "back" = "confirm"): Promise<string | undefined> {
+  await vi.waitUntil(() => document.querySelector(`${button}:enabled`), { interval: 5 });
+  press(button);
+  const terms = await vi.waitUntil(() => textOf(".arena-review"), { interval: 5 });
+  press(`.arena-review [value="${answer}"]`);
+  return terms;
+}
+
+async function duelsOfAnna(server: InProcessServer) {
+  const { duel, offlineArenaDays } = (await server.api("photographer").get<Centre>("/api/my/duels")).body;
+  return { duel, ofDay: offlineArenaDays[0]?.duelCount ?? 0 };
+}
+
+test("a challenge is sent as reviewed, with the length and stake that outlived a refresh, and the rival starts it", async () => {
+  const { server, toasts } = await openDuels();
+  await userEvent.selectOptions(field("#portalDuelDuration"), "120");
+  await userEvent.fill(field("#portalDuelStake"), "1 200");
+  const refusal = server.switches.refuse({ method: "GET", path: "/api/my/duels" }, 500);
+  await reread();
+  expect(textOf("#portalDuelsArena")).toContain("Зарубы не загрузились");
+  refusal.off();
+  press("[data-my-duel-retry]");
+
+  await review(CALL_TIMUR, "back");
+  await reread();
+  expect(server.switches.requests(CHALLENGE)).toEqual([]);
+  expect(await review(CALL_TIMUR)).toMatch(/Проверь денежный вызов.*Ты и Тимур.*120 минут.*1 200 ₽ с каждого/);
+  await shown("[data-own-duel]").toContain("Твоё подтверждение принято");
+  await expect.poll(() => toasts.at(-1)).toBe("Вызов отправлен");
+
+  await openDuels("photographer2", { server });
+  expect(await review("[data-my-duel-confirm]")).toMatch(/120 минут.*1 200 ₽ с каждого/);
+  await shown("[data-own-duel]").toMatch(/Заруба идёт.*В банке зарубы ?2 400 ₽/);
+  expect((await duelsOfAnna(server)).duel).toMatchObject({ status: "active", durationMinutes: 120, stakeAmount: 1200 });
+});
+
+test.each(["no network", "a lost reply"])(
+  "with %s a challenge is offered no second time and arrives once",
+  async (fault) => {
+    const { server, setOnline } = await openDuels();
+    const before = await duelsOfAnna(server);
+    if (fault === "no network") setOnline(false);
+    else server.switches.dropReply(CHALLENGE);
+    await review(CALL_TIMUR);
+    await expect.poll(() => field("#portalDuelsWaiting").hidden).toBe(false);
+    expect(document.querySelector("[data-my-duel-create]:enabled")).toBeNull();
+
+    server.switches.heal();
+    const reopened = await mountCabinet("duels", "photographer", { server });
+    reopened.setOnline(true);
+    await drainOutbox();
+    await shown("[data-own-duel]").toContain("Ожидает подтверждения");
+    expect((await duelsOfAnna(server)).ofDay).toBe(before.ofDay + 1);
+  },
+);
+
+test("a challenge that the server refuses says why, and another colleague can be called", async () => {
+  const { server, pair } = openArena();
+  const { toasts } = await openDuels("photographer", { server });
+  await pair(TIMUR, "104");
+  await review(CALL_TIMUR);
+  await shown(`#portalDuelsList [data-key="${TIMUR}"]`).toContain("Уже в зарубе");
+  expect(toasts.at(-1)).toContain("Тимур");
+  await review(`[data-my-duel-create="${MARYA}"]`);
+  await shown("[data-own-duel]").toContain("Марья");
+});
+
+test("a stake that is no whole sum within the limit opens no review; a saved one is the next challenge's", async () => {
+  const { toasts } = await openDuels();
+  for (const text of ["", "0", "12,5", "1000001", "5о0"]) {
+    await userEvent.fill(field("#portalDuelStake"), text);
+    press(CALL_TIMUR);
+    await expect.poll(() => toasts.splice(0)).toEqual(["Укажи целую сумму ставки от 1 до 1 000 000 ₽"]);
+  }
+  press("#portalDuelStakeSave");
+  await shown("#portalDuelStatus").toBe("Укажи целую сумму ставки в рублях");
+  await userEvent.fill(field("#portalDuelStake"), "0900");
+  press("#portalDuelStakeSave");
+  await shown("#portalDuelStatus").toBe("Ставка сохранена ✓");
+  await reread();
+  expect(field("#portalDuelStake").value).toBe("900");
+});
+
+test("a colleague's challenge is approved after its review", async () => {
+  await openDuels();
+  expect(await review("[data-my-duel-approve]")).toContain("Одобрение руководителя может сразу запустить матч");
+  await shown("#portalDuelsArena").not.toContain("ДОСТУП Ш+");
+});
+
+test("a lost duel shows the own pay less the stake, and its result is counted as seen once", async () => {
+  const { server, pair, act } = openArena();
+  await act(await pair(ANNA, TIMUR), "finish", { reason: "конец смены" });
+  await openDuels("photographer2", { server });
+  const { duel } = (await server.api("photographer2").get<Centre>("/api/my/duels")).body;
+  const pay = (duel?.participants[1]?.salary ?? 0) - 500;
+  expect(textOf('[data-key="payoff"] dd')?.replace(/\D/g, "")).toBe(String(pay));
+  expect(textOf("[data-own-duel]")).toMatch(/ТВОЯ СТОРОНА.*ПОБЕДИТЕЛЬ.*ПОРАЖЕНИЕ/);
+  field("[data-arena-result-view]").scrollIntoView();
+  // Practice, the opened disclosure, the result.
+  await expect.poll(() => server.switches.requests({ path: "/api/my/arena-events" })).toHaveLength(3);
+});
+
+test("a practice is offered, accepted and fixed, each after its review", async () => {
+  const { server, check, wait } = openArena();
+  await openDuels("photographer", { server });
+  expect(await review(`[data-practice-create="${TIMUR}"]`)).toContain("0 ₽ · без резерва и удержаний");
+  await shown("#portalArenaPractice").toContain("Отменить приглашение");
+
+  await openDuels("photographer2", { server });
+  await review('[data-practice-action="accept"]');
+  await shown("#portalArenaPractice").toMatch(/Матч идёт.*\d\d:\d\d–\d\d:\d\d · время города/);
+  check(TIMUR, 300);
+  wait(31);
+  press("[data-practice-refresh]");
+  await review('[data-practice-action="finish"]');
+  await shown("#portalArenaPractice").toMatch(/Победа в тренировке У тебя 1 чек за 30 минут.*Ещё 30 минут/);
+});
+
+test("a preview offers no challenge, saves no stake and tells the funnel nothing", async () => {
+  const { server, toasts } = await openDuels("manager", { as: ANNA });
+  press("#portalDuelStakeSave");
+  expect(toasts).toEqual(["Просмотр как фотограф — запись недоступна"]);
+  expect(textOf("#portalArenaPractice")).toBe("Личная тренировка доступна фотографу в своём кабинете.");
+  expect(document.querySelector("[data-my-duel-create]")).toBeNull();
+  await reread();
+  expect(server.switches.requests({ method: "POST", path: "/api/my/arena-events" })).toEqual([]);
+});
+
+test("the city's duel is shown to its photographers, who cannot confirm it", async () => {
+  const { server, post } = openArena();
+  const terms = { metric: "revenue_per_exit", stakeMode: "fixed", stakeAmount: 1000, duelMode: "day" };
+  const cities = { challengerCity: "severogorsk", opponentCity: "zarechye", activateDirect: true };
+  expect((await post("owner", "/api/work-day/city-duels", { ...terms, ...cities })).body.error).toBeUndefined();
+  await openDuels("photographer", { server });
+  expect(textOf('[aria-label="Командная заруба городов"]')).toMatch(/Сбор на выход.*Северогорск.*Заречье.*впереди на/);
+  expect(document.querySelector("[data-my-city-duel-confirm]")).toBeNull();
+});
+
+test("the tower is read once a minute, keeps its own scope, and falls back to the city's where the network has none", async () => {
+  const TOWER = { path: "/api/my/duels/tower" };
+  const { server } = await mountCabinet("top");
+  const chosen = () => shown('[data-duel-tower-scope][aria-pressed="true"]');
+  await shown(".tower-pinned").toMatch(/Анна Ветрова.*ТВОЁ МЕСТО/);
+  press('[data-duel-tower-scope="network"]');
+  await shown("#portalDuelTower").toContain("Приморск");
+  await globals.loadMyDuelTower?.({ scope: "city", quiet: true });
+  await chosen().toBe("Вся сеть");
+  expect(server.switches.requests(TOWER)).toHaveLength(2);
+
+  server.switches.refuse({ ...TOWER, times: 1 }, 404);
+  press('[data-duel-tower-scope="network"]');
+  await chosen().toBe("Город");
+  expect(field('[data-duel-tower-scope="network"]').disabled).toBe(true);
+});
+
+test.each([
+  ["behind", 2000, 834],
+  ["level", 3000, 501],
+  ["ahead", 4000, 700],
+])("the check to aim for when %s", (_standing, revenue, target) => {
+  expect(targetCheck({ revenue, averageCheck: 700 }, { revenue: 3000, averageCheck: 500 })).toBe(target);
+});

@@ -1,0 +1,99 @@
+// The stake of the next challenge. It has a field on the duels' tab and one in the profile, and one saved value.
+import type { Host } from "../../../contracts/host";
+import type { Html } from "../../../contracts/html";
+import { html } from "../../../lib/dom/html";
+import { marksHtml } from "../../../lib/dom/marks";
+import { asNumber } from "../../../lib/parse";
+import { DIRECT_KEYS } from "../../../lib/screen/arena-sender";
+import { createCommand } from "../../../lib/screen/command";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+import { isFailed } from "../../../lib/screen/outcome";
+import type { Read } from "../../../lib/screen/read";
+import { currencySign, fmtRub, myUrl, portalCity, refusesInPreview } from "../cabinet";
+import type { Centre } from "./centre";
+
+const PLACES = {
+  tab: { field: "portalDuelStake", save: "portalDuelStakeSave", status: "portalDuelStatus" },
+  profile: { field: "profileDuelStake", save: "profileDuelStakeSave", status: "profileDuelStatus" },
+};
+
+export type StakePlace = keyof typeof PLACES;
+export type Stakes = ReturnType<typeof createStakes>;
+
+export function placeOf(control: Element): StakePlace {
+  return control.closest("#portalProfileDuel") ? "profile" : "tab";
+}
+
+function fieldOf(place: StakePlace): HTMLInputElement | null {
+  return document.querySelector(`input#${PLACES[place].field}`);
+}
+
+/** Nothing for a text that is no whole sum from 1 to `most`; the field then gets the focus. */
+export function typedStake(place: StakePlace, most = Infinity): number | undefined {
+  const field = fieldOf(place);
+  const digits = field?.value.replace(/\s/g, "") ?? "";
+  // Not read as other sums are: those round «12,5», and nobody is to stake more than they typed.
+  const amount = /^\d+$/.test(digits) ? Number(digits) : 0;
+  if (amount >= 1 && amount <= most) return amount;
+  field?.focus();
+  return undefined;
+}
+
+export function createStakes(host: Host, centre: Read<Centre>, repaint: () => void) {
+  const command = createCommand(host, { ...DIRECT_KEYS, failure: "Не удалось сохранить" });
+  /** What was typed and not saved: no read replaces it. */
+  const drafts = new Map<StakePlace, string>();
+  let status: { place: StakePlace; text: string; tone: "good" | "bad" } | undefined;
+
+  const savedText = () => String(centre.data?.preference.stakeAmount ?? "");
+
+  function say(place: StakePlace, text: string, tone: "good" | "bad"): void {
+    status = { place, text, tone };
+    repaint();
+  }
+
+  function edit(place: StakePlace, text: string): void {
+    if (text === savedText()) drafts.delete(place);
+    else drafts.set(place, text);
+    status = undefined;
+    repaint();
+  }
+
+  async function saveMyDuelPreference(place: StakePlace): Promise<void> {
+    if (refusesInPreview(host) || command.isSending()) return;
+    const stakeAmount = typedStake(place);
+    if (!stakeAmount) {
+      const isTenge = portalCity().currency === "KZT";
+      return say(place, isTenge ? "Укажи целую сумму ставки в тенге" : "Укажи целую сумму ставки в рублях", "bad");
+    }
+    const sending = command.send({ path: myUrl("/api/my/duel-preference"), body: { stakeAmount } });
+    repaint();
+    const outcome = await sending;
+    if (isFailed(outcome)) return say(place, outcome.message, "bad");
+    if (outcome.kind !== "accepted") return;
+
+    const saved = asNumber(outcome.reply.stakeAmount, stakeAmount);
+    drafts.clear();
+    centre.amend((data) => ({ ...data, preference: { stakeAmount: saved, stakeMinor: saved * 100 } }));
+    say(place, "Ставка сохранена ✓", "good");
+    for (const field of [fieldOf("tab"), fieldOf("profile")]) if (field) field.value = String(saved);
+    host.toast(`Ставка для следующих заруб: ${fmtRub(saved)}`, "success");
+    await centre.refresh();
+  }
+
+  function formHtml(place: StakePlace): Html {
+    const ids = PLACES[place];
+    const said = status?.place === place ? status : undefined;
+    const field = { id: ids.field, value: drafts.get(place) ?? savedText(), "aria-describedby": ids.status };
+    const save = { id: ids.save, "data-my-stake-save": true, disabled: command.isSending() };
+    return html`<div class="field">
+      <div class="duel-controls">
+        <label class="field"><span class="field-label">${`Ставка, ${currencySign()}`}</span><input class="input" inputmode="numeric" autocomplete="off" data-my-stake${marksHtml(field)}></label>
+        ${buttonHtml({ label: "Сохранить", marks: save })}
+      </div>
+      <span id="${ids.status}" class="${said?.tone === "good" ? "note tone-good" : "field-error"}" role="status">${said?.text}</span>
+    </div>`;
+  }
+
+  return { edit, save: saveMyDuelPreference, formHtml };
+}
