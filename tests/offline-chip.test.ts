@@ -73,6 +73,28 @@ test("a refused command is shown with what hangs on it, and can be removed witho
   expect(storedDay(app).plan).toBe(55_000);
 });
 
+test("what was queued before the account's rights changed is never sent, but is shown and can be removed", async ({
+  app,
+}) => {
+  const first = await openWorkday(app, "manager");
+  await queuePlans(first, 61_000, 62_000);
+  await first.close();
+  await first.context().setOffline(false);
+  app.account("manager").rights.can_view_regional = true;
+  const page = await app.openTab(first, "settings");
+  await expect(chip(page)).toHaveText("Не отправлено: 2 · нажми для повтора");
+
+  await chip(page).click();
+  await expect(queue(page)).toContainText("Права или города аккаунта изменились");
+  await expect(button(page, "Повторить отправку")).toHaveCount(0);
+  await button(page, "Убрать отклонённое предложение").first().click();
+  await expect(page.locator("#confirmDetail")).toHaveText(/61\s000\s₽.*связанные.*62\s000\s₽/s);
+  await button(page, "Убрать").click();
+  await expect(queue(page)).toContainText("В очереди ничего нет");
+  expect(await page.evaluate(() => TarkelPWA?.pwaQueueRecords())).toEqual([]);
+  expect(app.switches.requests(PLAN)).toEqual([]);
+});
+
 test("the next person sees no chip, and its owner's two tabs both see it go", async ({ app }) => {
   const first = await openWorkday(app, "manager");
   await queuePlans(first, 61_000);

@@ -4,7 +4,7 @@ import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { createModal } from "../../lib/screen/modal";
 import { pwaActionsSnapshot } from "./outbox/confirmations";
-import { pwaQueueAll } from "./outbox/queue";
+import { pwaQueueForOwner } from "./outbox/queue";
 import { isShownIn, kindOf } from "./queue/describe";
 import { createPanel, type Panel } from "./queue/panel";
 
@@ -60,7 +60,7 @@ function createScreenPanels(host: Host): Globals["pwaRenderActions"] {
 function createQueueDialog(host: Host): Globals["openDeviceQueue"] {
   const { deviceQueueDialog, deviceQueue } = findElements({ deviceQueueDialog: "dialog", deviceQueue: "element" });
   const modal = createModal(host, deviceQueueDialog);
-  const panel = createPanel(host, deviceQueue, { rows: pwaQueueAll });
+  const panel = createPanel(host, deviceQueue, { rows: pwaQueueForOwner });
   onOutboxChange(host, () => modal.isOpen() && panel.draw());
   addEventListener("tarkel:offline-access-paused", modal.close, { signal: host.signal });
 

@@ -7,7 +7,7 @@ import { fade } from "../fade";
 import { pwaRetryFailed } from "../outbox/failed-entries";
 import { pwaActorRef } from "../outbox/fence";
 import { pwaFlushQueue } from "../outbox/flush";
-import { pwaQueueAll, pwaQueueRecords } from "../outbox/queue";
+import { pwaQueueForOwner, pwaQueueRecords } from "../outbox/queue";
 import { host, PWA, pwaRefreshChip } from "../outbox/state";
 import { pwaStorageStatus } from "../outbox/storage-status";
 import { isInView, pwaRefreshHeaderConnection } from "./cloud";
@@ -27,7 +27,7 @@ const isFailed = ({ status }: OutboxEntry) => status === "failed";
 
 /** A paused layer has no scope and so lists no commands, but their owner must still learn that they are kept. */
 async function ownEntries(): Promise<OutboxEntry[]> {
-  if (!PWA.paused) return pwaQueueAll();
+  if (!PWA.paused) return pwaQueueForOwner();
   const actor = pwaActorRef();
   return (await pwaQueueRecords()).filter(({ actorRef }) => actor && actorRef === actor);
 }
@@ -79,7 +79,7 @@ async function refresh(announced?: Standing["activity"] | "storage-failed"): Pro
 }
 
 async function onTap(): Promise<void> {
-  const entries = await pwaQueueAll().catch(() => undefined);
+  const entries = await pwaQueueForOwner().catch(() => undefined);
   if (!entries) return;
   pwaRefreshChip();
   if (PWA.paused || !entries.some(isFailed)) return pwaFlushQueue();

@@ -6,7 +6,7 @@ import { announceRemoved, describeEntry, pwaNotifyQueueChanged } from "./events"
 import { pwaAccessEpoch, pwaFence } from "./fence";
 import { pwaFlushQueue } from "./flush";
 import { oldestFirst, pwaQueueAll, pwaQueueChangeExisting, readEntries, readStored } from "./queue";
-import { isInScope, pwaQueueEligible } from "./rights";
+import { formerScopeTest, isInScope, pwaQueueEligible } from "./rights";
 import { PWA, pwaRefreshChip } from "./state";
 
 /** What a person can do about a write that failed. The outbox itself never drops one. */
@@ -40,8 +40,9 @@ export async function pwaRetryFailed(): Promise<void> {
 }
 
 /**
- * Removes a failed entry together with the entries chained to it (`pwaChainedTo`), which could never be sent without
- * it, and announces that. Actor, epoch and scope are those under which the row was shown. False when it has moved on.
+ * Removes a failed entry, or one of former rights, together with the entries chained to it (`pwaChainedTo`), which
+ * could never be sent without it, and announces that. Actor, epoch and scope are those under which the row was shown.
+ * False when it has moved on.
  */
 export async function pwaDiscardRejected(
   row: OutboxEntry,
@@ -53,9 +54,9 @@ export async function pwaDiscardRejected(
   if (!fence.holds() || row.actorRef !== actor) return false;
   async function remove(open: OpenTransaction): Promise<OutboxEntry[]> {
     const [stored, rows] = await Promise.all([readStored(open, row), readEntries(open)]);
-    if (stored?.status !== "failed" || JSON.stringify(stored.meta) !== JSON.stringify(row.meta)) return [];
-    if (!fence.holds() || !isInScope(stored) || (personalScope && personalScope !== stored.meta.personalScope))
-      return [];
+    if (!stored || JSON.stringify(stored.meta) !== JSON.stringify(row.meta)) return [];
+    const isRefused = (stored.status === "failed" && isInScope(stored)) || formerScopeTest()(stored);
+    if (!fence.holds() || !isRefused || (personalScope && personalScope !== stored.meta.personalScope)) return [];
     const chain = [stored, ...pwaChainedTo(stored, oldestFirst(rows))];
     for (const { id } of chain) open.store(PWA.STORE).delete(id);
     await dropCommandDraft(open, stored, "removed");

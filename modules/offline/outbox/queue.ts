@@ -3,10 +3,11 @@ import { isSameWrite } from "./bodies";
 import { type OpenTransaction, pwaTransact } from "./database";
 import { pwaNotifyQueueChanged } from "./events";
 import { pwaActorRef } from "./fence";
-import { scopeTest } from "./rights";
+import { formerScopeTest, scopeTest } from "./rights";
 import { PWA } from "./state";
 
 export const NOT_QUEUED = "Очередь не сохранена на устройстве";
+const RIGHTS_CHANGED = "Права или города аккаунта изменились. Проверь данные и, если нужно, внеси запись заново";
 
 export function oldestFirst(rows: OutboxEntry[]): OutboxEntry[] {
   return rows.sort((a, b) => a.createdAt - b.createdAt);
@@ -47,13 +48,28 @@ function quarantined(row: OutboxEntry): OutboxEntry {
   return { ...row, previousStatus: row.status, status: "quarantined", lastError };
 }
 
-/** The acting person's waiting and failed entries, oldest first. */
-export async function pwaQueueAll(): Promise<OutboxEntry[]> {
+async function entriesOfActor(): Promise<OutboxEntry[]> {
   const actor = pwaActorRef();
   const rows = (await pwaQueueRecords()).filter(({ status }) => status !== "quarantined");
   for (const row of rows) if (!row.actorRef) await pwaQueuePut(quarantined(row));
   if (!actor || actor !== pwaActorRef()) return [];
-  return rows.filter(({ actorRef }) => actorRef === actor).filter(scopeTest());
+  return rows.filter(({ actorRef }) => actorRef === actor);
+}
+
+/** The acting person's waiting and failed entries, oldest first. */
+export async function pwaQueueAll(): Promise<OutboxEntry[]> {
+  return (await entriesOfActor()).filter(scopeTest());
+}
+
+/**
+ * What the chip counts and its dialog lists. An entry of the account's former rights is never sent, and its owner
+ * must learn that, so here it reads as refused. Its row stays as it is and leaves by itself if those rights return.
+ */
+export async function pwaQueueForOwner(): Promise<OutboxEntry[]> {
+  const entries = await entriesOfActor();
+  const [isCurrent, isFormer] = [scopeTest(), formerScopeTest()];
+  const refusal = { status: "failed", lastError: RIGHTS_CHANGED, conflict: { message: RIGHTS_CHANGED } } as const;
+  return entries.flatMap((entry) => (isFormer(entry) ? { ...entry, ...refusal } : isCurrent(entry) ? entry : []));
 }
 
 /** The only way an entry changes: a late failure must not bring back what another tab has delivered. */

@@ -81,17 +81,31 @@ export function pwaScopedCanWrite(profile: Profile, write: OutboxWrite): boolean
   return cities.length > 0 && cities.every((city) => canWrite(profile, city));
 }
 
-/**
- * A test of rows against the scopes of this moment. A row outside them is neither shown, nor sent, nor confirmed,
- * but stays stored until its scope returns.
- */
-export function scopeTest(): (row: KindedRow) => boolean {
+/** By family; empty where the person may do no such work at all. */
+function presentScopes(): Record<string, string> {
   const resources = resourceEngine();
-  const scopes: Record<string, string> = {
+  return {
     personal: pwaReminderScope(),
     own: pwaOwnCanWrite() ? pwaOwnScope() : "",
     resource: resources?.canRead() ? resources.scope() : "",
   };
+}
+
+/** Finds the entries that were made under other rights or cities than the account has now. */
+export function formerScopeTest(): (entry: OutboxWrite) => boolean {
+  const scopes = presentScopes();
+  return (entry) => {
+    const scope = scopes[familyOfRow(entry)];
+    return Boolean(scope) && scope !== entry.meta.personalScope;
+  };
+}
+
+/**
+ * A test of rows against the scopes of this moment. A row outside them is neither shown on a screen, nor sent, nor
+ * confirmed, but stays stored until its scope returns or its owner removes it.
+ */
+export function scopeTest(): (row: KindedRow) => boolean {
+  const scopes = presentScopes();
   return (row) => {
     const scope = scopes[familyOfRow(row)];
     return scope === undefined || (scope !== "" && scope === (row.meta?.personalScope ?? row.personalScope));

@@ -10,7 +10,7 @@ import { queueHtml } from "../../../lib/screen/look/queue-card";
 import { pwaChainedTo } from "../outbox/bodies";
 import { pwaDiscardRejected, pwaRetryEntry } from "../outbox/failed-entries";
 import { pwaAccessEpoch, pwaFence } from "../outbox/fence";
-import { pwaQueueAll } from "../outbox/queue";
+import { pwaQueueForOwner } from "../outbox/queue";
 import { cardHtml } from "./cards";
 import { amountOf, detailsOf, isEntry, joined, type QueueRow, titleOf } from "./describe";
 
@@ -65,7 +65,7 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
   /** It may be the only record of a sum, so the person sees all that goes. */
   async function confirmRemoval(entry: OutboxEntry): Promise<boolean> {
     const line = (row: QueueRow) => joined([titleOf(row), moneyOf(row), detailsOf(row)]);
-    const chained = pwaChainedTo(entry, await pwaQueueAll()).map((row) => `• ${line(row)}`);
+    const chained = pwaChainedTo(entry, await pwaQueueForOwner()).map((row) => `• ${line(row)}`);
     const lines = [
       "Убрать отклонённое предложение?",
       line(entry),
