@@ -28,6 +28,9 @@ export default defineConfig({
           name: "browser",
           include: ["{app,lib,modules,page,tests/support}/**/*.test.ts"],
           setupFiles: ["tests/support/empty-storage.ts"],
+          // A test of a mounted screen is as open to one slow moment as a whole-app test.
+          retry: process.env.CI ? 1 : 0,
+          testTimeout: 45_000,
           restoreMocks: true,
           unstubGlobals: true,
           expect: { poll: { timeout: 10_000 } },

@@ -96,15 +96,12 @@ const listed = built.map((entry) => ({
 }));
 files.set("/areas.json", JSON.stringify({ build, entries: listed }));
 
-const markups = new Map(entries.map(({ id, markup }) => [id, markup ? assembleMarkup(markup) : ""]));
-const allMarkup = [files.get("/index.html"), ...markups.values()].join("");
+const allMarkup = [files.get("/index.html"), ...entries.map(({ markup }) => markup)].join("");
 problems.push(
   ...forbiddenImports(sources),
   ...unknownIcons(clientSources),
   ...missingElements(Object.keys(ELEMENT_KINDS), allMarkup),
-  ...entries.flatMap(({ id, path, lists }) =>
-    routesWithoutPage(path, lists.routes ?? [], markups.get(id) ?? "", ROUTES),
-  ),
+  ...entries.flatMap(({ path, lists, markup }) => routesWithoutPage(path, lists.routes ?? [], markup, ROUTES)),
 );
 for (const problem of problems) console.error(`build: ${problem}`);
 if (problems.length && !draft) process.exit(1);

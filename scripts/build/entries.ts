@@ -1,15 +1,18 @@
 import { existsSync } from "node:fs";
 import { posix } from "node:path";
 import type { EntryLists, Role } from "../../contracts/screen";
-import { captures, type Source } from "./sources";
+import { errorMessage } from "../../lib/parse.ts";
+import { assembleMarkup } from "./page.ts";
+import { captures, type Source } from "./sources.ts";
 
 export interface FoundEntry {
   id: string;
   area: string;
   path: string;
   lists: EntryLists;
-  /** The files of its name that lie beside it. */
-  markup?: string;
+  /** The assembled markup of the file of its name that lies beside it. */
+  markup: string;
+  /** The path of the sheet of its name. */
   sheet?: string;
 }
 
@@ -40,6 +43,15 @@ function readLists({ path, text }: Source, report: (problem: string) => void): E
   };
 }
 
+function readMarkup(path: string | undefined, report: (problem: string) => void): string {
+  try {
+    return path ? assembleMarkup(path) : "";
+  } catch (error) {
+    report(`${path}: ${errorMessage(error)}`);
+    return "";
+  }
+}
+
 /** Finds every `modules/<area>/screen.ts` and `<name>.entry.ts`, and what the page must know of each. */
 export function findEntries(sources: readonly Source[], report: (problem: string) => void): FoundEntry[] {
   const entries = sources.flatMap((source): FoundEntry[] => {
@@ -48,7 +60,7 @@ export function findEntries(sources: readonly Source[], report: (problem: string
     const beside = (kind: string) => [`${posix.dirname(source.path)}/${name}.${kind}`].find(existsSync);
     const id = name === area ? area : `${area}.${name}`;
     const lists = readLists(source, report);
-    return [{ id, area, path: source.path, lists, markup: beside("html"), sheet: beside("css") }];
+    return [{ id, area, path: source.path, lists, markup: readMarkup(beside("html"), report), sheet: beside("css") }];
   });
 
   const owners = new Map<string, string>();

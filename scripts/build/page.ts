@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { buildSync } from "esbuild";
-import { DEFAULT_CITY, WEB_VERSION } from "../../lib/settings";
+import { DEFAULT_CITY, WEB_VERSION } from "../../lib/settings.ts";
 
 export interface PageInputs {
   /** The tags of the page's script and of the sheet that its modules import. */

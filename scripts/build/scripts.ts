@@ -8,7 +8,6 @@ import { errorMessage } from "../../lib/parse";
 import type { FoundEntry } from "./entries";
 import { usedIconShapes } from "./icons";
 import { assignPacks, PAGE_PACK } from "./packs";
-import { assembleMarkup } from "./page";
 import type { Site } from "./site";
 import type { Source } from "./sources";
 
@@ -92,8 +91,7 @@ export async function addScripts(site: Site, { pageScripts, entries, sources, de
 
   const pageIcons = usedIconShapes(sources.filter(({ path }) => pageFiles.has(path) || path.startsWith("page/")));
 
-  function bundleEntry({ id, path, markup: markupFile, sheet }: FoundEntry): Promise<void> {
-    const markup = markupFile ? assembleMarkup(markupFile) : "";
+  function bundleEntry({ id, path, markup, sheet }: FoundEntry): Promise<void> {
     const own = sources.filter((source) => reach.get(path)?.has(source.path));
     const shapes = Object.entries(usedIconShapes([...own, { path, text: markup }]));
     const icons = Object.fromEntries(shapes.filter(([key]) => !(key in pageIcons)));

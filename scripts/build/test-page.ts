@@ -6,11 +6,11 @@ import { readSources } from "./sources.ts";
 /** What the build would find, for module tests: they run from the sources and have no file system. */
 export function testPage() {
   // What is wrong with an entry is the build's to say, and must not fail the tests of other areas.
-  const found = findEntries(readSources(["modules"]), () => {});
+  const entries = findEntries(readSources(["modules"]), () => {});
   return {
     body: /<body[^>]*>([\s\S]*)<\/body>/.exec(assembleMarkup("page/index.html"))?.[1] ?? "",
     sources: [...manifest.PAGE_STYLES.map((name) => `assets/${name}`), ...Object.values(manifest.PAGE_SCRIPTS)],
-    entries: found.map((entry) => ({ ...entry, markup: entry.markup ? assembleMarkup(entry.markup) : "" })),
+    entries,
   };
 }
 
