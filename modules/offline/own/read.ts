@@ -12,9 +12,9 @@ const PRELOAD_EVERY_MS = 60_000;
 const underWay = new Set<{ section: OwnSection; who: Acting }>();
 let lastPreload: { who: Acting; at: number } | undefined;
 
-/** The commands' engine keeps the galleries' leases, on which deleting and extending stand. */
+/** The commands' engine keeps the leases, on which a gallery's deletion or a new photo stands. */
 function request(section: OwnSection, init?: RequestInit): Promise<Response> {
-  const engine = section === "galleries" ? globalThis.TarkelOfflineOperations : undefined;
+  const engine = globalThis.TarkelOfflineOperations;
   return engine ? engine.read(PATHS[section], init) : fetch(PATHS[section], init);
 }
 

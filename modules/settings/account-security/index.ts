@@ -1,7 +1,8 @@
 import { closest } from "../../../lib/dom/dom";
 import { publish } from "../../../lib/publish";
+import { securityWhen } from "../../../lib/screen/security-when";
 import { app, type SecurityBridge, useBridge } from "./bridge";
-import { deviceLabel, roleLabelShort, securityWhen } from "./labels";
+import { deviceLabel, roleLabelShort } from "./labels";
 import { securityAvatar, securitySessionCard } from "./markup";
 import { addPasskey, bindPasskeys, deletePasskey, loadPasskeys } from "./passkeys";
 import {

@@ -1,5 +1,3 @@
-import { parseTimestamp } from "../../../lib/domain/dates";
-
 // In both tables the order matters: Android also names Linux, an iPhone Mac OS X, Edge Chrome, and Chrome Safari.
 const SYSTEMS = [
   [/windows/i, "Windows"],
@@ -27,14 +25,6 @@ export function deviceLabel(userAgent?: string): string {
   if (!userAgent) return "Неизвестное устройство";
   const named = [BROWSERS, SYSTEMS].map((table) => table.find(([sign]) => sign.test(userAgent))?.[1]);
   return named.filter(Boolean).join(" · ") || userAgent.slice(0, 40);
-}
-
-/** In the device's zone, not a city's: a person compares it with their own day. A stamp without a zone is UTC. */
-export function securityWhen(stamp?: string): string {
-  if (!stamp) return "—";
-  const moment = parseTimestamp(stamp);
-  if (!moment) return stamp;
-  return moment.toLocaleString("ru-RU", { day: "2-digit", month: "short", hour: "2-digit", minute: "2-digit" });
 }
 
 export function roleLabelShort(role?: string): string {

@@ -12,8 +12,9 @@ import { isManagement } from "../../ground/rights";
 import type { Employee } from "../../ground/world";
 import type { Cabinet } from "../photographer";
 
+/** The card holds the bare handle; the cabinet writes it with its "@". */
 export function contactsOf({ fullName, telegram, vkUserId }: Employee): OwnContacts {
-  return { full_name: fullName || null, telegram: telegram || null, vk_user_id: vkUserId ?? null };
+  return { full_name: fullName || null, telegram: telegram ? `@${telegram}` : null, vk_user_id: vkUserId ?? null };
 }
 
 function editableOf(employee: Employee) {

@@ -15,10 +15,10 @@ function readFullName(value: unknown): string {
 /** Blank keeps the present handle: checks from the bot find their photographer by it. */
 function readTelegram(value: unknown, present: string): string {
   const handle = readText(value, "Telegram", 80).trim().replace(/^@+/, "");
-  if (!handle || `@${handle}` === present) return present;
+  if (!handle || handle === present) return present;
   if (!/^\w{3,32}$/.test(handle))
     throw new Refusal(400, "Telegram — от 3 до 32 латинских букв, цифр или подчёркиваний");
-  return `@${handle}`;
+  return handle;
 }
 
 function readVkId(value: unknown, present: number | undefined): number | undefined {

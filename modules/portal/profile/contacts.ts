@@ -1,0 +1,224 @@
+// Name, Telegram and VK. A change waits in the outbox also when online; only a new VK id goes out directly.
+import type { Host } from "../../../contracts/host";
+import type { WriteBody } from "../../../contracts/outbox";
+import type { OwnContacts } from "../../../contracts/own-offline";
+import { findElements } from "../../../lib/dom/elements";
+import { loadSecurityOffline } from "../../../lib/net/security-offline";
+import { asText, errorMessage } from "../../../lib/parse";
+import { createCommand, type Write } from "../../../lib/screen/command";
+import { isFailed } from "../../../lib/screen/outcome";
+import type { ReadStatus } from "../../../lib/screen/read-notice";
+import { myUrl, portalProfileReadOnly, refusesInPreview } from "../cabinet";
+import { onSubmit } from "./forms";
+import { followQueued } from "./queued";
+import { canQueue, PROFILE_PATH, type Profile } from "./record";
+import { type Say, statusLine } from "./status-line";
+
+const OPERATION = "employee.self-profile";
+const KEYS = ["full_name", "telegram", "vk_user_id"] as const;
+
+type Texts = Record<keyof OwnContacts, string>;
+
+/** Also from a pasted link. */
+export function normalizeTelegramHandle(text: string): string {
+  const handle = text
+    .replace(/\s/g, "")
+    .replace(/^(https?:\/\/)?t\.me\//i, "")
+    .replace(/^@+/, "");
+  return handle && `@${handle}`;
+}
+
+/** A blank handle in a write keeps the present one. */
+function textsOf(contacts: OwnContacts | undefined, unsettled: WriteBody = {}): Texts {
+  return {
+    full_name: asText(unsettled.full_name || contacts?.full_name),
+    telegram: asText(unsettled.telegram || contacts?.telegram),
+    vk_user_id: asText(contacts?.vk_user_id),
+  };
+}
+
+function savedCopyText(savedAt: number): string {
+  return `Сохранённые контакты · ${new Date(savedAt).toLocaleString("ru-RU")} · VK изменяется онлайн`;
+}
+
+export function createContacts(host: Host, reload: () => Promise<unknown>) {
+  const page = findElements({
+    portalProfileForm: "form",
+    profileFullName: "input",
+    profileTelegram: "input",
+    profileVk: "input",
+    profileSaveBtn: "button",
+    profileRetryBtn: "button",
+    profileStatus: "element",
+  });
+  const fields = { full_name: page.profileFullName, telegram: page.profileTelegram, vk_user_id: page.profileVk };
+  const command = createCommand(host, { failure: "Не удалось сохранить" });
+  const proposal = createCommand(host, { failure: "Не удалось сохранить предложение" });
+  const paintStatus = statusLine(page.profileStatus);
+
+  let latest: Profile | undefined;
+  /** The profile that the person saw when they began to type. Against a newer one they would overwrite it unseen. */
+  let base: Profile | undefined;
+  /** The texts that were last put into the fields or sent from them. */
+  let marks = textsOf(undefined);
+  let readStatus: ReadStatus | undefined;
+  /** What the last save came to. It stands before what the read has to say. */
+  let said: Parameters<Say> = [""];
+  /** After a refusal the person has been told, and saving again is meant to go over the server's record. */
+  let takesNextBase = false;
+
+  function showStatus(): void {
+    const { failure, savedAt } = readStatus ?? {};
+    if (said[0]) paintStatus(...said);
+    else if (failure) paintStatus(failure.message, "is-err");
+    else paintStatus(savedAt === undefined ? "" : savedCopyText(savedAt));
+    page.profileRetryBtn.hidden = !failure;
+    for (const control of [fields.full_name, fields.telegram, page.profileSaveBtn])
+      control.disabled = portalProfileReadOnly();
+    fields.vk_user_id.disabled =
+      portalProfileReadOnly() || (!base?.context && (savedAt !== undefined || !navigator.onLine));
+  }
+
+  const say: Say = (...status) => {
+    said = status;
+    showStatus();
+  };
+
+  const queued = followQueued(host, {
+    where: (body) => body.offlineOperation === OPERATION || "expectedAccountPrincipal" in body,
+    say,
+    texts: {
+      waiting: "Сохранено на устройстве · ожидает подтверждения сервера",
+      confirmed: "Отправленные контакты подтверждены сервером ✓",
+    },
+    onChange(hasEnded) {
+      if (!hasEnded) return fill();
+      takesNextBase = queued.unsettled() !== undefined;
+      void reload();
+    },
+  });
+
+  function fill(): void {
+    const next = textsOf(latest?.employee, queued.unsettled());
+    const isFree = (key: keyof Texts) =>
+      fields[key].value === next[key] ||
+      (fields[key].value === marks[key] && (!marks[key] || fields[key] !== document.activeElement));
+    if (!KEYS.every(isFree)) return;
+    for (const key of KEYS) if (fields[key].value !== next[key]) fields[key].value = next[key];
+    marks = next;
+    base = latest;
+  }
+
+  function normalizeFields(): Texts {
+    const texts = {
+      full_name: fields.full_name.value.trim().replace(/\s+/g, " "),
+      telegram: normalizeTelegramHandle(fields.telegram.value),
+      vk_user_id: fields.vk_user_id.value.replace(/\D/g, ""),
+    };
+    for (const key of KEYS) fields[key].value = texts[key];
+    return texts;
+  }
+
+  async function refuseVkOffline(vkUserId: string): Promise<never> {
+    if (!base?.context || !vkUserId) throw new Error("VK изменяется только онлайн. Текст формы сохранён.");
+    await (await loadSecurityOffline()).intent("vk-bind", false, { vkUserId });
+    throw new Error(
+      "ID VK сохранён как намерение. Проверьте и повторите привязку в карточке после подключения. Контакты остаются в форме.",
+    );
+  }
+
+  function queuedWrite({ employee, context }: Profile, { full_name, telegram }: Texts): Write {
+    const body = { full_name, telegram, vk_user_id: employee.vk_user_id };
+    if (context)
+      return { path: PROFILE_PATH, body, offline: { ...context, operation: OPERATION, title: "Мои контакты" } };
+    const expectedCurrent = {
+      full_name: employee.full_name,
+      telegram: employee.telegram,
+      vk_user_id: employee.vk_user_id,
+    };
+    return {
+      path: PROFILE_PATH,
+      body,
+      async enqueue(_body, clientKey) {
+        const entry = await globalThis.TarkelPWA?.pwaOwnEnqueue("profile-edit", {
+          ...body,
+          expectedCurrent,
+          clientKey,
+        });
+        if (!entry) throw new Error("Не удалось сохранить на устройстве");
+        return entry;
+      },
+    };
+  }
+
+  async function writeOf(texts: Texts): Promise<Write> {
+    const changesVk = base !== undefined && texts.vk_user_id !== asText(base.employee.vk_user_id);
+    if (changesVk && !navigator.onLine) return refuseVkOffline(texts.vk_user_id);
+    const mayQueue = await canQueue();
+    if (!mayQueue && !navigator.onLine)
+      throw new Error("Нет подтверждённой сохранённой копии профиля. Текст формы сохранён.");
+    // Unread, the form's empty VK field would erase the id.
+    if (!base) throw new Error("Обнови собственный профиль перед редактированием. Текст формы сохранён.");
+    if (mayQueue && !changesVk) return queuedWrite(base, texts);
+    const { full_name, telegram, vk_user_id } = texts;
+    return {
+      path: myUrl(PROFILE_PATH),
+      body: { full_name, vk_user_id: vk_user_id || null, ...(telegram && { telegram }) },
+    };
+  }
+
+  async function send(texts: Texts): Promise<void> {
+    const write = await writeOf(texts);
+    await queued.dropRefused();
+    say("Сохраняю…");
+    const outcome = await (write.offline ? proposal : command).send(write);
+    if (isFailed(outcome)) throw new Error(outcome.message);
+    marks = texts;
+    if (outcome.kind === "queued") {
+      say("Сохранено на устройстве · ожидает подтверждения сервера");
+      if (!write.offline) host.toast("Контакты сохранены на устройстве");
+    } else {
+      say("Сохранено на сервере ✓", "is-ok");
+      host.toast("Профиль сохранён", "success");
+      takesNextBase = true;
+      await reload();
+    }
+  }
+
+  async function saveMyProfile(): Promise<void> {
+    if (refusesInPreview(host) || page.profileSaveBtn.ariaBusy) return;
+    const texts = normalizeFields();
+    if (!texts.full_name.includes(" ")) {
+      say("Укажи фамилию и имя", "is-err");
+      return fields.full_name.focus();
+    }
+    page.profileSaveBtn.ariaBusy = "true";
+    await send(texts).catch((error) => say(errorMessage(error, "Не удалось сохранить"), "is-err"));
+    page.profileSaveBtn.ariaBusy = null;
+  }
+
+  onSubmit(host, page.portalProfileForm, saveMyProfile);
+  page.portalProfileForm.addEventListener("input", () => queued.unsettled() || say(""), { signal: host.signal });
+
+  return {
+    open(): void {
+      if (!queued.unsettled()) say("");
+    },
+    paint(profile: Profile | undefined): void {
+      latest = profile;
+      if (!base || takesNextBase) {
+        // A VK id that somebody else has changed must not pass for this person's own change.
+        const { vk_user_id } = fields;
+        if (vk_user_id.value === textsOf(base?.employee).vk_user_id)
+          vk_user_id.value = textsOf(profile?.employee).vk_user_id;
+        base = profile;
+      }
+      takesNextBase = false;
+      fill();
+    },
+    onStatus(status: ReadStatus): void {
+      readStatus = status;
+      showStatus();
+    },
+  };
+}

@@ -1,0 +1,158 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { EmployeeRosterEntry } from "../../../contracts/directory";
+import { findElements } from "../../../lib/dom/elements";
+import { globals } from "../../../lib/globals";
+import { type InProcessServer, startInProcess } from "../../../server/in-process";
+import { mountCabinet } from "../cabinet.fixture";
+import { drainOutbox, press, textOf } from "../checks/checks.fixture";
+
+const WAITING = "Сохранено на устройстве · ожидает подтверждения сервера";
+const CONFIRMED = "Отправленные контакты подтверждены сервером ✓";
+
+const shown = (selector: string) => expect.poll(() => textOf(selector), { interval: 10, timeout: 8000 });
+const input = (id: string) => findElements({ [id]: "input" })[id] ?? expect.unreachable();
+
+async function openProfile(server?: InProcessServer) {
+  const mounted = await mountCabinet("profile", "photographer", { server });
+  await shown("#profilePasswordLogin").toBe("@photographer");
+  return mounted;
+}
+
+function save(button: string, texts: Record<string, string>): void {
+  for (const [id, text] of Object.entries(texts)) {
+    input(id).value = text;
+    input(id).dispatchEvent(new Event("input", { bubbles: true }));
+  }
+  press(button);
+}
+
+async function rosterCard(server: InProcessServer) {
+  const roster = await server
+    .api("manager")
+    .get<{ employees: EmployeeRosterEntry[] }>("/api/employees?city=severogorsk");
+  return roster.body.employees.find(({ id }) => id === "101");
+}
+
+test("a refused edit stays in the form, and the corrected one takes its place and reaches roster and header", async () => {
+  const { server } = await openProfile();
+  save("#profileSaveBtn", { profileFullName: " Анна " });
+  await shown("#profileStatus").toBe("Укажи фамилию и имя");
+  save("#profileSaveBtn", { profileFullName: " Ветрова   Анна ", profileTelegram: "Gleb_Orlov" });
+  await shown("#profileStatus").toBe("Этот Telegram уже указан у другого сотрудника");
+  expect(input("profileFullName").value).toBe("Ветрова Анна");
+
+  save("#profileSaveBtn", { profileTelegram: "https://t.me/anna_photo" });
+  await shown("#profileStatus").toBe(CONFIRMED);
+  await shown("#portalHello").toBe("Привет, Анна!");
+  expect(await rosterCard(server)).toMatchObject({ full_name: "Ветрова Анна", telegram: "anna_photo" });
+  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+});
+
+test("what was changed elsewhere while one typed is overwritten only after one was told", async () => {
+  const { server } = await openProfile();
+  input("profileFullName").value = "Ветрова Аня";
+  await server.api("photographer").post("/api/my/profile", { full_name: "Светлова Анна", vk_user_id: "77" });
+  await globals.loadMyProfile?.();
+  press("#profileSaveBtn");
+  await shown("#profileStatus").toMatch(/^Запись изменена на сервере/);
+  await expect.poll(() => input("profileVk").value).toBe("77");
+  expect((await rosterCard(server))?.full_name).toBe("Светлова Анна");
+
+  press("#profileSaveBtn");
+  await shown("#profileStatus").toBe(CONFIRMED);
+  expect((await server.api("photographer").get("/api/my/profile")).body.employee).toMatchObject({
+    full_name: "Ветрова Аня",
+    vk_user_id: 77,
+  });
+});
+
+test("after a start without a network the saved contacts can be edited, and the edit arrives", async () => {
+  const { server } = await openProfile();
+  server.switches.cut({ path: "/api/my/profile" });
+  const { setOnline } = await mountCabinet("checks", "photographer", { server });
+  setOnline(false);
+  await globals.setPortalTab("profile");
+  await shown("#profileStatus").toMatch(/^Сохранённые контакты · .* · VK изменяется онлайн$/);
+  save("#profileSaveBtn", { profileFullName: "Ветрова Анна" });
+  await shown("#profileStatus").toBe(WAITING);
+
+  server.switches.heal();
+  setOnline(true);
+  await drainOutbox();
+  await shown("#profileStatus").toBe(CONFIRMED);
+  expect((await rosterCard(server))?.full_name).toBe("Ветрова Анна");
+});
+
+test("a new VK id goes out directly, and never waits on the device", async () => {
+  const { setOnline } = await openProfile();
+  setOnline(false);
+  save("#profileSaveBtn", { profileVk: "id 12-34" });
+  await shown("#profileStatus").toMatch(/^ID VK сохранён как намерение/);
+  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+  setOnline(true);
+  press("#profileSaveBtn");
+  await shown("#profileStatus").toBe("Сохранено на сервере ✓");
+  await expect.poll(() => globals.state.portalEmployee).toMatchObject({ vk_user_id: 1234 });
+});
+
+test("a photo reaches colleagues and the roster, and can be removed", async () => {
+  const { server } = await openProfile();
+  const seenByColleague = async () => (await server.connect("photographer2")("/api/my/avatar?id=101")).status;
+  await userEvent.upload(input("profileAvatarInput"), new File(["text"], "photo.png"));
+  await shown("#profileAvatarStatus").toBe("Не удалось прочитать фото");
+
+  const canvas = new OffscreenCanvas(40, 20);
+  canvas.getContext("2d");
+  await userEvent.upload(input("profileAvatarInput"), new File([await canvas.convertToBlob()], "photo.png"));
+  await shown("#profileAvatarStatus").toBe("Фото сохранено на сервере ✓");
+  expect(await seenByColleague()).toBe(200);
+  expect((await rosterCard(server))?.avatar_version).toBeGreaterThan(0);
+
+  await vi.waitUntil(() => globals.state.portalEmployee?.has_avatar);
+  press("#profileAvatarRemove");
+  await expect.poll(seenByColleague, { timeout: 8000 }).toBe(204);
+});
+
+test("an outdated autumn answer gives way to the server's, whose revision the next save carries", async () => {
+  const { server } = await openProfile();
+  await expect.poll(() => input("autumnSelfShifts").value).toBe("0");
+  await server.api("photographer").post("/api/my/autumn-status", { status: "stay", desiredShiftsPerWeek: 5 });
+  save("#autumnSelfSave", { autumnSelfShifts: "2" });
+  await shown("#autumnSelfSaveState").toMatch(/^График уже изменён/);
+  expect(input("autumnSelfShifts").value).toBe("5");
+  save("#autumnSelfSave", { autumnSelfShifts: "3" });
+  await shown("#autumnSelfSaveState").toBe("Сохранено ✓");
+  expect((await server.api("photographer").get("/api/my/autumn-status")).body.item).toMatchObject({
+    status: "stay",
+    desiredShiftsPerWeek: 3,
+    revision: 2,
+  });
+});
+
+test("ending the other sessions counts what failed; a new password ends the rest", async () => {
+  const server = startInProcess();
+  const stranger = server.api("photographer");
+  const { toasts } = await openProfile(server);
+  const others = () => document.querySelectorAll("[data-session-revoke]").length;
+  await expect.poll(others).toBe(2);
+  server.switches.cut({ method: "POST", path: /revoke$/, times: 1 });
+  press("#profileSecurityRevokeOthers");
+  await expect.poll(others).toBe(1);
+  expect(toasts).toContain("Завершено: 1, ошибок: 1");
+
+  save("#profilePasswordSave", { profilePasswordNew: "12345678", profilePasswordRepeat: "12345678 " });
+  await shown("#profilePasswordStatus").toBe("Пароли не совпадают");
+  save("#profilePasswordSave", { profilePasswordRepeat: "12345678" });
+  await shown("#profilePasswordStatus").toBe("Пароль сохранён ✓");
+  await expect.poll(others).toBe(0);
+  expect((await stranger.get("/api/my/profile")).status).toBe(401);
+});
+
+test("a preview shows the contacts, locks every form and asks for no sessions", async () => {
+  const { server } = await mountCabinet("profile", "manager", { as: "101" });
+  await expect.poll(() => input("profileFullName").value).toBe("Анна Ветрова");
+  await shown("#profileSecurityList").toBe("Безопасность доступна только владельцу кабинета");
+  expect(document.querySelector('[data-portal-view="profile"] form[id^="portal"] input:enabled')).toBeNull();
+  expect(server.switches.requests({ path: /security|autumn/ })).toEqual([]);
+});
