@@ -30,7 +30,9 @@ export function captureArenaContext(host: ReviewHost): StillCurrent {
   const { state } = host;
   const actor = () => (state.profile ? actorRefOf(state.profile) : "");
   function context(): string {
-    const cabinet = [state.portalAs, state.portalEmployee?.id, state.portalDuelsDate];
+    // The photographer's own record may arrive while they read the terms, and is no other person.
+    const employee = String(state.portalEmployee?.id ?? state.profile?.employee_id);
+    const cabinet = [state.portalAs, employee, state.portalDuelsDate];
     return JSON.stringify([actor(), state.summaryCity, state.date, ...cabinet, Boolean(state.profile?.testWrite)]);
   }
   const captured = context();

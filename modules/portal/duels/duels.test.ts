@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import type { DuelCandidatesReply } from "../../../contracts/arena";
 import { globals } from "../../../lib/globals";
 import { ANNA, MARYA, openArena, TIMUR } from "../../../server/arena/arena.fixture";
 import type { InProcessServer } from "../../../server/in-process";
@@ -14,7 +15,7 @@ const shown = (selector: string) => expect.poll(() => textOf(selector), { interv
 const field = (selector: string) => document.querySelector<HTMLInputElement>(selector) ?? expect.unreachable(selector);
 const reread = () => globals.loadMyDuelCenter?.({ quiet: true });
 
-async function openDuels(login = "photographer", options: { server?: InProcessServer; as?: string } = {}) {
+async function openDuels(login = "photographer", options: Parameters<typeof mountCabinet>[2] = {}) {
   const mounted = await mountCabinet("duels", login, options);
   await shown("#portalDuelsList").toContain("Это ты");
   document.querySelector("#portalDuelsPaid")?.setAttribute("open", "");
@@ -157,6 +158,27 @@ test("the city's duel is shown to its photographers, who cannot confirm it", asy
   await openDuels("photographer", { server });
   expect(textOf('[aria-label="Командная заруба городов"]')).toMatch(/Сбор на выход.*Северогорск.*Заречье.*впереди на/);
   expect(document.querySelector("[data-my-city-duel-confirm]")).toBeNull();
+});
+
+test("a city that counts in tenge shows no roubles", async () => {
+  const { server } = openArena();
+  const { items } = (
+    await server.api("regional2").get<DuelCandidatesReply>("/api/work-day/duels/participants?scope=network")
+  ).body;
+  const code = "aksai";
+  await openDuels("regional2", { server, city: code, as: items.find((person) => person.city === code)?.employee_id });
+  expect(textOf("#portalDuelsView")).toMatch(/^[^₽]*Ставка, ₸[^₽]*\d ₸[^₽]*$/);
+});
+
+test("the profile challenges with its own stake and chosen rival, and then tells how the duel stands", async () => {
+  const { toasts } = await mountCabinet("profile");
+  await shown("#profileDuelActions").toContain("Тимур");
+  press("#profileDuelActions button");
+  await expect.poll(() => toasts).toEqual(["Выбери соперника"]);
+  await userEvent.selectOptions(field("#profileDuelOpponent"), TIMUR);
+  await userEvent.fill(field("#profileDuelStake"), "350");
+  expect(await review("#profileDuelActions button")).toMatch(/Ты и Тимур.*30 минут.*350 ₽ с каждого/);
+  await shown("#profileDuelState").toMatch(/Против Тимур.*ждёт подтверждения/);
 });
 
 test("the tower is read once a minute, keeps its own scope, and falls back to the city's where the network has none", async () => {
