@@ -73,8 +73,7 @@ test("another metric ranks anew without a request; an unchanged tick touches not
   }
   await reload();
   watcher.disconnect();
-  // A photo that turns out to be missing leaves its avatar whenever it does.
-  expect(changes.filter(({ target }) => !(target instanceof Element && target.matches(".avatar")))).toEqual([]);
+  expect(changes.map(({ target }) => target.parentElement?.outerHTML)).toEqual([]);
 });
 
 test("a late reply of the period before is dropped; an empty period offers the way back", async () => {
