@@ -28,6 +28,9 @@ function setup(): boolean {
     if (closest(event, "#betaList")) setEditing(closest(event, "input, select, textarea"));
   });
   document.addEventListener("focusout", (event) => closest(event, "#betaList") && clearEditingSoon());
+  // Or long before: the first frame can be edited, and this comes after it.
+  const entered = document.querySelector<HTMLElement>("#betaList :is(input, select, textarea):focus");
+  if (entered) setEditing(entered);
   return true;
 }
 

@@ -1,7 +1,14 @@
 import { expect, test } from "vitest";
 import { readBatch } from "./batch";
 
-const REPLY = { type: "tarkel-offline-ui-batch", cacheName: "tarkel-operations-shell-vA", ok: true, total: 9, nextCursor: 2, done: false };
+const REPLY = {
+  type: "tarkel-offline-ui-batch",
+  cacheName: "tarkel-operations-shell-vA",
+  ok: true,
+  total: 9,
+  nextCursor: 2,
+  done: false,
+};
 
 test.each([
   ["two files on", {}, true],
