@@ -44,7 +44,11 @@ async function click(send: Tab["send"], point: { x: number; y: number }): Promis
 }
 
 async function typeTakings({ send, ask }: Tab, card: number, amount: number): Promise<void> {
-  await click(send, await ask("takingsPoint", card));
+  // The duels' banner comes late and can move the card from under the pointer.
+  for (let tries = 1; !(await ask("isInTakings", card)); tries++) {
+    if (tries > 3) throw new Error(`bench: card ${card} does not take the click`);
+    await click(send, await ask("takingsPoint", card));
+  }
   // A finger does not wait for the page to finish with the key before.
   const presses = [...String(amount)].map(async (digit, place) => {
     const key = { key: digit, code: `Digit${digit}`, windowsVirtualKeyCode: digit.charCodeAt(0) };

@@ -81,6 +81,8 @@ const probe = {
     return waitingRowMs;
   },
 
+  isInTakings: (card: number) => document.querySelectorAll(TAKINGS)[card] === document.activeElement,
+
   leaveField: () => document.querySelector<HTMLElement>(":focus")?.blur(),
 
   watchKeys(): void {
