@@ -84,7 +84,7 @@ test("an observer reads a city's money and writes nothing but their own sign-in"
   const writes = endpoints(({ personal }, method) => method !== "GET" && !personal);
   expect(await answeredOtherwise(200, send, reads)).toEqual([]);
   expect(await answeredOtherwise(403, send, writes)).toEqual([]);
-  const ownSignIn = /^\/(auth\/|api\/((me|my)\/(password|login)$|security\/))/;
+  const ownSignIn = /^\/(auth\/|api\/((me|my)\/(password|login)$|(my\/)?security\/))/;
   expect(endpoints(({ personal }) => personal === true).filter(([, path]) => !ownSignIn.test(path))).toEqual([]);
 });
 

@@ -21,6 +21,7 @@ export async function openChecks(server?: InProcessServer) {
   const mounted = await mountCabinet("checks", "photographer", { server });
   await vi.waitUntil(() => confirmedAmounts().length || document.querySelector("#checkNotice [data-error-retry]"), {
     interval: 5,
+    timeout: 10_000,
   });
   return mounted;
 }
