@@ -27,8 +27,8 @@ test("a reviewed challenge that the rival confirms runs in both cabinets and in 
 
   await anna.reload();
   await expect(anna.locator("[data-own-duel]")).toContainText(/Заруба идёт.*1\s400\s₽/s);
-  const manager = await app.open("manager");
-  await manager.evaluate('location.hash = "#duels"');
+  await Promise.all([anna.close(), timur.close()]);
+  const manager = await app.open("manager", { route: "duels" });
   await expect(manager.locator("[data-duel-card-id]", { hasText: "Анна Ветрова" })).toContainText(
     /Ставка 700\s₽.*Тимур/s,
   );
