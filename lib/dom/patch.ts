@@ -44,6 +44,11 @@ function patchAttributes(element: Element, before: Drawn["attributes"], after: D
     if (name !== "class" && value !== before.get(name)) element.setAttribute(name, value);
 }
 
+/** What stands for the node among its siblings: a date field is put into a wrapper once it is in the page. */
+function seatOf({ node }: Drawn): ChildNode {
+  return (node instanceof HTMLInputElement && node.dataset.rudate && node.parentElement) || node;
+}
+
 /** Makes `old`'s node show `next`, which takes the node over. */
 function adopt(old: Drawn, next: Drawn): void {
   const { node } = old;
@@ -74,35 +79,34 @@ function arrange(parent: Element, nodes: readonly ChildNode[]): void {
 function patchChildren(parent: Element, before: readonly Drawn[], after: readonly Drawn[]): void {
   // The coin display splits a text into nodes of its own. They are left alone until a text here really changes.
   const stillFits = (old: Drawn, next?: Drawn) =>
-    old.key === next?.key && (old.node.parentNode === parent || (old.text !== "" && old.text === next.text));
+    old.key === next?.key && (seatOf(old).parentNode === parent || (old.text !== "" && old.text === next.text));
   if (before.length === after.length && before.every((old, index) => stillFits(old, after[index]))) {
     for (const [index, old] of before.entries()) adopt(old, after[index] ?? old);
     return;
   }
   if (before.some((child) => child.text && child.node.parentNode !== parent)) {
-    const own = new Set(before.map((child) => child.node));
+    const own = new Set(before.map(seatOf));
     for (const node of [...parent.childNodes]) if (!own.has(node)) node.remove();
   }
 
-  const unmatched = before.filter((child) => child.node.parentNode === parent);
+  const unmatched = before.filter((child) => seatOf(child).parentNode === parent);
   for (const next of after) {
     const index = unmatched.findIndex((old) => old.key === next.key);
     const [old] = index < 0 ? [] : unmatched.splice(index, 1);
     if (old) adopt(old, next);
     else drawIcons(next);
   }
-  for (const gone of unmatched) gone.node.remove();
-  arrange(
-    parent,
-    after.map((child) => child.node),
-  );
+  for (const gone of unmatched) seatOf(gone).remove();
+  arrange(parent, after.map(seatOf));
 }
 
 /** Shows the markup in the host and answers whether anything changed. */
 export function patch(host: Element | null | undefined, content: Html): boolean {
   if (!host) return false;
   const memory: Memory | undefined = Reflect.get(host, PATCHED);
-  const intact = memory?.children.every((child) => child.text || child.node.parentNode === host) ? memory : undefined;
+  const intact = memory?.children.every((child) => child.text || seatOf(child).parentNode === host)
+    ? memory
+    : undefined;
   if (intact?.markup === content.markup) return false;
   if (!intact) host.replaceChildren();
   const children = drawnChildren(content);

@@ -111,5 +111,9 @@ export function showStuckCommands(box: HTMLElement, writes: readonly FollowedWri
     write.state === "refused" || (write.state === "waiting" && (write.delay || !navigator.onLine));
   box.hidden = !writes.some(isStuck);
   if (box.hidden) return;
-  for (const place of box.querySelectorAll<HTMLElement>("[data-entity-prefix]")) void globals.pwaRenderActions(place);
+  for (const place of box.querySelectorAll<HTMLElement>("[data-entity-prefix]")) {
+    // The device remembers a receipt for days, and its duel is on the screen already.
+    place.dataset.unconfirmedOnly = "";
+    void globals.pwaRenderActions(place);
+  }
 }

@@ -136,6 +136,22 @@ test("a refusal is shown and can be removed; the form keeps its terms and can be
   await launch();
   await hears(DONE);
   expect(await duelsOf(ANNA)).toMatchObject([{ stakeAmount: 750 }]);
+  expect(document.querySelectorAll("#duelsWaiting [data-offline-card]")).toHaveLength(1);
+});
+
+test("a refused duel does not start later, when the queue is sent again for something else", async () => {
+  const { far, duelsOf, switches } = await mountArena();
+  await fillPair(ANNA, TIMUR);
+  const obstacle = await far.pair(TIMUR, MARYA);
+  await launch();
+  await expect.poll(() => textOf("#duelsWaiting"), PATIENTLY).toContain("Убрать отклонённое предложение");
+  const sent = switches.requests(CREATE).length;
+
+  await far.act(obstacle, "cancel", { reason: "Ошибка" });
+  await globalThis.TarkelPWA?.pwaRetryFailed();
+  await globalThis.TarkelPWA?.pwaFlushQueue();
+  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toMatchObject([{ status: "failed" }]);
+  expect([await duelsOf(ANNA), switches.requests(CREATE).length]).toEqual([[], sent]);
 });
 
 test("a removed participant stays removed, and a read leaves half-typed text alone", async () => {

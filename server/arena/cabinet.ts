@@ -15,7 +15,7 @@ import { confirmForCities } from "./commands";
 import { readConditions, readStakeAmount } from "./conditions";
 import { confirmSides, openDuel } from "./course";
 import { citiesOf, type Duel, isLive, isOfCities } from "./duel";
-import { arenaSources, commandReply, duelAction, duelCreation } from "./offline";
+import { arenaSources, commandReply, creationReply, duelAction, duelCreation } from "./offline";
 import { mayApproveAsColleague } from "./powers";
 import { duelById, duelsOn, moneyDuelOf } from "./records";
 import { checksOf } from "./score";
@@ -136,7 +136,7 @@ export const cabinetRoutes = [
   write("POST /api/my/duels", {
     ...cabinetWrite,
     offline: duelCreation,
-    apply: (call, cabinet) => commandReply(challenge(call, cabinet)),
+    apply: (call, cabinet) => creationReply(() => challenge(call, cabinet)),
   }),
   answerRoute("POST /api/my/duels/:id/confirm", false, (call, { duel, employee }) => {
     const own = duel.sides.filter(({ key }) => key === employee.id);

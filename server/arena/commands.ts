@@ -11,7 +11,7 @@ import { businessDate } from "../workday/days";
 import { readCityConditions, readConditions, readLocalConditions } from "./conditions";
 import { breakTie, cancelDuel, confirmSides, type DuelDraft, finishDuel, openDuel } from "./course";
 import { citiesOf, type Duel, isLive, isOfCities, isRunning, type Side } from "./duel";
-import { commandReply, duelAction, duelCreation } from "./offline";
+import { commandReply, creationReply, duelAction, duelCreation } from "./offline";
 import { leads, mayApprove, mayCrossCities, mayManage, sidesToConfirm } from "./powers";
 import { duelById } from "./records";
 import { citySide, demandNoTwin, lineUp, photographerSide } from "./sides";
@@ -161,7 +161,7 @@ export const commandRoutes = [
     // A duel across cities need not touch the city whose screen it was made on.
     find: ({ world, input }) => ({ city: cityByCode(world, input.expectedCity ?? input.city) }),
     offline: duelCreation,
-    apply: (call) => commandReply(createPhotoDuel(call)),
+    apply: (call) => creationReply(() => createPhotoDuel(call)),
   }),
   write("POST /api/work-day/city-duels", {
     who: isManagement,
@@ -169,7 +169,7 @@ export const commandRoutes = [
     offline: duelCreation,
     apply(call) {
       const kind = Array.isArray(call.input.participantCityCodes) ? "city_group" : "city_pair";
-      return commandReply(
+      return creationReply(() =>
         challengeCities(call, namedCities(call), { kind, conditions: readCityConditions(call.input) }),
       );
     },
@@ -178,7 +178,7 @@ export const commandRoutes = [
     who: isManagement,
     find: (call) => findDuel(call, call.input.duelId),
     offline: duelCreation,
-    apply: (call, { duel }) => commandReply(rematch(call, duel)),
+    apply: (call, { duel }) => creationReply(() => rematch(call, duel)),
   }),
   actionRoute("POST /api/work-day/duels/:id/action", (duel) => !isOfCities(duel)),
   actionRoute("POST /api/work-day/city-duels/:id/action", isOfCities),

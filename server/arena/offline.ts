@@ -1,6 +1,7 @@
 // What the arena's commands stand on while they wait on a device.
 import type { ArenaSources, DuelCommandReply } from "../../contracts/arena";
 import type { Call } from "../ground/call";
+import { Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
 import type { Operation } from "../ground/offline/operation";
 import { type Found, seesCity } from "../ground/rights";
@@ -50,4 +51,17 @@ export const duelAction: Operation<{ duel: Duel }> = {
 
 export function commandReply({ id, kind, status }: Duel): DuelCommandReply {
   return { ok: true, id, kind, status };
+}
+
+/**
+ * A start that a rule refuses is a conflict, which no device sends again. Repeated once the obstacle has gone, it would
+ * stake salaries on a score that nobody has reviewed.
+ */
+export function creationReply(create: () => Duel): DuelCommandReply {
+  try {
+    return commandReply(create());
+  } catch (error) {
+    if (!(error instanceof Refusal) || error.status !== 409) throw error;
+    throw new Refusal(409, error.message, { ...error.fields, conflict: true });
+  }
 }

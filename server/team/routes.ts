@@ -1,7 +1,7 @@
 import type { EmployeeRosterEntry } from "../../contracts/directory";
 import { leaseOf } from "../ground/offline/leases";
 import { recordById } from "../ground/records";
-import { isManagement, isSignedIn, namedCity } from "../ground/rights";
+import { isManagement, isSignedIn, namedCity, noCity, seesCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City, Employee } from "../ground/world";
 import { photoResponse } from "./photos";
@@ -44,8 +44,13 @@ export const routes = [
   }),
   read("GET /api/employees/:id/avatar", {
     who: isSignedIn,
-    find: (call) => recordById(call, ({ employees }) => employees, "Сотрудник не найден"),
-    reply: (_call, { record }) => (record.photo ? photoResponse(record) : new Response(null, NO_PHOTO)),
+    find: noCity,
+    reply(call) {
+      const { city, record } = recordById(call, ({ employees }) => employees, "Сотрудник не найден");
+      // The arena's tables name people of every city. Those of another keep their initials.
+      if (!seesCity(call.account, city)) return new Response(null, { status: 204 });
+      return record.photo ? photoResponse(record) : new Response(null, NO_PHOTO);
+    },
   }),
   // This server talks to no messenger, so it never finds a photo.
   write("POST /api/employees/sync-tg-avatars", {

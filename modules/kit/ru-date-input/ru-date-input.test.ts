@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
 import { ruDates } from ".";
 import { applyEdit, maskText, readSlots } from "./mask";
 
@@ -139,4 +141,23 @@ test("the calendar button opens the picker, and digits typed at the native field
   native.focus();
   await userEvent.keyboard("14072026");
   expect(text.value).toBe("14.07.2026");
+});
+
+test("a field in patched markup stays one field with its date, and leaves with its wrapper", async () => {
+  const host = document.createElement("div");
+  document.body.replaceChildren(host);
+  ruDates.initRuDates();
+  const paintForm = (caption: string, hasField = true) =>
+    patch(host, html`<label>${caption && html`<b>${caption}</b>`}${hasField && html`<input type="date">`}</label>`);
+  const values = () => [...host.querySelectorAll("input")].map(({ value }) => value);
+  paintForm("С");
+  await expect.poll(values).toEqual(["", ""]);
+  await userEvent.type(host.querySelector(".rudate-edit") ?? host, "16072026");
+
+  for (const caption of ["По", "", "С"]) {
+    paintForm(caption);
+    expect(values()).toEqual(["2026-07-16", "16.07.2026"]);
+  }
+  paintForm("", false);
+  expect(host.innerHTML).toBe("<label></label>");
 });

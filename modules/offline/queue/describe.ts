@@ -35,10 +35,12 @@ export function kindOf(row: QueueRow): OutboxKind {
 }
 
 /** Whether a host with these `data-` fields shows the row. */
-export function isShownIn(row: QueueRow, { city, entityPath, entityPrefix, offlineKind }: DOMStringMap): boolean {
+export function isShownIn(row: QueueRow, fields: DOMStringMap): boolean {
+  const { city, entityPath, entityPrefix, offlineKind, unconfirmedOnly } = fields;
   const { path, body } = row;
   const kind = kindOf(row);
   if (familyOf(kind) === "personal") return false;
+  if (unconfirmedOnly !== undefined && !isEntry(row)) return false;
   if (city && ![body.city, body.expectedCity, body.expectedCities].flat().includes(city)) return false;
   if (entityPath && path !== entityPath) return false;
   const convertsLead = entityPrefix === "/api/leads/" && kind === "hiring-command" && body.action === "convert";
