@@ -8,6 +8,11 @@ async function openChecks(page: Page): Promise<void> {
   await expect(page.locator("#checkShiftTotal")).toHaveText(/11\s400\s₽/);
 }
 
+async function keepsCabinetFiles(): Promise<boolean> {
+  const files = performance.getEntriesByType("resource").filter(({ name }) => name.includes("/assets/js/"));
+  return (await Promise.all(files.map(({ name }) => caches.match(name, { ignoreSearch: true })))).every(Boolean);
+}
+
 test("two checks entered without a network reach the manager's card once, after the page was closed", async ({
   app,
 }) => {
@@ -41,7 +46,8 @@ test("two checks entered without a network reach the manager's card once, after 
 });
 
 test("a manager looks into a cabinet, can write nothing there, and comes back to their own screen", async ({ app }) => {
-  const page = await app.open("manager");
+  // The summary has a toast of its own, which may come late.
+  const page = await app.open("manager", { route: "settings" });
   await page.evaluate(`openEmployeePortalPreview(${JSON.stringify(app.account("photographer").employeeId)})`);
   await page.locator("#portalTabs").getByRole("button", { name: "Чеки" }).click();
   await expect(page.locator("#checkShiftTotal")).toHaveText(/11\s400\s₽/);
@@ -56,9 +62,8 @@ test("started without a network, the cabinet shows the saved list and takes a ch
   await openChecks(page);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
   await expect.poll(() => page.evaluate("TarkelOfflineOperations.whenReadSaved('/api/my/checks')")).toBe(true);
-  await expect
-    .poll(() => page.evaluate("caches.match('/assets/js/portal.js', { ignoreSearch: true }).then(Boolean)"))
-    .toBe(true);
+  await page.waitForFunction("state.portalEmployee");
+  await expect.poll(() => page.evaluate(keepsCabinetFiles)).toBe(true);
   const cut = app.switches.cut({});
   await page.context().setOffline(true);
   await page.reload();
