@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { datesOfMonth } from "../../lib/domain/calendar";
@@ -59,6 +59,9 @@ test("Аксай counts in tenge on the board, in the card, the table and the ra
 });
 
 test("another metric ranks anew without a request; an unchanged tick touches nothing", async () => {
+  // The figures of the first paint would still be counting up during the tick.
+  document.documentElement.classList.add("less-motion");
+  onTestFinished(() => document.documentElement.classList.remove("less-motion"));
   const { server, reload } = await mountBoard("severogorsk");
   const asked = server.switches.requests(BOARD_READ).length;
   await press("Выходы");
