@@ -128,6 +128,24 @@ test("without the network the saved month is shown; notes wait, and a colleague'
   ]);
 });
 
+test("the open month tells at once that the network is gone, and takes marks again once it is back", async ({
+  app,
+}) => {
+  const page = await app.open("owner", { route: "summary" });
+  const sent = row(page, "2026-07-15").getByRole("switch");
+  // After its first reload, the live refresh has no reason for another within a minute.
+  await expect.poll(() => app.switches.requests({ path: "/api/shipment-marks" }).length).toBeGreaterThan(1);
+  await expect
+    .poll(() => page.evaluate(() => TarkelOfflineReads?.getSaved("/api/summary?city=severogorsk&month=2026-07")))
+    .toBeTruthy();
+  await page.context().setOffline(true);
+  await expect(page.getByText(SAVED)).toBeVisible();
+  await expect(sent).toHaveCount(0);
+  await page.context().setOffline(false);
+  await expect(sent).toHaveCount(1);
+  await expect(page.getByText(SAVED)).toBeHidden();
+});
+
 test("a heading's right edge sets the column's width, which outlives the page", async ({ app }) => {
   const page = await app.open("manager", { route: "summary" });
   const heading = page.locator('#summaryTable thead [data-col="sum"]');

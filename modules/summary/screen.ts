@@ -7,6 +7,7 @@ import { bindActions } from "../../lib/screen/actions";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createPresentation } from "../../lib/screen/look/presentation";
 import { createCards } from "./cards";
+import { followConnection } from "./connection";
 import type { Part, Summary } from "./context";
 import { downloadBackup, downloadSummaryCsv } from "./downloads";
 import { createFrame } from "./frame";
@@ -124,6 +125,7 @@ export default defineScreen({
       return show(stay, chosen);
     }
 
+    followConnection(summary);
     bindLook(page, host.signal);
     presentation.bind(page, repaint, host.signal);
     bindActions(host, page, {
@@ -143,7 +145,8 @@ export default defineScreen({
         return show(visit, businessMonth());
       },
       cityChanged: (visit) => show(visit, month()),
-      reload: refresh,
+      // The move of the cursor may have been a colleague's mark: it is not shown until the marks are read too.
+      reload: async (context) => (await refresh(context)) && !marks.hasReadFailed(),
       edits: "#summaryPage :is(input, textarea)",
       isEditing: () => parts.some((part) => part.isEditing?.()),
       mayLeave: notes.settle,

@@ -16,11 +16,12 @@ beforeEach(() => page.viewport(1440, 900));
 
 it("shows the server's month, and its decades add up to the total in every column", async () => {
   const { server } = await mountScreen("summary", "manager");
-  const { days } = (await server.api("manager").get<SummaryMonthPayload>("/api/summary?city=severogorsk")).body;
+  const { days, totals } = (await server.api("manager").get<SummaryMonthPayload>("/api/summary?city=severogorsk")).body;
   const shown = days.map(({ date }) =>
     ["net", "admin", "regional", "transfer"].map((key) => amountIn(dayCell(date, key))),
   );
   expect(shown).toEqual(days.map((day) => [day.net, day.adminShare, day.regionalShare, day.transfer]));
+  expect(textOf(footCell(5, "regional")).replace(/\s/g, "")).toBe(String(totals.average.regionalShare));
 
   for (const key of headings().slice(1, -2).map(String)) {
     const decades = amountIn(footCell(2, key)) + amountIn(footCell(3, key)) + amountIn(footCell(4, key));

@@ -21,6 +21,8 @@ export interface Marks extends Part {
   pair(request: PairingRequest): Promise<Pairing | undefined>;
   /** Unknown until the shipment marks of this city and month are read. */
   isSent(date: string): boolean | undefined;
+  /** The last read of the shipment marks brought nothing fresh. */
+  hasReadFailed(): boolean;
   /** The switch and the receipts of the day's transfer; "—" while the marks are unread. */
   shipmentHtml(day: Day): HtmlValue;
   /** `day.regional` with the payout's switch and receipts. */
@@ -40,6 +42,7 @@ export function createMarks(summary: Summary): Marks {
   const payouts = bindPayoutControls(host, page, { repaint, isSaved, readAgain: readPayoutsAgain });
   /** The days whose changed payout the person has been told of since the month was chosen. */
   let warnedOf: string[] = [];
+  let hasReadFailed = false;
 
   const held = () => shipmentsOf(state, host.city.code(), summary.month());
   const reviewOf = (date: string) => state.summaryShipmentReviewsByCity[host.city.code()]?.[date];
@@ -47,6 +50,10 @@ export function createMarks(summary: Summary): Marks {
   const canAttach = () => canAttachReceipt(state) && !isSaved();
   const canMark = () => canMarkShipment(state) && !isSaved();
   const dayOf = (element: Element | null) => element?.closest<HTMLElement>("[data-ship-day]")?.dataset.shipDay;
+
+  async function readShipments(): Promise<void> {
+    hasReadFailed = (await shipments.loadShipmentMarks()) === "failed";
+  }
 
   async function readPayoutsAgain(city: string): Promise<void> {
     if (!summary.isOpen() || city !== host.city.code()) return;
@@ -120,8 +127,9 @@ export function createMarks(summary: Summary): Marks {
       forgetPayments(state);
       warnedOf = [];
     },
-    load: shipments.loadShipmentMarks,
-    refresh: shipments.loadShipmentMarks,
+    load: readShipments,
+    refresh: readShipments,
+    hasReadFailed: () => hasReadFailed,
     pair,
     isSent,
     shipmentHtml,

@@ -69,6 +69,15 @@ test("a sent day shows a dash, never the clock, until its own month is read", as
   expect(look(SENT)).toBe("ship-unknown");
 });
 
+test("a colleague's mark that could not be read leaves the tick to be tried again", async () => {
+  const { server, reload } = await mountScreen("summary", "manager");
+  await server.api("owner").post(MARK.path, { city: CITY, date: UNSENT, sent: true });
+  const failing = server.switches.refuse(MARKS_READ, 500);
+  expect(await reload()).toBe(false);
+  failing.off();
+  expect([await reload(), look()]).toEqual([true, "is-sent"]);
+});
+
 test("takings raised after the mark ask for a comparison, once, until the mark is switched", async () => {
   const { server, reload, toasts } = await mountScreen("summary", "owner");
   const day = storedDay(server);

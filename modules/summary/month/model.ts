@@ -47,8 +47,9 @@ export function decadeFulfilTone(percent: number): "ok" | "warn" | "bad" {
   return percent >= 70 ? "warn" : "bad";
 }
 
+/** In whole units, like the averages that the server gives. */
 export function perActiveDay(total: number, { activeDayCount }: Pick<Month, "activeDayCount">): number {
-  return activeDayCount > 0 ? total / activeDayCount : 0;
+  return activeDayCount > 0 ? Math.round(total / activeDayCount) : 0;
 }
 
 export function wasWorked({ sum, exits }: Figures): boolean {
