@@ -7,7 +7,7 @@ import { asNumber, asText } from "../lib/parse";
 import { operationOf } from "./blocks/module-calls";
 import { fetchRetry, fetchScoped, fetchWithTimeout, readJsonSafe } from "./network/requests";
 import { accessFacts, state } from "./state";
-import { showToast } from "./toast";
+import { showToast, withdrawToast } from "./toast";
 
 function formatMoney(
   value: unknown,
@@ -54,6 +54,7 @@ function frontendApiFunction(
 
 expose({
   showToast,
+  withdrawToast,
   readJsonSafe,
   fetchRetry,
   fetchWithTimeout,

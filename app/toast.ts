@@ -7,6 +7,7 @@ const SHOWN_MS: Record<ToastKind, number> = { info: 2200, news: 2200, success: 2
 
 let hideTimer: ReturnType<typeof setTimeout> | undefined;
 let waitingNews: string | undefined;
+let lastMessage = "";
 
 function isPhotographersHome(): boolean {
   return state.portalMode && globalThis.TarkelPortalHomeBeta?.isEnabled() === true;
@@ -21,6 +22,11 @@ function hideToast(): void {
   if (news) showToast(news, "news");
 }
 
+/** Takes back a message that is no longer true. Any other stays. */
+export function withdrawToast(message: string): void {
+  if (message === lastMessage) hideToast();
+}
+
 /** One message at a time. On the photographer's home good news never covers a lost receipt. */
 export function showToast(message: string, requested: ToastKind = "info"): void {
   const { toast } = elements;
@@ -33,6 +39,7 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
   const onHome = isPhotographersHome();
   if (onHome && kind !== "error" && kind !== "warn" && toast.matches(".visible.toast--error")) return;
 
+  lastMessage = message;
   toast.textContent = message;
   for (const tone of ["success", "warn", "error"]) toast.classList.toggle(`toast--${tone}`, tone === kind);
   toast.classList.add("visible");

@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { expect, test } from "./support/app";
-import { openWorkday, takingsOf } from "./support/business-day";
+import { button, openWorkday, takingsOf } from "./support/business-day";
 
 async function openChecks(page: Page): Promise<void> {
   await page.getByRole("button", { name: "Открыть меню" }).click();
@@ -58,6 +58,8 @@ test("a manager looks into a cabinet, can write nothing there, and comes back to
 });
 
 test("started without a network, the cabinet shows the saved list and takes a check", async ({ app }) => {
+  // The line goes before the worker has fetched the side blocks. The check must do without them.
+  app.expectError(/ERR_FAILED .*\/assets\/js\//);
   const page = await app.open("photographer", { phone: true, serviceWorker: true });
   await openChecks(page);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
@@ -76,4 +78,30 @@ test("started without a network, the cabinet shows the saved list and takes a ch
   cut.off();
   await page.context().setOffline(false);
   await expect(page.locator("#checkShiftTotal")).toHaveText(/12\s200\s₽/);
+});
+
+test("on the board a saved check takes the place of the refusal before it", async ({ app }) => {
+  app.expectError(/status of 400.*\/api\/my\/check/);
+  const page = await app.open("photographer", { phone: true });
+  await button(page, "Пробить чек").click();
+  await page.locator("#checkAmountInput").fill("5000000");
+  await page.keyboard.press("Enter");
+  await button(page, "Другой новый чек").click();
+  await expect(page.locator("#checkAmountInput")).toHaveValue("");
+  await page.keyboard.type("500");
+  await page.keyboard.press("Enter");
+  await expect(page.locator("#toast")).toHaveText("Чек сохранён");
+});
+
+test("goods are sold without a network by somebody who has opened only the board", async ({ app }) => {
+  const page = await app.open("photographer", { phone: true });
+  await expect.poll(() => page.evaluate("TarkelOfflineOperations?.whenReadSaved('/api/my/addon-sales')")).toBe(true);
+  await page.context().setOffline(true);
+  await page.getByRole("button", { name: "Допродажа" }).click();
+  await page.locator("[data-addon-select]").first().click();
+  await page.locator("#addonSaleSubmit").click();
+  await expect(page.locator("#toast")).toHaveText("Допродажа ожидает подтверждения · сохранена на устройстве");
+  await page.context().setOffline(false);
+  const sales = () => app.switches.requests({ method: "POST", path: "/api/my/addon-sales" });
+  await expect.poll(() => sales().map(({ status }) => status)).toEqual([200]);
 });

@@ -25,6 +25,7 @@ declare global {
     liveRouteSettlingUntil: number;
 
     showToast(message: string, kind?: ToastKind): void;
+    withdrawToast(message: string): void;
     /** Never rejects: a body that is no JSON record becomes a reply with `receiptUnknown`. */
     readJsonSafe(response: Response): Promise<Reply>;
     fetchRetry(input: RequestInfo | URL, init?: RequestInit, tries?: number): Promise<Response>;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { initialsOf, shortFio } from "./people";
+import { firstNameOf, initialsOf, shortFio } from "./people";
 
 test.each([
   [" марья  ёлкина петровна", "МЁ", "марья Ё.П."],
@@ -8,4 +8,16 @@ test.each([
   [undefined, "", ""],
 ])("%s", (name, initials, short) => {
   expect([initialsOf(name), shortFio(name)]).toEqual([initials, short]);
+});
+
+test.each([
+  ["Ветрова Анна Сергеевна", "Анна"],
+  ["Анна Ветрова", "Анна"],
+  ["Тимур Садыков", "Тимур"],
+  ["Шевченко Полина", "Полина"],
+  ["Ким Яков", "Яков"],
+  [" Анна ", "Анна"],
+  ["", ""],
+])("«%s» is greeted as «%s»", (name, first) => {
+  expect(firstNameOf(name)).toBe(first);
 });

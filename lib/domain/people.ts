@@ -10,6 +10,9 @@ const ROLE_TONES = new Map([
   ["Фотограф", "tone-green"],
 ]);
 
+/** Not «-ин» and «-ина», as in «Константин» and «Полина»; and longer than «Яков» and «Лев». */
+const SURNAME = /^.{3,}([оеё]ва?|[сц]к(ий|ая))$/;
+
 function wordsOf(name: Name): string[] {
   return (name ?? "").trim().split(/\s+/);
 }
@@ -32,6 +35,12 @@ export function initialsOf(name: Name): string {
 export function shortFio(name: Name): string {
   const [surname = "", ...rest] = wordsOf(name);
   return `${surname} ${rest.map((word) => `${initial(word)}.`).join("")}`.trim();
+}
+
+/** The team writes the surname first. Two words are the other way round only when the second alone ends like one. */
+export function firstNameOf(name: Name): string {
+  const [first = "", second = first, ...rest] = wordsOf(name);
+  return !rest.length && SURNAME.test(second) && !SURNAME.test(first) ? first : second;
 }
 
 /** The `--hue` of an `.avatar`: one person has one colour on every screen. */

@@ -25,7 +25,8 @@ function blockPart(name: "notice" | "body"): Element | null | undefined {
 }
 
 export default defineEntry({
-  offers: ["loadMyAddonSales", "openAddonSaleDialog"],
+  offers: ["openAddonSaleDialog"],
+  offersQuietly: ["loadMyAddonSales"],
   mount(appHost) {
     const host = cabinetHost(appHost);
     const dialog = createSaleDialog(host);

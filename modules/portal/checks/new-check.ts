@@ -2,6 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import type { PortalCheckEnvelope } from "../../../contracts/portal-checks";
 import type { Reply } from "../../../contracts/reply";
+import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
@@ -36,6 +37,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
   let opening: DialogUse | undefined;
   /** The intent that the person sees in the dialog. Only this one is ever sent again. */
   let shown: PortalCheckEnvelope | undefined;
+  let lastFailure = "";
 
   const storedIntent = () => checkIntent.read(portalWriteActor().expected_actor);
 
@@ -104,10 +106,16 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     return deliverWrite(host, { path: CHECK_PATH, envelope, meta, proof: { holds, missing: UNPROVEN } });
   }
 
+  /** On the board an error outlasts good news: under the last attempt's, a saved check would be entered again. */
+  function saySaved(): void {
+    globals.withdrawToast(lastFailure);
+    host.toast(SAVED, "success");
+  }
+
   function showReceipt(receipt: Reply, key: string): void {
     try {
       present(receipt, key);
-      host.toast(SAVED, "success");
+      saySaved();
     } catch (error) {
       console.error("[portal] a saved check was not shown", error);
       host.toast("Чек сохранён. Обновление экрана не удалось — обнови список чеков.", "warn");
@@ -120,6 +128,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     if ("message" in delivery) {
       if (isOnScreen) dialog.showError(delivery.message);
       show(shown);
+      lastFailure = delivery.message;
       return void host.toast(delivery.message, "error");
     }
     if (isOnScreen) dialog.close();
@@ -170,7 +179,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     if (dialog.typedAmount() === shown.amount) dialog.setAmount(0);
     show(undefined);
     dialog.showError("");
-    host.toast(SAVED, "success");
+    saySaved();
   }
 
   checkIntent.onConfirmed(host.signal, dropDelivered);

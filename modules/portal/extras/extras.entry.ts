@@ -24,7 +24,7 @@ import {
 import { parseArena, parseChallenges, parseLeader, parsePayslip } from "./replies";
 
 export default defineEntry({
-  offers: ["loadCheckExtras"],
+  offersQuietly: ["loadCheckExtras"],
   mount(appHost) {
     const host = cabinetHost(appHost);
     const blocks = findElements({

@@ -1,6 +1,6 @@
 import { html } from "../../../lib/dom/html";
 import { paint, paintText } from "../../../lib/dom/paint";
-import { avatarHue } from "../../../lib/domain/people";
+import { avatarHue, firstNameOf } from "../../../lib/domain/people";
 import { globals } from "../../../lib/globals";
 import { asText } from "../../../lib/parse";
 import { myUrl, portalCity, portalPerson } from "../cabinet";
@@ -27,7 +27,7 @@ function renderPortalAvatar(name: string): void {
 export function renderPortalHeader(): void {
   const isPreview = Boolean(globals.state.portalAs);
   const name = portalPerson().full_name?.trim() ?? "";
-  const [surname, firstName = surname] = name.split(/\s+/);
+  const firstName = firstNameOf(name);
   const nameless = isPreview ? "Загрузка профиля…" : "Привет!";
   paintText(element("portalHello"), firstName ? `Привет, ${firstName}!` : nameless);
   paint(element("portalCity"), html`${portalCity().title}`);

@@ -25,10 +25,17 @@ export function createBoard(host: Host, root: HTMLElement): PortalTab {
   let running: AbortController | undefined;
   let lastFullAt = 0;
   let lastLiveAt = 0;
+  let hadGoods = false;
 
   const isActive = () => visit !== undefined && !visit.signal.aborted;
   const hasPassed = (since: number, interval: number) => Date.now() - since >= interval - TICK_SLACK_MS;
   const render = () => patch(root, shown ? boardHtml(shown) : waitingHtml(failure));
+
+  /** A sale without a network needs the stock and its dialog on the device, so both come as soon as goods are issued. */
+  function fetchGoods(hasGoods: boolean): void {
+    if (hasGoods && !hadGoods) void globals.loadMyAddonSales();
+    hadGoods = hasGoods;
+  }
 
   /** Answers whether the reply is the server's own, and not the device's copy. */
   function take(answer: Answer, mode: Mode, startedAt: number): boolean {
@@ -43,6 +50,7 @@ export function createBoard(host: Host, root: HTMLElement): PortalTab {
     const kept = mode === "live" && shown && { week: shown.home.week, galleries: shown.home.galleries };
     shown = { home: { ...parseHome(reply), ...kept }, at, isSaved };
     if (isSaved) return false;
+    fetchGoods(shown.home.addon.canSell);
     lastLiveAt = startedAt;
     if (mode === "full") lastFullAt = startedAt;
     return true;
