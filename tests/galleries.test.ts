@@ -9,10 +9,10 @@ const PHOTOS = [0, 1, 2]
 
 const cardOf = (page: Page, title: string) => page.locator(".gallery-card", { hasText: title });
 
-async function openGalleries(page: Page): Promise<void> {
+async function openGalleries(page: Page, count = 4): Promise<void> {
   await page.getByRole("button", { name: "Открыть меню" }).click();
   await page.locator("#portalTabs").getByRole("button", { name: "Галереи" }).click();
-  await expect(page.locator(".gallery-card")).toHaveCount(4);
+  await expect(page.locator(".gallery-card")).toHaveCount(count);
 }
 
 test("a gallery made without a network arrives once with its photos, and its link opens signed out", async ({
@@ -34,6 +34,8 @@ test("a gallery made without a network arrives once with its photos, and its lin
   await page.close();
   await page.context().setOffline(false);
   const reopened = await app.openTab(page);
+  // The choice of the tab may not have reached the server before the line went.
+  await openGalleries(reopened, 5);
   const card = cardOf(reopened, "Свадьба");
   await expect(card).toContainText("3 фото");
   await expect(card).toContainText("не открывали");

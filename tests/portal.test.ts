@@ -58,7 +58,7 @@ test("a manager looks into a cabinet, can write nothing there, and comes back to
 });
 
 test("started without a network, the cabinet shows the saved list and takes a check", async ({ app }) => {
-  // The line goes before the worker has fetched the side blocks. The check must do without them.
+  // The line may go before the worker has fetched the side blocks. The check must do without them.
   app.expectError(/ERR_FAILED .*\/assets\/js\//);
   const page = await app.open("photographer", { phone: true, serviceWorker: true });
   await openChecks(page);
@@ -78,6 +78,7 @@ test("started without a network, the cabinet shows the saved list and takes a ch
   cut.off();
   await page.context().setOffline(false);
   await expect(page.locator("#checkShiftTotal")).toHaveText(/12\s200\s₽/);
+  await expect(page.getByRole("img", { name: "Онлайн" })).toBeVisible();
 });
 
 test("on the board a saved check takes the place of the refusal before it", async ({ app }) => {

@@ -1,5 +1,6 @@
 import { isEntryField } from "../../lib/dom/dom";
 import { expose, globals } from "../../lib/globals";
+import { checkAccess } from "../../modules/live/access-check";
 import { LIVE_CALLS, LIVE_FIELDS, type LiveDeps } from "../../modules/live/live-deps";
 import { globalView } from "../global-view";
 import { listenToDayLinks } from "./day-links";
@@ -7,6 +8,7 @@ import "./live-scope";
 
 /** The tap itself comes first; the reads that it revives can wait. */
 const TAP_WAKE_DELAY_MS = 400;
+const SAVED_START_CHECK_MS = 15_000;
 
 let started = false;
 let tapWake: ReturnType<typeof setTimeout> | undefined;
@@ -62,16 +64,37 @@ function startLiveSync(): void {
   listenToDayLinks();
 }
 
-/** The owner lies dormant until `startLiveSync`. */
-export function createLiveRefresh(): void {
-  if (!globalThis.TarkelLiveRefreshRuntime) throw new Error("The live refresh did not load");
-  const deps = globalView<LiveDeps>([...LIVE_CALLS, ...LIVE_FIELDS], {
+function liveDeps(): LiveDeps {
+  return globalView<LiveDeps>([...LIVE_CALLS, ...LIVE_FIELDS], {
     fetch: (url: string, init: RequestInit) => fetch(url, init),
     tickCallback: () => globals.liveSyncTick(),
     leaveForLogin: () => location.replace("/login"),
     reloadPage: () => location.reload(),
   });
-  expose(globalThis.TarkelLiveRefreshRuntime.create(deps));
+}
+
+/** The owner lies dormant until `startLiveSync`. */
+export function createLiveRefresh(): void {
+  if (!globalThis.TarkelLiveRefreshRuntime) throw new Error("The live refresh did not load");
+  expose(globalThis.TarkelLiveRefreshRuntime.create(liveDeps()));
+}
+
+/** For the cabinet, which has no live refresh: a start from the device's copy counts as offline until it is confirmed. */
+export function confirmSavedStart(): void {
+  const { state } = globals;
+  if (!state.offlineStartup) return;
+  let isChecking = false;
+  const timer = setInterval(check, SAVED_START_CHECK_MS);
+  addEventListener("online", check);
+
+  async function check(): Promise<void> {
+    if (!state.offlineStartup || state.bootHalted) return clearInterval(timer);
+    if (isChecking || !navigator.onLine || document.hidden) return;
+    isChecking = true;
+    await checkAccess(liveDeps()).finally(() => {
+      isChecking = false;
+    });
+  }
 }
 
 expose({

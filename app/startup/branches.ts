@@ -6,6 +6,7 @@ import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
 import { versioned } from "../../lib/net/module-files";
 import { door } from "../door";
+import { confirmSavedStart } from "../live";
 import { finishBoot } from "./finish";
 import { bindSavedReads } from "./saved-reads";
 
@@ -91,6 +92,7 @@ function startPortal(): void {
   globals.handleWidgetDeepLink?.();
   globals.apkWidgetAutoConnect?.();
   finishBoot();
+  confirmSavedStart();
   afterFirstFrame("photographer");
 }
 
