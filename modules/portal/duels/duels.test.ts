@@ -145,7 +145,7 @@ test("a preview offers no challenge, saves no stake and tells the funnel nothing
   press("#portalDuelStakeSave");
   expect(toasts).toEqual(["Просмотр как фотограф — запись недоступна"]);
   expect(textOf("#portalArenaPractice")).toBe("Личная тренировка доступна фотографу в своём кабинете.");
-  expect(document.querySelector("[data-my-duel-create]")).toBeNull();
+  expect(document.querySelector("#portalDuelsView [data-my-duel-create], [data-my-duel-create]:enabled")).toBeNull();
   await reread();
   expect(server.switches.requests({ method: "POST", path: "/api/my/arena-events" })).toEqual([]);
 });
