@@ -8,7 +8,7 @@ async function expectScreen(page: Page, route: string, title: string, eyebrow: s
   await expect(page.locator(".nav-item[aria-current=page]")).toHaveAttribute("data-route", route);
   await expect(page.locator("#routeTitle, #routeEyebrow")).toHaveText([eyebrow, title]);
   await expect(page.locator("[data-route-page]:visible")).toHaveCount(1);
-  await expect(page).toHaveURL(new RegExp(`#${route}$`));
+  await expect(page).toHaveURL(new RegExp(`#${route === "leaderboard" ? "leaderboard-beta" : route}$`));
 }
 
 /** A short window on the real workday, scrolled once its cards are there. */

@@ -97,7 +97,15 @@ test("a worker that is woken for the outbox has the page send", async ({ app }) 
   await page.evaluate(({ path }) => {
     const write = { path, body: { action: "comment", client_key: "one" }, meta: { kind: "task-comment" } } as const;
     const actorRef = TarkelPWA?.pwaActorRef() ?? "";
-    return TarkelPWA?.pwaQueuePut({ ...write, id: "one", actorRef, createdAt: 1, attempts: 0, status: "pending", lastError: "" });
+    return TarkelPWA?.pwaQueuePut({
+      ...write,
+      id: "one",
+      actorRef,
+      createdAt: 1,
+      attempts: 0,
+      status: "pending",
+      lastError: "",
+    });
   }, comments);
   const [worker] = page.context().serviceWorkers();
   await worker?.evaluate(`dispatchEvent(Object.assign(new Event("sync"), { tag: "pwa-outbox-sync", waitUntil() {} }))`);

@@ -59,7 +59,8 @@ test("a profile read slower than the early limit is asked for once more", async 
 test("without the city list a manager is warned and goes on; a recruiter cannot", async ({ app }) => {
   app.switches.refuse({ path: "/api/cities" }, 500);
   app.expectError(/Нет доступного города для найма/);
-  const manager = await app.open("manager");
+  // The summary has a warning of its own, which would replace this one.
+  const manager = await app.open("manager", { route: "settings" });
   await expect(manager.locator("#toast")).toContainText("Часть данных не загрузилась");
   const recruiter = await app.open("recruiter", { booted: false });
   await expect(recruiter.locator("[data-boot-phase]")).toHaveText("Загрузка городов");

@@ -1,11 +1,15 @@
 import { expect, test } from "./support/app";
 
-for (const [login, route] of [["photographer", ""], ["manager", "summary"]] as const) {
+for (const [login, route] of [
+  ["photographer", ""],
+  ["manager", "summary"],
+] as const) {
   test(`${login} gets no script, markup or sheet of the workday before opening it`, async ({ app }) => {
     const page = await app.device(login);
     const bodies: Promise<string>[] = [];
     page.on("response", (response) => {
-      if (["document", "script", "stylesheet"].includes(response.request().resourceType())) bodies.push(response.text());
+      if (["document", "script", "stylesheet"].includes(response.request().resourceType()))
+        bodies.push(response.text());
     });
     const received = async () => {
       const all = (await Promise.all(bodies)).join();

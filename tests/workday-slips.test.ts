@@ -83,6 +83,8 @@ test("signing out takes the confirmed drafts and leaves the unsent one", async (
   const page = await openWorkday(app, "manager", { storage });
   const drafts = () => page.evaluate(() => Object.keys(localStorage).filter((key) => /:\d{4}-\d\d-\d\d$/.test(key)));
   await expect.poll(drafts).toHaveLength(2);
+  // A read that is under way meets the ended session.
+  app.expectError(/401/);
   await page.goto("/logout");
   expect(await drafts()).toEqual([unsent]);
   await expect.poll(() => page.evaluate(draftsInDatabase)).toEqual([unsent]);

@@ -30,8 +30,16 @@ const FOR_EVERYBODY: readonly Shortcut[] = [
     open: () => globalThis.TarkelOfflineOperations?.open(),
     otherwise: "Сначала откройте нужный раздел с интернетом",
   },
-  { label: "Задачи без связи", open: () => globalThis.TarkelOfflineResources?.open("tasks"), otherwise: SECTION_UNSAVED },
-  { label: "Документы без связи", open: () => globalThis.TarkelOfflineResources?.open("documents"), otherwise: SECTION_UNSAVED },
+  {
+    label: "Задачи без связи",
+    open: () => globalThis.TarkelOfflineResources?.open("tasks"),
+    otherwise: SECTION_UNSAVED,
+  },
+  {
+    label: "Документы без связи",
+    open: () => globalThis.TarkelOfflineResources?.open("documents"),
+    otherwise: SECTION_UNSAVED,
+  },
   { label: "Личные напоминания", open: () => globals.pwaReminderOpenOffline?.(), isReminders: true },
   {
     label: "Чаты без связи",

@@ -10,8 +10,16 @@ test.each<[Partial<Standing>, string | undefined, string]>([
   [{ isOnline: false }, "Офлайн", "Офлайн"],
   [{ storageFailure: "Память", isPaused: true, count: 2 }, "Память", `Онлайн · Память · ${KEPT} · В очереди: 2`],
   [{ isOnline: false, isPaused: true, count: 2, failed: 1 }, KEPT, `Офлайн · ${KEPT} · В очереди: 2`],
-  [{ activity: "syncing", count: 4, failed: 1 }, "Синхронизация · 4 в очереди", "Онлайн · Ошибок отправки: 1 · В очереди: 4"],
-  [{ isOnline: false, count: 3, failed: 3 }, "Не отправлено: 3 · нажми для повтора", "Офлайн · Ошибок отправки: 3 · В очереди: 3"],
+  [
+    { activity: "syncing", count: 4, failed: 1 },
+    "Синхронизация · 4 в очереди",
+    "Онлайн · Ошибок отправки: 1 · В очереди: 4",
+  ],
+  [
+    { isOnline: false, count: 3, failed: 3 },
+    "Не отправлено: 3 · нажми для повтора",
+    "Офлайн · Ошибок отправки: 3 · В очереди: 3",
+  ],
   [{ count: 3, failed: 1 }, "Ошибок: 1 из 3 · повторить", "Онлайн · Ошибок отправки: 1 · В очереди: 3"],
   [{ activity: "synced", count: 1 }, "В очереди: 1", "Онлайн · В очереди: 1"],
 ])("%j, with the cloud out of view", (changes, label, details) => {
