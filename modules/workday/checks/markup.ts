@@ -42,7 +42,7 @@ export function checkLine(item: CheckItem, withName: boolean, { money, dayClosed
     <span class="bc-time">${item.time}</span>
     ${withName && html`<span class="bc-name" data-i18n-skip>${item.employeeName || "—"}</span>`}
     ${sourceBadge(item.source, item.sourceLabel, "bc-source")}
-    <b class="bc-amount" data-check-amount><span>${money(item.amount)}</span></b>
+    <b class="bc-amount" data-check-amount><span class="check-figure">${money(item.amount)}</span></b>
     ${deletionNote(item)}${actions(item, dayClosed && "Закрыт", mayEdit)}
   </div>`;
 }
@@ -53,7 +53,7 @@ export function checksTable(items: readonly CheckItem[], { money, dayClosed, may
       <td>${item.time}</td>
       <td class="is-text">${typed(item.employeeName || "—")}${deletionNote(item)}</td>
       <td class="is-text">${sourceBadge(item.source, item.sourceLabel)}</td>
-      <td data-check-amount><span>${money(item.amount)}</span></td>
+      <td data-check-amount><span class="check-figure">${money(item.amount)}</span></td>
       <td>${actions(item, dayClosed && "День закрыт", mayEdit)}</td>
     </tr>`,
   );
