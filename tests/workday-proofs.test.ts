@@ -13,7 +13,14 @@ test("a receipt is attached once although its answer was lost, can be seen, and 
   const dialog = page.locator("#receiptsDialog");
   const stored = () => storedDay(app, YESTERDAY).payments.shipment.receipts;
   const failing = app.switches.refuse({ path: "/api/shipment-marks" }, 500);
+  // The day's side reads leave after its first paint and ask for the receipts again. Healed before that,
+  // the card would recover by itself and leave nothing to retry.
+  const sideReads = page.waitForRequest((request) =>
+    request.url().includes(`/city-duels?city=severogorsk&date=${YESTERDAY}`),
+  );
   await button(page, "Предыдущий день").click();
+  await sideReads;
+  await expect.poll(() => page.evaluate("state.workdayReceiptLoad?.status")).toBe("error");
   await expect(card).toContainText("Не удалось проверить чек");
   failing.off();
   await card.locator("summary").click();
