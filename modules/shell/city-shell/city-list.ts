@@ -15,6 +15,7 @@ const CITIES_URL = "/api/cities";
 /** Both attempts of the first read share it: the start-up gives up on its stage after 12 s. */
 const FIRST_READ_MS = 10_000;
 const LATE_RETRY_MS = 5000;
+const REFRESH_ATTEMPTS = 5;
 
 function codesOf(cities: readonly CityRecord[]): string {
   return cities.map(({ code }) => code).join();
@@ -115,12 +116,24 @@ export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: s
     bridge.refreshNavBadges();
   }
 
-  async function refreshCities(): Promise<void> {
-    if (state.portalMode || state.bootHalted) return;
+  /**
+   * Every refused read moves the access on, and a withdrawn city's reads are refused just when its list is on the way.
+   * A list that was overtaken so is not believed, but it is asked for again at once rather than in a minute.
+   */
+  async function readFreshList(): Promise<CityRecord[] | undefined> {
     const refresh = ++newestRefresh;
-    const hasSameAccess = captureAccess();
-    const cities = await citiesOf(bridge.fetch(CITIES_URL, { cache: "no-store" }));
-    if (!cities || refresh !== newestRefresh || !hasSameAccess()) return;
+    for (let attempt = 0; attempt < REFRESH_ATTEMPTS && !state.portalMode && !state.bootHalted; attempt++) {
+      const hasSameAccess = captureAccess();
+      const cities = await citiesOf(bridge.fetch(CITIES_URL, { cache: "no-store" }));
+      if (refresh !== newestRefresh) return undefined;
+      if (hasSameAccess()) return cities;
+    }
+    return undefined;
+  }
+
+  async function refreshCities(): Promise<void> {
+    const cities = await readFreshList();
+    if (!cities) return;
 
     const before = state.cities;
     if (!cities.length && isHiringOnly(state.profile)) {

@@ -189,6 +189,17 @@ test("a withdrawn city that unconfirmed edits kept open is left at the next refr
   await vi.waitFor(() => expect(state.summaryCity).toBe("b"));
 });
 
+test("a list that a refused read overtook is asked for again, and the withdrawn city is left", async () => {
+  const { state, bridge, shell } = inCityA();
+  let generation = 0;
+  vi.stubGlobal("TarkelOfflineReads", { accessGeneration: () => generation });
+  bridge.fetch.mockResolvedValueOnce(listOf("b", "c")).mockResolvedValueOnce(listOf("c"));
+  const refresh = shell.refreshCities();
+  generation++;
+  await refresh;
+  expect(state).toMatchObject({ cities: cities("c"), summaryCity: "c" });
+});
+
 test("a city's colour depends on its code alone, and a title cannot carry markup", () => {
   const { shell } = setUp({ cities: [{ code: '"x', title: "<img src=x>" }] });
   expect([shell.cityColor("ABC "), shell.cityColor("")]).toEqual(["hsl(234 58% 58%)", "hsl(0 58% 58%)"]);
