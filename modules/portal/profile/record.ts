@@ -81,6 +81,8 @@ function publish({ employee }: Profile): void {
 
 export function createProfileRead(host: Host, view: Pick<ReadOptions<Profile>, "paint" | "onStatus">): Read<Profile> {
   async function request(input: RequestInfo | URL, init?: RequestInit, triesLeft = READ_TRIES): Promise<Response> {
+    // The repeats of a cabinet that has ended would overtake the next one's read.
+    host.signal.throwIfAborted();
     const outbox = globalThis.TarkelPWA;
     if (!outbox || !isOwnCabinet()) return host.transport.request(input, init);
     try {

@@ -30,7 +30,7 @@ test("a confirmed answer stands in the thread and is no draft any more", async (
   type("Поправила");
   press("[data-pgr-fixed]");
   await soon(() => textOf(".pgr-thread")).toContain("Поправила");
-  expect([box()?.value, textOf("[data-pgr-header] p")]).toEqual(["", "2 выбрано · 1 исправлено"]);
+  await soon(() => [box()?.value, textOf("[data-pgr-header] p")]).toEqual(["", "2 выбрано · 1 исправлено"]);
 
   await openReview(server);
   press("[data-pgr-fixed]");
