@@ -36,3 +36,109 @@ export interface ExpenseListReply {
   pending: number;
   rejectedTotal: number;
 }
+
+/** What a new expense is made of. An update takes any part of it, with a `reason` when it lowers the amount. */
+export type ExpenseFields = Pick<
+  ExpenseRecord,
+  "date" | "amount" | "comment" | "category" | "hiringSourceCode" | "hiringCampaign"
+>;
+
+/** POST /api/expenses, PATCH and DELETE /api/expenses/:id, and a decision. */
+export interface ExpenseWriteReply {
+  ok: true;
+  item: ExpenseRecord;
+  affectedCity: string;
+  affectedDate: string;
+  /** The record before the write. `approval_reset`: it had been decided, and waits again. */
+  _prev?: Pick<ExpenseRecord, "date" | "amount" | "approval"> & { approval_reset: boolean };
+}
+
+/** POST /api/expenses/approve-all and /api/expenses/approve-all-cities. */
+export interface ApproveAllReply {
+  ok: true;
+  approved: number;
+}
+
+/** "Live" is what has not been rejected. */
+export interface ExpenseTotals {
+  count: number;
+  liveCount: number;
+  liveSum: number;
+  approved: number;
+  pendingTotal: number;
+  pendingCount: number;
+  rejectedTotal: number;
+  /** Of the live records. */
+  uniqueDays: number;
+}
+
+export interface ExpenseAggregates {
+  /** The kind's whole book in this city. */
+  all: ExpenseTotals;
+  period: ExpenseTotals;
+  /** The period under the category and pending filters: what the pages walk through. */
+  filtered: ExpenseTotals;
+  /** Of the period. */
+  uncategorized: ExpenseTotals;
+  /** `all` by month. */
+  months: Record<string, ExpenseTotals>;
+  /** `period` by the category's lower-case name; "—" stands for none. */
+  categories: Record<string, ExpenseTotals>;
+  /** `filtered` by month. */
+  filteredGroups: Record<string, ExpenseTotals>;
+  categoryLabels: Record<string, string>;
+  allCategoryLabels: Record<string, string>;
+  pendingDates: string[];
+  topCategories: { name: string; sum: number }[];
+}
+
+/** Both kinds of the city's whole book. */
+export interface ExpenseRail {
+  expense: ExpenseTotals;
+  ad: ExpenseTotals;
+  approved: {
+    count: number;
+    sum: number;
+    min: number | null;
+    max: number | null;
+    dates: string[];
+    topExpenses: ExpenseRecord[];
+  };
+  /** The approved sum by date. */
+  days: Record<string, number>;
+  topComments: [comment: string, sum: number][];
+}
+
+/** GET /api/expenses with `compact=1`: one page of rows, and every total that the board shows. */
+export interface ExpenseAggregateReply extends ExpenseListReply {
+  contract: "expense-aggregate-v1";
+  /** Those of the ids in `selected` that still exist. */
+  selected: ExpenseRecord[];
+  /** `snapshot` names the state of the city's whole book; a page of an older one is refused with 409. */
+  page: { limit: number; offset: number; count: number; snapshot: string; hasMore: boolean };
+  aggregates: ExpenseAggregates;
+  rail: ExpenseRail;
+}
+
+/** GET /api/finance/report?city&month */
+export interface FinanceReportReply {
+  ok: true;
+  revenue: number;
+  expenseApproved: number;
+  adApproved: number;
+  /** Null without revenue. */
+  spendPct: number | null;
+}
+
+/** Tells this page and the other tabs whose figures an expense has changed. */
+export interface ExpenseMutationMessage {
+  type: "expense-mutated";
+  eventId: string;
+  sourceId: string;
+  scopes: { city: string; month: string }[];
+  action: string;
+  kind: ExpenseKind;
+  /** Empty when it is about several records. */
+  id: string;
+  at: number;
+}

@@ -1,6 +1,6 @@
 import type { Planned } from "../../contracts/planned";
 
-type Names = "openExpenseDialog" | "expenseWritesInFlight" | "maybeHandleSharedFiles";
+type Names = "openExpenseDialog" | "maybeHandleSharedFiles";
 
 declare global {
   interface Globals extends Planned<Names> {}

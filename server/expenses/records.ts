@@ -1,7 +1,8 @@
 import type { ExpenseApproval, ExpenseKind, ExpenseRecord } from "../../contracts/expenses";
 import { sumOf } from "../../lib/domain/money";
+import type { Call } from "../ground/call";
 import type { StoredFile } from "../ground/files";
-import { cityRecords } from "../ground/records";
+import { cityRecords, recordById } from "../ground/records";
 import type { City } from "../ground/world";
 import { seedExpenses } from "./seed";
 
@@ -18,6 +19,10 @@ export interface Expense {
   hiringCampaign: string;
   files: StoredFile[];
   createdAt: number;
+  /** The author's name. */
+  createdBy: string;
+  /** Who approved or rejected it; nothing while it waits. */
+  decided?: { by: string; at: number };
   /** The record stays, and is listed nowhere. */
   deleted?: { by: string; reason: string; at: number };
 }
@@ -38,6 +43,21 @@ export interface Booked {
 /** Oldest first. Whatever changes one passes `demandMoneyUnlocked` for its date, and for the new one when it moves. */
 export const expensesOf = cityRecords(seedExpenses);
 
+export interface FoundExpense {
+  city: City;
+  record: Expense;
+}
+
+/** All but the deleted ones, oldest first. */
+export function listedExpenses(city: City): Expense[] {
+  return expensesOf(city).filter(({ deleted }) => !deleted);
+}
+
+/** A route's `find` where the call names its expense by `id`. */
+export function namedExpense(call: Call): FoundExpense {
+  return recordById(call, listedExpenses, "Расход не найден");
+}
+
 export const penaltyPostingsOf = cityRecords((): PenaltyPosting[] => []);
 
 /** Money that waits for approval has been spent all the same. */
@@ -52,7 +72,8 @@ export function bookedOn(city: City, date: string): Booked {
   return bookedOf(expensesOf(city).filter(isOfDate), penaltyPostingsOf(city).filter(isOfDate));
 }
 
-export function expenseRecord(city: City, { files, createdAt, deleted, ...fields }: Expense): ExpenseRecord {
+export function expenseRecord(city: City, expense: Expense): ExpenseRecord {
+  const { files, createdAt, createdBy, decided, deleted, ...fields } = expense;
   const receipts = { hasReceipt: files.length > 0, receiptName: files[0]?.name ?? "", fileCount: files.length };
   return { ...fields, city: city.code, ...receipts };
 }

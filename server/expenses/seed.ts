@@ -37,6 +37,15 @@ const HOME_LINES: Readonly<Record<number, Line[]>> = {
 const UNDECIDED_DAYS = [0, 3, 6];
 const DAYS_WITH_RECEIPTS = 45;
 const MOST_PER_DAY = 4;
+const HOURS_TO_DECIDE = 5;
+
+/** Switched off in the catalogue; older records still carry it. */
+export const RETIRED_CATEGORY = "Транспорт";
+const DAYS_SINCE_RETIREMENT = 30;
+
+const APPROVER = "Виктор Астахов";
+/** Who keeps the book, by the city's place in the network. */
+const AUTHORS = ["Ольга Громова", "Оксана Селезнёва", "Роман Юрьев", "Айгуль Сарсенова", "Айгуль Сарсенова"];
 
 function linesOf(city: City, date: string, back: number): Line[] {
   const isHome = city.seed.index === 0;
@@ -48,7 +57,13 @@ function linesOf(city: City, date: string, back: number): Line[] {
   if (waits || random.chance(0.6)) {
     const [category, comment, least, most] = random.pick(EVERYDAY);
     const approval = waits ? "pending" : random.chance(0.05) ? "rejected" : "approved";
-    lines.push({ category, comment, amount: random.between(least, most) * 100, approval });
+    const isRetired = category === "Прочее" && back > DAYS_SINCE_RETIREMENT;
+    lines.push({
+      category: isRetired ? RETIRED_CATEGORY : category,
+      comment,
+      amount: random.between(least, most) * 100,
+      approval,
+    });
   }
   if (random.chance(0.22)) {
     lines.push({
@@ -65,6 +80,8 @@ function linesOf(city: City, date: string, back: number): Line[] {
 export function seedExpensesOfDate(city: City, date: string): Expense[] {
   const back = daysBack(city, date);
   const { historyDays, moneyScale } = city.seed;
+  const createdAt = Math.min(Date.parse(`${date}T12:00Z`), city.world.startedAt);
+  const decided = { by: APPROVER, at: Math.min(createdAt + HOURS_TO_DECIDE * 3_600_000, city.world.startedAt) };
   return linesOf(city, date, back).map((line, place) => ({
     id: `e${city.id}-${(historyDays - back) * MOST_PER_DAY + place + 1}`,
     kind: "expense",
@@ -73,7 +90,9 @@ export function seedExpensesOfDate(city: City, date: string): Expense[] {
     hiringSourceCode: "",
     hiringCampaign: "",
     files: back <= DAYS_WITH_RECEIPTS && back % 2 === 0 ? [seededFile(place ? "pdf" : "picture", 1, "Чек", date)] : [],
-    createdAt: Math.min(Date.parse(`${date}T12:00Z`), city.world.startedAt),
+    createdAt,
+    createdBy: AUTHORS[city.seed.index % AUTHORS.length] ?? "",
+    ...(line.approval !== "pending" && { decided }),
     ...line,
     amount: line.amount * moneyScale,
   }));

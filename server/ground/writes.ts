@@ -11,6 +11,8 @@ import { demandSession } from "./sessions";
 export interface Write<Subject extends Found, Reply, Prepared = undefined> extends Access, Located<Subject> {
   /** The body's `client_key` names a row, not this write, so it is no key against repeats. */
   clientKeyNamesRow?: true;
+  /** The write sets values, so a repeat changes nothing, and its body may still carry the key of the record's creation. */
+  ignoresKey?: true;
   /** The slow part, such as reading a file or comparing a password. It changes nothing; `apply` gets its result. */
   prepare?(call: RequestCall, found: Subject): Promise<Prepared>;
   /** Refuses a write that was made from an outdated view of the record. */
@@ -39,7 +41,7 @@ export async function runWrite<Subject extends Found, Reply extends object, Prep
   demandSession(http);
   const call = callOf(http, await readBody(http));
   if (call.body.offlineProtocol !== undefined) return runCommand(call, declared);
-  const intent = intentOf(call, declared);
+  const intent = declared.ignoresKey ? undefined : intentOf(call, declared);
 
   let admitted = admit(call, declared, intent);
   let prepared: Prepared | undefined;

@@ -9,6 +9,10 @@ export type MoneyLock = (city: City, date: string) => string | undefined;
 /** A domain that freezes dates puts its lock into this list. */
 export const moneyLocksOf = worldRecords((): MoneyLock[] => []);
 
+export function isMoneyLocked(city: City, date: string): boolean {
+  return moneyLocksOf(city.world).some((lock) => lock(city, date));
+}
+
 /** Call it before anything is changed. */
 export function demandMoneyUnlocked(city: City, date: string): void {
   for (const lock of moneyLocksOf(city.world)) {

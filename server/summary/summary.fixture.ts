@@ -24,6 +24,6 @@ export function openCity(code = "severogorsk", options?: TestServerOptions) {
 }
 
 export function expense(date: string, amount: number, more: Partial<Expense> = {}): Expense {
-  const texts = { category: "", comment: "", hiringSourceCode: "", hiringCampaign: "" };
+  const texts = { createdBy: "", category: "", comment: "", hiringSourceCode: "", hiringCampaign: "" };
   return { id: "1", kind: "expense", date, amount, approval: "approved", files: [], createdAt: 0, ...texts, ...more };
 }

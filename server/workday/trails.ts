@@ -20,6 +20,17 @@ interface Described extends Pick<AuditedRecord, "id" | "fields" | "detail"> {
 /** Reports, marks and receipts change no figure, so they stay possible on a locked date. */
 const BESIDE_THE_MONEY = { movesMoney: false };
 
+function announce({ world, account }: Author, day: Day, { action, summary }: DayNote): void {
+  if (!summary) return;
+  day.changes.push({ id: world.cursor, actorUid: account.id, actorName: account.fullName, action, summary });
+}
+
+/** For a record of another domain that counts on the day, such as an expense. Its own trail has logged it. */
+export function noteOutsideChange(author: Author, day: Day, note: DayNote): void {
+  day.revision += 1;
+  announce(author, day, note);
+}
+
 function dayTrail<Item extends { day: Day }>(
   entity: string,
   describe: (item: Item) => Described,
@@ -46,11 +57,6 @@ function dayTrail<Item extends { day: Day }>(
       };
     },
   });
-
-  function announce({ world, account }: Author, day: Day, { action, summary }: DayNote): void {
-    if (!summary) return;
-    day.changes.push({ id: world.cursor, actorUid: account.id, actorName: account.fullName, action, summary });
-  }
 
   function guard({ city, date }: Day): void {
     if (movesMoney) demandMoneyUnlocked(city, date);

@@ -35,7 +35,14 @@ function spend(server: InProcessServer, date: string, amount: number): void {
     comment: "",
     approval: "approved",
   } as const;
-  expensesOf(cityOf(server)).push({ ...record, hiringSourceCode: "", hiringCampaign: "", files: [], createdAt: 0 });
+  expensesOf(cityOf(server)).push({
+    ...record,
+    hiringSourceCode: "",
+    hiringCampaign: "",
+    files: [],
+    createdAt: 0,
+    createdBy: "",
+  });
 }
 
 test("«Развернуть все» shows shifts and expense lines that add up to every row", async () => {

@@ -1,22 +1,10 @@
 /** An expense was changed on another screen or in another tab: the month is read again, once for a burst of changes. */
+import { onExpenseNotice } from "../../../lib/net/expense-notice";
 import { asRecord, asRecords, asText } from "../../../lib/parse";
 import type { Summary } from "../context";
 
 const GATHER_MS = 80;
 const REMEMBERED_NOTICES = 500;
-
-function listen(onNotice: (notice: unknown) => void, signal: AbortSignal): void {
-  addEventListener("tarkel:expense-mutated", (event) => event instanceof CustomEvent && onNotice(event.detail), {
-    signal,
-  });
-  try {
-    const channel = new BroadcastChannel("tarkel-ops-expenses");
-    channel.addEventListener("message", ({ data }) => onNotice(data));
-    signal.addEventListener("abort", () => channel.close());
-  } catch {
-    // Without a channel, other tabs' changes come with the live refresh.
-  }
-}
 
 export function createExpenseSync(summary: Summary, onInvalidated: () => void) {
   const { host } = summary;
@@ -61,7 +49,7 @@ export function createExpenseSync(summary: Summary, onInvalidated: () => void) {
     if (!isRunning) void readWhileOwed();
   }
 
-  listen(onNotice, host.signal);
+  onExpenseNotice(onNotice, host.signal);
 
   return {
     /** The figures on screen are older than a change, so no lines may stand beside them. */

@@ -1,0 +1,44 @@
+// What the expense book, the approvals and the server agree on.
+import type { ExpenseKind } from "../../contracts/expenses";
+
+export const EXPENSE_KINDS: readonly ExpenseKind[] = ["expense", "ad"];
+
+export const FINB_BASE_CATS: readonly string[] = [
+  "Реклама",
+  "Аренда",
+  "Техника",
+  "Реф. система",
+  "ЗП",
+  "коррекция",
+  "Прочее",
+  "Канцелярия",
+];
+
+export const MAX_CATEGORY_LENGTH = 40;
+export const MAX_COMMENT_LENGTH = 300;
+
+/** The filter, and the key in the totals, of records without a category. */
+export const NO_CATEGORY = "—";
+
+export const ZERO_AMOUNT = "Сумма не может быть 0 (минус — это возврат)";
+
+export function expenseKindOf(value: unknown): ExpenseKind {
+  return value === "ad" ? "ad" : "expense";
+}
+
+export function isPending({ approval }: { approval?: unknown }): boolean {
+  return approval === "pending" || approval === "none";
+}
+
+/** Categories are compared without case and surrounding blanks. */
+export function categoryKey(category: string): string {
+  return category.trim().toLowerCase() || NO_CATEGORY;
+}
+
+/** A category as the base list writes it, else as the first of `known` does, else as typed. */
+export function canonCategory(typed: string, known: readonly string[] = []): string {
+  const key = categoryKey(typed);
+  if (key === NO_CATEGORY) return "";
+  const written = [...FINB_BASE_CATS, ...known].find((name) => categoryKey(name) === key) ?? typed;
+  return written.trim().slice(0, MAX_CATEGORY_LENGTH);
+}

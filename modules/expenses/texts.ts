@@ -1,0 +1,3 @@
+import type { TextTable } from "../../contracts/texts";
+
+export const texts: TextTable = {};

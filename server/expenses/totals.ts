@@ -1,0 +1,94 @@
+// Every total that the expense board shows, as sums over a list of records.
+import type { ExpenseAggregates, ExpenseRail, ExpenseTotals } from "../../contracts/expenses";
+import { canonCategory, categoryKey, NO_CATEGORY } from "../../lib/domain/expenses";
+import { sumOf } from "../../lib/domain/money";
+import type { City } from "../ground/world";
+import { type Expense, expenseRecord } from "./records";
+
+const TOP_CATEGORIES = 3;
+const TOP_IN_RAIL = 6;
+
+function amountOf(expenses: readonly Expense[]): number {
+  return sumOf(expenses, ({ amount }) => amount);
+}
+
+function groupsOf(expenses: readonly Expense[], keyOf: (expense: Expense) => string): [string, Expense[]][] {
+  const groups = new Map<string, Expense[]>();
+  for (const expense of expenses) {
+    const group = groups.get(keyOf(expense)) ?? [];
+    group.push(expense);
+    groups.set(keyOf(expense), group);
+  }
+  return [...groups];
+}
+
+export function totalsOf(expenses: readonly Expense[]): ExpenseTotals {
+  const where = (wanted: Expense["approval"]) => expenses.filter(({ approval }) => approval === wanted);
+  const live = [...where("approved"), ...where("pending")];
+  return {
+    count: expenses.length,
+    liveCount: live.length,
+    liveSum: amountOf(live),
+    approved: amountOf(where("approved")),
+    pendingTotal: amountOf(where("pending")),
+    pendingCount: where("pending").length,
+    rejectedTotal: amountOf(where("rejected")),
+    uniqueDays: new Set(live.map(({ date }) => date)).size,
+  };
+}
+
+function totalsBy(expenses: readonly Expense[], keyOf: (expense: Expense) => string): Record<string, ExpenseTotals> {
+  return Object.fromEntries(groupsOf(expenses, keyOf).map(([key, group]) => [key, totalsOf(group)]));
+}
+
+const byMonth = ({ date }: Expense) => date.slice(0, 7);
+const byCategory = ({ category }: Expense) => categoryKey(category);
+
+export function aggregatesOf(all: Expense[], period: Expense[], filtered: Expense[]): ExpenseAggregates {
+  const labels = new Map(
+    groupsOf(all, byCategory).map(([key, [first]]) => [key, canonCategory(first?.category ?? "")]),
+  );
+  const labelOf = (key: string) => labels.get(key) || NO_CATEGORY;
+  const categories = totalsBy(period, byCategory);
+  return {
+    all: totalsOf(all),
+    period: totalsOf(period),
+    filtered: totalsOf(filtered),
+    uncategorized: categories[NO_CATEGORY] ?? totalsOf([]),
+    months: totalsBy(all, byMonth),
+    categories,
+    filteredGroups: totalsBy(filtered, byMonth),
+    categoryLabels: Object.fromEntries(Object.keys(categories).map((key) => [key, labelOf(key)])),
+    allCategoryLabels: Object.fromEntries([...labels].filter(([key]) => key !== NO_CATEGORY)),
+    pendingDates: [...new Set(all.filter(({ approval }) => approval === "pending").map(({ date }) => date))],
+    topCategories: Object.entries(categories)
+      .filter(([key, { liveCount }]) => key !== NO_CATEGORY && liveCount > 0)
+      .map(([key, { liveSum }]) => ({ name: labelOf(key), sum: liveSum }))
+      .sort((one, other) => other.sum - one.sum)
+      .slice(0, TOP_CATEGORIES),
+  };
+}
+
+export function railOf(city: City, book: readonly Expense[]): ExpenseRail {
+  const approved = book.filter(({ approval }) => approval === "approved");
+  const largestFirst = [...approved].sort((one, other) => other.amount - one.amount);
+  const sumsBy = (keyOf: (expense: Expense) => string) =>
+    groupsOf(approved, keyOf).map(([key, group]): [string, number] => [key, amountOf(group)]);
+  const days = Object.fromEntries(sumsBy(({ date }) => date));
+  return {
+    expense: totalsOf(book.filter(({ kind }) => kind === "expense")),
+    ad: totalsOf(book.filter(({ kind }) => kind === "ad")),
+    approved: {
+      count: approved.length,
+      sum: amountOf(approved),
+      min: largestFirst.at(-1)?.amount ?? null,
+      max: largestFirst[0]?.amount ?? null,
+      dates: Object.keys(days),
+      topExpenses: largestFirst.slice(0, TOP_IN_RAIL).map((expense) => expenseRecord(city, expense)),
+    },
+    days,
+    topComments: sumsBy(({ comment }) => comment || "Без комментария")
+      .sort(([, one], [, other]) => other - one)
+      .slice(0, TOP_IN_RAIL),
+  };
+}

@@ -1,0 +1,94 @@
+// The one way in which an expense changes: its dates must be unlocked, the audit log gets an event, and so do its days.
+import type { ExpenseWriteReply } from "../../contracts/expenses";
+import { type AuditNote, auditTrail } from "../ground/audit";
+import { fileFacts } from "../ground/files";
+import { isManagement } from "../ground/rights";
+import type { Author } from "../ground/world";
+import { demandMoneyUnlocked } from "../summary/money-guard";
+import { dayOf, peekDay } from "../workday/days";
+import { noteOutsideChange } from "../workday/trails";
+import { type Expense, expenseRecord, expensesOf, type FoundExpense } from "./records";
+
+const trail = auditTrail<FoundExpense>({
+  entity: "expense",
+  right: isManagement,
+  describe({ city, record }) {
+    const { id, kind, date, amount, category, comment, approval, hiringSourceCode, hiringCampaign, files } = record;
+    const day = peekDay(city, date);
+    const texts = { category, comment, hiringSourceCode, hiringCampaign };
+    return {
+      id,
+      city,
+      fields: { kind, date, amountMinor: amount * 100, approval, ...texts, files: files.map(fileFacts) },
+      target: { route: kind === "ad" ? "finance-ad" : "finance", businessDate: date, expenseId: id },
+      detail: {
+        currency: city.currencyCode,
+        dayWasClosed: day.wasClosed === true,
+        shipmentWasMarked: day.payments.shipment.markedAmount !== undefined,
+      },
+    };
+  },
+});
+
+function touchDays(author: Author, { city }: FoundExpense, dates: readonly string[], { action }: AuditNote): void {
+  for (const date of new Set(dates))
+    noteOutsideChange(author, dayOf(city, date), { action, summary: "изменены расходы дня" });
+}
+
+export function addExpense(author: Author, found: FoundExpense): void {
+  const { city, record } = found;
+  const note = { action: "expense.create" };
+  demandMoneyUnlocked(city, record.date);
+  expensesOf(city).push(record);
+  trail.created(author, found, note);
+  touchDays(author, found, [record.date], note);
+}
+
+/** Texts and files may still change on a locked date. False when the record already was so. */
+export function changeExpense(author: Author, found: FoundExpense, note: AuditNote, next: Partial<Expense>): boolean {
+  const { city, record } = found;
+  const after = { ...record, ...next };
+  const dates = [record.date, after.date];
+  if (after.amount !== record.amount || after.date !== record.date || after.approval !== record.approval) {
+    for (const date of dates) demandMoneyUnlocked(city, date);
+  }
+  const hasChanged = trail.changed(author, found, note, () => {
+    Object.assign(record, next);
+    if (record.approval === "pending") record.decided = undefined;
+  });
+  if (hasChanged) touchDays(author, found, dates, note);
+  return hasChanged;
+}
+
+/** "pending" takes a decision back. A repeat changes nothing, and keeps the first approver's name. */
+export function decideExpense(author: Author, found: FoundExpense, approval: Expense["approval"]): boolean {
+  if (found.record.approval === approval) return false;
+  const decided = { by: author.account.fullName, at: author.world.now() };
+  return changeExpense(author, found, { action: "expense.approval" }, { approval, decided });
+}
+
+export function deleteExpense(author: Author, found: FoundExpense, reason: string): void {
+  const { city, record } = found;
+  const note = { action: "expense.delete", reason };
+  demandMoneyUnlocked(city, record.date);
+  record.deleted = { by: author.account.fullName, reason, at: author.world.now() };
+  trail.removed(author, found, note);
+  touchDays(author, found, [record.date], note);
+}
+
+/** `before` is a copy of the record from before the write. */
+export function expenseReply({ city, record }: FoundExpense, before?: Expense): ExpenseWriteReply {
+  const previous = before && {
+    date: before.date,
+    amount: before.amount,
+    approval: before.approval,
+    approval_reset: before.approval !== "pending" && record.approval === "pending",
+  };
+  return {
+    ok: true,
+    item: expenseRecord(city, record),
+    affectedCity: city.code,
+    affectedDate: record.date,
+    _prev: previous,
+  };
+}

@@ -1,0 +1,113 @@
+import type { ApproveAllReply, ExpenseFields } from "../../contracts/expenses";
+import {
+  canonCategory,
+  EXPENSE_KINDS,
+  MAX_CATEGORY_LENGTH,
+  MAX_COMMENT_LENGTH,
+  ZERO_AMOUNT,
+} from "../../lib/domain/expenses";
+import { MAX_AMOUNT } from "../../lib/domain/money";
+import { readChoice, readDate, readReason, readText, readWhole } from "../ground/fields";
+import { type Body, Refusal } from "../ground/http";
+import { newId } from "../ground/records";
+import { isApprover, isManagement, namedCity, noCity, visibleCities } from "../ground/rights";
+import { write } from "../ground/route";
+import type { Author, City } from "../ground/world";
+import { isMoneyLocked } from "../summary/money-guard";
+import { type Expense, listedExpenses, namedExpense } from "./records";
+import { addExpense, changeExpense, decideExpense, deleteExpense, expenseReply } from "./trail";
+
+function readAmount(value: unknown): number {
+  const amount = readWhole(value, "Сумма", -MAX_AMOUNT);
+  if (amount === 0) throw new Refusal(400, ZERO_AMOUNT);
+  return amount;
+}
+
+/** Only advertising can be tied to a hiring source. */
+function readFields(sent: Body, kind: Expense["kind"]): ExpenseFields {
+  const forHiring = kind === "ad" ? sent : {};
+  return {
+    date: readDate(sent.date),
+    amount: readAmount(sent.amount),
+    comment: readText(sent.comment, "Комментарий", MAX_COMMENT_LENGTH).trim(),
+    category: canonCategory(readText(sent.category, "Категория", MAX_CATEGORY_LENGTH)),
+    hiringSourceCode: readText(forHiring.hiringSourceCode, "Источник", 64).trim(),
+    hiringCampaign: readText(forHiring.hiringCampaign, "Кампания", 120).trim(),
+  };
+}
+
+/** An approval was given for a sum on a date. A rejection is answered by any correction. */
+function approvalAfter(record: Expense, next: ExpenseFields): Expense["approval"] {
+  const differs = (field: keyof ExpenseFields) => next[field] !== record[field];
+  const texts = ["comment", "category", "hiringSourceCode", "hiringCampaign"] as const;
+  const waitsAgain = differs("amount") || differs("date") || (record.approval === "rejected" && texts.some(differs));
+  return waitsAgain ? "pending" : record.approval;
+}
+
+/** What waits on a locked date is left waiting, so that it cannot hold up the rest. */
+function approveAll(author: Author, cities: readonly City[]): ApproveAllReply {
+  const waiting = cities.flatMap((city) =>
+    listedExpenses(city)
+      .filter(({ approval, date }) => approval === "pending" && !isMoneyLocked(city, date))
+      .map((record) => ({ city, record })),
+  );
+  for (const found of waiting) decideExpense(author, found, "approved");
+  return { ok: true, approved: waiting.length };
+}
+
+export const writeRoutes = [
+  write("POST /api/expenses", {
+    who: isManagement,
+    find: namedCity,
+    apply(call, { city }) {
+      const { input, world, account } = call;
+      const kind = readChoice(input.kind ?? "expense", "Вид расхода", EXPENSE_KINDS);
+      const origin = { createdAt: world.now(), createdBy: account.fullName };
+      const record: Expense = {
+        ...readFields(input, kind),
+        ...origin,
+        id: newId(world),
+        kind,
+        approval: "pending",
+        files: [],
+      };
+      addExpense(call, { city, record });
+      return expenseReply({ city, record });
+    },
+  }),
+  write("PATCH /api/expenses/:id", {
+    who: isManagement,
+    find: namedExpense,
+    ignoresKey: true,
+    apply(call, found) {
+      const before = { ...found.record };
+      const next = readFields({ ...before, ...call.input }, before.kind);
+      const reason = next.amount < before.amount ? readReason(call.input.reason) : undefined;
+      changeExpense(
+        call,
+        found,
+        { action: "expense.update", reason },
+        { ...next, approval: approvalAfter(before, next) },
+      );
+      return expenseReply(found, before);
+    },
+  }),
+  write("DELETE /api/expenses/:id", {
+    who: isManagement,
+    find: namedExpense,
+    apply(call, found) {
+      deleteExpense(call, found, readReason(call.input.reason));
+      return expenseReply(found, found.record);
+    },
+  }),
+  write("POST /api/expenses/approve-all", {
+    who: isApprover,
+    find: namedCity,
+    apply: (call, { city }) => approveAll(call, [city]),
+  }),
+  write("POST /api/expenses/approve-all-cities", {
+    who: isApprover,
+    find: noCity,
+    apply: (call) => approveAll(call, visibleCities(call.world, call.account)),
+  }),
+];
