@@ -1,0 +1,289 @@
+// The one open editor: what the views paint from and the engine moves on.
+import type {
+  DayPlan,
+  DayPlanBaseline,
+  DayPlanCommand,
+  DayPlanOptions,
+  DayPlanRosterRow,
+  ReplacementPreview,
+} from "../../contracts/day-plan";
+import type { Host } from "../../contracts/host";
+import type { ExpectedActor } from "../../contracts/offline-operations";
+import { currentActorKey } from "./options";
+import { planWriteReady } from "./saved-copy";
+
+/** The plan as the server will compare it, and the person it was leased to. */
+export interface Baseline {
+  offlineCurrent: DayPlanBaseline | null;
+  offlineActor: ExpectedActor | null;
+}
+
+/** What was typed into one row, the city's form ("city") or the comment ("summary") and is not confirmed yet. */
+export interface DayPlanDraft extends Baseline {
+  /** By field name, as typed. */
+  values: Record<string, string>;
+  rowRevision?: number;
+  businessDayRevision?: number;
+  /** Whether the end follows the start; not decided until one of them is typed. */
+  autoEnd?: boolean;
+}
+
+/** The one command that is on its way. */
+export interface DayPlanPending extends Baseline {
+  /** A draft's key, or the name of a one-off command. */
+  id: string;
+  /** The draft as it was when the command was built. */
+  draft?: DayPlanDraft;
+  body: DayPlanCommand;
+  /** It was handed to the outbox and may reach the server whatever happens here. */
+  durableAttempt?: boolean;
+  queued?: boolean;
+  clientKey?: string;
+}
+
+export interface PlanFailure {
+  id: string;
+  message: string;
+  /** The field at fault. */
+  inputName?: string;
+}
+
+export interface DayPlanReplacement {
+  rowId: string;
+  query: string;
+  amount: string;
+  reason: string;
+  employeeId: string;
+  sequence: number;
+  loading: boolean;
+  preview: ReplacementPreview | null;
+  error: string;
+}
+
+export interface PlanDirectory {
+  people: { id: string; name: string }[];
+  points: string[];
+  /** By a point's name, that name with its aliases. */
+  pointSearch: Map<string, string>;
+  canManagePoints: boolean;
+}
+
+export interface PointPicker {
+  id: string;
+  query: string;
+  /** -1 while nothing is highlighted. */
+  index: number;
+}
+
+export interface PlanWeatherDay {
+  date: string;
+  low: number;
+  high: number;
+  precipitation: number | null;
+  wind: number | null;
+  symbol: string;
+}
+
+export interface PlanWeather {
+  status: "loading" | "ready" | "unavailable" | "error";
+  day?: PlanWeatherDay;
+}
+
+export interface CalculationPreview {
+  team: number;
+  pd: number;
+  total: number;
+  planRevision: number;
+  pdCount: number;
+}
+
+/** What the engine asks of the views, so that it imports none of them. */
+export interface PlanView {
+  render(state: DayPlanEditorState): void;
+  /** Redraws in place what depends on the field that was just typed in. */
+  refreshAfterInput(state: DayPlanEditorState, field: HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement): void;
+  syncFieldNavigation(state: DayPlanEditorState): void;
+  syncViewport(state: DayPlanEditorState): void;
+}
+
+export interface DayPlanEditorState {
+  readonly host: Host;
+  readonly dialog: HTMLDialogElement;
+  /** The dialog's only child; every paint goes here. */
+  readonly surface: HTMLElement;
+  readonly view: PlanView;
+  /** Aborted when the dialog closes or another plan takes this one's place. */
+  readonly life: AbortController;
+  options: DayPlanOptions;
+  /** As the server acknowledged it; null until the first read. */
+  plan: DayPlan | null;
+
+  // Saving
+  drafts: Map<string, DayPlanDraft>;
+  /** Drafts that wait for a correction and are not sent. */
+  errors: Map<string, PlanFailure>;
+  pending: DayPlanPending | null;
+  failure: PlanFailure | null;
+  conflict: boolean;
+  running: Promise<boolean> | null;
+  timer?: ReturnType<typeof setTimeout>;
+
+  // Why it may be read-only
+  workdayBlocked: boolean;
+  workdayError: string;
+  accessDenied: boolean;
+  approvalReadStale: boolean;
+
+  // What is open
+  /** The warning line above the plan. */
+  cardError: string;
+  closePrompt: boolean;
+  /** A row's id, or empty. */
+  deletePrompt: string;
+  replacement: DayPlanReplacement | null;
+  calculationConfirm: CalculationPreview | null;
+  pointPicker: PointPicker | null;
+  addOpen: boolean;
+  search: string;
+  planExpanded: boolean;
+  guidanceExpanded: boolean;
+  pointsExpanded: boolean;
+  /** Rows whose details, and whose comment, are shown. */
+  details: Set<string>;
+  comments: Set<string>;
+
+  // Side reads
+  directory: PlanDirectory | null;
+  directoryLoading: boolean;
+  directoryError: string;
+  directoryGeneration: number;
+  pointsLoading: boolean;
+  pointsError: string;
+  pointsLoadedAt: number;
+  pointsGeneration: number;
+  weather: PlanWeather;
+  weatherGeneration: number;
+
+  // Painting under a person's hands
+  composing: boolean;
+  pointerActive: boolean;
+  deferredRender: boolean;
+  renderTimer?: ReturnType<typeof setTimeout>;
+  revealedFailure: PlanFailure | null;
+  focusAfterRemoval: boolean;
+
+  // The phone's editor of one row
+  /** The selected row's id, or empty. */
+  mobileRow: string;
+  mobileNavigating: boolean;
+  rosterScrollTop: number;
+  viewportBaseline: number;
+}
+
+export type EditorPlace = Pick<DayPlanEditorState, "host" | "dialog" | "surface" | "view">;
+
+export function mobile(): boolean {
+  return matchMedia("(max-width: 620px)").matches;
+}
+
+export function newEditor(place: EditorPlace, options: DayPlanOptions): DayPlanEditorState {
+  return {
+    ...place,
+    life: new AbortController(),
+    options,
+    plan: null,
+    drafts: new Map(),
+    errors: new Map(),
+    pending: null,
+    failure: null,
+    conflict: false,
+    running: null,
+    workdayBlocked: false,
+    workdayError: "",
+    accessDenied: false,
+    approvalReadStale: false,
+    cardError: "",
+    closePrompt: false,
+    deletePrompt: "",
+    replacement: null,
+    calculationConfirm: null,
+    pointPicker: null,
+    addOpen: false,
+    search: "",
+    planExpanded: !mobile(),
+    guidanceExpanded: false,
+    pointsExpanded: false,
+    details: new Set(),
+    comments: new Set(),
+    directory: null,
+    directoryLoading: false,
+    directoryError: "",
+    directoryGeneration: 0,
+    pointsLoading: false,
+    pointsError: "",
+    pointsLoadedAt: 0,
+    pointsGeneration: 0,
+    weather: { status: "loading" },
+    weatherGeneration: 0,
+    composing: false,
+    pointerActive: false,
+    deferredRender: false,
+    revealedFailure: null,
+    focusAfterRemoval: false,
+    mobileRow: "",
+    mobileNavigating: false,
+    rosterScrollTop: 0,
+    viewportBaseline: 0,
+  };
+}
+
+/** It is the editor that the open dialog shows. */
+export function isCurrent(state: DayPlanEditorState): boolean {
+  return !state.life.signal.aborted && state.dialog.open;
+}
+
+export function isSameActor(state: DayPlanEditorState): boolean {
+  return state.options.actorKey === currentActorKey();
+}
+
+/** The day itself still takes changes, whoever is asking. */
+export function isDayOpen({ header, workflow }: DayPlan): boolean {
+  return !header.dayClosed && !workflow.frozen && workflow.phase !== "history";
+}
+
+export function editable(state: DayPlanEditorState, plan = state.plan): boolean {
+  if (!plan || state.workdayBlocked || state.accessDenied || !planWriteReady(plan)) return false;
+  return plan.workflow.enabled && plan.capabilities.canEdit && isDayOpen(plan);
+}
+
+/** Something that the server has not confirmed would be left behind. */
+export function hasUnconfirmed(state: DayPlanEditorState): boolean {
+  return Boolean(state.pending || state.failure || state.drafts.size || state.replacement);
+}
+
+export function rowOf(state: DayPlanEditorState, id: string): DayPlanRosterRow | undefined {
+  return state.plan?.roster.find((row) => row.id === id);
+}
+
+/** The draft over the record; an emptied field counts as typed. */
+export function rowValue(state: DayPlanEditorState, row: DayPlanRosterRow, field: string, fallback: string): string {
+  return state.drafts.get(row.id)?.values[field] ?? fallback;
+}
+
+/** 0 to 999, or null for a text that is no such count. */
+export function pdCountValue(state: DayPlanEditorState): number | null {
+  const text = (state.drafts.get("city")?.values.pdCount ?? String(state.plan?.calculation.pd.count ?? 0)).trim();
+  return /^\d{1,3}$/.test(text) ? Number(text) : null;
+}
+
+export function pointOptions({ directory, pointPicker }: DayPlanEditorState): string[] {
+  const query = (pointPicker?.query ?? "").trim().toLocaleLowerCase("ru");
+  const fits = (name: string) => (directory?.pointSearch.get(name) ?? name).toLocaleLowerCase("ru").includes(query);
+  return directory?.points.filter(fits) ?? [];
+}
+
+export function nextMobileRow(state: DayPlanEditorState, id: string): DayPlanRosterRow | null {
+  const roster = state.plan?.roster ?? [];
+  const place = roster.findIndex((row) => row.id === id);
+  return place < 0 ? null : (roster.slice(place + 1).find((row) => row.outcome !== "replaced") ?? null);
+}

@@ -1,0 +1,92 @@
+// How the plan's amounts, times, dates and names are read from a person and shown back. Money is in minor units.
+import type { DayPlan, DayPlanHint, DayPlanRosterRow } from "../../contracts/day-plan";
+import { addDaysIso, isCalendarDate } from "../../lib/domain/dates";
+import { currencyFormatter } from "../../lib/domain/money";
+import { asNumber } from "../../lib/parse";
+import { twoDigits } from "../../lib/text";
+
+type Priced = { currencyCode?: string } | null | undefined;
+
+const TYPED_MONEY = /^\+?(\d+|\d{1,3}([ \u00a0\u202f]\d{3})+)([.,]\d{1,2})?$/;
+const TYPED_TIMES = [/^(\d{1,2})(?:\s*[:.,]\s*|\s+)(\d{2})$/, /^(\d{1,2})(\d{2})$/, /^(\d{1,2})$/];
+const USUAL_SHIFT_HOURS = 5;
+const NOT_GOING_OUT: readonly unknown[] = ["cancelled", "replaced", "no_show"];
+
+const dayAndMonth = new Intl.DateTimeFormat("ru-RU", { day: "numeric", month: "long", timeZone: "UTC" });
+
+export function integer(value: unknown): number {
+  return Math.round(asNumber(value));
+}
+
+/** Strict, unlike the workday's `parseMoney`: what is not plainly an amount is null, never a guess. */
+export function parseMoneyInput(typed: string): number | null {
+  const text = typed.trim();
+  if (!TYPED_MONEY.test(text)) return null;
+  const minor = Math.round(Number(text.replace(/\s/g, "").replace(",", ".")) * 100);
+  return Number.isSafeInteger(minor) ? minor : null;
+}
+
+function formatterOf(plan: Priced): Intl.NumberFormat {
+  return currencyFormatter(plan?.currencyCode || "RUB", "ru-RU");
+}
+
+/** «12 500 ₽», «12 500,50 ₽». */
+export function money(minor: number | null | undefined, plan: Priced): string {
+  if (typeof minor !== "number" || !Number.isFinite(minor)) return "—";
+  const formatter = formatterOf(plan);
+  if (minor % 100 === 0) return formatter.format(minor / 100);
+  const withKopecks = { ...formatter.resolvedOptions(), minimumFractionDigits: 2, maximumFractionDigits: 2 };
+  return (minor / 100).toLocaleString("ru-RU", withKopecks);
+}
+
+export function currencySign(plan: Priced): string {
+  const parts = formatterOf(plan).formatToParts(0);
+  return parts.find(({ type }) => type === "currency")?.value ?? "";
+}
+
+/** An amount as it stands in a field: «1500», «12,5». */
+export function major(minor: number | null | undefined): string {
+  return minor === null || minor === undefined ? "" : String(minor / 100).replace(".", ",");
+}
+
+/** "HH:MM"; empty for no time; null for a text that is no time. */
+export function parseTimeInput(typed: string): string | null {
+  const text = typed.trim();
+  if (!text) return "";
+  const [, hour, minutes = "00"] = TYPED_TIMES.map((form) => form.exec(text)).find(Boolean) ?? [];
+  if (hour === undefined || Number(hour) > 23 || Number(minutes) > 59) return null;
+  return `${twoDigits(Number(hour))}:${minutes}`;
+}
+
+export function defaultPlanEnd(typedStart: string): string {
+  const start = parseTimeInput(typedStart);
+  return start ? twoDigits((Number(start.slice(0, 2)) + USUAL_SHIFT_HOURS) % 24) + start.slice(2) : "";
+}
+
+/** «5 мая». */
+export function dateText(date: string | null | undefined): string {
+  return date && isCalendarDate(date) ? dayAndMonth.format(new Date(date)) : "Сегодня";
+}
+
+export function nextDate(date: string | null | undefined): string {
+  return date && isCalendarDate(date) ? addDaysIso(date, 1) : "";
+}
+
+export function personLabel(row: DayPlanRosterRow | undefined): string {
+  const person = row?.person;
+  return person?.displayName || person?.fullName || person?.name || "Сотрудник";
+}
+
+export function isActiveRow(row: DayPlanRosterRow): boolean {
+  return !NOT_GOING_OUT.includes(row.outcome);
+}
+
+export function historyLabel({ averageMinor, exits }: DayPlanHint, plan: Priced): string {
+  const label = `Средний ${money(averageMinor, plan)} · выходов: ${exits}`;
+  return exits === 1 ? `${label} · мало истории` : label;
+}
+
+/** The revision that guards a change of the city's target. */
+export function cityRevision(plan: DayPlan): number {
+  return integer(plan.cityPlan.revision ?? plan.header.businessDayRevision);
+}
