@@ -11,6 +11,7 @@ import { buildDictionaries } from "./build/dictionaries";
 import { findEntries } from "./build/entries";
 import { unknownIcons } from "./build/icons";
 import { addMapAssets } from "./build/map-assets";
+import { addOcrAssets } from "./build/ocr-assets";
 import { emit } from "./build/output";
 import { PAGE_PACK } from "./build/packs";
 import { assembleMarkup } from "./build/page";
@@ -56,6 +57,7 @@ for (const [name, script] of dictionaries) files.set(moduleUrl(name), script);
 site.addFolder("assets/img", "/assets/img");
 site.addFolder("assets/brands", "/assets/brands");
 site.addFolder("assets/memes", "/assets/memes");
+addOcrAssets(site);
 files.set("/manifest.webmanifest", readFileSync("page/manifest.webmanifest"));
 const pageSheets = [sheetUrl(PAGE_PACK)].filter((url) => files.has(url));
 const scriptTags = [

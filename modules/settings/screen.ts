@@ -46,11 +46,13 @@ export default defineScreen({
   offers: ["switchSettingsTab", "openProfileDialog", "openSecurityDialog", "openTeamAccessCity"],
   ifLoaded: ["renderProfileCities", "handleAvatarFile"],
   mount(host) {
-    const { settingsPage, achievementsTabBtn } = findElements({
+    const { settingsPage, achievementsTabBtn, expenseCategoriesTabBtn } = findElements({
       settingsPage: "element",
       achievementsTabBtn: "button",
+      expenseCategoriesTabBtn: "button",
     });
     achievementsTabBtn.hidden = isHiringOnly(host.state.profile);
+    expenseCategoriesTabBtn.hidden = !host.state.profile?.can_manage_users;
     const activeTab = () => settingsTabs.activeTab(settingsPage);
     bindPanes(host);
     return {

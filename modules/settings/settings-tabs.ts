@@ -42,7 +42,13 @@ function activeTab(page: HTMLElement): string {
   return page.querySelector<HTMLElement>(".settings-tab.is-active")?.dataset.pageTab ?? "";
 }
 
+async function openCategoryEditor(): Promise<void> {
+  const hasArrived = (await globals.openExpenseCategoryEditor?.()) !== undefined;
+  document.getElementById("expenseCategoriesUnloaded")?.toggleAttribute("hidden", hasArrived);
+}
+
 function loadSettingsSection(tab: string): void {
+  if (tab === "expense-categories") void openCategoryEditor();
   if (tab === "achievements") globals.loadRoleAchievements?.();
   const [module = "", ...operations] = SECTION_LOADS[tab] ?? [];
   for (const name of operations) {

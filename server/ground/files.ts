@@ -51,6 +51,12 @@ export async function readUpload(name: unknown, data: unknown, { maxBytes, only 
   return { name: readText(name, "Имя файла", 255), type, content, sha256: await sha256Hex(content) };
 }
 
+/** A file of a posted form. */
+export async function uploadOf(file: File): Promise<Upload> {
+  const content = new Uint8Array(await file.arrayBuffer());
+  return { name: file.name.slice(-255), type: await typeOf(content), content, sha256: await sha256Hex(content) };
+}
+
 export function storeFile(world: World, upload: Upload): StoredFile {
   return { ...upload, id: newId(world), storedAt: world.now() };
 }
@@ -68,6 +74,7 @@ export function fileResponse({ name, type, content }: Omit<Upload, "sha256">, { 
   const fallback = safeName?.replace(/[^ -~]/g, "_");
   const headers = {
     "Content-Type": type,
+    "Content-Length": String(content.length),
     "Content-Disposition": contentDisposition(safeName, { type: inPlace ? "inline" : "attachment", fallback }),
     "X-Content-Type-Options": "nosniff",
   };

@@ -100,6 +100,8 @@ const OWN_ORIGINS = [HOSTS.primaryOrigin, `https://${HOSTS.gatewayHost}`];
 /** The cookie is also sent for a page on another port or subdomain, which could then write in the person's name. */
 export function demandOwnPage({ req }: Http): void {
   const origin = req.header("Origin");
-  if (["GET", "HEAD"].includes(req.method) || !origin || req.header("Sec-Fetch-Site") === "same-origin") return;
+  // "none" is the person's own doing outside any page, such as the phone's share sheet.
+  const isOwn = ["same-origin", "none"].includes(req.header("Sec-Fetch-Site") ?? "");
+  if (["GET", "HEAD"].includes(req.method) || !origin || isOwn) return;
   demand([new URL(req.url).origin, ...OWN_ORIGINS].includes(origin), "Запрос пришёл с чужой страницы");
 }

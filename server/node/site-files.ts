@@ -8,6 +8,7 @@ const CONTENT_TYPES: Readonly<Record<string, string>> = {
   ".html": "text/html; charset=utf-8",
   ".js": "text/javascript; charset=utf-8",
   ".css": "text/css; charset=utf-8",
+  ".gz": "application/gzip",
   ".json": "application/json",
   ".map": "application/json",
   ".webmanifest": "application/manifest+json",

@@ -1,0 +1,75 @@
+// The one catalogue of categories for all cities, as last read.
+import type { ExpenseCategory } from "../../../contracts/expense-files";
+import type { Host } from "../../../contracts/host";
+import type { Html } from "../../../contracts/html";
+import { html } from "../../../lib/dom/html";
+import { accepted, exchange } from "../../../lib/net/api";
+import { asNumber, asRecords, asText } from "../../../lib/parse";
+
+export interface Catalogue {
+  /** False: the read failed, and the rest is what was held before. */
+  ok: boolean;
+  /** In their order. */
+  items: readonly ExpenseCategory[];
+  canManage: boolean;
+}
+
+const BASE_NAMES = ["Реклама", "Аренда", "Техника", "Реф. система", "ЗП", "коррекция", "Прочее", "Канцелярия"];
+
+let held: Catalogue = {
+  ok: true,
+  items: BASE_NAMES.map((name, place) => ({ id: String(place + 1), name, sortOrder: place + 1, active: true })),
+  canManage: false,
+};
+
+function parseCategories(items: unknown[]): ExpenseCategory[] {
+  return asRecords(items)
+    .map(({ id, name, sortOrder, active }) => ({
+      id: asText(id),
+      name: asText(name),
+      sortOrder: asNumber(sortOrder),
+      active: active !== false,
+    }))
+    .sort((one, other) => one.sortOrder - other.sortOrder);
+}
+
+/** Never rejects. Only the read without the switched-off ones has a saved copy. */
+export async function loadExpenseCategories(
+  { transport }: Pick<Host, "transport">,
+  includeInactive = false,
+): Promise<Catalogue> {
+  const url = includeInactive ? "/api/expense-categories?all=1" : "/api/expense-categories";
+  try {
+    const { items, canManage } = accepted(await exchange(transport, url, { cache: "no-store" }), "");
+    held = {
+      ok: true,
+      items: Array.isArray(items) ? parseCategories(items) : held.items,
+      canManage: canManage === true,
+    };
+    return held;
+  } catch {
+    return { ...held, ok: false };
+  }
+}
+
+export function activeExpenseCategoryNames(): string[] {
+  return held.items.flatMap(({ name, active }) => (active && name.trim()) || []);
+}
+
+/** The catalogue's own spelling of a name that it offers. */
+export function offeredCategory(name: string): string | undefined {
+  return activeExpenseCategoryNames().find((offered) => offered.toLowerCase() === name.trim().toLowerCase());
+}
+
+/** An expense keeps a category that is no longer offered, and shows it. */
+export function expenseCategoryOptionsHtml(selected = "", { placeholder = false } = {}): Html {
+  const wanted = selected.trim();
+  const offered = offeredCategory(wanted);
+  return html`${[
+    placeholder && html`<option value="">Выбери категорию</option>`,
+    wanted && !offered && html`<option value="${wanted}" selected>История · ${wanted}</option>`,
+    activeExpenseCategoryNames().map(
+      (name) => html`<option value="${name}"${name === offered && html` selected`}>${name}</option>`,
+    ),
+  ]}`;
+}

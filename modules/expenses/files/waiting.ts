@@ -1,0 +1,13 @@
+import { asText } from "../../../lib/parse";
+
+/** By expense id, the files that wait on this device. Empty when the device's database fails: the book works on. */
+export async function countQueuedExpenseFiles(): Promise<Map<string, number>> {
+  const entries = (await globalThis.TarkelPWA?.pwaQueueAll().catch(() => undefined)) ?? [];
+  const counts = new Map<string, number>();
+  for (const { meta } of entries) {
+    if (meta.kind !== "expense-file" && meta.kind !== "expense-receipt") continue;
+    const id = asText(meta.expenseId);
+    counts.set(id, (counts.get(id) ?? 0) + 1);
+  }
+  return counts;
+}

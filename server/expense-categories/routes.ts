@@ -1,0 +1,73 @@
+import type { ExpenseCategoriesReply, ExpenseCategory } from "../../contracts/expense-files";
+import { auditTrail } from "../ground/audit";
+import type { Call } from "../ground/call";
+import { readText } from "../ground/fields";
+import { Refusal } from "../ground/http";
+import { newId } from "../ground/records";
+import { isManagement, noCity, type Right } from "../ground/rights";
+import { read, write } from "../ground/route";
+import { categoriesOf } from "./records";
+
+const managesCatalogue: Right = (account) => isManagement(account) && account.rights.can_manage_users === true;
+
+const trail = auditTrail<ExpenseCategory>({
+  entity: "expense_category",
+  right: isManagement,
+  describe: ({ id, name, active }) => ({
+    id,
+    city: null,
+    fields: { name, active },
+    target: { route: "settings", recordLabel: name },
+  }),
+});
+
+function findCategory({ world, input }: Call) {
+  const category = categoriesOf(world).find(({ id }) => id === input.id);
+  if (!category) throw new Refusal(404, "Категория не найдена");
+  return { city: null, category };
+}
+
+function readName({ world, input }: Call, own?: ExpenseCategory): string {
+  const name = readText(input.name, "Название", 40).trim().replace(/\s+/g, " ");
+  // The book counts expenses without a category under the dash, and the star stands for all of them.
+  if (["", "—", "*"].includes(name)) throw new Refusal(400, "Укажи название категории");
+  if (categoriesOf(world).some((other) => other !== own && other.name.toLowerCase() === name.toLowerCase())) {
+    throw new Refusal(409, "Такая категория уже есть");
+  }
+  return name;
+}
+
+export const routes = [
+  read("GET /api/expense-categories", {
+    who: isManagement,
+    find: noCity,
+    reply: ({ world, account, input }): ExpenseCategoriesReply => ({
+      ok: true,
+      items: categoriesOf(world).filter(({ active }) => active || input.all === "1"),
+      canManage: managesCatalogue(account) && !account.rights.read_only_admin,
+    }),
+  }),
+  write("POST /api/expense-categories", {
+    who: managesCatalogue,
+    find: noCity,
+    apply(call) {
+      const categories = categoriesOf(call.world);
+      const item = { name: readName(call), id: newId(call.world), sortOrder: categories.length + 1, active: true };
+      categories.push(item);
+      trail.created(call, item, { action: "expense_category.create" });
+      return { ok: true, item };
+    },
+  }),
+  write("PATCH /api/expense-categories/:id", {
+    who: managesCatalogue,
+    find: findCategory,
+    apply(call, { category }) {
+      const { active = category.active } = call.input;
+      if (typeof active !== "boolean") throw new Refusal(400, "Укажи, включена ли категория");
+      const name = call.input.name === undefined ? category.name : readName(call, category);
+      const note = { action: "expense_category.update" };
+      trail.changed(call, category, note, () => Object.assign(category, { name, active }));
+      return { ok: true, item: category };
+    },
+  }),
+];
