@@ -29,6 +29,8 @@ export interface OutboxMeta {
   readPath?: string;
   entityKey?: string;
   operationSequence?: number;
+  /** Its delivery at the first try is no news. */
+  quiet?: boolean;
   taskId?: number;
   taskSequence?: number;
   noteSequence?: number;

@@ -45,3 +45,11 @@ export function writeSession(key: string, text: string): void {
     // Nothing that is kept there is worth a message.
   }
 }
+
+export function removeSession(key: string): void {
+  try {
+    sessionStorage.removeItem(key);
+  } catch {
+    // A storage that cannot be reached holds nothing.
+  }
+}

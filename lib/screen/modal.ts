@@ -16,6 +16,8 @@ export interface ModalOptions {
   /** While true, closing asks first. */
   isDirty?(): boolean;
   discardQuestion?: string;
+  /** For a dialog that asks in its own way: takes the place of the question, dirty or not. */
+  mayClose?(): Promise<boolean>;
   /** False: a click beside the dialog does nothing. */
   backdrop?: boolean;
   /** Once per opening, however it was closed. */
@@ -61,7 +63,9 @@ export function createModal(host: ModalHost, dialog: HTMLDialogElement, options:
     const asked = opening;
     if (!dialog.open) return true;
     if (options.isLocked?.()) return false;
-    if (options.isDirty?.() && !(await host.confirm(options.discardQuestion ?? DISCARD_QUESTION))) return false;
+    if (options.mayClose) {
+      if (!(await options.mayClose())) return false;
+    } else if (options.isDirty?.() && !(await host.confirm(options.discardQuestion ?? DISCARD_QUESTION))) return false;
     if (opening === asked) close();
     return !dialog.open;
   }

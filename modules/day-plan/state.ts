@@ -38,7 +38,6 @@ export interface DayPlanPending extends Baseline {
   /** It was handed to the outbox and may reach the server whatever happens here. */
   durableAttempt?: boolean;
   queued?: boolean;
-  clientKey?: string;
 }
 
 export interface PlanFailure {
@@ -102,6 +101,8 @@ export interface PlanView {
   render(state: DayPlanEditorState): void;
   /** Redraws in place what depends on the field that was just typed in. */
   refreshAfterInput(state: DayPlanEditorState, field: HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement): void;
+  /** Selects a row and leads the person into it. */
+  enterRow(state: DayPlanEditorState, id: string): void;
   syncFieldNavigation(state: DayPlanEditorState): void;
   syncViewport(state: DayPlanEditorState): void;
 }
@@ -117,16 +118,23 @@ export interface DayPlanEditorState {
   options: DayPlanOptions;
   /** As the server acknowledged it; null until the first read. */
   plan: DayPlan | null;
+  /** Until the plan is first painted. */
+  opening: boolean;
 
   // Saving
   drafts: Map<string, DayPlanDraft>;
   /** Drafts that wait for a correction and are not sent. */
   errors: Map<string, PlanFailure>;
   pending: DayPlanPending | null;
+  /** A command that the server refused, for as long as its entry lies in the outbox. */
+  refused: DayPlanPending | null;
   failure: PlanFailure | null;
   conflict: boolean;
   running: Promise<boolean> | null;
   timer?: ReturnType<typeof setTimeout>;
+
+  /** The device's record as this editor last read or wrote it. */
+  storedText: string | null;
 
   // Why it may be read-only
   workdayBlocked: boolean;
@@ -192,12 +200,15 @@ export function newEditor(place: EditorPlace, options: DayPlanOptions): DayPlanE
     life: new AbortController(),
     options,
     plan: null,
+    opening: true,
     drafts: new Map(),
     errors: new Map(),
     pending: null,
+    refused: null,
     failure: null,
     conflict: false,
     running: null,
+    storedText: null,
     workdayBlocked: false,
     workdayError: "",
     accessDenied: false,

@@ -100,6 +100,7 @@ async function queueCommand(proposal: Proposal): Promise<string> {
     title: proposal.title || asText(fields.title) || asText(fields.name) || operation,
     personalScope: scope,
     readPath: source.path,
+    ...(proposal.quiet && navigator.onLine && { quiet: true }),
     entityKey,
   });
   noteQueued(intent);

@@ -110,7 +110,7 @@ function report(record: PassRecord): void {
   pwaRefreshChip(sent.length && !hasFailure ? "synced" : undefined);
   if (hasFailure) {
     showToast("Часть записей не отправлена — нажми плашку «Не отправлено» под шапкой, чтобы повторить");
-  } else if (sent.length) {
+  } else if (sent.some(({ meta, attempts }) => !meta.quiet || attempts > 0)) {
     showToast(sent.length === 1 ? "Отложенная запись синхронизирована" : `Синхронизировано записей: ${sent.length}`);
   }
   if ((hasFailure ? failed : sent).every(pwaScopedWrite)) return;

@@ -1,0 +1,134 @@
+// The one lane in which the plan's commands travel, one at a time: drafts by themselves, the rest on request.
+import type { DayPlanCommandName, DayPlanPayloads } from "../../contracts/day-plan";
+import { finishCommand } from "./confirmed";
+import { InvalidField, RowGone, snapshotCommand } from "./draft-command";
+import { baselineOf, showFirstError } from "./drafts";
+import { discardRefused } from "./outbox";
+import { followQueued } from "./queued";
+import { failureText, PlanRefusal } from "./reads";
+import { commandBody, sendPending } from "./send";
+import { type DayPlanEditorState, type DayPlanPending, editable, isCurrent } from "./state";
+import { syncStatus } from "./status";
+import { persist } from "./stored";
+
+export const SAVE_FIRST = "Сначала сохраните изменения плана.";
+
+const AUTOSAVE_DELAY_MS = 800;
+
+/** Takes the lane for a piece of work, which must not throw. */
+export function runInLane(state: DayPlanEditorState, work: () => Promise<boolean>): Promise<boolean> {
+  state.running = work().finally(() => {
+    state.running = null;
+    if (!isCurrent(state)) return;
+    persist(state);
+    state.view.render(state);
+    // A draft that is being typed has its own timer.
+    void followQueued(state, () => state.timer ?? flush(state));
+  });
+  syncStatus(state);
+  return state.running;
+}
+
+function noteFailure(state: DayPlanEditorState, id: string, error: unknown): void {
+  const refusal = error instanceof PlanRefusal ? error : undefined;
+  const inputName = error instanceof InvalidField ? error.inputName : undefined;
+  state.failure = { id, message: failureText(error), inputName };
+  state.conflict = error instanceof RowGone || refusal?.status === 409 || refusal?.code === "REVISION_CONFLICT";
+  // After any other failure the server may have applied the command, so exactly this one is kept for a repeat.
+  // The refresh of the sources holds nothing of the person's and must not stand in the way of their edits.
+  const isSettled = (refusal && refusal.status < 500) || state.pending?.body.command === "prepare_workflow";
+  if (isSettled && !state.pending?.durableAttempt) state.pending = null;
+  if (!state.conflict && !state.pending && state.drafts.has(id)) state.errors.set(id, state.failure);
+}
+
+/** True once acknowledged; false when it waits in the outbox or has failed. */
+async function send(state: DayPlanEditorState, id: string, build: () => DayPlanPending): Promise<boolean> {
+  try {
+    const pending = build();
+    state.pending = pending;
+    persist(state);
+    syncStatus(state);
+    const plan = await sendPending(state, pending);
+    if (plan) await finishCommand(state, plan, pending);
+    else showFirstError(state);
+    return Boolean(plan);
+  } catch (error) {
+    noteFailure(state, id, error);
+    return false;
+  }
+}
+
+function isLaneOpen(state: DayPlanEditorState): boolean {
+  return isCurrent(state) && editable(state) && !state.opening && !state.conflict && !state.pending && !state.composing;
+}
+
+function nextDraft({ drafts, errors }: DayPlanEditorState) {
+  return [...drafts].find(([id]) => !errors.has(id));
+}
+
+async function sendDrafts(state: DayPlanEditorState): Promise<boolean> {
+  for (let next = nextDraft(state); next && state.plan && isLaneOpen(state); next = nextDraft(state)) {
+    const { plan } = state;
+    const [id, draft] = next;
+    await send(state, id, () => snapshotCommand(state, plan, id, draft));
+  }
+  return !state.failure && !state.drafts.size;
+}
+
+export function cancelAutosave(state: DayPlanEditorState): void {
+  clearTimeout(state.timer);
+  state.timer = undefined;
+}
+
+/** Sends the drafts now, and answers whether the server has acknowledged them all. */
+export async function flush(state: DayPlanEditorState): Promise<boolean> {
+  cancelAutosave(state);
+  while (state.running) await state.running;
+  if (state.composing || state.conflict || state.pending) return false;
+  if (!nextDraft(state) || !isLaneOpen(state)) return !state.drafts.size;
+  return runInLane(state, () => sendDrafts(state));
+}
+
+export function schedule(state: DayPlanEditorState, delay = AUTOSAVE_DELAY_MS): void {
+  cancelAutosave(state);
+  if (!isCurrent(state)) return;
+  persist(state);
+  syncStatus(state);
+  if (!state.composing && editable(state)) state.timer = setTimeout(() => flush(state), delay);
+}
+
+/** Repeats exactly the command that got no answer; without one, gives the failed draft another try. */
+export async function retry(state: DayPlanEditorState): Promise<void> {
+  const { pending, plan } = state;
+  if (state.running || state.conflict || !plan) return;
+  if (pending?.queued) return void (navigator.onLine && globalThis.TarkelPWA?.pwaFlushQueue());
+  if (pending && !pending.offlineCurrent) Object.assign(pending, baselineOf(plan));
+
+  await runInLane(state, async () => {
+    if (pending) return send(state, pending.id, () => pending);
+    state.errors.delete(state.failure?.id ?? "");
+    showFirstError(state);
+    return discardRefused(state).catch(() => false);
+  });
+  await flush(state);
+}
+
+/** A one-off command. Its payload is worked out after the wait, from the plan as it is by then. */
+export async function action<Name extends DayPlanCommandName>(
+  state: DayPlanEditorState,
+  command: Name,
+  payloadOf: () => DayPlanPayloads[Name] | undefined,
+  id = "action",
+): Promise<void> {
+  while (state.running) await state.running;
+  const { plan } = state;
+  if (!isCurrent(state) || !plan) return;
+  const isBlocked = Boolean(state.pending || state.failure || state.drafts.size);
+  const payload = isBlocked ? undefined : payloadOf();
+  if (isBlocked) state.cardError = SAVE_FIRST;
+  if (!payload) return state.view.render(state);
+  const pending = { id, body: commandBody(state, command, payload), ...baselineOf(plan) };
+  const sending = runInLane(state, () => send(state, id, () => pending));
+  state.view.render(state);
+  await sending;
+}

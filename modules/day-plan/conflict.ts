@@ -1,0 +1,42 @@
+// Somebody else has changed the plan: the person keeps the server's data or applies theirs to the new version.
+import { flush, runInLane } from "./autosave";
+import { adoptWithDrafts, baselineOf, dropDraft, ownRevision } from "./drafts";
+import { discardRefused } from "./outbox";
+import { failureText } from "./reads";
+import { editorOwner, readLivePlan } from "./send";
+import { type DayPlanEditorState, rowOf } from "./state";
+
+async function moveToFreshPlan(state: DayPlanEditorState, id: string, keepMine: boolean): Promise<boolean> {
+  const isOwned = editorOwner(state);
+  const fresh = await readLivePlan(state);
+  if (!isOwned()) throw new Error("Открытый план изменился. Прежнее подтверждение не применяется к новому экрану.");
+  if (!(await discardRefused(state)) && keepMine)
+    throw new Error("Исходная команда сохранена. Сначала отмените её в очереди и проверьте новую версию.");
+
+  adoptWithDrafts(state, fresh);
+  const mine = state.drafts.get(id);
+  if (!keepMine) dropDraft(state, id);
+  else if (mine) Object.assign(mine, ownRevision(fresh, id), baselineOf(fresh));
+
+  const orphan = [...state.drafts.keys()].find((key) => key !== "city" && key !== "summary" && !rowOf(state, key));
+  if (orphan) {
+    const message = "Эту строку удалили. Оставьте данные сервера, затем добавьте человека заново.";
+    state.failure = { id: orphan, message };
+    return false;
+  }
+  state.errors.clear();
+  Object.assign(state, { pending: null, failure: null, conflict: false, cardError: "" });
+  return true;
+}
+
+export async function resolveConflict(state: DayPlanEditorState, keepMine: boolean): Promise<void> {
+  if (state.running || !state.conflict) return;
+  const id = state.failure?.id ?? "action";
+  const isResolved = await runInLane(state, () =>
+    moveToFreshPlan(state, id, keepMine).catch((error: unknown) => {
+      state.failure = { id, message: failureText(error) };
+      return false;
+    }),
+  );
+  if (isResolved) await flush(state);
+}

@@ -1,0 +1,73 @@
+// A draft's life: born on the plan that was on screen, moved on by the person's own commands, gone once confirmed.
+import type { DayPlan, DayPlanBaseline } from "../../contracts/day-plan";
+import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { globals } from "../../lib/globals";
+import type { Baseline, DayPlanDraft, DayPlanEditorState, DayPlanPending } from "./state";
+import { cityRevision } from "./values";
+
+export function baselineOf(plan: DayPlan): Baseline {
+  return { offlineCurrent: plan.offlineCurrent ?? null, offlineActor: plan.offlineOperations?.actor ?? null };
+}
+
+/** The revision that guards the draft's own row, or the city's target. The comment has none. */
+export function ownRevision(plan: DayPlan, id: string): Pick<DayPlanDraft, "rowRevision" | "businessDayRevision"> {
+  if (id === "city") return { businessDayRevision: cityRevision(plan) };
+  const row = plan.roster.find((each) => each.id === id);
+  return row ? { rowRevision: row.revision } : {};
+}
+
+export function draftFor(state: DayPlanEditorState, plan: DayPlan, id: string): DayPlanDraft {
+  const draft = state.drafts.get(id) ?? { values: {}, ...ownRevision(plan, id), ...baselineOf(plan) };
+  state.drafts.set(id, draft);
+  return draft;
+}
+
+export function dropDraft(state: DayPlanEditorState, id: string): void {
+  state.drafts.delete(id);
+  state.errors.delete(id);
+}
+
+/** A draft that waits for a correction stays in view, whatever became of the others. */
+export function showFirstError(state: DayPlanEditorState): void {
+  const errors = [...state.errors.values()];
+  state.failure = errors.find((error) => error === state.failure) ?? errors[0] ?? null;
+}
+
+/** Only what is still as it was sent goes: whatever was typed meanwhile is sent next. */
+export function acknowledge(state: DayPlanEditorState, plan: DayPlan, { id, draft: sent, body }: DayPlanPending): void {
+  const takesRowAway = body.command === "delete_row" || body.command === "replace_row";
+  if (takesRowAway && "rowId" in body.payload) dropDraft(state, body.payload.rowId);
+  const draft = state.drafts.get(id);
+  if (!draft) return;
+  for (const [name, text] of Object.entries(sent?.values ?? {}))
+    if (draft.values[name] === text) delete draft.values[name];
+  Object.assign(draft, ownRevision(plan, id));
+  if (!Object.keys(draft.values).length) dropDraft(state, id);
+}
+
+/** The person's own command led from one baseline to the other, so their drafts are not in conflict with it. */
+export function moveBaseline(state: DayPlanEditorState, from: DayPlanBaseline | null, to: DayPlanBaseline): void {
+  for (const draft of state.drafts.values())
+    if (isCanonicallyEqual(draft.offlineCurrent, from)) draft.offlineCurrent = to;
+}
+
+/**
+ * Takes a plan that may also hold other people's changes. Rows and the city's target keep their own revisions, so
+ * the server still refuses to overwrite those; the comment follows only while nobody has touched it.
+ */
+export function adoptWithDrafts(state: DayPlanEditorState, fresh: DayPlan): void {
+  const shown = state.plan;
+  for (const [id, draft] of state.drafts) {
+    const isSameComment =
+      isCanonicallyEqual(draft.offlineCurrent, shown?.offlineCurrent ?? null) &&
+      shown?.header.summaryNote === fresh.header.summaryNote;
+    if (id !== "summary" || isSameComment) draft.offlineCurrent = fresh.offlineCurrent ?? null;
+  }
+  adopt(state, fresh);
+}
+
+export function adopt(state: DayPlanEditorState, plan: DayPlan): void {
+  state.plan = plan;
+  state.approvalReadStale = false;
+  globals.showDayPlanInWidgets?.(state.options, plan);
+}

@@ -1,0 +1,80 @@
+// Follows the editor's command through the outbox to its end: confirmed, refused or removed.
+import type { DayPlanBaseline } from "../../contracts/day-plan";
+import { sleep } from "../../lib/async";
+import { asRecord, isRecord } from "../../lib/parse";
+import { type FollowedWrite, followWrite } from "../../lib/screen/follow";
+import { finishCommand } from "./confirmed";
+import { adopt, moveBaseline, showFirstError } from "./drafts";
+import { editorOwner, readLivePlan } from "./send";
+import { type DayPlanEditorState, type DayPlanPending, hasUnconfirmed, isCurrent } from "./state";
+import { persist } from "./stored";
+
+export const RESTORED_DRAFT = "Восстановили неподтверждённый черновик. Проверьте его и повторите отправку.";
+
+const READ_AGAIN_MS = 3000;
+
+const followed = new WeakSet<DayPlanPending>();
+
+function isBaseline(value: unknown): value is DayPlanBaseline {
+  return isRecord(asRecord(asRecord(value).plan).header);
+}
+
+/** False while no real read is possible: the command then stays the pending one. */
+async function confirm(state: DayPlanEditorState, pending: DayPlanPending, after: unknown): Promise<boolean> {
+  const isOwned = editorOwner(state);
+  const plan = await readLivePlan(state).catch(() => undefined);
+  if (!plan || !isOwned() || state.pending !== pending) return false;
+  adopt(state, plan);
+  if (isBaseline(after)) moveBaseline(state, pending.offlineCurrent, after);
+  await finishCommand(state, plan, pending);
+  return true;
+}
+
+/** The draft stays, and is not sent again until the person edits it or asks for that. */
+function release(state: DayPlanEditorState, { id }: DayPlanPending, message: string): void {
+  state.pending = null;
+  if (state.drafts.has(id)) state.errors.set(id, { id, message });
+  showFirstError(state);
+}
+
+function refuse(state: DayPlanEditorState, pending: DayPlanPending, write: FollowedWrite & { state: "refused" }): void {
+  const { id, draft } = pending;
+  release(state, pending, write.message);
+  state.refused = pending;
+  state.conflict = Boolean(write.entry.conflict);
+  state.failure = state.errors.get(id) ?? { id, message: write.message };
+  const isCorrected = JSON.stringify(state.drafts.get(id)?.values) !== JSON.stringify(draft?.values);
+  if (isCorrected && !state.conflict) state.errors.delete(id);
+}
+
+/**
+ * `sendNext` is called once the lane is free again. The promise settles when the outbox has first been heard and what
+ * it said has been applied.
+ */
+export function followQueued(state: DayPlanEditorState, sendNext: () => void): Promise<void> {
+  const { pending, host, life } = state;
+  const key = pending?.durableAttempt && pending.body.clientKey;
+  if (!pending || !key || followed.has(pending)) return Promise.resolve();
+  followed.add(pending);
+  const isAwaited = () => isCurrent(state) && state.pending === pending;
+
+  return new Promise((heard) => {
+    const hear = async (write: FollowedWrite) => {
+      if (!isAwaited()) return heard();
+      pending.queued = true;
+      if (write.state === "refused") refuse(state, pending, write);
+      if (write.state === "removed") release(state, pending, RESTORED_DRAFT);
+      while (write.state === "confirmed" && isAwaited() && !(await confirm(state, pending, write.baseline))) {
+        heard();
+        await sleep(READ_AGAIN_MS);
+      }
+      if (!isCurrent(state)) return heard();
+      state.closePrompt &&= hasUnconfirmed(state);
+      persist(state);
+      state.view.render(state);
+      if (write.state === "confirmed" || write.state === "refused") sendNext();
+      heard();
+    };
+    followWrite(host, key, hear, life.signal);
+  });
+}
