@@ -214,6 +214,7 @@ export interface DayPlanBoard {
   errors: { city: string; error: string }[];
   readBoundary: ReadBoundary;
   generatedAt: string;
+  offlineOperations: OfflineCapabilityLease;
 }
 
 export interface DayPlanRowChanges {
@@ -260,7 +261,7 @@ export interface DayPlanPayloads {
   // The editor builds none of the rest; the forms of the offline workspace do.
   set_city_plan: { amountMinor: number; expectedBusinessDayRevision: number };
   set_pd_plan: { count: number; amountMinor: number; expectedBusinessDayRevision: number };
-  set_outcome: RowTarget & { outcome: DayPlanOutcome | "" };
+  set_outcome: RowTarget & { outcome: "cancelled" | "no_show" | "" };
   publish: Record<string, never>;
   return_to_draft: Record<string, never>;
 }

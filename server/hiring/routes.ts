@@ -2,9 +2,9 @@ import { readDate } from "../ground/fields";
 import { cityRecords } from "../ground/records";
 import { isStaff, namedCity } from "../ground/rights";
 import { read } from "../ground/route";
-import { seedHiring, seedSources } from "./seed";
+import { hiringOf, interviewCountOn } from "./counts";
+import { seedSources } from "./seed";
 
-const hiringOf = cityRecords(seedHiring);
 const sourcesOf = cityRecords(seedSources);
 
 export const routes = [
@@ -22,8 +22,8 @@ export const routes = [
     find: namedCity,
     reply({ input }, { city }) {
       const date = readDate(input.date);
-      const { newLeads, interviewDates } = hiringOf(city);
-      const interviewsToday = interviewDates.filter((planned) => planned === date).length;
+      const { newLeads } = hiringOf(city);
+      const interviewsToday = interviewCountOn(city, date);
       return { ok: true, city: city.code, date, leadsNew: newLeads, interviewsToday };
     },
   }),

@@ -5,6 +5,7 @@ import { addDaysIso } from "../../lib/domain/dates";
 import { endDuelsOfDay } from "../arena/course";
 import { arenaOfDay } from "../arena/day-reads";
 import { presentTerms } from "../cities/shares";
+import { demandPlanResolved } from "../day-plan/closing";
 import type { Call, RequestCall } from "../ground/call";
 import { demandRevision, readReason, readRecords, readRevision, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
@@ -36,7 +37,7 @@ function dayReply(call: Call, day: Day): WorkDayReply {
     date: day.date,
     day: dayRecord(day),
     revision: day.revision,
-    planManaged: false,
+    planManaged: dayRecord(day).planManaged,
     shifts: liveShifts(day).map((shift) => shiftRecord(day, shift)),
     deletedShifts: deletedShifts(day),
     finance: workDayFinance(day),
@@ -51,6 +52,12 @@ function demandPlanUnchanged({ input: body, chain }: RequestCall, day: Day): voi
   demandOpen(day);
   // The same amount again is no conflict: it is the repeat of a write whose reply was lost.
   if (readWhole(body.plan, "План") === day.plan) return;
+  if (day.managedPlanMinor !== undefined) {
+    throw new Refusal(409, "План города задан в плане дня. Измени его там.", {
+      code: "WORK_DAY_PLAN_MANAGED",
+      conflict: true,
+    });
+  }
   const changedAt = Number(chain.without(PLAN_REVISION, day.planRevision));
   if (changedAt <= (readRevision(body.expectedRevision) ?? day.revision)) return;
   throw new Refusal(409, `План дня изменён другим пользователем: сейчас ${money(day, day.plan)}.`, {
@@ -93,7 +100,7 @@ function readShiftList(day: Day, items: readonly Body[]) {
 function commit(author: Author, day: Day, body: Body): void {
   demandOpen(day);
   const closing = body.status === "closed";
-  const plan = readWhole(body.plan ?? day.plan, "План");
+  const plan = day.managedPlanMinor === undefined ? readWhole(body.plan ?? day.plan, "План") : day.plan;
   if (closing && !plan) {
     throw new Refusal(422, "Впиши план города — без него закрыть день нельзя", { code: "plan_required" });
   }
@@ -101,6 +108,8 @@ function commit(author: Author, day: Day, body: Body): void {
     ? readRecords(body.shifts, "Выходы", 500)
     : liveShifts(day).map(({ id }) => ({ id }));
   const { listed, dropped } = readShiftList(day, items);
+  const shifts = listed.map(({ fields }) => fields);
+  if (closing) demandPlanResolved(day, shifts);
 
   for (const shift of dropped) cancelShift(author, day, shift, "не вошёл в итоговый список дня");
   for (const { shift, fields } of listed) {

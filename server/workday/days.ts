@@ -76,8 +76,8 @@ export function liveShift(day: Day, id: unknown): Shift {
   return shift;
 }
 
-export function dayRecord({ id, closedWith, revision, plan }: Day): BusinessDayRecord {
-  return { id, status: closedWith ? "closed" : "open", revision, plan, planManaged: false };
+export function dayRecord({ id, closedWith, revision, plan, managedPlanMinor }: Day): BusinessDayRecord {
+  return { id, status: closedWith ? "closed" : "open", revision, plan, planManaged: managedPlanMinor !== undefined };
 }
 
 export function demandOpen(day: Day): void {

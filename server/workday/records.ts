@@ -93,6 +93,8 @@ export interface Day {
   revision: number;
   plan: number;
   planRevision: number;
+  /** The exact target, once it was set in the day plan. From then on `plan` is its rounding and changes only with it. */
+  managedPlanMinor?: number;
   shifts: Shift[];
   /** Oldest first, as are the two lists below. */
   checks: Check[];

@@ -1,33 +1,19 @@
 // What the running day has brought a photographer. The pay is `shiftPay`'s, as on the manager's card.
-import type { PortalEarningsLive, PortalPersonalPlan } from "../../../contracts/portal-today";
+import type { PortalEarningsLive } from "../../../contracts/portal-today";
 import { addDaysIso } from "../../../lib/domain/dates";
 import { sumOf } from "../../../lib/domain/money";
 import { ptopRange } from "../../../lib/domain/top-periods";
+import { personalPlan } from "../../day-plan/personal-plan";
 import { rankProgress } from "../../gamification/ranks";
 import type { Employee } from "../../ground/world";
 import { daysOfEmployee, peopleOn } from "../../pay/people";
 import { shiftPay } from "../../workday/finance";
-import type { Day, Shift } from "../../workday/records";
+import type { Day } from "../../workday/records";
 import { ownShifts, receiptAudio } from "../own-day";
 import { currentShift } from "./shift";
 
 /** The receipt sounds refuse a longer feed. */
 const SOUNDED_CHECKS = 5;
-
-/** There is no schedule to read yet, so the plan is that of the saved shifts. */
-function personalPlan(shifts: readonly Shift[]): PortalPersonalPlan {
-  const plan = sumOf(shifts, ({ fields }) => fields.plan);
-  return {
-    state: "ready",
-    available: true,
-    effectiveTargetMinor: plan ? plan * 100 : null,
-    effectiveSource: plan ? "shift" : "",
-    targetDefined: false,
-    targetMinor: 0,
-    ambiguous: false,
-    rows: [],
-  };
-}
 
 function recordProgress({ city, date }: Day, employee: Employee, takings: number) {
   const earlier = daysOfEmployee(city, employee.id, ptopRange("all", addDaysIso(date, -1)));
@@ -57,7 +43,7 @@ export function earningsLive(day: Day, employee: Employee) {
     progress: { ...recordProgress(day, employee, takings), ...planProgress(takings, plan) },
     rank: ranks.current,
     rankProgress: ranks,
-    personalPlan: personalPlan(shifts),
+    personalPlan: personalPlan(day, employee.id, shifts),
   };
   return { ok: true as const, ...figures, receiptAudio: receiptAudio(day, employee, SOUNDED_CHECKS) };
 }

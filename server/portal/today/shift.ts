@@ -28,6 +28,10 @@ function hasCome(day: Day, time: string): boolean {
   return Boolean(time) && minutesSince(day, time) >= 0;
 }
 
+export function hasStarted(day: Day, { fields }: Shift): boolean {
+  return fields.revenue > 0 || hasCome(day, fields.start_time);
+}
+
 /** A manager may enter the end in advance, and the shift runs until then. */
 export function hasEnded(day: Day, { fields }: Shift): boolean {
   return Boolean(day.closedWith) || hasCome(day, fields.end_time);
@@ -42,7 +46,7 @@ function stateOf(day: Day, shift: Shift | undefined): string {
   if (day.closedWith) return "closed";
   if (!shift) return "none";
   if (hasEnded(day, shift)) return "completed";
-  return shift.fields.revenue > 0 || hasCome(day, shift.fields.start_time) ? "active" : "scheduled";
+  return hasStarted(day, shift) ? "active" : "scheduled";
 }
 
 /** The manager may have put another camera on the shift than the one on the card. */

@@ -15,6 +15,7 @@ const DAY_START = BUSINESS_DAY_START_HOUR * 60;
 const FIRST_SCRIPTED_START = at("10:00");
 /** The default city's people up to this place are left as its script has them, with or without a shift. */
 const SCRIPTED_TEAM = 14;
+const TOMORROW_PER_SHIFT = 7000;
 const SOURCES = ["telegram", "telegram", "telegram", "telegram", "telegram", "vk", "vk", "manual"];
 
 /** Moves a script to the real hour. In the morning it is squeezed, and only that part of its money is taken yet. */
@@ -102,10 +103,16 @@ function scriptsFor(random: Random, city: City, date: string): ShiftScript[] {
   return [...scripted, ...working.map((employee) => randomShift(random, city, employee, date))];
 }
 
-/** History is closed, the day on which the server started is running, and every other day is empty. */
+function setInDayPlan(day: Day, target: number): void {
+  day.plan = target;
+  day.managedPlanMinor = target * 100;
+}
+
+/** History is closed, the day on which the server started is running, the next has its target, and the rest are empty. */
 export function seedDay(city: City, date: string): Day {
   const day = emptyDay(city, date);
-  const { today, time, historyDays, moneyScale } = city.seed;
+  const { today, time, historyDays, moneyScale, shiftsPerDay } = city.seed;
+  if (daysBack(city, date) === -1) setInDayPlan(day, shiftsPerDay[0] * TOMORROW_PER_SHIFT * moneyScale);
   if (date > today || daysBack(city, date) > historyDays || isIdle(city, date)) return day;
 
   const random = randomFor(`${city.code} ${date}`);
@@ -113,6 +120,7 @@ export function seedDay(city: City, date: string): Day {
   const scripts = scriptsFor(random, city, date);
   day.revision = 1;
   day.plan = Math.round((sumOf(scripts, ({ plan }) => plan) * 0.95) / 1000) * 1000 * moneyScale;
+  if (date === today) setInDayPlan(day, day.plan);
   const checks = scripts.flatMap((script) => playShift(random, day, script, timeline));
   for (const { shift, amount, at: minute, isDouble } of checks.sort((a, b) => a.at - b.at)) {
     const check = addCheck(day, shift, { amount, time: clock(minute), source: random.pick(SOURCES) });

@@ -67,7 +67,7 @@ export function homeEvening(city: City): ShiftScript[] {
   });
 }
 
-const USUAL_PLANS: Readonly<Record<string, number>> = { PRO: 10000, SSH: 8000, SH: 6000, IF: 5000 };
+export const USUAL_PLANS: Readonly<Record<string, number>> = { PRO: 10000, SSH: 8000, SH: 6000, IF: 5000 };
 
 export function randomShift(random: Random, city: City, employee: Employee, date: string): ShiftScript {
   const plan = USUAL_PLANS[employee.level] ?? 4000;

@@ -1,0 +1,46 @@
+// When a command is out of date. What the commands before it in its own chain have changed never counts.
+import { asRecord } from "../../lib/parse";
+import type { RequestCall } from "../ground/call";
+import { readWhole } from "../ground/fields";
+import { Refusal } from "../ground/http";
+import type { Marks } from "../ground/offline/chain";
+import type { Plan, PlannedDay, Row } from "./records";
+
+const PLAN = "plan revision";
+const TARGET = "target revision";
+
+const readExpected = (value: unknown) => readWhole(value, "Ревизия", 0, Number.MAX_SAFE_INTEGER);
+
+export function planMarks({ plan, day }: PlannedDay): Marks {
+  const rows = plan.rows.map(({ id, revision }) => [id, revision]);
+  return { [PLAN]: plan.revision, [TARGET]: day.planRevision, ...Object.fromEntries(rows) };
+}
+
+export function revisionConflict(message: string): Refusal {
+  return new Refusal(409, message, { code: "REVISION_CONFLICT", conflict: true });
+}
+
+export function rowById(plan: Plan, id: unknown): Row {
+  const row = plan.rows.find((known) => known.id === id);
+  if (!row) throw revisionConflict("Строка больше не существует на сервере. Обновите план.");
+  return row;
+}
+
+export function demandRowUnchanged({ input, chain }: RequestCall, plan: Plan): void {
+  const { rowId, expectedRowRevision } = asRecord(input.payload);
+  const row = rowById(plan, rowId);
+  if (chain.trail(row.id, row.revision).includes(readExpected(expectedRowRevision))) return;
+  throw revisionConflict("Эту строку уже изменил другой пользователь.");
+}
+
+export function demandPlanUnchanged({ input, chain }: RequestCall, plan: Plan): void {
+  if (chain.trail(PLAN, plan.revision).includes(readExpected(input.expectedPlanRevision))) return;
+  throw revisionConflict("План уже изменил другой пользователь.");
+}
+
+/** The day's revision rises with every check, so only a later change of the target itself counts. */
+export function demandTargetUnchanged({ input, chain }: RequestCall, { day }: PlannedDay): void {
+  const changedAt = Number(chain.without(TARGET, day.planRevision));
+  if (changedAt <= readExpected(asRecord(input.payload).expectedBusinessDayRevision)) return;
+  throw revisionConflict("План города уже изменил другой пользователь.");
+}

@@ -1,0 +1,217 @@
+import { expect, test } from "vitest";
+import type { DayPlanBoard, DayPlanCommandName } from "../../contracts/day-plan";
+import type { PortalEarningsLive } from "../../contracts/portal-today";
+import type { WorkDayReply } from "../../contracts/workday-api";
+import { TEST_DATE } from "../in-process";
+import { PLAN_PATH, planAt } from "./plan.fixture";
+
+const [ANNA, VERA] = ["Анна Ветрова", "Вера Зимина"];
+const [FREE_ID, FIRED_ID] = ["110", "114"];
+const CONFLICT = { status: 409, body: { code: "REVISION_CONFLICT", conflict: true } };
+const WORKDAY = `/api/work-day?city=severogorsk&date=${TEST_DATE}`;
+
+test("the roster follows the day's shifts, and a check moves no baseline", async () => {
+  const { read, server, send, rowOf, api } = planAt();
+  const before = await read();
+  expect(before.roster.map(({ automaticStatus }) => automaticStatus.code).slice(5)).toEqual([
+    "started",
+    "not_started",
+    "finished",
+    "finished",
+  ]);
+  const badge = await api.get(`/api/nav-counts?city=severogorsk&date=${TEST_DATE}`);
+  expect(badge.body).toMatchObject({ interviewsToday: before.interviews.count });
+  expect(before.historicalCityHint).toMatchObject({ days: 30, toDate: "2026-07-15" });
+
+  server.switches.deliverCheck({ employee: VERA, amount: 700 });
+  expect((await read()).offlineCurrent).toEqual(before.offlineCurrent);
+  const { row, target } = await rowOf(VERA);
+  expect(row.actual).toMatchObject({ started: true, matchStatus: "linked", revenueMinor: 70_000, checksCount: 1 });
+  expect((await send("delete_row", target)).body.unplannedActual).toMatchObject([{ name: VERA, revenueMinor: 70_000 }]);
+});
+
+test("the target is the workday's plan, rounded there, and from then on only the day plan changes it", async () => {
+  const { setTarget, send, read, server, api } = planAt({ date: "2026-07-20" });
+  const workday = async () => (await api.get<WorkDayReply>("/api/work-day?city=severogorsk&date=2026-07-20")).body;
+  const plain = async (plan: number) => api.post("/api/work-day/plan", { day_id: (await workday()).day.id, plan });
+  const unset = await read();
+  expect(unset.cityPlan.defined).toBe(false);
+  await plain(30_000);
+  const stale = {
+    teamAmountMinor: 1,
+    pdAmountMinor: 0,
+    pdCount: 0,
+    expectedBusinessDayRevision: unset.cityPlan.revision,
+  };
+  expect(await send("set_plan_components", stale)).toMatchObject(CONFLICT);
+
+  const cursor = server.world.cursor;
+  const { body } = await setTarget(5_000_050, 500_000, 1);
+  expect(body.calculation).toMatchObject({ effectiveMinor: 5_500_050, team: { amountMinor: 5_000_050 } });
+  expect(server.world.cursor).toBeGreaterThan(cursor);
+  expect((await plain(60_000)).body.code).toBe("WORK_DAY_PLAN_MANAGED");
+  await api.post("/api/work-day/commit", { city: "severogorsk", date: "2026-07-20", plan: 1 });
+  expect((await workday()).day).toMatchObject({ plan: 55_001, planManaged: true });
+});
+
+test("a check that arrives is no conflict for the target", async () => {
+  const { read, send, server } = planAt();
+  const expectedBusinessDayRevision = (await read()).cityPlan.revision;
+  server.switches.deliverCheck({ employee: VERA, amount: 700 });
+  const { body } = await send("set_plan_components", { mode: "calculate", pdCount: 1, expectedBusinessDayRevision });
+  expect(body.calculation).toMatchObject({ effectiveMinor: 5_500_000, pd: { amountMinor: 500_000, complete: true } });
+});
+
+test("a chain passes its own changes and its repeats, but not a colleague's", async () => {
+  const { read, send, rowOf, server } = planAt();
+  const first = await read();
+  const { target } = await rowOf(ANNA);
+  const queued = (place: number, command: DayPlanCommandName, payload: object) =>
+    send(command, payload, {
+      date: TEST_DATE,
+      expectedPlanRevision: first.header.revision,
+      idempotencyKey: `command-${place}`,
+      clientKey: `op:command-${place}`,
+      previousClientKey: place ? `op:command-${place - 1}` : undefined,
+      offlineProtocol: 3,
+      offlineOperation: "dayplan.command",
+      entityKey: `dayplan:severogorsk:${TEST_DATE}`,
+      expectedActor: first.offlineOperations?.actor,
+      expectedCity: "severogorsk",
+      expectedCurrent: first.offlineCurrent,
+    });
+  const sums = { pdAmountMinor: 0, pdCount: 0, expectedBusinessDayRevision: first.cityPlan.revision };
+  await queued(0, "patch_row", { ...target, changes: { note: "раз" } });
+  await queued(1, "set_plan_components", { ...sums, teamAmountMinor: 100 });
+  await queued(2, "patch_row", { ...target, changes: { note: "два" } });
+  await queued(3, "set_plan_components", { ...sums, teamAmountMinor: 200 });
+  await queued(4, "upsert_row", { employeeId: FREE_ID });
+  const repeat = await queued(4, "upsert_row", { employeeId: FREE_ID });
+  const now = await read();
+  expect(repeat.body.offlineAfter).toEqual(now.offlineCurrent);
+  expect([now.roster.length, now.roster[0]?.note, now.cityPlan.amountMinor]).toEqual([10, "два", 200]);
+
+  await planAt({ login: "admin" }, server).patch(VERA, { note: "чужая правка" });
+  expect(await queued(5, "patch_row", { ...target, changes: { note: "три" } })).toMatchObject(CONFLICT);
+});
+
+test("a direct command is applied once per key, and only on the revisions that it saw", async () => {
+  const { send, rowOf, patch } = planAt();
+  const again = { idempotencyKey: "one", expectedPlanRevision: 1 };
+  await send("upsert_row", { employeeId: FREE_ID }, again);
+  const { body } = await send("upsert_row", { employeeId: FREE_ID }, again);
+  expect([body.idempotent, body.roster.length]).toEqual([true, 10]);
+  expect(await send("set_header", { summaryNote: "" }, { expectedPlanRevision: 1 })).toMatchObject(CONFLICT);
+  const { target } = await rowOf(ANNA);
+  await patch(ANNA, { note: "раз" });
+  expect(await send("delete_row", target)).toMatchObject(CONFLICT);
+  expect((await send("prepare_workflow", {}, { expectedPlanRevision: 0 })).body.header.revision).toBe(3);
+});
+
+test.each([
+  ["patch_row", { changes: { note: "верно", plannedStartLocal: "25:00" } }],
+  ["patch_row", { changes: { minimumTargetMinor: -1 } }],
+  ["patch_row", { changes: { employeeId: FREE_ID } }],
+  ["patch_row", { changes: { mentorEmployeeId: FREE_ID } }],
+  ["upsert_row", { employeeId: "101" }],
+  ["upsert_row", { employeeId: FIRED_ID }],
+  ["upsert_row", { employeeId: "201" }],
+  ["replace_row", { employeeId: FREE_ID, minimumTargetMinor: 0, reason: "уже работает" }],
+  ["set_plan_components", { teamAmountMinor: 1, pdAmountMinor: 1, pdCount: 0, expectedBusinessDayRevision: 1 }],
+  ["set_plan_components", { mode: "calculate", pdCount: 2, expectedBusinessDayRevision: 1 }],
+] as const)("%s %j is refused, as no conflict, and changes nothing", async (command, payload) => {
+  const { send, read, rowOf } = planAt();
+  const { roster, header } = await read();
+  const { status } = await send(command, { ...(await rowOf(ANNA)).target, ...payload });
+  expect([400, 422]).toContain(status);
+  expect(await read()).toMatchObject({ roster, header });
+});
+
+test("a replacement takes the time and the point, and leaves the old row as history", async () => {
+  const { send, rowOf, read } = planAt({ date: "tomorrow" });
+  const { row, target } = await rowOf(ANNA);
+  const { totals, header } = await read();
+  const { preview } = (await send("preview_replacement", { ...target, employeeId: FREE_ID })).body;
+  expect(preview).toMatchObject({ planRevision: header.revision, person: { name: "Кирилл Беляев" } });
+  const chosen = { ...target, employeeId: FREE_ID, minimumTargetMinor: 150_050, reason: "заболела" };
+  const { body } = await send("replace_row", chosen);
+  const { plannedStartLocal, locationName } = row;
+  expect(body.roster.slice(0, 2)).toMatchObject([
+    { id: row.id, outcome: "replaced" },
+    { plannedStartLocal, locationName, targets: { minimumMinor: 150_050 } },
+  ]);
+  expect(body.totals).toEqual(totals);
+});
+
+test("an approval survives a comment and a time, and no change of a sum or a person", async () => {
+  const { read, patch, setTarget, send, approve, rowOf } = planAt({ login: "regional" });
+  const state = async () => (await read()).header.regionalApproval.state;
+  const { contentSha256 } = (await read()).header.regionalApproval;
+  await patch(ANNA, { note: "с зонтом", plannedStartLocal: "09:30" });
+  expect(await state()).toBe("approved");
+
+  const changes = [
+    () => patch(ANNA, { minimumTargetMinor: 1 }),
+    () => setTarget(100),
+    () => send("upsert_row", { employeeId: FREE_ID }),
+    async () => send("delete_row", (await rowOf(VERA)).target),
+  ];
+  for (const change of changes) {
+    await change();
+    expect(await state()).toBe("changed");
+    expect(await send("set_regional_approval", { approved: true, contentSha256 })).toMatchObject(CONFLICT);
+    expect((await approve()).body.header.regionalApproval).toMatchObject({ approved: true, approvedByUid: 4 });
+  }
+  expect((await approve(false)).body.header.regionalApproval.state).toBe("pending");
+});
+
+test.each([
+  ["owner", true, true],
+  ["regional", true, true],
+  ["admin", true, false],
+  ["manager", true, false],
+  ["observer", false, false],
+])("%s is offered exactly what is not answered with a 403", async (login, canEdit, canApprove) => {
+  const { read, send, approve } = planAt({ login });
+  expect((await read()).capabilities).toMatchObject({ canEdit, canPrepareWorkflow: canEdit, canApprove });
+  expect((await send("prepare_workflow")).status).toBe(canEdit ? 200 : 403);
+  expect((await approve()).status).toBe(canApprove ? 200 : 403);
+});
+
+test("a day with an absentee closes only once the row is gone, also when it has become a past day", async () => {
+  const { read, send, rowOf, api, server } = planAt({ login: "owner", date: TEST_DATE });
+  const close = () => api.post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });
+  await send("upsert_row", { employeeId: FREE_ID });
+  server.switches.setClock(server.world.now() + 20 * 3_600_000);
+  expect((await close()).body).toMatchObject({
+    code: "DAY_PLAN_UNRESOLVED",
+    error: expect.stringContaining("Кирилл Беляев"),
+  });
+  expect((await api.get<WorkDayReply>(WORKDAY)).body.day.status).toBe("open");
+  await send("delete_row", (await rowOf("Кирилл Беляев")).target);
+  expect((await close()).status).toBe(200);
+  expect(await read()).toMatchObject({ workflow: { phase: "history" }, capabilities: { canEdit: false } });
+  expect((await send("set_header", { summaryNote: "поздно" })).body.code).toBe("DAY_CLOSED");
+});
+
+test("the board has the caller's cities, narrowed by a view as another manager", async () => {
+  const { server } = planAt();
+  const cities = async (login: string, query = "") =>
+    (await server.api(login).get<DayPlanBoard>(`${PLAN_PATH}s?date=tomorrow${query}`)).body.cities;
+  expect(await cities("manager", "&view_uid=1")).toMatchObject([
+    { city: "severogorsk", businessDate: "2026-07-17", totals: { unresolved: 2, pd: 2 } },
+  ]);
+  expect([(await cities("owner")).length, (await cities("owner", "&view_uid=4")).length]).toEqual([5, 3]);
+});
+
+test("a photographer sees their own row as their personal plan", async () => {
+  const { patch, server } = planAt();
+  await patch(ANNA, { minimumTargetMinor: 250_000, locationName: "Причал" });
+  const { body } = await server.api("photographer").get<PortalEarningsLive>("/api/my/earnings-live");
+  expect(body.personalPlan).toMatchObject({
+    effectiveTargetMinor: 1_200_000,
+    effectiveSource: "shift",
+    targetMinor: 250_000,
+    rows: [{ locationName: "Причал", status: "started" }],
+  });
+});

@@ -1,0 +1,137 @@
+// The roster's commands. Each reads and refuses first, and answers the change for the trail to run.
+import type { ReplacementPreview } from "../../contracts/day-plan";
+import { asRecord, asText } from "../../lib/parse";
+import { readChoice, readText } from "../ground/fields";
+import { type Body, Refusal } from "../ground/http";
+import type { Employee } from "../ground/world";
+import { shiftsOfRow } from "./actual";
+import { rowById } from "./guards";
+import { hintsBefore } from "./hints";
+import { addRow, cardOf, type Plan, type PlannedDay, personKeys, type Row } from "./records";
+import { mentorsOf } from "./summary";
+import { readMinor } from "./target-commands";
+
+const TIME = /^([01]\d|2[0-3]):[0-5]\d$/;
+
+function readTime(value: unknown): string {
+  const time = asText(value);
+  if (time && !TIME.test(time)) throw new Refusal(400, "Укажите время в формате 14:30");
+  return time;
+}
+
+/** An active employee of the city who is not to go out yet. */
+function readFreeEmployee({ city, rows }: Plan, id: unknown): Employee {
+  const employee = cardOf(city, asText(id));
+  if (employee?.status !== "active") throw new Refusal(422, "Сотрудник не найден в выбранном городе");
+  if (rows.some((row) => row.employeeId === employee.id && !row.outcome)) {
+    throw new Refusal(422, "Этот сотрудник уже есть в плане");
+  }
+  return employee;
+}
+
+function readMentor(plan: Plan, value: unknown, row?: Row): string {
+  const id = asText(value);
+  if (!id || id === row?.mentorId || mentorsOf(plan).some((mentor) => mentor !== row && mentor.employeeId === id)) {
+    return id;
+  }
+  throw new Refusal(422, "Нужен наставник из текущего состава");
+}
+
+/** Only the fields that were sent. */
+function readChanges(plan: Plan, sent: Body, row?: Row): Partial<Row> {
+  const readers: Record<string, (value: unknown) => Partial<Row>> = {
+    minimumTargetMinor: (value) => ({ targetMinor: readMinor(value, "Личный план") }),
+    plannedStartLocal: (value) => ({ start: readTime(value) }),
+    plannedEndLocal: (value) => ({ end: readTime(value) }),
+    locationName: (value) => ({ locationName: readText(value, "Точка", 120).trim() }),
+    note: (value) => ({ note: readText(value, "Комментарий", 1000).trim() }),
+    riskReason: (value) => ({ riskReason: readText(value, "Причина", 500).trim() }),
+    riskLevel: (value) => ({ riskLevel: readChoice(value, "Риск", ["none", "watch", "high"]) }),
+    mentorEmployeeId: (value) => ({ mentorId: readMentor(plan, value, row) }),
+  };
+  const changes = Object.entries(readers).map(([name, read]) => (sent[name] === undefined ? {} : read(sent[name])));
+  return Object.assign({}, ...changes);
+}
+
+function editableRow(plan: Plan, id: unknown): Row {
+  const row = rowById(plan, id);
+  if (row.outcome === "replaced") throw new Refusal(422, "Сотрудник уже заменён: строка осталась в истории плана");
+  return row;
+}
+
+function changeRow(row: Row, changes: Partial<Row>): void {
+  Object.assign(row, changes, { revision: row.revision + 1 });
+}
+
+/** The row of somebody for whom the workday has no shift. */
+function absentRow({ plan, day }: PlannedDay, id: unknown): Row {
+  const row = editableRow(plan, id);
+  if (shiftsOfRow(day, row).length) throw new Refusal(422, "У сотрудника уже есть выход в Рабочем дне");
+  return row;
+}
+
+export function upsertRow({ plan }: PlannedDay, payload: Body) {
+  const { id: employeeId } = readFreeEmployee(plan, payload.employeeId);
+  const roleKind = readChoice(payload.roleKind ?? "employee", "Роль", ["employee", "pd"]);
+  const changes = readChanges(plan, payload);
+  return () => addRow(plan, { ...changes, employeeId, roleKind });
+}
+
+export function patchRow({ plan }: PlannedDay, payload: Body) {
+  const row = editableRow(plan, payload.rowId);
+  const sent = asRecord(payload.changes);
+  const changes = readChanges(plan, sent, row);
+  const employeeId = asText(sent.employeeId);
+  if (employeeId && employeeId !== row.employeeId) {
+    if (row.employeeId) throw new Refusal(422, "Строка уже связана с сотрудником. Используйте замену");
+    changes.employeeId = readFreeEmployee(plan, employeeId).id;
+  }
+  return () => changeRow(row, { ...changes, review: undefined });
+}
+
+export function deleteRow({ plan }: PlannedDay, payload: Body) {
+  const row = editableRow(plan, payload.rowId);
+  return () => {
+    plan.rows.splice(plan.rows.indexOf(row), 1);
+    for (const key of personKeys(row)) plan.removed.add(key);
+  };
+}
+
+export function setOutcome(planned: PlannedDay, payload: Body) {
+  const row = absentRow(planned, payload.rowId);
+  const outcome = readChoice(payload.outcome, "Итог", ["cancelled", "no_show", ""]) || undefined;
+  if (row.outcome && !outcome && row.employeeId) readFreeEmployee(planned.plan, row.employeeId);
+  return () => changeRow(row, { outcome });
+}
+
+export function previewReplacement(planned: PlannedDay, payload: Body): ReplacementPreview {
+  const { city, plan } = planned;
+  const row = absentRow(planned, payload.rowId);
+  const { id, fullName } = readFreeEmployee(plan, payload.employeeId);
+  return {
+    planRevision: plan.revision,
+    rowRevision: row.revision,
+    person: { name: fullName },
+    plannedStartLocal: row.start,
+    plannedEndLocal: row.end,
+    locationName: row.locationName,
+    historicalHint: hintsBefore(city, plan.date).ofPerson(id),
+  };
+}
+
+/** The new person takes the time and the point, and stands right under the old row, which stays as history. */
+export function replaceRow(planned: PlannedDay, payload: Body) {
+  const { plan } = planned;
+  const row = absentRow(planned, payload.rowId);
+  const { id: employeeId } = readFreeEmployee(plan, payload.employeeId);
+  const targetMinor = readMinor(payload.minimumTargetMinor, "Личный план");
+  const replacementReason = readText(payload.reason, "Причина", 500).trim();
+  if (!replacementReason) throw new Refusal(422, "Укажите причину замены");
+  return () => {
+    const { start, end, locationName } = row;
+    changeRow(row, { outcome: "replaced", replacementReason });
+    const successor = addRow(plan, { employeeId, start, end, locationName, targetMinor });
+    plan.rows.pop();
+    plan.rows.splice(plan.rows.indexOf(row) + 1, 0, successor);
+  };
+}

@@ -1,0 +1,72 @@
+// People whom other domains send out on a date. `prepare_workflow` takes them into the plan.
+import type { City } from "../ground/world";
+import { addRow, type Outing, type Plan, type PlannedPerson, personKeys, type Row } from "./records";
+
+/** It names the person by at least one id. */
+export interface Offer extends Partial<PlannedPerson>, Outing, Pick<Row, "academy"> {
+  kind: NonNullable<Row["source"]>["kind"];
+}
+
+type Source = (city: City, date: string) => Offer[];
+
+/**
+ * The shift schedule belongs here with its confirmed people (`kind: "schedule"`, by `employeeId`), and hiring with
+ * its first days (`kind: "hiring"`, by `candidateId`). A source only reads.
+ */
+const SOURCES: readonly Source[] = [];
+
+const WITHDRAWN = { schedule: "Выход снят в Сменах", hiring: "Выход изменился в Найме" };
+const OUTING_FIELDS = ["start", "end", "locationName"] as const;
+
+export function offersFor({ city, date }: Plan): Offer[] {
+  return SOURCES.flatMap((source) => source(city, date));
+}
+
+function isSamePerson(row: Row, offer: Offer): boolean {
+  return personKeys(offer).some((key) => personKeys(row).includes(key));
+}
+
+function sourceOf({ kind, start, end, locationName }: Offer): NonNullable<Row["source"]> {
+  return { kind, start, end, locationName };
+}
+
+/** False when the source says what it said before. A field that somebody has corrected stays as it is. */
+function followSource(row: Row, offer: Offer | undefined): boolean {
+  const { source } = row;
+  if (!source || row.outcome) return false;
+  if (!offer) {
+    if (source.isWithdrawn) return false;
+    source.isWithdrawn = true;
+    row.review = { label: WITHDRAWN[source.kind], targetDate: "" };
+    return true;
+  }
+  // Progress in the academy is no change of the plan: it must not outdate anybody's draft.
+  row.academy = offer.academy;
+  const gainsCard = !row.employeeId && Boolean(offer.employeeId);
+  const moved = OUTING_FIELDS.filter((field) => offer[field] !== source[field]);
+  if (!moved.length && !source.isWithdrawn && !gainsCard) return false;
+  for (const field of moved) if (row[field] === source[field]) row[field] = offer[field];
+  if (source.isWithdrawn) row.review = undefined;
+  row.employeeId ||= offer.employeeId ?? "";
+  row.source = sourceOf(offer);
+  return true;
+}
+
+/** Whether it changed anything. */
+export function takeOffers(plan: Plan, offers: readonly Offer[]): boolean {
+  let hasChanged = false;
+  for (const row of plan.rows) {
+    const offer = offers.find((each) => each.kind === row.source?.kind && isSamePerson(row, each));
+    if (!followSource(row, offer)) continue;
+    row.revision += 1;
+    hasChanged = true;
+  }
+  for (const offer of offers) {
+    const wasRemoved = personKeys(offer).some((key) => plan.removed.has(key));
+    if (wasRemoved || plan.rows.some((row) => isSamePerson(row, offer))) continue;
+    const { kind, ...person } = offer;
+    addRow(plan, { ...person, roleKind: kind === "hiring" ? "pd" : "employee", source: sourceOf(offer) });
+    hasChanged = true;
+  }
+  return hasChanged;
+}
