@@ -191,7 +191,7 @@ test("a day with an absentee closes only once the row is gone, also when it has 
   await send("delete_row", (await rowOf("Кирилл Беляев")).target);
   expect((await close()).status).toBe(200);
   expect(await read()).toMatchObject({ workflow: { phase: "history" }, capabilities: { canEdit: false } });
-  expect((await send("set_header", { summaryNote: "поздно" })).body.code).toBe("DAY_CLOSED");
+  expect((await send("set_header", { summaryNote: "поздно" })).body).toMatchObject({ code: "DAY_CLOSED" });
 });
 
 test("the board has the caller's cities, narrowed by a view as another manager", async () => {
