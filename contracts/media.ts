@@ -8,7 +8,5 @@ declare module "./state" {
   interface AppState {
     /** The day of the shipment cell under the pointer: a pasted picture then is that day's receipt. */
     _shipHoverDate?: string | null;
-    /** The finance card whose files are uploaded next. */
-    _finbFilesId?: string | number | null;
   }
 }

@@ -43,7 +43,6 @@ export function configurePasting(): void {
     bugReportAddFiles: screenHandler("bugReportAddFiles"),
     postAddFiles: screenHandler("postAddFiles"),
     finbUploadFiles: screenHandler("finbUploadFiles"),
-    stageExpenseFiles: screenHandler("stageExpenseFiles"),
     uploadExpenseReceiptFile: screenHandler("uploadExpenseReceiptFile"),
     auditReviewSetFile: screenHandler("auditReviewSetFile"),
     invFilesUpload: screenHandler("invFilesUpload"),
@@ -53,9 +52,6 @@ export function configurePasting(): void {
     uploadGalleryPhotos: screenHandler("uploadGalleryPhotos"),
     resizeEmployeeAvatar,
     setAddonProductPhoto,
-    setFinbFilesId: (id) => {
-      state._finbFilesId = id;
-    },
   });
 }
 

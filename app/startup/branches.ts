@@ -84,11 +84,20 @@ async function openFirstRoute(home: string, failure: string, checkpoint: Checkpo
   if (!opened) throw new Error(failure);
 }
 
+/** The server adds `shared` after taking files from the phone's share sheet. A reload must not offer them again. */
+function shareStripParam(): boolean {
+  const address = new URL(location.href);
+  if (!address.searchParams.has("shared")) return false;
+  address.searchParams.delete("shared");
+  history.replaceState(history.state, "", address);
+  return true;
+}
+
 function startPortal(): void {
   registerServiceWorker();
   globals.pwaInit();
   globals.startBuildWatcher?.();
-  globals.maybeHandleSharedFiles?.();
+  shareStripParam();
   globals.handleWidgetDeepLink?.();
   globals.apkWidgetAutoConnect?.();
   finishBoot();
@@ -113,7 +122,7 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   attempt("salary rates", () => globals.hydrateSalaryRates());
   globals.render();
   await openFirstRoute("summary", "Initial route modules unavailable", checkpoint);
-  globals.maybeHandleSharedFiles?.();
+  if (shareStripParam()) void globals.offerSharedFiles();
   globals.handleWidgetDeepLink?.();
   globals.startBuildWatcher?.();
   finishBoot();

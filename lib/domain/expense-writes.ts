@@ -4,5 +4,7 @@ const CARD_IN_FLIGHT = '.expense-card[data-id]:is([data-saving="1"], [data-pendi
 
 /** An expense that the server has not confirmed yet. */
 export function hasExpenseInFlight(): boolean {
-  return Boolean(globals.expenseWritesInFlight?.() || document.querySelector(CARD_IN_FLIGHT));
+  return Boolean(
+    globals.expenseWritesInFlight?.() || globals.expenseFormIsSaving?.() || document.querySelector(CARD_IN_FLIGHT),
+  );
 }

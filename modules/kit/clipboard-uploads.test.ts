@@ -24,8 +24,7 @@ function paste({ markup, state, text, names = ["a.png", "b.png"], bridge }: Situ
     canAttachShipmentReceipt: () => true,
     taskAttachFilesToTask: (id, files) => note(`task ${id}`, files),
     uploadExpenseReceiptFile: (id, files) => note(`expense ${id}`, files),
-    setFinbFilesId: (id) => received.push(`card ${id}`),
-    finbUploadFiles: (files) => note("book", files),
+    finbUploadFiles: (id, files) => note(`card ${id}`, files),
     ...bridge,
   });
   clipboardUploads.bind();
@@ -60,11 +59,7 @@ test.each<[string, Situation, string]>([
   ["another tab of the profile", { markup: profile("hidden") }, "left"],
   ["the only open task", { markup: openTask(7), state: { route: "tasks" } }, "task 7: a.png,b.png; taken"],
   ["two open tasks", { markup: openTask(7) + openTask(8), state: { route: "tasks" } }, "left"],
-  [
-    "a book card",
-    { markup: '<p class="finb-card expense-card" data-id="5" data-here>' },
-    "card 5; book: a.png,b.png; taken",
-  ],
+  ["a book card", { markup: '<p class="finb-card expense-card" data-id="5" data-here>' }, "card 5: a.png,b.png; taken"],
   ["an expense", { markup: '<p class="expense-card" data-id="6" data-here>' }, "expense 6: a.png,b.png; taken"],
   [
     "the only live gallery",

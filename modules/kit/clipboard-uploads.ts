@@ -8,8 +8,6 @@ const ALL_FILES_CALLS = {
   taskShotFile: "taskAddShots",
   bugReportFile: "bugReportAddFiles",
   postFile: "postAddFiles",
-  finbFilesInput: "finbUploadFiles",
-  expenseFilesInput: "stageExpenseFiles",
   invFilesInput: "invFilesUpload",
   invAuditPhotosInput: "invAuditPhotosUpload",
   docsFileInput: "docsUploadFiles",
@@ -25,8 +23,6 @@ const DIALOG_INPUTS: Readonly<Record<string, string>> = {
   taskSubmitDialog: "taskShotFile",
   bugReportDialog: "bugReportFile",
   postDialog: "postFile",
-  finbFilesDialog: "finbFilesInput",
-  expenseDialog: "expenseFilesInput",
   auditReviewDialog: "auditReviewFile",
   invFilesDialog: "invFilesInput",
   invAuditPhotosDialog: "invAuditPhotosInput",
@@ -49,7 +45,7 @@ export interface ClipboardBridge
   handleAvatarFile(change: { target: { files: File[]; value: string } }): void;
   uploadGalleryPhotos(galleryId: string, files: File[], input: HTMLInputElement): void;
   taskAttachFilesToTask(taskId: number, files: File[]): void;
-  setFinbFilesId(id: string): void;
+  finbUploadFiles(id: string, files: File[]): void;
   uploadExpenseReceiptFile(id: string, files: File[]): void;
 }
 
@@ -132,12 +128,8 @@ function route(context: Element, pictures: File[]): boolean {
   const expense = context.closest<HTMLElement>(".finb-card[data-id], .expense-card[data-id]");
   if (expense) {
     const id = expense.dataset.id ?? "";
-    if (expense.matches(".finb-card")) {
-      bridge?.setFinbFilesId?.(id);
-      bridge?.finbUploadFiles?.(pictures);
-    } else {
-      bridge?.uploadExpenseReceiptFile?.(id, pictures);
-    }
+    if (expense.matches(".finb-card")) bridge?.finbUploadFiles?.(id, pictures);
+    else bridge?.uploadExpenseReceiptFile?.(id, pictures);
     return true;
   }
 

@@ -1,4 +1,5 @@
 import type { ExpenseCategoriesReply, ExpenseCategory } from "../../contracts/expense-files";
+import { categoryKey, MAX_CATEGORY_LENGTH, NO_CATEGORY } from "../../lib/domain/expenses";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { readText } from "../ground/fields";
@@ -28,10 +29,10 @@ function findCategory({ world, input }: Call) {
 }
 
 function readName({ world, input }: Call, own?: ExpenseCategory): string {
-  const name = readText(input.name, "Название", 40).trim().replace(/\s+/g, " ");
+  const name = readText(input.name, "Название", MAX_CATEGORY_LENGTH).trim().replace(/\s+/g, " ");
   // The book counts expenses without a category under the dash, and the star stands for all of them.
-  if (["", "—", "*"].includes(name)) throw new Refusal(400, "Укажи название категории");
-  if (categoriesOf(world).some((other) => other !== own && other.name.toLowerCase() === name.toLowerCase())) {
+  if (["", NO_CATEGORY, "*"].includes(name)) throw new Refusal(400, "Укажи название категории");
+  if (categoriesOf(world).some((other) => other !== own && categoryKey(other.name) === categoryKey(name))) {
     throw new Refusal(409, "Такая категория уже есть");
   }
   return name;

@@ -25,7 +25,7 @@ export function whiteContext(canvas: HTMLCanvasElement): CanvasRenderingContext2
 }
 
 /** An image element turns the picture as the camera noted it. */
-function loadImage(file: Blob): Promise<HTMLImageElement> {
+export function loadImage(file: Blob): Promise<HTMLImageElement> {
   const address = URL.createObjectURL(file);
   return new Promise<HTMLImageElement>((resolve, reject) => {
     const image = new Image();

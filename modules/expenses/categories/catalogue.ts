@@ -3,6 +3,7 @@ import type { ExpenseCategory } from "../../../contracts/expense-files";
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { categoryKey, FINB_BASE_CATS } from "../../../lib/domain/expenses";
 import { accepted, exchange } from "../../../lib/net/api";
 import { asNumber, asRecords, asText } from "../../../lib/parse";
 
@@ -14,11 +15,9 @@ export interface Catalogue {
   canManage: boolean;
 }
 
-const BASE_NAMES = ["Реклама", "Аренда", "Техника", "Реф. система", "ЗП", "коррекция", "Прочее", "Канцелярия"];
-
 let held: Catalogue = {
   ok: true,
-  items: BASE_NAMES.map((name, place) => ({ id: String(place + 1), name, sortOrder: place + 1, active: true })),
+  items: FINB_BASE_CATS.map((name, place) => ({ id: String(place + 1), name, sortOrder: place + 1, active: true })),
   canManage: false,
 };
 
@@ -58,7 +57,7 @@ export function activeExpenseCategoryNames(): string[] {
 
 /** The catalogue's own spelling of a name that it offers. */
 export function offeredCategory(name: string): string | undefined {
-  return activeExpenseCategoryNames().find((offered) => offered.toLowerCase() === name.trim().toLowerCase());
+  return activeExpenseCategoryNames().find((offered) => categoryKey(offered) === categoryKey(name));
 }
 
 /** An expense keeps a category that is no longer offered, and shows it. */

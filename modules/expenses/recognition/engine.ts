@@ -1,8 +1,20 @@
 // The engine is several megabytes, so nothing of it is fetched before somebody asks to read a receipt.
-import type Tesseract from "tesseract.js";
 import { OCR_FOLDER } from "./folder";
 
-type Engine = Pick<typeof Tesseract, "createWorker">;
+interface Reader {
+  recognize(photo: File): Promise<{ data: { text: string } }>;
+  terminate(): Promise<unknown>;
+}
+
+interface Progress {
+  status: string;
+  /** From 0 to 1. */
+  progress: number;
+}
+
+interface Engine {
+  createWorker(language: string, mode: undefined, options: object): Promise<Reader>;
+}
 
 const NOT_LOADED = "Не удалось загрузить OCR-модуль";
 
@@ -24,18 +36,19 @@ function loadReceiptOcrLibrary(): Promise<Engine> {
   });
 }
 
-async function startWorker(onProgress: (percent: number) => void): Promise<Tesseract.Worker> {
+async function startWorker(onProgress: (percent: number) => void): Promise<Reader> {
   const engine = await loadReceiptOcrLibrary();
   return new Promise((resolve, reject) => {
     const fail = () => reject(new Error(NOT_LOADED));
-    const options: Partial<Tesseract.WorkerOptions> = {
+    const options = {
       // A path that is left out is asked of a public CDN.
       workerPath: `${OCR_FOLDER}/worker.min.js`,
       corePath: `${OCR_FOLDER}/core`,
       langPath: `${OCR_FOLDER}/lang`,
       workerBlobURL: false,
       cacheMethod: "none",
-      logger: ({ status, progress }) => status === "recognizing text" && onProgress(Math.round(progress * 100)),
+      logger: ({ status, progress }: Progress) =>
+        status === "recognizing text" && onProgress(Math.round(progress * 100)),
       // Language data that does not arrive is told only here: the engine's own promise would never settle.
       errorHandler: fail,
     };
@@ -45,7 +58,7 @@ async function startWorker(onProgress: (percent: number) => void): Promise<Tesse
 
 /** Reads the text of photos with one worker, which ends with the page. A start that failed is tried anew. */
 export function createTextReader(signal: AbortSignal, onProgress: (percent: number) => void) {
-  let worker: Promise<Tesseract.Worker> | undefined;
+  let worker: Promise<Reader> | undefined;
 
   function stop(): void {
     worker?.then((running) => running.terminate()).catch(() => undefined);

@@ -1,0 +1,34 @@
+// The dialogs around an expense. They need nothing of the book, which hears of their writes by the change notice.
+import { defineEntry } from "../../../lib/define-entry";
+import { createFilesDialog } from "../files/files-dialog";
+import { createUploader } from "../files/upload";
+import { createChooser } from "../inbox/chooser";
+import { createExpenseDialog } from "./expense-dialog";
+
+export default defineEntry({
+  offers: [
+    "openExpenseDialog",
+    "openRejectedExpenseEditor",
+    "finbOpenFiles",
+    "finbUploadFiles",
+    "uploadExpenseReceiptFile",
+    "offerSharedFiles",
+  ],
+  ifLoaded: ["expenseFormIsSaving"],
+  mount(host) {
+    const uploadFiles = createUploader(host);
+    const dialog = createExpenseDialog(host, uploadFiles);
+    return {
+      ...createFilesDialog(host, uploadFiles),
+      offerSharedFiles: createChooser(host, dialog.shareFilesToExpense),
+      expenseFormIsSaving: dialog.isSaving,
+      openExpenseDialog: async (kind, item) => Boolean(dialog.openExpenseDialog(kind, item)),
+      async openRejectedExpenseEditor(item) {
+        if (item?.approval === "rejected") return Boolean(dialog.openExpenseDialog(item.kind, item));
+        if (item) host.toast("Расход уже отправлен на одобрение", "info");
+        else host.toast("Расход не найден — обнови страницу", "error");
+        return false;
+      },
+    };
+  },
+});

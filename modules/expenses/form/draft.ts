@@ -1,0 +1,52 @@
+import type { ExpenseFields, ExpenseKind, ExpenseRecord } from "../../../contracts/expenses";
+import { canonCategory, ZERO_AMOUNT } from "../../../lib/domain/expenses";
+import { MAX_AMOUNT } from "../../../lib/domain/money";
+import type { Fields } from "../../../lib/screen/form-fields";
+import type { MoneyRules } from "../../../lib/screen/money-field";
+import { isHiringExpenseCategory } from "./hiring-category";
+
+/** One opening of the dialog. What is still under way when it closes keeps its own draft, and touches no other. */
+export interface Draft {
+  readonly city: string;
+  readonly kind: ExpenseKind;
+  /** Stays through every attempt, so that one opening never makes two expenses. */
+  readonly clientKey: string;
+  /** The record that it corrects, or that it has made. Empty while there is none. */
+  editId: string;
+  /** The record was made by this opening. */
+  isOwn?: boolean;
+  /** What was sent and may have been applied. */
+  readonly unanswered: ExpenseFields[];
+  /** Something of this opening has reached the server. */
+  hasWritten?: boolean;
+  /** As they were picked. */
+  files: readonly File[];
+  /** The server's copies of files that came from the share sheet. */
+  readonly stagedIds: Map<File, string>;
+}
+
+const AMOUNT_RULES: MoneyRules = { zero: ZERO_AMOUNT, negative: true, max: [MAX_AMOUNT, "Слишком большая сумма"] };
+
+export function readExpenseFields(fields: Fields, { kind }: Draft): ExpenseFields {
+  const category = canonCategory(fields.text("category"));
+  const isHiring = kind === "ad" && isHiringExpenseCategory(category);
+  return {
+    amount: fields.money("amount", AMOUNT_RULES),
+    date: fields.text("date", "Укажи существующую дату"),
+    comment: fields.text("comment"),
+    category,
+    hiringSourceCode: isHiring ? fields.text("hiringSourceCode") : "",
+    hiringCampaign: isHiring ? fields.text("hiringCampaign") : "",
+  };
+}
+
+export function differs(values: ExpenseFields, record: ExpenseFields): boolean {
+  const names = ["amount", "date", "comment", "category", "hiringSourceCode", "hiringCampaign"] as const;
+  return names.some((name) => values[name] !== record[name]);
+}
+
+/** Of two such records nobody can tell which one is meant. */
+export function rejectedTwin(book: readonly ExpenseRecord[], { date, amount }: ExpenseFields) {
+  const twins = book.filter((item) => item.approval === "rejected" && item.date === date && item.amount === amount);
+  return twins.length === 1 ? twins[0] : undefined;
+}

@@ -1,0 +1,109 @@
+// The expense itself: what is asked before it is written, and the write.
+import type { ExpenseFields, ExpenseRecord } from "../../../contracts/expenses";
+import type { Host } from "../../../contracts/host";
+import type { Reply } from "../../../contracts/reply";
+import { dottedDate } from "../../../lib/domain/dates";
+import { globals } from "../../../lib/globals";
+import { UPLOAD_LIMIT_MS } from "../../../lib/net/api";
+import { announceExpenseChange } from "../../../lib/net/expense-notice";
+import { fetchExpenses } from "../../../lib/net/expenses";
+import { asRecord, asText } from "../../../lib/parse";
+import { createCommand } from "../../../lib/screen/command";
+import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import { type Draft, differs, rejectedTwin } from "./draft";
+
+/** "unchanged": a correction whose record already is as the form says. Nothing: the person thought better of it. */
+export type EntryResult = Outcome | "unchanged" | undefined;
+
+const savedId = (reply: Reply) => asText(asRecord(reply.item).id);
+const proves = (reply: Reply) => reply.ok === true && savedId(reply) !== "";
+
+function isRecordOf({ city, kind }: Draft, item: unknown): item is ExpenseRecord {
+  const record = asRecord(item);
+  const isOfBook = record.kind === kind && (record.city ?? city) === city;
+  return isOfBook && /^[\w-]{1,64}$/.test(asText(record.id)) && Number.isFinite(record.amount);
+}
+
+export function createEntryWriter(host: Host) {
+  const failure = "Не удалось сохранить расход";
+  const createExpense = createCommand(host, { failure });
+  // A reason may come with a screenshot.
+  const updateExpense = createCommand(host, { failure, keyField: false, limitMs: UPLOAD_LIMIT_MS });
+
+  /** The whole book: the page on screen may hold neither the record nor its rejected twin. */
+  async function readBook(draft: Draft): Promise<ExpenseRecord[]> {
+    const { ok, items, error, _error } = await fetchExpenses(host.transport, draft.city, draft.kind);
+    if (ok === true && Array.isArray(items) && items.every((item) => isRecordOf(draft, item))) return items;
+    throw new Error(error || asText(_error) || "Не удалось проверить исходные расходы");
+  }
+
+  function settle(draft: Draft, values: ExpenseFields, outcome: Outcome, before?: ExpenseRecord): Outcome {
+    if (outcome.kind === "unanswered") draft.unanswered.push(values);
+    if (outcome.kind !== "accepted") return outcome;
+    Object.assign(draft, { editId: savedId(outcome.reply), hasWritten: true, isOwn: draft.isOwn || !before });
+    const { city, kind, editId: id } = draft;
+    const action = before ? "update" : "create";
+    announceExpenseChange({ action, kind, id, city, date: values.date, previousDate: before?.date });
+    return outcome;
+  }
+
+  function sendNew({ city, kind, clientKey: key }: Draft, values: ExpenseFields): Promise<Outcome> {
+    return createExpense.send({ path: "/api/expenses", key, about: key, body: { city, kind, ...values }, proves });
+  }
+
+  /** An attempt whose answer was lost did get in, and the form has changed since. Its repeat tells the record's id. */
+  async function findLostCreation(draft: Draft): Promise<boolean> {
+    for (const values of draft.unanswered) {
+      const outcome = await sendNew(draft, values);
+      if (outcome.kind === "accepted") return Boolean(settle(draft, values, outcome));
+    }
+    return false;
+  }
+
+  async function correct(draft: Draft, values: ExpenseFields, record: ExpenseRecord, isCurrent: () => boolean) {
+    if (!differs(values, record)) {
+      // An update whose answer was lost has arrived after all.
+      if (draft.unanswered.some((sent) => !differs(sent, record))) draft.hasWritten = true;
+      return "unchanged";
+    }
+    const [from, to] = [record.amount, values.amount].map((amount) => globals.formatMoney(amount));
+    const grounds =
+      values.amount < record.amount
+        ? await host.danger({
+            title: "Уменьшить расход?",
+            detail: `${from} → ${to}. После изменения расход снова потребует одобрения.`,
+            okText: "Уменьшить и отправить",
+          })
+        : {};
+    if (!grounds || !isCurrent()) return undefined;
+    const path = `/api/expenses/${encodeURIComponent(record.id)}`;
+    const outcome = await updateExpense.send({ path, method: "PATCH", body: { ...values, ...grounds }, proves });
+    return settle(draft, values, outcome, record);
+  }
+
+  function wantsTwin({ amount, date }: ExpenseRecord): Promise<boolean> {
+    const question = `Уже есть отклонённый расход на ${globals.formatMoney(amount)} за ${dottedDate(date)}? Исправить его и отправить повторно вместо создания второй записи.`;
+    return host.confirm(question, { okLabel: "Исправить прежний" });
+  }
+
+  /** Nothing is written once `isCurrent` fails. */
+  return async function writeEntry(
+    draft: Draft,
+    values: ExpenseFields,
+    isCurrent: () => boolean,
+  ): Promise<EntryResult> {
+    const book = await readBook(draft);
+    // After a lost answer the record may exist, and turning to its twin would make two.
+    const twin = isCurrent() && !draft.editId && !draft.unanswered.length && rejectedTwin(book, values);
+    if (twin && (await wantsTwin(twin)) && isCurrent()) draft.editId = twin.id;
+    if (!isCurrent()) return undefined;
+    if (draft.editId) {
+      const record = book.find(({ id }) => id === draft.editId);
+      if (!record) throw new Error("Исходный расход не найден — обнови страницу");
+      return correct(draft, values, record, isCurrent);
+    }
+    const outcome = settle(draft, values, await sendNew(draft, values));
+    const isKeyUsed = isFailed(outcome) && outcome.code === "IDEMPOTENCY_KEY_REUSED";
+    return isKeyUsed && (await findLostCreation(draft)) ? writeEntry(draft, values, isCurrent) : outcome;
+  };
+}

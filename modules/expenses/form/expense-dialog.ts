@@ -1,0 +1,175 @@
+// One dialog for both kinds of expense, for a new one and for the correction of a rejected one.
+import type { ExpenseRecord } from "../../../contracts/expenses";
+import type { Host } from "../../../contracts/host";
+import { findElements } from "../../../lib/dom/elements";
+import { paint, paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
+import { expenseKindOf } from "../../../lib/domain/expenses";
+import { newClientKey } from "../../../lib/net/client-key";
+import { bindActions } from "../../../lib/screen/actions";
+import { bindFileIntake } from "../../../lib/screen/files/intake";
+import { createFormDialog } from "../../../lib/screen/form-dialog";
+import { fieldOf } from "../../../lib/screen/form-fields";
+import { currencySign } from "../../../lib/screen/money-field";
+import { expenseCategoryOptionsHtml, loadExpenseCategories, offeredCategory } from "../categories/catalogue";
+import { RECEIPT_TYPES } from "../files/limits";
+import { prepareExpenseFile } from "../files/prepare";
+import { withProblems } from "../files/summaries";
+import type { UploadFiles } from "../files/upload";
+import type { SharedFileDownload } from "../inbox/staged";
+import { createRecognition } from "../recognition/recognize";
+import { type Draft, readExpenseFields } from "./draft";
+import { createHiringFields } from "./hiring-fields";
+import { stagedHtml, stageFiles } from "./staged";
+import { createSubmit, type SubmitView } from "./submit";
+
+const EYEBROWS = {
+  expense: { added: "Расход", corrected: "Отклонённый расход" },
+  ad: { added: "Расход Ад", corrected: "Отклонённый Расход Ад" },
+};
+const TITLES = { expense: "Добавить расход", ad: "Добавить Расход Ад" };
+
+export function createExpenseDialog(host: Host, uploadFiles: UploadFiles) {
+  const elements = findElements({
+    expenseDialog: "dialog",
+    expenseForm: "form",
+    expenseDialogKind: "element",
+    expenseDialogTitle: "element",
+    expenseCurrency: "element",
+    expenseHiringFields: "fieldset",
+    expenseCameraInput: "input",
+    expenseStaged: "element",
+    expenseSubmitLabel: "element",
+  });
+  const { expenseForm: form, expenseCameraInput: camera } = elements;
+  const category = fieldOf(form, "category");
+  const hiringFields = createHiringFields(host, form, elements.expenseHiringFields);
+  const recognition = createRecognition(host, form, () => dialog.subject?.files ?? []);
+  const submitExpense = createSubmit(host, uploadFiles);
+  const preparedCopies = new WeakMap<File, File>();
+  let submitLabel = "";
+  let submitsUnderWay = 0;
+
+  const dialog = createFormDialog(host, elements.expenseDialog, {
+    read: readExpenseFields,
+    async send(values, draft: Draft) {
+      submitsUnderWay++;
+      return submitExpense(draft, values, viewOf(draft)).finally(() => submitsUnderWay--);
+    },
+    onSending: () => paintText(elements.expenseSubmitLabel, submitLabel),
+    guard: (): boolean => Boolean(dialog.subject?.files.length),
+    closesWhileSending: true,
+  });
+
+  function viewOf(draft: Draft): SubmitView {
+    const typed = () => JSON.stringify([...new FormData(form).values()]);
+    const [pressed, { files }] = [typed(), draft];
+    const isShown = () => dialog.subject === draft;
+    return {
+      isShown,
+      isUnchanged: () => isShown() && typed() === pressed && draft.files === files,
+      showUploading: () => paintText(elements.expenseSubmitLabel, "Загружаю чеки…"),
+      showFiles: setFiles,
+      close: dialog.close,
+    };
+  }
+
+  function renderExpenseStaged(): void {
+    const files = dialog.subject?.files ?? [];
+    patch(elements.expenseStaged, stagedHtml(files.map((file) => preparedCopies.get(file) ?? file)));
+    recognition.syncButton();
+  }
+
+  function setFiles(files: readonly File[]): void {
+    if (dialog.subject) dialog.subject.files = files;
+    renderExpenseStaged();
+  }
+
+  /** Answers why some were left out. */
+  function stageExpenseFiles(added: readonly File[]): string[] {
+    const { files, problems } = stageFiles(dialog.subject?.files ?? [], added);
+    setFiles(files);
+    for (const file of files) {
+      void prepareExpenseFile(file).then((copy) => preparedCopies.set(file, copy) && renderExpenseStaged());
+    }
+    return problems;
+  }
+
+  function takeFiles(files: readonly File[]): void {
+    const problems = stageExpenseFiles(files);
+    if (problems.length) host.toast(problems.join(" · "), "error");
+  }
+
+  function offerCategories(draft: Draft, selected: string): void {
+    paint(category, expenseCategoryOptionsHtml(selected, { placeholder: true }));
+    category.value = offeredCategory(selected) ?? selected.trim();
+    hiringFields.sync(draft.kind);
+  }
+
+  function fill(draft: Draft, item: ExpenseRecord | undefined): void {
+    fieldOf(form, "amount").value = item ? String(item.amount) : "";
+    fieldOf(form, "date").value = item?.date ?? host.city.businessDate();
+    fieldOf(form, "comment").value = item?.comment ?? "";
+    hiringFields.fill(draft.city, item?.hiringSourceCode ?? "", item?.hiringCampaign ?? "");
+    offerCategories(draft, item?.category ?? offeredCategory("Прочее") ?? "");
+    paintText(elements.expenseCurrency, currencySign(host.city.currency()));
+    paintText(elements.expenseDialogKind, EYEBROWS[draft.kind][item ? "corrected" : "added"]);
+    paintText(elements.expenseDialogTitle, item ? "Исправить и отправить повторно" : TITLES[draft.kind]);
+    renderExpenseStaged();
+  }
+
+  /** Opened from another screen, the dialog may be the first to need the catalogue. */
+  async function renewCategories(draft: Draft): Promise<void> {
+    await loadExpenseCategories(host);
+    if (dialog.subject !== draft || dialog.isSending()) return;
+    const wasClean = !dialog.isDirty();
+    offerCategories(draft, draft.editId ? category.value : (offeredCategory(category.value) ?? ""));
+    if (wasClean) dialog.markClean();
+  }
+
+  function openExpenseDialog(kind?: string, item?: ExpenseRecord): Draft {
+    const draft: Draft = {
+      city: item?.city ?? host.city.code(),
+      kind: expenseKindOf(kind),
+      clientKey: newClientKey(),
+      editId: item?.id ?? "",
+      unanswered: [],
+      files: [],
+      stagedIds: new Map(),
+    };
+    submitLabel = item ? "Отправить повторно" : "Сохранить";
+    dialog.open(draft);
+    fill(draft, item);
+    dialog.markClean();
+    void renewCategories(draft);
+    return draft;
+  }
+
+  function shareFilesToExpense(downloaded: readonly SharedFileDownload[], kind: string, missed: string[]): void {
+    const draft = openExpenseDialog(kind);
+    for (const { file, stagedId } of downloaded) draft.stagedIds.set(file, stagedId);
+    const problems = stageExpenseFiles(downloaded.map(({ file }) => file));
+    const text = draft.files.length > 1 ? "Файлы прикреплены — заполни расход" : "Файл прикреплён — заполни расход";
+    host.toast(...withProblems([draft.files.length ? text : "", "info"], [...missed, ...problems]));
+  }
+
+  const intake = bindFileIntake(host, elements.expenseDialog, { limits: RECEIPT_TYPES, take: takeFiles });
+  bindActions(host, form, {
+    click: {
+      "exp-attach": () => intake.choose(),
+      "exp-camera": () => camera.click(),
+      "exp-recognize": recognition.recognizeStagedReceipt,
+      "exp-unstage": (index) => setFiles((dialog.subject?.files ?? []).filter((_, place) => place !== Number(index))),
+    },
+    change: {
+      "exp-category": () => dialog.subject && hiringFields.sync(dialog.subject.kind),
+      "exp-photo"() {
+        const files = [...(camera.files ?? [])];
+        camera.value = "";
+        intake.offer(files);
+      },
+    },
+  });
+
+  return { openExpenseDialog, shareFilesToExpense, isSaving: () => submitsUnderWay > 0 };
+}

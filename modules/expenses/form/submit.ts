@@ -1,0 +1,87 @@
+// One press of «Сохранить»: first the expense, then each of its files to the id that it got.
+import type { ExpenseFields } from "../../../contracts/expenses";
+import type { Host } from "../../../contracts/host";
+import { dottedDate } from "../../../lib/domain/dates";
+import type { Outcome } from "../../../lib/screen/outcome";
+import { pluralize } from "../../../lib/text";
+import { withProblems } from "../files/summaries";
+import type { UploadFiles } from "../files/upload";
+import { shareDeleteStaged } from "../inbox/staged";
+import type { Draft } from "./draft";
+import { createEntryWriter } from "./entry-write";
+
+/** What a submit asks of the dialog, which may be edited, closed or opened anew while it waits. */
+export interface SubmitView {
+  isShown(): boolean;
+  /** Shown, and its fields and files are those of the press. */
+  isUnchanged(): boolean;
+  showUploading(): void;
+  showFiles(files: readonly File[]): void;
+  close(): void;
+}
+
+function successText({ kind, isOwn }: Draft, { date }: ExpenseFields, fileCount: number): string {
+  if (!isOwn)
+    return kind === "ad" ? "Расход Ад исправлен и отправлен повторно" : "Расход исправлен и отправлен повторно";
+  const added = kind === "ad" ? `Расход Ад добавлен на ${dottedDate(date)}` : `Расход добавлен на ${dottedDate(date)}`;
+  return fileCount ? `${added} · ${fileCount} ${pluralize(fileCount, "файл", "файла", "файлов")}` : added;
+}
+
+function waitingText(count: number): string {
+  return `Расход сохранён · ${count} ${pluralize(count, "чек ждёт", "чека ждут", "чеков ждут")} отправки`;
+}
+
+export function createSubmit(host: Host, uploadFiles: UploadFiles) {
+  const writeEntry = createEntryWriter(host);
+
+  /** Once the dialog is closed nobody can send its files again, so from then on they go on like a card's. */
+  async function attachFiles(draft: Draft, files: readonly File[], view: SubmitView) {
+    const result = await uploadFiles(draft.editId, files, {
+      isHeld: view.isShown,
+      isWanted: (file) => draft.files.includes(file),
+      onFile: () => view.isShown() && view.showUploading(),
+    });
+    if (result.uploaded.length) draft.hasWritten = true;
+    const stagedIds = [...result.uploaded, ...result.queued].flatMap((file) => draft.stagedIds.get(file) ?? []);
+    void shareDeleteStaged(host, stagedIds);
+    return result;
+  }
+
+  async function finish(draft: Draft, values: ExpenseFields, files: readonly File[], view: SubmitView): Promise<void> {
+    if (view.isShown() && !view.isUnchanged()) {
+      return host.toast("Расход сохранён; изменённый черновик и файлы оставлены", "info");
+    }
+    const { queued, failed, problems, uncertain } = await attachFiles(draft, files, view);
+    if (!view.isShown()) {
+      const text = queued.length ? waitingText(queued.length) : "Расход сохранён; текущий черновик не изменён";
+      return host.toast(...withProblems([text, "info"], problems));
+    }
+    if (uncertain) return host.toast("Расход сохранён; подтверждение файла не получено — файлы оставлены", "info");
+    if (!view.isUnchanged()) {
+      return host.toast(...withProblems(["Расход сохранён; текущий черновик и файлы не изменены", "info"], problems));
+    }
+    if (failed.length) {
+      view.showFiles(failed);
+      const text = draft.hasWritten
+        ? `Расход сохранён, но не загрузилось файлов: ${failed.length}. Повтори сохранение — отправятся только они.`
+        : "Не удалось прикрепить чек — расход не отправлен повторно";
+      return host.toast(...withProblems([text, "error"], problems));
+    }
+    view.close();
+    host.toast(successText(draft, values, files.length), "success");
+  }
+
+  /** Answers only a write that failed, for the form to show. Every other end is told here. */
+  return async function submitExpense(
+    draft: Draft,
+    values: ExpenseFields,
+    view: SubmitView,
+  ): Promise<Outcome | undefined> {
+    const { files } = draft;
+    const written = await writeEntry(draft, values, view.isUnchanged);
+    if (written !== "unchanged" && written?.kind !== "accepted") return written;
+    if (draft.hasWritten || files.length) await finish(draft, values, files, view);
+    else host.toast("Измени сумму, дату, категорию, описание или добавь чек", "warn");
+    return undefined;
+  };
+}
