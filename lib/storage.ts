@@ -38,11 +38,13 @@ export function readSession(key: string): string | null {
   }
 }
 
-export function writeSession(key: string, text: string): void {
+export function writeSession(key: string, text: string | null): boolean {
   try {
-    sessionStorage.setItem(key, text);
+    if (text === null) sessionStorage.removeItem(key);
+    else sessionStorage.setItem(key, text);
+    return true;
   } catch {
-    // Nothing that is kept there is worth a message.
+    return false;
   }
 }
 

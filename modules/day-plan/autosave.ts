@@ -8,7 +8,6 @@ import { followQueued } from "./queued";
 import { failureText, PlanRefusal } from "./reads";
 import { commandBody, sendPending } from "./send";
 import { type DayPlanEditorState, type DayPlanPending, editable, isCurrent } from "./state";
-import { syncStatus } from "./status";
 import { persist } from "./stored";
 
 export const SAVE_FIRST = "Сначала сохраните изменения плана.";
@@ -25,7 +24,7 @@ export function runInLane(state: DayPlanEditorState, work: () => Promise<boolean
     // A draft that is being typed has its own timer.
     void followQueued(state, () => state.timer ?? flush(state));
   });
-  syncStatus(state);
+  state.view.syncStatus(state);
   return state.running;
 }
 
@@ -47,7 +46,7 @@ async function send(state: DayPlanEditorState, id: string, build: () => DayPlanP
     const pending = build();
     state.pending = pending;
     persist(state);
-    syncStatus(state);
+    state.view.syncStatus(state);
     const plan = await sendPending(state, pending);
     if (plan) await finishCommand(state, plan, pending);
     else showFirstError(state);
@@ -93,7 +92,7 @@ export function schedule(state: DayPlanEditorState, delay = AUTOSAVE_DELAY_MS): 
   cancelAutosave(state);
   if (!isCurrent(state)) return;
   persist(state);
-  syncStatus(state);
+  state.view.syncStatus(state);
   if (!state.composing && editable(state)) state.timer = setTimeout(() => flush(state), delay);
 }
 

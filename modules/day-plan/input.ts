@@ -1,7 +1,7 @@
 // A key becomes a draft. The editor is never rebuilt for it.
 import { schedule } from "./autosave";
 import { draftFor, showFirstError } from "./drafts";
-import { draftKeyOf, fieldOf, type PlanField, rowElement } from "./editing";
+import { draftKeyOf, type PlanField } from "./editing";
 import { type DayPlanDraft, type DayPlanEditorState, editable, rowOf } from "./state";
 import { defaultPlanEnd, parseTimeInput } from "./values";
 
@@ -13,10 +13,7 @@ function followStart(state: DayPlanEditorState, id: string, draft: DayPlanDraft,
   if (!(draft.autoEnd ?? (!end || parseTimeInput(end) === defaultPlanEnd(start)))) return;
   draft.autoEnd = true;
   const nextEnd = defaultPlanEnd(typedStart);
-  if (!nextEnd) return;
-  draft.values.plannedEndLocal = nextEnd;
-  const endField = fieldOf(rowElement(state, id), "plannedEndLocal");
-  if (endField) endField.value = nextEnd;
+  if (nextEnd) draft.values.plannedEndLocal = nextEnd;
 }
 
 /** Stores one value of a row, the city's form or the comment, and takes back what was said against that draft. */
@@ -38,7 +35,5 @@ export function input(state: DayPlanEditorState, field: PlanField): void {
   const id = draftKeyOf(field);
   if (!id || !field.name || !editable(state)) return;
   editDraft(state, id, field.name, field.value);
-  field.removeAttribute("aria-invalid");
   schedule(state);
-  state.view.refreshAfterInput(state, field);
 }

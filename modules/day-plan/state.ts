@@ -99,11 +99,10 @@ export interface CalculationPreview {
 /** What the engine asks of the views, so that it imports none of them. */
 export interface PlanView {
   render(state: DayPlanEditorState): void;
-  /** Redraws in place what depends on the field that was just typed in. */
-  refreshAfterInput(state: DayPlanEditorState, field: HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement): void;
+  /** Brings labels, figures and lists up to date, also under a focused field. */
+  syncStatus(state: DayPlanEditorState): void;
   /** Selects a row and leads the person into it. */
   enterRow(state: DayPlanEditorState, id: string): void;
-  syncFieldNavigation(state: DayPlanEditorState): void;
   syncViewport(state: DayPlanEditorState): void;
 }
 
@@ -183,7 +182,6 @@ export interface DayPlanEditorState {
   // The phone's editor of one row
   /** The selected row's id, or empty. */
   mobileRow: string;
-  mobileNavigating: boolean;
   rosterScrollTop: number;
   viewportBaseline: number;
 }
@@ -242,7 +240,6 @@ export function newEditor(place: EditorPlace, options: DayPlanOptions): DayPlanE
     revealedFailure: null,
     focusAfterRemoval: false,
     mobileRow: "",
-    mobileNavigating: false,
     rosterScrollTop: 0,
     viewportBaseline: 0,
   };

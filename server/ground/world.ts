@@ -115,7 +115,6 @@ export interface City {
   regionalTelegram: string;
   regionalDirectorTelegram: string;
   employees: Employee[];
-  points: string[];
   salaryRates: SalaryRates;
   seed: CitySeed;
   /** The network's cursor at this city's last change. */

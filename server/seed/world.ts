@@ -58,7 +58,7 @@ function seedCity(world: World, index: number, size: WorldSize): City {
   const points = isHome ? [...POINTS] : random.shuffled(POINTS).slice(2);
   const atStart = {
     team: structuredClone(employees),
-    points: [...points],
+    points,
     terms: presentTerms({ shares, salaryRates }),
   };
   return {
@@ -72,7 +72,6 @@ function seedCity(world: World, index: number, size: WorldSize): City {
     regionalTelegram: regional,
     regionalDirectorTelegram: "",
     employees,
-    points,
     salaryRates,
     seed: { index, today, time, historyDays, shiftsPerDay, moneyScale, ...atStart },
     cursor: 1,

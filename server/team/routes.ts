@@ -62,9 +62,4 @@ export const routes = [
       return { ok: true, updated: 0, no_photo: known, no_id: batch.length - known, batch: batch.length };
     },
   }),
-  read("GET /api/points", {
-    who: isManagement,
-    find: namedCity,
-    reply: (_call, { city }) => ({ ok: true, city: city.code, points: city.points }),
-  }),
 ];

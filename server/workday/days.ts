@@ -43,6 +43,10 @@ export function openedDay(city: City, date: string): Day | undefined {
   return openedDays(city).get(date);
 }
 
+export function daysOpened(city: City): Day[] {
+  return [...openedDays(city).values()];
+}
+
 /** For reading only: a day that nobody has opened is made and not kept, so a change of it would be lost. */
 export function peekDay(city: City, date: string): Day {
   return openedDay(city, date) ?? seedDay(city, date);

@@ -1,0 +1,53 @@
+// What stands above the plan when something needs a word or a choice.
+import type { Html } from "../../../contracts/html";
+import { type HtmlValue, html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+import { closePromptHtml } from "../close-prompt";
+import type { DayPlanEditorState, PlanFailure } from "../state";
+
+function choiceHtml(label: string, mark: `data-${string}`): Html {
+  return buttonHtml({ label, marks: { "data-key": mark, [mark]: true } });
+}
+
+function blockedHtml({ workdayError }: DayPlanEditorState): Html {
+  return html`<div class="dp-blocked dp-prompt" role="status">
+    <div class="dp-prompt-text">
+      <strong>Сохранённый план · только просмотр</strong>
+      <p><span>${workdayError}</span> <span>Сверьте выходы с сервером; при расхождении выберите сохранённую версию.</span></p>
+    </div>
+    <div class="dp-prompt-actions">${choiceHtml("Сверить выходы", "data-dp-resolve-workday")}${choiceHtml("Проверить сохранение", "data-dp-retry-open")}</div>
+  </div>`;
+}
+
+function failureHtml({ message }: PlanFailure, isConflict: boolean): Html {
+  const choices = isConflict
+    ? [
+        choiceHtml("Оставить данные сервера", "data-dp-server"),
+        choiceHtml("Применить мои к новой версии", "data-dp-mine"),
+      ]
+    : choiceHtml("Повторить", "data-dp-retry");
+  return html`<div class="dp-failure dp-prompt${isConflict && " is-conflict"}" role="alert" data-dp-failure>
+    <div class="dp-prompt-text">
+      <strong>${isConflict ? "План изменился в другом окне" : "Изменения не подтверждены"}</strong>
+      <p>${message}</p>
+    </div>
+    <div class="dp-prompt-actions">${choices}</div>
+  </div>`;
+}
+
+export function afterCloseHtml({ options }: DayPlanEditorState): HtmlValue {
+  if (!options.afterClose) return false;
+  return html`<p class="dp-after-close dp-banner dp-overview">${icon("circle-check", "tone-good")}День закрыт. Подготовим следующую смену — её план уже будет готов к началу рабочего дня.</p>`;
+}
+
+export function noticesHtml(state: DayPlanEditorState): Html {
+  const { cardError, failure } = state;
+  return html`<div class="dp-notices">${[
+    closePromptHtml(state),
+    state.workdayBlocked && blockedHtml(state),
+    cardError &&
+      html`<p class="dp-warning dp-banner" role="status" data-dp-warning>${icon("triangle-alert", "tone-warn")}<span>${cardError}</span></p>`,
+    failure && failureHtml(failure, state.conflict),
+  ]}</div>`;
+}

@@ -1,0 +1,67 @@
+import type { PointCommandReply, PointDirectoryReply } from "../../contracts/points";
+import { mayApprovePlan } from "../day-plan/powers";
+import { auditTrail } from "../ground/audit";
+import { demandRevision, readText, readWhole } from "../ground/fields";
+import { Refusal } from "../ground/http";
+import { intentUnder, keepReply, knownReply } from "../ground/idempotency";
+import { isManagement, namedCity } from "../ground/rights";
+import { read, write } from "../ground/route";
+import type { Account, City } from "../ground/world";
+import { changeDirectory, readAction } from "./changes";
+import { activePointNames, directoryOf } from "./records";
+
+const trail = auditTrail<City>({
+  entity: "point_directory",
+  right: isManagement,
+  describe: (city) => ({
+    id: city.id,
+    city,
+    fields: { ...directoryOf(city) },
+    target: { route: "today", recordLabel: city.title },
+  }),
+});
+
+function directoryReply(account: Account, city: City, includeArchived: boolean): PointDirectoryReply {
+  const { revision, initialized, cards } = directoryOf(city);
+  return {
+    ok: true,
+    city: city.code,
+    revision,
+    initialized,
+    capabilities: { manage: mayApprovePlan(account) },
+    items: cards.filter((card) => !card.mergedInto && (includeArchived || !card.archived)),
+    points: activePointNames(city),
+  };
+}
+
+export const routes = [
+  read("GET /api/points", {
+    who: isManagement,
+    find: namedCity,
+    reply: ({ account, input }, { city }) => directoryReply(account, city, input.includeArchived === "1"),
+  }),
+  write("POST /api/points", {
+    who: mayApprovePlan,
+    refusal: "Справочник точек ведут регионал города и владелец",
+    find: namedCity,
+    apply(call, { city }) {
+      const { input } = call;
+      const commandKey = readText(input.commandKey, "Ключ операции");
+      if (!commandKey) throw new Refusal(400, "Не указан ключ команды");
+      // A repeat is known before its revision is judged: the first copy has raised that.
+      const intent = intentUnder(commandKey, call, call.body);
+      const first = knownReply(call, intent);
+      if (first) return { ok: true, ...first, idempotentReplay: true };
+
+      const action = readAction(input.action);
+      const reason = readText(input.reason, "Причина", 500).trim();
+      const expected = readWhole(input.expectedRevision, "Ревизия");
+      demandRevision(expected, directoryOf(city).revision, "Справочник уже изменён. Нажмите «Обновить».");
+      trail.changed(call, city, { action: `point.${action}`, reason }, () => changeDirectory(city, action, input));
+      const directory = directoryReply(call.account, city, true);
+      const reply: PointCommandReply = { ...directory, commandKey, idempotentReplay: false };
+      keepReply(call, intent, { city, reply });
+      return reply;
+    },
+  }),
+];
