@@ -1,0 +1,135 @@
+// What the editor's buttons ask of the server: people, replacement, recalculation and approval.
+import { action, SAVE_FIRST, schedule } from "../autosave";
+import { editDraft } from "../input";
+import { type DayPlanEditorState, pdCountValue, rowOf } from "../state";
+import { editorApproval } from "../status";
+import { persist } from "../stored";
+import { cityRevision, major, parseMoneyInput } from "../values";
+import { compositionPreview } from "../view/city-values";
+import { replacementAllowed } from "../view/row-values";
+
+export function warn(state: DayPlanEditorState, text: string): undefined {
+  state.cardError = text;
+  state.view.render(state);
+  state.dialog.querySelector("[data-dp-warning]")?.scrollIntoView({ block: "nearest" });
+}
+
+/** Paints and then leads the focus to a control of the new picture. */
+export function renderAndFocus(state: DayPlanEditorState, selector: string, preventScroll = false): void {
+  state.view.render(state);
+  state.dialog.querySelector<HTMLElement>(selector)?.focus({ preventScroll });
+}
+
+export async function addEmployee(state: DayPlanEditorState, employeeId: string): Promise<void> {
+  if (!state.directory?.people.some(({ id }) => id === employeeId)) return;
+  await action(state, "upsert_row", () => ({
+    employeeId,
+    roleKind: "employee",
+    commitmentState: "pending",
+    minimumTargetMinor: 0,
+    plannedStartLocal: "",
+    plannedEndLocal: "",
+    locationName: "",
+  }));
+}
+
+export async function removeRow(state: DayPlanEditorState, rowId: string): Promise<void> {
+  if (state.deletePrompt !== rowId) return;
+  const payload = () => {
+    const row = rowOf(state, rowId);
+    return row && { rowId, expectedRowRevision: row.revision };
+  };
+  await action(state, "delete_row", payload, rowId);
+}
+
+export function takeHistoryHint(state: DayPlanEditorState, rowId: string): void {
+  const average = rowOf(state, rowId)?.historicalHint.averageMinor ?? null;
+  if (average === null) return;
+  editDraft(state, rowId, "minimumTarget", major(average));
+  state.view.render(state);
+  schedule(state, 0);
+}
+
+export function startReplacement(state: DayPlanEditorState, rowId: string): undefined {
+  const row = rowOf(state, rowId);
+  if (state.drafts.size) return warn(state, SAVE_FIRST);
+  if (state.replacement && state.replacement.rowId !== rowId)
+    return warn(state, "Сначала завершите или отмените открытую замену.");
+  if (!row || !replacementAllowed(row)) return;
+  const blank = { query: "", amount: "", reason: "", employeeId: "", error: "" };
+  state.replacement = { ...blank, rowId, sequence: 0, loading: false, preview: null };
+  persist(state);
+  renderAndFocus(state, "[name=replacementSearch]");
+}
+
+export function cancelReplacement(state: DayPlanEditorState): void {
+  if (state.pending) return;
+  state.replacement = null;
+  state.cardError = "";
+  persist(state);
+  state.view.render(state);
+}
+
+export function takeReplacementHint(state: DayPlanEditorState): void {
+  const { replacement } = state;
+  if (!replacement?.preview) return;
+  replacement.amount = major(replacement.preview.historicalHint.averageMinor);
+  persist(state);
+  state.view.render(state);
+}
+
+export async function confirmReplacement(state: DayPlanEditorState): Promise<void> {
+  const { replacement } = state;
+  const preview = replacement?.preview;
+  if (!replacement || !preview || state.drafts.size) return;
+  const { rowId, employeeId } = replacement;
+  const minimumTargetMinor = parseMoneyInput(replacement.amount);
+  const reason = replacement.reason.trim();
+  if (minimumTargetMinor === null) replacement.error = "Укажите личный план нового сотрудника";
+  else if (!reason) replacement.error = "Укажите причину замены";
+  else if (preview.planRevision !== state.plan?.header.revision) {
+    replacement.error = "План изменился. Выберите сотрудника заново, чтобы проверить замену.";
+    replacement.preview = null;
+  } else {
+    replacement.error = "";
+    const payload = { rowId, expectedRowRevision: preview.rowRevision, employeeId, minimumTargetMinor, reason };
+    return action(state, "replace_row", () => payload, "replacement");
+  }
+  state.view.render(state);
+}
+
+export function previewCalculation(state: DayPlanEditorState): undefined {
+  if (state.drafts.size) return warn(state, SAVE_FIRST);
+  const composition = compositionPreview(state);
+  const pdCount = pdCountValue(state);
+  if (!composition || pdCount === null || !state.plan)
+    return warn(state, "Для ожидаемых ПД задайте суммы вручную или добавьте людей в состав. Пересчёт не выполнен.");
+  state.cardError = "";
+  state.calculationConfirm = { ...composition, pdCount, planRevision: state.plan.header.revision };
+  renderAndFocus(state, "[data-dp-calculate-confirm]");
+}
+
+export async function confirmCalculation(state: DayPlanEditorState): Promise<void> {
+  const preview = state.calculationConfirm;
+  if (!preview || state.drafts.size) return;
+  const { pdCount } = preview;
+  const payload = () => {
+    const { plan } = state;
+    if (plan?.header.revision === preview.planRevision && pdCountValue(state) === pdCount)
+      return { mode: "calculate" as const, pdCount, expectedBusinessDayRevision: cityRevision(plan) };
+    state.calculationConfirm = null;
+    state.cardError = "Состав изменился. Нажмите «Рассчитать по составу» ещё раз.";
+    return undefined;
+  };
+  await action(state, "set_plan_components", payload, "city");
+}
+
+/** The box goes back at once: only the acknowledged plan ticks it. */
+export async function changeApproval(state: DayPlanEditorState, box: HTMLInputElement): Promise<void> {
+  const approved = box.checked;
+  box.checked = box.defaultChecked;
+  state.view.syncStatus(state);
+  if (!state.plan || !editorApproval(state)?.enabled) return;
+  const { contentSha256 } = state.plan.header.regionalApproval;
+  await action(state, "set_regional_approval", () => ({ approved, contentSha256 }), "approval");
+}

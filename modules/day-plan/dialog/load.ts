@@ -1,0 +1,94 @@
+// From the loading surface to the first paint: the workday's saves, the plan, what the device holds, the sources.
+import type { DayPlan } from "../../../contracts/day-plan";
+import { waitAtMost } from "../../../lib/async";
+import { action, flush } from "../autosave";
+import { adopt } from "../drafts";
+import { editingField } from "../editing";
+import { followQueued, RESTORED_DRAFT } from "../queued";
+import { failureText, readPlan } from "../reads";
+import { isSavedPlan } from "../saved-copy";
+import { commandBody, sendDirectly } from "../send";
+import { type DayPlanEditorState, editable, hasUnconfirmed, isCurrent, isDayOpen, isSameActor } from "../state";
+import { prepareStored, restoreStored } from "../stored";
+
+const WORKDAY_LIMIT_MS = 20_000;
+const WORKDAY_ERROR_LIMIT_MS = 1000;
+const OUTBOX_LIMIT_MS = 20_000;
+const SOURCES_EVERY_MS = 60_000;
+
+/** The workday writes the same day. While it holds changes that the server has not confirmed, the plan is only shown. */
+async function awaitWorkday(state: DayPlanEditorState): Promise<void> {
+  const bridge = globalThis.TarkelDayPlanBridge;
+  if (!bridge) return;
+  const isSettled = await waitAtMost(bridge.beforeOpen(state.options), WORKDAY_LIMIT_MS).catch((error: unknown) => {
+    state.workdayError = failureText(error);
+  });
+  if (isSettled) return;
+  state.workdayBlocked = true;
+  state.workdayError ||=
+    (await waitAtMost(bridge.getPendingSaveError(), WORKDAY_ERROR_LIMIT_MS).catch(() => "")) ||
+    "Сервер не подтвердил изменения Рабочего дня. Черновик сохранён на устройстве.";
+}
+
+function mayPrepare({ plan, pending, workdayBlocked }: DayPlanEditorState): boolean {
+  if (!plan || !navigator.onLine || isSavedPlan(plan) || workdayBlocked || pending) return false;
+  return plan.capabilities.canPrepareWorkflow && isDayOpen(plan);
+}
+
+export function isIdle(state: DayPlanEditorState): boolean {
+  return !editingField(state) && !state.composing && !state.running && !state.pending && !state.drafts.size;
+}
+
+function keepSourcesFresh(state: DayPlanEditorState): void {
+  const timer = setInterval(() => {
+    const isQuiet = isIdle(state) && !hasUnconfirmed(state) && !state.calculationConfirm && !document.hidden;
+    if (isQuiet && isSameActor(state) && editable(state) && mayPrepare(state))
+      void action(state, "prepare_workflow", () => ({}), "sources");
+  }, SOURCES_EVERY_MS);
+  state.life.signal.addEventListener("abort", () => clearInterval(timer));
+}
+
+function takePlan(state: DayPlanEditorState, plan: DayPlan): void {
+  // Drafts are kept under the real date: tomorrow "today" is another plan.
+  state.options = { ...state.options, date: plan.businessDate };
+  restoreStored(state);
+  adopt(state, plan);
+}
+
+/** Restored drafts wait for the person, unless all that held them back was a command that has arrived since. */
+function explainRestored(state: DayPlanEditorState): void {
+  const [firstDraft] = state.drafts.keys();
+  if (state.pending) {
+    const message = "Предыдущая отправка не получила подтверждение. Повтор проверит её без дубля.";
+    state.failure = { id: state.pending.id, message };
+  } else if (firstDraft !== undefined && !state.refused) {
+    state.failure = { id: firstDraft, message: RESTORED_DRAFT };
+    state.cardError = RESTORED_DRAFT;
+  }
+}
+
+/** Ends early, with the editor still opening, once it is no longer wanted. */
+export async function loadEditor(state: DayPlanEditorState, isWanted: () => boolean): Promise<void> {
+  await Promise.all([awaitWorkday(state), prepareStored()]);
+  if (!isWanted()) return;
+  const plan = await readPlan(state.host, state.options);
+  if (!isWanted()) return;
+  takePlan(state, plan);
+
+  let isLaneFreed = false;
+  const sendNext = () => {
+    isLaneFreed = true;
+    if (!state.opening && !state.timer) void flush(state);
+  };
+  await waitAtMost(followQueued(state, sendNext), OUTBOX_LIMIT_MS);
+  if (!isWanted()) return;
+  if (mayPrepare(state)) await sendDirectly(state, commandBody(state, "prepare_workflow", {}));
+  if (!isWanted() || !isCurrent(state)) return;
+
+  state.opening = false;
+  if (!isLaneFreed) explainRestored(state);
+  state.view.render(state);
+  keepSourcesFresh(state);
+  if (isLaneFreed) void flush(state);
+  else if (state.pending?.queued && navigator.onLine) void globalThis.TarkelPWA?.pwaFlushQueue();
+}
