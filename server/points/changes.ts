@@ -5,7 +5,8 @@ import { readChoice, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import type { City } from "../ground/world";
-import { cardNamed, directoryOf, isSameName, namesInUse, newCard, type PointDirectory } from "./records";
+import { newCard, type PointDirectory } from "./cards";
+import { cardNamed, directoryOf, isSameName, namesInUse } from "./records";
 
 type Action = PointChange["action"];
 

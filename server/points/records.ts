@@ -2,35 +2,8 @@ import type { ShootingPoint } from "../../contracts/points";
 import { cityRecords } from "../ground/records";
 import type { City } from "../ground/world";
 import { daysOpened } from "../workday/days";
-
-export interface PointDirectory {
-  revision: number;
-  initialized: boolean;
-  cards: ShootingPoint[];
-}
-
-/** By its place among the cities: this one still writes its points by hand. */
-const CITY_WITHOUT_DIRECTORY = 3;
-
-const SEEDED_ALIASES: Readonly<Record<string, readonly string[]>> = {
-  Набережная: ["Наба"],
-  "Сквер у фонтана": ["Фонтан"],
-  "Парк «Сосны»": ["Сосны", "Сосновый парк"],
-};
-
-export function newCard(id: string, name: string): ShootingPoint {
-  return { id, name, aliases: [], archived: false, mergedInto: "" };
-}
-
-function seedDirectory(city: City): PointDirectory {
-  if (city.seed.index === CITY_WITHOUT_DIRECTORY) return { revision: 0, initialized: false, cards: [] };
-  const active = city.seed.points.map((name, index) => ({
-    ...newCard(`${city.id}-${index + 1}`, name),
-    aliases: [...(SEEDED_ALIASES[name] ?? [])],
-  }));
-  const closed = { ...newCard(`${city.id}-0`, "Старый рынок"), archived: true };
-  return { revision: 1, initialized: true, cards: [...active, closed] };
-}
+import type { PointDirectory } from "./cards";
+import { seedDirectory } from "./seed";
 
 export const directoryOf = cityRecords(seedDirectory);
 
