@@ -5,6 +5,8 @@ import type { LiveReloadContext } from "./live";
 /** One stay on a route. It ends with the next route change, also one to the same route. */
 export interface Visit {
   readonly route: string;
+  /** The fragment without "#" and its query. It says more than the route where a screen's views have addresses. */
+  readonly name: string;
   /** What follows "?" in the fragment. */
   readonly params: URLSearchParams;
   /** The fragment ended in "-beta": the board opens, whatever presentation is remembered. */

@@ -14,6 +14,7 @@ beforeEach(() => {
   document.body.innerHTML = `<span id="leadsNavBadge" hidden></span><span id="interviewsNavBadge" hidden></span>`;
   const surroundings = {
     currentCity: () => state.summaryCity,
+    canViewApprovals: () => false,
     currentCityTz: () => "Europe/Moscow",
     captureShipmentContext: () => () => true,
     readJsonSafe: (response: Response) => response.json(),

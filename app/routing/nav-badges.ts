@@ -66,7 +66,9 @@ async function refreshNavBadges(): Promise<void> {
   const scope = JSON.stringify([...accessFacts(), city]);
   if (scope !== shownScope) showCounts(0, 0);
   shownScope = scope;
-  if (!portalMode && !bootHalted && city) await readCounts(city, refresh).catch(() => {});
+  if (portalMode || bootHalted || !city) return;
+  if (globals.canViewApprovals()) void globals.refreshApprovalsBadge();
+  await readCounts(city, refresh).catch(() => {});
 }
 
 expose({ refreshNavBadges, resetNavBadges, setNavBadge });

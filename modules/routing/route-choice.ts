@@ -28,7 +28,8 @@ export function mayOpen(bridge: RouterBridge, route: string): boolean {
 }
 
 export function routeNamedBy(fragment: string): string {
-  return fragment.replace(/^#|(-beta)?(\?.*)?$/g, "");
+  const name = fragment.replace(/^#|(-beta)?(\?.*)?$/g, "");
+  return /^approvals-(approved|penalties)$/.test(name) ? "approvals" : name;
 }
 
 /** The route that opens for the fragment, and the fragment that the address should then show. */

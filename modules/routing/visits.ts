@@ -38,6 +38,7 @@ export function createVisits() {
     const ending = new AbortController();
     const visit: Visit = {
       route,
+      name: name.replace("#", ""),
       params: new URLSearchParams(query),
       asksForBoard: name.endsWith("-beta"),
       signal: ending.signal,

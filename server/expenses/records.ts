@@ -4,6 +4,7 @@ import type { Call } from "../ground/call";
 import type { StoredFile } from "../ground/files";
 import { cityRecords, recordById } from "../ground/records";
 import type { City } from "../ground/world";
+import { type PenaltyPosting, penaltyPostingsOf } from "../penalties/records";
 import { seedExpenses } from "./seed";
 
 export interface Expense {
@@ -25,12 +26,6 @@ export interface Expense {
   decided?: { by: string; at: number };
   /** The record stays, and is listed nowhere. */
   deleted?: { by: string; reason: string; at: number };
-}
-
-/** Adds to the transfer of its date; the cancelling of a penalty is a negative posting. */
-export interface PenaltyPosting {
-  date: string;
-  amount: number;
 }
 
 /** What the books hold against one date. */
@@ -57,8 +52,6 @@ export function listedExpenses(city: City): Expense[] {
 export function namedExpense(call: Call): FoundExpense {
   return recordById(call, listedExpenses, "Расход не найден");
 }
-
-export const penaltyPostingsOf = cityRecords((): PenaltyPosting[] => []);
 
 /** Money that waits for approval has been spent all the same. */
 export function bookedOf(expenses: readonly Expense[], penalties: readonly PenaltyPosting[]): Booked {

@@ -71,6 +71,7 @@ function linesOf(city: City, date: string, back: number): Line[] {
       category: "Реклама",
       comment: random.pick(ADVERTISING),
       amount: random.between(2, 6) * 500,
+      approval: waits ? "pending" : "approved",
     });
   }
   return lines;
@@ -89,7 +90,10 @@ export function seedExpensesOfDate(city: City, date: string): Expense[] {
     approval: "approved",
     hiringSourceCode: "",
     hiringCampaign: "",
-    files: back <= DAYS_WITH_RECEIPTS && back % 2 === 0 ? [seededFile(place ? "pdf" : "picture", 1, "Чек", date)] : [],
+    files:
+      back <= DAYS_WITH_RECEIPTS && back % 2 === 0
+        ? [seededFile(place || (back === 6 && city.seed.index % 2) ? "pdf" : "picture", 1, "Чек", date)]
+        : [],
     createdAt,
     createdBy: AUTHORS[city.seed.index % AUTHORS.length] ?? "",
     ...(line.approval !== "pending" && { decided }),

@@ -141,3 +141,8 @@ export interface World {
 export function timestamp(ms: number): string {
   return new Date(ms).toISOString();
 }
+
+/** "YYYY-MM-DD HH:MM:SS" in UTC, as the books write their times. */
+export function utcTime(ms: number): string {
+  return timestamp(ms).slice(0, 19).replace("T", " ");
+}

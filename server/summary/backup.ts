@@ -2,9 +2,10 @@
 import { Gzip, strToU8 } from "fflate";
 import { datesOfMonth } from "../../lib/domain/calendar";
 import { duelFacts, duelsOf } from "../arena/records";
-import { expensesOf, penaltyPostingsOf } from "../expenses/records";
+import { expensesOf } from "../expenses/records";
 import { fileFacts } from "../ground/files";
 import { type City, timestamp, type World } from "../ground/world";
+import { penaltyPostingsOf } from "../penalties/records";
 import { peekDay } from "../workday/days";
 import { financeOf } from "../workday/finance";
 import type { Day } from "../workday/records";

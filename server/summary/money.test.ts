@@ -3,8 +3,9 @@ import type { ExpenseListReply } from "../../contracts/expenses";
 import type { ObzvonProgress, SummaryMonthPayload } from "../../contracts/summary";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
-import { expensesOf, penaltyPostingsOf } from "../expenses/records";
+import { expensesOf } from "../expenses/records";
 import { TEST_DATE } from "../in-process";
+import { penaltiesOf } from "../penalties/records";
 import { dayOf, knownDates, openedDay } from "../workday/days";
 import { moneyLocksOf } from "./money-guard";
 import { sumsBetween } from "./periods";
@@ -28,7 +29,15 @@ test("a day counted by hand", async () => {
     expense(date, 9000, { deleted: { by: "", reason: "", at: 0 } }),
     expense(date, 4000, { kind: "ad" }),
   );
-  penaltyPostingsOf(city).push({ date, amount: 150 });
+  penaltiesOf(city).push({
+    id: "1",
+    sourceDate: date,
+    effectiveDate: date,
+    amount: 150,
+    stage: 1,
+    createdAt: 0,
+    lastAccruedAt: 0,
+  });
 
   expect(await day(date)).toEqual({
     date,

@@ -2,9 +2,10 @@
 import type { MoneyFigures } from "../../contracts/summary";
 import type { Period } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
-import { expensesOf, penaltyPostingsOf } from "../expenses/records";
+import { expensesOf } from "../expenses/records";
 import { cityRecords } from "../ground/records";
 import type { City } from "../ground/world";
+import { penaltyPostingsOf } from "../penalties/records";
 import { knownDates, openedDay, peekDay } from "../workday/days";
 import { type DayWork, financeOf, workOf } from "../workday/finance";
 

@@ -68,8 +68,7 @@ const operations = Object.freeze({
   applyHistoryAccess: () => guard("history", "#historyNavItem", rights().history),
   applyIntegrityAccess: () => guard("integrity", "#integrityNavItem", rights().integrity),
   applyGoalsAccess: () => guard("goals", "#goalsNavItem", false, "team"),
-  applyApprovalsAccess: () =>
-    guard("approvals", "#approvalsNavItem, #approvalsBetaNavItem, #approvalsTopButton", rights().approvals),
+  applyApprovalsAccess: () => guard("approvals", "#approvalsNavItem, #approvalsTopButton", rights().approvals),
 
   mobileRole: (profile?: SignedInProfile | null) => rights(profile).mobileRole,
   mobileNavOptions: (role?: MobileRole) =>

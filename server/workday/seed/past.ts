@@ -1,6 +1,8 @@
 // What a past day has beside its takings: first days, bonuses, its report, and the marks of its payments.
 import { bookedOf } from "../../expenses/records";
 import { seedExpensesOfDate } from "../../expenses/seed";
+import { postingsOf } from "../../penalties/records";
+import { seededPenalties } from "../../penalties/seed";
 import { seededFile } from "../../seed/files";
 import { daysBack, isForgotten } from "../../seed/history";
 import { randomFor } from "../../seed/random";
@@ -42,7 +44,8 @@ export function closeSeededDay(day: Day): void {
   day.closedWith = city.seed.terms;
   day.wasClosed = true;
   // By the seed's own expenses: one that is entered later must find the marks as they were, and outdate them.
-  const money = financeOf(day, bookedOf(seedExpensesOfDate(city, date), []));
+  const penalties = postingsOf(seededPenalties(city)).filter((posting) => posting.date === date);
+  const money = financeOf(day, bookedOf(seedExpensesOfDate(city, date), penalties));
   const random = randomFor(`${city.code} ${date} report`);
   const shots_count = Math.round(money.baseSum / city.seed.moneyScale / 750) + random.between(5, 30);
   const photos_count = shots_count * random.between(4, 7);

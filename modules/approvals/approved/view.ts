@@ -1,0 +1,96 @@
+import type { ApprovedExpenseItem } from "../../../contracts/approvals";
+import type { CityRecord } from "../../../contracts/city";
+import type { Html } from "../../../contracts/html";
+import { html, typed } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { cityDot } from "../../../lib/domain/city";
+import { formatDayShort } from "../../../lib/domain/dates";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+import { stripHtml } from "../../../lib/screen/look/figures";
+import { emptyHtml } from "../../../lib/screen/look/panels";
+import type { ReadStatus } from "../../../lib/screen/read-notice";
+import { fieldHtml, inputHtml, type Option, selectHtml } from "../filter-fields";
+import type { Receipts } from "../receipts";
+import { cityMoment, EXPENSE_KIND_LABELS, journalMoney, kindChipHtml, totalsOf, typedOr } from "../wording";
+import { type ApprovedFilter, LONGEST_TEXT } from "./filter";
+import type { Journal } from "./reply";
+
+const KINDS: readonly Option[] = [["", "Все расходы"], ...Object.entries(EXPENSE_KIND_LABELS)];
+
+export function filtersHtml(filter: ApprovedFilter, cities: readonly CityRecord[]): Html {
+  const mark = (name: keyof ApprovedFilter) => ({ [`data-approved-expenses-${name}`]: true });
+  const text = (name: "search" | "category" | "author", placeholder: string) =>
+    inputHtml("search", filter[name], { ...mark(name), placeholder, maxlength: LONGEST_TEXT });
+  const cityOptions = cities.map(({ code, title }): Option => [code, title || code]);
+  return html`<div class="journal-fields">
+      ${fieldHtml("С даты", inputHtml("date", filter.from, mark("from")))}
+      ${fieldHtml("По дату", inputHtml("date", filter.to, mark("to")))}
+      ${fieldHtml("Город", selectHtml([["", "Все доступные города"], ...cityOptions], filter.city, mark("city")))}
+      ${fieldHtml("Тип", selectHtml(KINDS, filter.kind, mark("kind")))}
+      <div class="journal-search">${fieldHtml("Поиск по истории", text("search", "Категория, назначение, автор, город или дата"))}</div>
+    </div>
+    <div class="journal-extras">
+      <details>
+        <summary>Категория и автор${icon("chevron-down", "fold-mark")}</summary>
+        <div class="field-pair">
+          ${fieldHtml("Категория точно", text("category", "Например, Аренда"))}
+          ${fieldHtml("Автор расхода", text("author", "Имя автора"))}
+        </div>
+      </details>
+      <label class="choice">
+        <input class="check" type="checkbox" data-approved-expenses-office${filter.office && " checked"}>
+        <span>Офис</span><span class="note">В категории или назначении</span>
+      </label>
+    </div>`;
+}
+
+function journalTotals(items: readonly ApprovedExpenseItem[]): string {
+  return (
+    [...totalsOf(items)].map(([currencyCode, amount]) => journalMoney({ amount, currencyCode })).join(" · ") || "—"
+  );
+}
+
+export function summaryHtml(journal: Journal | undefined, { failure }: ReadStatus): Html {
+  const unloaded = failure ? "Данные не загружены" : "Загружаю историю…";
+  const loaded = journal?.nextCursor ? "Загружена часть истории" : "Загружено по фильтрам";
+  const tiles = [
+    { caption: journal ? loaded : unloaded, figure: journal?.items.length ?? "—" },
+    { caption: "Сумма загруженных записей", figure: journalTotals(journal?.items ?? []) },
+    { caption: "Режим", figure: "только чтение" },
+  ];
+  return stripHtml(tiles, { isCompact: true });
+}
+
+function approvedExpenseRow(item: ApprovedExpenseItem, receipts: Receipts): Html {
+  const moment = (stamp: string) => cityMoment(stamp, item.timezone, { withYear: true }) ?? (stamp || "нет данных");
+  return html`<article class="journal-row" data-key="${item.id}" data-approved-expense-id="${item.id}">
+    <div>
+      <p class="journal-name"><b>${item.category ? typed(item.category) : "Без категории"}</b>${kindChipHtml(item.kind)}</p>
+      <p>${typedOr(item.comment, "Назначение не указано")}</p>
+      ${receipts.approvalFilesHtml(item, "approvals-approved-files")}
+    </div>
+    <div>
+      <p class="journal-name"><span>${formatDayShort(item.date)}</span>${cityDot(item.city)}${typed(item.cityTitle)}</p>
+      <p class="note"><span>Автор:</span> ${typedOr(item.createdBy, "не указан")}</p>
+      ${item.createdAt && html`<p class="note">${`Добавлен ${moment(item.createdAt)} · время города`}</p>`}
+    </div>
+    <div class="journal-end">
+      <strong class="amount approvals-amount">${journalMoney(item)}</strong>
+      <p class="note"><span>Одобрил:</span> ${typedOr(item.approvedBy, "нет данных")}</p>
+      <p class="note">${moment(item.approvedAt)}</p>
+    </div>
+  </article>`;
+}
+
+export function listHtml(journal: Journal | undefined, { loading, failure }: ReadStatus, receipts: Receipts): Html {
+  if (!journal)
+    return html`${!failure && html`<p class="note journal-wait" role="status">Загружаю одобренные расходы…</p>`}`;
+  if (!journal.items.length) {
+    const title = loading === "load" ? "Ищу в истории…" : "Одобренных расходов по фильтрам нет";
+    return emptyHtml({ icon: "search-x", title, text: "Поиск выполняется по доступной истории на сервере." });
+  }
+  const isBusy = loading === "more" || loading === "load";
+  const marks = { "data-approved-expenses-more": true, "aria-busy": isBusy && "true" };
+  return html`${journal.items.map((item) => approvedExpenseRow(item, receipts))}
+    ${journal.nextCursor && html`<footer class="journal-more">${buttonHtml({ label: isBusy ? "Загружаю…" : "Показать ещё", marks })}</footer>`}`;
+}

@@ -1,0 +1,157 @@
+// The board's filter, selection and cursor, which last as long as the page, and what its controls and keys do.
+import { closest } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { gamifReduceMotion } from "../../../lib/dom/less-motion";
+import { patch } from "../../../lib/dom/patch";
+import { cityFacts } from "../../../lib/domain/city";
+import { globals } from "../../../lib/globals";
+import { bindActions } from "../../../lib/screen/actions";
+import type { Approvals } from "../context";
+import { canApproveCity } from "../rights";
+import { boardHtml } from "./board-view";
+import { removeWithMotion } from "./card-exit";
+import type { Decisions } from "./decisions";
+import { type Hotkey, hotkeyOf } from "./hotkeys";
+import { apvbMatchKind, byCity, matching, NO_FILTER, oldestFirst, type QueueFilter } from "./items";
+import type { Decision, Queue } from "./store";
+import { createUndo } from "./undo";
+
+export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queue, decisions: Decisions) {
+  const { host, receipts, repaint } = approvals;
+  const undo = createUndo(host, decisions.returnToQueue);
+  const picked = new Set<string>();
+  let filter = NO_FILTER;
+  /** A place among the cards, not an expense: after a decision the next card stands under it. */
+  let cursor = 0;
+  let isShown = false;
+
+  const groups = () => byCity(matching(oldestFirst(queue.all()), filter));
+  const isLeaving = (id: string) => (queue.progressOf(id) ?? "sending") !== "sending";
+  const cardIds = () => groups().flatMap(({ items }) => items.map(({ id }) => id).filter((id) => !isLeaving(id)));
+  const cardOf = (id = "") => root.querySelector(`[data-id="${CSS.escape(id)}"]`) ?? undefined;
+  const selected = () => oldestFirst(queue.waiting()).filter(({ id }) => picked.has(id));
+
+  function paint(): void {
+    isShown = true;
+    const ids = cardIds();
+    cursor = Math.max(0, Math.min(cursor, ids.length - 1));
+    for (const id of picked) if (!queue.all().some((item) => item.id === id)) picked.delete(id);
+    const board = boardHtml({
+      waiting: oldestFirst(queue.waiting()),
+      groups: groups(),
+      isQueueEmpty: !queue.all().length,
+      filter,
+      cityTitle: cityFacts(host.state.cities, filter.city).title,
+      selected: selected(),
+      activeId: globals.canApprove() ? ids[cursor] : undefined,
+      mayDecide: globals.canApprove(),
+      mayDecideCity: (city) => canApproveCity(host, city),
+      isBusy: decisions.isBusy,
+      progressOf: queue.progressOf,
+      receipts,
+    });
+    patch(root, queue.read.data ? board : html``);
+  }
+
+  /** Never right after a decision on a card: the next press of A would meet a card that the person has not seen. */
+  function dropEmptyFilter(): void {
+    const kind = queue.all().some((item) => apvbMatchKind(item, filter.kind)) ? filter.kind : "";
+    filter = { kind, city: queue.all().some(({ city }) => city === filter.city) ? filter.city : "" };
+  }
+
+  function narrow(change: Partial<QueueFilter>): void {
+    filter = { ...filter, ...change };
+    cursor = 0;
+    repaint();
+    root.querySelector("[data-apvb-fcity][aria-pressed=true]")?.scrollIntoView({ block: "nearest", inline: "center" });
+  }
+
+  function togglePick(id: string): void {
+    if (!picked.delete(id)) picked.add(id);
+    repaint();
+  }
+
+  function moveCursor(step: number): void {
+    cursor += step;
+    repaint();
+    cardOf(cardIds()[cursor])?.scrollIntoView({ block: "nearest", behavior: gamifReduceMotion() ? "auto" : "smooth" });
+  }
+
+  async function apvbActOnCard(id: string, decision: Decision): Promise<void> {
+    const item = await decisions.decideApproval(id, decision, () => {
+      queue.mark(id, decision);
+      return removeWithMotion(cardOf(id), () => queue.remove(id));
+    });
+    if (item && isShown) undo.offer(item, decision);
+  }
+
+  async function apvbActOnSelected(decision: Decision): Promise<void> {
+    await decisions.decideSelected(selected(), decision);
+    dropEmptyFilter();
+    repaint();
+  }
+
+  const onActiveCard: Record<Exclude<Hotkey, "reset">, (id: string) => unknown> = {
+    next: () => moveCursor(1),
+    previous: () => moveCursor(-1),
+    approve: (id) => apvbActOnCard(id, "approved"),
+    reject: (id) => apvbActOnCard(id, "rejected"),
+    pick: togglePick,
+  };
+
+  function handleApprovalsBetaHotkeys(event: KeyboardEvent): void {
+    const hotkey = isShown && globals.canApprove() && hotkeyOf(event);
+    if (!hotkey) return;
+    if (hotkey === "reset") narrow(NO_FILTER);
+    const id = cardIds()[cursor];
+    if (hotkey === "reset" || !id) return;
+    event.preventDefault();
+    onActiveCard[hotkey](id);
+  }
+
+  function pointAt(id: string): void {
+    if (cardIds().includes(id)) cursor = cardIds().indexOf(id);
+    repaint();
+  }
+
+  // On the window, so that whatever else wants the key has had it first.
+  addEventListener("keydown", handleApprovalsBetaHotkeys, { signal: host.signal });
+  bindActions(host, root, {
+    click: {
+      id: pointAt,
+      "approval-action": (action, _, event) =>
+        apvbActOnCard(closest(event, "[data-id]")?.dataset.id ?? "", action === "reject" ? "rejected" : "approved"),
+      "apvb-pick": togglePick,
+      "apvb-unpick": togglePick,
+      "apvb-sel-approve": () => apvbActOnSelected("approved"),
+      "apvb-sel-reject": () => apvbActOnSelected("rejected"),
+      "apvb-sel-clear"() {
+        picked.clear();
+        repaint();
+      },
+      "apvb-city": decisions.approveCityApprovals,
+      "apvb-reset": () => narrow(NO_FILTER),
+      "apvb-fkind": (kind) => narrow({ kind }),
+      "apvb-fcity": (city) => narrow({ city }),
+    },
+    change: {
+      "apvb-mobile-kind": (_, { value }) => narrow({ kind: value }),
+      "apvb-mobile-city": (_, { value }) => narrow({ city: value }),
+    },
+  });
+
+  return {
+    paint,
+    dropEmptyFilter,
+    /** Brings the expense's card on screen, under the cursor. */
+    show(id: string): void {
+      if (!cardIds().includes(id)) filter = NO_FILTER;
+      pointAt(id);
+    },
+    hide(): void {
+      isShown = false;
+      undo.clear();
+      patch(root, html``);
+    },
+  };
+}

@@ -1,0 +1,136 @@
+// Every change that this screen makes to an expense. A decision names the state that is wanted, so it carries no key
+// and may be sent again; none waits on the device.
+import { announceExpenseChange } from "../../../lib/net/expense-notice";
+import { asNumber } from "../../../lib/parse";
+import { createCommand } from "../../../lib/screen/command";
+import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import { recountApprovals } from "../badge";
+import type { Approvals } from "../context";
+import { canApproveCity } from "../rights";
+import { expensesText, totalOf } from "../wording";
+import type { QueueItem } from "./items";
+import type { Decision, Queue } from "./store";
+
+const RECONCILE_MS = 900;
+
+export type Decisions = ReturnType<typeof createDecisions>;
+
+export function createDecisions({ host, openView, repaint }: Approvals, queue: Queue, refreshOpenView: () => unknown) {
+  const command = createCommand(host, { keyField: false, failure: "Ошибка" });
+  /** "all", "selected", or "city:" and the code. */
+  const bulkBusy = new Set<string>();
+  let reconcileTimer: ReturnType<typeof setTimeout> | undefined;
+
+  const mayDecide = ({ city }: QueueItem) => canApproveCity(host, city);
+
+  /** A burst of decisions ends in one quiet read. */
+  function scheduleApprovalsReconcile(): void {
+    clearTimeout(reconcileTimer);
+    reconcileTimer = setTimeout(() => {
+      if (openView() !== "expenses") void recountApprovals(host);
+      refreshOpenView();
+    }, RECONCILE_MS);
+  }
+
+  function reread(): Promise<unknown> {
+    return openView() === "expenses" ? queue.read.reload() : recountApprovals(host);
+  }
+
+  async function post(
+    path: string,
+    body: object,
+    items: readonly QueueItem[],
+    action: Decision | "pending",
+  ): Promise<Outcome> {
+    const outcome = await command.send({ path: `/api/expenses/${path}`, body });
+    if (outcome.kind === "accepted") for (const item of items) announceExpenseChange({ ...item, action });
+    // Without an answer it may have been applied, and a refusal often means that the expense has changed.
+    else scheduleApprovalsReconcile();
+    return outcome;
+  }
+
+  function postDecision(item: QueueItem, approval: Decision | "pending"): Promise<Outcome> {
+    return post(`${encodeURIComponent(item.id)}/approval`, { approval }, [item], approval);
+  }
+
+  function succeeded(outcome: Outcome, failure: (message: string) => string): boolean {
+    if (isFailed(outcome)) host.toast(failure(outcome.message), "error");
+    return outcome.kind === "accepted";
+  }
+
+  /** `leave` takes the decided expense off the screen. */
+  async function decideApproval(id: string, decision: Decision, leave: () => unknown = () => queue.remove(id)) {
+    const item = queue.waiting().find((waiting) => waiting.id === id);
+    if (!item || !mayDecide(item)) return undefined;
+    queue.mark(id, "sending");
+    if (!succeeded(await postDecision(item, decision), (why) => `Не удалось: ${why}`))
+      return void queue.mark(id, undefined);
+    await leave();
+    host.toast(decision === "approved" ? "Расход одобрен" : "Расход отклонён");
+    scheduleApprovalsReconcile();
+    return item;
+  }
+
+  async function inBulk(key: string, items: readonly QueueItem[], question: string, work: () => Promise<void>) {
+    if (bulkBusy.has(key) || !items.length || !items.every(mayDecide) || !(await host.confirm(question))) return;
+    bulkBusy.add(key);
+    repaint();
+    await work().finally(() => bulkBusy.delete(key));
+    repaint();
+  }
+
+  /** One after the other. What fails stays in the queue. */
+  function decideSelected(items: readonly QueueItem[], decision: Decision): Promise<void> {
+    const [what, sum] = [expensesText(items.length), totalOf(items).replaceAll(" · ", " + ")];
+    const question = decision === "approved" ? `Одобрить ${what} на ${sum}?` : `Отклонить ${what} на ${sum}?`;
+    return inBulk("selected", items, question, async () => {
+      let failures = 0;
+      for (const item of items) if (!(await decideQuietly(item, decision))) failures++;
+      const done = items.length - failures;
+      const text = decision === "approved" ? `Одобрено: ${done}` : `Отклонено: ${done}`;
+      host.toast(failures ? `${text}, не удалось: ${failures}` : text, failures ? "error" : "info");
+      scheduleApprovalsReconcile();
+    });
+  }
+
+  async function decideQuietly(item: QueueItem, decision: Decision): Promise<boolean> {
+    // While its turn was coming, it may have been decided on its own card or by a colleague.
+    if (!mayDecide(item) || !queue.waiting().some(({ id }) => id === item.id)) return false;
+    queue.mark(item.id, "sending");
+    const isAccepted = (await postDecision(item, decision)).kind === "accepted";
+    if (isAccepted) queue.remove(item.id);
+    else queue.mark(item.id, undefined);
+    return isAccepted;
+  }
+
+  async function approveAtOnce(path: string, body: object, items: readonly QueueItem[]): Promise<void> {
+    const outcome = await post(path, body, items, "approved");
+    if (!succeeded(outcome, (why) => `Не удалось одобрить: ${why}`) || outcome.kind !== "accepted") return;
+    host.toast(`Одобрено: ${asNumber(outcome.reply.approved)}`);
+    await reread();
+  }
+
+  host.signal.addEventListener("abort", () => clearTimeout(reconcileTimer));
+
+  return {
+    decideApproval,
+    decideSelected,
+    isBusy: (key: string) => bulkBusy.has(key),
+    approveCityApprovals(city: string): Promise<void> {
+      const items = queue.waiting().filter((item) => item.city === city);
+      const question = `Одобрить все ожидающие расходы в ${items[0]?.cityTitle} (${items.length})?`;
+      return inBulk(`city:${city}`, items, question, () => approveAtOnce("approve-all", { city }, items));
+    },
+    approveAllApprovals(): Promise<void> {
+      const items = queue.waiting();
+      const question = `Одобрить все ожидающие расходы во всех твоих городах (${items.length})?`;
+      return inBulk("all", items, question, () => approveAtOnce("approve-all-cities", {}, items));
+    },
+    async returnToQueue(item: QueueItem): Promise<void> {
+      if (!mayDecide(item) || !succeeded(await postDecision(item, "pending"), (why) => `Не удалось отменить: ${why}`))
+        return;
+      host.toast("Возвращено в очередь");
+      await reread();
+    },
+  };
+}

@@ -1,0 +1,36 @@
+// What the board's cards and the list's rows have in common.
+import type { Html } from "../../../contracts/html";
+import { html, typed } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { cityDot } from "../../../lib/domain/city";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+import { totalOf, typedOr } from "../wording";
+import type { CityGroup, QueueItem } from "./items";
+
+export function purposeHtml({ comment, category }: QueueItem): Html {
+  return html`<p class="approvals-comment" title="${comment}">${typedOr(comment, "без комментария")}</p>
+    <p class="approvals-category">${icon("tag")}<span>Категория:</span> <b>${category ? typed(category) : "Без категории"}</b></p>`;
+}
+
+/** Only one button of a view is in ink. */
+export function decisionButtonsHtml({ isMain, isBusy }: { isMain: boolean; isBusy: boolean }): Html {
+  const marks = (action: string) => ({ "data-approval-action": action, disabled: isBusy });
+  return html`<div class="toolbar approvals-actions">
+    ${buttonHtml({ label: "Одобрить", icon: "check", kind: isMain ? "main" : undefined, marks: marks("approve") })}
+    ${buttonHtml({ label: "Отклонить", icon: "x", kind: "quiet", marks: marks("reject") })}
+  </div>`;
+}
+
+/** `counted` are those of the group that still wait. */
+export function cityHeadHtml({ city, title }: CityGroup, counted: readonly QueueItem[]): Html {
+  const meta = counted.length > 0 && `${counted.length} · ${totalOf(counted)}`;
+  return html`<h3 class="approvals-city">${cityDot(city)}<b>${typed(title)}</b><span data-apvb-group-meta>${meta}</span></h3>`;
+}
+
+export function approveAllHtml(label: string, isBusy: boolean): Html {
+  return buttonHtml({
+    label,
+    icon: "check-check",
+    marks: { "data-apvb-approve-all": true, "aria-busy": isBusy && "true" },
+  });
+}

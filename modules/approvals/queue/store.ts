@@ -1,0 +1,63 @@
+// The queue as last read, and what is being decided in it.
+
+import { globals } from "../../../lib/globals";
+import { asRecords } from "../../../lib/parse";
+import { createRead } from "../../../lib/screen/read";
+import { QUEUE_PATH, setApprovalsBadge } from "../badge";
+import type { Approvals } from "../context";
+import { parseItem, type QueueItem } from "./items";
+
+export type Decision = "approved" | "rejected";
+
+/** On its way to the server, or decided so and leaving the screen. */
+export type Progress = "sending" | Decision;
+
+export type Queue = ReturnType<typeof createQueue>;
+
+/** `onNews` hears that the server holds other expenses than the screen did. */
+export function createQueue({ host, repaint }: Approvals, notice: HTMLElement, onNews: () => void) {
+  const progress = new Map<string, Progress>();
+  let knownIds = "";
+
+  const idsOf = (items: readonly QueueItem[] = []) => items.map(({ id }) => id).join();
+  const read = createRead(host, {
+    url: () => (globals.canViewApprovals() ? QUEUE_PATH : undefined),
+    parse: (reply) => asRecords(reply.items).map((item) => parseItem(item, host.state.cities)),
+    paint(items) {
+      if (idsOf(items) !== knownIds) onNews();
+      knownIds = idsOf(items);
+      changed();
+    },
+    onStatus: repaint,
+    notice: () => notice,
+    failure: "Не удалось загрузить одобрения",
+  });
+
+  const all = () => read.data ?? [];
+  /** Every count, total and bulk decision goes by these. */
+  const waiting = () => all().filter(({ id }) => !progress.has(id));
+
+  function changed(): void {
+    if (read.data) setApprovalsBadge(waiting().length);
+    repaint();
+  }
+
+  return {
+    read,
+    all,
+    waiting,
+    progressOf: (id: string) => progress.get(id),
+    mark(id: string, step: Progress | undefined): void {
+      if (step) progress.set(id, step);
+      else progress.delete(id);
+      changed();
+    },
+    /** A reply that is on its way may still hold the expense, and is dropped. */
+    remove(id: string): void {
+      const others = (items: QueueItem[]) => items.filter((item) => item.id !== id);
+      progress.delete(id);
+      knownIds = idsOf(others(all()));
+      read.amend(others);
+    },
+  };
+}

@@ -1,0 +1,60 @@
+// For five seconds a decision made on a card can be taken back.
+import type { Host } from "../../../contracts/host";
+import type { Html } from "../../../contracts/html";
+import { findElements } from "../../../lib/dom/elements";
+import { html, typed } from "../../../lib/dom/html";
+import { classes } from "../../../lib/dom/marks";
+import { patch } from "../../../lib/dom/patch";
+import { bindActions } from "../../../lib/screen/actions";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+import { moneyOf } from "../wording";
+import type { QueueItem } from "./items";
+import type { Decision } from "./store";
+
+const APVB_UNDO_MS = 5000;
+const MOST_ENTRIES = 3;
+
+interface Entry {
+  id: string;
+  item: QueueItem;
+  decision: Decision;
+}
+
+function entryHtml({ id, item, decision }: Entry): Html {
+  const isRejected = decision === "rejected";
+  return html`<div class="${classes("apvb-undo", isRejected && "apvb-undo-reject")}" data-key="${id}" style="--life:${APVB_UNDO_MS}ms">
+    <p><span>${isRejected ? "Отклонён" : "Одобрен"}</span> · <b>${moneyOf(item)}</b> · ${typed(item.cityTitle)}</p>
+    ${buttonHtml({ label: "Отменить", icon: "undo-2", isSmall: true, marks: { "data-apvb-undo": id } })}
+    <span class="apvb-undo-life" aria-hidden="true"></span>
+  </div>`;
+}
+
+export function createUndo(host: Host, returnToQueue: (item: QueueItem) => unknown) {
+  const { apvbUndoStack: stack } = findElements({ apvbUndoStack: "element" });
+  let entries: Entry[] = [];
+  let lastId = 0;
+
+  function keep(next: Entry[]): void {
+    entries = next.slice(-MOST_ENTRIES);
+    patch(stack, html`${entries.map(entryHtml)}`);
+  }
+
+  const drop = (id: string) => keep(entries.filter((entry) => entry.id !== id));
+
+  function apvbUndo(id: string): unknown {
+    const entry = entries.find((known) => known.id === id);
+    drop(id);
+    return entry && returnToQueue(entry.item);
+  }
+
+  bindActions(host, stack, { click: { "apvb-undo": apvbUndo } });
+
+  return {
+    offer(item: QueueItem, decision: Decision): void {
+      const id = String(++lastId);
+      keep([...entries, { id, item, decision }]);
+      setTimeout(() => drop(id), APVB_UNDO_MS);
+    },
+    clear: () => keep([]),
+  };
+}

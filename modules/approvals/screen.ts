@@ -1,0 +1,89 @@
+// «Одобрения»: the expenses that wait in all of the person's cities, and the journals of approvals and of penalties.
+import type { Visit } from "../../contracts/screen";
+import { defineScreen } from "../../lib/define-entry";
+import { findElements } from "../../lib/dom/elements";
+import { bindLook } from "../../lib/screen/look/keyboard";
+import { createApprovedView } from "./approved";
+import { refreshApprovalsBadge } from "./badge";
+import type { Approvals, ViewName } from "./context";
+import { createPenaltiesView } from "./penalties";
+import { createQueueView } from "./queue";
+import { createReceipts } from "./receipts";
+import { canViewPenalties } from "./rights";
+
+export default defineScreen({
+  routes: ["approvals"],
+  mount(host) {
+    const { approvalsPage: page, approvalsPenaltiesTab } = findElements({
+      approvalsPage: "element",
+      approvalsPenaltiesTab: "element",
+    });
+    let openView: ViewName | undefined;
+
+    const receipts = createReceipts(host, page, repaint);
+    const approvals: Approvals = { host, receipts, repaint, openView: () => openView };
+    const views = {
+      expenses: createQueueView(approvals, (): unknown => openView && views[openView].refresh()),
+      approved: createApprovedView(approvals),
+      penalties: createPenaltiesView(approvals),
+    };
+
+    function repaint(): void {
+      if (!openView) return;
+      views[openView].paint();
+      receipts.releaseUndrawn();
+    }
+
+    function viewOf({ name }: Visit): ViewName {
+      if (name === "approvals-approved") return "approved";
+      if (name !== "approvals-penalties") return "expenses";
+      if (canViewPenalties(host)) return "penalties";
+      history.replaceState(history.state, "", "#approvals");
+      return "expenses";
+    }
+
+    function showFrame(view: ViewName): void {
+      approvalsPenaltiesTab.hidden = !canViewPenalties(host);
+      for (const part of page.querySelectorAll<HTMLElement>("[data-approvals-view]")) {
+        const isOwn = part.dataset.approvalsView === view;
+        if (part.role === "tab") part.ariaSelected = String(isOwn);
+        else part.hidden = !isOwn;
+      }
+    }
+
+    function close(): void {
+      const left = openView;
+      openView = undefined;
+      receipts.releaseAll();
+      if (left) views[left].leave?.();
+    }
+
+    function open(visit: Visit): Promise<boolean> {
+      close();
+      const view = viewOf(visit);
+      openView = view;
+      // In the app's state too, where the live refresh and the saved reads look for the view that a reply belongs to.
+      host.state.approvalsView = view;
+      showFrame(view);
+      if (view !== "expenses") void refreshApprovalsBadge(host);
+      return views[view].load(visit);
+    }
+
+    bindLook(page, host.signal);
+
+    return {
+      open,
+      close,
+      reload(context) {
+        // The queue's own read keeps the count.
+        if (openView !== "expenses" && context.moved) void refreshApprovalsBadge(host);
+        return openView && views[openView].refresh(context);
+      },
+      liveCity: () => "",
+      // Nothing here belongs to the open city.
+      cityChanged: repaint,
+      edits: "#approvalsPage input",
+      reveal: ({ id }) => views.expenses.reveal(String(id)),
+    };
+  },
+});
