@@ -43,26 +43,9 @@ export interface HiringAttendance {
   render(): void;
 }
 
-export interface DayPlanTarget {
-  city: string;
-  date: string;
-  cityTitle: string;
-  surface: string;
-  focus?: "roster" | "city-plan";
-  afterClose?: boolean;
-}
-
-interface DayPlan {
-  open?(target: DayPlanTarget): unknown;
-  mountKpi?(host: HTMLElement, target: DayPlanTarget): unknown;
-  refresh?(options: object): unknown;
-  refreshKpis?(options: { city: string; canContinue(): boolean }): unknown;
-}
-
 declare global {
   var TarkelHiringAttendance: HiringAttendance | undefined;
   var TarkelTeamChat: TeamChat | undefined;
   var TarkelTeamChatSurfaceRuntime: { create(dependencies: object): ChatSurface } | undefined;
   var TarkelAcademy: { refreshTeamLive(context: object): unknown } | undefined;
-  var TarkelDayPlan: DayPlan | undefined;
 }

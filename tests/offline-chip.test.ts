@@ -31,6 +31,8 @@ async function signInInstead(app: App, tab: Page, login: string): Promise<Page> 
   return page;
 }
 
+test.beforeEach(({ app }) => app.switches.usePlainPlan());
+
 test("the cloud alone says offline; the chip counts what waits and goes when all of it has arrived", async ({
   app,
 }) => {

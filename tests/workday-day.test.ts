@@ -5,6 +5,7 @@ import { type App, expect, TEST_DATE, test } from "./support/app";
 import {
   button,
   cardOf,
+  closePlanEditor,
   openWorkday,
   storedDay,
   storedShift,
@@ -42,6 +43,7 @@ async function overtakeRead(app: App, page: Page, write: { off(): void }, confir
 test.describe("closing the day", () => {
   test("asks for the plan, then for the point, closes for everyone, and only an approver reopens", async ({ app }) => {
     endAllShifts(app);
+    app.switches.usePlainPlan();
     storedDay(app).plan = 0;
     storedShift(app, "Анна Ветрова").fields.location_name = "";
     const [manager, owner] = await Promise.all([
@@ -52,7 +54,7 @@ test.describe("closing the day", () => {
 
     await button(manager, "Закрыть смену").click();
     await toasts.saw("Впиши план города — без него закрыть день нельзя");
-    await expect(manager.locator("#planInput")).toBeFocused();
+    await closePlanEditor(manager);
     await manager.locator("#planInput").fill("50 000");
 
     await button(manager, "Закрыть смену").click();
@@ -65,6 +67,7 @@ test.describe("closing the day", () => {
     await expect(manager.locator("#confirmDialog")).toContainText("В базу попадёт выходов: 9.");
     await button(manager, "Да").click();
     await toasts.saw("Смена закрыта · 9 выходов в базе");
+    await closePlanEditor(manager);
     expect(storedDay(app)).toMatchObject({ plan: 50_000, closedWith: expect.anything() });
     expect(storedShift(app, "Анна Ветрова").fields).toMatchObject({ location_name: "Причал", revenue: 11_400 });
     await expect(manager.locator("#workdayReceipt .amount")).toHaveText([/\d\s₽/, /\d\s₽/]);

@@ -38,7 +38,7 @@ async function work(app: App, page: Page, names: readonly string[], newcomer: st
     if (edit % 10 === 0) app.switches.deliverCheck({ employee: WITH_CHECKS, amount: 300 });
     await page.clock.fastForward(900);
   }
-  await page.locator("#planInput").focus();
+  await page.locator("#addRowButton").focus();
   return typed;
 }
 

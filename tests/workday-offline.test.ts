@@ -84,6 +84,8 @@ async function removeRefused(page: Page): Promise<void> {
   await page.keyboard.press("Escape");
 }
 
+test.beforeEach(({ app }) => app.switches.usePlainPlan());
+
 test("a shift and three plans made offline outlive a reload, hold the day open, and arrive once", async ({ app }) => {
   makeClosable(app);
   const page = await openSaved(app, "manager");

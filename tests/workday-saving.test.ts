@@ -215,6 +215,7 @@ test("a plan that a colleague changed meanwhile is named, and goes out only when
   app,
 }) => {
   app.expectError(/409/);
+  app.switches.usePlainPlan();
   const page = await openWorkday(app, "manager");
   const toasts = await watchToasts(page);
   const held = app.switches.hold({ path: "/api/work-day/plan", login: "manager" });
@@ -262,6 +263,7 @@ test("a day that does not load says so, and opens on the button", async ({ app }
 });
 
 test("an observer types and deletes, and nothing is sent; a direct request is refused", async ({ app }) => {
+  app.switches.usePlainPlan();
   const page = await openWorkday(app, "observer");
   const { id } = storedShift(app, VERA);
   await takingsOf(page, VERA).focus();

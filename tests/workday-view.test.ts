@@ -136,6 +136,7 @@ test("the preview counts the day as the server then does, its expenses included"
 });
 
 test("takings that are no number leave the day's figures at what the server holds", async ({ app }) => {
+  app.switches.usePlainPlan();
   const page = await openDay(app);
   const hero = page.locator(".figure-hero");
   const takings = fieldOf(page, "Анна Ветрова", "revenue");

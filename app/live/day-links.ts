@@ -35,16 +35,13 @@ function openNetworkCity(detail: Detail): void {
 /** A control marked `data-day-plan-open-current="city-plan"` leads straight to the city's goal. */
 function openPlanEditor(control: HTMLElement | null): void {
   if (!control) return;
-  const dayPlan = globalThis.TarkelDayPlan;
-  if (!dayPlan?.open) globals.showToast("Редактор плана загружается. Повторите через секунду.", "info");
-  else
-    dayPlan.open({
-      city: globals.currentCity(),
-      date: state.date,
-      cityTitle: globals.currentCityTitle(),
-      surface: "workday",
-      ...(control.dataset.dayPlanOpenCurrent === "city-plan" && { focus: "city-plan" }),
-    });
+  void globals.openDayPlan({
+    city: globals.currentCity(),
+    date: state.date,
+    cityTitle: globals.currentCityTitle(),
+    surface: "workday",
+    ...(control.dataset.dayPlanOpenCurrent === "city-plan" && { focus: "city-plan" }),
+  });
 }
 
 export function listenToDayLinks(): void {

@@ -5,9 +5,9 @@ import { renderBetaView } from "./view/board";
 /** The plan editor reports its new goal. Only the goal changes: the rows and their draft stay as they are. */
 function adoptCityPlan(event: Event): void {
   const { city, businessDate, cityPlan } = asRecord(event instanceof CustomEvent && event.detail);
-  const { amountMinor, revision } = asRecord(cityPlan);
+  const { defined, amountMinor, revision } = asRecord(cityPlan);
   const isOpenDay = city === host.city.code() && businessDate === state.date;
-  if (!isOpenDay || typeof amountMinor !== "number" || !Number.isInteger(amountMinor)) return;
+  if (!isOpenDay || defined === false || typeof amountMinor !== "number" || !Number.isInteger(amountMinor)) return;
   state.plan = String(amountMinor / 100);
   if (typeof revision === "number") state.dayRevision = revision;
   elements.planInput.value = state.plan;

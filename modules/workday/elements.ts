@@ -11,6 +11,7 @@ export const WORKDAY_ELEMENTS = {
   planProgress: "element",
   planShown: "element",
   planNote: "element",
+  dayPlanCard: "element",
   dayPlanBar: "element",
   dayPlanCur: "element",
   dayPlanTarget: "element",

@@ -22,6 +22,7 @@ import { exitRangeMode, loadWorkRange } from "./range-reports/range-mode";
 import { startStripTiles } from "./strip-tiles";
 import { setupBandEditor } from "./summary-band";
 import { renderBetaView, startBoard, tickMinutes } from "./view/board";
+import { refreshPlanCard } from "./view/plan-card";
 
 function load(): Promise<unknown> {
   return Promise.all([state.rangeMode && loadWorkRange(), engine.loadWorkDay()]);
@@ -41,8 +42,7 @@ async function reload({ moved, cursorPrimed, canContinue }: LiveReloadContext): 
   if (moved || cursorPrimed) {
     warnOnFailure("[workday] history", () => globals.loadAuditContext?.("workday", true, { quiet: true }));
   }
-  const city = host.city.code();
-  warnOnFailure("[workday] plan figures", () => globalThis.TarkelDayPlan?.refreshKpis?.({ city, canContinue }));
+  refreshPlanCard(canContinue);
   return true;
 }
 

@@ -57,6 +57,7 @@ export type Page = Awaited<ReturnType<Evening["open"]>>;
 
 export function startEvening() {
   const server = startInProcess();
+  server.switches.usePlainPlan();
   const clock = createTestClock();
   const owner = server.api("owner");
   const faults: unknown[] = [];

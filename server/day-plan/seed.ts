@@ -1,5 +1,6 @@
 import { addDaysIso } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
+import { twoDigits } from "../../lib/text";
 import type { City } from "../ground/world";
 import { randomFor } from "../seed/random";
 import { type Day, liveShifts } from "../workday/records";
@@ -23,7 +24,8 @@ const inMinor = ({ seed }: City, roubles: number) => roubles * seed.moneyScale *
 const activeTeam = ({ seed }: City) => seed.team.filter(({ status }) => status === "active");
 
 function usualEnd(start: string): string {
-  return `${String((Number.parseInt(start, 10) + 8) % 24).padStart(2, "0")}${start.slice(2)}`;
+  const hour = Number.parseInt(start, 10);
+  return twoDigits((hour + (hour < 15 ? 8 : 4)) % 24) + start.slice(2);
 }
 
 function mirrorShifts(plan: Plan, day: Day): void {

@@ -61,8 +61,16 @@ export function createTestServer({ now = TEST_NOW, demoPassword = "demo", ...opt
     return recordCheck({ world, account: { id, ...sender }, source }, runningDay(world, city), sender, amount, source);
   }
 
+  /** The running day's target as if it had been typed on the workday, where it can then be changed. */
+  function usePlainPlan(code: string = DEFAULT_CITY.code): void {
+    const city = world.cities.find((known) => known.code === code);
+    if (!workday || !city) throw new Error(`test server: no workday in ${code}`);
+    workday[1].runningDay(world, city).managedPlanMinor = undefined;
+  }
+
   const switches = {
     deliverCheck,
+    usePlainPlan,
     ...faults.switches,
     setClock,
     /** Signs the person out on every device. */

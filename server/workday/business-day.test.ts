@@ -45,6 +45,7 @@ test("a corrected and an annulled add-on sale move the net by the company's part
 
 test("the plan conflicts only with a later change of the plan", async () => {
   const { server, api, read } = openWorkday();
+  server.switches.usePlainPlan();
   const { day } = await read();
   const savePlan = (plan: number) =>
     api.post("/api/work-day/plan", { day_id: day.id, plan, expectedRevision: day.revision });
@@ -56,7 +57,8 @@ test("the plan conflicts only with a later change of the plan", async () => {
 });
 
 test("a commit is applied whole or not at all", async () => {
-  const { post, read } = openWorkday();
+  const { server, post, read } = openWorkday();
+  server.switches.usePlainPlan();
   const before = await read();
   const shifts = before.shifts.map(({ id }) => ({ id, end_time: "21:00" }));
   const last = shifts.at(-1);

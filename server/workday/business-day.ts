@@ -14,7 +14,7 @@ import { cityByCode, isApprover, isManagement, visibleCities } from "../ground/r
 import { read, write } from "../ground/route";
 import { type Author, timestamp } from "../ground/world";
 import { addonDayOf } from "./addons";
-import { dayById, dayRecord, demandOpen, liveShift, money, namedDay, nameOf, recordEvent } from "./days";
+import { businessDate, dayById, dayRecord, demandOpen, liveShift, money, namedDay, nameOf, recordEvent } from "./days";
 import { workDayFinance } from "./finance";
 import { dayBaseline, dayEntity, PLAN_REVISION } from "./offline";
 import { activeChecks, blankShiftFields, type Day, liveShifts, postedSales } from "./records";
@@ -175,7 +175,9 @@ export const businessDayRoutes = [
     apply(call, day) {
       commit(call, day, call.input);
       const count = liveShifts(day).length;
-      return { ok: true, day: dayRecord(day), count, revision: day.revision, nextPlanDate: addDaysIso(day.date, 1) };
+      // After an old day the next shift to prepare is still today's.
+      const nextPlanDate = [addDaysIso(day.date, 1), businessDate(day.city)].sort().at(-1);
+      return { ok: true, day: dayRecord(day), count, revision: day.revision, nextPlanDate };
     },
   }),
   write("POST /api/work-day/reopen", {

@@ -8,6 +8,7 @@ const VERA = "Вера Зимина";
 async function offlineDevice() {
   const workday = openWorkday();
   const { server, api, read, shiftOf } = workday;
+  server.switches.usePlainPlan();
   const check = server.switches.deliverCheck({ employee: VERA, amount: 1500 });
   const { day, city, offlineCurrent, offlineOperations } = await read();
   const shift = await shiftOf(VERA);

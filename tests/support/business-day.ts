@@ -25,6 +25,12 @@ export async function openWorkday(app: App, login: string, options?: OpenOptions
   return page;
 }
 
+/** It opens by itself after a day is closed. */
+export async function closePlanEditor(page: Page): Promise<void> {
+  await page.locator("#dayPlanDialog").getByRole("button", { name: "Закрыть план" }).click();
+  await expect(page.locator("#dayPlanDialog")).toBeHidden();
+}
+
 export function cardOf(page: Page, name: string) {
   return page.locator(".beta-row", { has: page.locator(".beta-name", { hasText: name }) });
 }

@@ -1,6 +1,7 @@
 import type { Reply } from "../../../contracts/reply";
 import { parseMoney } from "../../../lib/domain/money";
 import { isReferrerPickPending } from "../../../lib/domain/workday-row";
+import { globals } from "../../../lib/globals";
 import { accepted, sendJson } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
@@ -73,7 +74,7 @@ export async function commitWorkDay(): Promise<Reply> {
   });
 
   if (answer.reply.code === "DAY_PLAN_UNRESOLVED" && isStillChosen(day)) {
-    await globalThis.TarkelDayPlan?.open?.({ ...day, focus: "roster" });
+    await globals.openDayPlan({ ...day, focus: "roster" });
     throw new Error(answer.reply.error || "Отметьте итог каждого человека в плане, затем закройте смену.");
   }
   if (answer.response.status === 409 || answer.reply.conflict) {

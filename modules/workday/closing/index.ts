@@ -1,4 +1,3 @@
-import type { DayPlanTarget } from "../../../contracts/planned-modules";
 import type { Reply } from "../../../contracts/reply";
 import { whileDisabled } from "../../../lib/dom/dom";
 import { addDaysIso } from "../../../lib/domain/dates";
@@ -13,14 +12,12 @@ import { hasFailed } from "../writes";
 import { commitWorkDay, DayConflict } from "./commit";
 import { buildShiftsPayload, findIncompleteShiftRows, findInvalidAmount, incompleteRowsMessage } from "./commit-rules";
 import { closeButtons, notifyDayClosedOnce } from "./day-status";
-import { captureDay, isDayClosed, isStillChosen } from "./open-day";
+import { type ChosenDay, captureDay, isDayClosed, isStillChosen } from "./open-day";
 import { focusInvalidAmount, highlightIncompleteRows, highlightPlanField } from "./point-out";
 
-function requirePlan(day: DayPlanTarget): void {
+function requirePlan(day: ChosenDay): void {
   if (parseMoney(state.plan) > 0) return;
-  const dayPlan = globalThis.TarkelDayPlan;
-  if (dayPlan?.open) dayPlan.open({ ...day, focus: "city-plan" });
-  else highlightPlanField();
+  void globals.openDayPlan({ ...day, focus: "city-plan" }).then((hasOpened) => hasOpened || highlightPlanField());
   throw new Error("Впиши план города — без него закрыть день нельзя");
 }
 
@@ -38,7 +35,7 @@ function requireValidAmounts(): void {
   throw new Error(amount.message);
 }
 
-function confirmClosing(day: DayPlanTarget): Promise<boolean> {
+function confirmClosing(day: ChosenDay): Promise<boolean> {
   const label = globals.formatDayShort(day.date);
   const count = buildShiftsPayload(state.rows).length;
   return host.confirm(
@@ -60,26 +57,21 @@ async function catchUpWithServer(): Promise<void> {
   }
 }
 
-function offerNextPlan(closed: DayPlanTarget, reply: Reply): void {
-  const dayPlan = globalThis.TarkelDayPlan;
+function offerNextPlan(closed: ChosenDay, reply: Reply): void {
   const revision = asText(reply.revision ?? asRecord(reply.day).revision) || "closed";
   const key = [closed.city, closed.date, revision].join("|");
-  if (!dayPlan || key === state._nextPlanPromptKey) return;
+  if (key === state._nextPlanPromptKey) return;
   state._nextPlanPromptKey = key;
 
   const date = asText(reply.nextPlanDate) || asText(asRecord(reply.nextPlan).date) || addDaysIso(closed.date, 1);
-  if (elements.dayPlanKpiHost) dayPlan.mountKpi?.(elements.dayPlanKpiHost, { ...closed, date });
   setTimeout(async () => {
     if (state.route !== "today" || !isStillChosen(closed)) return;
-    try {
-      await dayPlan.open?.({ ...closed, date, afterClose: true });
-    } catch {
-      host.toast("День закрыт. План следующей смены можно открыть в виджете плана.");
-    }
+    const hasOpened = await globals.openDayPlan({ ...closed, date, afterClose: true }).catch(() => false);
+    if (!hasOpened) host.toast("День закрыт. План следующей смены можно открыть в виджете плана.");
   });
 }
 
-async function settleAndCommit(day: DayPlanTarget): Promise<void> {
+async function settleAndCommit(day: ChosenDay): Promise<void> {
   if (navigator.onLine) await catchUpWithServer();
   if (!isStillChosen(day)) throw new Error("Город или дата изменились. Закройте нужный день после его загрузки.");
   // The merge may have brought a colleague's close, or the half-filled shift that a first check has just opened.

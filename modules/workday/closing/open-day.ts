@@ -1,12 +1,14 @@
-import type { DayPlanTarget } from "../../../contracts/planned-modules";
+import type { DayPlanTarget } from "../../../contracts/day-plan";
 import { host, state } from "../page";
 
 /** The day that an action was started for; it also names that day to the day plan. */
-export function captureDay(): DayPlanTarget {
+export type ChosenDay = DayPlanTarget & { date: string };
+
+export function captureDay(): ChosenDay {
   return { city: host.city.code(), date: state.date, cityTitle: host.city.title(), surface: "workday" };
 }
 
-export function isStillChosen(day: DayPlanTarget): boolean {
+export function isStillChosen(day: ChosenDay): boolean {
   return host.city.code() === day.city && state.date === day.date;
 }
 

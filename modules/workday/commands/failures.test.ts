@@ -1,6 +1,6 @@
 // The mounted day on the real outbox, engine and server: whatever fails, each edit arrives once or visibly waits.
 import { expect, test, vi } from "vitest";
-import { type InProcessServer, TEST_DATE } from "../../../server/in-process";
+import { type InProcessServer, startInProcess, TEST_DATE } from "../../../server/in-process";
 import { dayOf } from "../../../server/workday/days";
 import { activeChecks } from "../../../server/workday/records";
 import { mountScreen } from "../../../tests/support/mount-screen";
@@ -63,8 +63,9 @@ function outbox() {
 
 /** Raises one check by 1 so many times, sets one shift's takings and two plans, all offline; then the network returns. */
 async function editThroughFailure(corrections: number, arm: (server: InProcessServer) => ReturnType<Failure>[]) {
-  let page = await mountScreen("today", "manager");
-  const { server } = page;
+  const server = startInProcess();
+  server.switches.usePlainPlan();
+  let page = await mountScreen("today", "manager", { server });
   const [city] = server.world.cities;
   if (!city) throw new Error("The world has no city");
   const day = dayOf(city, TEST_DATE);

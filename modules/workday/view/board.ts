@@ -1,4 +1,4 @@
-import type { BoardPaintOptions, WorkdayStripData } from "../../../contracts/workday-view";
+import type { BoardPaintOptions } from "../../../contracts/workday-view";
 import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
@@ -16,27 +16,13 @@ import { paintDuelBanner } from "./duel-banner";
 import { keystrokeAwaitsFrame, repaintAfterKeystrokes } from "./keystroke";
 import { renderMetrics } from "./metrics";
 import { renderDayPlanBar } from "./plan-bars";
+import { paintPlanCard, startPlanCard } from "./plan-card";
 import { onPatienceOver, workdayReadPresentation, workdayReadStatusText } from "./reads";
 import { saveNoteHtml } from "./save-note";
 import { buildStripData } from "./strip-data";
 
 const MINUTE_MS = 60_000;
 const WEEKDAYS = ["вс", "пн", "вт", "ср", "чт", "пт", "сб"];
-
-function mountDayPlanKpi(data: WorkdayStripData): void {
-  const city = host.city.code();
-  if (!city || !state.date) return;
-  const target = {
-    city,
-    date: state.date,
-    cityTitle: host.city.title(),
-    surface: "workday",
-    actualMinor: Math.round(data.rev * 100),
-    seedCityPlanMinor: parseMoney(data.planDay) * 100,
-    workdayClosed: state.dayStatus === "closed" || state.dayClosedPersisted,
-  };
-  globalThis.TarkelDayPlan?.mountKpi?.(elements.dayPlanKpiHost, target);
-}
 
 /** The figures of the whole day: the tiles, the cash block, the plan, and the line that says how fresh they are. */
 function paintSummary(board: HTMLElement): void {
@@ -45,7 +31,7 @@ function paintSummary(board: HTMLElement): void {
   state._betaStripData = data;
   betaStripRail.render(data);
   betaStripRail.setup();
-  mountDayPlanKpi(data);
+  paintPlanCard();
   renderDayPlanBar();
 
   const money = (amount: number) => workdayFinanceDisplay(data, globals.formatMoney(amount));
@@ -98,6 +84,7 @@ export function refreshBoard(): void {
 
 export function startBoard(): void {
   const { signal } = host;
+  startPlanCard();
   onPatienceOver(refreshBoard);
   repaintAfterKeystrokes(refreshBoard, signal);
   addEventListener("tarkel-workday-grouping-change", refreshBoard, { signal });
