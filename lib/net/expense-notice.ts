@@ -1,8 +1,10 @@
 // Whoever changes an expense says so, and screens that show its month read again: in this tab and in the others.
 import type { ExpenseKind, ExpenseMutationMessage } from "../../contracts/expenses";
+import { asRecord } from "../parse";
 
 const EXPENSE_SYNC_EVENT = "tarkel:expense-mutated";
 const EXPENSE_SYNC_CHANNEL = "tarkel-ops-expenses";
+const REMEMBERED_NOTICES = 500;
 
 export interface ExpenseChange {
   action?: string;
@@ -45,12 +47,22 @@ export function announceExpenseChange(change: ExpenseChange): boolean {
   return true;
 }
 
-/** A listener in the sender's own tab hears every notice twice, under one `eventId`. */
-export function onExpenseNotice(listener: (notice: unknown) => void, signal: AbortSignal): void {
-  addEventListener(EXPENSE_SYNC_EVENT, (event) => event instanceof CustomEvent && listener(event.detail), { signal });
+/** Hears every notice once, although it reaches the sender's own tab by both ways. */
+export function onExpenseNotice(listener: (notice: Record<string, unknown>) => void, signal: AbortSignal): void {
+  const seen = new Set<unknown>();
+
+  function hear(message: unknown): void {
+    const notice = asRecord(message);
+    if (notice.type !== "expense-mutated" || seen.has(notice.eventId)) return;
+    if (seen.size >= REMEMBERED_NOTICES) seen.clear();
+    if (notice.eventId) seen.add(notice.eventId);
+    listener(notice);
+  }
+
+  addEventListener(EXPENSE_SYNC_EVENT, (event) => event instanceof CustomEvent && hear(event.detail), { signal });
   try {
     const others = new BroadcastChannel(EXPENSE_SYNC_CHANNEL);
-    others.addEventListener("message", ({ data }) => listener(data));
+    others.addEventListener("message", ({ data }) => hear(data));
     signal.addEventListener("abort", () => others.close());
   } catch {
     // Without a channel, other tabs' changes come with the live refresh.

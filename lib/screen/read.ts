@@ -29,8 +29,12 @@ export interface ReadOptions<Data> {
   url(): string | undefined;
   /** Throws, with a text for the person, at a reply that cannot be used. */
   parse(reply: Reply): Data;
+  /** Sent along, but no part of the address: what is shown stays when it changes. For an address with a query. */
+  extraQuery?(): Record<string, string>;
+  /** A second request that leaves together with the first; `complete` gets its reply. It must not reject. */
+  alongside?(signal: AbortSignal): Promise<Reply>;
   /** Adds what must be read together with the reply, within the same limit. When it throws, nothing is shown. */
-  complete?(reply: Reply, signal: AbortSignal): Promise<Reply>;
+  complete?(reply: Reply, signal: AbortSignal, alongside?: Reply): Promise<Reply>;
   /** What was read ahead for the current address. It is shown at once, and never taken for fresh. */
   readAhead?(): Data | undefined;
   /** Called with nothing when what was shown is gone: another address, or a right that was withdrawn. */
@@ -127,17 +131,19 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     running = undefined;
   }
 
-  function fetchText(url: string, stop: AbortSignal) {
+  function fetchText(address: string, stop: AbortSignal) {
+    const url = options.extraQuery ? `${address}&${new URLSearchParams(options.extraQuery())}` : address;
     // Also the repeats: past the host's transport no lease is kept, and the screen's commands would be refused.
     const send = host.transport.request;
     return withinLimit(options.limitMs ?? USUAL_LIMIT_MS, stop, async (signal) => {
       const init: RequestInit = { cache: "no-store", signal };
+      const second = options.alongside?.(signal);
       const response = await (options.tries ? withRetries(send, url, init, options.tries) : send(url, init));
       // A line that breaks in the middle of the body has only the browser's English words for it.
       const text = await response.text().catch(() => "");
       if (!options.complete || !response.ok) return { response, text };
       const reply = decodeReply(text, response.status);
-      return { response, text: reply.ok ? JSON.stringify(await options.complete(reply, signal)) : text };
+      return { response, text: reply.ok ? JSON.stringify(await options.complete(reply, signal, await second)) : text };
     });
   }
 

@@ -1,29 +1,42 @@
 import type { ExpenseKind, ExpenseRecord } from "../../contracts/expenses";
 import type { Host } from "../../contracts/host";
-import type { Visit } from "../../contracts/screen";
+import type { Filters, PeriodScope } from "./filters";
+import type { BookData } from "./read/model";
 
 /** What every part of the expense book is given. Each member answers for the moment of the call. */
 export interface Book {
   readonly host: Host;
   readonly page: HTMLElement;
-  /** The dialogs also open over other screens; then nothing is held, and reading and painting do nothing. */
+  readonly filters: Filters;
   isOpen(): boolean;
+  /** The board is shown in place of the classic list. */
+  isBoard(): boolean;
   kind(): ExpenseKind;
-  /** A row of either kind that is on the page or selected. */
-  record(id: string): ExpenseRecord | undefined;
-  /** A typed category as the city's book already writes it. */
-  canonCategory(typed: string): string;
+  /** The city's calendar month, "YYYY-MM". */
+  currentMonth(): string;
+  period(): PeriodScope;
+  mayWrite(): boolean;
+  mayApprove(): boolean;
+
+  /** Of the open city. While a read of other filters is under way it is still that of the old ones. */
+  data(): BookData | undefined;
+  /** `data` was read for exactly what is chosen now. */
+  isConfirmed(): boolean;
+
+  /** Changes the filters and reads from their first page. */
+  choose(change: Partial<Filters>): unknown;
+  turnPage(offset: number): unknown;
+  /** Shows a record as a write has answered it, ahead of the next read. */
+  amend(saved: ExpenseRecord): void;
+  /** After a write. A failure is told to the person. */
+  reload(): Promise<boolean>;
   /** Paints all parts from what they hold now. Cheap when nothing has changed. */
   repaint(): void;
-  /** After a write: reads the book again, and with it the approvers' badge. */
-  reload(): Promise<boolean>;
-  /** Counts a write as under way until it ends, for screens that must not be left before. */
-  whileWriting<Result>(write: Promise<Result>): Promise<Result>;
 }
 
-/** What the screen asks of its parts. */
 export interface Part {
-  /** The part's own reads, beside every read of the book. Their failure is not the book's. */
-  load?(visit: Visit): unknown;
-  paint?(): void;
+  paint(): void;
 }
+
+/** The record of the card that the element lies in. */
+export type RecordOf = (inside: Element) => ExpenseRecord | undefined;

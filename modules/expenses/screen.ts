@@ -1,12 +1,30 @@
-import type { Visit } from "../../contracts/screen";
+import type { ExpenseKind } from "../../contracts/expenses";
+import type { LiveReloadContext } from "../../contracts/live";
+import type { RevealTarget, Visit } from "../../contracts/screen";
 import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
-import { canonCategory } from "../../lib/domain/expenses";
+import { cityMonthIso, isMonthIso } from "../../lib/domain/calendar";
+import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
+import { globals } from "../../lib/globals";
+import { asText } from "../../lib/parse";
+import { bindActions } from "../../lib/screen/actions";
+import { revealRow } from "../../lib/screen/look/board";
+import { bindLook } from "../../lib/screen/look/keyboard";
+import { createPresentation } from "../../lib/screen/look/presentation";
+import { loadExpenseCategories } from "./categories/catalogue";
 import type { Book, Part } from "./context";
+import { type Filters, PAGE_SIZE, periodScope, UNFILTERED } from "./filters";
+import { createFrame } from "./frame";
+import { bindKindSwitch, tellHowToSwitch } from "./kinds";
+import { createList } from "./list";
+import { createRail } from "./rail";
+import { createBookRead } from "./read";
+import { createReport } from "./report";
+import { createWrites } from "./writes";
 
 declare global {
   interface Globals {
-    /** How many writes of expenses are unanswered; nothing before the book is loaded. */
+    /** How many writes of the expense book are unanswered; nothing before it is loaded. */
     expenseWritesInFlight(): number | undefined;
   }
 }
@@ -16,45 +34,124 @@ export default defineScreen({
   ifLoaded: ["expenseWritesInFlight"],
   mount(host) {
     const { financePage: page } = findElements({ financePage: "element" });
+    const presentation = createPresentation({ screen: "finance" });
+    const filters: Filters = { period: "cur", sort: "date", ...UNFILTERED };
     let stay: Visit | undefined;
-    let writesInFlight = 0;
+    let kind: ExpenseKind = "expense";
+    let city = "";
+    let newestRead = 0;
 
     const book: Book = {
       host,
       page,
+      filters,
       isOpen: () => stay !== undefined,
-      kind: () => (stay?.route === "finance-ad" ? "ad" : "expense"),
-      record: () => undefined,
-      canonCategory: (typed) => canonCategory(typed),
-      repaint,
-      reload: load,
-      whileWriting(write) {
-        writesInFlight += 1;
-        return write.finally(() => writesInFlight--);
+      isBoard: presentation.isBoard,
+      kind: () => kind,
+      currentMonth: () => cityMonthIso(host.city.timezone()),
+      period: () => periodScope(filters.period, book.currentMonth()),
+      mayWrite: () => Boolean(host.state.profile && !isReadOnlyProfile(host.state.profile)),
+      mayApprove: () => globals.canApprove(),
+      data: () => read.shown(),
+      isConfirmed: () => read.confirmed() !== undefined,
+      choose,
+      turnPage,
+      amend(saved) {
+        list.amend(saved);
+        read.amend(saved);
       },
+      reload: load,
+      repaint,
     };
-    const parts: Part[] = [];
+    const writes = createWrites(book, () => load({ isQuiet: true }));
+    const list = createList(book, writes);
+    const read = createBookRead(book, { selectedIds: list.selection.ids, onData: list.selection.renew });
+    const report = createReport(book);
+    const rail = createRail(book, () => report.read.data);
+    const parts: Part[] = [createFrame(book, presentation), report, list, rail];
 
     function repaint(): void {
-      if (book.isOpen()) for (const part of parts) part.paint?.();
+      if (stay) for (const part of parts) part.paint();
     }
 
-    async function load(): Promise<boolean> {
-      const visit = stay;
-      if (visit) await Promise.all(parts.map((part) => part.load?.(visit)));
-      repaint();
-      return true;
+    /** Their failure is not the book's. */
+    function readBeside(): Promise<unknown> {
+      return Promise.allSettled([loadExpenseCategories(host).then(repaint), list.countWaitingFiles()]);
     }
+
+    async function readRows({ isQuiet = false } = {}): Promise<boolean> {
+      const own = ++newestRead;
+      const isFresh = stay !== undefined && (await read.reload(stay));
+      const { failure } = read.status();
+      if (failure && stay && own === newestRead && !isQuiet) host.toast(failure.message, "error");
+      return isFresh;
+    }
+
+    async function load(options?: { isQuiet: boolean }): Promise<boolean> {
+      if (!stay) return false;
+      const [isFresh] = await Promise.all([readRows(options), report.read.reload(stay), readBeside()]);
+      return isFresh;
+    }
+
+    async function refresh(context: LiveReloadContext): Promise<boolean> {
+      const [rows, line] = await Promise.all([read.refresh(context), report.read.refresh(context), readBeside()]);
+      return rows && line;
+    }
+
+    function choose(change: Partial<Filters>): Promise<boolean> {
+      Object.assign(filters, { offset: 0 }, change);
+      return readRows();
+    }
+
+    /** When the book has changed meanwhile, the page would skip or repeat records: it starts from the first again. */
+    async function turnPage(offset: number): Promise<boolean> {
+      read.holdSnapshot();
+      filters.offset = offset;
+      if (await readRows({ isQuiet: true })) return true;
+      return read.status().failure ? choose({}) : false;
+    }
+
+    /** The target names the record's `id` and `date`; its kind is the route's. */
+    async function reveal({ id, date }: RevealTarget): Promise<boolean> {
+      const month = asText(date).slice(0, 7);
+      const card = () => page.querySelector(`.expense-card[data-id="${CSS.escape(asText(id))}"]`);
+      await choose({ ...UNFILTERED, period: isMonthIso(month) ? `m:${month}` : "all" });
+      while (!card() && read.confirmed()?.[kind].page?.hasMore) {
+        if (!(await choose({ offset: filters.offset + PAGE_SIZE }))) break;
+      }
+      revealRow(card());
+      return card() !== null;
+    }
+
+    async function open(visit: Visit): Promise<void> {
+      const asked = visit.route === "finance-ad" ? "ad" : "expense";
+      if (asked !== kind || host.city.code() !== city) {
+        Object.assign(filters, UNFILTERED);
+        list.selection.clear();
+      }
+      [stay, kind, city, filters.offset] = [visit, asked, host.city.code(), 0];
+      if (presentation.enter()) tellHowToSwitch(book);
+      if (await load()) void host.load("expenses.dialogs");
+    }
+
+    const add = () => globals.openExpenseDialog(kind);
+    bindLook(page, host.signal);
+    bindKindSwitch(book);
+    bindActions(host, page, { click: { "finb-add": add } });
+    presentation.bind(page, () => choose({}), host.signal);
 
     return {
-      open(visit) {
-        stay = visit;
-        return load();
-      },
+      open,
+      reload: refresh,
+      edits: "#financePage .expense-card",
+      isEditing: list.isSaving,
+      add,
+      reveal,
       close() {
         stay = undefined;
+        rail.closeEditor();
       },
-      expenseWritesInFlight: () => writesInFlight,
+      expenseWritesInFlight: writes.inFlight,
     };
   },
 });

@@ -1,5 +1,12 @@
-import type { ExpenseAggregateReply, ExpenseListReply, FinanceReportReply } from "../../contracts/expenses";
+import type {
+  ExpenseAggregateReply,
+  ExpenseKind,
+  ExpenseListReply,
+  ExpenseRecord,
+  FinanceReportReply,
+} from "../../contracts/expenses";
 import { payrollRange } from "../../lib/domain/calendar";
+import { aggregatesOf, railOf, totalsOf } from "../../lib/domain/expense-totals";
 import { categoryKey, EXPENSE_KINDS } from "../../lib/domain/expenses";
 import { asText, parseJson } from "../../lib/parse";
 import { sha256Of } from "../ground/bytes";
@@ -10,21 +17,20 @@ import { read } from "../ground/route";
 import type { City } from "../ground/world";
 import { askedMonth } from "../summary/month";
 import { sumsBetween } from "../summary/periods";
-import { type Expense, expenseRecord, listedExpenses } from "./records";
-import { aggregatesOf, railOf, totalsOf } from "./totals";
+import { expenseRecord, listedExpenses } from "./records";
 
 const PAGE_SIZE = 100;
 
 /** Of one date, the one entered last comes first. */
-function newestFirst(city: City): Expense[] {
+function newestFirst(city: City): ExpenseRecord[] {
   return listedExpenses(city)
+    .map((expense) => expenseRecord(city, expense))
     .reverse()
     .sort((one, other) => other.date.localeCompare(one.date));
 }
 
-function listOf(city: City, kind: Expense["kind"], all: Expense[], shown: Expense[]): ExpenseListReply {
+function listOf(city: City, kind: ExpenseKind, all: ExpenseRecord[], items: ExpenseRecord[]): ExpenseListReply {
   const { approved, pendingTotal, pendingCount, rejectedTotal } = totalsOf(all);
-  const items = shown.map((expense) => expenseRecord(city, expense));
   return {
     ok: true,
     city: city.code,
@@ -44,9 +50,9 @@ function readSelected(value: unknown): Set<string> {
   return new Set(ids.map(asText));
 }
 
-function compactPage(city: City, kind: Expense["kind"], input: Body): ExpenseAggregateReply {
+function compactPage(city: City, kind: ExpenseKind, input: Body): ExpenseAggregateReply {
   const book = newestFirst(city);
-  const snapshot = sha256Of(JSON.stringify(book.map((expense) => expenseRecord(city, expense))));
+  const snapshot = sha256Of(JSON.stringify(book));
   if (input.snapshot && input.snapshot !== snapshot) {
     throw new Refusal(409, "Расходы изменились — список обновлён", { code: "EXPENSE_SNAPSHOT_STALE" });
   }
@@ -65,16 +71,16 @@ function compactPage(city: City, kind: Expense["kind"], input: Body): ExpenseAgg
   return {
     ...listOf(city, kind, all, ordered.slice(offset, offset + limit)),
     contract: "expense-aggregate-v1",
-    selected: all.filter(({ id }) => selected.has(id)).map((expense) => expenseRecord(city, expense)),
+    selected: all.filter(({ id }) => selected.has(id)),
     page: { limit, offset, count: filtered.length, snapshot, hasMore: offset + limit < filtered.length },
     aggregates: aggregatesOf(all, period, filtered),
-    rail: railOf(city, book),
+    rail: railOf(book),
   };
 }
 
 function financeReport(city: City, month: string): FinanceReportReply {
-  const ofMonth = listedExpenses(city).filter(({ date }) => date.startsWith(month));
-  const approvedOf = (wanted: Expense["kind"]) => totalsOf(ofMonth.filter(({ kind }) => kind === wanted)).approved;
+  const ofMonth = newestFirst(city).filter(({ date }) => date.startsWith(month));
+  const approvedOf = (wanted: ExpenseKind) => totalsOf(ofMonth.filter(({ kind }) => kind === wanted)).approved;
   const [expenseApproved, adApproved] = [approvedOf("expense"), approvedOf("ad")];
   const revenue = sumsBetween(city, payrollRange(month, "month")).total.sum;
   const spendPct = revenue > 0 ? Math.round(((expenseApproved + adApproved) * 100) / revenue) : null;

@@ -1,14 +1,12 @@
 /** An expense was changed on another screen or in another tab: the month is read again, once for a burst of changes. */
 import { onExpenseNotice } from "../../../lib/net/expense-notice";
-import { asRecord, asRecords, asText } from "../../../lib/parse";
+import { asRecords, asText } from "../../../lib/parse";
 import type { Summary } from "../context";
 
 const GATHER_MS = 80;
-const REMEMBERED_NOTICES = 500;
 
 export function createExpenseSync(summary: Summary, onInvalidated: () => void) {
   const { host } = summary;
-  const seen = new Set<string>();
   let isAwaited = false;
   /** No read has begun since the last change. */
   let isOwed = false;
@@ -26,17 +24,8 @@ export function createExpenseSync(summary: Summary, onInvalidated: () => void) {
     isRunning = false;
   }
 
-  /** The sender's own tab hears every notice twice. */
-  function isRepeat(eventId: string): boolean {
-    if (seen.has(eventId)) return true;
-    if (eventId) seen.add(eventId);
-    if (seen.size > REMEMBERED_NOTICES) seen.clear();
-    return false;
-  }
-
-  function onNotice(notice: unknown): void {
-    const { type, eventId, scopes } = asRecord(notice);
-    if (type !== "expense-mutated" || isRepeat(asText(eventId)) || !summary.isOpen()) return;
+  function onNotice({ scopes }: Record<string, unknown>): void {
+    if (!summary.isOpen()) return;
     const cities = new Set(
       asRecords(scopes).flatMap(({ city, month }) => (month === summary.month() ? asText(city) : [])),
     );

@@ -1,19 +1,20 @@
-// Every total that the expense board shows, as sums over a list of records.
-import type { ExpenseAggregates, ExpenseRail, ExpenseTotals } from "../../contracts/expenses";
-import { canonCategory, categoryKey, NO_CATEGORY } from "../../lib/domain/expenses";
-import { sumOf } from "../../lib/domain/money";
-import type { City } from "../ground/world";
-import { type Expense, expenseRecord } from "./records";
+// Every total of the expense book. The server counts them for the board's pages, the classic list from its own rows.
+import type { ExpenseAggregates, ExpenseRail, ExpenseRecord, ExpenseTotals } from "../../contracts/expenses";
+import { canonCategory, categoryKey, isPending, NO_CATEGORY } from "./expenses";
+import { sumOf } from "./money";
 
 const TOP_CATEGORIES = 3;
 const TOP_IN_RAIL = 6;
 
-function amountOf(expenses: readonly Expense[]): number {
+function amountOf(expenses: readonly ExpenseRecord[]): number {
   return sumOf(expenses, ({ amount }) => amount);
 }
 
-function groupsOf(expenses: readonly Expense[], keyOf: (expense: Expense) => string): [string, Expense[]][] {
-  const groups = new Map<string, Expense[]>();
+function groupsOf(
+  expenses: readonly ExpenseRecord[],
+  keyOf: (expense: ExpenseRecord) => string,
+): [string, ExpenseRecord[]][] {
+  const groups = new Map<string, ExpenseRecord[]>();
   for (const expense of expenses) {
     const group = groups.get(keyOf(expense)) ?? [];
     group.push(expense);
@@ -22,29 +23,37 @@ function groupsOf(expenses: readonly Expense[], keyOf: (expense: Expense) => str
   return [...groups];
 }
 
-export function totalsOf(expenses: readonly Expense[]): ExpenseTotals {
-  const where = (wanted: Expense["approval"]) => expenses.filter(({ approval }) => approval === wanted);
-  const live = [...where("approved"), ...where("pending")];
+export function totalsOf(expenses: readonly ExpenseRecord[]): ExpenseTotals {
+  const where = (wanted: ExpenseRecord["approval"]) => expenses.filter(({ approval }) => approval === wanted);
+  const pending = expenses.filter(isPending);
+  const live = [...where("approved"), ...pending];
   return {
     count: expenses.length,
     liveCount: live.length,
     liveSum: amountOf(live),
     approved: amountOf(where("approved")),
-    pendingTotal: amountOf(where("pending")),
-    pendingCount: where("pending").length,
+    pendingTotal: amountOf(pending),
+    pendingCount: pending.length,
     rejectedTotal: amountOf(where("rejected")),
     uniqueDays: new Set(live.map(({ date }) => date)).size,
   };
 }
 
-function totalsBy(expenses: readonly Expense[], keyOf: (expense: Expense) => string): Record<string, ExpenseTotals> {
+function totalsBy(
+  expenses: readonly ExpenseRecord[],
+  keyOf: (expense: ExpenseRecord) => string,
+): Record<string, ExpenseTotals> {
   return Object.fromEntries(groupsOf(expenses, keyOf).map(([key, group]) => [key, totalsOf(group)]));
 }
 
-const byMonth = ({ date }: Expense) => date.slice(0, 7);
-const byCategory = ({ category }: Expense) => categoryKey(category);
+const byMonth = ({ date }: ExpenseRecord) => date.slice(0, 7);
+const byCategory = ({ category }: ExpenseRecord) => categoryKey(category);
 
-export function aggregatesOf(all: Expense[], period: Expense[], filtered: Expense[]): ExpenseAggregates {
+export function aggregatesOf(
+  all: ExpenseRecord[],
+  period: ExpenseRecord[],
+  filtered: ExpenseRecord[],
+): ExpenseAggregates {
   const labels = new Map(
     groupsOf(all, byCategory).map(([key, [first]]) => [key, canonCategory(first?.category ?? "")]),
   );
@@ -60,7 +69,7 @@ export function aggregatesOf(all: Expense[], period: Expense[], filtered: Expens
     filteredGroups: totalsBy(filtered, byMonth),
     categoryLabels: Object.fromEntries(Object.keys(categories).map((key) => [key, labelOf(key)])),
     allCategoryLabels: Object.fromEntries([...labels].filter(([key]) => key !== NO_CATEGORY)),
-    pendingDates: [...new Set(all.filter(({ approval }) => approval === "pending").map(({ date }) => date))],
+    pendingDates: [...new Set(all.filter(isPending).map(({ date }) => date))],
     topCategories: Object.entries(categories)
       .filter(([key, { liveCount }]) => key !== NO_CATEGORY && liveCount > 0)
       .map(([key, { liveSum }]) => ({ name: labelOf(key), sum: liveSum }))
@@ -69,10 +78,10 @@ export function aggregatesOf(all: Expense[], period: Expense[], filtered: Expens
   };
 }
 
-export function railOf(city: City, book: readonly Expense[]): ExpenseRail {
+export function railOf(book: readonly ExpenseRecord[]): ExpenseRail {
   const approved = book.filter(({ approval }) => approval === "approved");
   const largestFirst = [...approved].sort((one, other) => other.amount - one.amount);
-  const sumsBy = (keyOf: (expense: Expense) => string) =>
+  const sumsBy = (keyOf: (expense: ExpenseRecord) => string) =>
     groupsOf(approved, keyOf).map(([key, group]): [string, number] => [key, amountOf(group)]);
   const days = Object.fromEntries(sumsBy(({ date }) => date));
   return {
@@ -84,7 +93,7 @@ export function railOf(city: City, book: readonly Expense[]): ExpenseRail {
       min: largestFirst.at(-1)?.amount ?? null,
       max: largestFirst[0]?.amount ?? null,
       dates: Object.keys(days),
-      topExpenses: largestFirst.slice(0, TOP_IN_RAIL).map((expense) => expenseRecord(city, expense)),
+      topExpenses: largestFirst.slice(0, TOP_IN_RAIL),
     },
     days,
     topComments: sumsBy(({ comment }) => comment || "Без комментария")

@@ -1,0 +1,53 @@
+/** The buttons of a card, and the approval of all that waits. */
+import type { ExpenseRecord } from "../../../contracts/expenses";
+import { dottedDate } from "../../../lib/domain/dates";
+import { globals } from "../../../lib/globals";
+import { asNumber } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import { isFailed, report } from "../../../lib/screen/outcome";
+import { money } from "../../../lib/screen/rail-figures";
+import type { Book, RecordOf } from "../context";
+import type { Writes } from "../writes";
+
+export function bindRowActions(book: Book, writes: Writes, recordOf: RecordOf): void {
+  const { host, page } = book;
+
+  async function remove(record: ExpenseRecord): Promise<void> {
+    const decision = await host.danger({
+      title: `Удалить расход (${money(record.amount)} · ${dottedDate(record.date)})?`,
+      detail:
+        "Расход останется в аудите. Изменятся итоги только за дату этого расхода; отклонение — отдельное действие.",
+      okText: "Удалить расход",
+    });
+    if (decision && report(host, await writes.remove(record, decision))) await book.reload();
+  }
+
+  async function act(action: string, button: HTMLElement): Promise<void> {
+    const record = recordOf(button);
+    if (record && action === "delete") return remove(record);
+    if (!record || (action !== "approve" && action !== "reject")) return;
+    if (report(host, await writes.decide(record, action, button))) await book.reload();
+  }
+
+  async function approveAll(allCities: boolean): Promise<void> {
+    const question = allCities
+      ? "Одобрить все ожидающие расходы во всех твоих городах?"
+      : `Одобрить все ожидающие расходы в ${host.city.title()}?`;
+    if (!(await host.confirm(question))) return;
+    const outcome = await writes.approveAll(allCities);
+    if (isFailed(outcome)) host.toast(`Не удалось одобрить: ${outcome.message}`, "error");
+    if (outcome.kind !== "accepted") return;
+    host.toast(`Одобрено: ${asNumber(outcome.reply.approved)}`, "success");
+    await book.reload();
+  }
+
+  bindActions(host, page, {
+    click: {
+      action: act,
+      "finb-approve-city": () => approveAll(false),
+      "finb-approve-all": () => approveAll(true),
+      "finb-files": (id) => globals.finbOpenFiles(id),
+      "finb-resubmit": (_, button) => globals.openRejectedExpenseEditor(recordOf(button)),
+    },
+  });
+}

@@ -1,0 +1,118 @@
+/** Corrections typed into a card. What is typed stays on the card until it is saved or refused. */
+import type { DangerDecision } from "../../../contracts/dialogs";
+import type { ExpenseRecord } from "../../../contracts/expenses";
+import { closest } from "../../../lib/dom/dom";
+import { showDrawnValue } from "../../../lib/dom/patch-fields";
+import { canonCategory, ZERO_AMOUNT } from "../../../lib/domain/expenses";
+import { MAX_AMOUNT } from "../../../lib/domain/money";
+import { asRecord } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import type { Field } from "../../../lib/screen/form-fields";
+import { moneyText, readMoney } from "../../../lib/screen/money-field";
+import { report } from "../../../lib/screen/outcome";
+import { money } from "../../../lib/screen/rail-figures";
+import type { Book, RecordOf } from "../context";
+import { savedRecord, type Writes } from "../writes";
+
+export type Draft = Partial<Pick<ExpenseRecord, "amount" | "comment" | "category">>;
+
+const AMOUNT_RULES = { zero: ZERO_AMOUNT, negative: true, max: [MAX_AMOUNT, "Слишком большая сумма"] } as const;
+/** Long enough for the focus to arrive in the next field, and for a click to land where it was aimed. */
+const REPAINT_AFTER_LEAVING_MS = 120;
+
+function changesOf({ amount, comment, category }: Draft, record: ExpenseRecord): Draft {
+  return {
+    ...(amount !== undefined && amount !== record.amount && { amount }),
+    ...(comment !== undefined && comment !== record.comment && { comment }),
+    ...(category !== undefined && category !== record.category.trim() && { category }),
+  };
+}
+
+export function createEdits(book: Book, writes: Writes, recordOf: RecordOf) {
+  const { host, page } = book;
+  const { signal } = host;
+  /** A card has a draft for as long as it is being saved. */
+  const drafts = new Map<string, Draft>();
+
+  function askWhy(before: number, after: number): Promise<DangerDecision | null> {
+    const detail = `${money(before)} → ${money(after)}. После изменения расход снова потребует одобрения.`;
+    return host.danger({ title: "Уменьшить расход?", detail, okText: "Уменьшить расход" });
+  }
+
+  /** One update at a time. What was typed meanwhile follows in the next, and a refusal drops only what it was about. */
+  async function save(first: ExpenseRecord, draft: Draft): Promise<void> {
+    let record = first;
+    let hasSent = false;
+    for (let changes = changesOf(draft, record); Object.keys(changes).length; changes = changesOf(draft, record)) {
+      const { amount = record.amount } = changes;
+      const reason = amount < record.amount ? await askWhy(record.amount, amount) : undefined;
+      if (reason === null) {
+        draft.amount = undefined;
+        book.repaint();
+        continue;
+      }
+      hasSent = true;
+      const outcome = await writes.update(record, { ...changes, ...reason });
+      const reply = outcome.kind === "accepted" ? outcome.reply : {};
+      const waitsAgain = asRecord(reply._prev).approval_reset === true;
+      report(host, outcome, waitsAgain ? "Исправлено · расход снова отправлен на одобрение" : "Сохранено");
+      record = savedRecord(reply, record) ?? record;
+      for (const field of ["amount", "comment", "category"] as const) {
+        if (draft[field] === changes[field]) draft[field] = undefined;
+      }
+    }
+    drafts.delete(record.id);
+    book.repaint();
+    if (hasSent) await book.reload();
+  }
+
+  function typedInto(name: string, field: Field): Draft | undefined {
+    if (name === "comment") return { comment: field.value.trim() };
+    if (name === "category") return { category: canonCategory(field.value) };
+    const typed = readMoney(field.value, AMOUNT_RULES);
+    if ("amount" in typed) return typed;
+    host.toast(typed.problem, "error");
+    showDrawnValue(field);
+    return undefined;
+  }
+
+  function commit(name: string, field: Field): unknown {
+    const record = recordOf(field);
+    const typed = record && typedInto(name, field);
+    if (!typed) return;
+    const running = drafts.get(record.id);
+    drafts.set(record.id, Object.assign(running ?? typed, typed));
+    book.repaint();
+    return running ? undefined : save(record, typed);
+  }
+
+  /** Answers the field when its text was changed. */
+  function rewriteAmount(event: FocusEvent, write: (amount: number) => string): HTMLInputElement | undefined {
+    const field = closest<HTMLInputElement>(event, '[data-edit="amount"]');
+    const typed = readMoney(field?.value ?? "", AMOUNT_RULES);
+    if (!field || !("amount" in typed) || field.value === write(typed.amount)) return undefined;
+    field.value = write(typed.amount);
+    return field;
+  }
+
+  function onLeave(event: FocusEvent): void {
+    // Another window has the focus: the person comes back to the same field and the same text.
+    if (!closest(event, "[data-edit]") || document.activeElement === event.target) return;
+    rewriteAmount(event, moneyText);
+    setTimeout(() => signal.aborted || book.repaint(), REPAINT_AFTER_LEAVING_MS);
+  }
+
+  function onKey(event: KeyboardEvent): void {
+    const field = closest(event, "input[data-edit]");
+    if (!field || event.key !== "Enter" || event.isComposing) return;
+    event.preventDefault();
+    field.blur();
+  }
+
+  bindActions(host, page, { change: { edit: commit } });
+  page.addEventListener("focusin", (event) => rewriteAmount(event, String)?.select(), { signal });
+  page.addEventListener("focusout", onLeave, { signal });
+  page.addEventListener("keydown", onKey, { signal });
+
+  return { draftOf: (id: string) => drafts.get(id), isSaving: () => drafts.size > 0 };
+}

@@ -1,0 +1,38 @@
+// The figures that the tiles and the rail's blocks share.
+import { datesOfMonth } from "../../../lib/domain/calendar";
+import { ratio, sum } from "../../../lib/screen/rail-figures";
+import type { BookData, KindRows } from "../read/model";
+import type { Report } from "../report";
+
+/** What a tile or a block is drawn from. */
+export interface RailView {
+  data: BookData;
+  /** The kind on the board. */
+  shown: KindRows;
+  report: Report | undefined;
+  /** The city's current month. */
+  month: string;
+  chosenCategory: string;
+  mayApprove: boolean;
+}
+
+/** Approved in the current month. The reply's `rail` holds the whole book. */
+export function monthTotal({ data, month }: RailView) {
+  const approvedOf = ({ aggregates }: KindRows) => aggregates.months[month]?.approved ?? 0;
+  const [expense, ad] = [approvedOf(data.expense), approvedOf(data.ad)];
+  return { expense, ad, total: expense + ad };
+}
+
+export function pendingOf({ data }: RailView) {
+  const { expense, ad } = data.rail;
+  return { count: expense.pendingCount + ad.pendingCount, sum: expense.pendingTotal + ad.pendingTotal };
+}
+
+/** The month goes on as it went up to its last day with spending. Nothing before there is such a day. */
+export function forecastOf({ data, month }: RailView) {
+  const days = Object.entries(data.rail.days).filter(([date]) => date.startsWith(month));
+  if (!days.length) return undefined;
+  const spent = sum(days.map(([, amount]) => amount));
+  const perDay = ratio(spent, Math.max(...days.map(([date]) => Number(date.slice(8)))));
+  return { spent, perDay, dayCount: days.length, total: perDay * datesOfMonth(month).length };
+}

@@ -1,0 +1,62 @@
+/** The strip of tiles and the side rail, as each person has arranged them. */
+import type { RailBlock } from "../../../contracts/layout";
+import { html } from "../../../lib/dom/html";
+import { globals } from "../../../lib/globals";
+import { _split } from "../../../lib/screen/rail-blocks";
+import type { Book } from "../context";
+import type { Report } from "../report";
+import { FINANCE_BLOCKS } from "./blocks";
+import type { RailView } from "./figures";
+import { FINANCE_TILES } from "./tiles";
+
+/** Before the first read there is nothing to draw. */
+function onceRead(blocks: readonly RailBlock<RailView>[]): RailBlock<RailView | undefined>[] {
+  return blocks.map((block) => ({ ...block, render: (view) => (view ? block.render(view) : html``) }));
+}
+
+export function createRail(book: Book, report: () => Report | undefined) {
+  function getData(): RailView | undefined {
+    const data = book.data();
+    if (!data) return undefined;
+    return {
+      data,
+      shown: data[book.kind()],
+      report: report(),
+      month: book.currentMonth(),
+      chosenCategory: book.filters.category,
+      // The classic list has these buttons in its own head.
+      mayApprove: book.mayApprove() && book.isBoard(),
+    };
+  }
+
+  const strip = globals.makeBlockRail({
+    railSel: "#finbStrip",
+    btnSel: "#finbStripBtn",
+    popSel: "#finbStripPop",
+    persistKey: "tq:rail:finbstrip",
+    title: "Плитки расходов",
+    blocks: onceRead(FINANCE_TILES),
+    getData,
+    stableRender: true,
+  });
+  const rail = globals.makeBlockRail({
+    railSel: "#financeRail",
+    btnSel: "#financeBlocksBtn",
+    popSel: "#financeBlocksPop",
+    persistKey: "tq:rail:finance",
+    title: "Блоки расходов",
+    blocks: onceRead(FINANCE_BLOCKS),
+    getData,
+    stableRender: true,
+  });
+  globals.registerTab("finance", { getData, rail, split: _split("finance") });
+
+  return {
+    paint(): void {
+      strip.render(getData());
+      strip.setup();
+      globals.layoutSweep("finance");
+    },
+    closeEditor: strip.reset,
+  };
+}

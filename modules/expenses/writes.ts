@@ -1,0 +1,88 @@
+/** The book's writes. Each accepted one is shown at once and announced; none waits on the device. */
+import type { DangerDecision } from "../../contracts/dialogs";
+import type { ExpenseFields, ExpenseRecord } from "../../contracts/expenses";
+import type { Reply } from "../../contracts/reply";
+import { EXPENSE_KINDS } from "../../lib/domain/expenses";
+import { announceExpenseChange, type ExpenseChange, onExpenseNotice } from "../../lib/net/expense-notice";
+import { asRecords } from "../../lib/parse";
+import { createCommand, type Write } from "../../lib/screen/command";
+import type { Outcome } from "../../lib/screen/outcome";
+import type { Book } from "./context";
+import { isRowList } from "./read/contract";
+import { withTexts } from "./read/model";
+
+export type Writes = ReturnType<typeof createWrites>;
+
+function pathOf({ id }: ExpenseRecord): string {
+  return `/api/expenses/${encodeURIComponent(id)}`;
+}
+
+export function savedRecord({ item }: Reply, { city, kind }: ExpenseRecord): ExpenseRecord | undefined {
+  const rows = [item];
+  return isRowList(rows, city, [kind]) ? withTexts(rows)[0] : undefined;
+}
+
+/** `onOthersChange`: the dialog, the approvals or another tab have changed an expense of the open city. */
+export function createWrites(book: Book, onOthersChange: () => unknown) {
+  const { host } = book;
+  const command = createCommand(host, { failure: "Не удалось сохранить расход" });
+  let inFlight = 0;
+  let isAnnouncing = false;
+
+  function announce(change: ExpenseChange): void {
+    isAnnouncing = true;
+    announceExpenseChange(change);
+    isAnnouncing = false;
+  }
+
+  async function send(write: Write): Promise<Outcome> {
+    inFlight += 1;
+    const outcome = await command.send(write);
+    inFlight -= 1;
+    return outcome;
+  }
+
+  async function change(action: string, record: ExpenseRecord, write: Write): Promise<Outcome> {
+    const outcome = await send(write);
+    if (outcome.kind !== "accepted") return outcome;
+    const saved = savedRecord(outcome.reply, record);
+    if (saved && saved.city === book.data()?.city) book.amend(saved);
+    const { id, kind, city, date } = record;
+    announce({ action, kind, id, city, date: saved?.date ?? date, previousDate: date });
+    return outcome;
+  }
+
+  async function approveAll(allCities: boolean): Promise<Outcome> {
+    const [city, data] = [host.city.code(), book.data()];
+    const outcome = await send(
+      allCities
+        ? { path: "/api/expenses/approve-all-cities", body: {} }
+        : { path: "/api/expenses/approve-all", body: { city } },
+    );
+    if (outcome.kind !== "accepted") return outcome;
+    for (const kind of EXPENSE_KINDS) {
+      for (const date of data?.[kind].aggregates.pendingDates ?? []) announce({ action: "approve", kind, city, date });
+    }
+    return outcome;
+  }
+
+  onExpenseNotice(({ scopes }) => {
+    if (!isAnnouncing && asRecords(scopes).some(({ city }) => city === host.city.code())) onOthersChange();
+  }, host.signal);
+
+  return {
+    inFlight: () => inFlight,
+    /** Only what the person changed is sent: the rest may be older than a colleague's correction. */
+    update: (record: ExpenseRecord, fields: Partial<ExpenseFields & DangerDecision>) =>
+      change("update", record, { path: pathOf(record), method: "PATCH", body: { city: record.city, ...fields } }),
+    remove: (record: ExpenseRecord, decision: DangerDecision) =>
+      change("delete", record, { path: pathOf(record), method: "DELETE", body: decision }),
+    decide: (record: ExpenseRecord, action: "approve" | "reject", control?: Element) =>
+      change(action, record, {
+        path: `${pathOf(record)}/approval`,
+        body: { approval: action === "approve" ? "approved" : "rejected" },
+        control,
+      }),
+    approveAll,
+  };
+}
