@@ -17,11 +17,6 @@ function formatMoney(
   return formatAmount(value, currency, locale);
 }
 
-function addonProductMoney(minor: unknown): string {
-  const own = frontendApiFunction("TarkelAddonProducts", "addonMoney");
-  return own ? asText(own(minor)) : formatMoney(asNumber(minor) / 100, "RUB", "ru-RU");
-}
-
 function cssAttrEscape(value: unknown): string {
   return String(value ?? "").replace(/["\\]/g, "\\$&");
 }
@@ -60,7 +55,6 @@ expose({
   fetchWithTimeout,
   fetchScoped,
   formatMoney,
-  addonProductMoney,
   formatDayShort,
   escapeHtml,
   cssAttrEscape,

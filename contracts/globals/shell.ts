@@ -36,7 +36,6 @@ declare global {
     formatDayShort(iso: string | null | undefined): string;
     escapeHtml(value: unknown): string;
     cssAttrEscape(value: unknown): string;
-    addonProductMoney(minor: unknown): string;
     captureShipmentContext(): StillCurrent;
     /** Repaints the switcher, the sidebar's footer and the clock, and on `today` the workday board. */
     render(): void;

@@ -18,7 +18,7 @@ function open(visit: Visit): void {
   settingsTabs.setupSettingsTabs();
   visit.track(globals.loadAdminCities?.());
   warnOnFailure("[settings] users admin failed", accessAdmin.setupUsersAdmin);
-  globals.setupAddonProducts?.();
+  if (globals.state.profile?.can_manage_users) visit.track(globals.setupAddonProducts());
   warnOnFailure("[settings] tokens admin failed", () => globals.setupTokensAdmin?.());
   globals.setupSystemStatus?.();
   globals.setupRatesAdmin?.();

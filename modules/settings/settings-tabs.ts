@@ -50,6 +50,7 @@ async function openCategoryEditor(): Promise<void> {
 function loadSettingsSection(tab: string): void {
   if (tab === "expense-categories") void openCategoryEditor();
   if (tab === "achievements") globals.loadRoleAchievements?.();
+  if (tab === "addons") void globals.loadAddonProducts();
   const [module = "", ...operations] = SECTION_LOADS[tab] ?? [];
   for (const name of operations) {
     warnOnFailure(`[settings-tabs] ${name} failed`, () => bridge.frontendApiFunction(module, name)?.());

@@ -1,3 +1,4 @@
+import { globals } from "../../lib/globals";
 import { withQuery } from "../../lib/net/api";
 import { downloadFile } from "../../lib/screen/files/download";
 import type { Summary } from "./context";
@@ -7,6 +8,11 @@ export async function downloadSummaryCsv({ host, month }: Summary): Promise<void
   if (!city) return;
   const name = `Сводные_${cities.find(({ code }) => code === city)?.title || city}_${month()}.csv`;
   await downloadFile(host, withQuery("/api/export/summary.csv", { city, month: month() }), name);
+}
+
+export function downloadSummaryXlsx({ host, month }: Summary): Promise<void> {
+  const url = withQuery("/api/export/summary.xlsx", { city: host.city.code(), month: month() });
+  return globals.downloadExactExport(url, `Сводные_${host.city.title()}_${month()}.xlsx`);
 }
 
 export async function downloadBackup({ host, month }: Summary): Promise<void> {

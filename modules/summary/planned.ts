@@ -1,6 +1,6 @@
 import type { Planned } from "../../contracts/planned";
 
-type Names = "currentMonthStr" | "downloadSummaryXlsx" | "scrollTodayIntoView";
+type Names = "currentMonthStr" | "scrollTodayIntoView";
 
 declare global {
   interface Globals extends Planned<Names> {}

@@ -9,7 +9,7 @@ import { createPresentation } from "../../lib/screen/look/presentation";
 import { createCards } from "./cards";
 import { followConnection } from "./connection";
 import type { Part, Summary } from "./context";
-import { downloadBackup, downloadSummaryCsv } from "./downloads";
+import { downloadBackup, downloadSummaryCsv, downloadSummaryXlsx } from "./downloads";
 import { createFrame } from "./frame";
 import { createMarks } from "./marks";
 import { createCityMonths } from "./month/cities";
@@ -133,6 +133,7 @@ export default defineScreen({
         month: chooseMonth,
         "error-retry": load,
         "sumb-csv": () => downloadSummaryCsv(summary),
+        "sumb-xlsx": () => downloadSummaryXlsx(summary),
         "summary-backup": () => downloadBackup(summary),
       },
       change: { "month-select": (_, select) => chooseMonth(select.value) },

@@ -2,7 +2,7 @@
 import { stringify } from "csv-stringify/browser/esm/sync";
 import { zipSync } from "fflate";
 import { fileResponse } from "../ground/files";
-import { defused } from "../summary/csv";
+import { defused } from "../ground/sheets";
 import type { Gallery, Photo } from "./records";
 
 /** Numbered, because cameras repeat their names; and never a path, which an unpacker might follow. */

@@ -4,7 +4,7 @@ import type { Body } from "./http";
 import { raiseCursor } from "./live-cursor";
 import { worldRecords } from "./records";
 import type { Right } from "./rights";
-import { type Actor, type Author, type City, timestamp } from "./world";
+import { type Actor, type Author, type City, utcTime } from "./world";
 
 /** Where the changed record is shown. */
 export interface AuditTarget {
@@ -80,7 +80,7 @@ export function auditTrail<Item>({ entity, entityType = entity, right, describe 
     const [city, entityId] = [record.city?.code ?? "", String(record.id)];
     log.push({
       id: log.length + 1,
-      ts: timestamp(world.now()).slice(0, 19).replace("T", " "),
+      ts: utcTime(world.now()),
       actor: { id: account.id, fullName: account.fullName, login: account.login },
       source,
       city,

@@ -2,7 +2,7 @@
 import { nameKey } from "../../lib/domain/checks";
 import { shiftHours } from "../../lib/domain/salary";
 import type { City } from "../ground/world";
-import { addonTotals, shiftPay } from "../workday/finance";
+import { addonTotals, lineTotals, shiftPay, soldLinesOf } from "../workday/finance";
 import { type Day, liveShifts } from "../workday/records";
 import { noFigures, type Person, type PersonFigures } from "./payout";
 
@@ -55,6 +55,9 @@ export function shareOutDay(day: Day): PersonDay[] {
     own.bonus += pay.bonus;
     // The running total is what is rounded, so that sales with kopecks still add up to the day's.
     const soldBefore = Math.round(soldMinor / 100);
+    const photos = lineTotals(soldLinesOf(shift).filter(({ category }) => category === "instant_photo"));
+    own.instantPhotoSales += Math.round((soldMinor + photos.gross_minor) / 100) - soldBefore;
+    own.instantPhotoSalary += photos.commission_minor / 100;
     soldMinor += addonTotals([shift]).gross_minor;
     own.addonSales += Math.round(soldMinor / 100) - soldBefore;
 

@@ -18,6 +18,9 @@ export const WORK_FIGURES = [
   /** Over a period the largest, not a sum. */
   "bestCheck",
   "addonSales",
+  /** Of the add-on sales and of their commission, the instant photos' part; the rest is keychains. */
+  "instantPhotoSales",
+  "instantPhotoSalary",
   "salary",
   /** The commission on add-on sales. */
   "addonSalary",
@@ -59,6 +62,8 @@ export function noFigures(): PersonFigures {
     voidedChecks: 0,
     bestCheck: 0,
     addonSales: 0,
+    instantPhotoSales: 0,
+    instantPhotoSalary: 0,
     salary: 0,
     addonSalary: 0,
     bonus: 0,

@@ -20,10 +20,12 @@ export interface CityDuelPosting {
   amount: number;
 }
 
+export function seededDuelPostings(city: City): DuelPosting[] {
+  return seededDuels(city.world).finals.flatMap((duel) => photographerPostings(duel, city));
+}
+
 /** Every payout reads the list anew, so nothing kept has to be forgotten. */
-export const duelPostingsOf = cityRecords((city): DuelPosting[] =>
-  seededDuels(city.world).finals.flatMap((duel) => photographerPostings(duel, city)),
-);
+export const duelPostingsOf = cityRecords(seededDuelPostings);
 
 export const cityDuelPostingsOf = cityRecords((city): CityDuelPosting[] =>
   seededDuels(city.world).finals.flatMap((duel) => leaderPostings(duel, city)),

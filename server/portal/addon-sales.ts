@@ -1,6 +1,7 @@
 // The photographer sells what the manager has issued for the shift.
 import type { PortalAddonProduct, PortalAddonSales } from "../../contracts/portal-checks";
 import { canonicalJson } from "../../lib/canonical-json";
+import { productsOf } from "../addon-products/records";
 import type { Call } from "../ground/call";
 import { readRecords } from "../ground/fields";
 import { leaseOf } from "../ground/offline/leases";
@@ -10,7 +11,7 @@ import type { Employee } from "../ground/world";
 import { recordSale, saleRecord, unitsLeft } from "../workday/addons";
 import { businessDate, peekDay } from "../workday/days";
 import { addonTotals } from "../workday/finance";
-import { type Day, liveShifts, productsOf, type Sale, type Shift } from "../workday/records";
+import { type Day, liveShifts, type Sale, type Shift } from "../workday/records";
 import { demandOwner, keyReused, readClientKey, whenMade } from "./envelope";
 import { ownShifts } from "./own-day";
 import { type Cabinet, cabinetRead, cabinetWrite } from "./photographer";

@@ -2,20 +2,25 @@ import { readMonth } from "../ground/fields";
 import { fileResponse } from "../ground/files";
 import { isManagement, namedCity, noCity } from "../ground/rights";
 import { read } from "../ground/route";
+import { csvResponse, type Sheet, workbookResponse } from "../ground/sheets";
 import { monthBackup } from "./backup";
-import { summaryCsv } from "./csv";
 import { askedMonth } from "./month";
+import { summarySheet } from "./sheet";
 
-export const exportRoutes = [
-  read("GET /api/export/summary.csv", {
+function summaryExport(extension: string, respond: (name: string, sheet: Sheet) => Response | Promise<Response>) {
+  return read(`GET /api/export/summary.${extension}`, {
     who: isManagement,
     find: namedCity,
     reply({ input }, { city }) {
       const month = askedMonth(city, input.month);
-      const content = new TextEncoder().encode(summaryCsv(city, month));
-      return fileResponse({ name: `summary_${city.code}_${month}.csv`, type: "text/csv; charset=utf-8", content });
+      return respond(`summary_${city.code}_${month}`, summarySheet(city, month));
     },
-  }),
+  });
+}
+
+export const exportRoutes = [
+  summaryExport("csv", csvResponse),
+  summaryExport("xlsx", workbookResponse),
   read("GET /api/export/backup", {
     who: (account) => isManagement(account) && account.rights.is_owner === true,
     find: noCity,

@@ -20,7 +20,13 @@ test("a day counted by hand", async () => {
   await post("/api/work-day/shift", { date, level_code: "SH", revenue: 5350, bonus: 300 });
   await post("/api/work-day/shift", { date, level_code: "P", revenue: 6010, ...referred });
   const line = { product_id: "1", name: "", quantity: 1, line_total_minor: 35_000, commission_pct: 25 };
-  const sold = { ...line, unit_cost_minor: 9000, recommended_total_minor: 0, alert_total_minor: 0 };
+  const sold = {
+    ...line,
+    category: "keychain" as const,
+    unit_cost_minor: 9000,
+    recommended_total_minor: 0,
+    alert_total_minor: 0,
+  };
   dayOf(city, date).shifts[0]?.sales.push({ id: "sale", lines: [sold, sold], corrections: [] });
   expensesOf(city).push(
     expense(date, 1000, { approval: "pending" }),

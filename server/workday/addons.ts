@@ -1,6 +1,7 @@
 import type { AddonDay, AddonSale, AddonSaleLine, AddonShift } from "../../contracts/addons";
 import { sumOf } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
+import { catalogueOf, type Product, productsOf, soldIn } from "../addon-products/records";
 import type { Call } from "../ground/call";
 import { readReason, readRecords, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
@@ -9,18 +10,7 @@ import { write } from "../ground/route";
 import type { Author } from "../ground/world";
 import { annulment, dayById, demandOpen, liveShift, money, namedDay, nameOf } from "./days";
 import { addonTotals, lineTotals } from "./finance";
-import {
-  type Day,
-  liveShifts,
-  nextId,
-  type Product,
-  postedSales,
-  productsOf,
-  type Sale,
-  type Shift,
-  type SoldLine,
-  saleLine,
-} from "./records";
+import { type Day, liveShifts, nextId, postedSales, type Sale, type Shift, type SoldLine, saleLine } from "./records";
 import { issueTrail, saleTrail } from "./trails";
 
 const MAX_QUANTITY = 1000;
@@ -55,18 +45,20 @@ function addonShift(shift: Shift): AddonShift {
 export function addonDayOf(day: Day): AddonDay {
   const shifts = liveShifts(day);
   const withAddons = shifts.filter((shift) => shift.issued.size || shift.sales.length);
+  const products = productsOf(day.city);
   return {
-    enabled: productsOf(day.city).length > 0,
-    products: productsOf(day.city),
+    enabled: products.length > 0 || withAddons.length > 0,
+    products,
     shifts: Object.fromEntries(withAddons.map((shift) => [shift.id, addonShift(shift)])),
     totals: addonTotals(shifts),
   };
 }
 
-function productOf(day: Day, id: unknown): Product {
-  const product = productsOf(day.city).find((known) => known.id === asText(id));
-  if (!product) throw new Refusal(404, "Товар не найден");
-  return product;
+/** Also an archived one: a sale that waited on a phone, or is corrected later, has brought its money all the same. */
+function productOf({ city }: Day, id: unknown): Product {
+  const card = catalogueOf(city.world).find((known) => known.id === asText(id));
+  if (!card) throw new Refusal(404, "Товар не найден");
+  return soldIn(card, city);
 }
 
 function dayOfSale({ world, input }: Call): Day {
@@ -102,7 +94,11 @@ function issue(author: Author, day: Day, body: Body): void {
   const quantity = readWhole(body.quantity, "Количество", 0, MAX_QUANTITY);
   const sold = unitsOf(product.id, soldLines(shift));
   if (quantity < sold) throw new Refusal(422, `Уже продано ${sold} шт. — выдача не может быть меньше`);
-  if (quantity === (shift.issued.get(product.id) ?? 0)) return;
+  const before = shift.issued.get(product.id) ?? 0;
+  if (quantity === before) return;
+  if (quantity > before && !productsOf(day.city).some(({ id }) => id === product.id)) {
+    throw new Refusal(422, "Этот товар больше не продаётся в городе");
+  }
   const note = {
     action: "addon_issue.set",
     summary: `выход «${nameOf(shift)}» — выдано: ${product.name}, ${quantity} шт.`,

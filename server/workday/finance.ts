@@ -51,7 +51,7 @@ export function shiftPay({ city, closedWith }: Pick<Day, "city" | "closedWith">,
   };
 }
 
-function soldLinesOf(shift: Shift): SoldLine[] {
+export function soldLinesOf(shift: Shift): SoldLine[] {
   return shift.sales.length ? postedSales(shift).flatMap((sale) => sale.lines) : [];
 }
 

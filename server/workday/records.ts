@@ -1,11 +1,11 @@
-import type { AddonProduct, AddonSaleLine } from "../../contracts/addons";
+import type { AddonCategory } from "../../contracts/addon-catalogue";
+import type { AddonSaleLine } from "../../contracts/addons";
 import type { CheckDeliveryItem, CheckGuardEvent } from "../../contracts/check-delivery";
 import type { DayChecksEvent } from "../../contracts/checks";
 import type { WorkdayChange, WorkShiftFields } from "../../contracts/workday-api";
+import type { Product } from "../addon-products/records";
 import type { StoredFile } from "../ground/files";
-import { cityRecords } from "../ground/records";
 import type { City, Employee, Terms } from "../ground/world";
-import { seedProducts } from "./seed/products";
 
 const USUAL_SHIFT_PLAN = 5000;
 
@@ -16,19 +16,11 @@ export interface Annulment {
   at: number;
 }
 
-export interface Product extends AddonProduct {
-  commissionPct: number;
-  /** What one unit costs the company. */
-  costMinor: number;
-}
-
+/** Type, cost and percent are those of the moment of the sale. */
 export interface SoldLine extends AddonSaleLine {
-  /** Fixed at the time of the sale. */
+  category: AddonCategory;
   unit_cost_minor: number;
 }
-
-/** Add-on sales are off where there are none. */
-export const productsOf = cityRecords<Product[]>(seedProducts);
 
 export interface Sale {
   id: string;
@@ -180,6 +172,7 @@ export function saleLine(product: Product, quantity: number, totalMinor: number)
   return {
     product_id: product.id,
     name: product.name,
+    category: product.category,
     quantity,
     line_total_minor: totalMinor,
     commission_pct: product.commissionPct,

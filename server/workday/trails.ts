@@ -1,12 +1,13 @@
 // The one way in which a day changes: its revision rises, the audit log gets an event and the colleagues' feed a line.
 import { sumOf } from "../../lib/domain/money";
+import type { Product } from "../addon-products/records";
 import { type AuditedRecord, type AuditNote, type AuditTarget, auditTrail } from "../ground/audit";
 import { fileFacts } from "../ground/files";
 import { isManagement } from "../ground/rights";
 import type { Author } from "../ground/world";
 import { demandMoneyUnlocked } from "../summary/money-guard";
 import { lineTotals } from "./finance";
-import { activeChecks, type Check, type Day, type Product, type Sale, type Shift } from "./records";
+import { activeChecks, type Check, type Day, type Sale, type Shift } from "./records";
 
 export interface DayNote extends AuditNote {
   /** The feed's line. A change that only follows from another has none. */

@@ -54,9 +54,10 @@ export function fetchFile(
     if (!response.ok) {
       throw new DownloadRefusal((await transport.readJsonSafe(response)).error || `Ошибка сервера (${status})`, status);
     }
+    if (response.redirected) throw new DownloadRefusal(`Ошибка сервера (${status})`, status);
     const type = response.headers.get("Content-Type") ?? "";
     const file = new File([await response.blob()], name || nameOf(response), { type });
-    if (!response.redirected && (await isWhatItClaims(file))) return file;
+    if (await isWhatItClaims(file)) return file;
     throw new DownloadRefusal("Сервер не вернул файл заявленного формата", 422);
   });
 }

@@ -30,7 +30,7 @@ function issueRowHtml(product: AddonProduct, stock: AddonIssueStock, editable: b
     <span class="addon-picture">${product.image_url ? html`<img src="${product.image_url}" alt="" loading="lazy">` : icon("package")}</span>
     <span class="addon-about">
       <b data-i18n-skip>${product.name}</b>
-      <span class="note"><span${product.category_label && html` data-i18n-skip`}>${product.category_label || "Товар"}</span> · <span>рекомендовано ${recommended}</span> · <span>алерт ниже ${alert}</span></span>
+      <span class="note"><span>${product.category_label || "Товар"}</span> · <span>рекомендовано ${recommended}</span> · <span>алерт ниже ${alert}</span></span>
     </span>
     <span class="addon-sold caption">продано ${stock.qty_sold}</span>
     <span class="addon-stepper" role="group" aria-label="Выдано">

@@ -1,10 +1,12 @@
 import type { PortalStatsFigures } from "../../../contracts/portal-today";
 import { type Period, payrollRange } from "../../../lib/domain/calendar";
+import { cityDateIso } from "../../../lib/domain/dates";
 import type { Call } from "../../ground/call";
 import { readDate, readMonth, readWhole } from "../../ground/fields";
 import { read } from "../../ground/route";
 import { type PersonFigures, totalOf } from "../../pay/payout";
 import { daysOfEmployee } from "../../pay/people";
+import { payoutsTo } from "../../payroll/records";
 import { cabinetRead } from "../photographer";
 import { arenaFeed, leaderLive } from "./live";
 import { leaderboard } from "./top";
@@ -33,7 +35,9 @@ export const boardRoutes = [
     reply({ input }, { city, employee }) {
       const month = readMonth(input.month);
       const { payout } = totalOf(daysOfEmployee(city, employee.id, payrollRange(month, "month")));
-      return { ok: true, month, gross: { total: payout } };
+      const last = payoutsTo(city, employee.fullName, month).at(-1);
+      const paidAt = last && cityDateIso(city.timezone, new Date(last.paidAt));
+      return { ok: true, month, gross: { total: payout }, paidAt };
     },
   }),
   read("GET /api/my/leaderboard", {

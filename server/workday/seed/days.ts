@@ -2,12 +2,12 @@ import { BUSINESS_DAY_START_HOUR, cityWallClockToMs } from "../../../lib/domain/
 import { sumOf } from "../../../lib/domain/money";
 import { DEFAULT_CITY } from "../../../lib/settings";
 import { twoDigits } from "../../../lib/text";
+import { seededProducts } from "../../addon-products/records";
 import type { City } from "../../ground/world";
 import { daysBack, isIdle } from "../../seed/history";
 import { type Random, randomFor } from "../../seed/random";
 import { addCheck, addShift, type Day, emptyDay, fieldsOfEmployee, nextId, type Shift, saleLine } from "../records";
 import { addPay, closeSeededDay } from "./past";
-import { seededProducts } from "./products";
 import { at, homeEvening, randomShift, SCRIPTED_NOW, type ShiftScript } from "./scripts";
 
 const DAY_MINUTES = 24 * 60;

@@ -1,7 +1,7 @@
 // What happens on a seeded day. Times are minutes since the midnight that begins the business date.
+import { seededProducts } from "../../addon-products/records";
 import type { City, Employee } from "../../ground/world";
 import type { Random } from "../../seed/random";
-import { seededProducts } from "./products";
 
 export interface ShiftScript {
   employee: Employee;

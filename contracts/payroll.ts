@@ -1,0 +1,73 @@
+/** What a city owes its people for closed days, and what it has paid them. Money is in whole units of its currency. */
+
+export interface PayrollFigures {
+  /** Dates with a shift. */
+  exits: number;
+  revenue: number;
+  salary: number;
+  addonRevenue: number;
+  addonInstantPhoto: number;
+  addonKeychain: number;
+  addonSalary: number;
+  bonus: number;
+  /** The trainer's shares of other people's first days. */
+  trainee: number;
+  referralBonus: number;
+  /** What is paid out but is in no day's money: duel stakes and approved bonuses. */
+  postings: number;
+  payout: number;
+  /** Only the payouts that were recorded for exactly this period. */
+  paid: number;
+}
+
+export interface PayrollRow extends PayrollFigures {
+  /** Empty for the shares of trainers whom nobody named. */
+  employee: string;
+}
+
+export interface PayrollReport {
+  rows: PayrollRow[];
+  totals: PayrollFigures;
+}
+
+export interface PayoutEntry {
+  id: string;
+  employee: string;
+  note: string;
+  amount: number;
+  /** UTC, "YYYY-MM-DD HH:MM:SS". */
+  paidAt: string;
+  paidByName: string;
+}
+
+export interface PayoutHistory {
+  month: string;
+  total: number;
+  /** Newest first. */
+  items: PayoutEntry[];
+}
+
+export interface PayslipGross
+  extends Pick<PayrollFigures, "salary" | "bonus" | "trainee" | "referralBonus" | "postings"> {
+  addonInstantPhotoSalary: number;
+  addonKeychainSalary: number;
+  total: number;
+}
+
+export type PaidStatus = "paid" | "partial" | "unpaid";
+
+export interface PayslipReport {
+  employee: string;
+  level: string;
+  month: string;
+  gross: PayslipGross;
+  shifts: number;
+  exits: number;
+  revenue: number;
+  addonRevenue: number;
+  /** All payouts of the month, whichever of its periods they were for. */
+  paid: number;
+  paidStatus: PaidStatus;
+  breakdown: { date: string; revenue: number; payout: number }[];
+  payouts: PayoutEntry[];
+}

@@ -1,0 +1,101 @@
+import type { Html } from "../../contracts/html";
+import type { PayrollRow } from "../../contracts/payroll";
+import { findElements } from "../../lib/dom/elements";
+import { html } from "../../lib/dom/html";
+import { classes } from "../../lib/dom/marks";
+import { paint, paintText } from "../../lib/dom/paint";
+import { newClientKey } from "../../lib/net/client-key";
+import { createCommand } from "../../lib/screen/command";
+import { createFormDialog } from "../../lib/screen/form-dialog";
+import { fieldOf } from "../../lib/screen/form-fields";
+import { personHtml } from "../../lib/screen/look/person";
+import { moneyField, readMoney } from "../../lib/screen/money-field";
+import { isFailed, type Outcome } from "../../lib/screen/outcome";
+import { money } from "../../lib/screen/rail-figures";
+import { canManagePayouts, type Payroll, payrollEmpByName } from "./context";
+import { type PayPeriod, payrollPayoutPeriod, payrollPeriodLabel } from "./period";
+
+/** One opening of the dialog is one payout, however often it is sent and whatever is retyped meanwhile. */
+interface Opening {
+  row: PayrollRow;
+  city: string;
+  period: PayPeriod;
+  clientKey: string;
+}
+
+interface Typed {
+  name: string;
+  amount: number;
+  note: string;
+}
+
+const OTHER_AMOUNT = "Эта выплата уже записана на другую сумму — список обновлён. Проверь и повтори при необходимости.";
+
+function fieldsHtml({ row, period }: Opening, currency: string): Html {
+  return html`${personHtml({ name: row.employee || "—", note: payrollPeriodLabel(period) })}
+    <div class="dialog-figures">
+      <div><span class="caption">К выплате</span><b id="payoutComputed" class="title">${money(row.payout)}</b></div>
+      <div><span class="caption">Уже выплачено</span><b id="payoutAlready" class="title">${money(row.paid)}</b></div>
+    </div>
+    ${moneyField({ name: "amount", label: "Сумма выплаты", currency, value: Math.max(0, row.payout - row.paid) })}`;
+}
+
+export function createPayoutDialog({ host, period, reload }: Payroll): (row: PayrollRow) => void {
+  const elements = findElements({
+    payoutDialog: "dialog",
+    payoutForm: "form",
+    payoutFields: "element",
+    payoutRemain: "element",
+  });
+  const pay = createCommand(host, { keyField: "client_key", failure: "Ошибка" });
+  const amountField = () => fieldOf(elements.payoutForm, "amount");
+
+  async function submitPayout({ name, amount, note }: Typed, opening: Opening): Promise<Outcome> {
+    const card = payrollEmpByName(host, name);
+    const payee = card ? { employee_id: card.id } : { employee_name: name };
+    const body = { city: opening.city, amount, note, ...payrollPayoutPeriod(opening.period), ...payee };
+    const outcome = await pay.send({ path: "/api/payroll/payout", body, key: opening.clientKey });
+    if (!isFailed(outcome)) return outcome;
+    const message = /другую сумму/i.test(outcome.message) ? OTHER_AMOUNT : `Не удалось провести выплату: ${outcome.message}`;
+    return { ...outcome, message };
+  }
+
+  const dialog = createFormDialog<Opening, Typed>(host, elements.payoutDialog, {
+    fill: (opening) => paint(elements.payoutFields, fieldsHtml(opening, host.city.currency())),
+    read: (fields, { row }) => ({
+      name: row.employee,
+      amount: fields.money("amount", { zero: "Введи сумму выплаты" }),
+      note: fields.text("note"),
+    }),
+    send: submitPayout,
+    success: false,
+    done(_outcome, { values: { amount, name } }) {
+      host.toast(`Выплата проведена: ${money(amount)} · ${name || "—"}`, "success");
+      return reload();
+    },
+    failed({ message }) {
+      if (message === OTHER_AMOUNT) dialog.close();
+      // Also after no answer: whoever gives up and opens the row anew must see the payout if it went through.
+      void reload();
+    },
+  });
+
+  function updatePayoutRemainder(): void {
+    const row = dialog.subject?.row;
+    const typed = readMoney(amountField().value);
+    const left = row && "amount" in typed ? row.payout - row.paid - typed.amount : undefined;
+    paintText(elements.payoutRemain, left === undefined ? "—" : money(left));
+    elements.payoutRemain.className = classes((left ?? 0) < 0 && "is-negative", left === 0 && "is-zero-remain");
+  }
+
+  elements.payoutForm.addEventListener("input", updatePayoutRemainder, { signal: host.signal });
+
+  return function openPayoutDialog(row) {
+    const opening = { row, city: host.city.code(), period: period(), clientKey: newClientKey() };
+    if (!canManagePayouts(host) || !dialog.open(opening)) return;
+    updatePayoutRemainder();
+    const field = amountField();
+    field.focus();
+    if (field instanceof HTMLInputElement) field.select();
+  };
+}

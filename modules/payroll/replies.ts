@@ -1,0 +1,76 @@
+import type { PayoutEntry, PayoutHistory, PayrollFigures, PayrollReport, PayslipReport } from "../../contracts/payroll";
+import type { Reply } from "../../contracts/reply";
+import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
+
+type Fields = Record<string, unknown>;
+
+function parseFigures(row: Fields): PayrollFigures {
+  return {
+    exits: asNumber(row.exits),
+    revenue: asNumber(row.revenue),
+    salary: asNumber(row.salary),
+    addonRevenue: asNumber(row.addonRevenue),
+    addonInstantPhoto: asNumber(row.addonInstantPhoto),
+    addonKeychain: asNumber(row.addonKeychain),
+    addonSalary: asNumber(row.addonSalary),
+    bonus: asNumber(row.bonus),
+    trainee: asNumber(row.trainee),
+    referralBonus: asNumber(row.referralBonus),
+    postings: asNumber(row.postings),
+    payout: asNumber(row.payout),
+    paid: asNumber(row.paid),
+  };
+}
+
+/** Largest pay first; equal ones keep the server's order. */
+export function parsePayroll(reply: Reply): PayrollReport {
+  const rows = asRecords(reply.rows).map((row) => ({ employee: asText(row.employee), ...parseFigures(row) }));
+  return { rows: rows.sort((one, other) => other.payout - one.payout), totals: parseFigures(asRecord(reply.totals)) };
+}
+
+function parsePayout(payout: Fields): PayoutEntry {
+  return {
+    id: asText(payout.id),
+    employee: asText(payout.employee),
+    note: asText(payout.note),
+    amount: asNumber(payout.amount),
+    paidAt: asText(payout.paidAt),
+    paidByName: asText(payout.paidByName),
+  };
+}
+
+export function parseHistory(reply: Reply): PayoutHistory {
+  return { month: asText(reply.month), total: asNumber(reply.total), items: asRecords(reply.items).map(parsePayout) };
+}
+
+export function parsePayslip(reply: Reply): PayslipReport {
+  const gross = asRecord(reply.gross);
+  const { paidStatus } = reply;
+  return {
+    employee: asText(reply.employee),
+    level: asText(reply.level),
+    month: asText(reply.month),
+    gross: {
+      salary: asNumber(gross.salary),
+      addonInstantPhotoSalary: asNumber(gross.addonInstantPhotoSalary),
+      addonKeychainSalary: asNumber(gross.addonKeychainSalary),
+      bonus: asNumber(gross.bonus),
+      trainee: asNumber(gross.trainee),
+      referralBonus: asNumber(gross.referralBonus),
+      postings: asNumber(gross.postings),
+      total: asNumber(gross.total),
+    },
+    shifts: asNumber(reply.shifts),
+    exits: asNumber(reply.exits),
+    revenue: asNumber(reply.revenue),
+    addonRevenue: asNumber(reply.addonRevenue),
+    paid: asNumber(reply.paid),
+    paidStatus: paidStatus === "paid" || paidStatus === "partial" ? paidStatus : "unpaid",
+    breakdown: asRecords(reply.breakdown).map((day) => ({
+      date: asText(day.date),
+      revenue: asNumber(day.revenue),
+      payout: asNumber(day.payout),
+    })),
+    payouts: asRecords(reply.payouts).map(parsePayout),
+  };
+}

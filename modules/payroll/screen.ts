@@ -1,0 +1,116 @@
+// «Зарплата»: what the city owes for the closed days of a period. Every figure is the server's.
+import type { PayrollReport } from "../../contracts/payroll";
+import type { Visit } from "../../contracts/screen";
+import { defineScreen } from "../../lib/define-entry";
+import { dotted } from "../../lib/dom/dotted";
+import { findElements } from "../../lib/dom/elements";
+import { html, typed } from "../../lib/dom/html";
+import { patch } from "../../lib/dom/patch";
+import { isMonthIso, payrollRange } from "../../lib/domain/calendar";
+import { globals } from "../../lib/globals";
+import { withQuery } from "../../lib/net/api";
+import { bindActions } from "../../lib/screen/actions";
+import { tabsHtml } from "../../lib/screen/look/controls";
+import { bindLook } from "../../lib/screen/look/keyboard";
+import { monthStepperHtml } from "../../lib/screen/look/view-bar";
+import { registerRail } from "../../lib/screen/rail-blocks";
+import { money } from "../../lib/screen/rail-figures";
+import { createRead } from "../../lib/screen/read";
+import { canManagePayouts, type Payroll } from "./context";
+import { downloadPayroll } from "./downloads";
+import { createHistoryDialog } from "./history-dialog";
+import { createPayoutDialog } from "./payout-dialog";
+import { createPayslipDialog } from "./payslip-dialog";
+import { currentDecade, DECADES, decadeText, type PayPeriod } from "./period";
+import { PAYROLL_BLOCKS } from "./rail";
+import { parsePayroll } from "./replies";
+import { payrollTableHtml } from "./table";
+
+declare global {
+  interface Globals {
+    /** Of the current city and `state.payrollMonth`. Resolves once the list is drawn. */
+    openPayoutsHistory(): Promise<void>;
+  }
+}
+
+function closesByItself(menu: HTMLDetailsElement, signal: AbortSignal): void {
+  const close = () => menu.toggleAttribute("open", false);
+  addEventListener("click", ({ target }) => (target instanceof Node && menu.firstElementChild?.contains(target)) || close(), { signal });
+  menu.addEventListener("keydown", ({ key }) => key === "Escape" && close(), { signal });
+}
+
+export default defineScreen({
+  routes: ["payroll"],
+  offers: ["openPayoutsHistory"],
+  mount(host) {
+    const { payrollPage: page, ...elements } = findElements({
+      payrollPage: "element",
+      payrollPeriodBar: "element",
+      payrollExport: "details",
+      payrollSummary: "element",
+      payrollNotice: "element",
+      payrollTable: "element",
+    });
+    let decade = "";
+
+    /** By the calendar, not the business day: at 02:00 on the 1st it is the new month. */
+    function period(): PayPeriod {
+      host.state.payrollMonth ||= host.city.today().slice(0, 7);
+      decade ||= currentDecade(host.city.today());
+      return { month: host.state.payrollMonth, decade };
+    }
+
+    const read = createRead(host, {
+      url: () => withQuery("/api/payroll", { city: host.city.code(), ...payrollRange(period().month, decade) }),
+      parse: parsePayroll,
+      paint: renderPayroll,
+      notice: () => elements.payrollNotice,
+      failure: "Не удалось загрузить расчёт",
+    });
+    const payroll: Payroll = { host, period, reload: () => read.reload() };
+    const openPayoutDialog = createPayoutDialog(payroll);
+    const openPayoutsHistory = createHistoryDialog(payroll);
+
+    function renderPayroll(report: PayrollReport | undefined): void {
+      const tabs = tabsHtml({ label: "Период выплаты", mark: "data-decade", chosen: period().decade, choices: DECADES });
+      patch(elements.payrollPeriodBar, html`${monthStepperHtml({ month: period().month })}${tabs}`);
+      const owed = report ? [html`<b>к выплате ${money(report.totals.payout)}</b>`] : [];
+      patch(elements.payrollSummary, dotted([typed(host.city.title()), decadeText(period()), ...owed]));
+      patch(elements.payrollTable, report ? payrollTableHtml(report, canManagePayouts(host)) : html``);
+      globals.layoutSweep("payroll");
+      if (report?.rows.length) void globals.sweepTableColumns();
+    }
+
+    function loadPayroll(visit?: Visit): Promise<boolean> {
+      renderPayroll(read.data);
+      void globals.ensureDirectory({ canContinue: host.capture() });
+      return read.load(visit);
+    }
+
+    function choose(next: PayPeriod): unknown {
+      if (!isMonthIso(next.month) || (next.month === period().month && next.decade === decade)) return;
+      host.state.payrollMonth = next.month;
+      decade = next.decade;
+      return loadPayroll();
+    }
+
+    registerRail("payroll", "Блоки зарплаты", PAYROLL_BLOCKS, () => read.data);
+    bindLook(page, host.signal);
+    closesByItself(elements.payrollExport, host.signal);
+    bindActions(host, page, {
+      click: {
+        month: (month) => choose({ ...period(), month }),
+        decade: (chosen) => choose({ ...period(), decade: chosen }),
+        "payouts-open": openPayoutsHistory,
+        "payroll-export": (format) => downloadPayroll(payroll, format),
+        "payslip-emp": createPayslipDialog(payroll),
+        "payout-emp"(name) {
+          const row = read.data?.rows.find(({ employee }) => employee === name);
+          if (row) openPayoutDialog(row);
+        },
+      },
+    });
+
+    return { open: loadPayroll, reload: read.refresh, selection: period, openPayoutsHistory };
+  },
+});

@@ -1,0 +1,34 @@
+import type { Html } from "../../contracts/html";
+import type { PaidStatus, PayoutEntry } from "../../contracts/payroll";
+import { html, typed } from "../../lib/dom/html";
+import { parseTimestamp } from "../../lib/domain/dates";
+import { paidStatusOf } from "../../lib/domain/payouts";
+import type { Tone } from "../../lib/screen/look/tone";
+import { money } from "../../lib/screen/rail-figures";
+
+interface StatusMeta {
+  tone: Tone;
+  label: string;
+}
+
+const TONES: Readonly<Record<PaidStatus, Tone>> = { paid: "good", partial: "warn", unpaid: "muted" };
+
+export function payoutStatusMeta(payout: number, paid: number): StatusMeta {
+  const status = paidStatusOf(payout, paid);
+  const labels = { paid: "Выплачено", partial: `Частично · ${money(payout - paid)}`, unpaid: "Не выплачено" };
+  return { tone: TONES[status], label: labels[status] };
+}
+
+export function payslipStatusMeta(status: PaidStatus, paid: number, gross: number): StatusMeta {
+  const partial = `Частично · остаток ${money(Math.max(0, gross - paid))}`;
+  return { tone: TONES[status], label: { paid: "Выплачено полностью", partial, unpaid: "Не выплачено" }[status] };
+}
+
+/** «20.06.2026, 21:38» by the device's clock. */
+export function formatPayoutDate(value: string): string {
+  return parseTimestamp(value)?.toLocaleString("ru-RU", { dateStyle: "short", timeStyle: "short" }) ?? (value || "—");
+}
+
+export function paidWhenHtml({ paidAt, paidByName }: PayoutEntry): Html {
+  return html`<span class="note">${formatPayoutDate(paidAt)}${paidByName && html` · ${typed(paidByName)}`}</span>`;
+}

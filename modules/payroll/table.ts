@@ -1,0 +1,73 @@
+import type { Html } from "../../contracts/html";
+import type { PayrollFigures, PayrollReport, PayrollRow } from "../../contracts/payroll";
+import { dotted } from "../../lib/dom/dotted";
+import { type HtmlValue, html, typed } from "../../lib/dom/html";
+import { formatNumber } from "../../lib/domain/money";
+import { buttonHtml, chipHtml } from "../../lib/screen/look/controls";
+import { type LedgerColumn, ledgerHtml } from "../../lib/screen/look/ledger";
+import { emptyHtml } from "../../lib/screen/look/panels";
+import { money } from "../../lib/screen/rail-figures";
+import { payoutStatusMeta } from "./status";
+
+function withParts(amount: number, parts: readonly string[]): HtmlValue {
+  if (!parts.length) return amount;
+  return html`<b>${formatNumber(amount)}</b><small class="payroll-parts">${dotted(parts)}</small>`;
+}
+
+function payrollAddonCell({ addonRevenue, addonInstantPhoto, addonKeychain }: PayrollFigures): HtmlValue {
+  const parts = [`фото ${formatNumber(addonInstantPhoto)}`, `брелоки ${formatNumber(addonKeychain)}`];
+  return withParts(addonRevenue, addonRevenue ? parts : []);
+}
+
+/** Names the parts of the pay that have no column, without which the row would not add up. */
+function payoutCell({ payout, trainee, postings }: PayrollFigures): HtmlValue {
+  const parts = [trainee && `ЗП стаж ${formatNumber(trainee)}`, postings && `дуэли и премии ${formatNumber(postings)}`];
+  return withParts(
+    payout,
+    parts.flatMap((part) => part || []),
+  );
+}
+
+const FIGURE_COLUMNS: readonly LedgerColumn<PayrollFigures>[] = [
+  { key: "exits", label: "Выходы", cell: (row) => row.exits },
+  { key: "sum", label: "Выручка", cell: (row) => row.revenue },
+  { key: "salary", label: "ЗП", cell: (row) => row.salary },
+  { key: "addon-sales", label: "Допродажи", cell: payrollAddonCell },
+  { key: "addon-salary", label: "ЗП доп.", cell: (row) => row.addonSalary },
+  { key: "bonus", label: "Бонус", cell: (row) => row.bonus },
+  { key: "referral", label: "Агронабор", cell: (row) => row.referralBonus },
+  { key: "payout", label: "К выплате", isStrong: true, cell: payoutCell },
+];
+
+function statusHtml({ payout, paid }: PayrollFigures, ownLabel?: string): Html {
+  const { tone, label } = payoutStatusMeta(payout, paid);
+  return chipHtml(ownLabel ?? label, tone);
+}
+
+function actionsHtml({ employee }: PayrollRow, mayPay: boolean): Html {
+  const slip = { "data-payslip-emp": employee, "aria-label": `Расчётный лист ${employee || "—"}` };
+  const pay = { "data-payout-emp": employee, "aria-label": `Выплатить ${employee || "—"}` };
+  return html`<span class="payroll-actions">${buttonHtml({ label: "Лист", kind: "quiet", isSmall: true, marks: slip })}${
+    mayPay && buttonHtml({ label: "Выплатить", isSmall: true, marks: pay })
+  }</span>`;
+}
+
+export function payrollTableHtml({ rows, totals }: PayrollReport, mayPay: boolean): Html {
+  if (!rows.length) {
+    return html`<div class="panel">${emptyHtml({ icon: "calendar-off", title: "Нет закрытых смен за период" })}</div>`;
+  }
+  const sums = Object.fromEntries(FIGURE_COLUMNS.map(({ key, cell }) => [key, cell(totals)]));
+  return ledgerHtml<PayrollRow>({
+    label: "Зарплата",
+    columns: [
+      { key: "emp", label: "Сотрудник", isText: true, isStrong: true, cell: (row) => typed(row.employee || "—") },
+      ...FIGURE_COLUMNS,
+      { key: "status", label: "Статус", isText: true, cell: (row) => statusHtml(row) },
+      { key: "pay-actions", label: "Действия", isText: true, cell: (row) => actionsHtml(row, mayPay) },
+    ],
+    rows,
+    row: ({ employee }) => ({ key: `name ${employee}` }),
+    totals: [{ emp: "ИТОГО", ...sums, status: statusHtml(totals, `Выплачено ${money(totals.paid)}`) }],
+    editedAs: "payroll",
+  });
+}

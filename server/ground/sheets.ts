@@ -1,0 +1,51 @@
+// One table, as each of the files that an accountant asks for. Stays Russian: a file has one form, whoever saves it.
+import { stringify } from "csv-stringify/browser/esm/sync";
+import { fileResponse } from "./files";
+
+export type Cell = string | number | undefined;
+
+export interface Sheet {
+  title: string;
+  head: readonly string[];
+  rows: readonly (readonly Cell[])[];
+  /** Summing rows, under the others. */
+  totals: readonly (readonly Cell[])[];
+}
+
+const WORKBOOK_TYPE = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
+const COLUMN_WIDTH = { least: 10, most: 40 };
+
+/** A spreadsheet would run a text that begins like a formula. Negative amounts are numbers and stay as they are. */
+export function defused(text: string): string {
+  return /^\s*[=+\-@]/.test(text) ? `'${text}` : text;
+}
+
+/** Semicolons and the byte order mark are what a Russian spreadsheet opens without asking. */
+export function csvResponse(name: string, { head, rows, totals }: Sheet): Response {
+  const lines = [head, ...rows, ...totals].map((row) =>
+    row.map((cell) => (typeof cell === "string" ? defused(cell) : cell)),
+  );
+  const text = stringify(lines, { bom: true, delimiter: ";", record_delimiter: "windows", quoted_match: /[\r\n,\t]/ });
+  const content = new TextEncoder().encode(text);
+  return fileResponse({ name: `${name}.csv`, type: "text/csv; charset=utf-8", content });
+}
+
+/** A text goes into a text cell, which no spreadsheet runs, so it needs no defusing here. */
+export async function workbookResponse(name: string, { title, head, rows, totals }: Sheet): Promise<Response> {
+  const { default: excel } = await import("exceljs");
+  const workbook = new excel.Workbook();
+  const page = workbook.addWorksheet("Отчёт", { views: [{ state: "frozen", xSplit: 1, ySplit: 2 }] });
+  page.columns = head.map((_heading, column) => {
+    const longest = Math.max(...[head, ...rows, ...totals].map((row) => String(row[column] ?? "").length));
+    return {
+      width: Math.min(COLUMN_WIDTH.most, Math.max(COLUMN_WIDTH.least, longest + 3)),
+      style: { numFmt: "#,##0" },
+    };
+  });
+  page.addRow([title]).font = { bold: true, size: 13 };
+  page.addRow([...head]).font = { bold: true };
+  for (const row of rows) page.addRow([...row]);
+  for (const row of totals) page.addRow([...row]).font = { bold: true };
+  const content = new Uint8Array(await workbook.xlsx.writeBuffer());
+  return fileResponse({ name: `${name}.xlsx`, type: WORKBOOK_TYPE, content });
+}

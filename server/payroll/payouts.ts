@@ -1,0 +1,112 @@
+import { type Period, payrollRange } from "../../lib/domain/calendar";
+import { nameKey } from "../../lib/domain/checks";
+import { sumOf } from "../../lib/domain/money";
+import { asText } from "../../lib/parse";
+import { auditTrail } from "../ground/audit";
+import type { Call } from "../ground/call";
+import { readDate, readMonth, readText, readWhole } from "../ground/fields";
+import { type Body, Refusal } from "../ground/http";
+import { newId } from "../ground/records";
+import { isManagement, namedCity } from "../ground/rights";
+import { read, write } from "../ground/route";
+import type { City, Employee } from "../ground/world";
+import { personNamed } from "../pay/day-people";
+import type { Person } from "../pay/payout";
+import { knownPayouts, type Payout, payeeName, payoutEntry, payoutsOf } from "./records";
+import { payrollOf } from "./report";
+
+const NOTE_LENGTH = 500;
+
+const trail = auditTrail<{ city: City; payout: Payout }>({
+  entity: "payroll_payout",
+  right: isManagement,
+  describe: ({ city, payout: { id, employeeId, name, amount, note, from, to } }) => ({
+    id,
+    city,
+    fields: { employee: name, amountMinor: amount * 100, note, from, to },
+    target: { route: "payroll", businessDate: from, employeeId, employeeName: name },
+  }),
+});
+
+export function employeeIn(city: City, id: unknown): Employee {
+  const card = city.employees.find((known) => known.id === asText(id));
+  if (!card) throw new Refusal(404, "Сотрудник не найден");
+  return card;
+}
+
+/** A payout for any other period would be counted in no row. */
+function readPayPeriod({ month, from, to }: Body): Period {
+  if (month !== undefined) return payrollRange(readMonth(month), "month");
+  const periods = ["1", "2", "3", "month"].map((decade) => payrollRange(readDate(from).slice(0, 7), decade));
+  const period = periods.find((known) => known.from === from && known.to === to);
+  if (!period) throw new Refusal(400, "Выплата проводится за декаду или за месяц");
+  return period;
+}
+
+/** Somebody without a card is paid only where the period's payroll has a row of that name. */
+function readPayee(city: City, input: Body, period: Period): Person {
+  if (input.employee_id) {
+    const { id, fullName } = employeeIn(city, input.employee_id);
+    return { employeeId: id, name: fullName };
+  }
+  const person = personNamed(city, "", readText(input.employee_name, "Сотрудник"));
+  const hasRow = () => payrollOf(city, period).rows.some(({ employee }) => nameKey(employee) === nameKey(person.name));
+  if (input.employee_name !== undefined && (person.employeeId || hasRow())) return person;
+  throw new Refusal(404, "Сотрудник не найден");
+}
+
+/** The key stands for one opening of the dialog, in which the note may have been retyped before a second press. */
+function pay(call: Call, city: City): { payout: Payout; dedup: boolean } {
+  const { world, input, account } = call;
+  const amount = readWhole(input.amount, "Сумма", 1);
+  const period = readPayPeriod(input);
+  const person = readPayee(city, input, period);
+  const clientKey = readText(input.client_key, "Ключ операции", 500);
+  const known = clientKey && knownPayouts(city).find((payout) => payout.clientKey === clientKey);
+  if (known) {
+    const isSamePerson = nameKey(payeeName(city, known)) === nameKey(person.name);
+    if (!isSamePerson || known.from !== period.from || known.to !== period.to) {
+      throw new Refusal(409, "Эта операция уже записана с другими данными. Обнови страницу и проверь результат");
+    }
+    if (known.amount !== amount) throw new Refusal(409, "Эта выплата уже записана на другую сумму");
+    return { payout: known, dedup: true };
+  }
+  const note = readText(input.note, "Комментарий", NOTE_LENGTH).trim();
+  const made = { paidAt: world.now(), paidByName: account.fullName, clientKey };
+  const payout: Payout = { id: newId(world), ...person, ...period, amount, note, ...made };
+  payoutsOf(city, period.from.slice(0, 7)).push(payout);
+  trail.created(call, { city, payout }, { action: "payroll.payout" });
+  return { payout, dedup: false };
+}
+
+export const payoutRoutes = [
+  read("GET /api/payroll/payouts", {
+    who: isManagement,
+    find: namedCity,
+    reply({ input }, { city }) {
+      const month = readMonth(input.month);
+      const items = payoutsOf(city, month).map((payout) => payoutEntry(city, payout));
+      return { ok: true, month, total: sumOf(items, ({ amount }) => amount), items: items.reverse() };
+    },
+  }),
+  write("POST /api/payroll/payout", {
+    who: isManagement,
+    find: namedCity,
+    clientKeyNamesRow: true,
+    apply(call, { city }) {
+      const { payout, dedup } = pay(call, city);
+      return { ok: true, payout: payoutEntry(city, payout), dedup };
+    },
+  }),
+  write("POST /api/payroll/payout/note", {
+    who: isManagement,
+    find: namedCity,
+    apply(call, { city }) {
+      const payout = knownPayouts(city).find(({ id }) => id === asText(call.input.payout_id));
+      if (!payout) throw new Refusal(404, "Выплата не найдена");
+      const note = readText(call.input.note, "Комментарий", NOTE_LENGTH).trim();
+      const change = () => Object.assign(payout, { note });
+      return { ok: true, changed: trail.changed(call, { city, payout }, { action: "payroll.note" }, change) };
+    },
+  }),
+];

@@ -1,0 +1,167 @@
+import excel from "exceljs";
+import { decodePDFRawStream, PDFArray, PDFDocument, PDFRawStream } from "pdf-lib";
+import { expect, test } from "vitest";
+import type { PayoutHistory, PayrollReport, PayslipReport } from "../../contracts/payroll";
+import { payrollRange } from "../../lib/domain/calendar";
+import { formatNumber, sumOf } from "../../lib/domain/money";
+import { duelPostingsOf } from "../pay/postings";
+import { openCity } from "../summary/summary.fixture";
+
+const JUNE = "2026-06";
+
+function openPayroll(code = "severogorsk") {
+  const opened = openCity(code);
+  const { owner, server, query } = opened;
+  const periodQuery = (month: string, decade: string) =>
+    `city=${code}&${new URLSearchParams({ ...payrollRange(month, decade) })}`;
+  return {
+    ...opened,
+    periodQuery,
+    payroll: async (month: string, decade = "month") =>
+      (await owner.get<PayrollReport>(`/api/payroll?${periodQuery(month, decade)}`)).body,
+    payslip: async (id: string, month: string) =>
+      (await owner.get<PayslipReport>(`/api/payroll/payslip/${id}?${query(month)}`)).body,
+    history: async (month: string) => (await owner.get<PayoutHistory>(`/api/payroll/payouts?${query(month)}`)).body,
+    file: (path: string) => server.connect("owner")(path),
+  };
+}
+
+test.each(["severogorsk", "aksai"])(
+  "in %s a closed month is the summary's pay, its decades and its payslips",
+  async (code) => {
+    const { city, payroll, payslip, summary } = openPayroll(code);
+    const [first] = city.employees;
+    duelPostingsOf(city).push({ employeeId: first?.id ?? "", name: "", date: `${JUNE}-15`, amount: 700 });
+    const { rows, totals } = await payroll(JUNE);
+    const { total } = (await summary(JUNE)).totals;
+    expect(totals.payout - totals.postings).toBe(
+      total.photoSalary + total.traineeSalary + total.referralBonus + total.bonus,
+    );
+    expect([totals.revenue, totals.addonInstantPhoto + totals.addonKeychain]).toEqual([
+      total.baseSum,
+      total.addonSales,
+    ]);
+    expect(totals.addonKeychain > 0).toBe(code === "severogorsk");
+    expect(sumOf(rows, (row) => row.payout)).toBe(totals.payout);
+    const decades = await Promise.all(["1", "2", "3"].map((decade) => payroll(JUNE, decade)));
+    expect(sumOf(decades, (decade) => decade.totals.payout)).toBe(totals.payout);
+
+    for (const { id, fullName } of city.employees) {
+      const { gross, breakdown } = await payslip(id, JUNE);
+      const { total: due, ...parts } = gross;
+      const row = rows.find(({ employee }) => employee === fullName)?.payout ?? 0;
+      expect([due, sumOf(Object.values(parts), Number), sumOf(breakdown, (day) => day.payout)]).toEqual([
+        row,
+        row,
+        row,
+      ]);
+    }
+  },
+);
+
+test("the running day is owed to nobody yet, and the cabinet's payslip is the manager's", async () => {
+  const { server, payslip, post } = openPayroll();
+  const id = server.account("photographer").employeeId ?? "";
+  await post("/api/payroll/payout", { employee_id: id, month: "2026-07", amount: 100 });
+  const slip = await payslip(id, "2026-07");
+  expect(slip.breakdown.map(({ date }) => date)).not.toContain("2026-07-16");
+  const { body } = await server.api("photographer").get("/api/my/payslip?month=2026-07");
+  expect(body).toMatchObject({ gross: { total: slip.gross.total }, paidAt: "2026-07-16" });
+});
+
+/** What the pages show, read back through the embedded fonts' own tables of characters. */
+async function textsOfPdf(bytes: ArrayBuffer): Promise<string[]> {
+  const pdf = await PDFDocument.load(bytes);
+  const decoded = (stream: unknown) =>
+    stream instanceof PDFRawStream ? new TextDecoder().decode(decodePDFRawStream(stream).decode()) : "";
+  const tables = pdf.context
+    .enumerateIndirectObjects()
+    .map(([, object]) => decoded(object))
+    .filter((text) => text.includes("beginbfchar"))
+    .map(
+      (text) =>
+        new Map(
+          [...text.matchAll(/<(\w{4})> <(\w{4})>/g)].map(([, glyph = "", code]) => [
+            glyph.toLowerCase(),
+            Number(`0x${code}`),
+          ]),
+        ),
+    );
+  const contents = pdf.getPage(0).node.Contents();
+  const drawing = contents instanceof PDFArray ? decoded(contents.lookup(0)) : "";
+  const runs = [...drawing.matchAll(/<(\w+)> Tj/g)].map(([, glyphs = ""]) => glyphs.toLowerCase().match(/.{4}/g) ?? []);
+  return tables.flatMap((table) =>
+    runs.map((run) => String.fromCharCode(...run.map((glyph) => table.get(glyph) ?? 0))),
+  );
+}
+
+test("the three files hold the screen's numbers, and a name is never a formula", async () => {
+  const { city, payroll, file, query, periodQuery } = openPayroll();
+  Object.assign(city.employees[0] ?? {}, { fullName: "=1+1" });
+  const { rows, totals } = await payroll(JUNE);
+
+  const csv = (await (await file(`/api/payroll.csv?${periodQuery(JUNE, "month")}`)).text()).trim().split("\r\n");
+  const column = csv[0]?.split(";").indexOf("К выплате") ?? 0;
+  const owed = [...rows, totals].map(({ payout }) => payout);
+  expect(csv.slice(1).map((line) => Number(line.split(";")[column]))).toEqual(owed);
+  expect(csv.filter((line) => line.startsWith("'=1+1;"))).toHaveLength(1);
+
+  const workbook = await new excel.Workbook().xlsx.load(
+    await (await file(`/api/export/payroll.xlsx?${query(JUNE)}`)).arrayBuffer(),
+  );
+  const cells = (place: number) => workbook.worksheets[0]?.getColumn(place + 1).values.slice(3);
+  expect([cells(0), cells(column)]).toEqual([[...rows.map(({ employee }) => employee || "—"), "ИТОГО"], owed]);
+
+  const texts = await textsOfPdf(await (await file(`/api/export/payroll.pdf?${query(JUNE)}`)).arrayBuffer());
+  expect(texts).toEqual(expect.arrayContaining(["ИТОГО", "К выплате", rows[1]?.employee, ...owed.map(formatNumber)]));
+});
+
+test("the summary's workbook ends in the month's sums", async () => {
+  const { file, query, summary } = openPayroll();
+  const workbook = await new excel.Workbook().xlsx.load(
+    await (await file(`/api/export/summary.xlsx?${query(JUNE)}`)).arrayBuffer(),
+  );
+  const row = workbook.worksheets[0]?.getRow(33);
+  expect([row?.getCell(1).value, row?.getCell(2).value]).toEqual(["Итого", (await summary(JUNE)).totals.total.sum]);
+});
+
+test("a key pays once, counts for its own period only and changes no day", async () => {
+  const { city, post, payroll, history, summary } = openPayroll();
+  const { id = "", fullName } = city.employees[0] ?? {};
+  const [days, earlier] = [await summary(), await history("2026-07")];
+  const payout = { employee_id: id, ...payrollRange("2026-07", "2"), amount: 1500, client_key: "one" };
+  expect((await post("/api/payroll/payout", payout)).body.dedup).toBe(false);
+  const byName = { ...payout, employee_id: undefined, employee_name: fullName, note: "ещё раз" };
+  expect((await post("/api/payroll/payout", byName)).body).toMatchObject({ ok: true, dedup: true });
+  const other = await post("/api/payroll/payout", { ...payout, amount: 1600 });
+  expect([other.status, other.body.error]).toEqual([409, expect.stringContaining("другую сумму")]);
+
+  Object.assign(city.employees[0] ?? {}, { fullName: "Новая Фамилия" });
+  const paid = async (decade: string) =>
+    (await payroll("2026-07", decade)).rows.find(({ employee }) => employee === "Новая Фамилия")?.paid;
+  expect([await paid("2"), await paid("month")]).toEqual([1500, 0]);
+  const { total, items } = await history("2026-07");
+  expect([total - earlier.total, items.length - earlier.items.length]).toEqual([1500, 1]);
+  expect(items[0]).toMatchObject({ note: "", paidAt: expect.stringMatching(/^2026-07-16 15:42:\d\d$/) });
+  expect(await summary()).toEqual(days);
+});
+
+test.each([
+  [{ amount: 0 }, 400],
+  [{ amount: "5о0" }, 400],
+  [{ month: undefined, from: "2026-07-02", to: "2026-07-10" }, 400],
+  [{ employee_name: "Никто Такой" }, 404],
+  [{ employee_name: undefined }, 404],
+])("a payout with %j is refused", async (flaw, status) => {
+  const { city, post } = openPayroll();
+  const payout = { employee_name: city.employees[0]?.fullName, month: "2026-07", amount: 100 };
+  expect((await post("/api/payroll/payout", { ...payout, ...flaw })).status).toBe(status);
+});
+
+test("the seeded decades are paid, and the latest in part", async () => {
+  const { payroll } = openPayroll();
+  const named = async (month: string, decade: string) =>
+    (await payroll(month, decade)).rows.filter((row) => row.employee);
+  expect((await named(JUNE, "2")).filter(({ paid, payout }) => paid !== Math.max(0, payout))).toEqual([]);
+  expect((await named("2026-07", "1")).some(({ paid, payout }) => paid > 0 && paid < payout)).toBe(true);
+});

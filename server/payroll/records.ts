@@ -1,0 +1,46 @@
+// A payout is a fact on top of the payroll: it changes no day's figures.
+import type { PayoutEntry } from "../../contracts/payroll";
+import type { Period } from "../../lib/domain/calendar";
+import { nameKey } from "../../lib/domain/checks";
+import { cityRecords } from "../ground/records";
+import { type City, utcTime } from "../ground/world";
+import type { Person } from "../pay/payout";
+import { seedPayoutsOfMonth } from "./seed";
+
+export interface Payout extends Person, Period {
+  id: string;
+  amount: number;
+  note: string;
+  paidAt: number;
+  paidByName: string;
+  clientKey?: string;
+}
+
+/** Month by month, because a seeded payout needs the pay of its period. */
+const months = cityRecords(() => new Map<string, Payout[]>());
+
+/** Of all periods of that month, oldest first. */
+export function payoutsOf(city: City, month: string): Payout[] {
+  const payouts = months(city).get(month) ?? seedPayoutsOfMonth(city, month);
+  months(city).set(month, payouts);
+  return payouts;
+}
+
+/** Those of every month that has been read, which covers all that a client can name by id or key. */
+export function knownPayouts(city: City): Payout[] {
+  return [...months(city).values()].flat();
+}
+
+/** The card's name of today, so that a renamed person keeps what was paid. */
+export function payeeName(city: City, { employeeId, name }: Person): string {
+  return city.employees.find(({ id }) => id === employeeId)?.fullName ?? name;
+}
+
+export function payoutsTo(city: City, name: string, month: string): Payout[] {
+  return payoutsOf(city, month).filter((payout) => nameKey(payeeName(city, payout)) === nameKey(name));
+}
+
+export function payoutEntry(city: City, payout: Payout): PayoutEntry {
+  const { id, note, amount, paidAt, paidByName } = payout;
+  return { id, employee: payeeName(city, payout), note, amount, paidAt: utcTime(paidAt), paidByName };
+}

@@ -1,0 +1,92 @@
+// The payroll computes no pay: it groups the people's figures of closed days by name, and sets the payouts beside them.
+import type { PayrollFigures, PayrollReport, PayslipReport } from "../../contracts/payroll";
+import { type Period, payrollRange } from "../../lib/domain/calendar";
+import { nameKey } from "../../lib/domain/checks";
+import { sumOf } from "../../lib/domain/money";
+import { paidStatusOf } from "../../lib/domain/payouts";
+import type { City, Employee } from "../ground/world";
+import type { PersonDay } from "../pay/day-people";
+import { type PersonFigures, totalOf } from "../pay/payout";
+import { totalsByPerson } from "../pay/people";
+import { type Payout, payeeName, payoutEntry, payoutsOf, payoutsTo } from "./records";
+
+interface Payee {
+  name: string;
+  days: PersonDay[];
+  payouts: Payout[];
+}
+
+/** Somebody who was paid has a row also when the period owes them nothing. */
+function payeesOf(city: City, period: Period): Payee[] {
+  const payees = new Map<string, Payee>();
+  function payee(name: string): Payee {
+    const known = payees.get(nameKey(name)) ?? { name, days: [], payouts: [] };
+    payees.set(nameKey(name), known);
+    return known;
+  }
+  for (const { name, days } of totalsByPerson(city, period)) payee(name).days.push(...days);
+  for (const payout of payoutsOf(city, period.from.slice(0, 7))) {
+    if (payout.from === period.from && payout.to === period.to) payee(payeeName(city, payout)).payouts.push(payout);
+  }
+  return [...payees.values()];
+}
+
+function figuresOf(total: PersonFigures, payouts: readonly Payout[]): PayrollFigures {
+  const { exits, revenue, salary, addonSales, instantPhotoSales, addonSalary, bonus, trainee, referralBonus } = total;
+  return {
+    exits,
+    revenue,
+    salary,
+    addonRevenue: addonSales,
+    addonInstantPhoto: instantPhotoSales,
+    addonKeychain: addonSales - instantPhotoSales,
+    addonSalary,
+    bonus,
+    trainee,
+    referralBonus,
+    postings: total.payout - salary - addonSalary - bonus - trainee - referralBonus,
+    payout: total.payout,
+    paid: sumOf(payouts, ({ amount }) => amount),
+  };
+}
+
+/** Largest pay first. */
+export function payrollOf(city: City, period: Period): PayrollReport {
+  const payees = payeesOf(city, period);
+  const rows = payees.map(({ name, days, payouts }) => ({ employee: name, ...figuresOf(totalOf(days), payouts) }));
+  const totals = figuresOf(
+    totalOf(payees.flatMap(({ days }) => days)),
+    payees.flatMap(({ payouts }) => payouts),
+  );
+  return { rows: rows.sort((one, other) => other.payout - one.payout), totals };
+}
+
+export function payslipOf(city: City, { fullName, level }: Employee, month: string): PayslipReport {
+  const payees = payeesOf(city, payrollRange(month, "month"));
+  const days = payees.find(({ name }) => nameKey(name) === nameKey(fullName))?.days ?? [];
+  const payouts = payoutsTo(city, fullName, month);
+  const total = totalOf(days);
+  const { salary, bonus, trainee, referralBonus, postings, payout, paid } = figuresOf(total, payouts);
+  const addonPay = {
+    addonInstantPhotoSalary: total.instantPhotoSalary,
+    addonKeychainSalary: total.addonSalary - total.instantPhotoSalary,
+  };
+  const breakdown = [...new Set(days.map(({ date }) => date))].sort().map((date) => {
+    const day = totalOf(days.filter((row) => row.date === date));
+    return { date, revenue: day.revenue, payout: day.payout };
+  });
+  return {
+    employee: fullName,
+    level,
+    month,
+    gross: { salary, ...addonPay, bonus, trainee, referralBonus, postings, total: payout },
+    shifts: total.shifts,
+    exits: total.exits,
+    revenue: total.revenue,
+    addonRevenue: total.addonSales,
+    paid,
+    paidStatus: paidStatusOf(payout, paid),
+    breakdown,
+    payouts: payouts.map((made) => payoutEntry(city, made)).reverse(),
+  };
+}
