@@ -23,6 +23,8 @@ export interface PayrollFigures {
 export interface PayrollRow extends PayrollFigures {
   /** Empty for the shares of trainers whom nobody named. */
   employee: string;
+  /** Paid for the same days under another period: for its decades in a month's row, and the other way round. */
+  paidOverlapping: number;
 }
 
 export interface PayrollReport {

@@ -8,6 +8,7 @@ import { newClientKey } from "../../lib/net/client-key";
 import { createCommand } from "../../lib/screen/command";
 import { createFormDialog } from "../../lib/screen/form-dialog";
 import { fieldOf } from "../../lib/screen/form-fields";
+import { noticeHtml } from "../../lib/screen/look/panels";
 import { personHtml } from "../../lib/screen/look/person";
 import { moneyField, readMoney } from "../../lib/screen/money-field";
 import { isFailed, type Outcome } from "../../lib/screen/outcome";
@@ -31,12 +32,22 @@ interface Typed {
 
 const OTHER_AMOUNT = "Эта выплата уже записана на другую сумму — список обновлён. Проверь и повтори при необходимости.";
 
+/** The row counts only its own period's payouts, so a month that was paid by decades still reads as unpaid. */
+function overlapHtml({ paidOverlapping }: PayrollRow, { decade }: PayPeriod): Html {
+  if (!paidOverlapping) return html``;
+  const sum = money(paidOverlapping);
+  const text =
+    decade === "month" ? `По декадам этого месяца уже выплачено ${sum}` : `За этот месяц целиком уже выплачено ${sum}`;
+  return noticeHtml({ text, icon: "triangle-alert", tone: "warn" });
+}
+
 function fieldsHtml({ row, period }: Opening, currency: string): Html {
   return html`${personHtml({ name: row.employee || "—", note: payrollPeriodLabel(period) })}
     <div class="dialog-figures">
       <div><span class="caption">К выплате</span><b id="payoutComputed" class="title">${money(row.payout)}</b></div>
       <div><span class="caption">Уже выплачено</span><b id="payoutAlready" class="title">${money(row.paid)}</b></div>
     </div>
+    ${overlapHtml(row, period)}
     ${moneyField({ name: "amount", label: "Сумма выплаты", currency, value: Math.max(0, row.payout - row.paid) })}`;
 }
 
@@ -56,7 +67,9 @@ export function createPayoutDialog({ host, period, reload }: Payroll): (row: Pay
     const body = { city: opening.city, amount, note, ...payrollPayoutPeriod(opening.period), ...payee };
     const outcome = await pay.send({ path: "/api/payroll/payout", body, key: opening.clientKey });
     if (!isFailed(outcome)) return outcome;
-    const message = /другую сумму/i.test(outcome.message) ? OTHER_AMOUNT : `Не удалось провести выплату: ${outcome.message}`;
+    const message = /другую сумму/i.test(outcome.message)
+      ? OTHER_AMOUNT
+      : `Не удалось провести выплату: ${outcome.message}`;
     return { ...outcome, message };
   }
 

@@ -24,7 +24,11 @@ function parseFigures(row: Fields): PayrollFigures {
 
 /** Largest pay first; equal ones keep the server's order. */
 export function parsePayroll(reply: Reply): PayrollReport {
-  const rows = asRecords(reply.rows).map((row) => ({ employee: asText(row.employee), ...parseFigures(row) }));
+  const rows = asRecords(reply.rows).map((row) => ({
+    employee: asText(row.employee),
+    paidOverlapping: asNumber(row.paidOverlapping),
+    ...parseFigures(row),
+  }));
   return { rows: rows.sort((one, other) => other.payout - one.payout), totals: parseFigures(asRecord(reply.totals)) };
 }
 

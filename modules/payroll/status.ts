@@ -1,5 +1,6 @@
 import type { Html } from "../../contracts/html";
 import type { PaidStatus, PayoutEntry } from "../../contracts/payroll";
+import { dotted } from "../../lib/dom/dotted";
 import { html, typed } from "../../lib/dom/html";
 import { parseTimestamp } from "../../lib/domain/dates";
 import { paidStatusOf } from "../../lib/domain/payouts";
@@ -30,5 +31,5 @@ export function formatPayoutDate(value: string): string {
 }
 
 export function paidWhenHtml({ paidAt, paidByName }: PayoutEntry): Html {
-  return html`<span class="note">${formatPayoutDate(paidAt)}${paidByName && html` · ${typed(paidByName)}`}</span>`;
+  return html`<span class="note">${dotted([formatPayoutDate(paidAt), ...(paidByName ? [typed(paidByName)] : [])])}</span>`;
 }

@@ -1,6 +1,5 @@
 import type { Html } from "../../contracts/html";
 import type { PayrollFigures, PayrollReport, PayrollRow } from "../../contracts/payroll";
-import { dotted } from "../../lib/dom/dotted";
 import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { formatNumber } from "../../lib/domain/money";
 import { buttonHtml, chipHtml } from "../../lib/screen/look/controls";
@@ -11,12 +10,13 @@ import { payoutStatusMeta } from "./status";
 
 function withParts(amount: number, parts: readonly string[]): HtmlValue {
   if (!parts.length) return amount;
-  return html`<b>${formatNumber(amount)}</b><small class="payroll-parts">${dotted(parts)}</small>`;
+  const lines = parts.map((part) => html`<small class="payroll-parts">${part}</small>`);
+  return html`<b>${formatNumber(amount)}</b>${lines}`;
 }
 
 function payrollAddonCell({ addonRevenue, addonInstantPhoto, addonKeychain }: PayrollFigures): HtmlValue {
-  const parts = [`фото ${formatNumber(addonInstantPhoto)}`, `брелоки ${formatNumber(addonKeychain)}`];
-  return withParts(addonRevenue, addonRevenue ? parts : []);
+  const parts = `фото ${formatNumber(addonInstantPhoto)} · брелоки ${formatNumber(addonKeychain)}`;
+  return withParts(addonRevenue, addonRevenue ? [parts] : []);
 }
 
 /** Names the parts of the pay that have no column, without which the row would not add up. */

@@ -53,7 +53,13 @@ function figuresOf(total: PersonFigures, payouts: readonly Payout[]): PayrollFig
 /** Largest pay first. */
 export function payrollOf(city: City, period: Period): PayrollReport {
   const payees = payeesOf(city, period);
-  const rows = payees.map(({ name, days, payouts }) => ({ employee: name, ...figuresOf(totalOf(days), payouts) }));
+  const rows = payees.map(({ name, days, payouts }) => {
+    const overlapping = payoutsTo(city, name, period.from.slice(0, 7)).filter(
+      (other) => !payouts.includes(other) && other.from <= period.to && period.from <= other.to,
+    );
+    const paidOverlapping = sumOf(overlapping, ({ amount }) => amount);
+    return { employee: name, ...figuresOf(totalOf(days), payouts), paidOverlapping };
+  });
   const totals = figuresOf(
     totalOf(payees.flatMap(({ days }) => days)),
     payees.flatMap(({ payouts }) => payouts),
