@@ -21,6 +21,8 @@ function obstaclesInView(): Obstacle[] {
   // Nothing behind a modal dialog can be pressed.
   const layer = [...document.querySelectorAll("dialog[open]")].at(-1) ?? document;
   return [...layer.querySelectorAll(`${CONTROLS}, ${SAVE_STATES}`)].flatMap((element) => {
+    // To measure a control in a card far from the window is to lay that card out, one card after another.
+    if (element.checkVisibility?.({ contentVisibilityAuto: true }) === false) return [];
     const { left, right, top, bottom, width } = element.getBoundingClientRect();
     if (!width || bottom < 0 || top > innerHeight) return [];
     const box = { left: element.id === "saveState" ? left - BADGE_GROWTH : left, right, top, bottom };

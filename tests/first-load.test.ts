@@ -60,7 +60,14 @@ test("the start-up's reads and the first screen's files do not wait for the page
   app,
 }) => {
   const page = await app.device("manager");
-  const early = ["/api/me", "/api/user-prefs", "/api/cities", "/assets/js/workday.js", "/assets/js/workday.css"];
+  const early = [
+    "/api/me",
+    "/api/user-prefs",
+    "/api/cities",
+    "/api/work-day",
+    "/assets/js/workday.js",
+    "/assets/js/workday.css",
+  ];
   const counts = () => early.map((path) => app.switches.requests({ method: "GET", path }).length);
   await page.route("**/page.js*", async (script) => {
     await expect.poll(counts).toEqual(early.map(() => 1));

@@ -58,10 +58,11 @@ export function sumOf<Item>(items: readonly Item[], amountOf: (item: Item) => nu
   return items.reduce((sum, item) => sum + amountOf(item), 0);
 }
 
-const plainNumber = new Intl.NumberFormat("ru-RU");
+let plainNumber: Intl.NumberFormat | undefined;
 
 /** «42 050», «−1 250»: a figure in a table, where no currency sign stands. */
 export function formatNumber(value: number | null | undefined): string {
+  plainNumber ??= new Intl.NumberFormat("ru-RU");
   return plainNumber.format(value || 0).replace("-", "−");
 }
 

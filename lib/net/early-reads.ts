@@ -6,6 +6,10 @@ export const PROFILE_PATH = "/api/me";
 export const PREFS_PATH = "/api/user-prefs";
 export const CITIES_PATH = "/api/cities";
 
+export function workdayPath(city: string, date: string): string {
+  return `/api/work-day?city=${encodeURIComponent(city)}&date=${date}`;
+}
+
 /** Set by a page that sent its preferences as it left: a read that leaves at once could overtake them. */
 export const PREFS_ON_THEIR_WAY_KEY = "tarkel:prefs-on-their-way";
 

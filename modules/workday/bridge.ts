@@ -18,6 +18,7 @@ import type { WorkdayBridge } from "./context";
 import { elements, state } from "./page";
 import { updateFinanceMetrics } from "./proofs/finance-metrics";
 import { loadWorkdayReceipts } from "./proofs/receipt-reads";
+import { createLiveReplyReader } from "./repeated-replies";
 import { renderBetaView } from "./view/board";
 import { paintCardsSoon } from "./view/card-list";
 import { renderMetrics, updateHistoryButtons, updateLabels } from "./view/metrics";
@@ -44,6 +45,7 @@ function applicationMembers({ city, transport, toast, confirm, danger, signal }:
     currentCity: city.code,
     currentCityTitle: city.title,
     readJsonSafe: transport.readJsonSafe,
+    readLiveReply: createLiveReplyReader(transport.readJsonSafe),
     showToast: toast,
     askConfirm: confirm,
     askDangerAction: danger,

@@ -60,6 +60,8 @@ export interface WorkdayBridge
   /** Ends when what has been drawn so far is on screen. */
   nextPaint(): Promise<unknown>;
   fetch(url: string, init?: RequestInit): Promise<Response>;
+  /** For what every tick reads: the same text gives the very same record, which nobody may change. */
+  readLiveReply(response: Response): Promise<Reply>;
   isOnline(): boolean;
   createId(): string;
   canWriteWorkday(operation: WorkdayWrite): boolean;

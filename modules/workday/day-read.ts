@@ -1,5 +1,6 @@
 import type { Reply } from "../../contracts/reply";
 import type { DayFinance, WorkdayScope } from "../../contracts/workday";
+import { workdayPath } from "../../lib/net/early-reads";
 import { asNumber, asRecord, isCount, isRecord } from "../../lib/parse";
 import type { WorkdayContext } from "./context";
 import { asServerId } from "./row-codec/read-row";
@@ -19,7 +20,7 @@ export function isDayFinance(finance: unknown): finance is DayFinance {
 }
 
 export function dayReadPath({ bridge, state }: WorkdayContext): string {
-  return `/api/work-day?city=${encodeURIComponent(bridge.currentCity())}&date=${state.date}`;
+  return workdayPath(bridge.currentCity(), state.date);
 }
 
 /** GET `/api/work-day` for the current city and date. Throws unless the answer is that very day, whole. */

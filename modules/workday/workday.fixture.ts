@@ -13,6 +13,7 @@ import type { WorkdayBridge } from "./context";
 import { createEngine } from "./controller/engine";
 import { operationsOf } from "./controller/operations";
 import { createLine } from "./line.fixture";
+import { createLiveReplyReader } from "./repeated-replies";
 
 // People of the seeded day: two with a shift, two without.
 export const ANNA = "Анна Ветрова";
@@ -92,6 +93,7 @@ export function startEvening() {
     const askConfirm = vi.fn<WorkdayBridge["askConfirm"]>(async () => true);
     const askDangerAction = vi.fn<WorkdayBridge["askDangerAction"]>(async () => REASON);
     const nothing = () => undefined;
+    const readLiveReply = createLiveReplyReader(readJsonSafe);
 
     const bridge: WorkdayBridge = {
       signal: new AbortController().signal,
@@ -105,6 +107,7 @@ export function startEvening() {
       fetch: line.fetch,
       isOnline: () => line.isOnline,
       readJsonSafe: (response) => clock.atOnce(readJsonSafe(response)),
+      readLiveReply: (response) => clock.atOnce(readLiveReply(response)),
       createId: () => crypto.randomUUID(),
       currentCity: () => state.summaryCity,
       currentCityTitle: () => state.summaryCity,

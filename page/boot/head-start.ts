@@ -1,8 +1,10 @@
 // While the page's script travels and runs, so do the start-up's reads and the files of the first screen.
+import { cityOperationalDateIso } from "../../lib/domain/dates";
+import { firstCityCode } from "../../lib/domain/first-city";
 import { prepareDurable } from "../../lib/durable-storage";
-import { CITIES_PATH, PREFS_ON_THEIR_WAY_KEY, PREFS_PATH, PROFILE_PATH } from "../../lib/net/early-reads";
+import { CITIES_PATH, PREFS_ON_THEIR_WAY_KEY, PREFS_PATH, PROFILE_PATH, workdayPath } from "../../lib/net/early-reads";
 import { versioned } from "../../lib/net/module-files";
-import { asRecord, asText, parseJson } from "../../lib/parse";
+import { asRecord, asRecords, asText, parseJson } from "../../lib/parse";
 import { readStored, writeStored } from "../../lib/storage";
 
 /** From the build: the routes of each screen, and its files under `/assets/js/`. The cabinet stands as "portal". */
@@ -31,14 +33,36 @@ function preload(route: string): void {
   }
 }
 
+function haveScriptsRun(): boolean {
+  return document.documentElement.hasAttribute("data-scripts-ran");
+}
+
+/** A day without a draft has nothing to show until the server has answered. One with a draft is read after its paint. */
+async function askDay(citiesAnswer: Promise<Response>, preferredCity: unknown): Promise<void> {
+  const cities = asRecords(asRecord(await (await citiesAnswer).clone().json()).cities);
+  const code = firstCityCode(cities, preferredCity);
+  const city = cities.find((each) => each.code === code);
+  if (!city || haveScriptsRun()) return;
+  const date = cityOperationalDateIso(asText(city.timezone));
+  const hasDraft = Object.keys(localStorage).some((key) => key.endsWith(`:${code}:${date}`));
+  if (!hasDraft) void ask(workdayPath(code, date));
+}
+
+/** From the device they come at once, and then the page is laid out once, not again for every font that arrives. */
+function loadKeptFonts(): void {
+  if (navigator.serviceWorker?.controller) document.fonts.load('1em "Golos Text"', "aя₽").catch(() => undefined);
+}
+
 function prepareFor(role: string): void {
   if (role === "employee") {
     preload("portal");
     return;
   }
-  if (!reads.has(CITIES_PATH)) void ask(CITIES_PATH);
-  const preferred = asText(asRecord(parseJson(readStored("tk:prefs"))).startRoute);
-  preload(location.hash.slice(1).split("?")[0] || preferred || readStored("tkr_route") || "summary");
+  const cities = reads.has(CITIES_PATH) ? undefined : ask(CITIES_PATH);
+  const { startRoute, defaultCity } = asRecord(parseJson(readStored("tk:prefs")));
+  const route = location.hash.slice(1).split("?")[0] || asText(startRoute) || readStored("tkr_route") || "summary";
+  preload(route);
+  if (cities && route === "today") askDay(cities, defaultCity).catch(() => undefined);
 }
 
 async function followProfile(answer: Promise<Response>): Promise<void> {
@@ -47,7 +71,7 @@ async function followProfile(answer: Promise<Response>): Promise<void> {
   if (typeof role !== "string" || role === guessedRole || mustChangePassword) return;
   writeStored(ROLE_KEY, role);
   // Once the page's script has run, it asks for everything itself.
-  if (!document.documentElement.hasAttribute("data-scripts-ran")) prepareFor(role);
+  if (!haveScriptsRun()) prepareFor(role);
 }
 
 globalThis.TarkelEarlyReads = reads;
@@ -56,3 +80,4 @@ if (readStored(PREFS_ON_THEIR_WAY_KEY)) writeStored(PREFS_ON_THEIR_WAY_KEY, null
 else void ask(PREFS_PATH);
 if (guessedRole) prepareFor(guessedRole);
 prepareDurable();
+document.addEventListener("readystatechange", loadKeptFonts, { once: true });

@@ -1,5 +1,6 @@
 import type { OperationRead } from "../../../contracts/offline-operations";
 import { domain, pathName } from "../../../lib/domain/offline-catalogue";
+import { createTextMemo, peekText } from "../../../lib/net/reply-text";
 import { describeRequest } from "../../../lib/net/request";
 import { asRecord, parseJson } from "../../../lib/parse";
 import { auditSavedPage, isAuditFeed } from "./audit-pages";
@@ -12,6 +13,7 @@ const ONLINE_ONLY =
   /^\/api\/(team-chat(?!\/(rooms|bootstrap)$)(\/.*)?|inventory\/(model-files|[^/]+\/files)\/[^/]+|inventory-audit\/files\/[\w-]{1,120})$/;
 const ARENA_TRIES = 3;
 const IDLE_WAIT_MS = 150;
+const REMEMBERED_TEXTS = 2;
 
 interface Save {
   scope: string;
@@ -21,8 +23,11 @@ interface Save {
 /** Per path, the read that started last and the save of the reply that came last. */
 const latestReads = new Map<string, symbol>();
 const latestSaves = new Map<string, Save>();
+/** Only for what goes to the device, which takes a copy: a read that is held in memory is handed out as it is. */
+let parsed = createTextMemo<unknown>(REMEMBERED_TEXTS);
 
 export function forgetReads(): void {
+  parsed = createTextMemo(REMEMBERED_TEXTS);
   latestReads.clear();
   latestSaves.clear();
 }
@@ -56,10 +61,10 @@ function quietMoment(): Promise<unknown> {
 
 async function keep(path: string, response: Response, holds: Guard, isForDevice: boolean): Promise<boolean> {
   // A body that breaks off says nothing against the copy, so that failure just ends the save.
-  const text = /json/.test(response.headers.get("Content-Type") ?? "") ? await response.clone().text() : "";
+  const text = /json/.test(response.headers.get("Content-Type") ?? "") ? await peekText(response) : "";
   const mayCount = /"offline(Operations|SavedAt)"/.test(text);
   if (mayCount) await quietMoment();
-  const reply = asRecord(mayCount && parseJson(text));
+  const reply = asRecord(mayCount && (isForDevice ? parsed(text, () => parseJson(text)) : parseJson(text)));
   if (!holds() || Object.hasOwn(reply, "offlineSavedAt")) return false;
   if (reply.ok !== true || !isLease(reply.offlineOperations)) {
     await invalidateIfKept(path, holds);

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { AppState } from "../../../contracts/state";
+import { sleep } from "../../../lib/async";
 import { coldTab, emptyDevice, heldReply, MANAGER, noNetwork, signedInTab } from "./reads.fixture";
 import { rowsToEvict } from "./save";
 import { TTL } from "./time";
@@ -21,6 +22,34 @@ describe("a read", () => {
     ]);
     expect(await copy.json()).toEqual({ ...tasks(), offlineSavedAt: expect.any(Number) });
     expect(await reads.getSaved(TASKS)).toEqual({ ok: true, tasks: [{ title: "Позвонить" }] });
+  });
+
+  test("that only repeats the copy is not stored again, until it is due, waited for, or the copy is gone", async () => {
+    const { reads, read } = signedInTab();
+    const poll = (title?: string) => reads.request(TASKS, {}, async () => Response.json(tasks(title)));
+    // Another tab looks, for this one's own look would hurry the save.
+    const { offline: onDevice } = signedInTab();
+    const start = Date.now();
+    vi.setSystemTime(start);
+    await read(TASKS, tasks());
+
+    vi.setSystemTime(start + 3000);
+    await poll();
+    await sleep(500);
+    expect(await onDevice(TASKS)).toMatchObject({ offlineSavedAt: start });
+    expect(await reads.whenReadSaved(TASKS)).toBe(true);
+    expect(await onDevice(TASKS)).toMatchObject({ offlineSavedAt: start + 3000 });
+
+    vi.setSystemTime(start + 40_000);
+    await poll();
+    await expect.poll(() => onDevice(TASKS)).toMatchObject({ offlineSavedAt: start + 40_000 });
+    await poll("Написать");
+    await expect.poll(() => onDevice(TASKS)).toMatchObject(tasks("Написать"));
+
+    await reads.forget();
+    vi.setSystemTime(start + 41_000);
+    await poll("Написать");
+    await expect.poll(() => signedInTab().offline(TASKS)).toMatchObject(tasks("Написать"));
   });
 
   test("gets no copy for a server's error, an abort, a time-out or after 24 hours", async () => {

@@ -13,6 +13,8 @@ const MAX_REMEMBERED = 160;
 
 interface Attempt {
   saved?: Promise<boolean>;
+  /** Ends the wait of a save that had no reason to hurry. */
+  hurry?(): void;
 }
 
 function isFreshJson(reply: Response): boolean {
@@ -48,6 +50,9 @@ export function createRequestPath(fence: Fence, tabs: Tabs, getSavedEntry: Looku
       key,
       policy,
       startedAt: readTime(),
+      awaited: new Promise((resolve) => {
+        attempt.hurry = resolve;
+      }),
       valid: () => holds() && latest.get(key) === attempt,
     };
     return { order, attempt, isWanted: () => holds() && isSameScreen() && !signal?.aborted };
@@ -86,7 +91,9 @@ export function createRequestPath(fence: Fence, tabs: Tabs, getSavedEntry: Looku
 
   async function whenReadSaved(input: RequestInfo | URL): Promise<boolean> {
     const isAccessOn = captureOfflineAccess();
-    const saved = await latest.get(`${fence.observe()?.scope}|${policyFor(input)?.url}`)?.saved;
+    const attempt = latest.get(`${fence.observe()?.scope}|${policyFor(input)?.url}`);
+    attempt?.hurry?.();
+    const saved = await attempt?.saved;
     return saved === true && isAccessOn();
   }
 

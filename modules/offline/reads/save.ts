@@ -1,4 +1,7 @@
 // The background save of one reply. One transaction decides and writes, so no other tab can come in between.
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import { waitAtMost } from "../../../lib/async";
+import { peekText } from "../../../lib/net/reply-text";
 import { asRecord } from "../../../lib/parse";
 import { revokeStamp } from "../../../lib/saved-reads-revoke";
 import { acceptChatCatalog, chatFieldsOf, isCatalogueRead, isUnderCatalogue } from "./chat-catalogue";
@@ -17,12 +20,23 @@ const MAX_ITEM = 512 * 1024;
 const MAX_PAYROLL_ITEM = 2 * 1024 * 1024;
 const IDLE_PATIENCE_MS = 300;
 const REMEMBERED_ROWS = 4;
+/** A reply that only repeats the stored copy renews its time no more often than this. */
+const RENEWAL_GAP_MS = 30_000;
 
 /** `valid` also ends when this page asks for the same address again. */
 export interface Order extends Guard {
   key: string;
   policy: ReadPolicyMatch;
   startedAt: number;
+  /** Settles when somebody waits for this save. */
+  awaited: Promise<void>;
+}
+
+interface Built {
+  text: string;
+  row: SavedRead;
+  /** When the device last took it, and whether nothing was forgotten and no other screen opened since. */
+  stored?: { at: number; stands: StillCurrent };
 }
 
 const limitOf = ({ path }: ReadPolicyMatch) => (path === "/api/dir-payroll" ? MAX_PAYROLL_ITEM : MAX_ITEM);
@@ -49,7 +63,7 @@ export function rowsToEvict(others: readonly LedgerLine[], newRowBytes: number):
 
 export function createSaver(fence: Fence, tabs: Tabs) {
   /** A live screen asks for the same few replies all evening, and most of them say nothing new. */
-  const lastBuilt = new Map<string, { text: string; row: SavedRead }>();
+  const lastBuilt = new Map<string, Built>();
 
   function buildRow({ key, owner, policy, startedAt }: Order, payload: unknown, data: unknown): SavedRead | null {
     const runtimeData = ordinaryPayload(policy, payload, { ...owner, catalogue: fence.state()?.cities ?? [] });
@@ -115,16 +129,16 @@ export function createSaver(fence: Fence, tabs: Tabs) {
     return true;
   }
 
-  function renewedRow({ key, startedAt }: Order, text: string): SavedRead | undefined {
+  function renewedRow({ key, startedAt }: Order, text: string, savedAt: number): SavedRead | undefined {
     const last = lastBuilt.get(key);
     if (last?.text !== text) return undefined;
-    const savedAt = Date.now();
     return { ...last.row, savedAt, ledger: [savedAt, last.row.ledger[1], startedAt] };
   }
 
   async function newRow(order: Order, text: string): Promise<SavedRead | null> {
     const { key, policy } = order;
-    if (text.length > limitOf(policy) || bytesOf(text) > limitOf(policy)) return null;
+    // A code unit takes three bytes at most, so most texts need no counting.
+    if (text.length * 3 > limitOf(policy) && bytesOf(text) > limitOf(policy)) return null;
     const payload: unknown = JSON.parse(text);
     if (asRecord(payload).ok === false || "offlineSavedAt" in asRecord(payload)) return null;
     const projection = sanitise(payload, policy);
@@ -140,13 +154,30 @@ export function createSaver(fence: Fence, tabs: Tabs) {
     return row;
   }
 
+  /** How long the reply may wait, because the device holds just this. The next read usually overtakes it. */
+  function renewalWait({ key }: Order, text: string): number {
+    const last = lastBuilt.get(key);
+    if (last?.text !== text || !last.stored?.stands()) return 0;
+    const age = Date.now() - last.stored.at;
+    return age < 0 ? 0 : RENEWAL_GAP_MS - age;
+  }
+
+  function noteStored({ key }: Order, text: string): void {
+    const last = lastBuilt.get(key);
+    const [isSameAccess, isSameScreen] = [fence.captureAccess(), fence.captureScreen()];
+    if (last?.text === text) last.stored = { at: Date.now(), stands: () => isSameAccess() && isSameScreen() };
+  }
+
   async function save(order: Order, reply: Response): Promise<boolean> {
-    const text = await reply.text();
-    await nextIdleMoment();
+    const text = await peekText(reply);
+    const receivedAt = Date.now();
+    const wait = renewalWait(order, text);
+    await (wait > 0 ? waitAtMost(order.awaited, wait) : nextIdleMoment());
     if (!order.valid()) return false;
-    const row = renewedRow(order, text) ?? (await newRow(order, text));
+    const row = renewedRow(order, text, receivedAt) ?? (await newRow(order, text));
     if (!row || !(await fence.transact("readwrite", (stores) => store(stores, order, row)))) return false;
     if (!order.valid()) return false;
+    noteStored(order, text);
     Object.assign(fence.storage, { revoked: false, message: "" });
     return true;
   }
@@ -155,7 +186,7 @@ export function createSaver(fence: Fence, tabs: Tabs) {
   return async function saveInBackground(order: Order, reply: Response): Promise<boolean> {
     if (Number(reply.headers.get("Content-Length")) > limitOf(order.policy)) return false;
     try {
-      return await save(order, reply.clone());
+      return await save(order, reply);
     } catch (error) {
       // A body that its caller gave up on says nothing about the storage.
       const wasGivenUp = error instanceof DOMException && error.name === "AbortError";

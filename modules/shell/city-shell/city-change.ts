@@ -1,9 +1,10 @@
 import { waitAtMost, warnOnFailure } from "../../../lib/async";
+import { REMEMBERED_CITY_KEY } from "../../../lib/domain/first-city";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { writeStored } from "../../../lib/storage";
 import type { CityShellBridge } from "./bridge";
 import { reloadCityScopedScreen, resetCityScopedCaches } from "./city-screens";
-import { hasCity, REMEMBERED_CITY_KEY, scopedCities } from "./current-city";
+import { hasCity, scopedCities } from "./current-city";
 import { renderCityChips, renderCitySwitcher } from "./switcher";
 
 /** The old city's screen stays up during this wait; rates that come later still apply when they arrive. */

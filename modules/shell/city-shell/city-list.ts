@@ -1,14 +1,13 @@
 import type { CityRecord } from "../../../contracts/city";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { StartupCitiesRead } from "../../../contracts/state";
+import { firstCityCode } from "../../../lib/domain/first-city";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { asRecords, asText } from "../../../lib/parse";
-import { DEFAULT_CITY } from "../../../lib/settings";
-import { readStored } from "../../../lib/storage";
 import type { CityShellBridge } from "./bridge";
 import { clearRoster } from "./city-change";
 import { reloadCityScopedScreen, resetCityScopedCaches } from "./city-screens";
-import { hasCity, REMEMBERED_CITY_KEY, scopedCities } from "./current-city";
+import { hasCity, scopedCities } from "./current-city";
 import { renderCityChips, renderCitySwitcher } from "./switcher";
 
 const CITIES_URL = "/api/cities";
@@ -55,8 +54,7 @@ export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: s
     const first = state.cities[0]?.code;
     if (isHiringOnly(state.profile))
       return hasCity(state.cities, state.summaryCity) ? state.summaryCity : (first ?? "");
-    const wishes = [asText(bridge.loadPrefs().defaultCity).trim(), readStored(REMEMBERED_CITY_KEY), DEFAULT_CITY.code];
-    return wishes.find((code) => code && hasCity(state.cities, code)) ?? first ?? DEFAULT_CITY.code;
+    return firstCityCode(state.cities, bridge.loadPrefs().defaultCity);
   }
 
   function dropStartupRead(): void {

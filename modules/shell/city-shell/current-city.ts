@@ -3,8 +3,6 @@ import type { AppState } from "../../../contracts/state";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { DEFAULT_CITY } from "../../../lib/settings";
 
-export const REMEMBERED_CITY_KEY = "tkr_city";
-
 type CityState = Pick<AppState, "profile" | "cities" | "summaryCity">;
 
 /** A recruiter works only in the cities that their own profile lists. */

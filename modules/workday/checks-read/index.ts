@@ -2,6 +2,7 @@
 import type { DayChecksReadStatus, DayChecksSnapshot } from "../../../contracts/checks";
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { ChecksReadOptions } from "../../../contracts/globals/workday";
+import type { Reply } from "../../../contracts/reply";
 import { paintText } from "../../../lib/dom/paint";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { showsOneDay } from "../../../lib/domain/workday-row";
@@ -26,6 +27,13 @@ interface ChecksRead {
   ownsDisplay: StillCurrent;
 }
 
+interface ParsedChecks {
+  reply: Reply;
+  date: string;
+  snapshot: DayChecksSnapshot;
+  signature: string;
+}
+
 /** The promise's outcome, unless the read is aborted first: not everything that it waits for takes a signal. */
 function unlessAborted<Value>({ abort: { signal } }: ChecksRead, promise: Promise<Value>): Promise<Value> {
   return new Promise((resolve, reject) => {
@@ -40,6 +48,14 @@ function create(context: WorkdayContext) {
   let retryTimer: Timer | undefined;
   /** The context in which `state._checksSig` was painted. */
   let paintedContextKey = "";
+  let parsed: ParsedChecks | undefined;
+
+  function parse(reply: Reply, date: string): ParsedChecks {
+    if (parsed?.reply === reply && parsed.date === date) return parsed;
+    const snapshot = parseChecksSnapshot(reply, date);
+    parsed = { reply, date, snapshot, signature: JSON.stringify(snapshot) };
+    return parsed;
+  }
 
   function invalidateChecksRequest(): void {
     latest?.abort.abort();
@@ -124,9 +140,12 @@ function create(context: WorkdayContext) {
   }
 
   /** Answers whether the snapshot is now the one on screen. */
-  async function paintSnapshot(read: ChecksRead, snapshot: DayChecksSnapshot, online: boolean): Promise<boolean> {
+  async function paintSnapshot(
+    read: ChecksRead,
+    { snapshot, signature }: ParsedChecks,
+    online: boolean,
+  ): Promise<boolean> {
     const { state, bridge } = context;
-    const signature = JSON.stringify(snapshot);
     if (read.live && online) {
       const lacksRow = hasCheckWithoutShift(snapshot.items, state.rows);
       const hasRows = !lacksRow || (await unlessAborted(read, context.owners.merge.mergeServerShifts(true)));
@@ -152,19 +171,20 @@ function create(context: WorkdayContext) {
       showDenial(read);
       return false;
     }
-    const reply = await unlessAborted(read, bridge.readJsonSafe(response));
+    const reply = await unlessAborted(read, bridge.readLiveReply(response));
     if (!read.ownsDisplay()) return false;
     if (!response.ok) throw new Error(`TarkelWorkdayMandatoryChecksOwner: the server answered ${response.status}`);
-    const snapshot = parseChecksSnapshot(reply, date);
+    const checks = parse(reply, date);
     display.offlineSavedAt = savedCopyTime(response, reply, context.now());
     const online = display.offlineSavedAt === null;
-    if (!(await paintSnapshot(read, snapshot, online)) || !read.ownsDisplay()) return false;
+    if (!(await paintSnapshot(read, checks, online)) || !read.ownsDisplay()) return false;
 
+    const isNothingNew = online && display.quietRefresh && display.data === state._dayChecksData;
     display.data = state._dayChecksData;
     display.preview = true;
     display.status = online ? "ready" : "error";
     context.clearTimer(retryTimer);
-    repaint();
+    if (!isNothingNew) repaint();
     return online;
   }
 

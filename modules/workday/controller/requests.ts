@@ -7,7 +7,8 @@ export async function requestJson(bridge: WorkdayBridge, url: string, init?: Req
   const isLeasedRead = (init?.method ?? "GET").toUpperCase() === "GET" && LEASED_READ.test(url);
   const offline = isLeasedRead ? globalThis.TarkelOfflineOperations : undefined;
   const response = await (offline ? offline.read(url, init) : bridge.fetch(url, init));
-  return { response, data: await bridge.readJsonSafe(response) };
+  const isDay = isLeasedRead && url.startsWith("/api/work-day?");
+  return { response, data: await (isDay ? bridge.readLiveReply(response) : bridge.readJsonSafe(response)) };
 }
 
 export async function requestJsonTimed(

@@ -24,7 +24,7 @@ function create(context: WorkdayContext): MergeOwner {
   let running: (Merge & { controller: AbortController }) | undefined;
   let forced: (Merge & { key: string }) | undefined;
   let lastContactAt: number | undefined;
-  let painted: { entry: WorkdayReadStatus; signature: string } | undefined;
+  let painted: { entry: WorkdayReadStatus; reply: Reply; rows: string } | undefined;
 
   /** A snapshot asked for before a write was acknowledged may lack that write, and is dropped unseen. */
   function captureMerge(): { key: string; isCurrent: StillCurrent } {
@@ -56,8 +56,9 @@ function create(context: WorkdayContext): MergeOwner {
   }
 
   /** Every reply renews the lease, which is not on screen. */
-  function signatureOf({ offlineOperations, ...day }: Reply): string {
-    return JSON.stringify([day, state.rows, state.plan]);
+  function isSameDay(one: Reply, other: Reply): boolean {
+    const withoutLease = ({ offlineOperations, ...day }: Reply) => JSON.stringify(day);
+    return one === other || withoutLease(one) === withoutLease(other);
   }
 
   function showDay(entry: WorkdayReadStatus, reply: Reply, duelGeneration: number): boolean {
@@ -74,9 +75,10 @@ function create(context: WorkdayContext): MergeOwner {
     if (!entry.offlineSavedAt) lastContactAt = context.now();
     context.showSaveState(entry.offlineSavedAt ? "saved-copy" : "loaded");
 
-    const signature = signatureOf(reply);
-    if (wasAtRest && painted?.entry === entry && painted.signature === signature) return !entry.offlineSavedAt;
-    painted = { entry, signature };
+    const before = painted;
+    painted = { entry, reply, rows: JSON.stringify([state.rows, state.plan]) };
+    const isOnScreen = wasAtRest && before?.entry === entry && before.rows === painted.rows;
+    if (isOnScreen && isSameDay(before.reply, reply)) return !entry.offlineSavedAt;
     renderMerged(state.dayClosedPersisted && !wasClosed);
     bridge.updateDayStatusBadge(state.dayStatus, state.rows.filter((row) => row.savedId !== null).length);
     bridge.updateFinanceMetrics();

@@ -1,0 +1,105 @@
+// What the workday's speed rests on, counted: times would only tell how busy the machine is.
+import type { Page } from "@playwright/test";
+import { asNumber, asRecord, asRecords, parseJson } from "../lib/parse";
+import { expect, TEST_DATE, test } from "./support/app";
+import { openWorkday, storedDay, untilDayIsSaved } from "./support/business-day";
+
+test.use({ serverOptions: { size: "large" } });
+
+const CHECKS = `/api/checks?city=severogorsk&date=${TEST_DATE}`;
+
+async function untilAtRest(page: Page): Promise<void> {
+  await expect(page.locator(".beta-row-place")).toHaveCount(0);
+  await expect(page.locator("#betaChecks .beta-check-row").first()).toBeVisible();
+  await untilDayIsSaved(page);
+}
+
+/** Reads the checks and the day as a tick does, and counts what was done with texts and records of that size. */
+function countTick(page: Page) {
+  return page.evaluate(async () => {
+    const counts = { parsed: 0, savedReads: 0 };
+    const [{ parse }, { put }] = [JSON, IDBObjectStore.prototype];
+    JSON.parse = (text, reviver) => {
+      if (text?.length > 20_000) counts.parsed++;
+      return parse(text, reviver);
+    };
+    IDBObjectStore.prototype.put = function (value, key) {
+      if (value.path === "/api/checks" || (value.path === "/api/work-day" && value.ledger)) counts.savedReads++;
+      return put.call(this, value, key);
+    };
+    const { loadCityChecks, mergeServerShifts } = Reflect.get(window, "TarkelWorkdayScreen");
+    await loadCityChecks({ live: true });
+    await mergeServerShifts(true);
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    JSON.parse = parse;
+    IDBObjectStore.prototype.put = put;
+    return counts;
+  });
+}
+
+test("a tick that finds nothing new parses nothing and rewrites no saved read; a new check reaches the copy", async ({
+  app,
+}) => {
+  const page = await openWorkday(app, "manager");
+  await untilAtRest(page);
+  await page.evaluate("liveSyncTick = async () => {}");
+  // Once in a while a copy's time is renewed.
+  await expect.poll(() => countTick(page), { timeout: 20_000 }).toEqual({ parsed: 0, savedReads: 0 });
+
+  app.switches.deliverCheck({ employee: storedDay(app).shifts[0]?.fields.employee_name ?? "", amount: 500 });
+  expect((await countTick(page)).parsed).toBeGreaterThan(0);
+  await page.context().setOffline(true);
+  const savedCount = () => page.evaluate(async (path) => (await (await fetch(path)).json()).items.length, CHECKS);
+  await expect.poll(savedCount).toBe(storedDay(app).checks.length);
+});
+
+test("a key restyles its card and the totals, and a toast lays out no card far from the window", async ({
+  app,
+  browser,
+}) => {
+  const page = await openWorkday(app, "manager");
+  await untilAtRest(page);
+  await page.evaluate("liveSyncTick = async () => {}");
+
+  async function traced(work: () => Promise<unknown>) {
+    await browser.startTracing(page, { categories: ["devtools.timeline"] });
+    await work();
+    await page.evaluate(() => new Promise((resolve) => setTimeout(() => requestAnimationFrame(resolve), 100)));
+    const events = asRecords(asRecord(parseJson(String(await browser.stopTracing()))).traceEvents);
+    const restyles = events.filter(({ name }) => name === "UpdateLayoutTree");
+    return {
+      restyled: restyles.reduce((sum, { args }) => sum + asNumber(asRecord(args).elementCount), 0),
+      layouts: events.filter(({ name }) => name === "Layout").length,
+    };
+  }
+
+  const toast = await traced(() => page.evaluate('showToast("Сбор выровнен по чекам")'));
+  expect(toast.layouts).toBeGreaterThan(0);
+  expect(toast.layouts).toBeLessThan(10);
+
+  await page.locator('[data-field="revenue"]').first().click();
+  await page.keyboard.type("9");
+  const { restyled } = await traced(() => page.keyboard.type("9"));
+  expect(restyled).toBeGreaterThan(0);
+  expect(restyled).toBeLessThan(300);
+});
+
+test("a first visit can edit the day on four reads and the workday's own few files", async ({ app }) => {
+  const page = await app.device("manager");
+  const { entries } = asRecord(await (await page.request.get("/areas.json")).json());
+  const { files } = asRecords(entries).find(({ id }) => id === "workday") ?? {};
+  const own = Array.isArray(files) ? files.map(String) : [];
+  const needed = [...own, "/assets/js/page.js", "/api/me", "/api/user-prefs", "/api/cities", "/api/work-day"];
+  // Anything else never comes.
+  await page.route(
+    ({ pathname }) => /^\/(api|assets)\//.test(pathname) && !needed.includes(pathname),
+    () => undefined,
+  );
+  await page.goto("/#today", { waitUntil: "commit" });
+  await expect(page.locator('[data-field="revenue"]').first()).toBeEditable();
+
+  // Uncompressed, which is the same in a draft build. The build itself guards the page's own files.
+  const bodies = await Promise.all(own.map(async (path) => (await page.request.get(path)).body()));
+  expect(own.length).toBeLessThanOrEqual(10);
+  expect(bodies.reduce((sum, { length }) => sum + length, 0)).toBeLessThan(400_000);
+});
