@@ -22,7 +22,7 @@ const SECTION_LOADS: Readonly<Record<string, readonly [module: string, ...operat
 };
 
 let bridge: TabsBridge;
-let wired = false;
+let wiredPage: HTMLElement | undefined;
 /** The remembered tab while its button is hidden: a pane's module may show it only after a read. */
 let awaitedTab = "";
 
@@ -114,8 +114,8 @@ function wire(page: HTMLElement): void {
 function setupSettingsTabs(): void {
   const page = document.getElementById("settingsPage");
   if (!page) return;
-  if (!wired) wire(page);
-  wired = true;
+  if (wiredPage !== page) wire(page);
+  wiredPage = page;
   const asked = page.getAttribute(PENDING_TAB);
   page.removeAttribute(PENDING_TAB);
   restoreTab(page, asked || awaitedTab || activeTab(page) || readStored(REMEMBERED_TAB_KEY) || "profile");

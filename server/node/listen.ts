@@ -27,6 +27,7 @@ async function compressed(request: Request, response: Response): Promise<Respons
   let body = new Uint8Array(await response.arrayBuffer());
   if (body.length >= WORTH_COMPRESSING_BYTES) {
     body = gzipSync(body);
+    headers.delete("Content-Length");
     headers.set("Content-Encoding", "gzip");
     headers.set("Vary", "Accept-Encoding");
   }

@@ -151,13 +151,14 @@ export function createFaults() {
     const { method, headers, url } = incoming;
     const { pathname: path, search: query } = new URL(url);
     // Read at once: a request that is held must still be applied after its sender has given up.
-    const text = ["GET", "HEAD"].includes(method) ? null : await incoming.text();
+    const bytes = ["GET", "HEAD"].includes(method) ? null : await incoming.arrayBuffer();
+    const text = bytes && new TextDecoder().decode(bytes);
     const request: SeenRequest = { method, path, query, login, body: asRecord(parseJson(text)), struck: false };
     seen.push(request);
     const striking = [...rules].filter((rule) => rule.strikes(request));
     request.struck = striking.length > 0;
     const reachServer = async () => {
-      const reply = await answer(new Request(url, { method, headers, body: text }));
+      const reply = await answer(new Request(url, { method, headers, body: bytes }));
       request.status = reply.status;
       return reply;
     };

@@ -1,0 +1,167 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { globals } from "../../../lib/globals";
+import { onExpenseNotice } from "../../../lib/net/expense-notice";
+import { expenseRecord } from "../../../server/expenses/records";
+import { TEST_DATE } from "../../../server/in-process";
+import {
+  answer,
+  CREATE,
+  drop,
+  field,
+  find,
+  isOpen,
+  mountDialogs,
+  pdf,
+  pdfs,
+  press,
+  save,
+  type,
+  UPLOAD,
+} from "./dialogs.fixture";
+import { isHiringExpenseCategory } from "./hiring-category";
+
+const problem = () => find("#expenseForm [data-form-problem]").textContent;
+const stagedCount = () => find("#expenseStaged").children.length;
+
+test("what is no sum is refused, and a refund with a true minus stays a refund", async () => {
+  const { added, toasts } = await mountDialogs();
+  await globals.openExpenseDialog("income");
+  const refusals = [];
+  for (const amount of ["0", "5о0", "1,500"]) {
+    type({ amount });
+    await save();
+    refusals.push(problem());
+  }
+  expect(refusals).toEqual([
+    "Сумма не может быть 0 (минус — это возврат)",
+    "Введи сумму цифрами",
+    "Введи сумму цифрами",
+  ]);
+  type({ amount: "−1 500", comment: " Возврат " });
+  await save();
+  expect(added()).toMatchObject([
+    { kind: "expense", amount: -1500, date: TEST_DATE, comment: "Возврат", category: "Прочее" },
+  ]);
+  expect([toasts, isOpen()]).toEqual([[`Расход добавлен на ${TEST_DATE.split("-").reverse().join(".")}`], false]);
+});
+
+test("the create's reply is lost, then an upload's: one expense, each file once, nothing queued", async () => {
+  const { added, toasts, switches } = await mountDialogs();
+  await globals.openExpenseDialog();
+  type({ amount: "1000" });
+  drop(pdfs(3));
+  switches.dropReply({ ...CREATE, times: 1 });
+  switches.dropReply({ ...UPLOAD, nth: 2 });
+  await save();
+  expect([problem(), added().length]).toEqual([expect.stringMatching(/\S/), 1]);
+  await save();
+  expect(toasts).toEqual(["Расход сохранён; подтверждение файла не получено — файлы оставлены"]);
+  expect([stagedCount(), await globalThis.TarkelPWA?.pwaQueueAll()]).toEqual([3, []]);
+  await save();
+  expect(added()).toMatchObject([{ amount: 1000, files: ["1.pdf", "2.pdf", "3.pdf"] }]);
+  expect(toasts.at(-1)).toMatch(/^Расход добавлен на .* · 3 файла$/);
+});
+
+test("a sum that is changed after a lost reply corrects the expense that got in", async () => {
+  const { added, switches } = await mountDialogs();
+  await globals.openExpenseDialog();
+  type({ amount: "1000" });
+  switches.dropReply({ ...CREATE, times: 1 });
+  await save();
+  type({ amount: "1200" });
+  await save();
+  expect([added(), isOpen()]).toMatchObject([[{ amount: 1200 }], false]);
+});
+
+test("only a refused file stays in the dialog, and only it is sent again", async () => {
+  const { added, toasts, switches } = await mountDialogs();
+  await globals.openExpenseDialog();
+  type({ amount: "700" });
+  drop(pdfs(2));
+  switches.refuse({ ...UPLOAD, nth: 1 });
+  await save();
+  expect([toasts[0], stagedCount()]).toEqual([expect.stringContaining("не загрузилось файлов: 1"), 1]);
+  await save();
+  expect(added()).toMatchObject([{ files: ["2.pdf", "1.pdf"] }]);
+  expect(switches.requests(UPLOAD)).toHaveLength(3);
+});
+
+test("a dialog closed during the create still announces it and attaches its files, and spares the next one", async () => {
+  const { added, toasts, switches, host } = await mountDialogs();
+  const notices: unknown[] = [];
+  onExpenseNotice((notice) => notices.push(notice), host.signal);
+  await globals.openExpenseDialog();
+  type({ amount: "300" });
+  drop([pdf("первый.pdf")]);
+  const held = switches.holdReply(CREATE);
+  press();
+  press();
+  await held.hit;
+  find("#cancelExpenseButton").click();
+  await globals.openExpenseDialog("ad");
+  type({ amount: "55" });
+  held.off();
+  await expect.poll(() => toasts).toEqual(["Расход сохранён; текущий черновик не изменён"]);
+  expect(notices[0]).toMatchObject({ action: "create", id: added()[0]?.id });
+  expect([isOpen(), field("amount").value, stagedCount()]).toEqual([true, "55", 0]);
+  await save();
+  expect(added()).toMatchObject([
+    { amount: 300, files: ["первый.pdf"] },
+    { amount: 55, kind: "ad", files: [] },
+  ]);
+});
+
+test("a rejected expense needs a change, and lowering it a reason", async () => {
+  const { rejected, city, toasts } = await mountDialogs();
+  await globals.openRejectedExpenseEditor(expenseRecord(city, rejected));
+  await save();
+  expect(toasts).toEqual(["Измени сумму, дату, категорию, описание или добавь чек"]);
+  type({ amount: "100" });
+  press();
+  await expect.element(page.getByText("Уменьшить расход?")).toBeVisible();
+  await userEvent.fill(find(".danger-action-dialog textarea"), "Ошибка в сумме");
+  await page.getByRole("button", { name: "Уменьшить и отправить" }).click();
+  await expect.poll(() => toasts.at(-1)).toBe("Расход исправлен и отправлен повторно");
+  expect(rejected).toMatchObject({ amount: 100, approval: "pending" });
+});
+
+test("a new expense like a rejected one may correct that instead, and a receipt is correction enough", async () => {
+  const { rejected, added } = await mountDialogs();
+  await globals.openExpenseDialog();
+  const { amount, date, comment, category } = rejected;
+  type({ amount: String(amount), date, comment, category });
+  drop([pdf("новый.pdf")]);
+  press();
+  await answer("Уже есть отклонённый расход");
+  await expect.poll(() => isOpen()).toBe(false);
+  expect([added(), rejected.approval, rejected.files.at(-1)?.name]).toEqual([[], "pending", "новый.pdf"]);
+});
+
+test("advertising for hiring names its source, and other advertising sends none", async () => {
+  const { added } = await mountDialogs();
+  for (const category of ["Набор фотографов", "Реклама"]) {
+    await globals.openExpenseDialog("ad");
+    await expect.poll(() => field("category").textContent).toContain("Набор фотографов");
+    type({ amount: "500", category: "Набор фотографов" });
+    await expect.poll(() => field("hiringSourceCode").textContent).toContain("Соцсети");
+    type({ hiringSourceCode: "social", hiringCampaign: "Июль", category });
+    await save();
+  }
+  expect(added()).toMatchObject([
+    { hiringSourceCode: "social", hiringCampaign: "Июль" },
+    { hiringSourceCode: "", hiringCampaign: "" },
+  ]);
+  const names = ["Набор", "Набор стажёров", "Найм", "агронабор", "Набор инструментов", "Наём", ""];
+  expect(names.filter(isHiringExpenseCategory)).toEqual(names.slice(0, 4));
+});
+
+test("an eleventh file and a huge one are named, and staged files are not thrown away unasked", async () => {
+  const { toasts } = await mountDialogs();
+  await globals.openExpenseDialog();
+  drop([new File([new Uint8Array(21 * 1024 * 1024)], "скан.pdf", { type: "application/pdf" }), ...pdfs(11)]);
+  expect([stagedCount(), toasts]).toEqual([10, ["«скан.pdf» больше 20 МБ · Максимум 10 файлов за раз"]]);
+  find("#cancelExpenseButton").click();
+  await answer("Закрыть без сохранения?", "#confirmCancelBtn");
+  expect(isOpen()).toBe(true);
+});

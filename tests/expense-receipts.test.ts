@@ -1,0 +1,53 @@
+import type { Page } from "@playwright/test";
+import { expensesOf } from "../server/expenses/records";
+import { cityByCode } from "../server/ground/rights";
+import { type App, expect, test } from "./support/app";
+import { button } from "./support/business-day";
+
+const bookOf = (app: App) => expensesOf(cityByCode(app.world, "severogorsk"));
+
+async function printedReceipt(page: Page): Promise<Buffer> {
+  const paper = await page.context().newPage();
+  await paper.setContent(`<pre style="font: 32px/1.5 sans-serif; width: 560px; padding: 40px">КАССОВЫЙ ЧЕК
+14.07.2026 18:02
+Бумага для принтера
+ИТОГО 1 234,50
+НАЛИЧНЫМИ 2 000,00</pre>`);
+  const picture = await paper.locator("pre").screenshot();
+  await paper.close();
+  return picture;
+}
+
+test("a shared photo is read on request, from this origin alone, and saved only by the person", async ({ app }) => {
+  test.slow();
+  const page = await app.device("manager");
+  const files = { name: "чек.png", mimeType: "image/png", buffer: await printedReceipt(page) };
+  // As the share sheet posts it: from no page at all.
+  const headers = { Origin: "null", "Sec-Fetch-Site": "none" };
+  const shared = await page.request.post("/share-receiver", { multipart: { files }, headers, maxRedirects: 0 });
+  const origins = new Set<string>();
+  page.context().on("request", (request) => origins.add(new URL(request.url()).origin));
+  await page.goto(shared.headers().location ?? "");
+  await page.locator("#shareStagedDialog").getByRole("button", { name: "Расход", exact: true }).click();
+  expect(page.url()).not.toContain("shared");
+  const seeded = bookOf(app).length;
+  await expect(button(page, "Распознать чек")).toBeEnabled();
+  expect(app.switches.requests({ path: /vendor/ })).toEqual([]);
+
+  const broken = app.switches.refuse({ path: /traineddata/ });
+  await button(page, "Распознать чек").click();
+  await expect(page.getByText("OCR не сработал: Не удалось загрузить OCR-модуль")).toBeVisible({ timeout: 30_000 });
+  broken.off();
+  await button(page, "Распознать чек").click();
+  await expect(page.locator("#confirmDialog")).toContainText(/Сумма: 1234,50 ₽\s*Дата: 2026-07-14/, {
+    timeout: 30_000,
+  });
+  await button(page, "Подставить").click();
+  await expect(page.locator("#expenseForm [name=amount]")).toHaveValue("1234,50");
+  expect(bookOf(app)).toHaveLength(seeded);
+
+  await button(page, "Сохранить").click();
+  await expect(page.getByText("Расход добавлен на 14.07.2026 · 1 файл")).toBeVisible();
+  expect(bookOf(app).slice(seeded)).toMatchObject([{ amount: 1235, category: "Канцелярия", files: [{}] }]);
+  expect([...origins]).toEqual([app.url]);
+});
