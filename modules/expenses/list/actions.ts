@@ -13,8 +13,9 @@ export function bindRowActions(book: Book, writes: Writes, recordOf: RecordOf): 
   const { host, page } = book;
 
   async function remove(record: ExpenseRecord): Promise<void> {
+    const label = `${money(record.amount)} · ${dottedDate(record.date)}`;
     const decision = await host.danger({
-      title: `Удалить расход (${money(record.amount)} · ${dottedDate(record.date)})?`,
+      title: `Удалить расход (${label})?`,
       detail:
         "Расход останется в аудите. Изменятся итоги только за дату этого расхода; отклонение — отдельное действие.",
       okText: "Удалить расход",
