@@ -30,7 +30,6 @@ const SLOTS: Slots = {
   approval: renderApproval,
   comment: renderPlanComment,
   replacementConfirm: replacementConfirmHtml,
-  footer: renderFooter,
 };
 
 /** These move their own buttons, or what lies under them, so they wait for a pressed pointer's click. */
@@ -40,6 +39,7 @@ const MOVING_SLOTS: Slots = {
   people: peopleResultsHtml,
   replacementPeople: replacementPeopleHtml,
   replacementVerdict: replacementVerdictHtml,
+  footer: renderFooter,
 };
 
 /** Touching a field's value, even with the same text, would end an input method's composition. */
@@ -86,7 +86,7 @@ export function syncViewport(state: DayPlanEditorState): void {
   const isZoomed = Math.abs((visualViewport?.scale ?? 1) - 1) > 0.05;
   const isCovered = state.viewportBaseline - height > KEYBOARD_MIN_PX;
   dialog.dataset.keyboardOpen = String(editingField(state) !== null && !isZoomed && isCovered);
-  if (isOnScreen(state)) fillSlots(state, { footer: renderFooter });
+  if (isOnScreen(state) && !state.pointerActive) fillSlots(state, { footer: renderFooter });
   positionPointList(state);
 }
 
