@@ -6,7 +6,7 @@ import { baselineOf, showFirstError } from "./drafts";
 import { discardRefused } from "./outbox";
 import { followQueued } from "./queued";
 import { failureText, PlanRefusal } from "./reads";
-import { commandBody, sendPending } from "./send";
+import { commandBody, readLivePlan, sendPending } from "./send";
 import { type DayPlanEditorState, type DayPlanPending, editable, isCurrent } from "./state";
 import { persist } from "./stored";
 
@@ -104,6 +104,8 @@ export async function retry(state: DayPlanEditorState): Promise<void> {
   if (pending && !pending.offlineCurrent) Object.assign(pending, baselineOf(plan));
 
   await runInLane(state, async () => {
+    // The outbox takes a command only on a leased read that the device holds, which may be what was missing.
+    if (pending?.offlineCurrent && navigator.onLine) await readLivePlan(state).catch(() => undefined);
     if (pending) return send(state, pending.id, () => pending);
     state.errors.delete(state.failure?.id ?? "");
     showFirstError(state);

@@ -1,0 +1,213 @@
+import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { sleep } from "../../../lib/async";
+import { globals } from "../../../lib/globals";
+import { TEST_DATE, TEST_NOW } from "../../../server/in-process";
+import {
+  COMMANDS,
+  fieldOf,
+  find,
+  isOpen,
+  mountEditor,
+  openEditor,
+  press,
+  QUEUED,
+  SAVED,
+  saysStatus,
+  shows,
+  textOf,
+  typeAndLeave,
+} from "../editor.fixture";
+
+const READS = { method: "GET", path: COMMANDS.path };
+const approvalBox = () => find<HTMLInputElement>("[name=regionalApproval]");
+
+beforeEach(() => page.viewport(1440, 900));
+
+it("adds a person once although the reply is lost, leads into the new row, and the end follows the start", async () => {
+  const { server, colleague } = await openEditor();
+  const before = (await colleague.read()).roster.length;
+  await press("focus-add");
+  await shows(".dp-add", "Кирилл Беляев");
+  const lost = server.switches.dropReply({ ...COMMANDS, times: 1 });
+  await userEvent.keyboard("беляев{Enter}");
+  await lost.hit;
+  await saysStatus(QUEUED);
+  expect(textOf("[data-dp-add]")).toContain("Добавляю…");
+  await saysStatus(SAVED);
+
+  const { roster } = await colleague.read();
+  const id = roster.at(-1)?.id ?? "";
+  expect([roster.length, textOf(".dp-add")]).toEqual([before + 1, ""]);
+  expect(document.activeElement).toBe(fieldOf(id, "plannedStartLocal"));
+  await userEvent.keyboard("930");
+  expect([fieldOf(id, "plannedEndLocal").value, textOf(`[data-dp-row="${id}"] [data-dp-duration]`)]).toEqual([
+    "14:30",
+    "5 ч",
+  ]);
+  await userEvent.keyboard("{Tab}18");
+  await userEvent.fill(fieldOf(id, "plannedStartLocal"), "10");
+  await saysStatus(SAVED);
+  expect((await colleague.read()).roster.at(-1)).toMatchObject({
+    plannedStartLocal: "10:00",
+    plannedEndLocal: "18:00",
+  });
+});
+
+it("removes a row, replaces another and recalculates the target", async () => {
+  const { first, second, colleague, savedRow, sent } = await openEditor();
+  await press(`delete="${first.id}"`);
+  await userEvent.dblClick(find("[data-dp-delete-confirm]"));
+  await expect.poll(() => textOf(`[data-dp-row="${first.id}"]`)).toBe("");
+  expect(textOf("[data-dp-warning]")).toBe("");
+
+  await press(`replace="${second.id}"`);
+  await userEvent.keyboard("Беляев{Enter}");
+  await shows(".dp-preview", "Кирилл Беляев");
+  await userEvent.fill(find("[name=replacementAmount]"), "1 500,50");
+  await userEvent.keyboard("{Enter}");
+  await shows(".dp-replacement", "Укажите причину замены");
+  await userEvent.fill(find("[name=replacementReason]"), "Заболел");
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => textOf(".dp-replacement")).toBe("");
+  expect((await savedRow(second)).outcome).toBe("replaced");
+  expect((await savedRow({ name: "Кирилл Беляев" })).targets.minimumMinor).toBe(150_050);
+
+  await press("calculate");
+  await press("calculate-confirm");
+  await expect.poll(() => textOf("[data-dp-calculate-confirm]")).toBe("");
+  const { cityPlan, calculation } = await colleague.read();
+  expect(cityPlan.amountMinor).toBe(calculation.team.personalMinor + calculation.pd.personalMinor);
+  expect(sent()).toEqual(["delete_row 200", "preview_replacement 200", "replace_row 200", "set_plan_components 200"]);
+});
+
+it("ticks the approval only once the server has, and never for a changed sum", async () => {
+  const { server, first } = await openEditor("regional");
+  const held = server.switches.holdReply(COMMANDS);
+  await userEvent.click(approvalBox());
+  await held.hit;
+  expect([approvalBox().checked, textOf("[data-dp-approval] [role=status]")]).toEqual([false, "Подтверждаю…"]);
+  held.off();
+  await expect.poll(() => approvalBox().checked).toBe(true);
+
+  await userEvent.fill(fieldOf(first.id, "minimumTarget"), "1");
+  expect([approvalBox().checked, approvalBox().disabled]).toEqual([false, true]);
+  await shows("[data-dp-approval]", "Нужно одобрить заново");
+  expect(approvalBox().checked).toBe(false);
+});
+
+it("a manager cannot approve, and an observer can only look", async () => {
+  const { server } = await openEditor("manager");
+  expect(approvalBox().disabled).toBe(true);
+  const { first } = await openEditor("observer", server);
+  expect(textOf(".dp-header")).toContain("История дня · только просмотр");
+  expect([fieldOf(first.id, "note").disabled, server.switches.requests({ ...COMMANDS, login: "observer" })]).toEqual([
+    true,
+    [],
+  ]);
+});
+
+it("a draft holds the date, another opening and Escape, until it is given up", async () => {
+  const { first, openPlan } = await openEditor();
+  await typeAndLeave(fieldOf(first.id, "minimumTarget"), "много");
+  await shows("[data-dp-failure]", "проверьте сумму плана");
+  await press(`date="${TEST_DATE}"`);
+  await shows("[data-dp-warning]", "Сначала сохраните изменения или выйдите без сохранения.");
+  expect(await openPlan("today")).toBe(false);
+  await press("save-close");
+  await userEvent.keyboard("{Escape}");
+  await shows(".dp-prompt", "Сохранить изменения?");
+  expect([isOpen(), textOf("#dayPlanDialogTitle")]).toEqual([true, "План на завтра"]);
+  await press("close-anyway");
+  expect(await openPlan("today")).toBe(true);
+});
+
+it("Escape closes the add panel before the dialog, and the focus returns to what opened it", async () => {
+  const { openPlan } = await mountEditor();
+  const opener = document.body.appendChild(document.createElement("button"));
+  onTestFinished(() => opener.remove());
+  opener.focus();
+  await openPlan();
+  await press("focus-add");
+  await userEvent.keyboard("{Escape}");
+  expect([isOpen(), textOf(".dp-add")]).toEqual([true, ""]);
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(isOpen).toBe(false);
+  expect(document.activeElement).toBe(opener);
+});
+
+it("a point is chosen with the arrows or the pointer and saved at once", async () => {
+  const { first, second, savedRow } = await openEditor();
+  await press(`point-toggle="${first.id}"`);
+  await expect.poll(() => textOf("[data-dp-point-pick]")).not.toBe("");
+  const last = textOf("[data-dp-point-pick]:last-child");
+  await userEvent.keyboard("{ArrowUp}{Enter}");
+  await press(`point-toggle="${second.id}"`);
+  await userEvent.click(find("[data-dp-point-pick]:last-child"));
+  await saysStatus(SAVED);
+  expect([(await savedRow(first)).locationName, (await savedRow(second)).locationName]).toEqual([last, last]);
+});
+
+it("the newest opening wins, and one that a change of city overtakes closes", async () => {
+  const { server, openPlan, selectCity } = await mountEditor("owner");
+  const slow = server.switches.holdReply({ ...READS, times: 1 });
+  const overtaken = openPlan("today");
+  await slow.hit;
+  expect(await openPlan()).toBe(true);
+  slow.off();
+  expect([await overtaken, isOpen(), textOf("#dayPlanDialogTitle")]).toEqual([false, true, "План на завтра"]);
+
+  const next = server.switches.holdReply(READS);
+  const stale = openPlan("today");
+  await next.hit;
+  await selectCity("kedrovsk");
+  next.off();
+  expect([await stale, isOpen()]).toEqual([false, false]);
+});
+
+it("a failed opening keeps the stored draft for the next try", async () => {
+  const { server, first } = await openEditor();
+  await userEvent.fill(fieldOf(first.id, "plannedStartLocal"), "9:");
+  const { openPlan } = await mountEditor("manager", server);
+  server.switches.refuse({ ...COMMANDS, times: 1 });
+  expect(await openPlan()).toBe(false);
+  expect(textOf()).toContain("План не загрузился");
+  await press("retry-open");
+  await shows("[data-dp-failure]", "Восстановили неподтверждённый черновик.");
+  expect(fieldOf(first.id, "plannedStartLocal").value).toBe("9:");
+});
+
+it("is not opened without its styles", async () => {
+  const { openPlan, toasts } = await mountEditor();
+  find("").style.setProperty("--tk-day-plan-css-ready", "0");
+  expect([await openPlan(), isOpen()]).toEqual([false, false]);
+  expect(toasts).toEqual(["Не удалось загрузить оформление плана. Обновите CRM и повторите."]);
+});
+
+it("the live refresh brings a colleague's change only into an idle editor", async () => {
+  const { colleague, first } = await openEditor();
+  await colleague.patch(first.name, { note: "От коллеги" });
+  fieldOf(first.id, "minimumTarget").focus();
+  await globals.refreshDayPlanEditor({});
+  expect(fieldOf(first.id, "note").value).toBe("");
+  fieldOf(first.id, "minimumTarget").blur();
+  await globals.refreshDayPlanEditor({});
+  expect(fieldOf(first.id, "note").value).toBe("От коллеги");
+});
+
+it("refreshes its sources every minute, never offline, and a failed refresh holds no edit back", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"], now: TEST_NOW, shouldAdvanceTime: true });
+  const { server, first, setOnline, savedRow } = await openEditor();
+  setOnline(false);
+  vi.advanceTimersByTime(60_000);
+  await sleep(50);
+  expect(textOf("[data-dp-status]")).toBe(SAVED);
+
+  setOnline(true);
+  server.switches.cut({ ...COMMANDS, times: 1 });
+  vi.advanceTimersByTime(60_000);
+  await shows("[data-dp-failure]", "Нет связи с сервером.");
+  await typeAndLeave(fieldOf(first.id, "note"), "Всё равно");
+  await saysStatus(SAVED);
+  expect((await savedRow(first)).note).toBe("Всё равно");
+});
