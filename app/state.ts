@@ -39,8 +39,6 @@ export const state: AppState = {
   inventory: [],
   invTotals: {},
   invBetaSearch: "",
-  expenses: [],
-  expensesAd: [],
   shiftSlots: {},
   ...rememberedViews(),
 

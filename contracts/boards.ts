@@ -11,14 +11,11 @@ export interface CityScopedCaches {
   inventory: Records;
   invTotals: Record<string, number>;
   invBetaSearch: string;
-  expenses: Records;
-  expensesAd: Records;
   shiftSlots: Record<string, unknown>;
 }
 
 /** The choices that decide which data a board shows. */
 export interface BoardSelection {
-  financeKind?: string;
   /** The analysis screen's section, such as "cash-pace" or "hiring". */
   _ajSeg?: string;
   _ajHirPrefs?: { city?: string; [choice: string]: unknown };

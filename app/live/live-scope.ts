@@ -33,7 +33,6 @@ function liveRouteScopeKey(route: string): string {
     state.date,
     state.summaryMonth,
     state.dirMonth,
-    state.financeKind,
     state._ajSeg,
     state.shiftCity,
     state.shiftWeekStart,

@@ -3,8 +3,9 @@ import type { DangerDecision } from "../../contracts/dialogs";
 import type { ExpenseFields, ExpenseRecord } from "../../contracts/expenses";
 import type { Reply } from "../../contracts/reply";
 import { EXPENSE_KINDS } from "../../lib/domain/expenses";
+import { UPLOAD_LIMIT_MS } from "../../lib/net/api";
 import { announceExpenseChange, type ExpenseChange, onExpenseNotice } from "../../lib/net/expense-notice";
-import { asRecords } from "../../lib/parse";
+import { asRecord, asRecords } from "../../lib/parse";
 import { createCommand, type Write } from "../../lib/screen/command";
 import type { Outcome } from "../../lib/screen/outcome";
 import type { Book } from "./context";
@@ -12,6 +13,8 @@ import { isRowList } from "./read/contract";
 import { withTexts } from "./read/model";
 
 export type Writes = ReturnType<typeof createWrites>;
+
+const FAILURE = "Не удалось сохранить расход";
 
 function pathOf({ id }: ExpenseRecord): string {
   return `/api/expenses/${encodeURIComponent(id)}`;
@@ -25,7 +28,8 @@ export function savedRecord({ item }: Reply, { city, kind }: ExpenseRecord): Exp
 /** `onOthersChange`: the dialog, the approvals or another tab have changed an expense of the open city. */
 export function createWrites(book: Book, onOthersChange: () => unknown) {
   const { host } = book;
-  const command = createCommand(host, { failure: "Не удалось сохранить расход" });
+  const command = createCommand(host, { failure: FAILURE });
+  const commandWithProof = createCommand(host, { failure: FAILURE, limitMs: UPLOAD_LIMIT_MS });
   let inFlight = 0;
   let isAnnouncing = false;
 
@@ -37,7 +41,7 @@ export function createWrites(book: Book, onOthersChange: () => unknown) {
 
   async function send(write: Write): Promise<Outcome> {
     inFlight += 1;
-    const outcome = await command.send(write);
+    const outcome = await (asRecord(write.body).proof ? commandWithProof : command).send(write);
     inFlight -= 1;
     return outcome;
   }

@@ -29,7 +29,7 @@ const GRANT_KEYS = words(`role access_role hiring_only admin regional cities emp
 const SCREEN_FIELDS = [
   ...words(`route city currentCity summaryCity summaryMonth dirMonth date month businessDate portalMode portalAs
     portalTab portalWeek portalMonth portalDate week day _ajSeg empAn.id empAn.city empAn.month empAn.trend lb.city
-    lb.month lb.period goals.city goals.month financeKind shiftCity shiftWeekStart payrollMonth invSegment dirView
+    lb.month lb.period goals.city goals.month shiftCity shiftWeekStart payrollMonth invSegment dirView
     leadMode funnelPeriod analysisMonth approvalsView bootHalted`),
 ].map((field) => field.split("."));
 

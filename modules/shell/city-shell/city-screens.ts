@@ -11,8 +11,6 @@ export function resetCityScopedCaches(bridge: CityShellBridge): void {
     leads: [],
     employees: [],
     inventory: [],
-    expenses: [],
-    expensesAd: [],
     leadCounts: {},
     empCounts: {},
     invTotals: {},

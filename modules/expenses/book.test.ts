@@ -1,0 +1,211 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { formatAmount, sumOf } from "../../lib/domain/money";
+import { onExpenseNotice } from "../../lib/net/expense-notice";
+import { expensesOf, listedExpenses } from "../../server/expenses/records";
+import { cityByCode } from "../../server/ground/rights";
+import { startInProcess } from "../../server/in-process";
+import { expense } from "../../server/summary/summary.fixture";
+import { mountScreen } from "../../tests/support/mount-screen";
+
+const UPDATE = { method: "PATCH" };
+const BOOK_READ = { method: "GET", path: "/api/expenses" };
+
+const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
+const textOf = (selector: string) => all(selector)[0]?.textContent ?? "";
+const cardIds = () => all(".expense-card").map(({ dataset }) => dataset.id);
+const roubles = (amount: number) => formatAmount(amount, "RUB", "ru-RU");
+const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+const settled = () => expect.poll(() => all("#financePage [inert], [data-saving]")).toEqual([]);
+
+function find<Found extends HTMLElement = HTMLElement>(selector: string): Found {
+  const found = document.querySelector<Found>(selector);
+  if (!found) throw new Error(`Nothing matches ${selector}`);
+  return found;
+}
+
+const field = (id: string, name: string) => find<HTMLInputElement>(`[data-id="${id}"] [data-edit="${name}"]`);
+
+async function enter(id: string, name: string, text: string): Promise<void> {
+  await userEvent.click(field(id, name));
+  field(id, name).select();
+  await userEvent.keyboard(`${text}{Enter}`);
+}
+
+async function giveReason(confirm: string): Promise<void> {
+  await page.getByRole("dialog").getByRole("textbox").fill("Ошиблись в чеке");
+  await page.getByRole("dialog").getByRole("button", { name: confirm }).click();
+}
+
+/** With three records of our own on top: "a" approved, "b" and "c" pending, none with a category. */
+async function mountBook(login = "manager") {
+  await page.viewport(1440, 900);
+  const server = startInProcess();
+  const city = cityByCode(server.world, "severogorsk");
+  const a = expense("2026-07-16", 1500, { id: "a" });
+  const b = expense("2026-07-16", 700, { id: "b", approval: "pending" });
+  const c = expense("2026-07-16", -300, { id: "c", approval: "pending" });
+  expensesOf(city).push(c, b, a);
+  return { ...(await mountScreen("finance", login, { server })), city, a, b, c };
+}
+
+test("the month's total and forecast take the current month alone, whatever period the list shows", async () => {
+  const { city } = await mountBook();
+  await press("Всё время");
+  await settled();
+  const approved = listedExpenses(city).filter(({ approval, date }) => approval === "approved" && date >= "2026-07");
+  const spent = sumOf(approved, ({ amount }) => amount);
+  expect(textOf('#finbStrip [data-rblock="total"] strong')).toBe(roubles(spent));
+  expect(textOf('#finbStrip [data-rblock="forecast"] strong')).toBe(roubles(Math.round(spent / 16) * 31));
+});
+
+test("a sum that is none is refused, and a true minus stays a refund", async () => {
+  const { toasts, server, c } = await mountBook();
+  for (const [typed, problem] of [
+    ["5о0", "Введи сумму цифрами"],
+    ["1,500", "Введи сумму цифрами"],
+    ["0", "Сумма не может быть 0 (минус — это возврат)"],
+  ]) {
+    await enter("b", "amount", typed ?? "");
+    expect([toasts.at(-1), field("b", "amount").value]).toEqual([problem, "700"]);
+  }
+  expect(server.switches.requests(UPDATE)).toEqual([]);
+  await enter("c", "amount", "−200");
+  await expect.poll(() => c.amount).toBe(-200);
+});
+
+test("lowering an approved sum asks why, sends it back for approval and is announced", async () => {
+  const { toasts, a, host } = await mountBook();
+  const notices: unknown[] = [];
+  onExpenseNotice(({ scopes }) => notices.push(scopes), host.signal);
+  await enter("a", "amount", "1200");
+  await page.getByRole("dialog").getByRole("button", { name: "Отмена" }).click();
+  await settled();
+  await userEvent.click(find("#financeSummary"));
+  expect([field("a", "amount").value.replace(/\s/, ""), a.amount]).toEqual(["1500", 1500]);
+
+  await enter("a", "amount", "1200");
+  await giveReason("Уменьшить расход");
+  await expect.poll(() => toasts.at(-1)).toBe("Исправлено · расход снова отправлен на одобрение");
+  expect(textOf('[data-id="a"] .exp-approval')).toContain("Ожидает");
+  expect(notices).toEqual([[{ city: "severogorsk", month: "2026-07" }]]);
+});
+
+test("what is typed while a card saves is kept, and follows in one further update", async () => {
+  const { server, b } = await mountBook();
+  const held = server.switches.holdReply(UPDATE);
+  await enter("b", "amount", "800");
+  await held.hit;
+  await enter("b", "amount", "900");
+  await enter("b", "comment", "Такси");
+  await userEvent.click(field("a", "comment"));
+  await userEvent.keyboard("Недопи");
+  held.off();
+  await settled();
+  await expect.poll(() => textOf("#finbList .group-head")).toContain(roubles(64_900 + 1500 + 900 - 300));
+  expect(b).toMatchObject({ amount: 900, comment: "Такси" });
+  expect(server.switches.requests(UPDATE)).toHaveLength(2);
+  expect([document.activeElement, field("a", "comment").value]).toEqual([field("a", "comment"), "Недопи"]);
+});
+
+test("a refused correction is taken back, and a correction leaves a colleague's other change alone", async () => {
+  const { server, toasts, b } = await mountBook();
+  server.switches.refuse({ ...UPDATE, times: 1 }, 409, { ok: false, error: "Месяц закрыт" });
+  await enter("b", "amount", "800");
+  await expect.poll(() => [toasts.at(-1), field("b", "amount").value]).toEqual(["Месяц закрыт", "700"]);
+  b.amount = 950;
+  await enter("b", "comment", "Такси");
+  await expect.poll(() => b).toMatchObject({ amount: 950, comment: "Такси" });
+});
+
+test("a card that gets its category stays among those without one until it is left", async () => {
+  const { b } = await mountBook();
+  await userEvent.click(find(".finb-unsorted"));
+  await settled();
+  const before = textOf(".finb-unsorted");
+  field("b", "comment").focus();
+  await userEvent.selectOptions(field("b", "category"), "Аренда");
+  await expect.poll(() => textOf(".finb-unsorted")).not.toBe(before);
+  await enter("b", "comment", "Павильон");
+  await expect.poll(() => b).toMatchObject({ category: "Аренда", comment: "Павильон" });
+  await expect.poll(cardIds).not.toContain("b");
+});
+
+test("a press or a sweep selects once, and a bulk action counts what went through", async () => {
+  const { server, toasts, a, b, c } = await mountBook("owner");
+  const tick = (id: string) => find(`[data-finb-sel="${id}"]`);
+  await userEvent.click(tick("a"));
+  await userEvent.dragAndDrop(tick("b"), find('[data-id="c"] time'));
+  await userEvent.click(field("a", "comment"));
+  expect(all(".finb-check :checked")).toHaveLength(3);
+  expect(textOf(".bulk-sum")).toBe(`Выделено 3 · ${roubles(1900)}в т.ч. ждёт 2 · ${roubles(400)}`);
+
+  server.switches.refuse({ ...UPDATE, nth: 2 });
+  await userEvent.selectOptions(find(".finb-masscat"), "ЗП");
+  await press("Присвоить");
+  await expect.poll(() => toasts.at(-1)).toBe("Категория «ЗП» присвоена: 2 из 3");
+  expect([a, b, c].map(({ category }) => category)).toEqual(["ЗП", "", "ЗП"]);
+
+  await press("Одобрить · 2");
+  await press("Да");
+  await expect.poll(() => toasts.at(-1)).toBe("Одобрено 2 из 2");
+  expect([b.approval, c.approval]).toEqual(["approved", "approved"]);
+});
+
+test("a selection of two pages is renewed by every read, and a changed book starts at its first page", async () => {
+  const { city, reload, a, b } = await mountBook();
+  const book = () => listedExpenses(city).filter(({ kind }) => kind === "expense");
+  await press("Всё время");
+  for (const turn of ["Следующая страница", "Предыдущая страница"]) {
+    await settled();
+    await userEvent.click(find("[data-finb-selall]"));
+    await press(turn);
+  }
+  await settled();
+  a.deleted = { by: "", reason: "", at: 0 };
+  Object.assign(expensesOf(city).find(({ kind }) => kind === "expense") ?? {}, { amount: 77 });
+  expect(await reload()).toBe(true);
+  expect(textOf(".bulk-sum b")).toBe(`Выделено ${book().length} · ${roubles(sumOf(book(), ({ amount }) => amount))}`);
+
+  b.amount = 701;
+  await press("Следующая страница");
+  await expect.poll(() => document.querySelector<HTMLInputElement>('[data-id="b"] .amount')?.value).toBe("701");
+});
+
+test("a failed quiet reload says nothing, and an incomplete reply never replaces the rows", async () => {
+  const { server, toasts, reload, open } = await mountBook();
+  const [rows, told] = [cardIds(), toasts.length];
+  server.switches.refuse(BOOK_READ, 200, { ok: true, items: [] });
+  expect([await reload(), toasts.length]).toEqual([false, told]);
+  await open("finance");
+  expect([toasts.at(-1), cardIds()]).toEqual(["Сервер не вернул полные данные расходов", rows]);
+});
+
+test("the classic list deletes with a reason; the other kind and another city start without the selection", async () => {
+  const { b, selectCity } = await mountBook("owner");
+  await userEvent.click(find('[data-id="a"] time'));
+  expect(all(".bulk-bar")).toHaveLength(1);
+  await userEvent.keyboard("{ArrowRight}");
+  await expect.poll(() => all('.expense-card[data-kind="ad"]').length).toBeGreaterThan(0);
+  expect(all(".bulk-bar")).toEqual([]);
+  await userEvent.keyboard("{ArrowLeft}");
+
+  await press("Список");
+  await expect.poll(() => all("#expenseBody .expense-card").length).toBeGreaterThan(100);
+  await userEvent.click(find('[data-id="b"] [data-action="delete"]'));
+  await giveReason("Удалить расход");
+  await expect.poll(cardIds).not.toContain("b");
+  expect(b.deleted?.reason).toBe("Ошиблись в чеке");
+
+  await selectCity("aksai");
+  await expect.poll(() => new Set(textOf("#financePage").match(/[₽₸]/g))).toEqual(new Set("₸"));
+});
+
+test.each([
+  ["manager", ["delete"]],
+  ["observer", []],
+])("%s is offered no decision", async (login, actions) => {
+  await mountBook(login);
+  expect(all('[data-id="b"] [data-action]').map(({ dataset }) => dataset.action)).toEqual(actions);
+  expect([all("#finbApprove"), field("b", "amount").readOnly]).toEqual([[], login === "observer"]);
+});

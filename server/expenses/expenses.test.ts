@@ -1,0 +1,143 @@
+import { expect, test } from "vitest";
+import type { ExpenseAggregateReply, ExpenseWriteReply, FinanceReportReply } from "../../contracts/expenses";
+import { auditLog } from "../ground/audit";
+import { moneyLocksOf } from "../summary/money-guard";
+import { MONTH, openCity } from "../summary/summary.fixture";
+import { dayOf } from "../workday/days";
+import { expensesOf, listedExpenses } from "./records";
+
+const DATE = "2026-07-10";
+const OTHER_DATE = "2026-07-08";
+const REASON = { reason: "Ошиблись в чеке" };
+
+function openBook() {
+  const opened = openCity();
+  const manager = opened.server.api("manager");
+  const fields = { city: opened.city.code, date: DATE, amount: 1000, category: "Техника", comment: "Штатив" };
+  const create = (more: object = {}) => manager.post<ExpenseWriteReply>("/api/expenses", { ...fields, ...more });
+  return {
+    ...opened,
+    manager,
+    create,
+    createdId: async (more?: object) => (await create(more)).body.item.id,
+    change: (method: string, id: string, body: object) =>
+      manager.send<ExpenseWriteReply>(method, `/api/expenses/${id}`, body),
+    page: (query: string) => manager.get<ExpenseAggregateReply>(`/api/expenses?city=${fields.city}&compact=1&${query}`),
+  };
+}
+
+test("an expense lowers its day's net and shares, advertising only the transfer, and a deletion gives it back", async () => {
+  const { createdId, change, day } = openBook();
+  const before = await day(DATE);
+  if (!before) throw new Error("The seed lacks the day");
+
+  const ad = await createdId({ kind: "ad" });
+  expect(await day(DATE)).toMatchObject({
+    net: before.net,
+    adminShare: before.adminShare,
+    transfer: before.transfer - 1000,
+  });
+  const expense = await createdId();
+  expect((await day(DATE))?.net).toBe(before.net - 1000);
+  expect((await day(DATE))?.adminShare).toBeLessThan(before.adminShare);
+
+  expect((await change("DELETE", ad, {})).status).toBe(422);
+  for (const id of [ad, expense]) await change("DELETE", id, REASON);
+  expect(await day(DATE)).toEqual(before);
+  expect((await change("PATCH", ad, { comment: "Поздно" })).status).toBe(404);
+});
+
+test("one key makes one expense, and may still stand in its corrections", async () => {
+  const { createdId, change, city } = openBook();
+  const count = expensesOf(city).length;
+  const id = await createdId({ clientKey: "dialog" });
+  expect(await createdId({ clientKey: "dialog" })).toBe(id);
+  expect(expensesOf(city)).toHaveLength(count + 1);
+  const { body } = await change("PATCH", id, { clientKey: "dialog", amount: 1200 });
+  expect(body.item).toMatchObject({ amount: 1200, comment: "Штатив", category: "Техника", approval: "pending" });
+});
+
+test.each([
+  ["approved", { comment: "Другой", category: "аренда " }, "approved"],
+  ["approved", { amount: 1000, date: DATE }, "approved"],
+  ["approved", { amount: 1001 }, "pending"],
+  ["approved", { amount: 999, ...REASON }, "pending"],
+  ["approved", { date: OTHER_DATE }, "pending"],
+  ["rejected", { comment: "Другой" }, "pending"],
+  ["rejected", { comment: "Штатив" }, "rejected"],
+])("%s and corrected by %j, it is %s", async (approval, correction, after) => {
+  const { createdId, change, owner } = openBook();
+  const id = await createdId();
+  await owner.post(`/api/expenses/${id}/approval`, { approval });
+  const { body } = await change("PATCH", id, correction);
+  expect([body.item.approval, body._prev?.approval_reset]).toEqual([after, after === "pending"]);
+});
+
+test.each([
+  [{ amount: 0 }, 400],
+  [{ amount: 10.5 }, 400],
+  [{ amount: "5о0" }, 400],
+  [{ date: "2026-02-30" }, 400],
+  [{ amount: 999 }, 422],
+])("the correction %j is refused", async (correction, status) => {
+  const { createdId, change, city } = openBook();
+  expect((await change("PATCH", await createdId(), correction)).status).toBe(status);
+  expect(expensesOf(city).at(-1)).toMatchObject({ amount: 1000, date: DATE });
+});
+
+test("a move is a change of both days, and is logged with both dates", async () => {
+  const { createdId, change, city, server } = openBook();
+  const id = await createdId();
+  const revisions = () => [DATE, OTHER_DATE].map((date) => dayOf(city, date).revision);
+  const raised = revisions().map((revision) => revision + 1);
+  await change("PATCH", id, { date: OTHER_DATE });
+  expect(revisions()).toEqual(raised);
+  expect(auditLog(server.world).at(-1)).toMatchObject({ before: { date: DATE }, after: { date: OTHER_DATE } });
+});
+
+test("a locked date takes, loses and changes no money, and does not hold up the approval of the rest", async () => {
+  const { create, createdId, change, server, owner, city } = openBook();
+  const [inside, outside] = [await createdId(), await createdId({ date: OTHER_DATE })];
+  moneyLocksOf(server.world).push((_, date) => (date === DATE ? "Месяц закрыт" : undefined));
+  const attempts = await Promise.all([
+    create(),
+    change("PATCH", inside, { amount: 2000 }),
+    change("PATCH", inside, { date: OTHER_DATE }),
+    change("PATCH", outside, { date: DATE }),
+    change("DELETE", inside, REASON),
+  ]);
+  expect(attempts.map(({ status }) => status)).toEqual([409, 409, 409, 409, 409]);
+  await owner.post("/api/expenses/approve-all", { city: city.code });
+  expect(listedExpenses(city).flatMap(({ id, approval }) => (approval === "pending" ? id : []))).toEqual([inside]);
+});
+
+test("approving in all cities reaches the approver's own and no others", async () => {
+  const { server, manager } = openBook();
+  const waiting = () =>
+    server.world.cities.map((city) => listedExpenses(city).some(({ approval }) => approval === "pending"));
+  expect((await manager.post("/api/expenses/approve-all-cities")).status).toBe(403);
+  server.account("regional").rights.can_approve = true;
+  await server.api("regional").post("/api/expenses/approve-all-cities");
+  expect(waiting()).toEqual([false, false, false, true, true]);
+});
+
+test("pages walk one snapshot of the whole book; a change of the other kind outdates it", async () => {
+  const { page, create } = openBook();
+  const first = (await page("kind=expense&period=")).body;
+  const next = `kind=expense&period=&offset=100&snapshot=${first.page.snapshot}`;
+  const second = (await page(next)).body;
+  expect(new Set([...first.items, ...second.items].map(({ id }) => id)).size).toBe(first.aggregates.all.count);
+  expect((await page("kind=ad&pending=1")).body.page.snapshot).toBe(first.page.snapshot);
+  await create({ kind: "ad" });
+  expect((await page(next)).status).toBe(409);
+});
+
+test("the report sets the month's approved sums against the summary's turnover", async () => {
+  const { page, manager, query, summary } = openBook();
+  const approved = async (kind: string) => (await page(`kind=${kind}&period=${MONTH}`)).body.aggregates.period.approved;
+  expect((await manager.get<FinanceReportReply>(`/api/finance/report?${query()}`)).body).toMatchObject({
+    revenue: (await summary()).totals.total.sum,
+    expenseApproved: await approved("expense"),
+    adApproved: await approved("ad"),
+  });
+});
