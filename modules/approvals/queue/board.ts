@@ -12,7 +12,7 @@ import { boardHtml } from "./board-view";
 import { removeWithMotion } from "./card-exit";
 import type { Decisions } from "./decisions";
 import { type Hotkey, hotkeyOf } from "./hotkeys";
-import { apvbMatchKind, byCity, matching, NO_FILTER, oldestFirst, type QueueFilter } from "./items";
+import { apvbMatchKind, byCity, type CityGroup, matching, NO_FILTER, oldestFirst, type QueueFilter } from "./items";
 import type { Decision, Queue } from "./store";
 import { createUndo } from "./undo";
 
@@ -24,8 +24,15 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
   /** A place among the cards, not an expense: after a decision the next card stands under it. */
   let cursor = 0;
   let isShown = false;
+  /** The cities as they were drawn. The one with the oldest expense comes first, but none moves under the person's hand. */
+  let cityOrder: string[] = [];
 
-  const groups = () => byCity(matching(oldestFirst(queue.all()), filter));
+  function groups(): CityGroup[] {
+    const shown = byCity(matching(oldestFirst(queue.all()), filter));
+    const order = [...cityOrder, ...shown.map(({ city }) => city)];
+    return shown.sort((first, second) => order.indexOf(first.city) - order.indexOf(second.city));
+  }
+
   const isLeaving = (id: string) => (queue.progressOf(id) ?? "sending") !== "sending";
   const cardIds = () => groups().flatMap(({ items }) => items.map(({ id }) => id).filter((id) => !isLeaving(id)));
   const cardOf = (id = "") => root.querySelector(`[data-id="${CSS.escape(id)}"]`) ?? undefined;
@@ -33,6 +40,7 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
 
   function paint(): void {
     isShown = true;
+    cityOrder = groups().map(({ city }) => city);
     const ids = cardIds();
     cursor = Math.max(0, Math.min(cursor, ids.length - 1));
     for (const id of picked) if (!queue.all().some((item) => item.id === id)) picked.delete(id);
@@ -62,6 +70,7 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
   function narrow(change: Partial<QueueFilter>): void {
     filter = { ...filter, ...change };
     cursor = 0;
+    cityOrder = [];
     repaint();
     root.querySelector("[data-apvb-fcity][aria-pressed=true]")?.scrollIntoView({ block: "nearest", inline: "center" });
   }
@@ -143,6 +152,11 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
   return {
     paint,
     dropEmptyFilter,
+    /** A new visit, or a refresh that the person asked for. */
+    startAfresh(): void {
+      dropEmptyFilter();
+      cityOrder = [];
+    },
     /** Brings the expense's card on screen, under the cursor. */
     show(id: string): void {
       if (!cardIds().includes(id)) filter = NO_FILTER;

@@ -45,7 +45,7 @@ export function createQueueView(approvals: Approvals, refreshOpenView: () => unk
 
   function load(visit: Visit): Promise<boolean> {
     presentation.enter();
-    board.dropEmptyFilter();
+    board.startAfresh();
     return queue.read.reload(visit);
   }
 
@@ -61,7 +61,7 @@ export function createQueueView(approvals: Approvals, refreshOpenView: () => unk
     click: {
       "apvb-approve-all": decisions.approveAllApprovals,
       "apvb-refresh"() {
-        board.dropEmptyFilter();
+        board.startAfresh();
         return queue.read.reload();
       },
     },

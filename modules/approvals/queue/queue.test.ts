@@ -1,0 +1,171 @@
+import { expect, test } from "vitest";
+import { globals } from "../../../lib/globals";
+import { announceExpenseChange } from "../../../lib/net/expense-notice";
+import { DECISION, find, findAll, mountQueue, press, QUEUE_READ, shownIds, textOf } from "../approvals.fixture";
+import { fetchPdfCopy } from "../pdf-copy";
+import { isOverdue } from "./items";
+
+async function confirmed(): Promise<string> {
+  await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
+  const question = textOf("#confirmTitle");
+  find("#confirmOkBtn").click();
+  return question;
+}
+
+test("the queue is worked from the keyboard, and a decision is taken back", async () => {
+  const { toasts, stored } = await mountQueue();
+  expect(shownIds()).toBe("[a] b c d");
+
+  press("KeyA");
+  expect(textOf("#approvalsNavBadge")).toBe("3");
+  // Its city no longer has the oldest expense, and keeps its place all the same.
+  await expect.poll(shownIds).toBe("[b] c d");
+  press("KeyJ");
+  press("KeyD");
+  await expect.poll(shownIds).toBe("b [d]");
+  expect(stored()).toBe("a:approved b:pending c:rejected d:pending");
+  expect(textOf(".apvb-undo-reject p")).toBe("Отклонён · 30 000 ₸ · Аксай");
+
+  find(".apvb-undo-reject button").click();
+  await expect.poll(() => findAll(".apvb-card").length).toBe(3);
+  expect(stored()).toBe("a:approved b:pending c:pending d:pending");
+  expect(toasts).toEqual(["Расход одобрен", "Расход отклонён", "Возвращено в очередь"]);
+});
+
+test("a held key, a second press, a shortcut and typing decide nothing more", async () => {
+  const { server, stored } = await mountQueue();
+  const slow = server.switches.hold(DECISION);
+  press("KeyA");
+  press("KeyD");
+  slow.off();
+  await expect.poll(shownIds).toBe("[b] c d");
+
+  press("KeyA", { repeat: true });
+  press("KeyD", { ctrlKey: true });
+  press("KeyA", {}, find("[data-apvb-mobile-city]"));
+  expect(findAll(".approval-row-pending")).toEqual([]);
+  expect(stored()).toBe("a:approved b:pending c:pending d:pending");
+});
+
+test("deciding the filter's last card puts no unseen card under the cursor", async () => {
+  await mountQueue();
+  find("[data-apvb-fcity=aksai]").click();
+  press("KeyA");
+  await expect.poll(shownIds).toBe("");
+  press("Escape");
+  expect(shownIds()).toBe("[a] b d");
+});
+
+test("tenge is never added to roubles", async () => {
+  await mountQueue();
+  expect(textOf("[data-apvb-summary]")).toBe("В очереди 4 на 3 500 ₽ · 30 000 ₸");
+  expect(textOf("[data-id=c] .approvals-amount")).toBe("30 000 ₸");
+
+  find("[data-presentation=classic]").click();
+  expect(textOf("#approvalsSummary")).toBe("4 расхода ждут одобрения · 3 500 ₽ · 30 000 ₸");
+  await expect
+    .poll(() => textOf("#approvalsRail"))
+    .toMatch(/Средний расход\s*1 167 ₽ · 30 000 ₸.*Доля Ад\s*57 % \(₽\) · 0 % \(₸\)/);
+  find("[data-id=c] [data-approval-action=approve]").click();
+  await expect.poll(shownIds).toBe("d a b");
+});
+
+test("a refused decision gives the card back; one whose reply was lost is settled by the next read", async () => {
+  const { server, toasts } = await mountQueue();
+  server.switches.refuse({ ...DECISION, times: 1 }, 409, { ok: false, error: "Месяц закрыт" });
+  press("KeyA");
+  await expect.poll(() => toasts).toEqual(["Не удалось: Месяц закрыт"]);
+  expect([shownIds(), textOf("#approvalsNavBadge"), findAll(".apvb-undo")]).toEqual(["[a] b c d", "4", []]);
+
+  server.switches.garbleReply(DECISION);
+  press("KeyA");
+  await expect.poll(() => toasts.at(-1)).toBe("Не удалось: Нет подтверждения сервера (200)");
+  await expect.poll(shownIds, { timeout: 5000 }).toBe("[b] c d");
+});
+
+test("a read that left before a decision does not bring the card back", async () => {
+  const { server, reload } = await mountQueue();
+  const late = server.switches.holdReply({ ...QUEUE_READ, times: 1 });
+  const reloaded = reload();
+  await late.hit;
+  press("KeyA");
+  await expect.poll(shownIds).toBe("[b] c d");
+  late.off();
+  await reloaded;
+  expect(shownIds()).toBe("[b] c d");
+});
+
+test("a selection includes what the filter hides, and what failed stays selected", async () => {
+  const { server, toasts, stored } = await mountQueue();
+  for (const id of ["a", "c", "d"]) find(`[data-apvb-pick=${id}]`).click();
+  find("[data-apvb-fcity=aksai]").click();
+  server.switches.refuse({ ...DECISION, nth: 2 });
+  find("[data-apvb-sel-reject]").click();
+
+  expect(await confirmed()).toBe("Отклонить 3 расхода на 1 500 ₽ + 30 000 ₸?");
+  await expect.poll(() => toasts).toEqual(["Отклонено: 2, не удалось: 1"]);
+  expect(stored()).toBe("a:rejected b:pending c:pending d:rejected");
+  expect(findAll(".apvb-card-picked").map(({ dataset }) => dataset.id)).toEqual(["c"]);
+});
+
+test("a city and then all cities are approved at once", async () => {
+  const { toasts } = await mountQueue();
+  find("[data-apvb-city=primorsk]").click();
+  expect(await confirmed()).toBe("Одобрить все ожидающие расходы в Приморск (2)?");
+  await expect.poll(shownIds).toBe("[c] d");
+  find("[data-apvb-approve-all]").click();
+  await confirmed();
+  await expect.poll(() => textOf("#approvalsBetaBoard .empty strong")).toBe("Всё одобрено");
+  expect([toasts, find("#approvalsNavBadge").hidden]).toEqual([["Одобрено: 2", "Одобрено: 2"], true]);
+});
+
+test("an observer sees the queue and has neither buttons nor keys", async () => {
+  await mountQueue("observer");
+  press("KeyA");
+  expect(shownIds()).toBe("a b c d");
+  expect(
+    findAll(
+      ".approval-row-pending, [data-approval-action], [data-apvb-pick], [data-apvb-city], [data-apvb-approve-all]",
+    ),
+  ).toEqual([]);
+});
+
+test("on another screen the badge follows the changes of expenses", async () => {
+  const { server, open } = await mountQueue();
+  await open("home");
+  expect(await globals.refreshApprovalsBadge()).toBe(4);
+  await server.api("owner").post("/api/expenses/a/approval", { approval: "approved" });
+  announceExpenseChange({ city: "primorsk", date: "2026-07-01" });
+  await expect.poll(() => textOf("#approvalsTopBadge")).toBe("3");
+});
+
+test("an open PDF outlives a quiet reload, and its copy is freed with its card", async () => {
+  const { server, reload } = await mountQueue();
+  find("[data-approval-pdf-preview]").click();
+  await expect.poll(() => find("[data-approval-pdf-status]").dataset.state).toBe("ready");
+  const frame = find<HTMLIFrameElement>("#approvalsPage iframe");
+  await server.api("owner").post("/api/expenses/d/approval", { approval: "approved" });
+  await reload();
+  expect([shownIds(), frame.isConnected]).toEqual(["[a] b c", true]);
+
+  find("[data-apvb-fkind=ad]").click();
+  find("[data-apvb-fkind='']").click();
+  expect(textOf("[data-approval-pdf-status]")).toBe("PDF · предпросмотр по запросу");
+});
+
+test.each([
+  [503, "application/pdf", "10", "Предпросмотр файлов недоступен через резервный маршрут"],
+  [404, "application/pdf", "10", "Документ не загрузился (404)"],
+  [200, "text/html", "10", "Этот формат можно открыть только отдельно"],
+  [200, "application/pdf", "", "Размер PDF неизвестен — безопаснее открыть отдельно"],
+  [200, "application/pdf", "5242881", "PDF больше 5 МБ — открой его отдельно"],
+])("a PDF answered with %i, %s and length «%s» is not shown", async (status, type, length, problem) => {
+  const request = async () =>
+    new Response("%PDF-", { status, headers: { "Content-Type": type, "Content-Length": length } });
+  await expect(fetchPdfCopy(request, "/file", new AbortController().signal)).rejects.toThrow(problem);
+});
+
+test("an expense of the 6th is overdue from the first minute of the 10th", () => {
+  const overdueAt = (time: string) => isOverdue({ date: "2026-07-06" }, Date.parse(time));
+  expect([overdueAt("2026-07-09T23:59"), overdueAt("2026-07-10T00:00")]).toEqual([false, true]);
+});
