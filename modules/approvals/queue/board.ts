@@ -1,5 +1,4 @@
 // The board's filter, selection and cursor, which last as long as the page, and what its controls and keys do.
-import { closest } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
 import { patch } from "../../../lib/dom/patch";
@@ -13,6 +12,7 @@ import { removeWithMotion } from "./card-exit";
 import type { Decisions } from "./decisions";
 import { type Hotkey, hotkeyOf } from "./hotkeys";
 import { apvbMatchKind, byCity, type CityGroup, matching, NO_FILTER, oldestFirst, type QueueFilter } from "./items";
+import { onDecisionClick } from "./pieces";
 import type { Decision, Queue } from "./store";
 import { createUndo } from "./undo";
 
@@ -128,8 +128,7 @@ export function createBoard(approvals: Approvals, root: HTMLElement, queue: Queu
   bindActions(host, root, {
     click: {
       id: pointAt,
-      "approval-action": (action, _, event) =>
-        apvbActOnCard(closest(event, "[data-id]")?.dataset.id ?? "", action === "reject" ? "rejected" : "approved"),
+      "approval-action": onDecisionClick(apvbActOnCard),
       "apvb-pick": togglePick,
       "apvb-unpick": togglePick,
       "apvb-sel-approve": () => apvbActOnSelected("approved"),

@@ -1,6 +1,5 @@
 // The queue as a plain list by city, in the server's order, beside the rail.
 import type { Html } from "../../../contracts/html";
-import { closest } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
@@ -15,7 +14,7 @@ import { canApproveCity } from "../rights";
 import { expensesText, kindChipHtml, moneyOf, totalOf } from "../wording";
 import type { Decisions } from "./decisions";
 import { byCity, type CityGroup, type QueueItem } from "./items";
-import { approveAllHtml, cityHeadHtml, decisionButtonsHtml, purposeHtml } from "./pieces";
+import { approveAllHtml, cityHeadHtml, decisionButtonsHtml, onDecisionClick, purposeHtml } from "./pieces";
 import { APPROVALS_BLOCKS } from "./rail";
 import type { Queue } from "./store";
 
@@ -64,11 +63,7 @@ export function createClassic({ host, receipts }: Approvals, queue: Queue, decis
   registerRail("approvals", "Блоки одобрений", APPROVALS_BLOCKS, queue.waiting);
   bindActions(host, list, {
     click: {
-      "approval-action": (action, _, event) =>
-        decisions.decideApproval(
-          closest(event, "[data-id]")?.dataset.id ?? "",
-          action === "reject" ? "rejected" : "approved",
-        ),
+      "approval-action": onDecisionClick(decisions.decideApproval),
     },
   });
 

@@ -6,6 +6,7 @@ import { cityDot } from "../../../lib/domain/city";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { totalOf, typedOr } from "../wording";
 import type { CityGroup, QueueItem } from "./items";
+import type { Decision } from "./store";
 
 export function purposeHtml({ comment, category }: QueueItem): Html {
   return html`<p class="approvals-comment" title="${comment}">${typedOr(comment, "без комментария")}</p>
@@ -19,6 +20,14 @@ export function decisionButtonsHtml({ isMain, isBusy }: { isMain: boolean; isBus
     ${buttonHtml({ label: "Одобрить", icon: "check", kind: isMain ? "main" : undefined, marks: marks("approve") })}
     ${buttonHtml({ label: "Отклонить", icon: "x", kind: "quiet", marks: marks("reject") })}
   </div>`;
+}
+
+/** The second half of a double click is ignored: by then the next expense has moved under the pointer. */
+export function onDecisionClick(decide: (id: string, decision: Decision) => unknown) {
+  return (action: string, button: HTMLElement, { detail: clicks }: MouseEvent): unknown => {
+    const id = button.closest<HTMLElement>("[data-id]")?.dataset.id;
+    return id && clicks < 2 && decide(id, action === "reject" ? "rejected" : "approved");
+  };
 }
 
 /** `counted` are those of the group that still wait. */

@@ -32,7 +32,7 @@ test("the queue is worked from the keyboard, and a decision is taken back", asyn
   expect(toasts).toEqual(["Расход одобрен", "Расход отклонён", "Возвращено в очередь"]);
 });
 
-test("a held key, a second press, a shortcut and typing decide nothing more", async () => {
+test("a held key, a second press, a double click, a shortcut and typing decide nothing more", async () => {
   const { server, stored } = await mountQueue();
   const slow = server.switches.hold(DECISION);
   press("KeyA");
@@ -41,6 +41,7 @@ test("a held key, a second press, a shortcut and typing decide nothing more", as
   await expect.poll(shownIds).toBe("[b] c d");
 
   press("KeyA", { repeat: true });
+  find("[data-id=b] [data-approval-action]").dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 2 }));
   press("KeyD", { ctrlKey: true });
   press("KeyA", {}, find("[data-apvb-mobile-city]"));
   expect(findAll(".approval-row-pending")).toEqual([]);
