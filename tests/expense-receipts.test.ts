@@ -51,3 +51,22 @@ test("a shared photo is read on request, from this origin alone, and saved only 
   expect(bookOf(app).slice(seeded)).toMatchObject([{ amount: 1235, category: "Канцелярия", files: [{}] }]);
   expect([...origins]).toEqual([app.url]);
 });
+
+test("a file added to a card without a network arrives after a reload", async ({ app }) => {
+  const page = await app.open("manager", { route: "finance" });
+  const paperclip = page.locator("[data-finb-files]").first();
+  const id = await paperclip.getAttribute("data-finb-files");
+  const received = () => bookOf(app).flatMap((expense) => expense.files.map(({ name }) => `${expense.id} ${name}`));
+  await page.locator("#finbFilesDialog").waitFor({ state: "attached" });
+  await page.context().setOffline(true);
+  await paperclip.click();
+  const choosing = page.waitForEvent("filechooser");
+  await button(page, "Добавить фото/PDF").click();
+  await (await choosing).setFiles({ name: "такси.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF-1.4") });
+  await expect(page.getByText("Чек сохранён и ждёт сеть")).toBeVisible();
+
+  await page.goto("about:blank");
+  await page.context().setOffline(false);
+  await page.goto("/#finance");
+  await expect.poll(() => received().filter((file) => file.includes("такси"))).toEqual([`${id} такси.pdf`]);
+});

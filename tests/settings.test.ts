@@ -26,7 +26,7 @@ async function changePassword(page: Page, current: string, next: string, repeate
 }
 
 for (const [login, tabs] of [
-  ["owner", [...PERSONAL_TABS, ACCESS_TAB, "Геймификация", "Категории расходов"]],
+  ["owner", [...PERSONAL_TABS, ACCESS_TAB, "Геймификация", "Категории расходов", "Допродажи"]],
   ["admin", [...PERSONAL_TABS, ACCESS_TAB]],
   ["manager", PERSONAL_TABS],
   ["regional", PERSONAL_TABS],
