@@ -1,0 +1,84 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import type { AddonCatalogue } from "../../contracts/addon-catalogue";
+import { globals } from "../../lib/globals";
+import { mountScreen } from "../../tests/support/mount-screen";
+
+const textOf = (selector: string) => document.querySelector(selector)?.textContent?.replace(/\s+/g, " ").trim();
+const problem = () => textOf("#addonProductForm [data-form-problem]");
+const press = (name: string) => page.getByRole("button", { name, exact: true }).first().click();
+const type = (name: string, text: string) => page.getByRole("textbox", { name }).first().fill(text);
+
+async function openCatalogue() {
+  const mounted = await mountScreen("settings", "owner");
+  await page.getByRole("tab", { name: "Допродажи" }).click();
+  await expect.poll(() => textOf("#addonProductsCount")).toBe("4 позиции");
+  const owner = mounted.server.api("owner");
+  return { ...mounted, owner, items: async () => (await owner.get<AddonCatalogue>("/api/addon-products")).body.items };
+}
+
+async function picture(): Promise<File> {
+  const canvas = new OffscreenCanvas(40, 30);
+  canvas.getContext("2d")?.fillRect(0, 0, 20, 20);
+  return new File([await canvas.convertToBlob()], "товар.png", { type: "image/png" });
+}
+
+test("a manager has no such tab", async () => {
+  await mountScreen("settings", "manager");
+  expect(document.getElementById("addonProductsTabBtn")).toBeNull();
+});
+
+test("a new instant photo: mistyped sums are refused, and a failed photo does not create it twice", async () => {
+  const { server, toasts, items } = await openCatalogue();
+  await press("Новый товар");
+  await type("Название", "Наклейка");
+  await type("Себестоимость, ₽", "5о");
+  await type("Рекомендованная цена, ₽", "299,6");
+  await type("Предупреждать ниже, ₽", "200");
+  await press("Сохранить товар");
+  expect(problem()).toBe("Введи сумму цифрами");
+  await type("Себестоимость, ₽", "50");
+  expect(textOf("#addonEconomyPreview")).toMatch(/Фотографу120 ₽ После себестоимости130 ₽/);
+
+  await page.getByRole("combobox", { name: "Тип" }).selectOptions("instant_photo");
+  const primorsk = page.getByRole("group", { name: "Приморск" });
+  await primorsk.getByRole("textbox", { name: "Цена" }).fill("350");
+  expect(textOf('.catalogue-city[data-key="primorsk"] .note')).toBe("RUB · свои условия");
+  expect(textOf('.catalogue-city[data-key="aksai"] .note')).toBe("KZT · отключено");
+
+  await globals.setAddonProductPhoto(await picture());
+  server.switches.refuse({ path: /\/image$/, times: 1 }, 500);
+  await press("Сохранить товар");
+  await expect.poll(problem).toBeTruthy();
+  await press("Сохранить товар");
+  await expect.poll(() => toasts.at(-1)).toBe("Товар добавлен");
+  const added = (await items()).slice(4);
+  expect(added).toMatchObject([{ recommended_price_minor: 30_000, commission_pct: 40, enabled_city_count: 4 }]);
+  expect(added[0]?.city_settings[1]?.overrides).toMatchObject({ recommended_price_minor: 35_000, cost_minor: null });
+  expect(added[0]?.image_url).not.toBe("");
+});
+
+test("a card that was changed elsewhere is not overwritten; opened anew it saves, and the history tells", async () => {
+  const { owner, toasts, items } = await openCatalogue();
+  await press("Редактировать товар");
+  await owner.send("PATCH", "/api/addon-products/1", { revision: 1, name: "Магнит" });
+  await type("Фотографу, % с продажи", "33,5");
+  await press("Сохранить изменения");
+  await expect.poll(problem).toContain("другой вкладке");
+  await press("Редактировать товар");
+  await type("Фотографу, % с продажи", "33,5");
+  await press("Сохранить изменения");
+  await expect.poll(() => toasts.at(-1)).toBe("Карточка обновлена");
+  expect((await items())[0]).toMatchObject({ name: "Магнит", commission_pct: 33.5, enabled_city_count: 4 });
+  await press("История товара");
+  await expect.poll(() => textOf("#addonHistory-1")).toContain("Фотографу: 25% → 33.5%");
+});
+
+test("a product is archived after a question, and restored without one", async () => {
+  const { toasts } = await openCatalogue();
+  await press("Убрать в архив");
+  await expect.poll(() => textOf("#confirmDialog")).toContain("Убрать «Магнит с фото» в архив?");
+  document.querySelector<HTMLElement>("#confirmDialog :is(.btn-main, .btn-danger)")?.click();
+  await press("Вернуть из архива");
+  await expect.poll(() => toasts).toEqual(["Товар перемещён в архив", "Товар снова активен"]);
+});

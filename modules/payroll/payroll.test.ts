@@ -1,0 +1,123 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { PayoutHistory } from "../../contracts/payroll";
+import type { InProcessServer } from "../../server/in-process";
+import { mountScreen } from "../../tests/support/mount-screen";
+import { currentDecade } from "./period";
+
+const PAYOUT = { method: "POST", path: "/api/payroll/payout" };
+const NAME = "Анна Ветрова";
+
+const at = (selector: string) => document.querySelector<HTMLElement>(selector);
+const textOf = (selector: string) => at(selector)?.textContent?.replace(/\s+/g, " ").trim();
+const amountIn = (selector: string) => Number(textOf(selector)?.replace(/\D/g, ""));
+const cell = (column: string) => `#payrollTable tr[data-key="name ${NAME}"] [data-col="${column}"]`;
+const owed = () => amountIn(`${cell("payout")}${at(`${cell("payout")} b`) ? " b" : ""}`);
+const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+const typeAmount = (text: string) => page.getByRole("textbox", { name: "Сумма выплаты" }).fill(text);
+
+async function choose(mark: string): Promise<void> {
+  at(`#payrollPage [${mark}]`)?.click();
+  await expect.poll(() => at(cell("status"))).not.toBeNull();
+}
+
+async function ownPayouts(server: InProcessServer): Promise<number[]> {
+  const { body } = await server.api("owner").get<PayoutHistory>("/api/payroll/payouts?city=severogorsk&month=2026-07");
+  return body.items.filter(({ paidByName }) => paidByName === "Ольга Громова").map(({ amount }) => amount);
+}
+
+test.each([
+  ["2026-07-10", "1"],
+  ["2026-07-11", "2"],
+  ["2026-07-21", "3"],
+  ["2026-07-31", "3"],
+])("%s lies in decade %s", (date, decade) => {
+  expect(currentDecade(date)).toBe(decade);
+});
+
+test("a payout whose reply was lost is sent again and recorded once", async () => {
+  const { server, toasts } = await mountScreen("payroll", "manager");
+  const due = owed();
+  await press(`Выплатить ${NAME}`);
+  expect(amountIn("#payoutRemain")).toBe(0);
+  for (const [text, problem] of [
+    ["5о0", "Введи сумму цифрами"],
+    ["1,500", "Введи сумму цифрами"],
+    ["−500", "Введи сумму выплаты"],
+  ] as const) {
+    await typeAmount(text);
+    await press("Выплатить");
+    expect(textOf("#payoutForm [data-form-problem]")).toBe(problem);
+  }
+  server.switches.dropReply({ ...PAYOUT, times: 1 });
+  await typeAmount("1 234,6");
+  await press("Выплатить");
+  await expect.poll(() => textOf("#payoutForm [data-form-problem]")).toContain("Не удалось провести выплату: ");
+  await userEvent.fill(page.getByRole("textbox", { name: "Комментарий" }), "аванс");
+  await press("Выплатить");
+  await expect.poll(() => toasts.at(-1)?.replace(/\s/g, " ")).toBe(`Выплата проведена: 1 235 ₽ · ${NAME}`);
+  expect(await ownPayouts(server)).toEqual([1235]);
+  await expect.poll(() => amountIn(cell("status"))).toBe(due - 1235);
+});
+
+test("sent again with another amount it is refused, and the list shows what was recorded", async () => {
+  const { server, toasts } = await mountScreen("payroll", "manager");
+  server.switches.dropReply({ ...PAYOUT, times: 1 });
+  await press(`Выплатить ${NAME}`);
+  await typeAmount("1000");
+  await press("Выплатить");
+  await expect.poll(() => textOf("#payoutForm [data-form-problem]")).toContain("Не удалось");
+  await typeAmount("2000");
+  await press("Выплатить");
+  await expect
+    .poll(() => toasts.at(-1))
+    .toBe("Эта выплата уже записана на другую сумму — список обновлён. Проверь и повтори при необходимости.");
+  expect([at("#payoutDialog[open]"), await ownPayouts(server)]).toEqual([null, [1000]]);
+  await expect.poll(() => textOf(cell("status"))).toContain("Частично");
+
+  await press(`Выплатить ${NAME}`);
+  await typeAmount("2000");
+  await press("Выплатить");
+  await expect.poll(() => ownPayouts(server)).toEqual([2000, 1000]);
+});
+
+test("the payslip of a decade's row is the month's row, which warns of the decades already paid", async () => {
+  await mountScreen("payroll", "manager");
+  await choose('data-month="2026-06"');
+  expect(textOf("#payrollSummary")).toMatch(/11–20 · 11 июн/);
+  await press(`Расчётный лист ${NAME}`);
+  await expect.poll(() => textOf("#payslipDialog .chip")).toBe("Выплачено полностью");
+  const total = amountIn(".payslip-total b");
+  await userEvent.keyboard("{Escape}");
+  await choose('data-decade="month"');
+  expect([owed(), textOf(`${cell("status")} .chip`)]).toEqual([total, "Не выплачено"]);
+  await press(`Выплатить ${NAME}`);
+  expect(amountIn("#payoutFields .notice-row")).toBe(total);
+});
+
+test("a payout's comment is corrected in the history", async () => {
+  const { toasts } = await mountScreen("payroll", "manager");
+  await press("История выплат");
+  await press(`Изменить комментарий выплаты: ${NAME}`);
+  await page.getByPlaceholder("Например: выплата за смены").and(page.getByRole("textbox")).fill("<b>наличными</b>");
+  await press("Сохранить");
+  await expect.poll(() => textOf("#payoutsBody")).toContain("<b>наличными</b>");
+  expect(toasts).toEqual(["Комментарий выплаты сохранён"]);
+});
+
+test("a city in tenge shows its own sign, and an observer pays nobody", async () => {
+  await mountScreen("payroll", "observer", { city: "aksai" });
+  expect(textOf("#payrollPage")).toContain("₸");
+  expect(textOf("#payrollPage")).not.toContain("₽");
+  expect([at("[data-payslip-emp]") !== null, at("[data-payout-emp]")]).toEqual([true, null]);
+});
+
+test("a failed read shows no figures of the period before, and is tried again", async () => {
+  const { server } = await mountScreen("payroll", "manager");
+  server.switches.refuse({ path: "/api/payroll", times: 1 }, 500);
+  at('#payrollPage [data-decade="1"]')?.click();
+  await expect.poll(() => textOf("#payrollNotice")).toContain("Не удалось загрузить расчёт");
+  expect(textOf("#payrollPage")).not.toContain("₽");
+  await press("Повторить");
+  await expect.poll(() => textOf("#payrollRail")).toContain("₽");
+});
