@@ -27,7 +27,10 @@ test("a request made offline waits, is fetched with the network, and is offered 
 
   setOnline(false);
   await download();
-  expect([toasts.at(-1), saved]).toEqual([expect.stringMatching(/^Сохранённый серверный файл от 16.07/), ["Зарплата.csv"]]);
+  expect([toasts.at(-1), saved]).toEqual([
+    expect.stringMatching(/^Сохранённый серверный файл от 16.07/),
+    ["Зарплата.csv"],
+  ]);
   vi.setSystemTime(Date.now() + 86_400_001);
   await download();
   expect(saved).toHaveLength(1);
@@ -36,11 +39,12 @@ test("a request made offline waits, is fetched with the network, and is offered 
 test("a broken line gives the earlier file, and a hotspot's page never becomes one", async () => {
   const { server, toasts, saved } = await mount();
   await download();
-  server.switches.dropReply({ ...FILE, times: 1 });
+  const cut = server.switches.cut(FILE);
   await download();
   expect([toasts.at(-1), saved.length]).toEqual([expect.stringContaining("Нет связи. Сохранённый серверный файл"), 2]);
   expect(card()).toContain("готов · серверный файл от");
 
+  cut.off();
   server.switches.garble(FILE);
   await download();
   expect([toasts.at(-1), saved.length]).toEqual(["Сервер не вернул файл заявленного формата", 2]);

@@ -27,8 +27,10 @@ const PREFIX = "finance-export|";
 const LIFE_MS = 24 * 60 * 60 * 1000;
 
 let generation = 0;
+/** By the time that we hear of an account change, the offline layer has stopped naming the person. */
+let lastScope = "";
 
-export const currentScope = () => globalThis.TarkelOfflineResources?.scope() ?? "";
+const currentScope = () => globalThis.TarkelOfflineResources?.scope() ?? "";
 export const canExport = () => globalThis.TarkelOfflineResources?.canRead() ?? false;
 export const captureOfflineAccess = () => globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
 
@@ -38,6 +40,7 @@ const idsFrom = (prefix: string) => IDBKeyRange.bound(prefix, `${prefix}\uffff`)
 export function exportGuard(): ExportGuard {
   const standing = () => [generation, currentScope(), globalThis.TarkelPWA?.pwaAccessEpoch()].join();
   const [scope, taken] = [currentScope(), standing()];
+  lastScope = scope || lastScope;
   return { scope, isValid: () => scope !== "" && canExport() && standing() === taken };
 }
 
@@ -83,7 +86,7 @@ export async function saveExport(guard: ExportGuard, record: FinanceExportRecord
 
 /** Whatever is under way stops at its next step. Nobody else's files are touched. */
 export async function forgetExports(): Promise<void> {
-  const scope = currentScope();
+  const scope = currentScope() || lastScope;
   generation += 1;
   if (!scope) return;
   await inStore("readwrite", "Не удалось удалить локальные файлы экспорта", (store) =>
