@@ -43,6 +43,8 @@ function refuse(state: DayPlanEditorState, pending: DayPlanPending, write: Follo
   state.refused = pending;
   state.conflict = Boolean(write.entry.conflict);
   state.failure = state.errors.get(id) ?? { id, message: write.message };
+  // The next draft is about to take the notice's place.
+  if (!draft && state.drafts.size && !state.conflict) state.host.toast(write.message, "error");
   const isCorrected = JSON.stringify(state.drafts.get(id)?.values) !== JSON.stringify(draft?.values);
   if (isCorrected && !state.conflict) state.errors.delete(id);
 }

@@ -179,7 +179,8 @@ it("two rows edited without a network survive a reload, and both arrive at the n
 });
 
 it("the device's saved copy is editable, and the close prompt goes once its change has arrived", async () => {
-  const { first, savedRow, setOnline, openPlan } = await openEditor();
+  const { first, savedRow, setOnline, openPlan } = await mountEditor();
+  await openPlan("tomorrow");
   await press("close");
   setOnline(false);
   await openPlan();

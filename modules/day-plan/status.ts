@@ -11,9 +11,11 @@ export interface SaveLabel {
 
 export function saveLabel(state: DayPlanEditorState, key: string): SaveLabel {
   const { plan, pending } = state;
+  // A restored command comes with a notice, but there is nothing in it to correct.
+  if (pending?.id === key && pending.queued && !state.errors.has(key))
+    return { state: "waiting", text: "Ожидает подключения" };
   if (state.failure?.id === key || state.errors.has(key))
     return { state: "error", text: state.conflict ? "Конфликт версий" : "Исправить" };
-  if (pending?.id === key && pending.queued) return { state: "waiting", text: "Ожидает подключения" };
   if (pending?.id === key && state.running) return { state: "saving", text: "Сохраняю…" };
   if (state.drafts.has(key)) return { state: "waiting", text: "Ожидает сохранения" };
   if (key === "city" && !plan?.cityPlan.defined) return { state: "empty", text: "Не задан" };

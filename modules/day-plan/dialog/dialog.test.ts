@@ -177,6 +177,19 @@ it("a failed opening keeps the stored draft for the next try", async () => {
   expect(fieldOf(first.id, "plannedStartLocal").value).toBe("9:");
 });
 
+it("only shows the plan while the workday holds unconfirmed changes", async () => {
+  const { first, openPlan } = await mountEditor();
+  const beforeOpen = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
+  vi.stubGlobal("TarkelDayPlanBridge", { ...globalThis.TarkelDayPlanBridge, beforeOpen });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  await openPlan();
+  expect(textOf(".dp-blocked")).toContain("Сервер не подтвердил изменения Рабочего дня.");
+  expect(fieldOf(first.id, "note").disabled).toBe(true);
+  await press("retry-open");
+  await saysStatus(SAVED);
+  expect([textOf(".dp-blocked"), fieldOf(first.id, "note").disabled]).toEqual(["", false]);
+});
+
 it("is not opened without its styles", async () => {
   const { openPlan, toasts } = await mountEditor();
   find("").style.setProperty("--tk-day-plan-css-ready", "0");

@@ -48,6 +48,19 @@ function keepSourcesFresh(state: DayPlanEditorState): void {
   state.life.signal.addEventListener("abort", () => clearInterval(timer));
 }
 
+/** Without a network the device may hold this plan only as the widget read it: as "today" or "tomorrow". */
+async function readForOpening({ host, options }: DayPlanEditorState): Promise<DayPlan> {
+  try {
+    return await readPlan(host, options);
+  } catch (error) {
+    for (const date of error instanceof TypeError ? ["today", "tomorrow"] : []) {
+      const plan = await readPlan(host, { ...options, date }).catch(() => undefined);
+      if (plan?.businessDate === options.date) return plan;
+    }
+    throw error;
+  }
+}
+
 function takePlan(state: DayPlanEditorState, plan: DayPlan): void {
   // Drafts are kept under the real date: tomorrow "today" is another plan.
   state.options = { ...state.options, date: plan.businessDate };
@@ -71,7 +84,7 @@ function explainRestored(state: DayPlanEditorState): void {
 export async function loadEditor(state: DayPlanEditorState, isWanted: () => boolean): Promise<void> {
   await Promise.all([awaitWorkday(state), prepareStored()]);
   if (!isWanted()) return;
-  const plan = await readPlan(state.host, state.options);
+  const plan = await readForOpening(state);
   if (!isWanted()) return;
   takePlan(state, plan);
 
