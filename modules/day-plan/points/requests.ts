@@ -50,17 +50,15 @@ function parseCard({ id, name, aliases, archived, mergedInto }: Record<string, u
   };
 }
 
-export function parseCards(items: unknown): ShootingPoint[] {
-  return asRecords(items).map(parseCard);
-}
-
 export async function readDirectory({ transport }: Host, city: string): Promise<Directory> {
   const reply = accepted(await readJson(transport, "/api/points", { city, includeArchived: "1" }), FAILURE);
   if (!isDirectoryOf(city, reply)) throw new Error(FOREIGN_REPLY);
   return {
     revision: Number(reply.revision),
     initialized: reply.initialized === true,
-    items: parseCards(reply.items).filter((card) => !card.mergedInto),
+    items: asRecords(reply.items)
+      .map(parseCard)
+      .filter((card) => !card.mergedInto),
     mayManage: asRecord(reply.capabilities).manage === true,
   };
 }

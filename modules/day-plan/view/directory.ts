@@ -38,12 +38,13 @@ function directoryOf(state: DayPlanEditorState): PlanDirectory {
   return state.directory;
 }
 
-/** True when the points were taken, false on a failure, nothing when the answer came too late to matter. */
+/** True for the server's own list, false on a failure or a saved copy, nothing for an answer that came too late. */
 export async function loadPoints(state: DayPlanEditorState, canContinue = () => true): Promise<boolean | undefined> {
   const { city } = state.options;
   const generation = ++state.pointsGeneration;
   const isWanted = () =>
     isCurrent(state) && isSameActor(state) && canContinue() && state.pointsGeneration === generation;
+  let isFresh = false;
   state.pointsLoading = true;
   state.pointsError = "";
   try {
@@ -56,13 +57,14 @@ export async function loadPoints(state: DayPlanEditorState, canContinue = () => 
     lists.pointSearch = searchTexts(reply.items);
     lists.canManagePoints = asRecord(reply.capabilities).manage === true;
     state.pointsLoadedAt = Date.now();
+    isFresh = reply.offlineSavedAt === undefined;
   } catch (error) {
     if (!isWanted()) return undefined;
     state.pointsError = failureText(error);
   }
   state.pointsLoading = false;
   render(state);
-  return !state.pointsError;
+  return isFresh;
 }
 
 async function loadPeople(state: DayPlanEditorState, isWanted: () => boolean): Promise<void> {

@@ -15,7 +15,7 @@ export interface FieldPlace {
   isOfRow: boolean;
 }
 
-export function editingFields({ dialog }: DayPlanEditorState): PlanField[] {
+function editingFields({ dialog }: DayPlanEditorState): PlanField[] {
   // What a closed <details> holds may still have a box.
   const isShown = (field: PlanField) => !field.closest("details:not([open])") && field.getClientRects().length > 0;
   const fields = [...dialog.querySelectorAll<PlanField>(FIELDS)].filter((field) => !field.disabled && isShown(field));

@@ -11,7 +11,7 @@ import { afterCloseHtml, noticesHtml } from "./notices";
 import { crossHtml, type LoadedEditor, personNameHtml, slotHtml } from "./parts";
 import { addPanelHtml, replacementHtml } from "./people";
 
-export function shownDate({ plan, options }: LoadedEditor): string {
+function shownDate({ plan, options }: LoadedEditor): string {
   return plan.businessDate || options.date;
 }
 

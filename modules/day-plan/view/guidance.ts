@@ -28,7 +28,7 @@ function lowPlan(state: LoadedEditor): Shortfall | undefined {
   };
 }
 
-export function shortfalls(state: LoadedEditor): Shortfall[] {
+function shortfalls(state: LoadedEditor): Shortfall[] {
   const team = state.plan.roster.filter((row) => isActiveRow(row) && !isFirstDayRow(row)).length;
   const interviews = interviewCount(state.plan) ?? RECOMMENDED;
   const fewExits = {
