@@ -9,7 +9,7 @@ for (const [login, route] of [
     const bodies: Promise<string>[] = [];
     page.on("response", (response) => {
       if (["document", "script", "stylesheet"].includes(response.request().resourceType()))
-        bodies.push(response.text());
+        bodies.push(response.text().catch(() => ""));
     });
     const received = async () => {
       const all = (await Promise.all(bodies)).join();
