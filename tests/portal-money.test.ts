@@ -65,7 +65,7 @@ test("issued goods are sold, their share reaches the pay card, and the closed da
   await button(page, "Открыть меню").click();
   await button(page, "Статистика").click();
   const closedDay = page.locator(".stats-day", { hasText: "16 июля" });
-  expect(await amountIn(closedDay.locator(".stats-salary"))).toBe(due);
+  await expect.poll(() => amountIn(closedDay.locator(".stats-salary"))).toBe(due);
   expect(await amountIn(closedDay.locator(".stats-payout"))).toBe(due + bonus + trainersShare);
 });
 
