@@ -84,6 +84,36 @@ test("a key restyles its card and the totals, and a toast lays out no card far f
   expect(restyled).toBeLessThan(300);
 });
 
+test("under the caret only the cards near the window are painted, and Enter and a scroll reach the others", async ({
+  app,
+}) => {
+  const page = await openWorkday(app, "manager");
+  await untilAtRest(page);
+  const takings = page.locator('[data-field="revenue"]');
+  const list = page.locator("#betaList");
+  // A clipped field cannot be hit either.
+  const isShown = (field: Element) => {
+    const { x, y, width, height } = field.getBoundingClientRect();
+    return document.elementFromPoint(x + width / 2, y + height / 2) === field;
+  };
+  const untilClipped = () =>
+    expect(async () => {
+      await page.locator(":focus").dispatchEvent("focusin");
+      await expect(list).toHaveCSS("clip-path", /inset/, { timeout: 1000 });
+    }).toPass();
+
+  await takings.first().click();
+  await untilClipped();
+  for (let card = 1; card <= 25; card++) await page.keyboard.press("Enter");
+  await expect(takings.nth(25)).toBeFocused();
+  await untilClipped();
+  await expect.poll(() => takings.nth(25).evaluate(isShown)).toBe(true);
+
+  await takings.last().scrollIntoViewIfNeeded();
+  await expect.poll(() => takings.last().evaluate(isShown)).toBe(true);
+  await expect(takings.nth(25)).toBeFocused();
+});
+
 test("a first visit can edit the day on four reads and the workday's own few files", async ({ app }) => {
   const page = await app.device("manager");
   const { entries } = asRecord(await (await page.request.get("/areas.json")).json());

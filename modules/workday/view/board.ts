@@ -15,6 +15,7 @@ import { paintDeletedShifts } from "./deleted-shifts";
 import { paintDuelBanner } from "./duel-banner";
 import { keystrokeAwaitsFrame, repaintAfterKeystrokes } from "./keystroke";
 import { renderMetrics } from "./metrics";
+import { paintNearCardsOnly } from "./near-cards";
 import { renderDayPlanBar } from "./plan-bars";
 import { paintPlanCard, startPlanCard } from "./plan-card";
 import { onPatienceOver, workdayReadPresentation, workdayReadStatusText } from "./reads";
@@ -87,6 +88,7 @@ export function startBoard(): void {
   startPlanCard();
   onPatienceOver(refreshBoard);
   repaintAfterKeystrokes(refreshBoard, signal);
+  paintNearCardsOnly(elements.betaList, signal);
   addEventListener("tarkel-workday-grouping-change", refreshBoard, { signal });
 }
 
