@@ -1,13 +1,14 @@
 // Stays Russian: a file has one form, whoever saves it.
-import type { PayrollFigures } from "../../contracts/payroll";
+import type { PayrollRow } from "../../contracts/payroll";
 import type { Period } from "../../lib/domain/calendar";
 import { dottedDate } from "../../lib/domain/dates";
+import { sumOf } from "../../lib/domain/money";
 import type { Sheet } from "../ground/sheets";
 import type { City } from "../ground/world";
 import { payrollOf } from "./report";
 
 /** Unlike the screen's, these columns hold every part of the pay, so that a row adds up. */
-const COLUMNS: readonly (readonly [heading: string, figure: keyof PayrollFigures])[] = [
+const COLUMNS: readonly (readonly [heading: string, figure: keyof PayrollRow])[] = [
   ["Выходы", "exits"],
   ["Выручка", "revenue"],
   ["Допродажи", "addonRevenue"],
@@ -19,15 +20,17 @@ const COLUMNS: readonly (readonly [heading: string, figure: keyof PayrollFigures
   ["Дуэли и премии", "postings"],
   ["К выплате", "payout"],
   ["Выплачено", "paid"],
+  ["Выпл. за др. период", "paidOverlapping"],
 ];
 
 export function payrollSheet(city: City, period: Period): Sheet {
   const { rows, totals } = payrollOf(city, period);
-  const line = (label: string, figures: PayrollFigures) => [label, ...COLUMNS.map(([, figure]) => figures[figure])];
+  const line = (row: PayrollRow) => [row.employee || "—", ...COLUMNS.map(([, figure]) => row[figure])];
+  const paidOverlapping = sumOf(rows, (row) => row.paidOverlapping);
   return {
     title: `Зарплата · ${city.title} · ${dottedDate(period.from)} — ${dottedDate(period.to)} · ${city.currencyCode}`,
     head: ["Сотрудник", ...COLUMNS.map(([heading]) => heading)],
-    rows: rows.map((row) => line(row.employee || "—", row)),
-    totals: [line("ИТОГО", totals)],
+    rows: rows.map(line),
+    totals: [line({ ...totals, employee: "ИТОГО", paidOverlapping })],
   };
 }
