@@ -1,6 +1,7 @@
 // While the page's script travels and runs, so do the start-up's reads and the files of the first screen.
 import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { firstCityCode } from "../../lib/domain/first-city";
+import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { prepareDurable } from "../../lib/durable-storage";
 import { CITIES_PATH, PREFS_ON_THEIR_WAY_KEY, PREFS_PATH, PROFILE_PATH, workdayPath } from "../../lib/net/early-reads";
 import { versioned } from "../../lib/net/module-files";
@@ -39,7 +40,11 @@ function haveScriptsRun(): boolean {
 
 /** A day without a draft has nothing to show until the server has answered. One with a draft is read after its paint. */
 async function askDay(citiesAnswer: Promise<Response>, preferredCity: unknown): Promise<void> {
+  // First, while the page's script cannot yet have read the answer.
   const cities = asRecords(asRecord(await (await citiesAnswer).clone().json()).cities);
+  const user = await signedIn;
+  // The role was only a guess, and a recruiter has no workday at any address.
+  if (!user.role || user.role === "employee" || user.mustChangePassword || isHiringOnly(user)) return;
   const code = firstCityCode(cities, preferredCity);
   const city = cities.find((each) => each.code === code);
   if (!city || haveScriptsRun()) return;
@@ -65,9 +70,11 @@ function prepareFor(role: string): void {
   if (cities && route === "today") askDay(cities, defaultCity).catch(() => undefined);
 }
 
-async function followProfile(answer: Promise<Response>): Promise<void> {
-  const { user } = asRecord(await (await answer).clone().json());
-  const { role, mustChangePassword } = asRecord(user);
+async function userOf(answer: Promise<Response>): Promise<Record<string, unknown>> {
+  return asRecord(asRecord(await (await answer).clone().json()).user);
+}
+
+function followProfile({ role, mustChangePassword }: Record<string, unknown>): void {
   if (typeof role !== "string" || role === guessedRole || mustChangePassword) return;
   writeStored(ROLE_KEY, role);
   // Once the page's script has run, it asks for everything itself.
@@ -75,7 +82,8 @@ async function followProfile(answer: Promise<Response>): Promise<void> {
 }
 
 globalThis.TarkelEarlyReads = reads;
-followProfile(ask(PROFILE_PATH)).catch(() => undefined);
+const signedIn = userOf(ask(PROFILE_PATH));
+signedIn.then(followProfile).catch(() => undefined);
 if (readStored(PREFS_ON_THEIR_WAY_KEY)) writeStored(PREFS_ON_THEIR_WAY_KEY, null);
 else void ask(PREFS_PATH);
 if (guessedRole) prepareFor(guessedRole);

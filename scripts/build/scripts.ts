@@ -19,6 +19,11 @@ export interface ScriptInputs {
   define: Record<string, string>;
 }
 
+/** Asks the browser to compile the whole script on another thread while it arrives, not piece by piece as it runs. */
+const COMPILE_AHEAD = { js: "//# allFunctionsCalledOnLoad" };
+/** Besides the page: the entries that run much of their code before their first frame. */
+const COMPILED_AHEAD: readonly string[] = ["workday"];
+
 /** For each file, the files that its import specifiers lead to. */
 type Imports = Map<string, Map<string, string>>;
 
@@ -97,7 +102,11 @@ export async function addScripts(site: Site, { pageScripts, entries, sources, de
     const icons = Object.fromEntries(shapes.filter(([key]) => !(key in pageIcons)));
     const evaluate = `() => [require("./${path}").default${sheet ? `, require("./${sheet}")` : ""}][0]`;
     const parcel = `{ ...${JSON.stringify({ markup, icons })}, evaluate: ${evaluate} }`;
-    return bundlePack(id, `(self.TarkelParcels ??= {})["${id}"] = ${parcel};`);
+    return bundlePack(
+      id,
+      `(self.TarkelParcels ??= {})["${id}"] = ${parcel};`,
+      COMPILED_AHEAD.includes(id) ? { banner: COMPILE_AHEAD } : {},
+    );
   }
 
   const shared = [...new Set(packs.values())].filter((pack) => !sound.some(({ id }) => id === pack));
@@ -124,8 +133,7 @@ export async function addScripts(site: Site, { pageScripts, entries, sources, de
       __ENTRIES__: JSON.stringify(JSON.stringify(built)),
       __ICON_SHAPES__: JSON.stringify(JSON.stringify(pageIcons)),
     },
-    // Asks the browser to compile the whole script on another thread while it arrives, not piece by piece as it runs.
-    banner: { js: "//# allFunctionsCalledOnLoad" },
+    banner: COMPILE_AHEAD,
   });
   return { built, pageFiles };
 }
