@@ -7,13 +7,14 @@ import { timestamp } from "./world";
 export function readBoundary({ world, http }: RequestCall): ReadBoundary {
   // One reading of the clock: the client refuses a read that ends in another minute than it began.
   const at = timestamp(world.now());
+  const { pathname, search } = new URL(http.req.url);
   return {
     version: 1,
     stable: true,
     state: "confirmed",
     epoch: world.epoch,
     commit: world.cursor,
-    scope: sha256Of(http.req.path),
+    scope: sha256Of(pathname + search),
     startedAt: at,
     completedAt: at,
     clockFrame: `UTCminute:${at.slice(0, 16)}`,

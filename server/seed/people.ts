@@ -110,6 +110,13 @@ export function seedAccounts(cities: readonly City[], demoPassword: string): Acc
       rights: { access_role: "regional", can_view_regional: true },
       cities: firstCities(5).slice(3),
     },
+    {
+      login: "director",
+      fullName: "Глеб Зорвик",
+      role: "manager",
+      rights: { can_approve: true, can_view_all: true },
+      cities: [],
+    },
   ];
   const password = hashPassword(demoPassword);
   return people.map((person, index) => {

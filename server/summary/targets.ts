@@ -53,12 +53,16 @@ const decadeTrail = auditTrail<{ city: City; month: string; decade: DecadeNumber
 });
 
 /** The forecast of a past month is its fact; the running day counts as elapsed. */
+export function projectedTakings(city: City, month: string, taken: number): number {
+  const [dates, today] = [datesOfMonth(month), businessDate(city)];
+  const elapsed = dates.filter((date) => date <= today).length;
+  return elapsed ? Math.round((taken * dates.length) / elapsed) : taken;
+}
+
 export function targetProgress(city: City, month: string): SummaryTargetRecord {
   const { target } = plansOf(city, month);
   const mtdActual = sumsBetween(city, payrollRange(month, "month")).total.sum;
-  const [dates, today] = [datesOfMonth(month), businessDate(city)];
-  const elapsed = dates.filter((date) => date <= today).length;
-  const projected = elapsed ? Math.round((mtdActual * dates.length) / elapsed) : mtdActual;
+  const projected = projectedTakings(city, month, mtdActual);
   const pct = target ? Math.round((mtdActual * 100) / target) : 0;
   return { ok: true, city: city.code, month, target, mtdActual, projected, pct };
 }

@@ -1,0 +1,31 @@
+// A city's month as the director reads it: the cities' own day figures, and nothing computed again.
+import { datesOfMonth } from "../../lib/domain/calendar";
+import { isInNetworkCurrency } from "../../lib/domain/director";
+import { bookedOf, expensesOf } from "../expenses/records";
+import type { City, World } from "../ground/world";
+import { penaltyPostingsOf } from "../penalties/records";
+import { workOn } from "../summary/periods";
+import { type DayMoney, financeOf } from "../workday/finance";
+
+export interface CityDay extends DayMoney {
+  /** It has shifts and is not closed. */
+  isOpen: boolean;
+  checkCount: number;
+}
+
+/** The cities whose money is added up. */
+export function networkCities(world: World): City[] {
+  return world.cities.filter(isInNetworkCurrency);
+}
+
+/** Every date of the month, in order. */
+export function cityDays(city: City, month: string): CityDay[] {
+  const isOfMonth = ({ date }: { date: string }) => date.startsWith(month);
+  const [expenses, penalties] = [expensesOf(city).filter(isOfMonth), penaltyPostingsOf(city).filter(isOfMonth)];
+  return datesOfMonth(month).map((date) => {
+    const work = workOn(city, date);
+    const isOfDate = (record: { date: string }) => record.date === date;
+    const money = financeOf(work, bookedOf(expenses.filter(isOfDate), penalties.filter(isOfDate)));
+    return { ...money, isOpen: money.exits > 0 && !work.isClosed, checkCount: work.checkCount };
+  });
+}

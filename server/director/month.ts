@@ -1,0 +1,169 @@
+// The network's month: sums over the cities' days, with the director's expenses and the owners' shares beside them.
+import type {
+  DataFlag,
+  DirectorCapabilities,
+  DirectorCityRow,
+  DirectorDay,
+  DirectorFigures,
+  DirectorKpis,
+  DirectorMonth,
+  DirectorPartner,
+  OwnersSplit,
+} from "../../contracts/director";
+import { datesOfMonth } from "../../lib/domain/calendar";
+import { dirShareField, isInNetworkCurrency } from "../../lib/domain/director";
+import { sumOf } from "../../lib/domain/money";
+import { isApprover } from "../ground/rights";
+import type { Account, City, World } from "../ground/world";
+import { sumsOf } from "../summary/periods";
+import { plansOf, projectedTakings } from "../summary/targets";
+import { businessDate } from "../workday/days";
+import { type CityDay, cityDays } from "./city-month";
+import { ownersOf } from "./records";
+import { directorExpenseOn, settlementOf } from "./settlement";
+import { sharesOf, splitOf } from "./split";
+
+interface CityMonth {
+  city: City;
+  days: CityDay[];
+}
+
+function cityRow({ city, days }: CityMonth): DirectorCityRow {
+  const { total, activeDayCount } = sumsOf(days);
+  const { net, addonSales, addonCompany, transfer, adminShare, regionalShare, regionalDirectorShare } = total;
+  const withMoney = days.filter((day) => day.sum || day.transfer);
+  return {
+    city: city.code,
+    title: city.title,
+    currencyCode: city.currencyCode,
+    oborot: total.sum,
+    days: activeDayCount,
+    ...{ net, addonSales, addonCompany, transfer, adminShare, regionalShare, regionalDirectorShare },
+    daily: Object.fromEntries(withMoney.filter((day) => day.sum).map((day) => [day.date, day.sum])),
+    dailyTransfer: Object.fromEntries(withMoney.map((day) => [day.date, day.transfer])),
+  };
+}
+
+/** Rouble cities first, each group by turnover. */
+function byTurnover(rows: DirectorCityRow[]): DirectorCityRow[] {
+  const group = (row: DirectorCityRow) => (isInNetworkCurrency(row) ? 0 : 1);
+  return rows.sort((a, b) => group(a) - group(b) || b.oborot - a.oborot);
+}
+
+function networkDay(world: World, date: string, cities: readonly CityMonth[], split: OwnersSplit): DirectorDay {
+  const ofCities = cities.flatMap(({ city, days }) =>
+    days.filter((day) => day.date === date).map((day) => ({ code: city.code, day })),
+  );
+  const { total } = sumsOf(ofCities.map(({ day }) => day));
+  const { adExpense, expense, bonus, referralBonus, regionalDirectorShare, transfer, net } = total;
+  const dirExpense = directorExpenseOn(world, date);
+  const day: DirectorDay = {
+    date,
+    oborot: total.sum,
+    ...{ adExpense, expense, bonus, referralBonus, regionalDirectorShare, transfer, dirExpense, net },
+    openCities: ofCities.filter(({ day }) => day.isOpen).map(({ code }) => code),
+  };
+  for (const [key, share] of sharesOf(transfer - dirExpense, split)) day[dirShareField(key)] = share;
+  return day;
+}
+
+function figuresBy(
+  partners: readonly DirectorPartner[],
+  amountOf: (figure: keyof DirectorFigures) => number,
+): DirectorFigures {
+  const figures: DirectorFigures = {
+    oborot: amountOf("oborot"),
+    adExpense: amountOf("adExpense"),
+    expense: amountOf("expense"),
+    bonus: amountOf("bonus"),
+    referralBonus: amountOf("referralBonus"),
+    regionalDirectorShare: amountOf("regionalDirectorShare"),
+    transfer: amountOf("transfer"),
+    dirExpense: amountOf("dirExpense"),
+    net: amountOf("net"),
+  };
+  for (const { key } of partners) figures[dirShareField(key)] = amountOf(dirShareField(key));
+  return figures;
+}
+
+function kpisOf(
+  month: string,
+  cities: readonly CityMonth[],
+  totals: DirectorFigures,
+  workedDays: number,
+): DirectorKpis {
+  const days = cities.flatMap((city) => city.days);
+  const { baseSum, addonSales, addonSalary, addonCompany } = sumsOf(days).total;
+  const { oborot, net, adExpense, expense, bonus, referralBonus, dirExpense } = totals;
+  const totalExpense = adExpense + expense + bonus + referralBonus + dirExpense;
+  const ofTurnover = (amount: number) => (oborot > 0 ? Math.round((amount * 1000) / oborot) / 10 : null);
+  const perDay = (amount: number) => (workedDays ? Math.round(amount / workedDays) : 0);
+  const monthPlan = sumOf(cities, ({ city }) => plansOf(city, month).target);
+  const forecastOf = ({ city, days }: CityMonth) =>
+    projectedTakings(
+      city,
+      month,
+      sumOf(days, ({ sum }) => sum),
+    );
+  return {
+    oborot,
+    baseOborot: baseSum,
+    daysWithRevenue: workedDays,
+    avgChecksPerDay: perDay(sumOf(days, ({ checkCount }) => checkCount) * 10) / 10,
+    chistaya: net,
+    ...{ addonSales, addonSalary, addonCompany, adExpense, expense, bonus, referralBonus, dirExpense, totalExpense },
+    ratios: {
+      expenseToOborot: ofTurnover(totalExpense),
+      adToOborot: ofTurnover(adExpense),
+      marginAfterDir: ofTurnover(net - dirExpense),
+      chistayaAfterDir: net - dirExpense,
+    },
+    forecast: {
+      factOborot: oborot,
+      avgDay: perDay(oborot),
+      monthForecast: sumOf(cities, forecastOf),
+      monthPlan,
+      ...(monthPlan > 0 && { forecastDonePct: Math.round((oborot * 100) / monthPlan) }),
+    },
+  };
+}
+
+function gapsOf({ city, days }: CityMonth): DataFlag[] {
+  const today = businessDate(city);
+  return days
+    .filter(({ date, exits, sum }) => date < today && exits > 0 && !sum)
+    .map(({ date }) => ({ city: city.code, date }));
+}
+
+export function capabilitiesOf(account: Account): DirectorCapabilities {
+  const writes = isApprover(account) && !account.rights.read_only_admin;
+  return { canAssignCityLeader: writes, canMarkLeaderSalary: writes };
+}
+
+export function directorMonth({ world, account }: { world: World; account: Account }, month: string): DirectorMonth {
+  const everyCity = world.cities.map((city) => ({ city, days: cityDays(city, month) }));
+  const cities = everyCity.filter(({ city }) => isInNetworkCurrency(city));
+  const split = splitOf(ownersOf(world).partners);
+  const days = datesOfMonth(month).map((date) => networkDay(world, date, cities, split));
+  const workedDays = days.filter(({ oborot }) => oborot > 0).length;
+  const totals = figuresBy(split.partners, (figure) => sumOf(days, (day) => day[figure] ?? 0));
+  const averageOf = (figure: keyof DirectorFigures) =>
+    workedDays ? Math.round((totals[figure] ?? 0) / workedDays) : 0;
+  const currencies = [...new Set(world.cities.map(({ currencyCode }) => currencyCode))];
+  return {
+    ok: true,
+    month,
+    days,
+    totals,
+    averages: figuresBy(split.partners, averageOf),
+    byCity: byTurnover(everyCity.map(cityRow)),
+    cities: cities.map(({ city }) => city.code),
+    kpis: kpisOf(month, cities, totals, workedDays),
+    settlement: settlementOf(world, month),
+    split,
+    dataFlags: everyCity.flatMap(gapsOf),
+    mixedCurrency: currencies.length > 1,
+    currencies,
+    capabilities: capabilitiesOf(account),
+  };
+}

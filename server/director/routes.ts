@@ -1,0 +1,3 @@
+import { readRoutes } from "./reads";
+
+export const routes = [...readRoutes];

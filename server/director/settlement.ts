@@ -1,0 +1,97 @@
+// What each owner has earned, been paid and is still owed, month by month.
+import type { ClosureSnapshot, DirectorPartner, SettlementEntry } from "../../contracts/director";
+import { addMonthsIso, datesOfMonth } from "../../lib/domain/calendar";
+import { sumOf } from "../../lib/domain/money";
+import { worldRecords } from "../ground/records";
+import type { World } from "../ground/world";
+import { businessDate } from "../workday/days";
+import { cityDays, networkCities } from "./city-month";
+import { directorExpensesOf, type MonthClosure, ownersOf, type PayIn, payInsOf } from "./records";
+import { firstMonthOfBooks, seedPartners, seedPayIns } from "./seed";
+import { sharesOf, splitOf } from "./split";
+
+export interface PartnerMonth extends DirectorPartner {
+  accrued: number;
+  paid: number;
+  /** Of this month alone; with what was carried in, it is the balance. */
+  rest: number;
+}
+
+/** A month's transfers per day, as of one state of the data. Every board read goes over all months of the books. */
+const keptTransfers = worldRecords(() => new Map<string, { cursor: number; transfers: number[] }>());
+
+export function directorExpenseOn(world: World, date: string): number {
+  return sumOf(directorExpensesOf(world), (expense) => (expense.date === date && !expense.voided ? expense.amount : 0));
+}
+
+function dailyTransfers(world: World, month: string): number[] {
+  const kept = keptTransfers(world).get(month);
+  if (kept?.cursor === world.cursor) return kept.transfers;
+  const cities = networkCities(world).map((city) => cityDays(city, month));
+  const transfers = datesOfMonth(month).map((_date, place) => sumOf(cities, (days) => days[place]?.transfer ?? 0));
+  keptTransfers(world).set(month, { cursor: world.cursor, transfers });
+  return transfers;
+}
+
+export function paidTo(partner: string, month: string, payIns: readonly PayIn[]): number {
+  return sumOf(payIns, (payIn) =>
+    payIn.partner === partner && payIn.month === month && !payIn.voided ? payIn.amount : 0,
+  );
+}
+
+export function partnersIn(
+  world: World,
+  month: string,
+  partners = ownersOf(world).partners,
+  payIns = payInsOf(world),
+): PartnerMonth[] {
+  const [split, transfers] = [splitOf(partners), dailyTransfers(world, month)];
+  const days = datesOfMonth(month).map((date, place) =>
+    sharesOf((transfers[place] ?? 0) - directorExpenseOn(world, date), split),
+  );
+  return partners.map((partner) => {
+    const accrued = sumOf(days, (shares) => shares.get(partner.key) ?? 0);
+    const paid = paidTo(partner.key, month, payIns);
+    return { ...partner, accrued, paid, rest: accrued - paid };
+  });
+}
+
+/** The months whose rests are carried into this one, oldest first. */
+export function monthsCarriedInto(world: World, month: string): string[] {
+  // Nothing can stand in the books much later than today, however far ahead the month that is asked for.
+  const dated = [...world.cities.map(businessDate), ...directorExpensesOf(world).map(({ date }) => date)];
+  const used = [...dated.map((date) => date.slice(0, 7)), ...payInsOf(world).map((payIn) => payIn.month)];
+  const last = used.sort().at(-1) ?? "";
+  const months: string[] = [];
+  for (let next = firstMonthOfBooks(world); next < month && next <= last; next = addMonthsIso(next, 1))
+    months.push(next);
+  return months;
+}
+
+/** By partner key. */
+export function settlementOf(world: World, month: string): Record<string, SettlementEntry> {
+  const earlier = monthsCarriedInto(world, month).flatMap((carried) => partnersIn(world, carried));
+  return Object.fromEntries(
+    partnersIn(world, month).map(({ key, accrued, paid }) => {
+      const carryover = sumOf(earlier, (partner) => (partner.key === key ? partner.rest : 0));
+      const available = accrued + carryover;
+      return [key, { accrued, carryover, available, paid, balance: available - paid }];
+    }),
+  );
+}
+
+/** The month as it stands now, for a closure that is being made. */
+export function takeSnapshot(world: World, month: string, partners = partnersIn(world, month)): ClosureSnapshot {
+  const days = networkCities(world).flatMap((city) => cityDays(city, month));
+  return {
+    oborot: sumOf(days, ({ sum }) => sum),
+    net: sumOf(days, ({ net }) => net),
+    partners: partners.map(({ key, label, rest }) => ({ key, label, rest })),
+  };
+}
+
+/** A seeded closure's is made when first asked for: its month is locked, and shares and pay-ins are the seed's own. */
+export function snapshotOf(world: World, month: string, closure: MonthClosure): ClosureSnapshot {
+  closure.snapshot ??= takeSnapshot(world, month, partnersIn(world, month, seedPartners(), seedPayIns(world)));
+  return closure.snapshot;
+}
