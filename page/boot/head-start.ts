@@ -55,7 +55,9 @@ async function askDay(citiesAnswer: Promise<Response>, preferredCity: unknown): 
 
 /** From the device they come at once, and then the page is laid out once, not again for every font that arrives. */
 function loadKeptFonts(): void {
-  if (navigator.serviceWorker?.controller) document.fonts.load('1em "Golos Text"', "aя₽").catch(() => undefined);
+  const oneOfEachSubset = `a₽${String.fromCodePoint(0x44f)}`;
+  if (navigator.serviceWorker?.controller)
+    document.fonts.load('1em "Golos Text"', oneOfEachSubset).catch(() => undefined);
 }
 
 function prepareFor(role: string): void {
