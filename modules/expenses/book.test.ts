@@ -181,6 +181,17 @@ test("a failed quiet reload says nothing, and an incomplete reply never replaces
   expect([toasts.at(-1), cardIds()]).toEqual(["Сервер не вернул полные данные расходов", rows]);
 });
 
+test("without a network other filters have no rows, and the last ones keep theirs", async () => {
+  const { setOnline } = await mountBook();
+  const rows = cardIds();
+  setOnline(false);
+  await press("Прошлый");
+  await expect.poll(cardIds, { timeout: 10_000 }).toEqual([]);
+  await press("Этот месяц");
+  await settled();
+  expect(cardIds()).toEqual(rows);
+});
+
 test("the classic list deletes with a reason; the other kind and another city start without the selection", async () => {
   const { b, selectCity } = await mountBook("owner");
   await userEvent.click(find('[data-id="a"] time'));

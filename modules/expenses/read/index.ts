@@ -30,7 +30,7 @@ export function createBookRead(book: Book, { selectedIds, onData }: Hooks) {
   let nextSnapshot = "";
   /** Of the request under way. A newer one ends the older, so there is never more than one. */
   let sent: Pick<AskedPage, "snapshot" | "selected"> = { snapshot: "", selected: [] };
-  let latest: BookData | undefined;
+  let latest: { url: string | undefined; data: BookData } | undefined;
 
   /** The other kind is read for its totals, so no filter but the period applies to it. */
   function pageQuery(kind: ExpenseKind): Record<string, string> {
@@ -107,22 +107,27 @@ export function createBookRead(book: Book, { selectedIds, onData }: Hooks) {
     return { ok: true, book: pagedBook({ ...shown, selected: [...shown.selected, ...further] }, other, selected) };
   }
 
+  function url(): string | undefined {
+    const [city, kind] = [host.city.code(), book.kind()];
+    return city ? withQuery("/api/expenses", { city, kind, ...(book.isBoard() && pageQuery(kind)) }) : undefined;
+  }
+
   const read: Read<BookData> = createRead(host, {
-    url() {
-      const [city, kind] = [host.city.code(), book.kind()];
-      return city ? withQuery("/api/expenses", { city, kind, ...(book.isBoard() && pageQuery(kind)) }) : undefined;
-    },
+    url,
+    // Without a network, going back to the filters that were read last brings their cards back.
+    readAhead: () => (latest?.url === url() ? latest?.data : undefined),
     extraQuery,
     alongside: readOtherKind,
     complete,
     // Checked and put together by `complete`.
     parse: (reply) => reply.book as BookData,
     paint(data) {
-      if (data) onData(data);
-      latest = data ?? latest;
+      if (!data) return;
+      latest = { url: url(), data };
+      onData(data);
     },
-    onStatus({ failure, hasData }) {
-      if (failure && !hasData) latest = undefined;
+    onStatus({ failure }) {
+      if (failure?.status === 401 || failure?.status === 403) latest = undefined;
       book.repaint();
     },
     notice: () => document.getElementById("financeNotice"),
@@ -144,7 +149,8 @@ export function createBookRead(book: Book, { selectedIds, onData }: Hooks) {
     /** Only ever of what is chosen now. */
     confirmed: () => read.data,
     /** While other filters are being read, the city's last figures keep the screen from jumping. */
-    shown: () => read.data ?? (latest?.city === host.city.code() ? latest : undefined),
+    shown: () =>
+      read.data ?? (!read.status.failure && latest?.data.city === host.city.code() ? latest.data : undefined),
     status: () => read.status,
     reload: (visit: Visit) => orFirstPage(() => read.reload(visit)),
     refresh: (context: LiveReloadContext) => orFirstPage(() => read.refresh(context)),

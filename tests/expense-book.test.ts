@@ -1,0 +1,53 @@
+import type { Page } from "@playwright/test";
+import { seededFile } from "../server/seed/files";
+import { expect, test } from "./support/app";
+
+const DATE = "2026-07-10";
+
+async function figuresOf(summary: Page): Promise<number[]> {
+  const cells = ["net", "admin", "transfer"].map((column) =>
+    summary.locator(`#summaryTable tr[data-date="${DATE}"] [data-col="${column}"]`).innerText(),
+  );
+  return (await Promise.all(cells)).map((text) => Number(text.replace(/\D/g, "")));
+}
+
+async function saveThousand(page: Page): Promise<void> {
+  await page.locator('#expenseForm [name="amount"]').fill("1000");
+  await page.locator("#expenseDate").evaluate((field: HTMLInputElement, date) => {
+    field.value = date;
+    field.dispatchEvent(new Event("change", { bubbles: true }));
+  }, DATE);
+  await page.locator('#expenseForm [type="submit"]').click();
+  await expect(page.locator("#expenseDialog")).toBeHidden();
+}
+
+test("an expense lowers the net and the shares in the summary's tab, advertising only the transfer", async ({
+  app,
+}) => {
+  const page = await app.open("manager", { route: "today" });
+  const summary = await app.openTab(page, "summary");
+  const [net = 0, share = 0] = await figuresOf(summary);
+
+  await page.bringToFront();
+  await page.keyboard.press("Control+k");
+  await page.keyboard.type("Новый расход");
+  await page.locator(".cmdk-item", { hasText: "Новый расход" }).click();
+  await expect(page.locator("#expenseDialog")).toBeVisible();
+  const { name, type, content } = seededFile("picture", 1, "Чек", DATE);
+  const [chooser] = await Promise.all([page.waitForEvent("filechooser"), page.locator("#expenseAttachBtn").click()]);
+  await chooser.setFiles({ name, mimeType: type, buffer: Buffer.from(content) });
+  await saveThousand(page);
+  await expect(page.getByText("Расход добавлен на 10.07.2026 · 1 файл")).toBeVisible();
+  await expect(page.locator(`.finb-card.is-pend:has(time[datetime="${DATE}"]) .exp-files`)).toHaveText("1");
+  await expect.poll(async () => (await figuresOf(summary))[0]).toBe(net - 1000);
+  const [, lowerShare = 0, transfer = 0] = await figuresOf(summary);
+  expect(lowerShare).toBeLessThan(share);
+
+  const entries = await page.evaluate(() => history.length);
+  await page.locator('[data-finb-kind="ad"]').click();
+  await expect(page).toHaveURL(/#finance-ad$/);
+  expect(await page.evaluate(() => history.length)).toBe(entries);
+  await page.locator("#financeAdd").click();
+  await saveThousand(page);
+  await expect.poll(() => figuresOf(summary)).toEqual([net - 1000, lowerShare, transfer - 1000]);
+});
