@@ -1,0 +1,123 @@
+// The directors' own expenses and refunds. They change the owners' shares, and no city's figures.
+import type { ReceiptCollection } from "../../contracts/receipts";
+import { networkCities } from "../director/city-month";
+import { type DirectorExpense, directorExpenseItem, directorExpensesOf } from "../director/records";
+import { readsDirectorBoard } from "../director/rights";
+import { directorWrite } from "../director/writes";
+import { auditTrail } from "../ground/audit";
+import type { Call, RequestCall } from "../ground/call";
+import { readDate, readReason, readText } from "../ground/fields";
+import { fileFacts, fileResponse, storeFile } from "../ground/files";
+import { Refusal } from "../ground/http";
+import { newId } from "../ground/records";
+import { noCity } from "../ground/rights";
+import { read } from "../ground/route";
+import type { World } from "../ground/world";
+import { demandMoneyUnlocked } from "../summary/money-guard";
+import { demandMonthOfBooks, demandNotVoided, namedRecord, readReceipt, readSignedAmount, readVoiding } from "./rules";
+
+const MAX_RECEIPTS = 10;
+
+const namedExpense = namedRecord(directorExpensesOf);
+
+const trail = auditTrail<DirectorExpense>({
+  entity: "director_expense",
+  right: readsDirectorBoard,
+  describe: ({ id, date, amount, comment, files, voided }) => ({
+    id,
+    city: null,
+    fields: { date, amountMinor: amount * 100, comment, voided: Boolean(voided), files: files.map(fileFacts) },
+    target: { route: "dir", businessDate: date, recordLabel: comment },
+  }),
+});
+
+function demandUnlocked(world: World, date: string): void {
+  for (const city of networkCities(world)) demandMoneyUnlocked(city, date);
+}
+
+function readExpense({ world, input }: Call) {
+  const date = readDate(input.date);
+  const fields = { date, amount: readSignedAmount(input.amount), comment: readText(input.comment, "Комментарий", 300) };
+  demandMonthOfBooks(world, date.slice(0, 7));
+  demandUnlocked(world, date);
+  return fields;
+}
+
+function receiptsOf({ files }: DirectorExpense): ReceiptCollection {
+  const items = files.map(({ id, name, type }) => ({ id, name, isImage: type.startsWith("image/"), missing: false }));
+  return { items, count: items.length, missing: 0 };
+}
+
+/** A link that a person follows, as against a script's request. */
+function isNavigation({ http }: RequestCall): boolean {
+  return http.req.header("Accept")?.includes("text/html") === true;
+}
+
+export const expenseRoutes = [
+  directorWrite("POST /api/dir-expenses", {
+    find: noCity,
+    apply(call) {
+      const { world, account } = call;
+      const expense = { ...readExpense(call), id: newId(world), files: [], by: account.fullName, at: world.now() };
+      directorExpensesOf(world).push(expense);
+      trail.created(call, expense, { action: "director.expense.create" });
+      return { ok: true, item: directorExpenseItem(expense) };
+    },
+  }),
+  directorWrite("PUT /api/dir-expenses/:id", {
+    find: namedExpense,
+    apply(call, { record }) {
+      demandNotVoided(record);
+      demandUnlocked(call.world, record.date);
+      const [before, next] = [directorExpenseItem(record), readExpense(call)];
+      const note = { action: "director.expense.update", reason: readReason(call.input.reason) };
+      trail.changed(call, record, note, () => Object.assign(record, next));
+      return { ok: true, before, item: directorExpenseItem(record) };
+    },
+  }),
+  directorWrite("DELETE /api/dir-expenses/:id", {
+    find: namedExpense,
+    apply(call, { record }) {
+      if (record.voided) return { ok: true, dedup: true };
+      demandUnlocked(call.world, record.date);
+      const voided = readVoiding(call);
+      const note = { action: "director.expense.void", reason: voided.reason };
+      trail.changed(call, record, note, () => Object.assign(record, { voided }));
+      return { ok: true };
+    },
+  }),
+  read("GET /api/dir-expense-receipt", {
+    who: readsDirectorBoard,
+    find: namedExpense,
+    reply(call, { record }) {
+      const { fileId } = call.input;
+      if (fileId === undefined && !isNavigation(call)) return { ok: true, ...receiptsOf(record) };
+      const file = record.files.find(({ id }) => fileId === undefined || id === fileId);
+      if (!file) throw new Refusal(404, "Файл не найден");
+      return fileResponse(file);
+    },
+  }),
+  directorWrite("POST /api/dir-expense-receipt", {
+    find: namedExpense,
+    prepare: readReceipt,
+    apply(call, { record }, upload) {
+      demandNotVoided(record);
+      if (record.files.length >= MAX_RECEIPTS)
+        throw new Refusal(422, `Можно прикрепить не больше ${MAX_RECEIPTS} чеков`);
+      const file = storeFile(call.world, upload);
+      trail.changed(call, record, { action: "director.expense.receipt.upload" }, () => record.files.push(file));
+      return { ok: true, item: { id: file.id }, ...receiptsOf(record) };
+    },
+  }),
+  directorWrite("DELETE /api/dir-expense-receipt", {
+    find: namedExpense,
+    apply(call, { record }) {
+      demandNotVoided(record);
+      const files = record.files.filter(({ id }) => id !== call.input.fileId);
+      trail.changed(call, record, { action: "director.expense.receipt.delete" }, () =>
+        Object.assign(record, { files }),
+      );
+      return { ok: true, ...receiptsOf(record) };
+    },
+  }),
+];

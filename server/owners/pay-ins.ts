@@ -1,0 +1,106 @@
+// Money handed to the owners. It changes no figure of the month itself, so a closed month takes it too.
+import { ownersOf, type PayIn, payInsOf } from "../director/records";
+import { readsDirectorBoard } from "../director/rights";
+import { paidTo } from "../director/settlement";
+import { directorWrite } from "../director/writes";
+import { auditTrail } from "../ground/audit";
+import { readChoice, readMonth, readText, readWhole } from "../ground/fields";
+import { fileFacts, fileResponse, storeFile } from "../ground/files";
+import { Refusal } from "../ground/http";
+import { newId } from "../ground/records";
+import { noCity } from "../ground/rights";
+import { read } from "../ground/route";
+import { utcTime } from "../ground/world";
+import { demandMonthOfBooks, demandNotVoided, namedRecord, readReceipt, readVoiding } from "./rules";
+
+const namedPayIn = namedRecord(payInsOf);
+const readComment = (value: unknown) => readText(value, "Комментарий", 500);
+
+const trail = auditTrail<PayIn>({
+  entity: "director_settlement",
+  right: readsDirectorBoard,
+  describe: ({ id, partner, month, amount, comment, receipt, voided }) => ({
+    id,
+    city: null,
+    fields: {
+      partner,
+      month,
+      amountMinor: amount * 100,
+      comment,
+      voided: Boolean(voided),
+      receipt: receipt ? fileFacts(receipt) : null,
+    },
+    target: { route: "dir", recordLabel: comment },
+  }),
+});
+
+export const payInRoutes = [
+  directorWrite("POST /api/dir-settlement", {
+    find: noCity,
+    apply(call) {
+      const { world, account, input } = call;
+      const partner = ownersOf(world).partners.find(({ key }) => key === input.partner)?.key;
+      if (!partner) throw new Refusal(409, "Этого партнёра больше нет в дележе — обнови данные");
+      readChoice(input.mode, "Вид выплаты", ["add"]);
+      const month = readMonth(input.month);
+      demandMonthOfBooks(world, month);
+      const entered = {
+        partner,
+        month,
+        amount: readWhole(input.paid, "Сумма", 1),
+        comment: readComment(input.comment),
+      };
+      const payIn = { ...entered, id: Number(newId(world)), by: account.fullName, at: world.now(), changes: [] };
+      payInsOf(world).push(payIn);
+      trail.created(call, payIn, { action: "director.settlement.create" });
+      return { ok: true, auditId: payIn.id, paid: paidTo(partner, month, payInsOf(world)) };
+    },
+  }),
+  directorWrite("POST /api/dir-settlement/edit", {
+    find: namedPayIn,
+    apply(call, { record }) {
+      demandNotVoided(record);
+      const { amount: beforeAmount, comment: beforeComment } = record;
+      const next = { amount: readWhole(call.input.amount, "Сумма"), comment: readComment(call.input.comment) };
+      if (trail.changed(call, record, { action: "director.settlement.update" }, () => Object.assign(record, next))) {
+        const made = { by: call.account.fullName, at: utcTime(call.world.now()) };
+        record.changes.push({
+          ...made,
+          beforeAmount,
+          beforeComment,
+          afterAmount: next.amount,
+          afterComment: next.comment,
+        });
+      }
+      return { ok: true, oldAmount: beforeAmount, newAmount: next.amount };
+    },
+  }),
+  directorWrite("POST /api/dir-settlement/void", {
+    find: namedPayIn,
+    apply(call, { record }) {
+      if (record.voided) return { ok: true, dedup: true };
+      const voided = readVoiding(call);
+      const note = { action: "director.settlement.void", reason: voided.reason };
+      trail.changed(call, record, note, () => Object.assign(record, { voided }));
+      return { ok: true };
+    },
+  }),
+  read("GET /api/dir-settlement-receipt", {
+    who: readsDirectorBoard,
+    find: namedPayIn,
+    reply(_call, { record }) {
+      if (!record.receipt) throw new Refusal(404, "Файл не найден");
+      return fileResponse(record.receipt);
+    },
+  }),
+  directorWrite("POST /api/dir-settlement-receipt", {
+    find: namedPayIn,
+    prepare: readReceipt,
+    apply(call, { record }, upload) {
+      demandNotVoided(record);
+      const receipt = storeFile(call.world, upload);
+      trail.changed(call, record, { action: "director.settlement.receipt" }, () => Object.assign(record, { receipt }));
+      return { ok: true };
+    },
+  }),
+];

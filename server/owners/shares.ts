@@ -1,0 +1,44 @@
+// Who shares the money, and in what parts. A sum other than 100% is saved too: the board shows it.
+import type { DirectorPartner } from "../../contracts/director";
+import { asText } from "../../lib/parse";
+import { configReply } from "../director/reads";
+import { ownersOf } from "../director/records";
+import { readsDirectorBoard } from "../director/rights";
+import { directorWrite } from "../director/writes";
+import { auditTrail } from "../ground/audit";
+import { decimalOf, readRecords, readText } from "../ground/fields";
+import { type Body, Refusal } from "../ground/http";
+import { noCity } from "../ground/rights";
+
+const MAX_PARTNERS = 20;
+const PARTNER_KEY = /^[a-z0-9][a-z0-9_]{1,39}$/;
+
+const trail = auditTrail<{ partners: DirectorPartner[] }>({
+  entity: "director_config",
+  right: readsDirectorBoard,
+  describe: ({ partners }) => ({ id: "partners", city: null, fields: { partners }, target: { route: "dir" } }),
+});
+
+function readPartner(sent: Body): DirectorPartner {
+  const [label, pct] = [readText(sent.label, "Имя", 60).trim(), decimalOf(sent.pct)];
+  if (!label) throw new Refusal(422, "У каждого партнёра должно быть имя");
+  if (!(pct >= 0 && pct <= 1)) throw new Refusal(422, "Доля — от 0 до 100%");
+  return { key: asText(sent.key), label, pct };
+}
+
+function readPartners(value: unknown): DirectorPartner[] {
+  const partners = readRecords(value, "Партнёры", MAX_PARTNERS).map(readPartner);
+  if (!partners.length) throw new Refusal(422, "Нужен хотя бы один партнёр");
+  const keys = new Set(partners.map(({ key }) => key).filter((key) => PARTNER_KEY.test(key)));
+  if (keys.size < partners.length) throw new Refusal(422, "У каждого партнёра должен быть свой ключ");
+  return partners;
+}
+
+export const sharesRoute = directorWrite("PUT /api/dir-config", {
+  find: noCity,
+  apply(call) {
+    const [owners, partners] = [ownersOf(call.world), readPartners(call.input.partners)];
+    trail.changed(call, owners, { action: "director.config.update" }, () => Object.assign(owners, { partners }));
+    return configReply(call);
+  },
+});
