@@ -35,6 +35,8 @@ const startsTrail = auditTrail<Record<DebtLedgerKey, number>>({
   }),
 });
 
+const namedEntry = namedRecord(debtEntriesOf);
+
 function ledgerOf(world: World, key: DebtLedgerKey): DebtLedger {
   const entries = debtEntriesOf(world).filter(({ ledger }) => ledger === key);
   const items = entries.sort((a, b) => a.date.localeCompare(b.date)).reverse();
@@ -70,7 +72,7 @@ export const debtRoutes = [
     },
   }),
   directorWrite("DELETE /api/dir/debts/:id", {
-    find: namedRecord(debtEntriesOf),
+    find: namedEntry,
     apply(call, { record }) {
       const entries = debtEntriesOf(call.world);
       entries.splice(entries.indexOf(record), 1);
