@@ -1,3 +1,5 @@
+import type { ShipmentObservation } from "./director";
+
 /** What the shell touches of the boards' state. A board that is built gives its own fields their real types. */
 
 type Records = Record<string, unknown>[];
@@ -37,8 +39,8 @@ export interface BoardReads {
   analysis?: Record<string, unknown> | null;
   points?: unknown;
   staff?: unknown;
-  /** The director's receipts of the month, by city. */
-  _dirReceiptsMonth?: Record<string, unknown>;
+  /** By city: the read that brought the director its marks. A mark that is written takes it away. */
+  _dirReceiptsMonth?: Record<string, ShipmentObservation>;
   dirSummary?: unknown;
   myDay?: unknown;
   /** The city list of the settings, with each city's shares. */

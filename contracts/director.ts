@@ -359,6 +359,15 @@ export interface DashboardReply extends ObservedRead {
   cities: { city: string; title: string; currencyCode: string; fin?: CityDayFinance }[];
 }
 
+/** Which state of the data a city's transfer marks were read in. */
+export interface ShipmentObservation {
+  month: string;
+  /** The scope of the month summary that they were read for. */
+  summaryScope: string;
+  readBoundary: ReadBoundary;
+  loadedAt: number;
+}
+
 export type DebtLedgerKey = "kantora" | "kardo";
 
 export interface DebtOperation {

@@ -1,5 +1,6 @@
 import type { ByDate, ReceiptCollection, ReceiptReadStatus, ReceiptTarget } from "../../contracts/receipts";
 import type { AppState } from "../../contracts/state";
+import type { ShipmentReview } from "../../contracts/summary";
 import { asNumber, asRecord, asRecords, asText } from "../parse";
 
 /** Reads and uploads are kept under this key, so that one person never sees what was read for another. */
@@ -38,4 +39,14 @@ export function parseByDate<Value>(value: unknown, parse: (entry: unknown) => Va
 
 export function parseMarks(value: unknown): ByDate<boolean> {
   return parseByDate(value, (mark) => mark === true);
+}
+
+export function parseReview(value: unknown): ShipmentReview {
+  const { reason, previousTransfer, currentTransfer } = asRecord(value);
+  const amount = (given: unknown) => (typeof given === "number" ? given : Number.NaN);
+  return {
+    reason: asText(reason),
+    previousTransfer: amount(previousTransfer),
+    currentTransfer: amount(currentTransfer),
+  };
 }

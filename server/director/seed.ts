@@ -14,7 +14,7 @@ const OWNER = "Виктор Астахов";
 const HOUR_MS = 3_600_000;
 
 /** A little less than a shift really leaves the company in a month, so that something is always carried over. */
-const PAID_OUT_PER_SHIFT = 46_000;
+const PAID_OUT_PER_SHIFT = 53_000;
 
 /** Day of the month, comment, least and most in thousands. */
 const MONTHLY_EXPENSES = [

@@ -2,7 +2,6 @@
 import type { ClosureSnapshot, DirectorPartner, SettlementEntry } from "../../contracts/director";
 import { addMonthsIso, datesOfMonth } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
-import { worldRecords } from "../ground/records";
 import type { World } from "../ground/world";
 import { businessDate } from "../workday/days";
 import { cityDays, networkCities } from "./city-month";
@@ -17,20 +16,13 @@ export interface PartnerMonth extends DirectorPartner {
   rest: number;
 }
 
-/** A month's transfers per day, as of one state of the data. Every board read goes over all months of the books. */
-const keptTransfers = worldRecords(() => new Map<string, { cursor: number; transfers: number[] }>());
-
 export function directorExpenseOn(world: World, date: string): number {
   return sumOf(directorExpensesOf(world), (expense) => (expense.date === date && !expense.voided ? expense.amount : 0));
 }
 
 function dailyTransfers(world: World, month: string): number[] {
-  const kept = keptTransfers(world).get(month);
-  if (kept?.cursor === world.cursor) return kept.transfers;
   const cities = networkCities(world).map((city) => cityDays(city, month));
-  const transfers = datesOfMonth(month).map((_date, place) => sumOf(cities, (days) => days[place]?.transfer ?? 0));
-  keptTransfers(world).set(month, { cursor: world.cursor, transfers });
-  return transfers;
+  return datesOfMonth(month).map((_date, place) => sumOf(cities, (days) => days[place]?.transfer ?? 0));
 }
 
 export function paidTo(partner: string, month: string, payIns: readonly PayIn[]): number {

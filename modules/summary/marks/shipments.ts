@@ -2,25 +2,14 @@
 import type { ByDate } from "../../../contracts/receipts";
 import type { ShipmentReview } from "../../../contracts/summary";
 import { formatDayShort } from "../../../lib/domain/dates";
-import { parseByDate } from "../../../lib/domain/receipts";
+import { parseByDate, parseReview } from "../../../lib/domain/receipts";
 import { globals } from "../../../lib/globals";
 import { isSavedCopy, readJson } from "../../../lib/net/api";
-import { asRecord, asText } from "../../../lib/parse";
 import { createMarkSwitch } from "../../../lib/screen/payments/mark-switch";
 import { monthOf, shipmentsOf, storeShipments } from "../../../lib/screen/payments/stores";
 import type { Summary } from "../context";
 
 const PATH = "/api/shipment-marks";
-
-function parseReview(value: unknown): ShipmentReview {
-  const { reason, previousTransfer, currentTransfer } = asRecord(value);
-  const amount = (given: unknown) => (typeof given === "number" ? given : Number.NaN);
-  return {
-    reason: asText(reason),
-    previousTransfer: amount(previousTransfer),
-    currentTransfer: amount(currentTransfer),
-  };
-}
 
 export function createShipments(summary: Summary) {
   const { host } = summary;

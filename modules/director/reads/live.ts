@@ -1,0 +1,28 @@
+// The live refresh. Checks move the cursor all day, so between the minutes only a director's expense reloads the board.
+import type { LiveReloadContext } from "../../../contracts/live";
+import { liveSig } from "../../../lib/net/live-signature";
+import type { MonthRead } from "./month-read";
+import { MAIN_READS } from "./replies";
+import type { ReadScope } from "./scope";
+
+export function createLiveReload(scope: ReadScope, { loadDir }: MonthRead) {
+  const { data } = scope;
+  /** Only «Финансы» reads the expenses, so what the other views have taken in is remembered apart. */
+  let applied: { month: string; signature: string } | undefined;
+
+  return async function refreshDirLive({ probe, canContinue }: Pick<LiveReloadContext, "probe" | "canContinue">) {
+    const month = scope.month();
+    const reload = async () => Boolean(await loadDir(true, { canContinue, quiet: true })) && canContinue();
+    if (!probe || scope.view() === "today") return reload();
+    if (data.dirLoading) return false;
+    const isCurrent = scope.captureDirectorRead({ projection: false, canContinue });
+    const expenses = await scope.get(MAIN_READS.expenses(month), { canContinue: isCurrent }).catch(() => undefined);
+    if (!expenses || !isCurrent()) return false;
+    const signature = liveSig(expenses);
+    const isRemembered = applied?.month === month && scope.view() !== "finance";
+    if (signature === (isRemembered ? applied?.signature : liveSig(data.dirExpenses)) || !(await reload()))
+      return false;
+    applied = { month, signature };
+    return true;
+  };
+}
