@@ -69,7 +69,10 @@ test("without the city list a manager is warned and goes on; a recruiter cannot"
 test("a first screen that does not load gives way to the summary", async ({ app }) => {
   app.switches.refuse({ path: /settings\.css/ }, 500);
   app.expectError(/failed to load route module/);
-  const page = await app.open("manager", { route: "settings" });
+  const page = await app.device("manager");
+  // The summary has a warning of its own about the marks, which would take the message's place.
+  await page.route("**/api/shipment-marks*", () => undefined);
+  await page.goto("/#settings", { waitUntil: "commit" });
   await expect(page.locator("#toast")).toContainText("Не удалось открыть раздел «Настройки»");
   await expect(page).toHaveURL(/#summary$/);
 });

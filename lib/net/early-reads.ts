@@ -1,5 +1,6 @@
 // The start-up's reads leave with the page's first script. Their answers wait at the very bottom of the request chain,
 // so every guard above sees them as it sees any other.
+import { peekText } from "./reply-text";
 import { describeRequest } from "./request";
 
 export const PROFILE_PATH = "/api/me";
@@ -20,6 +21,8 @@ export function takeEarlyRead(input: RequestInfo | URL, init?: RequestInit): Pro
   const reads = globalThis.TarkelEarlyReads;
   if (!reads?.size) return undefined;
   if (performance.now() >= TRUSTED_MS) reads.clear();
+  // Decoded before they are asked for, the answers are shown without an empty frame first.
+  for (const waiting of reads.values()) waiting.then(peekText).catch(() => undefined);
   const { method, ownUrl, signal } = describeRequest(input, init);
   const path = method === "GET" && ownUrl ? ownUrl.pathname + ownUrl.search : "";
   const answer = reads.get(path);

@@ -50,14 +50,16 @@ async function askDay(citiesAnswer: Promise<Response>, preferredCity: unknown): 
   if (!city || haveScriptsRun()) return;
   const date = cityOperationalDateIso(asText(city.timezone));
   const hasDraft = Object.keys(localStorage).some((key) => key.endsWith(`:${code}:${date}`));
-  if (!hasDraft) void ask(workdayPath(code, date));
+  if (hasDraft) return;
+  void ask(workdayPath(code, date));
+  // After the script, when the line has nothing else to bring.
+  document.addEventListener("DOMContentLoaded", loadFonts);
 }
 
-/** From the device they come at once, and then the page is laid out once, not again for every font that arrives. */
-function loadKeptFonts(): void {
+/** With them at hand the page is laid out once, not again for every font that arrives. */
+function loadFonts(): void {
   const oneOfEachSubset = `a₽${String.fromCodePoint(0x44f)}`;
-  if (navigator.serviceWorker?.controller)
-    document.fonts.load('1em "Golos Text"', oneOfEachSubset).catch(() => undefined);
+  document.fonts.load('1em "Golos Text"', oneOfEachSubset).catch(() => undefined);
 }
 
 function prepareFor(role: string): void {
@@ -90,4 +92,5 @@ if (readStored(PREFS_ON_THEIR_WAY_KEY)) writeStored(PREFS_ON_THEIR_WAY_KEY, null
 else void ask(PREFS_PATH);
 if (guessedRole) prepareFor(guessedRole);
 prepareDurable();
-document.addEventListener("readystatechange", loadKeptFonts, { once: true });
+// From the device they come at once.
+if (navigator.serviceWorker?.controller) document.addEventListener("readystatechange", loadFonts, { once: true });

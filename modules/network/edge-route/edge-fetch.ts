@@ -1,4 +1,5 @@
 import { sleep } from "../../../lib/async";
+import { peekText } from "../../../lib/net/reply-text";
 import { describeRequest, isGatewayFailure, isReadMethod, withinLimit } from "../../../lib/net/request";
 import { isAllowedWrite, isRefused, isWrite, type Route } from "./allowed-writes";
 import { createCommandTunnel } from "./command-tunnel";
@@ -6,18 +7,9 @@ import { createCommandTunnel } from "./command-tunnel";
 const READ_LIMIT_MS = 15_000;
 const RETRY_PAUSE_MS = 350;
 
-const arrivedBodies = new WeakMap<Response, Promise<void>>();
-
-/** Settles when the whole body is here. It reads a copy, so the caller can still read the response. */
-export function waitForBody(response: Response): Promise<void> {
-  const arrived =
-    arrivedBodies.get(response) ??
-    response
-      .clone()
-      .arrayBuffer()
-      .then(() => {});
-  arrivedBodies.set(response, arrived);
-  return arrived;
+/** Settles when the whole body is here. It reads the copy that later readers share; the response stays readable. */
+export async function waitForBody(response: Response): Promise<void> {
+  await peekText(response);
 }
 
 /** Files may take as long as they need, and a part of a tunnelled write only looks like a read. */

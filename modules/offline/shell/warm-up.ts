@@ -8,6 +8,8 @@ const FIRST_WAIT_MS = 1500;
 const WHILE_BUSY_MS = 2000;
 const AFTER_REFUSAL_MS = 30_000;
 const IDLE_PATIENCE_MS = 3000;
+/** Somebody who types needs the processor, and the line for the saves. */
+const AFTER_KEY_MS = 2000;
 const MOST_FAILURES = 3;
 
 /** The build that this page is of. Its worker names its cache after it. */
@@ -17,6 +19,7 @@ let isScheduled = false;
 let isRunning = false;
 let failures = 0;
 let cursor = 0;
+let typedAt = Number.NEGATIVE_INFINITY;
 
 function markReady(): void {
   if (PWA.offlineUiReady) return;
@@ -52,11 +55,17 @@ async function pwaPrepareOfflineUI(): Promise<void> {
   const { profile, bootHalted } = host().getState();
   if (isRunning || PWA.offlineUiReady || PWA.paused || !profile?.role || bootHalted) return;
   if (!navigator.onLine || document.hidden || isThriftyLine()) return;
-  if (PWA.syncing || document.body.matches(".booting, .is-booting")) return pwaScheduleOfflineUI(WHILE_BUSY_MS);
+  const isTyping = performance.now() - typedAt < AFTER_KEY_MS;
+  if (isTyping || PWA.syncing || document.body.matches(".booting, .is-booting"))
+    return pwaScheduleOfflineUI(WHILE_BUSY_MS);
   isRunning = true;
   const wait = await runBatch().catch(() => undefined);
   isRunning = false;
   if (wait !== undefined) pwaScheduleOfflineUI(wait);
+}
+
+function noteKey(): void {
+  typedAt = performance.now();
 }
 
 function resume(): void {
@@ -81,6 +90,7 @@ export function startWarmUp(): void {
   navigator.serviceWorker.addEventListener("controllerchange", resume);
   void navigator.serviceWorker.ready.then(resumeWithNewWorkers);
   addEventListener("online", resume);
+  addEventListener("input", noteKey, true);
   document.addEventListener("visibilitychange", () => document.hidden || resume());
   Reflect.get(navigator, "connection")?.addEventListener?.("change", resume);
 }
