@@ -401,3 +401,35 @@ export interface ClosureSnapshot {
   net: number;
   partners: { key: string; label: string; rest: number }[];
 }
+
+export interface OpenDay {
+  city: string;
+  title: string;
+  date: string;
+}
+
+export interface ClosurePreview {
+  oborot: number;
+  expenses: { total: number };
+  /** The photographers' and their trainers' pay. */
+  salary: { accrued: number };
+  net: number;
+  /** `rest` is of this month alone. */
+  partners: { key: string; label: string; accrued: number; paid: number; rest: number }[];
+  carryover_in: { byPartner: Record<string, number>; months: { month: string; rest: number }[] };
+  dataFlags: DataFlag[];
+}
+
+/** GET /api/dir/month-closure?month, with `preview=1` for the preview. */
+export interface MonthClosureStatus extends DirectorRead {
+  month: string;
+  closed: boolean;
+  isLastClosed: boolean;
+  /** In every city. */
+  monthEnded: boolean;
+  laterClosed: string[];
+  preconditions: { open_days: OpenDay[]; pending_expenses: number };
+  info?: { closedAt: string; closedBy: string; pdfDocumentId?: string; snapshot: ClosureSnapshot };
+  preview?: ClosurePreview;
+  previewError?: string;
+}

@@ -6,7 +6,7 @@ import { raiseCursor } from "../ground/live-cursor";
 import { newId } from "../ground/records";
 import type { Author, City } from "../ground/world";
 import { cityDuelPostingsOf, duelPostingsOf } from "../pay/postings";
-import { demandMoneyUnlocked, moneyLocksOf } from "../summary/money-guard";
+import { demandMoneyUnlocked, isMoneyLocked } from "../summary/money-guard";
 import { businessDate, peekDay } from "../workday/days";
 import type { Day } from "../workday/records";
 import { citiesOf, type Duel, isRunning, isTied, MINUTE_MS, type Side } from "./duel";
@@ -33,7 +33,7 @@ function isClosed({ city, date }: { city: City; date: string }): boolean {
 }
 
 function isLocked({ city, date }: Side): boolean {
-  return moneyLocksOf(city.world).some((lock) => lock(city, date));
+  return isMoneyLocked(city, date);
 }
 
 function demandPlayable({ sides, conditions, window }: DuelDraft): void {

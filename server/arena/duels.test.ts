@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import type { CityDuelsReply, DuelCandidatesReply } from "../../contracts/arena";
 import type { WorkDayReply } from "../../contracts/workday-api";
+import { lockMonth } from "../closure/closure.fixture";
 import { auditLog } from "../ground/audit";
 import { TEST_DATE } from "../in-process";
 import { cityDuelAdjustment } from "../pay/postings";
-import { moneyLocksOf } from "../summary/money-guard";
 import { ANNA, GLEB, HOME, MARYA, openArena, SOFYA, TIMUR } from "./arena.fixture";
 
 const TODAY = { from: TEST_DATE, to: TEST_DATE };
@@ -165,7 +165,7 @@ test("closing a day cancels what waits; a duel across cities is settled by the l
 test("a frozen month keeps a duel from moving money", async () => {
   const { server, pair, act, wait, photoDuel, moved } = openArena();
   const id = await pair(ANNA, TIMUR, { stakeAmount: 500, startLocal: "17:00", durationMinutes: 120 });
-  moneyLocksOf(server.world).push(() => "Месяц закрыт");
+  lockMonth(server.world, TEST_DATE);
   expect((await act(id, "finish")).body.code).toBe("MONEY_LOCKED");
   wait(60);
   expect([(await photoDuel(id))?.status, moved()]).toEqual(["active", {}]);

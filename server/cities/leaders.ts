@@ -1,9 +1,9 @@
 // A city's leader is paid its administrator's share, and answers for it in duels of cities.
 import { cityRecords } from "../ground/records";
-import { seesCity } from "../ground/rights";
-import type { Account, City } from "../ground/world";
+import { isManagement, seesCity } from "../ground/rights";
+import type { Account, Actor, City } from "../ground/world";
 
-/** Sign-ins by the city's place. The fourth city has nobody. */
+/** Sign-ins by the city's place. The fourth city has two administrators, and neither was named. */
 const SEEDED_LEADERS = ["manager", "admin", "regional", "", "regional2"];
 
 export const leadershipOf = cityRecords(({ world, seed }): { accountId?: number } => ({
@@ -14,4 +14,17 @@ export const leadershipOf = cityRecords(({ world, seed }): { accountId?: number 
 export function leaderOf(city: City): Account | undefined {
   const { accountId } = leadershipOf(city);
   return city.world.accounts.find((account) => account.id === accountId && seesCity(account, city));
+}
+
+/** A copy, for a day or a payment to keep. */
+export function presentRecipient(city: City): Actor | undefined {
+  const leader = leaderOf(city);
+  return leader && { id: leader.id, fullName: leader.fullName };
+}
+
+/** Who may be named its leader: those who run this very city, and not all who may look into it. */
+export function administratorsOf(city: City): Account[] {
+  return city.world.accounts.filter(
+    (account) => isManagement(account) && !account.rights.read_only_admin && account.cities.includes(city.code),
+  );
 }

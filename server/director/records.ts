@@ -50,6 +50,8 @@ export interface MonthClosure {
   closedBy: string;
   /** A month that was closed before the server started has none yet: read it through `snapshotOf`. */
   snapshot?: ClosureSnapshot;
+  /** Its report among the documents. A seeded closure has none. */
+  reportId?: string;
 }
 
 /** Oldest first. */

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ExpenseAggregateReply, ExpenseWriteReply, FinanceReportReply } from "../../contracts/expenses";
+import { lockMonth } from "../closure/closure.fixture";
 import { auditLog } from "../ground/audit";
-import { moneyLocksOf } from "../summary/money-guard";
 import { MONTH, openCity } from "../summary/summary.fixture";
 import { dayOf } from "../workday/days";
 import { expensesOf, listedExpenses } from "./records";
@@ -97,18 +97,20 @@ test("a move is a change of both days, and is logged with both dates", async () 
 
 test("a locked date takes, loses and changes no money, and does not hold up the approval of the rest", async () => {
   const { create, createdId, change, server, owner, city } = openBook();
-  const [inside, outside] = [await createdId(), await createdId({ date: OTHER_DATE })];
-  moneyLocksOf(server.world).push((_, date) => (date === DATE ? "Месяц закрыт" : undefined));
+  const OPEN_DATE = "2026-06-08";
+  const [inside, outside] = [await createdId(), await createdId({ date: OPEN_DATE })];
+  lockMonth(server.world, DATE);
   const attempts = await Promise.all([
     create(),
     change("PATCH", inside, { amount: 2000 }),
-    change("PATCH", inside, { date: OTHER_DATE }),
+    change("PATCH", inside, { date: OPEN_DATE }),
     change("PATCH", outside, { date: DATE }),
     change("DELETE", inside, REASON),
   ]);
   expect(attempts.map(({ status }) => status)).toEqual([409, 409, 409, 409, 409]);
   await owner.post("/api/expenses/approve-all", { city: city.code });
-  expect(listedExpenses(city).flatMap(({ id, approval }) => (approval === "pending" ? id : []))).toEqual([inside]);
+  const approvalOf = (wanted: string) => listedExpenses(city).find(({ id }) => id === wanted)?.approval;
+  expect([inside, outside].map(approvalOf)).toEqual(["pending", "approved"]);
 });
 
 test("approving in all cities reaches the approver's own and no others", async () => {

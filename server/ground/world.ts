@@ -99,6 +99,8 @@ export interface CitySeed {
 export interface Terms {
   shares: City["shares"];
   salaryRates: SalaryRates;
+  /** Who gets the administrator's share. Absent while nobody leads the city. */
+  leader?: Actor;
 }
 
 export interface City {

@@ -13,6 +13,8 @@ export interface Write<Subject extends Found, Reply, Prepared = undefined> exten
   clientKeyNamesRow?: true;
   /** The write sets values, so a repeat changes nothing, and its body may still carry the key of the record's creation. */
   ignoresKey?: true;
+  /** What the reply to a repeated key says beside `dedup`. */
+  onRepeat?: Partial<Reply>;
   /** The slow part, such as reading a file or comparing a password. It changes nothing; `apply` gets its result. */
   prepare?(call: RequestCall, found: Subject): Promise<Prepared>;
   /** Refuses a write that was made from an outdated view of the record. */
@@ -50,7 +52,7 @@ export async function runWrite<Subject extends Found, Reply extends object, Prep
     // Meanwhile a right or the record may have gone, or a twin of this request got in.
     admitted = admit(call, declared, intent);
   }
-  if (admitted.known) return admitted.known;
+  if (admitted.known) return { ...admitted.known, ...declared.onRepeat };
 
   declared.guard?.(call, admitted.found);
   // Without `prepare` the type is `undefined` too, which the checker cannot follow.

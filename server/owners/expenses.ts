@@ -1,6 +1,5 @@
 // The directors' own expenses and refunds. They change the owners' shares, and no city's figures.
 import type { ReceiptCollection } from "../../contracts/receipts";
-import { networkCities } from "../director/city-month";
 import { type DirectorExpense, directorExpenseItem, directorExpensesOf } from "../director/records";
 import { readsDirectorBoard } from "../director/rights";
 import { directorWrite } from "../director/writes";
@@ -12,7 +11,6 @@ import { Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import { noCity } from "../ground/rights";
 import { read } from "../ground/route";
-import type { World } from "../ground/world";
 import { demandMoneyUnlocked } from "../summary/money-guard";
 import { demandMonthOfBooks, demandNotVoided, namedRecord, readReceipt, readSignedAmount, readVoiding } from "./rules";
 
@@ -31,15 +29,11 @@ const trail = auditTrail<DirectorExpense>({
   }),
 });
 
-function demandUnlocked(world: World, date: string): void {
-  for (const city of networkCities(world)) demandMoneyUnlocked(city, date);
-}
-
 function readExpense({ world, input }: Call) {
   const date = readDate(input.date);
   const fields = { date, amount: readSignedAmount(input.amount), comment: readText(input.comment, "Комментарий", 300) };
   demandMonthOfBooks(world, date.slice(0, 7));
-  demandUnlocked(world, date);
+  demandMoneyUnlocked({ world }, date);
   return fields;
 }
 
@@ -68,7 +62,7 @@ export const expenseRoutes = [
     find: namedExpense,
     apply(call, { record }) {
       demandNotVoided(record);
-      demandUnlocked(call.world, record.date);
+      demandMoneyUnlocked(call, record.date);
       const [before, next] = [directorExpenseItem(record), readExpense(call)];
       const note = { action: "director.expense.update", reason: readReason(call.input.reason) };
       trail.changed(call, record, note, () => Object.assign(record, next));
@@ -79,7 +73,7 @@ export const expenseRoutes = [
     find: namedExpense,
     apply(call, { record }) {
       if (record.voided) return { ok: true, dedup: true };
-      demandUnlocked(call.world, record.date);
+      demandMoneyUnlocked(call, record.date);
       const voided = readVoiding(call);
       const note = { action: "director.expense.void", reason: voided.reason };
       trail.changed(call, record, note, () => Object.assign(record, { voided }));

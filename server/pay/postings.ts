@@ -27,9 +27,11 @@ export function seededDuelPostings(city: City): DuelPosting[] {
 /** Every payout reads the list anew, so nothing kept has to be forgotten. */
 export const duelPostingsOf = cityRecords(seededDuelPostings);
 
-export const cityDuelPostingsOf = cityRecords((city): CityDuelPosting[] =>
-  seededDuels(city.world).finals.flatMap((duel) => leaderPostings(duel, city)),
-);
+export function seededCityDuelPostings(city: City): CityDuelPosting[] {
+  return seededDuels(city.world).finals.flatMap((duel) => leaderPostings(duel, city));
+}
+
+export const cityDuelPostingsOf = cityRecords(seededCityDuelPostings);
 
 /** What duels add to the salary of the city's leader, or take from it. */
 export function cityDuelAdjustment(city: City, { from, to }: Period): number {

@@ -117,6 +117,7 @@ export function seedAccounts(cities: readonly City[], demoPassword: string): Acc
       rights: { can_approve: true, can_view_all: true },
       cities: [],
     },
+    { login: "manager2", fullName: "Инна Ракитина", role: "manager", rights: {}, cities: firstCities(4).slice(3) },
   ];
   const password = hashPassword(demoPassword);
   return people.map((person, index) => {

@@ -3,6 +3,7 @@ import { addMonthsIso } from "../../lib/domain/calendar";
 import { cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
 import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
 import { KNOWN_CITIES } from "../../lib/settings";
+import { presentRecipient } from "../cities/leaders";
 import { presentTerms } from "../cities/shares";
 import { randomHex } from "../ground/bytes";
 import type { City, World } from "../ground/world";
@@ -70,7 +71,7 @@ function seedCity(world: World, index: number, size: WorldSize): City {
     ...(inKazakhstan ? KAZAKHSTAN : RUSSIA),
     shares,
     regionalTelegram: regional,
-    regionalDirectorTelegram: "",
+    regionalDirectorTelegram: shares.regionalDirector ? "regional2" : "",
     employees,
     salaryRates,
     seed: { index, today, time, historyDays, shiftsPerDay, moneyScale, ...atStart },
@@ -93,5 +94,6 @@ export function seedWorld(options: { size: WorldSize; demoPassword: string; now(
   };
   world.cities = Array.from({ length: SIZES[size].cities }, (_unused, index) => seedCity(world, index, size));
   world.accounts = seedAccounts(world.cities, demoPassword);
+  for (const city of world.cities) city.seed.terms.leader = presentRecipient(city);
   return world;
 }

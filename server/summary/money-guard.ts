@@ -1,22 +1,18 @@
 // The one guard of every write that changes a date's money. The workday's trails pass it by themselves.
+import { closuresOf } from "../director/records";
 import { Refusal } from "../ground/http";
-import { worldRecords } from "../ground/records";
-import type { City } from "../ground/world";
+import type { World } from "../ground/world";
 
-/** Says in the person's words why the date's money may no longer change, or nothing when it may. */
-export type MoneyLock = (city: City, date: string) => string | undefined;
+/** A city or a call: a month is closed for the whole network. */
+type InWorld = { world: World };
 
-/** A domain that freezes dates puts its lock into this list. */
-export const moneyLocksOf = worldRecords((): MoneyLock[] => []);
-
-export function isMoneyLocked(city: City, date: string): boolean {
-  return moneyLocksOf(city.world).some((lock) => lock(city, date));
+export function isMoneyLocked({ world }: InWorld, date: string): boolean {
+  return closuresOf(world).has(date.slice(0, 7));
 }
 
 /** Call it before anything is changed. */
-export function demandMoneyUnlocked(city: City, date: string): void {
-  for (const lock of moneyLocksOf(city.world)) {
-    const reason = lock(city, date);
-    if (reason) throw new Refusal(409, reason, { code: "MONEY_LOCKED" });
-  }
+export function demandMoneyUnlocked(where: InWorld, date: string): void {
+  if (!isMoneyLocked(where, date)) return;
+  const month = `${date.slice(5, 7)}.${date.slice(0, 4)}`;
+  throw new Refusal(409, `Месяц ${month} закрыт — сначала откати закрытие в Дире`, { code: "MONEY_LOCKED" });
 }

@@ -3,11 +3,11 @@ import type { ExpenseListReply } from "../../contracts/expenses";
 import type { ObzvonProgress, SummaryMonthPayload } from "../../contracts/summary";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
+import { lockMonth } from "../closure/closure.fixture";
 import { expensesOf } from "../expenses/records";
 import { TEST_DATE } from "../in-process";
 import { penaltiesOf } from "../penalties/records";
 import { dayOf, knownDates, openedDay } from "../workday/days";
-import { moneyLocksOf } from "./money-guard";
 import { sumsBetween } from "./periods";
 import { expense, MONTH, openCity } from "./summary.fixture";
 
@@ -174,7 +174,7 @@ test("a lock stops every change of a date's money, and no mark or report", async
   const day = dayOf(city, TEST_DATE);
   const [seller, idle] = [day.shifts[0], day.shifts[6]];
   const [date, reason] = [TEST_DATE, "проверка"];
-  moneyLocksOf(server.world).push((_city, locked) => (locked.startsWith(MONTH) ? "Месяц закрыт" : undefined));
+  const refusal = lockMonth(server.world, MONTH);
   const before = structuredClone([day.shifts, day.checks, day.revision]);
   const refused = [
     await post("/api/work-day/shift", { date, employee_name: "Новый" }),
@@ -185,7 +185,7 @@ test("a lock stops every change of a date's money, and no mark or report", async
     await post("/api/work-day/commit", { date, status: "closed" }),
     await post("/api/work-day/reopen", { date: "2026-07-15", reason }),
   ];
-  expect(refused.map(({ status, body }) => [status, body.error])).toEqual(refused.map(() => [409, "Месяц закрыт"]));
+  expect(refused.map(({ status, body }) => [status, body.error])).toEqual(refused.map(() => [409, refusal]));
   expect([day.shifts, day.checks, day.revision]).toEqual(before);
   const taken = [
     await post("/api/shipment-marks", { date, sent: true }),

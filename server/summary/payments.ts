@@ -2,11 +2,12 @@
 import type { ReceiptCollection, ReceiptFile } from "../../contracts/receipts";
 import type { RegionalSalaryMarksRecord, ShipmentMarksRecord } from "../../contracts/summary";
 import { payrollRange } from "../../lib/domain/calendar";
+import { holderOf } from "../cities/regionals";
 import { readMonth } from "../ground/fields";
 import { fileResponse, MEGABYTE, PICTURE_TYPES, readUpload, storeFile, type Upload } from "../ground/files";
 import { type Body, Refusal } from "../ground/http";
 import { fileObservation, readBoundary } from "../ground/read-boundary";
-import { isApprover, isManagement, namedCity, type Right, seesCity } from "../ground/rights";
+import { isApprover, isManagement, namedCity, type Right } from "../ground/rights";
 import { type Route, read, write } from "../ground/route";
 import type { Account, Author, City } from "../ground/world";
 import { namedDay } from "../workday/days";
@@ -93,11 +94,6 @@ function mark(author: Author, day: Day, kind: Kind, made: boolean) {
   return { ok: true } as const;
 }
 
-function regionalManagerId(city: City): number | undefined {
-  const regionals = city.world.accounts.filter(({ rights }) => rights.access_role === "regional");
-  return city.shares.regional ? regionals.find((account) => seesCity(account, city))?.id : undefined;
-}
-
 function attachReceipt(author: Author, day: Day, kind: Kind, upload: Upload): Payment {
   const payment = day.payments[kind];
   if (payment.receipts.length >= MAX_RECEIPTS)
@@ -172,7 +168,7 @@ export const paymentRoutes = [
       const { days, reply, outdated } = readMonthOfPayments(city, input, "regional");
       // The client prefers these to the day's live figure, so an open day must not be among them.
       const amounts = byDate(days, (day) => day.isClosed && amountDue(day, "regional"));
-      const regionalUserId = regionalManagerId(city);
+      const regionalUserId = city.shares.regional ? holderOf(city, "regional").account?.id : undefined;
       return { ok: true, ...reply, amounts, invalidated: outdated, regionalUserId, ...payoutAccess(account) };
     },
   }),

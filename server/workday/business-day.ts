@@ -4,6 +4,7 @@ import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { addDaysIso } from "../../lib/domain/dates";
 import { endDuelsOfDay } from "../arena/course";
 import { arenaOfDay } from "../arena/day-reads";
+import { presentRecipient } from "../cities/leaders";
 import { presentTerms } from "../cities/shares";
 import { demandPlanResolved } from "../day-plan/closing";
 import type { Call, RequestCall } from "../ground/call";
@@ -124,7 +125,7 @@ function commit(author: Author, day: Day, body: Body): void {
   businessDayTrail.changed(author, { day }, note, () => {
     if (plan !== day.plan) day.planRevision = day.revision;
     day.plan = plan;
-    if (closing) day.closedWith = presentTerms(day.city);
+    if (closing) day.closedWith = { ...presentTerms(day.city), leader: presentRecipient(day.city) };
   });
   if (!closing) return;
   day.wasClosed = true;

@@ -7,7 +7,7 @@ import { sumOf } from "../../lib/domain/money";
 import { commissionMinor, referralBonus, shareOfNet, shiftSalary, trainerShare } from "../../lib/domain/salary";
 import { effectiveShares } from "../cities/shares";
 import { type Booked, bookedOn } from "../expenses/records";
-import type { City } from "../ground/world";
+import type { Actor, City } from "../ground/world";
 import { activeChecks, type Day, liveShifts, postedSales, type Shift, type SoldLine } from "./records";
 
 type ShiftFigure =
@@ -25,6 +25,8 @@ type ShiftFigure =
 export interface DayWork extends Pick<Day, "city" | "date" | "plan" | "payments"> {
   isClosed: boolean;
   shares: City["shares"];
+  /** Who led the city when the day was closed. */
+  leader?: Actor;
   ofShifts: Pick<MoneyFigures, ShiftFigure>;
   obzvon: number;
   checkCount: number;
@@ -77,6 +79,7 @@ export function workOf(day: Day): DayWork {
     payments,
     isClosed: closedWith !== undefined,
     shares: closedWith?.shares ?? effectiveShares(city),
+    leader: closedWith?.leader,
     ofShifts: {
       baseSum: sumOf(shifts, ({ fields }) => fields.revenue),
       addonSales: Math.round(sumOf(lines, (line) => line.line_total_minor) / 100),

@@ -1,6 +1,7 @@
 // What a past day has beside its takings: first days, bonuses, its report, and the marks of its payments.
-import { bookedOf } from "../../expenses/records";
+import { type Booked, bookedOf } from "../../expenses/records";
 import { seedExpensesOfDate } from "../../expenses/seed";
+import type { City } from "../../ground/world";
 import { postingsOf } from "../../penalties/records";
 import { seededPenalties } from "../../penalties/seed";
 import { seededFile } from "../../seed/files";
@@ -14,7 +15,7 @@ const TRAINER_LEVELS = ["SH", "SSH", "PRO"];
 const JUNIOR_LEVELS = ["SP", "N"];
 
 /** The last days' money has not been sent yet. */
-const UNSENT_DAYS = 2;
+export const UNSENT_DAYS = 2;
 /** In the default city the takings of this day were raised after its transfer had been marked. */
 const CORRECTED = { daysBack: 6, transferGrewBy: 420 };
 const DAYS_WITH_RECEIPTS = 45;
@@ -38,14 +39,18 @@ export function addPay({ city, date, shifts }: Day): void {
   }
 }
 
+/** What seeded marks are made by: an expense that is entered later must find them as they were, and outdate them. */
+export function bookedBySeed(city: City, date: string): Booked {
+  const penalties = postingsOf(seededPenalties(city)).filter((posting) => posting.date === date);
+  return bookedOf(seedExpensesOfDate(city, date), penalties);
+}
+
 export function closeSeededDay(day: Day): void {
   const { city, date, payments } = day;
   if (isForgotten(city, date)) return;
   day.closedWith = city.seed.terms;
   day.wasClosed = true;
-  // By the seed's own expenses: one that is entered later must find the marks as they were, and outdate them.
-  const penalties = postingsOf(seededPenalties(city)).filter((posting) => posting.date === date);
-  const money = financeOf(day, bookedOf(seedExpensesOfDate(city, date), penalties));
+  const money = financeOf(day, bookedBySeed(city, date));
   const random = randomFor(`${city.code} ${date} report`);
   const shots_count = Math.round(money.baseSum / city.seed.moneyScale / 750) + random.between(5, 30);
   const photos_count = shots_count * random.between(4, 7);

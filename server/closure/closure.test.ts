@@ -1,0 +1,101 @@
+import { expect, test } from "vitest";
+import type { DirectorSummary, MonthClosureStatus } from "../../contracts/director";
+import type { OfflineCapabilityLease } from "../../contracts/offline-operations";
+import { ownersOf } from "../director/records";
+import { listedExpenses } from "../expenses/records";
+import { openCity } from "../summary/summary.fixture";
+
+const [MAY, JUNE] = ["2026-05", "2026-06"];
+const OPEN_DAY = "2026-06-24";
+const PATH = "/api/dir/month-closure";
+
+function openClosure() {
+  const opened = openCity("zarechye");
+  const { owner, post } = opened;
+  return {
+    ...opened,
+    status: async (month: string) => (await owner.get<MonthClosureStatus>(`${PATH}?month=${month}&preview=1`)).body,
+    close: async (month: string) => (await owner.post(PATH, { month })).body,
+    reopen: async (month: string) => (await owner.post(`${PATH}/reopen`, { month })).body,
+    closeOpenDay: () => post("/api/work-day/commit", { date: OPEN_DAY, status: "closed" }),
+    spend: (date: string) => post("/api/expenses", { kind: "expense", date, amount: 700, category: "Прочее" }),
+  };
+}
+
+test("months close in ascending order once they are over and their days closed, and open again from the last", async () => {
+  const { status, close, reopen, closeOpenDay } = openClosure();
+  expect(await status(JUNE)).toMatchObject({ preconditions: { open_days: [{ city: "zarechye", date: OPEN_DAY }] } });
+  const refusals = [
+    await close("2026-07"),
+    await close(JUNE),
+    await close(MAY),
+    await close("2025-12"),
+    await reopen(JUNE),
+  ];
+  expect(refusals.map(({ error }) => error)).toEqual([
+    "Месяц ещё идёт — закрытие недоступно",
+    "Сначала закрой дни (1)",
+    "Месяц уже закрыт",
+    "Закрывай месяцы по возрастанию — сначала откати более поздние закрытия.",
+    "Месяц не закрыт",
+  ]);
+  await closeOpenDay();
+  expect((await reopen(MAY)).ok).toBe(true);
+  expect((await close(JUNE)).ok).toBe(true);
+  expect(await status(MAY)).toMatchObject({ closed: false, laterClosed: [JUNE] });
+  expect((await reopen("2026-04")).error).toBe("Откат доступен только у последнего закрытого месяца");
+});
+
+test("the preview is the board's month; the closure keeps it, locks the money and files an escaped report", async () => {
+  const { server, city, owner, post, status, close, reopen, closeOpenDay, spend } = openClosure();
+  Object.assign(ownersOf(server.world).partners[1] ?? {}, { label: "<script>x</script>" });
+  await closeOpenDay();
+  const { kpis, settlement } = (await owner.get<DirectorSummary>(`/api/dir-summary?month=${JUNE}`)).body;
+  const { preview } = await status(JUNE);
+  expect(preview).toMatchObject({ oborot: kpis.oborot, net: kpis.chistaya, expenses: { total: kpis.totalExpense } });
+  expect(preview?.partners.map(({ key, rest }) => rest + (preview.carryover_in.byPartner[key] ?? 0))).toEqual(
+    Object.values(settlement).map(({ balance }) => balance),
+  );
+
+  expect(await close(JUNE)).toMatchObject({ report: { ok: true, format: "html" } });
+  const pending = listedExpenses(city).find(({ date, approval }) => date === OPEN_DAY && approval === "pending");
+  const writes = [
+    await spend(OPEN_DAY),
+    await post(`/api/expenses/${pending?.id}/approval`, { approval: "rejected" }),
+    await post("/api/work-day/reopen", { date: OPEN_DAY, reason: "проверка" }),
+    await post("/api/shipment-marks", { date: OPEN_DAY, sent: true }),
+  ];
+  expect(writes.map(({ status }) => status)).toEqual([409, 409, 409, 200]);
+  const { info } = await status(JUNE);
+  expect(info).toMatchObject({ closedBy: "Виктор Астахов", snapshot: { oborot: kpis.oborot, net: kpis.chistaya } });
+
+  await reopen(JUNE);
+  expect((await spend(OPEN_DAY)).status).toBe(200);
+  const report = (login: string) => server.connect(login)(`/api/documents/${info?.pdfDocumentId}/view`);
+  expect(await (await report("observer")).text()).toContain("<td>&lt;script&gt;x&lt;/script&gt;</td>");
+  expect((await report("manager")).status).toBe(403);
+});
+
+test("a proposal from a device passes the same checks, and stands on the closures that it saw", async () => {
+  const { owner, status, closeOpenDay } = openClosure();
+  type Context = { current: object; entityKey: string; offlineOperations: OfflineCapabilityLease };
+  const context = await owner.get<Context>("/api/finance/offline-context?kind=director&city=personal");
+  const { current: expectedCurrent, entityKey, offlineOperations: lease } = context.body;
+  const envelope = {
+    offlineProtocol: 3,
+    expectedActor: lease.actor,
+    expectedCity: lease.city,
+    expectedCurrent,
+    entityKey,
+  };
+  const propose = async (path: string, offlineOperation: string, more = {}) => {
+    const body = { ...envelope, offlineOperation, clientKey: `op:${offlineOperation}`, month: JUNE, ...more };
+    return (await owner.post(path, body)).body;
+  };
+  expect((await propose(PATH, "director.close")).error).toBe("Сначала закрой дни (1)");
+  await closeOpenDay();
+  expect(await propose(PATH, "director.close")).toMatchObject({ ok: true, offlineReceipt: {} });
+  expect((await propose(`${PATH}/reopen`, "director.reopen")).code).toBe("FINANCE_CONFLICT");
+  await propose(`${PATH}/reopen`, "director.reopen", { previousClientKey: "op:director.close" });
+  expect((await status(JUNE)).closed).toBe(false);
+});

@@ -1,0 +1,73 @@
+// Where a month stands on its way to being closed, and what closing it would fix.
+import type { ClosurePreview, MonthClosureStatus, OpenDay } from "../../contracts/director";
+import { sumOf } from "../../lib/domain/money";
+import { cityDays, networkCities } from "../director/city-month";
+import { directorMonth } from "../director/month";
+import { closuresOf } from "../director/records";
+import { monthsCarriedInto, partnersIn, snapshotOf } from "../director/settlement";
+import { listedExpenses } from "../expenses/records";
+import type { Call } from "../ground/call";
+import { utcTime, type World } from "../ground/world";
+import { businessDate } from "../workday/days";
+
+export function closedMonths(world: World): string[] {
+  return [...closuresOf(world).keys()].sort();
+}
+
+/** Of every city, whatever its currency: the lock holds for them all. */
+function openDays(world: World, month: string): OpenDay[] {
+  return world.cities.flatMap((city) =>
+    cityDays(city, month).flatMap(({ date, isOpen }) => (isOpen ? { city: city.code, title: city.title, date } : [])),
+  );
+}
+
+export function closureStatus(world: World, month: string): MonthClosureStatus {
+  const closure = closuresOf(world).get(month);
+  const laterClosed = closedMonths(world).filter((closed) => closed > month);
+  const pending = world.cities
+    .flatMap((city) => listedExpenses(city))
+    .filter(({ date, approval }) => approval === "pending" && date.startsWith(month));
+  return {
+    ok: true,
+    month,
+    closed: closure !== undefined,
+    isLastClosed: closure !== undefined && !laterClosed.length,
+    monthEnded: world.cities.every((city) => businessDate(city).slice(0, 7) > month),
+    laterClosed,
+    preconditions: { open_days: openDays(world, month), pending_expenses: pending.length },
+    info: closure && {
+      closedAt: utcTime(closure.closedAt),
+      closedBy: closure.closedBy,
+      pdfDocumentId: closure.reportId,
+      snapshot: snapshotOf(world, month, closure),
+    },
+  };
+}
+
+/** The board's own figures, so a partner's `rest` with what was carried in is the balance that the board shows. */
+export function closurePreview(call: Call, month: string): ClosurePreview {
+  const { world } = call;
+  const { kpis, settlement, dataFlags } = directorMonth(call, month);
+  const days = networkCities(world).flatMap((city) => cityDays(city, month));
+  return {
+    oborot: kpis.oborot,
+    expenses: { total: kpis.totalExpense },
+    salary: { accrued: sumOf(days, ({ photoSalary, traineeSalary }) => photoSalary + traineeSalary) },
+    net: kpis.chistaya,
+    partners: partnersIn(world, month).map(({ key, label, accrued, paid, rest }) => ({
+      key,
+      label,
+      accrued,
+      paid,
+      rest,
+    })),
+    carryover_in: {
+      byPartner: Object.fromEntries(Object.entries(settlement).map(([key, { carryover }]) => [key, carryover])),
+      months: monthsCarriedInto(world, month).map((earlier) => ({
+        month: earlier,
+        rest: sumOf(partnersIn(world, earlier), ({ rest }) => rest),
+      })),
+    },
+    dataFlags,
+  };
+}

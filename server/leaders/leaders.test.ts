@@ -1,0 +1,93 @@
+import { expect, test } from "vitest";
+import type { DirectorPayrollReply } from "../../contracts/director";
+import { sumOf } from "../../lib/domain/money";
+import { regionalHolders } from "../cities/regionals";
+import { lockMonth } from "../closure/closure.fixture";
+import { TEST_DATE } from "../in-process";
+import { MONTH, openCity } from "../summary/summary.fixture";
+
+const YESTERDAY = "2026-07-15";
+
+function openPayroll(code: string) {
+  const opened = openCity(code);
+  const { server, owner, post } = opened;
+  const payroll = async () => (await owner.get<DirectorPayrollReply>(`/api/dir-payroll?month=${MONTH}`)).body;
+  const row = async () => (await payroll()).byCity.find(({ city }) => city === code);
+  const salaryDay = async (date: string) => (await row())?.leaderSalaryDays.find((day) => day.date === date);
+  return {
+    ...opened,
+    ...{ payroll, row, salaryDay },
+    name: (login: string) => post("/api/director/city-leader", { tgId: String(server.account(login).id) }),
+    pay: (date: string, expectedAmountMinor = 1, clientKey?: string) =>
+      post("/api/director/city-leader-salary/mark", { date, paid: true, expectedAmountMinor, clientKey }),
+    spend: (date: string, amount: number) =>
+      post("/api/expenses", { kind: "expense", date, amount, category: "Прочее", comment: "бумага" }),
+  };
+}
+
+test("the cards are sums of the cities' own shares, each in its currency", async () => {
+  const { payroll, summary, server } = openPayroll("severogorsk");
+  const { byCity, regionalPayroll, summaryProjection } = await payroll();
+  const home = byCity.find(({ city }) => city === "severogorsk");
+  const base = sumOf((await summary()).days, ({ adminShare }) => adminShare * 100);
+  expect(home).toMatchObject({
+    leaderSalaryBaseMinor: base,
+    leaderSalaryMinor: base + (home?.cityDuelAdjustmentMinor ?? 0),
+  });
+  expect(byCity.flatMap((row) => row.leaderSalaryDays).filter((day) => day.reconciliationDeltaMinor)).toEqual([]);
+  expect(home?.leaderSalaryPaidMinor).toBeGreaterThan(0);
+
+  const buckets = regionalPayroll.groups.flatMap(({ currencyBuckets }) => currencyBuckets);
+  for (const currency of ["RUB", "KZT"]) {
+    const isOwn = ({ currencyCode }: { currencyCode: string }) => currencyCode === currency;
+    expect(sumOf(buckets.filter(isOwn), ({ salary }) => salary)).toBe(
+      sumOf(summaryProjection.byCity.filter(isOwn), (city) => city.regionalShare + city.regionalDirectorShare),
+    );
+  }
+  const [, second] = regionalHolders(server.world, MONTH);
+  expect(second?.holdings.map(({ city, role, paid, balance }) => [city.code, role, paid > 0, balance > 0])).toEqual([
+    ["primorsk", "director", true, true],
+    ["kedrovsk", "regional", true, true],
+    ["aksai", "regional", true, true],
+  ]);
+});
+
+test("a day is paid once, for the confirmed amount, also in a closed month; a later change shows as a difference", async () => {
+  const { salaryDay, pay, spend, server } = openPayroll("severogorsk");
+  const shown = await salaryDay(YESTERDAY);
+  expect(shown).not.toHaveProperty("reconciliationDeltaMinor");
+  await spend(YESTERDAY, 1000);
+  expect((await pay(YESTERDAY, shown?.salaryMinor)).body.code).toBe("salary_changed");
+
+  const due = (shown?.salaryMinor ?? 0) - 30_000;
+  expect((await pay(YESTERDAY, due, "one")).body).toMatchObject({ ok: true, idempotentReplay: false });
+  expect((await pay(YESTERDAY, due, "one")).body).toMatchObject({ ok: true, idempotentReplay: true });
+  expect((await pay(YESTERDAY, due, "two")).body.code).toBe("already_paid");
+  expect((await pay(TEST_DATE)).body.code).toBe("day_open");
+
+  await spend(YESTERDAY, -2000);
+  expect(await salaryDay(YESTERDAY)).toMatchObject({ paidAmountMinor: due, reconciliationDeltaMinor: 60_000 });
+  await spend("2026-07-10", 1000);
+  expect(await salaryDay("2026-07-10")).toMatchObject({ reconciliationDeltaMinor: -30_000, canMarkPaid: false });
+  lockMonth(server.world, MONTH);
+  expect((await pay(YESTERDAY, 60_000)).status).toBe(200);
+});
+
+test("a closed day keeps its recipient, and one that had none waits for a leader", async () => {
+  const home = openPayroll("severogorsk");
+  await home.name("admin");
+  expect((await home.row())?.leaderSalaryLeader?.name).toBe("Оксана Селезнёва");
+  expect((await home.salaryDay(YESTERDAY))?.leaderName).toBe("Ольга Громова");
+  await home.post("/api/work-day/reopen", { date: YESTERDAY, reason: "проверка" });
+  await home.post("/api/work-day/commit", { date: YESTERDAY, status: "closed" });
+  await home.name("manager");
+  expect((await home.salaryDay(YESTERDAY))?.leaderName).toBe("Оксана Селезнёва");
+
+  const { row, salaryDay, name, pay } = openPayroll("kedrovsk");
+  expect(await row()).toMatchObject({ leaderSalaryResolved: false, leaders: { length: 2 } });
+  expect((await pay(YESTERDAY)).body.code).toBe("captain_missing");
+  expect([(await name("manager")).status, (await name("manager2")).status]).toEqual([422, 200]);
+  await pay(YESTERDAY, (await salaryDay(YESTERDAY))?.salaryMinor);
+  await name("regional2");
+  expect(await salaryDay(YESTERDAY)).toMatchObject({ paid: true, leaderName: "Инна Ракитина" });
+});

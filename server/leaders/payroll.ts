@@ -1,0 +1,85 @@
+// The director's payroll: what the cities' leaders and the regional managers have earned in a month.
+import type {
+  CityLeader,
+  DirectorCityRow,
+  DirectorPayrollReply,
+  LeaderPayrollRow,
+  RegionalPayrollGroup,
+} from "../../contracts/director";
+import { datesOfMonth, payrollRange } from "../../lib/domain/calendar";
+import { sumOf } from "../../lib/domain/money";
+import { administratorsOf, leaderOf } from "../cities/leaders";
+import { type Holder, type Holding, regionalHolders } from "../cities/regionals";
+import { directorMonth } from "../director/month";
+import type { Call } from "../ground/call";
+import { cityByCode } from "../ground/rights";
+import type { Account, City } from "../ground/world";
+import { cityDuelAdjustment } from "../pay/postings";
+import { leaderDay, leaderSalaryDay } from "./salary";
+
+function cityLeader({ id, login, fullName, avatar }: Account): CityLeader {
+  return { tgId: id, username: login, fullName, avatar: avatar?.dataUrl ?? "" };
+}
+
+function leaderRow(city: City, month: string, { adminShare }: DirectorCityRow): LeaderPayrollRow {
+  const [leader, administrators] = [leaderOf(city), administratorsOf(city)];
+  const days = datesOfMonth(month)
+    .map((date) => leaderDay(city, date))
+    .filter(({ isClosed, salary, mark }) => mark || (isClosed && salary));
+  const duels = cityDuelAdjustment(city, payrollRange(month, "month"));
+  const [salary, paid] = [adminShare + duels, sumOf(days, ({ mark }) => mark?.amount ?? 0)];
+  return {
+    city: city.code,
+    leaders: administrators.map(cityLeader),
+    leaderCandidates: administrators.map((account) => ({ ...cityLeader(account), selected: account === leader })),
+    leaderSalaryResolved: leader !== undefined,
+    leaderSalaryLeader: leader && { name: leader.fullName, avatar: cityLeader(leader).avatar },
+    // Here the salary goes to the account itself, so no employee's card can be missing.
+    leaderSalaryEmployeeLinked: true,
+    ...(!leader && administrators.length === 1 && { leaderSalaryBlockedReason: "captain_missing" }),
+    leaderSalaryBaseMinor: adminShare * 100,
+    cityDuelAdjustmentMinor: duels * 100,
+    leaderSalaryMinor: salary * 100,
+    leaderSalaryDueMinor: (salary - paid) * 100,
+    leaderSalaryPaid: paid > 0 && paid >= salary,
+    leaderSalaryPaidMinor: paid * 100,
+    leaderSalaryDays: days.map(leaderSalaryDay),
+  };
+}
+
+function regionalGroup({ username, account, holdings }: Holder & { holdings: Holding[] }): RegionalPayrollGroup {
+  const cities = [...new Set(holdings.map(({ city }) => city))].map((city) => {
+    const held = holdings.filter((holding) => holding.city === city);
+    return {
+      title: city.title,
+      salary: sumOf(held, ({ salary }) => salary),
+      currencyCode: city.currencyCode,
+      opening: false,
+      regionalAssigned: held.some(({ role }) => role === "regional"),
+      regionalDirectorAssigned: held.some(({ role }) => role === "director"),
+    };
+  });
+  const currencyBuckets = [...new Set(cities.map(({ currencyCode }) => currencyCode))].sort().map((currencyCode) => ({
+    currencyCode,
+    salary: sumOf(cities, (city) => (city.currencyCode === currencyCode ? city.salary : 0)),
+  }));
+  return {
+    displayName: account?.fullName ?? (username && `@${username}`),
+    avatar: account?.avatar?.dataUrl ?? "",
+    resolved: account !== undefined,
+    cities,
+    currencyBuckets,
+  };
+}
+
+export function directorPayroll(call: Call, month: string): Omit<DirectorPayrollReply, "readBoundary"> {
+  const summaryProjection = directorMonth(call, month);
+  return {
+    ok: true,
+    month,
+    byCity: summaryProjection.byCity.map((row) => leaderRow(cityByCode(call.world, row.city), month, row)),
+    regionalPayroll: { month, groups: regionalHolders(call.world, month).map(regionalGroup) },
+    capabilities: summaryProjection.capabilities,
+    summaryProjection,
+  };
+}

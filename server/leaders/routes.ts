@@ -1,0 +1,82 @@
+import type { DirectorPayrollReply } from "../../contracts/director";
+import { dirbLeaderSalaryMessage } from "../../lib/domain/leader-salary";
+import { asText } from "../../lib/parse";
+import { administratorsOf, leaderOf, leadershipOf } from "../cities/leaders";
+import { monthRead } from "../director/reads";
+import { readsDirectorBoard } from "../director/rights";
+import { directorWrite } from "../director/writes";
+import { auditTrail } from "../ground/audit";
+import type { Call } from "../ground/call";
+import { readDate, readWhole } from "../ground/fields";
+import { Refusal } from "../ground/http";
+import { namedCity } from "../ground/rights";
+import type { City } from "../ground/world";
+import { directorPayroll } from "./payroll";
+import { leaderDay, obstacleTo, salaryMarksOf } from "./salary";
+
+const leaderTrail = auditTrail<City>({
+  entity: "city_leader",
+  right: readsDirectorBoard,
+  describe: (city) => ({
+    id: city.id,
+    city,
+    fields: { leaderId: leadershipOf(city).accountId ?? null, leaderName: leaderOf(city)?.fullName ?? null },
+    target: { route: "dir", recordLabel: city.title },
+  }),
+});
+
+const markTrail = auditTrail<{ city: City; date: string }>({
+  entity: "city_leader_salary",
+  right: readsDirectorBoard,
+  describe({ city, date }) {
+    const mark = salaryMarksOf(city).get(date);
+    return {
+      id: `${city.id}:${date}`,
+      city,
+      fields: { amountMinor: (mark?.amount ?? 0) * 100, leaderName: mark?.recipient.fullName ?? null },
+      target: { route: "dir", businessDate: date, recordLabel: city.title },
+      detail: { currency: city.currencyCode },
+    };
+  },
+});
+
+function refusal(code: string): Refusal {
+  return new Refusal(409, dirbLeaderSalaryMessage(code), { code });
+}
+
+function assignLeader(call: Call, { city }: { city: City }) {
+  const account = administratorsOf(city).find(({ id }) => String(id) === asText(call.input.tgId));
+  if (!account) throw new Refusal(422, "Руководителем можно назначить только администратора этого города");
+  leaderTrail.changed(call, city, { action: "city_leader.assign" }, () => {
+    leadershipOf(city).accountId = account.id;
+  });
+  const { login: username, fullName } = account;
+  return { ok: true, leader: { username, fullName, employeeLinked: true, employeeLinkState: "linked" } } as const;
+}
+
+/** Pays what is outstanding, and only if that is the very amount that the director has confirmed. */
+function markPaid(call: Call, { city }: { city: City }) {
+  const { input } = call;
+  if (input.paid !== true) throw new Refusal(422, "Отметку о выплате руководителю снять нельзя");
+  const expectedMinor = readWhole(input.expectedAmountMinor, "Сумма", 1, Number.MAX_SAFE_INTEGER);
+  const day = leaderDay(city, readDate(input.date));
+  const { date, salary, outstanding, recipient } = day;
+  const obstacle = obstacleTo(day);
+  if (obstacle || !recipient) throw refusal(obstacle ?? "captain_missing");
+  if (expectedMinor !== outstanding * 100) throw refusal("salary_changed");
+  markTrail.changed(call, day, { action: "city_leader_salary.mark" }, () =>
+    salaryMarksOf(city).set(date, { amount: salary, recipient }),
+  );
+  const mark = { date, paidAmountMinor: salary * 100, reconciliationDeltaMinor: 0, leaderName: recipient.fullName };
+  return { ok: true as const, mark, idempotentReplay: false };
+}
+
+export const routes = [
+  monthRead<DirectorPayrollReply>("GET /api/dir-payroll", directorPayroll),
+  directorWrite("POST /api/director/city-leader", { find: namedCity, apply: assignLeader }),
+  directorWrite("POST /api/director/city-leader-salary/mark", {
+    find: namedCity,
+    apply: markPaid,
+    onRepeat: { idempotentReplay: true },
+  }),
+];
