@@ -124,7 +124,7 @@ test("a notice is stored once per key and reaches its audience while they have t
   for (const _repeat of [1, 2]) notify({ world, account: account("owner"), source: "crm" }, notice);
   switches.takeCity("admin", city.code);
   const told = world.accounts.flatMap((one) => noticesFor(world, one).map(() => one.login));
-  expect(told).toEqual(["manager", "regional", "observer"]);
+  expect(told).toEqual(["manager", "regional", "observer", "director"]);
 });
 
 test.each([

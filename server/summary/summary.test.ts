@@ -33,9 +33,9 @@ describe("rights", () => {
   test.each([
     ["PUT", "/api/targets", ["owner", "admin"]],
     ["POST", "/api/decade-targets", ["owner", "admin"]],
-    ["POST", "/api/shipment-marks", ["owner", "regional"]],
-    ["POST", "/api/regional-salary-marks", ["owner", "regional"]],
-    ["POST", "/api/summary-notes", ["owner", "admin", "manager", "regional"]],
+    ["POST", "/api/shipment-marks", ["owner", "regional", "director"]],
+    ["POST", "/api/regional-salary-marks", ["owner", "regional", "director"]],
+    ["POST", "/api/summary-notes", ["owner", "admin", "manager", "regional", "director"]],
   ])("%s %s is for %j, and raises the city's cursor", async (method, path, allowed) => {
     const body = { city: "severogorsk", month: MONTH, date: DATE, decade: 1, target: 5, sent: true, paid: true };
     for (const { login } of openCity().server.world.accounts) {
