@@ -70,7 +70,7 @@ test("unforced reads share a request, and a forced one makes the earlier reply c
   held.off();
   expect(await Promise.all(early)).toEqual([false, false]);
   expect([switches.requests(SUMMARY).length, data._dirRefreshError]).toEqual([2, ""]);
-  expect(fresh && fresh.summary).toBe(data.dirSummary);
+  expect(fresh).toMatchObject({ summary: data.dirSummary });
 });
 
 test("another month never shows the old one's figures, not even when it fails", async () => {
@@ -270,6 +270,23 @@ test("a read is repeated once when the server asks for it, and a silent line end
   fault.off();
   switches.hold({ path });
   await expect(fetchDirJson(transport, path, { timeoutMs: 20 })).rejects.toThrow(`Таймаут загрузки (${path})`);
+});
+
+test("«Зарплаты» is one request, and its failure stays on that view", async () => {
+  const { reads, data, switches, switchTo, badge } = await openReads("payroll");
+  await reads.loadDir();
+  expect(switches.requests({ path: /dir-/ }).map(({ path }) => path)).toEqual(["/api/dir-payroll"]);
+  expect(data.dirSummary?.byCity[0]?.leaderSalaryBaseMinor).toBeGreaterThan(0);
+  await switchTo("summary");
+  const outage = switches.refuse({ path: "/api/dir-payroll" }, 500);
+  const entering = switchTo("payroll");
+  expect(badge()).toBe("Загружаю зарплаты…");
+  await entering;
+  expect([badge(), reads.status().cover?.title]).toEqual(["Не обновилось", "Зарплаты не обновлены"]);
+  await switchTo("cities");
+  expect(badge()).toMatch(/^Обновлено/);
+  outage.off();
+  expect([await switchTo("payroll"), reads.status().cover]).toEqual([true, undefined]);
 });
 
 test("a payroll reply counts only with exactly the summary's cities", async () => {
