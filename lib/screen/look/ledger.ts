@@ -25,6 +25,8 @@ import "./ledger.css";
 export interface LedgerColumn<Row> {
   key: string;
   label: string;
+  /** In the head, in place of the label: a button. */
+  head?: Html;
   /** A number is written in groups, and muted when it is zero. */
   cell(row: Row): HtmlValue;
   marks?(row: Row): Marks;
@@ -82,10 +84,10 @@ function cellHtml<Row>(column: LedgerColumn<Row>, index: number, value: HtmlValu
   return html`<td${all}>${content !== undefined && html`<span class="cell-label">${label}</span>${content}`}</td>`;
 }
 
-function headCellHtml<Row>({ key, label, isText, hint, width }: LedgerColumn<Row>, index: number): Html {
+function headCellHtml<Row>({ key, label, head, isText, hint, width }: LedgerColumn<Row>, index: number): Html {
   const style = width === undefined ? undefined : `width:${width}px;min-width:${width}px`;
   const column = { "data-key": key, "data-col": key, "data-col-label": label, "data-col-lock": index === 0 };
-  return html`<th scope="col"${marksHtml({ ...column, class: isText && "is-text", title: hint, style })}>${label}</th>`;
+  return html`<th scope="col"${marksHtml({ ...column, class: isText && "is-text", title: hint, style })}>${head ?? label}</th>`;
 }
 
 function rowHtml<Row>({ columns, row: describe, opens }: Ledger<Row>, row: Row): Html {

@@ -1,0 +1,109 @@
+import { defineScreen } from "../../lib/define-entry";
+import { findElements } from "../../lib/dom/elements";
+import { html } from "../../lib/dom/html";
+import { patch } from "../../lib/dom/patch";
+import { addMonthsIso, monthLabelRu } from "../../lib/domain/calendar";
+import { bindActions } from "../../lib/screen/actions";
+import { bindLook } from "../../lib/screen/look/keyboard";
+import type { Director, Painting } from "./context";
+import { createAddMenu } from "./frame/add-menu";
+import { createChangeMarker } from "./frame/changed-values";
+import { applyDirBetaViewLayout, persistDirView, storedDirView, viewTabsHtml } from "./frame/views";
+import { createParts } from "./parts";
+import { createDirectorReads } from "./reads";
+import { type DirectorView, normalizeDirView } from "./reads/data";
+import { bindReadStatus } from "./reads/status-view";
+
+export default defineScreen({
+  routes: ["dir"],
+  mount(host) {
+    const { state } = host;
+    const elements = findElements({ dirBetaBoard: "element", dirbViews: "element", dirbMonthTitle: "element" });
+    const board = elements.dirBetaBoard;
+    const reads = createDirectorReads(host);
+    const markingChanges = createChangeMarker(board);
+    let isOpen = false;
+    let holdsFigures = false;
+
+    const director: Director = {
+      host,
+      board,
+      reads,
+      isOpen: () => isOpen,
+      view: reads.view,
+      shows: (view) => isOpen && reads.view() === view,
+      month: reads.month,
+      summary: () => reads.data.dirSummary,
+      setDirView,
+      repaint: () => renderDirBeta({ revalidate: false }),
+    };
+    const parts = createParts(director);
+    const dirbAddMenu = createAddMenu(director, parts);
+    const partsOf = (view: DirectorView) => parts.filter(({ views }) => views.includes(view));
+
+    function renderDirBeta(painting: Painting = { revalidate: true }): void {
+      if (!isOpen) return;
+      const view = reads.view();
+      patch(elements.dirbViews, viewTabsHtml(view));
+      patch(elements.dirbMonthTitle, html`${monthLabelRu(reads.month())}`);
+      applyDirBetaViewLayout(board, view);
+      reads.syncDirReadStatus();
+      // A denial leaves no figure behind, in a hidden view either.
+      const hasLostFigures = holdsFigures && !director.summary();
+      holdsFigures = director.summary() !== null;
+      markingChanges(reads.data._directorDataRevision, () => {
+        for (const part of hasLostFigures ? parts : partsOf(view)) part.paint(painting);
+      });
+    }
+
+    function setDirView(view: DirectorView): Promise<unknown> {
+      const left = reads.view();
+      if (view !== left) {
+        state.dirView = view;
+        persistDirView(view);
+        for (const part of partsOf(left)) if (!part.views.includes(view)) part.leave?.();
+        renderDirBeta();
+      }
+      return reads.loadDirViewData();
+    }
+
+    function stepMonth(step: number): Promise<unknown> {
+      state.dirMonth = addMonthsIso(reads.month(), step);
+      const load = reads.loadDir(true);
+      renderDirBeta();
+      return load;
+    }
+
+    reads.on("board", renderDirBeta);
+    bindReadStatus(reads, host, board);
+    bindLook(board, host.signal);
+    bindActions(host, board, {
+      click: {
+        "ddbt-view": (view) => setDirView(normalizeDirView(view)),
+        "dirb-prev": () => stepMonth(-1),
+        "dirb-next": () => stepMonth(1),
+        "dirb-retry": () => reads.loadDir(true),
+        "dirb-add-open": dirbAddMenu,
+      },
+    });
+
+    return {
+      open() {
+        isOpen = true;
+        state.dirView ??= storedDirView();
+        state.dirMonth ||= host.city.today().slice(0, 7);
+        renderDirBeta();
+        return reads.loadDir();
+      },
+      reload: reads.refreshDirLive,
+      edits: "#dirPage :is(input:not([type=checkbox], [type=search]), textarea:not(.dash-note), select)",
+      isEditing: () => parts.some((part) => part.isEditing?.()),
+      add: dirbAddMenu,
+      close() {
+        isOpen = false;
+        for (const part of partsOf(reads.view())) part.leave?.();
+        reads.leave();
+      },
+    };
+  },
+});
