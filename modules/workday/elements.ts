@@ -49,6 +49,7 @@ export const WORKDAY_ELEMENTS = {
   workdayManualCheckSubmit: "button",
   dayStatus: "element",
   dayPlanKpiHost: "element",
+  workdayWeatherWidget: "element",
   reopenShiftButton: "button",
   metricAdmin: "element",
   metricAdminPct: "element",

@@ -23,12 +23,14 @@ import { startStripTiles } from "./strip-tiles";
 import { setupBandEditor } from "./summary-band";
 import { renderBetaView, startBoard, tickMinutes } from "./view/board";
 import { refreshPlanCard } from "./view/plan-card";
+import { restartWeatherLine } from "./view/weather-line";
 
 function load(): Promise<unknown> {
   return Promise.all([state.rangeMode && loadWorkRange(), engine.loadWorkDay()]);
 }
 
 function open({ signal }: Visit): Promise<unknown> {
+  restartWeatherLine();
   const loading = load();
   void globals.ensureDirectory();
   tickMinutes(signal);

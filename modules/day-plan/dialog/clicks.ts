@@ -11,6 +11,7 @@ import { directory, loadPoints } from "../view/directory";
 import { moveField, selectMobileRow } from "../view/narrow";
 import { choosePoint } from "../view/point-picker";
 import { previewReplacement } from "../view/replacement";
+import { weather } from "../view/weather";
 import * as commands from "./commands";
 import type { PlanRoom } from "./room";
 
@@ -112,6 +113,7 @@ const ALWAYS: Actions = {
 
 const WITH_PLAN: Actions = {
   "manage-points": managePoints,
+  "weather-retry": weather,
   "select-row": (state, id) => selectMobileRow(state, id, true),
   "next-row": (state, id) => selectMobileRow(state, id),
   "finish-row": (state) => selectMobileRow(state, ""),

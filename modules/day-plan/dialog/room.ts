@@ -12,6 +12,7 @@ import { type DayPlanEditorState, type EditorPlace, hasUnconfirmed, isCurrent, n
 import { persist } from "../stored";
 import { directory } from "../view/directory";
 import { showLoadError, showLoading } from "../view/loading";
+import { weather } from "../view/weather";
 import { loadEditor } from "./load";
 import { createStyleCheck } from "./styles";
 
@@ -94,6 +95,7 @@ export function createRoom(place: EditorPlace): PlanRoom {
     if (state.opening && editor === state) modal.close();
     if (state.opening) return false;
     void directory(state);
+    void weather(state);
     return true;
   }
 

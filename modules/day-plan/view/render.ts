@@ -17,16 +17,17 @@ import { pointListHtml, pointsSummaryHtml, positionPointList } from "./point-lis
 import { renderApproval, renderPlanComment } from "./remarks";
 import { renderRosterRow } from "./roster-row";
 import { shownValues } from "./row-values";
+import { renderWeather } from "./weather";
 
 type Slots = Readonly<Record<string, (state: LoadedEditor) => HtmlValue>>;
 
 /** An on-screen keyboard takes more than this; a browser's sliding bars take less. */
 const KEYBOARD_MIN_PX = 120;
 
-// The frame also has a slot "weather", beside the city's target.
 const SLOTS: Slots = {
   city: renderCityPlanForm,
   comparison: comparisonHtml,
+  weather: renderWeather,
   approval: renderApproval,
   comment: renderPlanComment,
   replacementConfirm: replacementConfirmHtml,

@@ -21,6 +21,7 @@ import { paintPlanCard, startPlanCard } from "./plan-card";
 import { onPatienceOver, workdayReadPresentation, workdayReadStatusText } from "./reads";
 import { saveNoteHtml } from "./save-note";
 import { buildStripData } from "./strip-data";
+import { paintWeatherLine } from "./weather-line";
 
 const MINUTE_MS = 60_000;
 const WEEKDAYS = ["вс", "пн", "вт", "ср", "чт", "пт", "сб"];
@@ -69,6 +70,7 @@ export function renderBetaView({ summaryOnly, checksOnly }: BoardPaintOptions = 
   const full = !summaryOnly && !checksOnly;
   if (!board || (!full && keystrokeAwaitsFrame())) return;
   paintFrame(board);
+  paintWeatherLine();
   if (!showsOneDay(state)) return;
   paintCards(full);
   paintDeletedShifts();

@@ -3,9 +3,7 @@ import { warnOnFailure } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
 import { captureDay, isDayClosed } from "../closing/open-day";
 import { elements, host, state } from "../page";
-
-/** The longest that a busy page puts off fetching the widget. */
-const IDLE_WAIT_MS = 1000;
+import { whenIdle } from "./idle";
 
 /** What the widget was last mounted for. */
 let mounted = { day: "", figures: "" };
@@ -25,8 +23,7 @@ function mountWhenIdle(): void {
     isDue = false;
     if (!host.signal.aborted) mountWidget();
   };
-  if (typeof requestIdleCallback === "function") requestIdleCallback(mount, { timeout: IDLE_WAIT_MS });
-  else setTimeout(mount, IDLE_WAIT_MS);
+  whenIdle(mount);
 }
 
 /** Runs on every key, so all but a change of the day or of its saved target ends at the comparison. */

@@ -1,0 +1,23 @@
+import type { WeatherReport } from "../../contracts/weather";
+import { cityNow } from "../../lib/domain/weather/clock";
+
+const FRESH_MS = 300_000;
+
+interface HeldReport {
+  report: WeatherReport;
+  at: number;
+}
+
+/** The last report of each city, for as long as the page lives. */
+export type HeldReports = Map<string, HeldReport>;
+
+export function isFresh({ at }: HeldReport): boolean {
+  return Date.now() - at < FRESH_MS;
+}
+
+/** After the city's midnight even a fresh report speaks of yesterday. */
+export function isOfToday({ report, at }: HeldReport): boolean {
+  const zone = report.city.timezone;
+  const today = zone && cityNow(zone).date;
+  return today !== "" && today === cityNow(zone, "", new Date(at)).date;
+}
