@@ -229,7 +229,12 @@ test("a link from another screen opens a city's people at the person it names", 
     page.evaluate(([code, asked]) => Reflect.get(window, "openTeamAccessCity")(code, asked), [city, intent]);
   const page = await app.open("owner", { route: "today" });
   expect(await open(page, { personPrincipal: `a:${app.account("regional").accountId}` })).toBe(true);
-  await expect(page.locator(".access-row strong")).toHaveText(["Виктор Астахов", "Роман Юрьев", "Павел Демидов"]);
+  await expect(page.locator(".access-row strong")).toHaveText([
+    "Виктор Астахов",
+    "Роман Юрьев",
+    "Глеб Зорвик",
+    "Павел Демидов",
+  ]);
   await expect(accountRow(page, "Роман Юрьев")).toBeFocused();
   await expect(page.locator("#citySwitcherLabel")).toHaveText("Заречье");
   expect(await open(page, { section: "hiring" }, "primorsk")).toBe(true);
