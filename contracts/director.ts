@@ -191,6 +191,12 @@ export interface LeaderPayrollRow {
   leaderSalaryLeader?: { name: string; avatar: string };
   leaderSalaryEmployeeLinked: boolean;
   leaderSalaryBlockedReason?: string;
+  /** Whole units, from a server that sends no `…Minor`. */
+  leaderSalaryBase?: number;
+  cityDuelAdjustment?: number;
+  leaderSalary?: number;
+  leaderSalaryDue?: number;
+  leaderSalaryEmployeeLinkState?: string;
   leaderSalaryBaseMinor: number;
   cityDuelAdjustmentMinor: number;
   leaderSalaryMinor: number;

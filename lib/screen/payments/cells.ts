@@ -9,8 +9,8 @@ export function markIcon(isMade: boolean): Html {
 }
 
 /** Never the waiting clock: money that was sent must not look unsent. */
-export function unknownMarkHtml(): Html {
-  return html`<span class="ship-unknown" title="Отметка ещё не проверена">—</span>`;
+export function unknownMarkHtml(hint = "Отметка ещё не проверена"): Html {
+  return html`<span class="ship-unknown" title="${hint}">—</span>`;
 }
 
 export function attachButtonHtml(marks: Html): Html {

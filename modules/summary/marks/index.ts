@@ -1,19 +1,16 @@
 // The proof that a day's money has left: the marks and receipts of its transfer and of the regional manager's payout.
-import type { FinanceReceiptsRequest } from "../../../contracts/receipts";
 import { type HtmlValue, html } from "../../../lib/dom/html";
-import { bindActions } from "../../../lib/screen/actions";
 import { bindFileIntake, type FileLimits, MEGABYTE } from "../../../lib/screen/files/intake";
 import { unknownMarkHtml } from "../../../lib/screen/payments/cells";
-import { viewPictures } from "../../../lib/screen/payments/gallery";
 import { bindPayoutControls, PAYOUT_CHANGED } from "../../../lib/screen/payments/payout-controls";
 import { loadRegionalSalaryMarks } from "../../../lib/screen/payments/payouts";
-import { openScopedReceipts } from "../../../lib/screen/payments/receipts";
 import { canAttachReceipt, canMarkShipment } from "../../../lib/screen/payments/rights";
+import { bindShipmentCells } from "../../../lib/screen/payments/shipment-controls";
 import { forgetPayments, shipmentsOf } from "../../../lib/screen/payments/stores";
 import type { Part, Summary } from "../context";
 import type { Day } from "../month/model";
 import type { Pairing, PairingRequest } from "../month/read";
-import { receiptAddress, reviewText, shipmentCellHtml } from "./shipment-cell";
+import { shipmentCellHtml } from "../../../lib/screen/payments/shipment-cell";
 import { createShipments } from "./shipments";
 
 export interface Marks extends Part {
@@ -84,39 +81,18 @@ export function createMarks(summary: Summary): Marks {
     });
   }
 
-  function openReceipts(date: string | undefined, wish?: Partial<FinanceReceiptsRequest>): unknown {
-    const request = { canAttach, canDelete: canMark, onUpload: undefined, ...wish };
-    return date && openScopedReceipts(host, { city: host.city.code(), date, kind: "shipment" }, onListed, request);
-  }
-
   /** The dialog's list has ended the read that was on its way, and that one may have carried a colleague's mark. */
   function onListed(): void {
     repaint();
     void shipments.loadShipmentMarks();
   }
 
-  bindActions(host, page, {
-    click: {
-      "ship-attach": (date) => openReceipts(date, { pick: true }),
-      "ship-receipt": (date) => openReceipts(date),
-      "ship-date": (date) => canMark() && shipments.toggleShipmentMark(host.city.code(), date),
-      "ship-file"(fileId, chip, event) {
-        const date = dayOf(chip) ?? "";
-        const files = held()?.receipts[date]?.items ?? [];
-        viewPictures(event, files, fileId, (file) => receiptAddress(host.city.code(), date, file));
-      },
-      // A phone has no tooltip to show the two amounts in.
-      "ship-review"(date) {
-        const review = reviewOf(date);
-        if (review) host.toast(reviewText(review), "warn");
-      },
-    },
-  });
+  const openReceipts = bindShipmentCells(host, page, { canMark, canAttach, toggle: shipments.toggleShipmentMark, onListed });
   bindFileIntake(host, page, {
     limits: DROP_LIMITS,
     places: "[data-ship-day]",
     isAllowed: canAttach,
-    take: (files, cell) => openReceipts(dayOf(cell), { files }),
+    take: (files, cell) => openReceipts(cell, { files }),
     pointed(cell) {
       state._shipHoverDate = dayOf(cell) ?? null;
     },

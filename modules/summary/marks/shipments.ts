@@ -5,11 +5,9 @@ import { formatDayShort } from "../../../lib/domain/dates";
 import { parseByDate, parseReview } from "../../../lib/domain/receipts";
 import { globals } from "../../../lib/globals";
 import { isSavedCopy, readJson } from "../../../lib/net/api";
-import { createMarkSwitch } from "../../../lib/screen/payments/mark-switch";
-import { monthOf, shipmentsOf, storeShipments } from "../../../lib/screen/payments/stores";
+import { createSentSwitch, SHIPMENT_MARKS } from "../../../lib/screen/payments/shipment-controls";
+import { shipmentsOf, storeShipments } from "../../../lib/screen/payments/stores";
 import type { Summary } from "../context";
-
-const PATH = "/api/shipment-marks";
 
 export function createShipments(summary: Summary) {
   const { host } = summary;
@@ -35,7 +33,7 @@ export function createShipments(summary: Summary) {
     const city = host.city.code();
     const month = summary.month();
     const isCurrent = globals.beginShipmentRead(city);
-    const answer = await readJson(host.transport, PATH, { city, month }).catch(() => undefined);
+    const answer = await readJson(host.transport, SHIPMENT_MARKS, { city, month }).catch(() => undefined);
     if (!isCurrent()) return "overtaken";
     if (!answer?.response.ok || !answer.reply.ok) return "failed";
     const { reply } = answer;
@@ -49,27 +47,8 @@ export function createShipments(summary: Summary) {
     return isSaved ? "failed" : "fresh";
   }
 
-  const readAgain = (city: string) => city === host.city.code() && loadShipmentMarks();
-
-  const sent = createMarkSwitch(host, {
-    path: PATH,
-    field: "sent",
-    stored(city, date) {
-      const marks = shipmentsOf(state, city, monthOf(date))?.marks;
-      return marks && (date in marks ? marks[date] : false);
-    },
-    store(city, date, mark) {
-      const held = shipmentsOf(state, city, monthOf(date));
-      globals.invalidateShipmentReads(city);
-      if (held) held.marks[date] = mark;
-      if (mark !== null) delete state.summaryShipmentReviewsByCity[city]?.[date];
-    },
-    failure: () => "Не удалось сохранить отметку",
-    async confirmed(city) {
-      if ((await readAgain(city)) !== "failed") return;
-      host.toast("Отметка сохранена. Свежие данные пока недоступны — повтори обновление", "warn");
-    },
-    readAgain,
+  const sent = createSentSwitch(host, {
+    readAgain: async (city) => city !== host.city.code() || (await loadShipmentMarks()) !== "failed",
     repaint: summary.repaint,
   });
 

@@ -1,18 +1,20 @@
 import type { Html } from "../../../contracts/html";
 import type { ReceiptCollection, ReceiptFile } from "../../../contracts/receipts";
 import type { ShipmentReview } from "../../../contracts/summary";
-import { html } from "../../../lib/dom/html";
-import { icon } from "../../../lib/dom/icon";
-import { receiptEndpoint } from "../../../lib/domain/receipts";
-import { globals } from "../../../lib/globals";
-import { withQuery } from "../../../lib/net/api";
-import { attachButtonHtml, markIcon, unknownMarkHtml } from "../../../lib/screen/payments/cells";
+import { html } from "../../dom/html";
+import { icon } from "../../dom/icon";
+import { receiptEndpoint } from "../../domain/receipts";
+import { globals } from "../../globals";
+import { withQuery } from "../../net/api";
+import { attachButtonHtml, markIcon, unknownMarkHtml } from "./cells";
 import "./shipment-cell.css";
 
 /** All that one day's cell shows. */
 export interface ShipmentCell {
   city: string;
   date: string;
+  /** The city's, where that is not the current one. */
+  currency?: string;
   /** Undefined while it is not known. */
   isSent: boolean | undefined;
   hasTransfer: boolean;
@@ -28,10 +30,10 @@ export function receiptAddress(city: string, date: string, file: ReceiptFile): s
   return withQuery(receiptEndpoint("shipment"), { city, date, fileId: file.id });
 }
 
-export function reviewText({ reason, previousTransfer, currentTransfer }: ShipmentReview): string {
+export function reviewText({ reason, previousTransfer, currentTransfer }: ShipmentReview, currency?: string): string {
   const words = !reason || reason === "transfer_changed" ? "Сумма отправки изменилась после отметки" : reason;
   if (![previousTransfer, currentTransfer].every(Number.isFinite)) return words;
-  return `${words}: ${globals.formatMoney(previousTransfer)} → ${globals.formatMoney(currentTransfer)}`;
+  return `${words}: ${globals.formatMoney(previousTransfer, currency)} → ${globals.formatMoney(currentTransfer, currency)}`;
 }
 
 function toggleHtml({ date, isSent, hasTransfer, canMark }: ShipmentCell): Html {
@@ -61,11 +63,11 @@ function chipsHtml({ city, date }: ShipmentCell, { items, count }: ReceiptCollec
 
 export function shipmentCellHtml(cell: ShipmentCell): Html {
   const { city, date, receipts, review } = cell;
-  return html`<span class="ship-cell${review && " needs-review"}" data-ship-day="${date}">
+  return html`<span class="ship-cell${review && " needs-review"}" data-ship-city="${city}" data-ship-day="${date}">
     ${toggleHtml(cell)}
-    <span class="finance-receipt-control" data-ship-city="${city}">
+    <span class="finance-receipt-control">
       ${receipts && chipsHtml(cell, receipts)}${cell.canAttach && attachButtonHtml(html`data-ship-attach="${date}"`)}
     </span>
-    ${review && html`<button class="ship-review" type="button" data-ship-review="${date}" title="${reviewText(review)}"><b aria-hidden="true">!</b> <span>Сумма изменилась — сверить</span></button>`}
+    ${review && html`<button class="ship-review" type="button" data-ship-review="${date}" title="${reviewText(review, cell.currency)}"><b aria-hidden="true">!</b> <span>Сумма изменилась — сверить</span></button>`}
   </span>`;
 }

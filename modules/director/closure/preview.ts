@@ -1,0 +1,104 @@
+// The inside of the dialog that shows what a closure would fix, and what still stands in its way.
+import type { ClosurePreview, MonthClosureStatus, OpenDay } from "../../../contracts/director";
+import type { Html } from "../../../contracts/html";
+import { type HtmlValue, html, typed } from "../../../lib/dom/html";
+import { monthLabelRu } from "../../../lib/domain/calendar";
+import { dottedDate } from "../../../lib/domain/dates";
+import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
+import { factsHtml } from "../../../lib/screen/look/figures";
+import { roubles } from "../format";
+import { lineHtml } from "./card";
+import { monthLabels } from "./status";
+
+export interface ClosureDialog {
+  month: string;
+  status?: MonthClosureStatus;
+  error?: string;
+  canConfirm: boolean;
+  isClosing: boolean;
+}
+
+const MOST_DAYS = 40;
+
+function sectionHtml(title: string, body: HtmlValue): Html {
+  return html`<section class="mcl-section"><h3>${title}</h3>${body}</section>`;
+}
+
+function obstacleOf({ closed, monthEnded, laterClosed }: MonthClosureStatus): string {
+  if (closed) return "Месяц уже закрыт";
+  if (!monthEnded) return "Месяц ещё идёт — закрытие недоступно";
+  if (!laterClosed.length) return "";
+  return `Закрывай по порядку: позже уже закрыт ${monthLabels(laterClosed)} — сначала откати более поздние закрытия`;
+}
+
+function openDaysHtml(days: readonly OpenDay[]): Html {
+  const buttons = days.slice(0, MOST_DAYS).map(({ city, title, date }) =>
+    buttonHtml({
+      label: `${title} ${dottedDate(date).slice(0, 5)}`,
+      icon: "calendar-clock",
+      isSmall: true,
+      marks: { title: "Открыть Рабочий день", "data-mcl-go": true, "data-city": city, "data-date": date },
+    }),
+  );
+  const rest = days.length > MOST_DAYS && html`<span class="note">и ещё ${days.length - MOST_DAYS}…</span>`;
+  return sectionHtml(`Сначала закрой дни (${days.length})`, html`<div class="toolbar">${buttons}${rest}</div>`);
+}
+
+function partnersHtml({ partners, carryover_in }: ClosurePreview): Html {
+  const rows = partners.map(
+    ({ key, label, accrued, paid, rest }) =>
+      html`<tr><th scope="row">${typed(label || key)}</th><td>${roubles(accrued)}</td><td>${roubles(paid)}</td><td class="${rest > 0 && "tone-good"}">${roubles(rest)}</td><td>${roubles(carryover_in.byPartner[key] ?? 0)}</td></tr>`,
+  );
+  const carried = carryover_in.months.filter(({ rest }) => rest).map(({ month }) => month);
+  return sectionHtml(
+    "Дележ партнёров",
+    html`<div class="mcl-table"><table>
+      <thead><tr><td></td>${["Начислено", "Отдано", "Остаток", "Долг прошлых"].map((name) => html`<th scope="col">${name}</th>`)}</tr></thead>
+      <tbody>${rows}</tbody>
+    </table></div>
+    <p class="note">${carried.length > 0 && html`<span>Долг прошлых — за ${monthLabels(carried)}.</span> `}<span>Остатки переносятся дальше и гасятся выплатами «Отдал» — выплаты не блокируются закрытием.</span></p>`,
+  );
+}
+
+function previewHtml(preview: ClosurePreview): Html {
+  const { oborot, expenses, salary, net, partners, dataFlags } = preview;
+  const totals = factsHtml([
+    ["Оборот", roubles(oborot)],
+    ["Расходы", roubles(expenses.total)],
+    ["ЗП", roubles(salary.accrued)],
+    ["Чистая", roubles(net), net < 0 ? "bad" : "good"],
+  ]);
+  return html`${sectionHtml("Итоги месяца", totals)}${partners.length > 0 && partnersHtml(preview)}
+    ${dataFlags.length > 0 && html`<p class="note">Пробелы данных: ${dataFlags.length} — проверь города в Дире перед закрытием</p>`}`;
+}
+
+function mclRenderDialogBody(status: MonthClosureStatus): HtmlValue {
+  const { preconditions, preview, previewError } = status;
+  const { open_days, pending_expenses } = preconditions;
+  const obstacle = obstacleOf(status);
+  const blocks = [
+    obstacle && lineHtml("triangle-alert", "warn", obstacle),
+    open_days.length > 0 && openDaysHtml(open_days),
+    pending_expenses > 0 &&
+      html`<p class="note">⚠️ Неодобренных расходов: ${pending_expenses} — они уже учтены в цифрах; одобрить/отклонить их после закрытия будет нельзя</p>`,
+    preview ? previewHtml(preview) : previewError && lineHtml("triangle-alert", "warn", `Превью не посчиталось: ${previewError}`),
+  ];
+  return blocks.some(Boolean) ? blocks : html`<p class="note">Нет данных</p>`;
+}
+
+export function closureDialogHtml({ month, status, error, canConfirm, isClosing }: ClosureDialog): Html {
+  const waiting = error ? lineHtml("triangle-alert", "bad", `Не удалось посчитать итоги: ${error}`) : html`<p class="note">Считаю итоги месяца…</p>`;
+  const dismiss = { "data-dialog-dismiss": true, disabled: isClosing };
+  const confirm = { "data-mcl-confirm": true, disabled: !canConfirm || isClosing };
+  return html`<div class="dialog-body">
+    <div class="dialog-head">
+      <h2 id="mclTitle" class="title">Закрыть ${monthLabelRu(month)}?</h2>
+      ${iconButtonHtml({ label: "Отмена", icon: "x", kind: "quiet", marks: dismiss })}
+    </div>
+    <div class="mcl-preview" aria-live="polite">${status ? mclRenderDialogBody(status) : waiting}</div>
+    <div class="actions">
+      ${buttonHtml({ label: "Отмена", marks: dismiss })}
+      ${buttonHtml({ label: isClosing ? "Закрываю…" : "Закрыть месяц", kind: "main", marks: confirm })}
+    </div>
+  </div>`;
+}

@@ -1,0 +1,47 @@
+import type { MonthClosureStatus } from "../../../contracts/director";
+import type { Host } from "../../../contracts/host";
+import type { Reply } from "../../../contracts/reply";
+import { addMonthsIso, monthLabelRu } from "../../../lib/domain/calendar";
+import { withQuery } from "../../../lib/net/api";
+import { createRead, type Read } from "../../../lib/screen/read";
+
+export const CLOSURE_PATH = "/api/dir/month-closure";
+
+const OFFERED_MONTHS = 12;
+
+/** Newest first. The running month is never among them. */
+export function mclMonthOptions(today: string): string[] {
+  return Array.from({ length: OFFERED_MONTHS }, (_unused, back) => addMonthsIso(today.slice(0, 7), -1 - back));
+}
+
+export function monthLabels(months: readonly string[]): string {
+  return months.map(monthLabelRu).join(", ");
+}
+
+function isStatusOf(month: string, reply: Reply): reply is Reply & Pick<MonthClosureStatus, "ok" | "month"> {
+  return reply.ok === true && reply.month === month;
+}
+
+/** What a reply leaves out counts as no, none and 0. */
+function parseStatus(month: string, reply: Reply): MonthClosureStatus {
+  if (!isStatusOf(month, reply)) throw new Error("Сервер вернул другой месяц. Повтори загрузку.");
+  const sent: Partial<MonthClosureStatus> = reply;
+  const preconditions = { open_days: [], pending_expenses: 0, ...sent.preconditions };
+  return { closed: false, isLastClosed: false, monthEnded: false, laterClosed: [], ...reply, preconditions };
+}
+
+export function createStatusRead(host: Host, month: string, paint: () => void, preview?: 1): Read<MonthClosureStatus> {
+  return createRead(host, {
+    url: () => withQuery(CLOSURE_PATH, { month, ...(preview && { preview }) }),
+    parse: (reply) => parseStatus(month, reply),
+    paint,
+    onStatus: paint,
+    failure: "Ошибка",
+    tries: 3,
+  });
+}
+
+/** Pending expenses and gaps in the data warn, and never stand in the way. */
+export function mayBeClosed({ closed, monthEnded, laterClosed, preconditions, preview }: MonthClosureStatus): boolean {
+  return monthEnded && !closed && !laterClosed.length && !preconditions.open_days.length && preview !== undefined;
+}

@@ -1,0 +1,121 @@
+import type { DirectorSummary } from "../../../contracts/director";
+import type { Html } from "../../../contracts/html";
+import { type HtmlValue, html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { classes } from "../../../lib/dom/marks";
+import { monthLabelRu } from "../../../lib/domain/calendar";
+import { formatDayShort } from "../../../lib/domain/dates";
+import { dirbLeaderSalaryMessage } from "../../../lib/domain/leader-salary";
+import { globals } from "../../../lib/globals";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+import { factsHtml } from "../../../lib/screen/look/figures";
+import { personHtml } from "../../../lib/screen/look/person";
+import { amountsOf, type CityRow, currencyOf, nameOf, outstandingMinor, paymentsOf, recipientOf } from "./leader";
+import { sectionHtml, signedMoney, warningHtml } from "./section";
+
+export interface LeaderControls {
+  /** "in-access": whoever manages users is sent to the editor of the city's team. */
+  assigns: "here" | "in-access" | false;
+  canMark: boolean;
+  /** A command about this city is under way; no repaint may bring its buttons back. */
+  isBusy(city: string): boolean;
+}
+
+function roleLine(row: CityRow): string {
+  const { isResolved, named } = recipientOf(row);
+  const [city, count] = [row.title || row.city, row.leaders?.length ?? 0];
+  if (isResolved && row.leaderSalaryEmployeeLinked === false) return `Руководитель города · ${city} · без карточки фотографа`;
+  if (isResolved) return `Руководитель города · ${city}`;
+  if (named) return "Назначен · требуется связь с карточкой сотрудника";
+  return count > 1 ? `Несколько администраторов · ${count}` : "Руководитель не назначен";
+}
+
+function whyUnresolved({ leaderSalaryBlockedReason, leaders = [] }: CityRow): string {
+  if (leaderSalaryBlockedReason) return dirbLeaderSalaryMessage(leaderSalaryBlockedReason);
+  return leaders.length > 1
+    ? "Выберите руководителя ниже — chat-роли остальных администраторов не изменятся."
+    : "Добавьте полного администратора в команду города, затем назначьте его здесь.";
+}
+
+function noteHtml(iconName: string, text: HtmlValue, looks: string): Html {
+  return html`<p class="dirb-rp-note ${looks}">${icon(iconName)}<span>${text}</span></p>`;
+}
+
+function assignmentHtml(row: CityRow, { assigns, isBusy }: LeaderControls): HtmlValue {
+  if (!assigns) return false;
+  const { city, title, leaders = [], leaderCandidates = [] } = row;
+  const marks = { "data-dirb-leader-assign": true, "data-city": city, disabled: isBusy(city) };
+  if (assigns === "in-access")
+    return html`<div class="dirb-leader-assign">${buttonHtml({ label: "Команда и доступы", icon: "users", isSmall: true, marks })}</div>`;
+  if (!leaderCandidates.length) return html`<p class="note dirb-leader-assign-empty">Нет активных full_admin в команде города.</p>`;
+  const { person, isResolved, named } = recipientOf(row);
+  const chosen = named ?? (isResolved && leaders.length === 1 ? leaders[0] : leaderCandidates[0]);
+  const options = leaderCandidates.map(
+    (candidate) =>
+      html`<option value="${candidate.tgId}" data-i18n-skip${candidate.tgId === chosen?.tgId && " selected"}>${nameOf(candidate) || `ID ${candidate.tgId}`}</option>`,
+  );
+  return html`<div class="dirb-leader-assign">
+    <label class="field"><span class="field-label">Руководитель города</span>
+      <select class="input" data-dirb-leader-select aria-label="Руководитель города ${title || city}">${options}</select></label>
+    ${buttonHtml({ label: person ? "Сменить" : "Назначить", icon: "user-cog", marks })}
+  </div>`;
+}
+
+function paymentHtml(row: CityRow, { canMark, isBusy }: LeaderControls): Html {
+  const currency = currencyOf(row);
+  const money = (amount: number) => globals.formatMoney(amount, currency);
+  const { payable, blocked, overpaid, paidDayCount, paid, reconciliation } = paymentsOf(row);
+  const recipient = payable?.leaderName.trim();
+  const days = paidDayCount > 0 && html` · <span>${paidDayCount} дн.</span>`;
+  // A closed day keeps its recipient, who is named when the city has another leader by now.
+  const formerLeader = recipient !== row.leaderSalaryLeader?.name.trim() && html` · <span data-i18n-skip>${recipient}</span>`;
+  const next =
+    canMark && payable && recipient
+      ? html`<button class="btn dirb-leader-pay-btn" type="button" data-dirb-leader-salary-mark data-city="${row.city}" data-date="${payable.date}"
+          data-amount-minor="${outstandingMinor(payable)}" data-leader-name="${recipient}"${isBusy(row.city) && " disabled"}>${icon("badge-check")}<span><span>Выплатить остаток ${money(outstandingMinor(payable) / 100)}</span>${formerLeader} · <span>${formatDayShort(payable.date)}</span></span></button>`
+      : blocked?.blockedReason && noteHtml("lock-keyhole", dirbLeaderSalaryMessage(blocked.blockedReason), "dirb-leader-pay-blocked");
+  return html`<div class="dirb-leader-payment">
+    ${
+      paidDayCount || row.leaderSalaryPaid
+        ? noteHtml("circle-check", html`<span>Выплачено ${money(paid)}</span>${days}`, "dirb-leader-paid")
+        : html`<p class="dirb-rp-note dirb-leader-paid is-muted">Выплат пока нет</p>`
+    }
+    ${reconciliation !== 0 && html`<p class="dirb-rp-note dirb-leader-reconcile ${reconciliation > 0 ? "is-positive" : "is-negative"}">Сверка после выплаты ${signedMoney(reconciliation, currency)}</p>`}
+    ${overpaid && html`<p class="dirb-rp-note dirb-leader-reconcile is-negative">Переплата ${money(-outstandingMinor(overpaid) / 100)} · нужна сверка</p>`}
+    ${next}
+  </div>`;
+}
+
+function cardHtml(row: CityRow, controls: LeaderControls): Html {
+  const currency = currencyOf(row);
+  const money = (amount: number) => globals.formatMoney(amount, currency);
+  const { base, duels, salary, due } = amountsOf(row);
+  const { person, isResolved } = recipientOf(row);
+  const unlinked = "Назначение сохранено по Telegram. Карточка фотографа не обязательна; она понадобится только для фиксации выплаты.";
+  const breakdown = factsHtml([
+    ["База · adminShare", money(base)],
+    ["Зарубы городов", signedMoney(duels, currency), duels > 0 ? "good" : duels < 0 ? "bad" : "muted"],
+    [due < 0 ? "Долг" : "Осталось", money(due)],
+  ]);
+  return html`<article class="${classes("card record-card dirb-rp-card", !isResolved && "is-unresolved")}" data-key="${row.city}" data-leader-city="${row.city}">
+    ${personHtml({ name: nameOf(person) || row.title || row.city, photo: person?.avatar, note: roleLine(row) })}
+    ${!isResolved && warningHtml(whyUnresolved(row))}
+    ${assignmentHtml(row, controls)}
+    ${isResolved && row.leaderSalaryEmployeeLinked === false && noteHtml("info", unlinked, "dirb-leader-pay-blocked")}
+    <p class="dirb-rp-salary"><span class="caption">${salary < 0 ? "Долг руководителя" : "К выплате"}</span><strong class="figure">${money(salary)}</strong></p>
+    <div class="dirb-leader-breakdown" role="group" aria-label="Расчёт зарплаты руководителя">${breakdown}</div>
+    <p class="dirb-rp-cities"><span class="chip">Оборот <b>${money(row.oborot)}</b></span><span class="chip">Рабочих дней <b>${row.days}</b></span></p>
+    ${paymentHtml(row, controls)}
+  </article>`;
+}
+
+export function leaderPayrollHtml({ month, byCity }: DirectorSummary, controls: LeaderControls): Html {
+  if (!byCity.length) return html``;
+  return sectionHtml({
+    team: "Городская команда",
+    title: "Зарплаты руководителей",
+    note: `Отдельно от зарплат регионалов · каноническая доля администратора за ${monthLabelRu(month)}`,
+    salaries: byCity.map((row) => ({ currencyCode: currencyOf(row), salary: amountsOf(row).salary })),
+    cards: byCity.map((row) => cardHtml(row, controls)),
+  });
+}

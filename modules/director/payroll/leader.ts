@@ -1,0 +1,61 @@
+// What a city's row says about its leader: whose salary it is, how much, and which day is to be paid next.
+import type { DirectorSummary, LeaderSalaryDay } from "../../../contracts/director";
+import { NETWORK_CURRENCY } from "../../../lib/domain/director";
+import { sumOf } from "../../../lib/domain/money";
+
+export type CityRow = DirectorSummary["byCity"][number];
+
+interface Named {
+  fullName: string;
+  username?: string;
+  avatar: string;
+}
+
+export function currencyOf(row: Pick<CityRow, "currencyCode"> | undefined): string {
+  return (row?.currencyCode || NETWORK_CURRENCY).toUpperCase();
+}
+
+export function nameOf(person: Named | undefined): string {
+  return person?.fullName || (person?.username ? `@${person.username}` : "");
+}
+
+/** In whole units. */
+export function amountsOf(row: CityRow) {
+  const figure = (name: "leaderSalaryBase" | "cityDuelAdjustment" | "leaderSalary" | "leaderSalaryDue") => {
+    const minor = row[`${name}Minor`] ?? undefined;
+    return minor === undefined ? row[name] : (Number(minor) || 0) / 100;
+  };
+  const base = figure("leaderSalaryBase") ?? row.adminShare;
+  const duels = figure("cityDuelAdjustment") ?? 0;
+  const salary = figure("leaderSalary") ?? base + duels;
+  return { base, duels, salary, due: figure("leaderSalaryDue") ?? salary };
+}
+
+/** Of several administrators none is ever taken by guess: `person` may then be one who was only named. */
+export function recipientOf({ leaderSalaryResolved, leaderSalaryLeader, leaders = [], leaderCandidates }: CityRow) {
+  const decided = leaderSalaryResolved && leaderSalaryLeader?.name ? leaderSalaryLeader : undefined;
+  const only = leaders.length === 1 && typeof leaderSalaryResolved !== "boolean" ? leaders[0] : undefined;
+  const named = leaderCandidates?.find(({ selected }) => selected);
+  const recipient: Named | undefined = decided ? { fullName: decided.name, avatar: decided.avatar } : only;
+  return { person: recipient ?? named, isResolved: recipient !== undefined, named };
+}
+
+export function outstandingMinor({ reconciliationDeltaMinor, salaryMinor, paidAmountMinor }: LeaderSalaryDay): number {
+  const delta = Number(reconciliationDeltaMinor);
+  return Number.isFinite(delta) ? delta : salaryMinor - paidAmountMinor;
+}
+
+export function paymentsOf(row: CityRow) {
+  const days = [...(row.leaderSalaryDays ?? [])].sort((a, b) => b.date.localeCompare(a.date));
+  const paidDayCount = days.filter(({ paid }) => paid).length;
+  const { salary, due } = amountsOf(row);
+  const monthPaidMinor = row.leaderSalaryPaidMinor ?? Math.max(0, salary - due) * 100;
+  return {
+    payable: days.find((day) => day.canMarkPaid && outstandingMinor(day) > 0),
+    blocked: days.find((day) => !day.canMarkPaid && outstandingMinor(day) !== 0),
+    overpaid: days.find((day) => outstandingMinor(day) < 0),
+    paidDayCount,
+    paid: (paidDayCount ? sumOf(days, (day) => day.paidAmountMinor) : monthPaidMinor) / 100,
+    reconciliation: sumOf(days, (day) => day.reconciliationDeltaMinor ?? 0) / 100,
+  };
+}

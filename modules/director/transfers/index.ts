@@ -1,0 +1,55 @@
+// «Переводы»: every city's transfers of the month. The marks and receipts are the very records of the cities' summaries.
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { canAttachReceipt, canMarkShipment } from "../../../lib/screen/payments/rights";
+import { bindShipmentCells, createSentSwitch } from "../../../lib/screen/payments/shipment-controls";
+import { shipmentsOf } from "../../../lib/screen/payments/stores";
+import type { Director, Part } from "../context";
+import { dirFinanceReadOnly } from "../finance/access";
+import { cityTransfers, datesUntil, type Proofs } from "./model";
+import { transfersHtml } from "./view";
+
+export function createTransfersPanel(director: Director): Part {
+  const { host, reads } = director;
+  const { state } = host;
+  const { dirbShip } = findElements({ dirbShip: "element" });
+  const sent = createSentSwitch(host, { readAgain, repaint: renderDirbShip });
+  const canMark = () => canMarkShipment(state) && !dirFinanceReadOnly(state, reads.data);
+  const canAttach = () => canAttachReceipt(state) && !dirFinanceReadOnly(state, reads.data);
+
+  /** A write ends the observation that the marks were confirmed in, and only a month read makes a new one. */
+  async function readAgain(): Promise<boolean> {
+    if (!director.shows("transfers")) return true;
+    await reads.loadDir(true);
+    return !reads.data._dirRefreshError;
+  }
+
+  function proofsOf(city: string, month: string): Proofs | undefined {
+    const held = reads.isTransfersConfirmed(city) ? shipmentsOf(state, city, month) : undefined;
+    const reviews = state.summaryShipmentReviewsByCity[city] ?? {};
+    return held && { isSent: (date) => sent.markOf(city, date), receipts: held.receipts, reviews };
+  }
+
+  function renderDirbShip(): void {
+    const summary = director.summary();
+    if (!summary || !director.shows("transfers")) return void patch(dirbShip, html``);
+    const { month, byCity } = summary;
+    const { dirLoading, dirError, _dirRefreshError } = reads.data;
+    const dates = datesUntil(month, host.city.today());
+    const rows = byCity.filter(({ oborot, transfer }) => oborot || transfer);
+    const view = transfersHtml({
+      month,
+      cities: rows.map((row) => cityTransfers(row, dates, proofsOf(row.city, month))),
+      isCurrent: reads.areAmountsCurrent(),
+      monthRead: _dirRefreshError || dirError ? "failed" : dirLoading ? "running" : "idle",
+      canMark: canMark(),
+      canAttach: canAttach(),
+    });
+    patch(dirbShip, view);
+  }
+
+  bindShipmentCells(host, dirbShip, { canMark, canAttach, toggle: sent.toggle, onListed: readAgain });
+  reads.on("transfers", renderDirbShip);
+  return { views: ["transfers"], paint: renderDirbShip, leave: () => patch(dirbShip, html``) };
+}
