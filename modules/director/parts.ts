@@ -1,8 +1,11 @@
 import { createCities } from "./cities";
+import { createMonthClosure } from "./closure";
 import type { Director, Part } from "./context";
 import { createDays } from "./days";
 import { createPlans } from "./frame/plans";
 import { createExpenseSplit, createFlags, createOverview } from "./overview";
+import { createPayroll } from "./payroll";
+import { createTransfersPanel } from "./transfers";
 
 /** In the order in which they are painted. */
 export function createParts(director: Director): Part[] {
@@ -18,8 +21,11 @@ export function createParts(director: Director): Part[] {
     createCities(director),
 
     // «Зарплаты» and «Переводы»
+    createPayroll(director),
+    createTransfersPanel(director),
 
     // «Финансы»
+    createMonthClosure(director),
 
     // «Аналитика»
   ];

@@ -42,14 +42,19 @@ export function createClosureDialog(host: Host, { isReadOnly, sent }: DialogOpti
   let opening: Opening | undefined;
 
   function canConfirm({ preview }: Opening): boolean {
-    return !isReadOnly() && preview.status.savedAt === undefined && preview.data !== undefined && mayBeClosed(preview.data);
+    return (
+      !isReadOnly() && preview.status.savedAt === undefined && preview.data !== undefined && mayBeClosed(preview.data)
+    );
   }
 
   function paint(): void {
     if (!opening) return void patch(mclDialog, html``);
     const { month, preview } = opening;
     const shown = { status: preview.data, error: preview.status.failure?.message };
-    patch(mclDialog, closureDialogHtml({ month, ...shown, canConfirm: canConfirm(opening), isClosing: closing.isSending() }));
+    patch(
+      mclDialog,
+      closureDialogHtml({ month, ...shown, canConfirm: canConfirm(opening), isClosing: closing.isSending() }),
+    );
   }
 
   function forget(): void {
@@ -59,7 +64,7 @@ export function createClosureDialog(host: Host, { isReadOnly, sent }: DialogOpti
   }
 
   function mclOpenDialog(month: string): Promise<boolean> {
-    opening = { month, preview: createStatusRead(host, month, paint, 1), isCurrent: host.capture() };
+    opening = { month, preview: createStatusRead(host, month, paint, "1"), isCurrent: host.capture() };
     paint();
     modal.open();
     return opening.preview.load();
@@ -67,7 +72,8 @@ export function createClosureDialog(host: Host, { isReadOnly, sent }: DialogOpti
 
   async function mclConfirmClose(): Promise<unknown> {
     const asked = opening;
-    if (!asked?.isCurrent() || !canConfirm(asked)) return host.toast("Статус месяца изменился. Открой подтверждение заново.", "error");
+    if (!asked?.isCurrent() || !canConfirm(asked))
+      return host.toast("Статус месяца изменился. Открой подтверждение заново.", "error");
     const sending = closing.send({ path: CLOSURE_PATH, body: { month: asked.month } });
     paint();
     const outcome = await sending;
@@ -78,7 +84,8 @@ export function createClosureDialog(host: Host, { isReadOnly, sent }: DialogOpti
       // A closure whose reply was lost may have been made, and a refused one has a new reason to show.
       return isCurrent && Promise.all([asked.preview.refresh(), sent()]);
     }
-    if (!isCurrent) return host.toast("Закрытие отправлено — контекст изменился, проверьте результат после обновления", "warn");
+    if (!isCurrent)
+      return host.toast("Закрытие отправлено — контекст изменился, проверьте результат после обновления", "warn");
     modal.close();
     host.toast(closedText(outcome.reply));
     return sent();
@@ -86,7 +93,11 @@ export function createClosureDialog(host: Host, { isReadOnly, sent }: DialogOpti
 
   function goToDay({ city = "", date }: DOMStringMap): Promise<void> {
     modal.close();
-    const bridge = { getState: () => host.state, selectCity: host.city.select, openBusinessDate: globals.openBusinessDate };
+    const bridge = {
+      getState: () => host.state,
+      selectCity: host.city.select,
+      openBusinessDate: globals.openBusinessDate,
+    };
     return openCityDay(bridge, city, date);
   }
 

@@ -30,7 +30,12 @@ function parseStatus(month: string, reply: Reply): MonthClosureStatus {
   return { closed: false, isLastClosed: false, monthEnded: false, laterClosed: [], ...reply, preconditions };
 }
 
-export function createStatusRead(host: Host, month: string, paint: () => void, preview?: 1): Read<MonthClosureStatus> {
+export function createStatusRead(
+  host: Host,
+  month: string,
+  paint: () => void,
+  preview?: "1",
+): Read<MonthClosureStatus> {
   return createRead(host, {
     url: () => withQuery(CLOSURE_PATH, { month, ...(preview && { preview }) }),
     parse: (reply) => parseStatus(month, reply),
