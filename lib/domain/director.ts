@@ -17,3 +17,11 @@ export function mainOwnerOf(partners: readonly DirectorPartner[]): DirectorPartn
   const largest = Math.max(...partners.map(({ pct }) => pct));
   return partners.find(({ pct }) => pct === largest);
 }
+
+/** Of the city audit, the most urgent first; `from` is the least risk score. */
+export const AUDIT_PRIORITIES = [
+  { key: "critical", label: "Критично", from: 13 },
+  { key: "high", label: "Высокий", from: 10 },
+  { key: "attention", label: "Внимание", from: 7 },
+  { key: "stable", label: "Стабильно", from: 0 },
+] as const;

@@ -11,6 +11,8 @@ interface NamedBlock {
   key: string;
   title: string;
   off?: boolean;
+  /** Under its title in the list. */
+  note?: string;
 }
 
 export const DRAGGED = "block-dragging";
@@ -28,22 +30,35 @@ export function readBlockPrefs(storageKey: string, blocks: readonly NamedBlock[]
   return { hidden: keysIn(hidden), order: keysIn(order) };
 }
 
+/** A block that the stored order does not know goes to the end. */
+export function inStoredOrder<Block extends { key: string }>(
+  blocks: readonly Block[],
+  order: readonly string[],
+): Block[] {
+  const rank = ({ key }: Block) => (order.includes(key) ? order.indexOf(key) : order.length);
+  return [...blocks].sort((first, second) => rank(first) - rank(second));
+}
+
 export function withBlockShown(prefs: BlockRailPrefs, key: string, shown: boolean): BlockRailPrefs {
   const others = prefs.hidden.filter((hidden) => hidden !== key);
   return { ...prefs, hidden: shown ? others : [...others, key] };
 }
 
-export function blockListHtml(blocks: readonly NamedBlock[], hidden: readonly string[]): Html {
+export function blockListHtml(
+  blocks: readonly NamedBlock[],
+  hidden: readonly string[],
+  hint = "Галочка — показать/скрыть; тяни ⋮⋮ — порядок.",
+): Html {
   const items = blocks.map(
-    ({ key, title }) => html`<li class="blocks-item" draggable="true" data-bk="${key}" data-key="${key}">
+    ({ key, title, note }) => html`<li class="blocks-item" draggable="true" data-bk="${key}" data-key="${key}">
       <span class="blocks-grip" aria-hidden="true">⋮⋮</span>
       <label class="choice">
         <input class="check" type="checkbox" data-rblock-key="${key}" ${!hidden.includes(key) && "checked"}>
-        <b>${title}</b>
+        <span><b>${title}</b>${note && html`<small class="note">${note}</small>`}</span>
       </label>
     </li>`,
   );
-  return html`<p class="note">Галочка — показать/скрыть; тяни ⋮⋮ — порядок.</p><ul class="blocks-list">${items}</ul>`;
+  return html`<p class="note">${hint}</p><ul class="blocks-list">${items}</ul>`;
 }
 
 function pointsPast(event: DragEvent, target: Element, dragged: Element): boolean {
@@ -52,8 +67,16 @@ function pointsPast(event: DragEvent, target: Element, dragged: Element): boolea
   return sideBySide ? event.clientX > box.left + box.width / 2 : event.clientY > box.top + box.height / 2;
 }
 
-/** Lets the draggable items that carry `attribute` change places, and reports that attribute's values in the new order. */
-export function sortByDragging(host: HTMLElement, attribute: string, onOrder: (keys: string[]) => void): void {
+/**
+ * Lets the draggable items that carry `attribute` change places, and reports that attribute's values in the new order.
+ * With `onCancel`, which must put the items back, a drag that ends outside the list reports nothing.
+ */
+export function sortByDragging(
+  host: HTMLElement,
+  attribute: string,
+  onOrder: (keys: string[]) => void,
+  onCancel?: () => void,
+): void {
   const selector = `[${attribute}][draggable="true"]`;
   let dragged: HTMLElement | null = null;
 
@@ -62,7 +85,8 @@ export function sortByDragging(host: HTMLElement, attribute: string, onOrder: (k
     event.preventDefault();
     dragged.classList.remove(DRAGGED);
     dragged = null;
-    onOrder([...host.querySelectorAll(selector)].map((item) => item.getAttribute(attribute) ?? ""));
+    if (onCancel && event.type === "dragend") onCancel();
+    else onOrder([...host.querySelectorAll(selector)].map((item) => item.getAttribute(attribute) ?? ""));
   }
 
   host.addEventListener("dragstart", (event) => {
@@ -79,6 +103,6 @@ export function sortByDragging(host: HTMLElement, attribute: string, onOrder: (k
     else target.before(dragged);
   });
   host.addEventListener("drop", finish);
-  // An item let go outside the list has moved all the same: what is stored is what is seen.
+  // Unless it is put back, an item let go outside the list has moved all the same: what is stored is what is seen.
   host.addEventListener("dragend", finish);
 }

@@ -1,3 +1,5 @@
+import { createCityAudit } from "./analytics/city-audit/part";
+import { createAnalytics } from "./analytics/view";
 import { createCities } from "./cities";
 import { createMonthClosure } from "./closure";
 import type { Director, Part } from "./context";
@@ -28,5 +30,7 @@ export function createParts(director: Director): Part[] {
     createMonthClosure(director),
 
     // «Аналитика»
+    createAnalytics(director),
+    createCityAudit(director),
   ];
 }

@@ -18,11 +18,14 @@ export interface BarChart extends Plot<PlotSeries> {
   plan?: number;
   /** For a few bars: the first series' values stand above them, in place of the axis. */
   showsValues?: boolean;
+  /** With `showsValues`: the word over a grey stub where a point has no value, such as «…» while it is read. */
+  missing?(index: number): string;
 }
 
 /** Of a point's room: what its bars take together, and the most that one takes of the whole plot. */
 const FILLED = 0.72;
 const WIDEST = 12;
+const STUB_HEIGHT = 34;
 
 export function barChartHtml(chart: BarChart): Html {
   const {
@@ -31,10 +34,12 @@ export function barChartHtml(chart: BarChart): Html {
     current = -1,
     plan,
     showsValues,
+    missing,
     format = formatNumber,
     formatAxis = formatShortMoney,
   } = chart;
-  const placeholder = placeholderHtml(chart, points.length > 0 && hasValues(series));
+  const stubs = missing ? [...points.keys()].filter((index) => !isValue(series[0]?.values[index])) : [];
+  const placeholder = placeholderHtml(chart, points.length > 0 && (hasValues(series) || stubs.length > 0));
   if (placeholder) return placeholder;
   const scale = scaleOf([...series.flatMap(({ values }) => values), plan]);
   const room = 100 / points.length;
@@ -61,13 +66,25 @@ export function barChartHtml(chart: BarChart): Html {
       html`<span class="${classes("chart-word", index === current && "is-current")}" style="--x:${left(index)};top:${top}%" aria-hidden="true">${formatAxis(value)}</span>`
     );
   });
+  const stubTop = Math.max(0, scale.top(0) - STUB_HEIGHT);
+  const stubBars = stubs.map(
+    (index) =>
+      html`<rect class="chart-stub" x="${rounded(left(index) - width / 2)}%" y="${stubTop}%" width="${rounded(width)}%" height="${STUB_HEIGHT}%" rx="2"></rect>`,
+  );
+  const stubWords = stubs.map(
+    (index) => html`<span class="chart-word" style="--x:${left(index)};top:${stubTop}%">${missing?.(index)}</span>`,
+  );
   const planTop = plan ? `${scale.top(plan)}%` : "";
   return plotHtml(chart, {
     scale,
     left,
-    shapes: [bars, planTop && html`<line class="chart-plan" x1="0" x2="100%" y1="${planTop}" y2="${planTop}"></line>`],
+    shapes: [
+      bars,
+      stubBars,
+      planTop && html`<line class="chart-plan" x1="0" x2="100%" y1="${planTop}" y2="${planTop}"></line>`,
+    ],
     words: [
-      showsValues && figures,
+      showsValues && [figures, stubWords],
       plan ? html`<span class="chart-word is-current" style="--x:100;top:${planTop}">${format(plan)}</span>` : "",
     ],
     hidesAxis: showsValues,

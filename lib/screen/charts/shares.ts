@@ -40,6 +40,8 @@ export function ringHtml(ring: Ring): Html {
 export interface Categories extends ChartState {
   /** A negative part (a refund) is listed, and has no share. */
   parts: readonly { label: HtmlValue; value: number; tone?: Tone }[];
+  /** How many are named under the bar; all unless said. */
+  listed?: number;
   format?(value: number): string;
 }
 
@@ -47,7 +49,7 @@ const CATEGORY_TONES: readonly Tone[] = ["info", "good", "teal", "warn", "violet
 
 /** One divided bar, and under it every part by name. */
 export function categoriesHtml(chart: Categories): Html {
-  const { parts, format = formatNumber } = chart;
+  const { parts, listed, format = formatNumber } = chart;
   const whole = sumOf(parts, ({ value }) => Math.max(0, value || 0));
   const placeholder = placeholderHtml(chart, whole > 0);
   if (placeholder) return placeholder;
@@ -60,9 +62,11 @@ export function categoriesHtml(chart: Categories): Html {
       ({ value, paint }) =>
         value > 0 && html`<span class="${paint}" style="flex-grow:${percentOf(value, whole)}"></span>`,
     )}</div>
-    <ul>${drawn.map(
-      ({ label, value, paint }) =>
-        html`<li><span class="swatch ${paint}"></span><span>${label}</span><b>${format(value)}</b><span class="muted">${value < 0 ? "—" : `${Math.round((value / whole) * 100) || 0}%`}</span></li>`,
-    )}</ul>
+    <ul>${drawn
+      .slice(0, listed)
+      .map(
+        ({ label, value, paint }) =>
+          html`<li><span class="swatch ${paint}"></span><span>${label}</span><b>${format(value)}</b><span class="muted">${value < 0 ? "—" : `${Math.round((value / whole) * 100) || 0}%`}</span></li>`,
+      )}</ul>
   </div>`;
 }

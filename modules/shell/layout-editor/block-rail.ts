@@ -6,16 +6,12 @@ import { patch } from "../../../lib/dom/patch";
 import {
   blockListHtml,
   DRAGGED,
+  inStoredOrder,
   readBlockPrefs,
   sortByDragging,
   withBlockShown,
 } from "../../../lib/screen/block-manager";
 import { writeStored, writeStoredJson } from "../../../lib/storage";
-
-function inOrder<Data>(blocks: readonly RailBlock<Data>[], order: readonly string[]): RailBlock<Data>[] {
-  const rank = ({ key }: RailBlock<Data>) => (order.includes(key) ? order.indexOf(key) : order.length);
-  return [...blocks].sort((first, second) => rank(first) - rank(second));
-}
 
 /** One broken block must not take the rail with it. */
 function contentOf<Data>(block: RailBlock<Data>, data: Data): Html | undefined {
@@ -46,7 +42,7 @@ function managerHtml<Data>(config: BlockRailConfig<Data>, { hidden, order }: Blo
       <b>${config.title ?? "Блоки"}</b><span class="blocks-count">${shown}/${config.blocks.length}</span>
     </div>
     <input class="input" type="search" data-blocks-search placeholder="Поиск блока…" aria-label="Поиск блока">
-    ${blockListHtml(inOrder(config.blocks, order), hidden)}
+    ${blockListHtml(inStoredOrder(config.blocks, order), hidden)}
     <div class="blocks-actions">
       <button class="btn btn-sm" type="button" data-rblocks-showall>Показать все</button>
       <button class="btn btn-sm" type="button" data-rblocks-hideall>Скрыть все</button>
@@ -73,7 +69,7 @@ export function makeBlockRail<Data>(config: BlockRailConfig<Data>): BlockRail<Da
     if (!rail || rail.querySelector(`.${DRAGGED}`)) return;
     const { hidden, order } = prefs();
     const editing = isEditing();
-    const blocks = inOrder(config.blocks, order)
+    const blocks = inStoredOrder(config.blocks, order)
       .filter((block) => !hidden.includes(block.key))
       .map((block) => blockHtml(block, contentOf(block, data), editing));
     if (!config.stableRender && !rail.contains(document.activeElement)) rail.replaceChildren();

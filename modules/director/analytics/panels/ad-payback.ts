@@ -1,0 +1,53 @@
+// Last month's advertising against the growth of this month's takings. Every figure is the server's.
+import type { AdRoiRow, DirectorAdRoiReport } from "../../../../contracts/director";
+import type { Html } from "../../../../contracts/html";
+import { html } from "../../../../lib/dom/html";
+import { MONTHS_GENITIVE } from "../../../../lib/domain/calendar";
+import { formatNumber } from "../../../../lib/domain/money";
+import { placeholderHtml } from "../../../../lib/screen/charts/frame";
+import { chipHtml } from "../../../../lib/screen/look/controls";
+import { roubles } from "../../format";
+import type { Analytics } from "../model";
+import { analyticsPanelHtml, cityNameHtml, signOf, verdictHtml } from "./frame";
+
+const GOOD_RATIO = 2;
+
+function genitiveOf(month: string): string {
+  return MONTHS_GENITIVE[Number(month.slice(5)) - 1] ?? month;
+}
+
+function ratioHtml(ratio: number): Html {
+  if (ratio < 0) return chipHtml("не окупилась", "bad");
+  return chipHtml(`×${formatNumber(ratio)}`, ratio >= GOOD_RATIO ? "good" : "muted");
+}
+
+function rowHtml({ city, title, ad, revPrev, revCur, dRev, ratio }: AdRoiRow, adMonth: string): Html {
+  return html`<tr>
+    <th scope="row">${cityNameHtml(title || city)}<small class="note" title="Реклама за ${genitiveOf(adMonth)}">реклама ${roubles(ad)}</small></th>
+    <td title="Сбор: ${roubles(revPrev)} → ${roubles(revCur)}">${verdictHtml(`${signOf(dRev)}${roubles(Math.abs(dRev))}`, dRev >= 0)}</td>
+    <td>${ratioHtml(ratio)}</td>
+  </tr>`;
+}
+
+function footHtml({ controls: { cities, dRevPct } }: DirectorAdRoiReport): Html {
+  const growth = cities > 0 && typeof dRevPct === "number" && `${dRevPct > 0 ? "+" : ""}${formatNumber(dRevPct)}`;
+  return html`${growth && html`<span>Города без рекламы (${cities}): прирост ${growth}%</span>`}
+    <span class="note">Оценка месяц-к-месяцу, не строгая причинность</span>`;
+}
+
+export function adPaybackHtml({ month, adRoi: report }: Analytics): Html | undefined {
+  if (report?.month !== month) return undefined;
+  const { adMonth, toDay, rows, totals } = report;
+  const total = `${roubles(totals.ad)}${typeof totals.ratio === "number" ? ` → ×${formatNumber(totals.ratio)}` : ""}`;
+  return analyticsPanelHtml({
+    title: "Окупаемость рекламы",
+    icon: "megaphone",
+    help: "Гипотеза: реклама отбивается с лагом ~месяц. Берём одобренный «Расход АД» города за прошлый месяц и смотрим, насколько вырос сбор города в выбранном месяце против прошлого (незавершённый месяц сравниваем честно — «к той же дате»). Бейдж — во сколько раз прирост сбора покрыл рекламу; «Города без рекламы» внизу — контрольная группа: растёт ли сеть и без рекламы. Это оценка месяц-к-месяцу, не строгая причинность.",
+    note: html`<span>реклама ${genitiveOf(adMonth)} → сбор ${genitiveOf(month)}</span>${toDay > 0 && html` <span>(к ${toDay}-му дню)</span>`}`,
+    body:
+      placeholderHtml({ empty: "Рекламы в прошлом месяце не было" }, rows.length > 0) ??
+      html`${totals.ad > 0 && html`<strong class="figure">${total}</strong>`}
+        <table class="dirb-an-table"><tbody>${rows.map((row) => rowHtml(row, adMonth))}</tbody></table>`,
+    foot: rows.length > 0 && footHtml(report),
+  });
+}
