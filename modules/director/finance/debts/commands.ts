@@ -1,0 +1,63 @@
+// The writes to the debts. None has a key, so none is repeated: after a lost answer the ledgers are read at once.
+import type { DebtLedgerKey } from "../../../../contracts/director";
+import { createCommand, type Write } from "../../../../lib/screen/command";
+import { isFailed } from "../../../../lib/screen/outcome";
+import { ddbtParseSigned } from "../amounts";
+import type { Finance } from "../context";
+import { ledgerTitle } from "./markup";
+
+const DEBTS = "/api/dir/debts";
+
+export interface NewOperation {
+  ledger: string;
+  date: string;
+  amount: number;
+  comment: string;
+}
+
+const notSaved = (message: string) => `Не сохранилось: ${message}`;
+
+export function createDebtCommands(finance: Finance) {
+  const { host, reads } = finance;
+  const command = createCommand(host, { failure: "Ошибка", keyField: false });
+  const isReadOnly = () => finance.isReadOnly(reads.data.dirDebts);
+
+  async function send(write: Write, success: string, failure = notSaved, accepted?: () => void): Promise<void> {
+    const outcome = await command.send(write);
+    if (outcome.kind === "ignored") return;
+    if (isFailed(outcome)) host.toast(failure(outcome.message), "error");
+    else {
+      accepted?.();
+      host.toast(success, "success");
+    }
+    await reads.loadDirDebts();
+  }
+
+  function record(body: NewOperation, accepted: () => void): Promise<void> {
+    return send({ path: DEBTS, body }, body.amount > 0 ? "Записано: долг вырос" : "Погашение записано", notSaved, accepted);
+  }
+
+  async function remove(id: string, control: HTMLElement): Promise<void> {
+    if (isReadOnly()) return;
+    const question = `Удалить операцию долга? ${control.dataset.ddbtLabel}`;
+    if (!(await host.confirm(question, { danger: true, okLabel: "Удалить" }))) return;
+    const write = { path: `${DEBTS}/${encodeURIComponent(id)}`, method: "DELETE", control } as const;
+    await send(write, "Операция удалена", (message) => `Не удалилось: ${message}`);
+  }
+
+  async function changeStart(key: DebtLedgerKey): Promise<void> {
+    const ledger = reads.data.dirDebts?.ledgers[key];
+    if (!ledger || isReadOnly()) return;
+    const title = `Стартовый долг «${ledgerTitle(key, ledger)}», целые рубли:`;
+    const answer = await host.prompt({ title, value: String(ledger.start) });
+    // Both starts are always sent, so the other one is taken as late as can be.
+    const ledgers = reads.data.dirDebts?.ledgers;
+    if (answer === null || !ledgers) return;
+    const start = ddbtParseSigned(answer);
+    if (Number.isNaN(start)) return host.toast("Сумма не распознана — нужно число в рублях", "warn");
+    const body = { kantora: ledgers.kantora.start, kardo: ledgers.kardo.start, [key]: start };
+    await send({ path: `${DEBTS}/start`, method: "PUT", body }, "Старт леджера обновлён");
+  }
+
+  return { isReadOnly, record, remove, changeStart };
+}

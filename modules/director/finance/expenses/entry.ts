@@ -1,0 +1,112 @@
+// The form for a new director expense, or with a minus for money returned to the cash desk.
+import { findElements } from "../../../../lib/dom/elements";
+import { paintText } from "../../../../lib/dom/paint";
+import { asRecord, asText } from "../../../../lib/parse";
+import { bindActions } from "../../../../lib/screen/actions";
+import { createCommand } from "../../../../lib/screen/command";
+import { isFailed } from "../../../../lib/screen/outcome";
+import { READ_ONLY } from "../access";
+import { NON_ZERO_AMOUNT, parseDirExpenseAmount } from "../amounts";
+import type { Finance } from "../context";
+import { dirReceiptChoose, MAX_RECEIPTS } from "../receipt-files";
+import { createPendingEntry, type ExpenseEntry } from "./pending-entry";
+import type { ExpenseReceipts } from "./receipts";
+
+function savedText(isRefund: boolean, hasReceipts: boolean): string {
+  if (!isRefund) return hasReceipts ? "Дир-расход и чек сохранены" : "Дир-расход добавлен";
+  return hasReceipts
+    ? "Возврат в кассу и чек сохранён · делёж владельцев увеличится, отправка города не изменится"
+    : "Возврат в кассу сохранён · делёж владельцев увеличится, отправка города не изменится";
+}
+
+function receiptsFailedText(isRefund: boolean, count: number): string {
+  return isRefund
+    ? `Возврат в кассу сохранён, но чек не загрузился: ${count} файлов. Откройте квитанции расхода и нажмите «Повторить»`
+    : `Дир-расход сохранён, но чек не загрузился: ${count} файлов. Откройте квитанции расхода и нажмите «Повторить»`;
+}
+
+export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) {
+  const { host } = finance;
+  const elements = findElements({
+    dirExpenseForm: "form",
+    dirExpenseDate: "input",
+    dirExpenseAmount: "input",
+    dirExpenseComment: "input",
+    dirExpenseReceipts: "button",
+    dirExpenseSubmit: "button",
+  });
+  const { dirExpenseForm: form, dirExpenseAmount: amountField, dirExpenseComment: commentField } = elements;
+  const create = createCommand(host, { failure: "Ошибка" });
+  const pending = createPendingEntry();
+  let chosen: File[] = [];
+
+  function chooseReceipts(files: File[]): void {
+    chosen = files;
+    const button = elements.dirExpenseReceipts;
+    paintText(button.querySelector("span"), files.length ? `Квитанции · ${files.length}` : "Квитанции");
+    button.classList.toggle("has-file", files.length > 0);
+    button.title = files.map(({ name }) => name).join("\n") || "Прикрепить чек (необязательно)";
+  }
+
+  async function dirbPickNewExpenseReceipt(): Promise<void> {
+    const files = await dirReceiptChoose(finance, { multiple: true });
+    if (chosen.length + files.length > MAX_RECEIPTS) host.toast("За один раз — до 10 квитанций", "warn");
+    chooseReceipts([...chosen, ...files].slice(0, MAX_RECEIPTS));
+  }
+
+  async function send(entry: ExpenseEntry): Promise<void> {
+    const [files, isSameActor] = [chosen, finance.captureActor()];
+    const typed = [amountField, commentField].map((field) => ({ field, text: field.value }));
+    const outcome = await create.send({ path: "/api/dir-expenses", body: entry, key: pending.keyFor(entry) });
+    if (isFailed(outcome)) return host.toast(outcome.message, "error");
+    if (outcome.kind !== "accepted") return;
+    const id = asText(asRecord(outcome.reply.item).id);
+    if (files.length && !id)
+      return host.toast("Сервер не подтвердил ID расхода. Квитанции остались в форме — повторите сохранение", "error");
+
+    const failed = await receipts.dirbUploadExpenseFiles(id, files, isSameActor);
+    pending.settle(entry);
+    chooseReceipts(chosen.filter((file) => !files.includes(file)));
+    // The date stays, for the next entry is mostly of the same day; so does what was typed meanwhile.
+    for (const { field, text } of typed) if (field.value === text) field.value = "";
+    if (document.activeElement === document.body || form.contains(document.activeElement)) amountField.focus();
+    if (failed.length) host.toast(receiptsFailedText(entry.amount < 0, failed.length), "error");
+    else host.toast(savedText(entry.amount < 0, files.length > 0), "success");
+    await finance.reread();
+  }
+
+  async function submitDirExpense(event: Event): Promise<void> {
+    event.preventDefault();
+    const button = elements.dirExpenseSubmit;
+    if (button.ariaBusy) return;
+    if (finance.isReadOnly()) return host.toast(READ_ONLY, "error");
+    const [date, amount] = [elements.dirExpenseDate.value, parseDirExpenseAmount(amountField.value)];
+    if (!date) return host.toast("Укажи дату");
+    if (!amount) {
+      host.toast(NON_ZERO_AMOUNT, "error");
+      amountField.focus();
+      return amountField.select();
+    }
+    button.ariaBusy = "true";
+    try {
+      await send({ date, amount, comment: commentField.value.trim() });
+    } finally {
+      button.ariaBusy = null;
+    }
+  }
+
+  form.addEventListener("submit", submitDirExpense, { signal: host.signal });
+  bindActions(host, form, { click: { "dir-expense-receipt-new": dirbPickNewExpenseReceipt } });
+
+  return {
+    isOpen: () => !form.hidden,
+    setOpen(isOpen: boolean): void {
+      form.hidden = !isOpen;
+      if (!isOpen) return;
+      elements.dirExpenseDate.value ||= host.city.today();
+      amountField.focus();
+    },
+    /** The expense is voided: entered anew, it must not be answered as a repeat of the one whose reply was lost. */
+    forget: pending.settle,
+  };
+}

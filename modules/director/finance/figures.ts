@@ -1,0 +1,56 @@
+// How the view writes its sums, shares and times. The owners' books are in roubles whichever city is current.
+import type { Html } from "../../../contracts/html";
+import { type HtmlValue, html, typed } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { type Marks, marksHtml } from "../../../lib/dom/marks";
+import { parseTimestamp } from "../../../lib/domain/dates";
+import { NETWORK_CURRENCY } from "../../../lib/domain/director";
+import { exactTsRu } from "../../../lib/domain/moments";
+import { formatAmount } from "../../../lib/domain/money";
+import { chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
+
+export function roubles(amount: number | undefined): string {
+  return formatAmount(amount, NETWORK_CURRENCY, "ru-RU");
+}
+
+export function signedRoubles(amount: number): string {
+  return `${amount > 0 ? "+" : ""}${roubles(amount)}`;
+}
+
+/** A fraction as a percent with one decimal. */
+export function sharePercent(fraction: number): number {
+  return Math.round(fraction * 1000) / 10;
+}
+
+export function balanceClass(amount: number): string {
+  return amount > 0 ? "dir-balance-pos" : amount < 0 ? "dir-balance-neg" : "";
+}
+
+export function dirFinanceMoment(value: string | undefined): string {
+  return exactTsRu(parseTimestamp(value)) || value || "время не записано";
+}
+
+export function authorHtml(name: string | undefined): Html {
+  return name ? typed(name) : html`<span>Автор не записан</span>`;
+}
+
+/** «Провёл Виктор Астахов · 2 июля 2026 г., 12:00» */
+export function deedHtml(verb: string, by: string | undefined, at: string | undefined): Html {
+  return html`<p class="note"><span>${verb}</span> ${authorHtml(by)} · <time>${dirFinanceMoment(at)}</time></p>`;
+}
+
+export function dirFinanceVoidMeta({ by, at, reason }: { by?: string; at?: string; reason?: string } = {}): Html {
+  return html`<div class="dirb-void-meta">
+    ${chipHtml("Отменено", "bad")}${deedHtml("Отменил", by, at)}
+    <p class="dirb-void-reason">${reason ? typed(reason) : "Причина не записана"}</p>
+  </div>`;
+}
+
+export function rowButtonHtml(label: string, iconName: string, marks: Marks): Html {
+  return iconButtonHtml({ label, icon: iconName, kind: "quiet", isSmall: true, marks });
+}
+
+export function receiptLinkHtml(href: string, label?: HtmlValue): Html {
+  const marks = marksHtml({ href, title: "Открыть чек", "aria-label": "Открыть чек" });
+  return html`<a class="btn btn-quiet btn-sm ${!label && "btn-icon"}" target="_blank" rel="noopener"${marks}>${icon("receipt")}${label}</a>`;
+}

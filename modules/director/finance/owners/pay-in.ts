@@ -1,0 +1,98 @@
+// Handing money to an owner. A pay-in has no key: each request is a new payment, so none is ever sent twice from here.
+import { asNumber, errorMessage } from "../../../../lib/parse";
+import { createCommand } from "../../../../lib/screen/command";
+import { type Accepted, isFailed } from "../../../../lib/screen/outcome";
+import { parseDirExpenseAmount } from "../amounts";
+import type { Finance } from "../context";
+import { roubles } from "../figures";
+import { dirReceiptChoose, dirReceiptUpload } from "../receipt-files";
+import type { Drafts, PayInDraft } from "./drafts";
+
+const PAY_IN_STALE = "Месяц или доступ изменились. Откройте выплату заново.";
+
+function problemOf(text: string): string {
+  if (parseDirExpenseAmount(text) > 0) return "";
+  return /^[\d\s]+[.,]\d*$/.test(text) ? "Введите сумму в целых рублях" : "Введите сумму выплаты больше 0";
+}
+
+export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => void) {
+  const { host, reads, director } = finance;
+  const pay = createCommand(host, { failure: "Ошибка", keyField: false });
+
+  async function dirbPickSettleReceipt(partner: string): Promise<void> {
+    if (finance.isReadOnly()) return;
+    const [draft, isSameMonth] = [drafts.of(partner), finance.captureMonth()];
+    const [file] = await dirReceiptChoose(finance);
+    if (!file) return;
+    if (!isSameMonth() || finance.isReadOnly())
+      return host.toast("Месяц или доступ изменились. Выберите чек заново.", "error");
+    draft.file = file;
+    repaint();
+  }
+
+  /** The money is recorded, so this runs to its end whichever month or screen is open by now. */
+  async function finish({ reply }: Accepted, draft: PayInDraft, sent: PayInDraft, total: number): Promise<void> {
+    const isSameActor = finance.captureActor();
+    if (draft.amount === sent.amount) draft.amount = "";
+    if (draft.comment === sent.comment) draft.comment = "";
+    if (draft.file === sent.file) draft.file = undefined;
+    repaint();
+    const [{ file }, id, paid] = [sent, asNumber(reply.auditId), roubles(asNumber(reply.paid, total))];
+    let failure = "";
+    try {
+      if (file) await dirReceiptUpload(finance, { path: "/api/dir-settlement-receipt", id, file, isSameActor });
+    } catch (error) {
+      failure = errorMessage(error, "Чек не загрузился");
+    }
+    if (!isSameActor()) return;
+    if (failure) host.toast(`Выплата записана, но чек не загрузился: ${failure}`, "error");
+    else if (file) host.toast(`Доплата и чек записана · всего отдано ${paid}`, "success");
+    else host.toast(`Доплата записана · всего отдано ${paid}`, "success");
+  }
+
+  async function record(partner: string, draft: PayInDraft, sent: PayInDraft, total: number): Promise<void> {
+    const isSameActor = finance.captureActor();
+    const paid = parseDirExpenseAmount(sent.amount);
+    const body = { partner, month: director.month(), paid, mode: "add", comment: sent.comment.trim() };
+    const outcome = await pay.send({ path: "/api/dir-settlement", body, about: partner });
+    if (!isSameActor()) return;
+    if (isFailed(outcome)) host.toast(outcome.message, "error");
+    if (outcome.kind === "accepted") await finish(outcome, draft, sent, total);
+    // One that got no answer may have landed: the history must show it before anybody repeats it.
+    if (outcome.kind !== "refused" && isSameActor()) await finance.reread();
+  }
+
+  /** Answers false when the amount is refused; the draft then says why. */
+  async function dirbSaveSettle(partner: string): Promise<boolean> {
+    const [draft, summary, isSameMonth] = [drafts.of(partner), director.summary(), finance.captureMonth()];
+    if (draft.isRunning) return true;
+    if (!summary || finance.isReadOnly()) {
+      host.toast(PAY_IN_STALE, "error");
+      return true;
+    }
+    draft.problem = problemOf(draft.amount);
+    repaint();
+    if (draft.problem) return false;
+
+    const sent = { ...draft };
+    const amount = parseDirExpenseAmount(sent.amount);
+    const total = (summary.settlement[partner]?.paid ?? 0) + amount;
+    const label = reads.dirPartners().find(({ key }) => key === partner)?.label || partner;
+    draft.isRunning = true;
+    try {
+      const question = `Доплатить ${roubles(amount)} для «${label}»? Всего отдано за месяц станет ${roubles(total)}.`;
+      if (!(await host.confirm(question))) return true;
+      repaint();
+      // The total in the question was true of that summary only.
+      if (isSameMonth() && director.summary() === summary && !finance.isReadOnly())
+        await record(partner, draft, sent, total);
+      else host.toast(PAY_IN_STALE, "error");
+      return true;
+    } finally {
+      draft.isRunning = false;
+      repaint();
+    }
+  }
+
+  return { dirbPickSettleReceipt, dirbSaveSettle };
+}

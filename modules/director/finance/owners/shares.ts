@@ -1,0 +1,53 @@
+// The rules of the shares' editor: its rows, their sum, and the list that is saved from them.
+import type { DirectorPartner } from "../../../../contracts/director";
+import { sumOf } from "../../../../lib/domain/money";
+
+export interface PartnerDraftRow {
+  /** Empty for a partner who was added in the editor. */
+  key: string;
+  label: string;
+  /** The percent as it is typed. */
+  pctWhole: string;
+}
+
+const FIRST_LETTER = 0x430;
+/** The spelling of the thirty-two Russian letters that follow each other in Unicode. */
+const LATIN = "a b v g d e zh z i y k l m n o p r s t u f h c ch sh sch  y  e yu ya".split(" ");
+
+export function dirbPartnerKeyFrom(label: string, taken: ReadonlySet<string>): string {
+  const spelled = label
+    .toLowerCase()
+    .replace(/\u0451/g, "e")
+    .replace(/[\u0430-\u044f]/g, (letter) => LATIN[letter.charCodeAt(0) - FIRST_LETTER] ?? "")
+    .replace(/[^a-z0-9_]+/g, "_")
+    .replace(/^_+|_+$/g, "")
+    .slice(0, 28);
+  const stem = spelled.length < 2 ? "partner" : spelled;
+  let key = stem;
+  for (let number = 2; taken.has(key); number++) key = `${stem}_${number}`;
+  return key;
+}
+
+function percentOf({ pctWhole }: PartnerDraftRow): number {
+  return Number(pctWhole.replace(",", "."));
+}
+
+export function sumOfShares(rows: readonly PartnerDraftRow[]): { sum: number; isRight: boolean } {
+  const sum = sumOf(rows, (row) => percentOf(row) || 0);
+  // Rounded first: in binary fractions 100.01 lies less than 0.01 from 100.
+  return { sum, isRight: Math.round(Math.abs(sum - 100) * 1e6) < 1e4 };
+}
+
+/** The list to save, or what is wrong with the rows. */
+export function partnersFrom(rows: readonly PartnerDraftRow[]): DirectorPartner[] | string {
+  if (!rows.length) return "Нужен хотя бы один партнёр";
+  const partners: DirectorPartner[] = [];
+  for (const row of rows) {
+    const [label, percent] = [row.label.trim(), percentOf(row)];
+    if (!label) return "У каждого партнёра должно быть имя";
+    if (!(percent >= 0 && percent <= 100)) return "Доля — от 0 до 100%";
+    const key = row.key || dirbPartnerKeyFrom(label, new Set(partners.map((partner) => partner.key)));
+    partners.push({ key, label, pct: percent / 100 });
+  }
+  return partners;
+}

@@ -1,0 +1,94 @@
+// What can still be done to a recorded pay-in short of voiding it: correct it, or attach its receipt.
+import type { SettlementPaymentRecord } from "../../../../contracts/director";
+import { findElements } from "../../../../lib/dom/elements";
+import { paintText } from "../../../../lib/dom/paint";
+import { asNumber, asRecord, errorMessage } from "../../../../lib/parse";
+import { createCommand } from "../../../../lib/screen/command";
+import { createFormDialog } from "../../../../lib/screen/form-dialog";
+import { parseDirExpenseAmount } from "../amounts";
+import type { Finance } from "../context";
+import { roubles } from "../figures";
+import { lanesOf, paymentAmount } from "../owners/history";
+import { dirReceiptChoose, dirReceiptUpload } from "../receipt-files";
+import { NOT_EDITABLE, RECORD_STALE } from "./words";
+
+interface Subject {
+  record: SettlementPaymentRecord;
+  isSameMonth(): boolean;
+}
+
+export function createPaymentCorrection(finance: Finance) {
+  const { host, reads } = finance;
+  const elements = findElements({
+    dirbSettleEditDialog: "dialog",
+    dirbSettleEditTitle: "element",
+    dirbSettleEditLabel: "element",
+    dirbSettleEditNote: "element",
+    dirbSettleEditAmount: "input",
+    dirbSettleEditComment: "input",
+    dirbSettleEditSubmit: "button",
+  });
+  const correct = createCommand(host, { failure: "Ошибка", keyField: false });
+  const isLocked = (id: string) => finance.isReadOnly(finance.history()) || finance.payment(id)?.voided;
+
+  const dialog = createFormDialog<Subject, { amount: number; comment: string }>(host, elements.dirbSettleEditDialog, {
+    fill({ record }) {
+      const isTotal = record.mode !== "add";
+      const label = lanesOf(reads.dirPartners(), [record]).find(({ records }) => records.length)?.label;
+      paintText(elements.dirbSettleEditTitle, `Исправить выплату «${label}»`);
+      paintText(elements.dirbSettleEditLabel, isTotal ? "Новый итог «Отдал» этой записи, ₽" : "Новая сумма этой доплаты, ₽");
+      paintText(elements.dirbSettleEditNote, isTotal ? "Будет установлен итог этой записи." : "0 ₽ обнулит эту доплату.");
+      elements.dirbSettleEditAmount.value = String(paymentAmount(record));
+      elements.dirbSettleEditComment.value = record.comment;
+    },
+    read(fields) {
+      // An emptied field is more likely a slip than the wish to wipe a payment out: that takes a typed 0.
+      const amount = parseDirExpenseAmount(fields.text("amount"));
+      if (Number.isNaN(amount)) fields.refuse("Введите сумму в целых рублях", "amount");
+      if (amount < 0) fields.refuse("Сумма не может быть отрицательной", "amount");
+      return { amount, comment: fields.text("comment") };
+    },
+    async send(values, { record: { id }, isSameMonth }) {
+      if (isSameMonth() && !isLocked(String(id)))
+        return correct.send({ path: "/api/dir-settlement/edit", body: { id, ...values } });
+      dialog.close();
+      host.toast(RECORD_STALE, "error");
+      return undefined;
+    },
+    onSending: (isSending) => paintText(elements.dirbSettleEditSubmit, isSending ? "Сохраняю..." : "Сохранить"),
+    success: false,
+    done(outcome) {
+      const { oldAmount, newAmount } = outcome.kind === "accepted" ? outcome.reply : asRecord(undefined);
+      host.toast(`Выплата изменена: было ${roubles(asNumber(oldAmount))} → стало ${roubles(asNumber(newAmount))}`, "success");
+      return finance.reread();
+    },
+  });
+
+  function dirbEditSettle(id: string): void {
+    const record = finance.payment(id);
+    if (!record || isLocked(id)) host.toast(NOT_EDITABLE, "error");
+    else if (dialog.open({ record, isSameMonth: finance.captureMonth() })) elements.dirbSettleEditAmount.select();
+  }
+
+  async function dirbPickHistoryReceipt(id: string, button: HTMLElement): Promise<void> {
+    if (isLocked(id)) return host.toast("Чеки отменённой записи доступны только для просмотра", "error");
+    const [isSameActor, isSameMonth] = [finance.captureActor(), finance.captureMonth()];
+    const [file] = await dirReceiptChoose(finance);
+    if (!file) return;
+    if (!isSameMonth() || isLocked(id)) return host.toast(RECORD_STALE, "error");
+    button.ariaBusy = "true";
+    try {
+      await dirReceiptUpload(finance, { path: "/api/dir-settlement-receipt", id: Number(id), file, isSameActor });
+      if (!isSameActor()) return;
+      host.toast("Чек к выплате прикреплён", "success");
+      // The whole month: a history that is newer than the summary would not be admitted beside it.
+      await finance.reread();
+    } catch (error) {
+      if (isSameActor()) host.toast(errorMessage(error, "Чек не загрузился"), "error");
+    } finally {
+      button.ariaBusy = null;
+    }
+  }
+
+  return { dirbEditSettle, dirbPickHistoryReceipt, close: dialog.close };
+}
