@@ -4,6 +4,7 @@ import { createCities } from "./cities";
 import { createMonthClosure } from "./closure";
 import type { Director, Part } from "./context";
 import { createDays } from "./days";
+import { createFinanceView } from "./finance/view";
 import { createPlans } from "./frame/plans";
 import { createExpenseSplit, createFlags, createOverview } from "./overview";
 import { createPayroll } from "./payroll";
@@ -28,6 +29,7 @@ export function createParts(director: Director): Part[] {
 
     // «Финансы»
     createMonthClosure(director),
+    createFinanceView(director),
 
     // «Аналитика»
     createAnalytics(director),

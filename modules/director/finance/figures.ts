@@ -1,17 +1,12 @@
-// How the view writes its sums, shares and times. The owners' books are in roubles whichever city is current.
+// How the view writes its sums, shares and times.
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { parseTimestamp } from "../../../lib/domain/dates";
-import { NETWORK_CURRENCY } from "../../../lib/domain/director";
 import { exactTsRu } from "../../../lib/domain/moments";
-import { formatAmount } from "../../../lib/domain/money";
 import { chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
-
-export function roubles(amount: number | undefined): string {
-  return formatAmount(amount, NETWORK_CURRENCY, "ru-RU");
-}
+import { roubles } from "../format";
 
 export function signedRoubles(amount: number): string {
   return `${amount > 0 ? "+" : ""}${roubles(amount)}`;
@@ -52,5 +47,5 @@ export function rowButtonHtml(label: string, iconName: string, marks: Marks): Ht
 
 export function receiptLinkHtml(href: string, label?: HtmlValue): Html {
   const marks = marksHtml({ href, title: "Открыть чек", "aria-label": "Открыть чек" });
-  return html`<a class="btn btn-quiet btn-sm ${!label && "btn-icon"}" target="_blank" rel="noopener"${marks}>${icon("receipt")}${label}</a>`;
+  return html`<a class="btn btn-quiet btn-sm ${!label && "btn-icon"}" target="_blank" rel="noopener"${marks}>${icon("receipt-text")}${label}</a>`;
 }

@@ -10,7 +10,8 @@ import { exactTsRu } from "../../../../lib/domain/moments";
 import { sumOf } from "../../../../lib/domain/money";
 import { segmentsHtml } from "../../../../lib/screen/look/controls";
 import { pluralize } from "../../../../lib/text";
-import { roubles, rowButtonHtml, signedRoubles } from "../figures";
+import { roubles } from "../../format";
+import { rowButtonHtml, signedRoubles } from "../figures";
 
 /** The empty text means all. */
 export interface DebtsFilter {

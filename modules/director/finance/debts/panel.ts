@@ -6,9 +6,9 @@ import { patch } from "../../../../lib/dom/patch";
 import { DDBT_LEDGERS, DDBT_TITLES } from "../../../../lib/domain/debts";
 import { bindActions } from "../../../../lib/screen/actions";
 import { segmentsHtml } from "../../../../lib/screen/look/controls";
+import { roubles } from "../../format";
 import { ddbtParseSigned } from "../amounts";
 import type { Finance } from "../context";
-import { roubles } from "../figures";
 import { createDebtCommands } from "./commands";
 import { type DebtsFilter, debtsFeedHtml, debtsFiltersHtml, debtsHeroHtml } from "./markup";
 
@@ -34,7 +34,10 @@ export function createDebtsPanel(finance: Finance) {
 
   function renderForm(): void {
     const choices = DDBT_LEDGERS.map((value) => ({ value, label: DDBT_TITLES[value] }));
-    patch(elements.ddbtLedgerChoice, segmentsHtml({ label: "Леджер", mark: "data-ddbt-fledger", chosen: entry.ledger, choices }));
+    patch(
+      elements.ddbtLedgerChoice,
+      segmentsHtml({ label: "Леджер", mark: "data-ddbt-fledger", chosen: entry.ledger, choices }),
+    );
     const sign = elements.ddbtSignBtn;
     sign.classList.toggle("is-minus", entry.isPayoff);
     sign.classList.toggle("is-plus", !entry.isPayoff);
@@ -46,7 +49,7 @@ export function createDebtsPanel(finance: Finance) {
     const debts = director.summary() && reads.data.dirDebts;
     const isReadOnly = commands.isReadOnly();
     const status = dirDebtsError ? `Долги недоступны: ${dirDebtsError}` : "Загружаю леджер…";
-    const view = { filter, isReadOnly, cityTitles: host.state.cities.map(({ title }) => title) };
+    const view = { filter, isReadOnly, cityTitles: host.state.cities.flatMap(({ title }) => title ?? []) };
     elements.ddbtForm.hidden = isReadOnly;
     renderForm();
     patch(elements.ddbtTotal, html`${debts && roubles(debts.grandTotal)}`);
@@ -67,7 +70,12 @@ export function createDebtsPanel(finance: Finance) {
     }
     const typed = [ddbtAmount, ddbtComment].map((field) => ({ field, text: field.value }));
     const date = elements.ddbtDate.value || host.city.today();
-    const operation = { ledger: entry.ledger, date, amount: entry.isPayoff ? -size : size, comment: ddbtComment.value.trim() };
+    const operation = {
+      ledger: entry.ledger,
+      date,
+      amount: entry.isPayoff ? -size : size,
+      comment: ddbtComment.value.trim(),
+    };
     ddbtAdd.ariaBusy = "true";
     await commands.record(operation, () => {
       for (const { field, text } of typed) if (field.value === text) field.value = "";

@@ -4,7 +4,8 @@ import { html, typed } from "../../../../lib/dom/html";
 import { classes } from "../../../../lib/dom/marks";
 import { formatDayShort } from "../../../../lib/domain/dates";
 import { chipHtml } from "../../../../lib/screen/look/controls";
-import { dirFinanceVoidMeta, receiptLinkHtml, roubles, rowButtonHtml } from "../figures";
+import { roubles } from "../../format";
+import { dirFinanceVoidMeta, receiptLinkHtml, rowButtonHtml } from "../figures";
 
 export interface ExpensesView {
   isReadOnly: boolean;

@@ -6,15 +6,19 @@ import { icon } from "../../../../lib/dom/icon";
 import { patch } from "../../../../lib/dom/patch";
 import { monthLabelRu } from "../../../../lib/domain/calendar";
 import { bindActions } from "../../../../lib/screen/actions";
-import { rowButtonHtml } from "../figures";
 import type { Finance } from "../context";
+import { rowButtonHtml } from "../figures";
 import { createExpenseEntry } from "./entry";
 import { expensesHtml } from "./list";
 import { createExpenseReceipts } from "./receipts";
 
 export function createExpensesPanel(finance: Finance) {
   const { host, reads, director } = finance;
-  const elements = findElements({ dirbDirExpense: "element", dirbDirExpenseHead: "element", dirbDirExpenseBody: "element" });
+  const elements = findElements({
+    dirbDirExpense: "element",
+    dirbDirExpenseHead: "element",
+    dirbDirExpenseBody: "element",
+  });
   const receipts = createExpenseReceipts(finance);
   const entry = createExpenseEntry(finance, receipts);
 
@@ -31,7 +35,10 @@ export function createExpensesPanel(finance: Finance) {
     const error = _directorSupplementErrors.expenses || (confirmed ? "" : _dirRefreshError || dirError);
     const shown = error ? null : confirmed;
     const title = `Дир-расход · ${monthLabelRu(month)}`;
-    patch(elements.dirbDirExpenseHead, html`<h3>${icon("briefcase")}${title}</h3>${(shown || entry.isOpen()) && toggleHtml()}`);
+    patch(
+      elements.dirbDirExpenseHead,
+      html`<h3>${icon("briefcase")}${title}</h3>${(shown || entry.isOpen()) && toggleHtml()}`,
+    );
     const status = error ? `Не удалось загрузить дир-расходы: ${error}` : "Загружаю дир-расходы…";
     patch(
       elements.dirbDirExpenseBody,
@@ -49,12 +56,12 @@ export function createExpensesPanel(finance: Finance) {
   bindActions(host, elements.dirbDirExpense, {
     click: {
       "dirb-direxp-add": () => showForm(!entry.isOpen()),
-      "dir-expense-receipt": receipts.dirbPickExpenseReceipt,
     },
   });
 
   return {
     renderDirbDirExpense,
+    receipts,
     forgetEntry: entry.forget,
     /** For the add menu. */
     reveal(): void {

@@ -2,7 +2,7 @@
 // after a reload, or in another tab, cannot become a second expense.
 import { newClientKey } from "../../../../lib/net/client-key";
 import { asRecord, asText, parseJson } from "../../../../lib/parse";
-import { readLocal, removeLocal, writeLocal } from "../../../../lib/storage";
+import { readStored, writeStored } from "../../../../lib/storage";
 
 const PENDING = "tq:dir-expense:pending:v1";
 
@@ -18,7 +18,7 @@ export function createPendingEntry() {
   const signatureOf = ({ date, amount, comment }: ExpenseEntry) => JSON.stringify([date, amount, comment]);
 
   function knownKey(entry: ExpenseEntry): string {
-    const slots = [readLocal(PENDING), inMemory].map((slot) => asRecord(parseJson(slot ?? "")));
+    const slots = [readStored(PENDING), inMemory].map((slot) => asRecord(parseJson(slot ?? "")));
     return asText(slots.find(({ signature }) => signature === signatureOf(entry))?.clientKey);
   }
 
@@ -26,14 +26,14 @@ export function createPendingEntry() {
     keyFor(entry: ExpenseEntry): string {
       const clientKey = knownKey(entry) || `dir-expense:${newClientKey()}`;
       inMemory = JSON.stringify({ signature: signatureOf(entry), clientKey });
-      writeLocal(PENDING, inMemory);
+      writeStored(PENDING, inMemory);
       return clientKey;
     },
     /** From now on the same values are a new expense. */
     settle(entry: ExpenseEntry): void {
       if (!knownKey(entry)) return;
       inMemory = undefined;
-      removeLocal(PENDING);
+      writeStored(PENDING, null);
     },
   };
 }

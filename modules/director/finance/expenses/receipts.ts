@@ -1,10 +1,11 @@
 // An expense's receipts. What did not get through waits here until the same person opens that expense's dialog.
-import { globals } from "../../../../lib/globals";
+
 import { formatDayShort } from "../../../../lib/domain/dates";
+import { globals } from "../../../../lib/globals";
 import { newClientKey } from "../../../../lib/net/client-key";
 import { asRecord, errorMessage } from "../../../../lib/parse";
+import { roubles } from "../../format";
 import type { Finance } from "../context";
-import { roubles } from "../figures";
 import { dirReceiptUpload } from "../receipt-files";
 
 const RECEIPTS = "/api/dir-expense-receipt";

@@ -6,7 +6,8 @@ import { classes, marksHtml } from "../../../../lib/dom/marks";
 import { monthLabelRu } from "../../../../lib/domain/calendar";
 import { formatNumber } from "../../../../lib/domain/money";
 import { chipHtml, iconButtonHtml } from "../../../../lib/screen/look/controls";
-import { balanceClass, roubles, sharePercent } from "../figures";
+import { roubles } from "../../format";
+import { balanceClass, sharePercent } from "../figures";
 import type { PayInDraft } from "./drafts";
 
 function figureHtml(caption: string, amount: number, { isSigned = false, hint = "" } = {}): Html {

@@ -12,6 +12,7 @@ import { classes } from "../../../../lib/dom/marks";
 import { monthLabelRu } from "../../../../lib/domain/calendar";
 import { sumOf } from "../../../../lib/domain/money";
 import { pluralize } from "../../../../lib/text";
+import { roubles } from "../../format";
 import type { FailedHistory } from "../../reads/data";
 import {
   authorHtml,
@@ -19,7 +20,6 @@ import {
   dirFinanceMoment,
   dirFinanceVoidMeta,
   receiptLinkHtml,
-  roubles,
   rowButtonHtml,
   signedRoubles,
 } from "../figures";
@@ -67,9 +67,12 @@ function changeHtml(change: SettlementChange): Html {
 
 function changesHtml({ id, edited, changes = [] }: SettlementPaymentRecord, month: string): HtmlValue {
   const [first] = changes;
-  if (!first) return edited && html`<p class="note dirb-row-note">${icon("history")}Подробности старой правки не записаны</p>`;
+  if (!first)
+    return edited && html`<p class="note dirb-row-note">${icon("history")}Подробности старой правки не записаны</p>`;
   const gist =
-    changes.length === 1 ? html`${authorHtml(first.by)} · ${dirFinanceMoment(first.at)}` : `${changes.length} в истории`;
+    changes.length === 1
+      ? html`${authorHtml(first.by)} · ${dirFinanceMoment(first.at)}`
+      : `${changes.length} в истории`;
   return html`<details class="dirb-changes" data-payh-audit-key="${month}:${id}">
     <summary>${icon("chevron-down", "fold-mark")}<span>Изменения</span><span class="note">${gist}</span></summary>
     <ul>${changes.map(changeHtml)}</ul>
@@ -126,5 +129,5 @@ export function dirbSettleHistHtml(
     if (!history.items.length) return html`<p class="note">${`Выплат за ${monthLabelRu(view.month)} ещё нет`}</p>`;
     return html`<div class="dirb-columns">${lanesOf(partners, history.items).map((lane) => laneHtml(lane, view))}</div>`;
   }
-  return html`<section class="stack dirb-settle-history"><h4 class="caption">${icon("receipt")}История выплат</h4>${body()}</section>`;
+  return html`<section class="stack dirb-settle-history"><h4 class="caption">${icon("receipt-text")}История выплат</h4>${body()}</section>`;
 }

@@ -28,7 +28,12 @@ export function createOwnersPanel(finance: Finance) {
     const [partners, month, history] = [reads.dirPartners(), director.month(), finance.history()];
     if (!partners.length) return html`<p class="note">Доли владельцев не заданы</p>`;
     const cards = partners.map((partner) =>
-      partnerCardHtml({ partner, month, entry: director.summary()?.settlement[partner.key], draft: drafts.of(partner.key) }),
+      partnerCardHtml({
+        partner,
+        month,
+        entry: director.summary()?.settlement[partner.key],
+        draft: drafts.of(partner.key),
+      }),
     );
     return html`<div class="dirb-columns" data-key="${drafts.owner()}">${cards}</div>
       ${dirbSettleHistHtml(partners, history, { month, isReadOnly: finance.isReadOnly(history) })}`;
@@ -37,7 +42,10 @@ export function createOwnersPanel(finance: Finance) {
   function showDrafts(): void {
     for (const { key } of reads.dirPartners()) {
       const { amount, comment } = drafts.of(key);
-      for (const [field, text] of [[fieldOf("input", key), amount] as const, [fieldOf("comment", key), comment] as const])
+      for (const [field, text] of [
+        [fieldOf("input", key), amount] as const,
+        [fieldOf("comment", key), comment] as const,
+      ])
         if (field && field.value !== text) field.value = text;
     }
   }
@@ -108,6 +116,8 @@ export function createOwnersPanel(finance: Finance) {
 
   return {
     renderDirbPartners,
+    drafts,
+    dirbSaveSettle: payIns.dirbSaveSettle,
     /** For the add menu. */
     reveal(): void {
       panel.scrollIntoView({ block: "nearest" });

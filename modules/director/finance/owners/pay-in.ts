@@ -2,9 +2,9 @@
 import { asNumber, errorMessage } from "../../../../lib/parse";
 import { createCommand } from "../../../../lib/screen/command";
 import { type Accepted, isFailed } from "../../../../lib/screen/outcome";
+import { roubles } from "../../format";
 import { parseDirExpenseAmount } from "../amounts";
 import type { Finance } from "../context";
-import { roubles } from "../figures";
 import { dirReceiptChoose, dirReceiptUpload } from "../receipt-files";
 import type { Drafts, PayInDraft } from "./drafts";
 

@@ -4,10 +4,10 @@ import { paintText } from "../../../../lib/dom/paint";
 import { asNumber, asRecord } from "../../../../lib/parse";
 import { createCommand } from "../../../../lib/screen/command";
 import { createFormDialog } from "../../../../lib/screen/form-dialog";
+import { roubles } from "../../format";
 import { NON_ZERO_AMOUNT, parseDirExpenseAmount } from "../amounts";
 import type { Finance } from "../context";
 import type { ExpenseEntry } from "../expenses/pending-entry";
-import { roubles } from "../figures";
 import { NOT_EDITABLE, RECORD_STALE } from "./words";
 
 interface Subject {

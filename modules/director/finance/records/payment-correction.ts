@@ -5,9 +5,9 @@ import { paintText } from "../../../../lib/dom/paint";
 import { asNumber, asRecord, errorMessage } from "../../../../lib/parse";
 import { createCommand } from "../../../../lib/screen/command";
 import { createFormDialog } from "../../../../lib/screen/form-dialog";
+import { roubles } from "../../format";
 import { parseDirExpenseAmount } from "../amounts";
 import type { Finance } from "../context";
-import { roubles } from "../figures";
 import { lanesOf, paymentAmount } from "../owners/history";
 import { dirReceiptChoose, dirReceiptUpload } from "../receipt-files";
 import { NOT_EDITABLE, RECORD_STALE } from "./words";
@@ -36,8 +36,14 @@ export function createPaymentCorrection(finance: Finance) {
       const isTotal = record.mode !== "add";
       const label = lanesOf(reads.dirPartners(), [record]).find(({ records }) => records.length)?.label;
       paintText(elements.dirbSettleEditTitle, `Исправить выплату «${label}»`);
-      paintText(elements.dirbSettleEditLabel, isTotal ? "Новый итог «Отдал» этой записи, ₽" : "Новая сумма этой доплаты, ₽");
-      paintText(elements.dirbSettleEditNote, isTotal ? "Будет установлен итог этой записи." : "0 ₽ обнулит эту доплату.");
+      paintText(
+        elements.dirbSettleEditLabel,
+        isTotal ? "Новый итог «Отдал» этой записи, ₽" : "Новая сумма этой доплаты, ₽",
+      );
+      paintText(
+        elements.dirbSettleEditNote,
+        isTotal ? "Будет установлен итог этой записи." : "0 ₽ обнулит эту доплату.",
+      );
       elements.dirbSettleEditAmount.value = String(paymentAmount(record));
       elements.dirbSettleEditComment.value = record.comment;
     },
@@ -59,7 +65,10 @@ export function createPaymentCorrection(finance: Finance) {
     success: false,
     done(outcome) {
       const { oldAmount, newAmount } = outcome.kind === "accepted" ? outcome.reply : asRecord(undefined);
-      host.toast(`Выплата изменена: было ${roubles(asNumber(oldAmount))} → стало ${roubles(asNumber(newAmount))}`, "success");
+      host.toast(
+        `Выплата изменена: было ${roubles(asNumber(oldAmount))} → стало ${roubles(asNumber(newAmount))}`,
+        "success",
+      );
       return finance.reread();
     },
   });

@@ -6,8 +6,9 @@ import { paint, paintText } from "../../../../lib/dom/paint";
 import { formatDayShort } from "../../../../lib/domain/dates";
 import { createCommand, type Write } from "../../../../lib/screen/command";
 import { createFormDialog } from "../../../../lib/screen/form-dialog";
+import { roubles } from "../../format";
 import type { Finance } from "../context";
-import { dirFinanceMoment, roubles } from "../figures";
+import { dirFinanceMoment } from "../figures";
 import { paymentAmount } from "../owners/history";
 
 type RecordKind = "expense" | "payment";
@@ -50,7 +51,8 @@ export function createVoidDialog(finance: Finance, expenseVoided: (expense: Dire
     dirFinanceVoidSubmit: "button",
   });
   const voidRecord = createCommand(host, { failure: "Не удалось отменить запись", keyField: false });
-  const isReadOnly = (kind: RecordKind) => finance.isReadOnly(kind === "expense" ? reads.data.dirExpenses : finance.history());
+  const isReadOnly = (kind: RecordKind) =>
+    finance.isReadOnly(kind === "expense" ? reads.data.dirExpenses : finance.history());
 
   function dirFinanceVoidItem(kind: RecordKind, id: string): Voidable | undefined {
     if (kind === "expense") {
@@ -84,7 +86,8 @@ export function createVoidDialog(finance: Finance, expenseVoided: (expense: Dire
     },
     read(fields, subject) {
       const reason = fields.text("reason");
-      if (reason.length < 3 || reason.length > 1000) fields.refuse("Укажите причину отмены: от 3 до 1000 символов.", "reason");
+      if (reason.length < 3 || reason.length > 1000)
+        fields.refuse("Укажите причину отмены: от 3 до 1000 символов.", "reason");
       return { subject, reason };
     },
     async send({ subject, reason }) {
@@ -106,12 +109,12 @@ export function createVoidDialog(finance: Finance, expenseVoided: (expense: Dire
   });
 
   function openDirFinanceVoid(kind: RecordKind, id: string): void {
-    if (isReadOnly(kind)) return host.toast("Доступ только для просмотра", "error");
     const record = dirFinanceVoidItem(kind, id);
-    if (!record || record.isVoided) return host.toast("Запись недоступна или уже отменена. Обновите данные.", "error");
-    if (record.blocked) return host.toast(record.blocked, "error");
     const expense = kind === "expense" ? finance.expense(id) : undefined;
-    dialog.open({ kind, id, record, expense, isSameMonth: finance.captureMonth() });
+    if (isReadOnly(kind)) host.toast("Доступ только для просмотра", "error");
+    else if (!record || record.isVoided) host.toast("Запись недоступна или уже отменена. Обновите данные.", "error");
+    else if (record.blocked) host.toast(record.blocked, "error");
+    else dialog.open({ kind, id, record, expense, isSameMonth: finance.captureMonth() });
   }
 
   return { openDirFinanceVoid, close: dialog.close };

@@ -1,0 +1,257 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { directorExpensesOf, payInsOf } from "../../../server/director/records";
+import { debtEntriesOf } from "../../../server/owners/debt-records";
+import { mountScreen } from "../../../tests/support/mount-screen";
+
+const PAY_IN = { method: "POST", path: /\/api\/dir-settlement$/ };
+const NEW_EXPENSE = { method: "POST", path: "/api/dir-expenses" };
+const OWNER_AMOUNT = "[data-dirb-settle-input=owner]";
+const OWNER_SAVE = "[data-dirb-settle-save=owner]";
+const SLOW = { timeout: 10_000 };
+
+const at = <Found extends HTMLElement = HTMLInputElement>(selector: string) => document.querySelector<Found>(selector);
+const plain = (text = "") => text.replace(/\s+/g, " ").trim();
+const textOf = (selector: string) => plain(at(selector)?.textContent ?? "");
+const amountIn = (selector: string) =>
+  Number(
+    textOf(selector)
+      .replace("−", "-")
+      .replace(/[^\d-]/g, ""),
+  );
+const figure = (partner: string, caption: string) =>
+  amountIn(`.dirb-partner[data-key=${partner}] [data-key=${caption}] dd`);
+const until = (read: () => unknown) => expect.poll(read, SLOW);
+const pdf = (name: string) => new File(["%PDF-1.4\n%%EOF"], name, { type: "application/pdf" });
+
+function shown(selector: string): Promise<HTMLElement> {
+  return vi.waitUntil(() => at(`${selector}:not(:disabled, [aria-busy=true])`), SLOW);
+}
+
+const press = async (selector: string) => (await shown(selector)).click();
+const type = async (selector: string, text: string) => userEvent.fill(await shown(selector), text);
+const agree = () => press("#confirmDialog[open] #confirmOkBtn");
+
+async function choose(selector: string, ...files: File[]): Promise<void> {
+  const picker = vi.spyOn(HTMLInputElement.prototype, "click").mockImplementation(function (this: HTMLInputElement) {
+    const transfer = new DataTransfer();
+    for (const file of files) transfer.items.add(file);
+    this.files = transfer.files;
+    this.dispatchEvent(new Event("change"));
+  });
+  onTestFinished(() => picker.mockRestore());
+  await press(selector);
+}
+
+async function showMonth(step: "prev" | "next", title: string): Promise<void> {
+  await press(`[data-dirb-${step}]`);
+  await until(() => textOf("#dirbDirExpenseHead")).toContain(title);
+  await shown(".dirb-direxp-total");
+}
+
+async function openFinance(login = "owner") {
+  const mounted = await mountScreen("dir", login);
+  await press("[data-ddbt-view=finance]");
+  await shown("[data-dir-payment-id], .dirb-settle-history > p:not([data-key=loading])");
+  const { world, switches } = mounted.server;
+  return { ...mounted, world, switches, lastToast: () => plain(mounted.toasts.at(-1)) };
+}
+
+test("an expense whose reply was lost is recorded once and shared out; voided, it gives the shares back", async () => {
+  const { world, switches, lastToast } = await openFinance();
+  const accrued = () => [figure("owner", "Начислено"), figure("zorvik", "Начислено")];
+  const [[owner = 0, zorvik = 0], count] = [accrued(), directorExpensesOf(world).length];
+  await press("[data-dirb-direxp-add]");
+  await type("#dirExpenseAmount", "1500,50");
+  await press("#dirExpenseSubmit");
+  expect(lastToast()).toBe("Укажи ненулевую сумму. Минус означает возврат в кассу.");
+
+  await type("#dirExpenseAmount", "10 000");
+  switches.dropReply({ ...NEW_EXPENSE, times: 1 });
+  await press("#dirExpenseSubmit");
+  await until(() => directorExpensesOf(world)).toHaveLength(count + 1);
+  await press("#dirExpenseSubmit");
+  await until(accrued).toEqual([owner - 6000, zorvik - 4000]);
+  expect([directorExpensesOf(world).length, lastToast(), at("#dirExpenseAmount")?.value]).toEqual([
+    count + 1,
+    "Дир-расход добавлен",
+    "",
+  ]);
+
+  const row = `[data-dir-expense-id="${directorExpensesOf(world).at(-1)?.id}"]`;
+  await press(`${row} [data-dir-expense-delete]`);
+  await type("#dirFinanceVoidDialog textarea", " ой ");
+  await press("#dirFinanceVoidSubmit");
+  expect(textOf("#dirFinanceVoidError")).toBe("Укажите причину отмены: от 3 до 1000 символов.");
+  await type("#dirFinanceVoidDialog textarea", "Ошибка в сумме");
+  await press("#dirFinanceVoidSubmit");
+  await until(() => textOf(`${row}.is-reversed`)).toContain("Ошибка в сумме");
+  expect(accrued()).toEqual([owner, zorvik]);
+});
+
+test("a receipt that fails leaves the expense saved and is sent again, once, from its dialog", async () => {
+  const { world, switches, lastToast } = await openFinance();
+  await press("[data-dirb-direxp-add]");
+  await type("#dirExpenseAmount", "700");
+  await choose("#dirExpenseReceipts", pdf("a.pdf"), pdf("b.pdf"), new File(["GIF"], "c.gif", { type: "image/gif" }));
+  await until(lastToast).toBe("c.gif: PNG/JPEG/PDF, до 20 МБ");
+  switches.dropReply({ method: "POST", path: "/api/dir-expense-receipt", times: 1 });
+  await press("#dirExpenseSubmit");
+  await until(lastToast).toContain("Дир-расход сохранён, но чек не загрузился: 1 файлов.");
+  await press("[data-unsent]");
+  await until(() => at("#receiptsDialog[open][data-busy=false]")).not.toBeNull();
+  expect(
+    directorExpensesOf(world)
+      .at(-1)
+      ?.files.map(({ name }) => name),
+  ).toEqual(["a.pdf", "b.pdf"]);
+});
+
+test("last month's pay-in with a receipt lowers the carry-over, and can be corrected and voided minutes later", async () => {
+  const { world, switches, reload, lastToast } = await openFinance();
+  const carried = figure("owner", "Перенос");
+  await type(OWNER_AMOUNT, "77");
+  await showMonth("prev", "Июнь");
+  expect(at(OWNER_AMOUNT)?.value).toBe("");
+  const paid = figure("owner", "Отдано");
+  await type(OWNER_AMOUNT, "5 000");
+  await choose("[data-dirb-settle-receipt-pick=owner]", pdf("перевод.pdf"));
+  await shown(".dirb-partner .has-file");
+  await press(OWNER_SAVE);
+  await agree();
+  await until(() => figure("owner", "Отдано")).toBe(paid + 5000);
+  expect(lastToast()).toBe(plain(`Доплата и чек записана · всего отдано ${(paid + 5000).toLocaleString("ru-RU")} ₽`));
+  await showMonth("next", "Июль");
+  expect([figure("owner", "Перенос"), at(OWNER_AMOUNT)?.value]).toEqual([carried - 5000, "77"]);
+
+  await showMonth("prev", "Июнь");
+  const row = `[data-dir-payment-id="${payInsOf(world).at(-1)?.id}"]`;
+  await press(`${row}:has(a) [data-dirb-settle-edit]`);
+  await type("#dirbSettleEditAmount", "4000");
+  await press("#dirbSettleEditSubmit");
+  await until(() => textOf(`${row} .dirb-changes`)).toContain("5 000 ₽ → 4 000 ₽");
+
+  await press(`${row} [data-dirb-settle-void]`);
+  await type("#dirFinanceVoidDialog textarea", "Не тот месяц");
+  switches.setClock(world.now() + 120_000);
+  switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+  await reload();
+  await press("#dirFinanceVoidSubmit");
+  await shown(`${row}.is-voided`);
+  expect([lastToast(), figure("owner", "Отдано")]).toEqual(["Выплата отменена", paid]);
+});
+
+test("a pay-in that is recorded during a live read and a view switch is finished, and its button stays held", async () => {
+  const { world, switches, reload, lastToast } = await openFinance();
+  await type(OWNER_AMOUNT, "5000");
+  await choose("[data-dirb-settle-receipt-pick=owner]", pdf("перевод.pdf"));
+  await shown(".dirb-partner .has-file");
+  const held = switches.hold(PAY_IN);
+  await press(OWNER_SAVE);
+  await agree();
+  await until(() => at(OWNER_SAVE)?.ariaBusy).toBe("true");
+  switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+  await reload();
+  expect(at(OWNER_SAVE)?.ariaBusy).toBe("true");
+  await press("[data-ddbt-view=cities]");
+  held.off();
+  await until(lastToast).toContain("Доплата и чек записана");
+  await press("[data-ddbt-view=finance]");
+  await shown(OWNER_SAVE);
+  expect([at(OWNER_AMOUNT)?.value, payInsOf(world).at(-1)?.receipt?.name]).toEqual(["", "перевод.pdf"]);
+});
+
+test("a pay-in without an answer is not resent: its amount stays and the history shows it once", async () => {
+  const { world, switches } = await openFinance();
+  const count = payInsOf(world).length;
+  await press(OWNER_SAVE);
+  await until(() => textOf("[data-dirb-settle-error]")).toBe("Введите сумму выплаты больше 0");
+  await type(OWNER_AMOUNT, "5000");
+  switches.dropReply({ ...PAY_IN, times: 1 });
+  await press(OWNER_SAVE);
+  await agree();
+  await until(() => textOf("[data-payh-partner=owner]")).toContain("+5 000 ₽");
+  expect([payInsOf(world).length, at(OWNER_AMOUNT)?.value]).toEqual([count + 1, "5000"]);
+});
+
+test("a pay-in is not sent when the month was read anew under its question", async () => {
+  const { world, server, reload, lastToast } = await openFinance();
+  await type(OWNER_AMOUNT, "5000");
+  await press(OWNER_SAVE);
+  await server
+    .api("director")
+    .post("/api/dir-settlement", { partner: "owner", month: "2026-07", paid: 1, mode: "add" });
+  await reload();
+  await agree();
+  await until(lastToast).toBe("Месяц или доступ изменились. Откройте выплату заново.");
+  expect(payInsOf(world).at(-1)?.amount).toBe(1);
+});
+
+test("new shares are saved whatever their sum, and a removed partner's row takes its typing along", async () => {
+  await openFinance();
+  await press("[data-dirb-pedit-toggle]");
+  await press("[data-dirb-pedit-add]");
+  await type("[data-dirb-pedit-label='2']", "Иван");
+  await type("[data-dirb-pedit-pct='2']", "39.5");
+  await type("[data-dirb-pedit-label='1']", "Лишний");
+  await press("[data-dirb-pedit-del='1']");
+  expect([textOf(".dirb-pedit-sum"), at("[data-dirb-pedit-label='1']")?.value]).toEqual(["Σ 99,5% — не 100%", "Иван"]);
+  await press("[data-dirb-pedit-save]");
+  await until(() => textOf(".dirb-partner[data-key=ivan] header")).toBe("Иван39,5%");
+});
+
+test("a debt's payoff without an answer shows at once; a doubtful sum is refused, and a start keeps the other", async () => {
+  const { world, switches, lastToast } = await openFinance();
+  await press("#dirDebtsBoard > summary");
+  await shown(".ddbt-row");
+  const [total, count] = [amountIn("#ddbtTotal"), debtEntriesOf(world).length];
+  await type("#ddbtAmount", "5,000");
+  await press("#ddbtAdd");
+  expect(lastToast()).toBe("Введи сумму операции (целые рубли)");
+
+  await press("#ddbtSignBtn");
+  await type("#ddbtAmount", "5 000");
+  await type("#ddbtComment", "северогорск");
+  switches.dropReply({ method: "POST", path: "/api/dir/debts", times: 1 });
+  await press("#ddbtAdd");
+  await until(() => amountIn("#ddbtTotal")).toBe(total - 5000);
+  expect([textOf(".ddbt-row .dirb-record-comment"), at("#ddbtAmount")?.value]).toEqual(["Северогорск", "5 000"]);
+  expect([lastToast().split(":")[0], debtEntriesOf(world).length]).toEqual(["Не сохранилось", count + 1]);
+
+  await press("[data-ddbt-del]");
+  await agree();
+  await until(() => amountIn("#ddbtTotal")).toBe(total);
+  await press("[data-ddbt-start=kardo]");
+  await type("dialog[open] input", "400 000");
+  await userEvent.keyboard("{Enter}");
+  await until(() => amountIn("#ddbtTotal")).toBe(total - 50_000);
+});
+
+test("the classic tables, given their hosts, list the expenses, save the shares and take a pay-in", async () => {
+  const { world } = await openFinance();
+  at("#dirbMoneyRow")?.insertAdjacentHTML(
+    "afterend",
+    `<table><tbody id="dirExpenseBody"></tbody><tbody id="dirSplitBody"></tbody></table>
+      <button id="dirSplitEditButton" data-dir-split-edit></button><p id="dirSplitSum"></p>`,
+  );
+  await press("#dirSplitEditButton");
+  await type("[data-split-key=zorvik][data-split-field=pct]", "");
+  await press("#dirSplitEditButton");
+  await until(() => textOf("#dirSplitSum.bad")).toBe("Сумма долей: 60 %");
+  await until(() => textOf("#dirExpenseBody .is-reversed")).toContain("Внесено дважды");
+  await type("[data-dir-settle-input=owner]", "300");
+  await press("[data-dir-settle=owner]");
+  await agree();
+  await until(() => [payInsOf(world).at(-1)?.amount, at("[data-dir-settle-input=owner]")?.value]).toEqual([300, ""]);
+});
+
+test("an observer reads everything and can change nothing", async () => {
+  const { lastToast } = await openFinance("observer");
+  await press("[data-dirb-direxp-add]");
+  await type("#dirExpenseAmount", "100");
+  await press("#dirExpenseSubmit");
+  expect(lastToast()).toBe("Доступ только для просмотра — обновите данные директора");
+  await showMonth("prev", "Июнь");
+  await shown("[data-dir-payment-id]");
+  expect(at("[data-dir-expense-edit], [data-dirb-settle-void], [data-ddbt-del], [data-ddbt-start]")).toBeNull();
+});

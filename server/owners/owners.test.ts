@@ -1,0 +1,79 @@
+import { expect, test } from "vitest";
+import type { DirectorExpenseItem, DirectorSummary } from "../../contracts/director";
+import { auditLog } from "../ground/audit";
+import { startInProcess } from "../in-process";
+
+const EXPENSE = { date: "2026-07-10", amount: 1000, comment: "" };
+const PAY_IN = { partner: "owner", month: "2026-07", paid: 1000, mode: "add" };
+const DEBT = { ledger: "kardo", date: "2026-07-10", amount: 1000 };
+const PARTNER = { key: "owner", label: "Астахов", pct: 0.5 };
+
+function openBooks() {
+  const server = startInProcess();
+  const line = server.connect("owner");
+  async function send(address: string, body: object) {
+    const [method, path = ""] = address.split(" ");
+    const headers = { "Content-Type": "application/json" };
+    const response = await line(path, { method, headers, body: JSON.stringify(body) });
+    const reply: { item?: DirectorExpenseItem; auditId?: number; dedup?: true } = await response.json();
+    return { status: response.status, ...reply };
+  }
+  return { server, line, send };
+}
+
+test("what cannot be entered is refused as content, never as a missing right, and changes nothing", async () => {
+  const { server, send } = openBooks();
+  const refused: [string, object, number][] = [
+    ["POST /api/dir-expenses", { ...EXPENSE, amount: 1.5 }, 422],
+    ["POST /api/dir-expenses", { ...EXPENSE, amount: 0 }, 422],
+    ["POST /api/dir-expenses", { ...EXPENSE, date: "2026-02-30" }, 422],
+    ["POST /api/dir-expenses", { ...EXPENSE, date: "2020-01-10" }, 422],
+    ["POST /api/dir-expenses", { ...EXPENSE, date: "2026-05-10" }, 409],
+    ["POST /api/dir-settlement", { ...PAY_IN, paid: 1.5 }, 422],
+    ["POST /api/dir-settlement", { ...PAY_IN, paid: -5 }, 422],
+    ["POST /api/dir-settlement", { ...PAY_IN, mode: "set" }, 422],
+    ["POST /api/dir-settlement", { ...PAY_IN, partner: "nobody" }, 409],
+    ["POST /api/dir-settlement/void", { id: 1, reason: "ой" }, 422],
+    ["PUT /api/dir-config", { partners: [] }, 422],
+    ["PUT /api/dir-config", { partners: [PARTNER, PARTNER] }, 422],
+    ["PUT /api/dir-config", { partners: [{ ...PARTNER, pct: 60 }] }, 422],
+    ["POST /api/dir/debts", { ...DEBT, ledger: "other" }, 422],
+    ["PUT /api/dir/debts/start", { kantora: 5 }, 422],
+  ];
+  for (const [address, body, status] of refused)
+    expect([address, body, (await send(address, body)).status]).toEqual([address, body, status]);
+  expect(auditLog(server.world)).toEqual([]);
+});
+
+test("a closed month gives up no expense and takes none, but still takes pay-ins and receipts", async () => {
+  const { server, line, send } = openBooks();
+  const owner = server.api("owner");
+  const [closed] = (await owner.get<{ items: DirectorExpenseItem[] }>("/api/dir-expenses?month=2026-05")).body.items;
+  const { item: open } = await send("POST /api/dir-expenses", EXPENSE);
+  const correction = { ...EXPENSE, reason: "Не тот месяц" };
+  const receipt = { id: closed?.id, name: "чек.pdf", dataBase64: btoa("%PDF-1.4\n%%EOF") };
+  const replies = [
+    await send(`PUT /api/dir-expenses/${closed?.id}`, correction),
+    await send(`PUT /api/dir-expenses/${open?.id}`, { ...correction, date: "2026-05-10" }),
+    await send(`DELETE /api/dir-expenses/${closed?.id}`, correction),
+    await send("POST /api/dir-settlement", { ...PAY_IN, month: "2026-05" }),
+    await send("POST /api/dir-expense-receipt", receipt),
+  ];
+  expect(replies.map(({ status }) => status)).toEqual([409, 409, 409, 200, 200]);
+
+  const typeFor = async (Accept: string) =>
+    (await line(`/api/dir-expense-receipt?id=${closed?.id}`, { headers: { Accept } })).headers.get("Content-Type");
+  expect([await typeFor("text/html,*/*"), await typeFor("*/*")]).toEqual(["application/pdf", "application/json"]);
+});
+
+test("a voided pay-in leaves the balance once, and can no longer be corrected", async () => {
+  const { server, send } = openBooks();
+  const settlement = async () =>
+    (await server.api("owner").get<DirectorSummary>("/api/dir-summary?month=2026-07")).body.settlement;
+  const before = await settlement();
+  const { auditId: id } = await send("POST /api/dir-settlement", PAY_IN);
+  const voiding = () => send("POST /api/dir-settlement/void", { id, reason: "Дважды" });
+  expect([(await voiding()).dedup, (await voiding()).dedup]).toEqual([undefined, true]);
+  expect((await send("POST /api/dir-settlement/edit", { id, amount: 5 })).status).toBe(409);
+  expect(await settlement()).toEqual(before);
+});
