@@ -47,14 +47,6 @@ export interface BoardReads {
   adminCities?: Records;
 }
 
-/** An owner in the editor of the profit's split. */
-export interface PartnerDraft {
-  key: string;
-  label: string;
-  /** In per cent; the empty text while the field is empty. */
-  pctWhole: number | "";
-}
-
 /** The views that the device remembers. Without a stored one, a board shows its first. */
 export interface RememberedViews {
   teamViewMode?: string;
@@ -69,15 +61,6 @@ export interface RememberedViews {
 export interface BoardViews extends RememberedViews {
   _homebBestLimitOpen?: boolean;
   _homebAlertsOpen?: boolean;
-
-  _dirbRaceMode?: "oborot" | "net" | "margin";
-  _dirbDirExpAdd?: boolean;
-  _dirbShowEmpty?: boolean;
-  _dirbPartnersEdit?: boolean;
-  _dirbPartnersDraft?: PartnerDraft[] | null;
-  /** The dates of the unfolded days, on the director's board and in its table. */
-  _dirbOpen?: Set<string>;
-  _dirOpenDays?: Set<string>;
 
   interviewScope?: string;
   leadSort?: string;

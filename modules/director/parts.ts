@@ -1,6 +1,7 @@
 import { createCityAudit } from "./analytics/city-audit/part";
 import { createAnalytics } from "./analytics/view";
 import { createCities } from "./cities";
+import { createClassic } from "./classic";
 import { createMonthClosure } from "./closure";
 import type { Director, Part } from "./context";
 import { createDays } from "./days";
@@ -22,6 +23,7 @@ export function createParts(director: Director): Part[] {
     createExpenseSplit(director),
     createDays(director),
     createCities(director),
+    createClassic(director),
 
     // «Зарплаты» and «Переводы»
     createPayroll(director),

@@ -8,11 +8,13 @@ import { bindLook } from "../../lib/screen/look/keyboard";
 import type { Director, Painting } from "./context";
 import { createAddMenu } from "./frame/add-menu";
 import { createChangeMarker } from "./frame/changed-values";
-import { applyDirBetaViewLayout, persistDirView, storedDirView, viewTabsHtml } from "./frame/views";
+import { applyDirBetaViewLayout, paintViewTabs, persistDirView, storedDirView } from "./frame/views";
 import { createParts } from "./parts";
 import { createDirectorReads } from "./reads";
 import { type DirectorView, normalizeDirView } from "./reads/data";
 import { bindReadStatus } from "./reads/status-view";
+
+const EDITS = "#dirPage :is(input:not([type=checkbox], [type=search]), textarea:not(.dash-note), select)";
 
 export default defineScreen({
   routes: ["dir"],
@@ -39,12 +41,13 @@ export default defineScreen({
     };
     const parts = createParts(director);
     const dirbAddMenu = createAddMenu(director, parts);
+    const isEditing = () => parts.some((part) => part.isEditing?.());
     const partsOf = (view: DirectorView) => parts.filter(({ views }) => views.includes(view));
 
     function renderDirBeta(painting: Painting = { revalidate: true }): void {
       if (!isOpen) return;
       const view = reads.view();
-      patch(elements.dirbViews, viewTabsHtml(view));
+      paintViewTabs(elements.dirbViews, view);
       patch(elements.dirbMonthTitle, html`${monthLabelRu(reads.month())}`);
       applyDirBetaViewLayout(board, view);
       reads.syncDirReadStatus();
@@ -74,6 +77,13 @@ export default defineScreen({
       return load;
     }
 
+    /** A lost or regained network moves no cursor: left to the live refresh, the board would tell of it a minute later. */
+    function followConnection(): void {
+      const isAtWork = () => isEditing() || document.querySelector(`${EDITS}:focus, dialog[open]`) !== null;
+      void reads.loadDir(true, { quiet: true, canContinue: () => isOpen && !isAtWork() });
+    }
+
+    for (const change of ["offline", "online"]) addEventListener(change, followConnection, { signal: host.signal });
     reads.on("board", renderDirBeta);
     bindReadStatus(reads, host, board);
     bindLook(board, host.signal);
@@ -96,8 +106,8 @@ export default defineScreen({
         return reads.loadDir();
       },
       reload: reads.refreshDirLive,
-      edits: "#dirPage :is(input:not([type=checkbox], [type=search]), textarea:not(.dash-note), select)",
-      isEditing: () => parts.some((part) => part.isEditing?.()),
+      edits: EDITS,
+      isEditing,
       add: dirbAddMenu,
       close() {
         isOpen = false;

@@ -54,7 +54,7 @@ export function cityMatrixHtml(summary: DirectorMonth, networkCities: readonly D
     })),
   });
   return panelHtml({
-    title: html`<span>Сводка по городам</span> · <span>${monthLabelRu(summary.month)}</span>`,
+    title: `Сводка по городам · ${monthLabelRu(summary.month)}`,
     icon: "table-2",
     note: "сбор по дням, ₽ · тап по городу — Сводные",
     body,

@@ -58,12 +58,17 @@ export function createDays(director: Director): Part {
     else centreRow(row);
   }
 
+  /** A hidden or emptied list forgets where it was scrolled to. A phone's page is not moved a second time. */
+  function oweTodayAgain(): void {
+    isTodayOwed ||= !isNarrowScreen();
+  }
+
   function paint(): void {
     const summary = director.summary();
     const today = host.city.today();
     if (!summary) {
       lastRead.clear();
-      isTodayOwed = true;
+      oweTodayAgain();
     }
     patch(dirbList, summary ? dayListHtml({ summary, today, showsEmpty, open, cityTitle, drawerHtml }) : html``);
     patch(dirbDecades, summary ? decadesHtml(summary, today) : html``);
@@ -80,6 +85,9 @@ export function createDays(director: Director): Part {
   function dirbToggleDay(date: string): void {
     if (!open.delete(date)) openDay(date);
     paint();
+    // The drawer of the last row in sight would open unseen.
+    if (!isNarrowScreen())
+      dirbList.querySelector(`[data-date="${date}"] + .ledger-drawer`)?.scrollIntoView({ block: "nearest" });
   }
 
   /** Folding takes the hidden days along, so that none comes back open. */
@@ -114,9 +122,6 @@ export function createDays(director: Director): Part {
   return {
     views: ["summary"],
     paint,
-    // A hidden list forgets where it was scrolled to; a phone's page is not moved a second time.
-    leave() {
-      isTodayOwed ||= !isNarrowScreen();
-    },
+    leave: oweTodayAgain,
   };
 }

@@ -11,6 +11,7 @@ import { meterHtml } from "../../../lib/screen/look/figures";
 import { type LedgerColumn, ledgerHtml } from "../../../lib/screen/look/ledger";
 import { emptyHtml, panelGridHtml } from "../../../lib/screen/look/panels";
 import type { Tone } from "../../../lib/screen/look/tone";
+import { twoDigits } from "../../../lib/text";
 import { roubles } from "../format";
 import { dayOfMonth, isEmptyDay, partnerName } from "../overview/figures";
 
@@ -138,7 +139,7 @@ export function decadesHtml({ month, days }: DirectorMonth, today: string): Html
   const cards = DECADE_RANGES.map((range, index) => {
     const own = days.filter(({ date }) => decadeIndex(date) === index);
     return html`<section class="${classes("card dirb-decade", index > running && "is-future")}">
-      <h3 class="caption"><span>Декада ${`0${index + 1}`} · ${range}</span>${index === running && chipHtml("идёт", "info")}</h3>
+      <h3 class="caption"><span>Декада ${twoDigits(index + 1)} · ${range}</span>${index === running && chipHtml("идёт", "info")}</h3>
       <strong class="figure">${roubles(sumOf(own, ({ oborot }) => oborot))}</strong>
       <span class="note">чистыми ${roubles(sumOf(own, ({ net }) => net))}</span>
     </section>`;

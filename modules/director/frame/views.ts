@@ -1,5 +1,5 @@
 /** The board's seven views: their tabs, which sections each shows, and which one was open last. */
-import type { Html } from "../../../contracts/html";
+import { patch } from "../../../lib/dom/patch";
 import { tabsHtml } from "../../../lib/screen/look/controls";
 import { readStored, writeStored } from "../../../lib/storage";
 import { type DirectorView, normalizeDirView } from "../reads/data";
@@ -28,9 +28,11 @@ export function persistDirView(view: DirectorView): void {
   writeStored(OLDER_VIEW_STORAGE, DIRB_VIEWS[view].older);
 }
 
-export function viewTabsHtml(chosen: DirectorView): Html {
+export function paintViewTabs(place: HTMLElement, chosen: DirectorView): void {
   const choices = Object.entries(DIRB_VIEWS).map(([value, { label }]) => ({ value, label }));
-  return tabsHtml({ label: "Раздел вкладки Дир", mark: "data-ddbt-view", chosen, choices });
+  if (!patch(place, tabsHtml({ label: "Раздел вкладки Дир", mark: "data-ddbt-view", chosen, choices }))) return;
+  // A phone has room for four tabs, and the view may have been chosen without a tap on its own.
+  place.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest", inline: "center" });
 }
 
 /** A section names its views in `data-in-view`. Its `hidden` stays its owner's. */

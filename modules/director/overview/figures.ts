@@ -11,6 +11,11 @@ export interface ShownMonth {
   today: string;
 }
 
+export interface ComparedMonth extends ShownMonth {
+  /** The «± прошлый месяц» switch. The hero compares without it. */
+  compares: boolean;
+}
+
 const UNSETTLED: SettlementEntry = { accrued: 0, carryover: 0, available: 0, paid: 0, balance: 0 };
 
 export function dayOfMonth(date: string): number {

@@ -10,9 +10,10 @@ import { _split } from "../../../lib/screen/rail-blocks";
 import { chooseComparison } from "../../../lib/screen/remembered-views";
 import type { Director, Part } from "../context";
 import { expenseSplitHtml } from "./expense-split";
+import type { ComparedMonth } from "./figures";
 import { flagsHtml } from "./flags";
 import { heroHtml } from "./hero";
-import { DIR_BLOCKS, type RailMonth } from "./rail";
+import { DIR_BLOCKS } from "./rail";
 import { DIRB_STRIP_BLOCKS } from "./strip";
 import "./overview.css";
 
@@ -47,7 +48,7 @@ export function createOverview(director: Director): Part {
    * Every month read asks for the earlier month anew. Until it answers the last one stays, or the comparisons would
    * blink once a minute.
    */
-  function shownMonth(): RailMonth | undefined {
+  function shownMonth(): ComparedMonth | undefined {
     const summary = director.summary();
     const before = addMonthsIso(director.month(), -1);
     const read = reads.data.dirPrevSummary.get(before);
@@ -90,7 +91,7 @@ export function createOverview(director: Director): Part {
     change: {
       "dir-compare"() {
         chooseComparison(host.state, elements.dirCompare.checked);
-        paint();
+        director.repaint();
       },
     },
   });

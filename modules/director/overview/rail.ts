@@ -9,13 +9,8 @@ import { sumOf } from "../../../lib/domain/money";
 import { blockHead, emptyBlock, listBlock, noteBlock, type Row } from "../../../lib/screen/rail-blocks";
 import { percent } from "../../../lib/screen/rail-figures";
 import { fmtPct, roubles } from "../format";
-import { dirbPacePct, partnerName, type ShownMonth, settlementOf } from "./figures";
+import { type ComparedMonth, dirbPacePct, partnerName, settlementOf } from "./figures";
 import { dirSparkline } from "./hero";
-
-export interface RailMonth extends ShownMonth {
-  /** The «± прошлый месяц» switch. */
-  compares: boolean;
-}
 
 function signed(value: number, text: string): Html {
   const sign = value > 0 ? "dir-balance-pos" : "dir-balance-neg";
@@ -31,26 +26,26 @@ function expenseItems({ kpis }: DirectorMonth, adLabel: string): [string, number
   ];
 }
 
-function dirBlockOborot({ summary: { kpis } }: RailMonth): Html {
+function dirBlockOborot({ summary: { kpis } }: ComparedMonth): Html {
   return listBlock("Оборот за месяц", roubles(kpis.oborot), [
     ["Дней с выручкой", kpis.daysWithRevenue],
     ["Средний день", roubles(kpis.forecast.avgDay)],
   ]);
 }
 
-function dirBlockChistaya({ summary: { kpis } }: RailMonth): Html {
+function dirBlockChistaya({ summary: { kpis } }: ComparedMonth): Html {
   return listBlock("Чистая", roubles(kpis.chistaya), [
     ["Маржа после Дир", fmtPct(kpis.ratios.marginAfterDir)],
     ["Чистая после Дир", roubles(kpis.ratios.chistayaAfterDir)],
   ]);
 }
 
-function dirBlockExpenses({ summary }: RailMonth): Html {
+function dirBlockExpenses({ summary }: ComparedMonth): Html {
   const rows = expenseItems(summary, "Расход АД").map(([label, amount]): Row => [label, roubles(amount)]);
   return listBlock("Разбивка расхода", roubles(summary.kpis.totalExpense), rows);
 }
 
-function dirBlockRatios({ summary: { kpis } }: RailMonth): Html {
+function dirBlockRatios({ summary: { kpis } }: ComparedMonth): Html {
   return listBlock("Коэффициенты", undefined, [
     ["Расходы / Оборот", fmtPct(kpis.ratios.expenseToOborot)],
     ["Расход АД / Оборот", fmtPct(kpis.ratios.adToOborot)],
@@ -58,7 +53,7 @@ function dirBlockRatios({ summary: { kpis } }: RailMonth): Html {
   ]);
 }
 
-function dirBlockForecast({ summary: { kpis } }: RailMonth): Html {
+function dirBlockForecast({ summary: { kpis } }: ComparedMonth): Html {
   return listBlock("Прогноз месяца", roubles(kpis.forecast.monthForecast), [
     ["Факт", roubles(kpis.forecast.factOborot)],
     ["Средний день", roubles(kpis.forecast.avgDay)],
@@ -66,7 +61,7 @@ function dirBlockForecast({ summary: { kpis } }: RailMonth): Html {
   ]);
 }
 
-function dirBlockSplit({ summary }: RailMonth): Html {
+function dirBlockSplit({ summary }: ComparedMonth): Html {
   const rows = summary.split.partners.map((partner): Row => {
     const { balance } = settlementOf(summary, partner.key);
     return [partnerName(partner), signed(balance, roubles(balance))];
@@ -75,11 +70,11 @@ function dirBlockSplit({ summary }: RailMonth): Html {
   return listBlock("Дележ владельцев", undefined, rows, "Остаток к выплате");
 }
 
-function dirBlockNote({ summary: { month } }: RailMonth): Html {
+function dirBlockNote({ summary: { month } }: ComparedMonth): Html {
   return noteBlock(`tq:dirnote:${month}`, "Памятка по дирекции…", `Заметка дирекции · ${monthLabelRu(month)}`);
 }
 
-function dirBlockTrend(shown: RailMonth): Html {
+function dirBlockTrend(shown: ComparedMonth): Html {
   const { month, days, kpis } = shown.summary;
   const previous = shown.compares ? shown.previous : undefined;
   const sparkline = dirSparkline({ ...shown, previous });
@@ -94,7 +89,7 @@ function dirBlockTrend(shown: RailMonth): Html {
     ${!previous && html`<div class="dash-foot">Включи «± прошлый месяц» для сравнения</div>`}`;
 }
 
-function dirBlockCompare({ summary, previous, compares }: RailMonth): Html {
+function dirBlockCompare({ summary, previous, compares }: ComparedMonth): Html {
   if (!compares) return emptyBlock("Сравнение месяцев", "Включи «± прошлый месяц»");
   if (!previous) return emptyBlock("Сравнение месяцев", "Прошлый месяц загружается…");
   const row = (label: string, figureOf: (month: DirectorMonth) => number): Row => {
@@ -116,7 +111,7 @@ function dirBlockCompare({ summary, previous, compares }: RailMonth): Html {
   );
 }
 
-function dirBlockTransfer({ summary: { totals, kpis } }: RailMonth): Html {
+function dirBlockTransfer({ summary: { totals, kpis } }: ComparedMonth): Html {
   const base = totals.transfer - kpis.dirExpense;
   const rows: Row[] = [
     ["Отправка всего", roubles(totals.transfer)],
@@ -127,7 +122,7 @@ function dirBlockTransfer({ summary: { totals, kpis } }: RailMonth): Html {
   return listBlock("Отправка → дележ", roubles(base), rows, "Что делят владельцы = Отправка − Дир-расход");
 }
 
-function dirBlockSettle({ summary }: RailMonth): Html {
+function dirBlockSettle({ summary }: ComparedMonth): Html {
   const entries = summary.split.partners.map(({ key }) => settlementOf(summary, key));
   if (entries.length === 0) return emptyBlock("Расчёт с владельцами", "Доли не заданы");
   const total = (field: keyof (typeof entries)[number]) => sumOf(entries, (entry) => entry[field]);
@@ -148,7 +143,7 @@ function dirBlockSettle({ summary }: RailMonth): Html {
   );
 }
 
-function dirBlockStructure({ summary }: RailMonth): Html {
+function dirBlockStructure({ summary }: ComparedMonth): Html {
   const { totalExpense } = summary.kpis;
   if (totalExpense === 0) return emptyBlock("Структура расхода");
   const rows = expenseItems(summary, "Реклама (АД)").map(
@@ -157,7 +152,7 @@ function dirBlockStructure({ summary }: RailMonth): Html {
   return listBlock("Структура расхода", roubles(totalExpense), rows, "Доля статьи в общем расходе");
 }
 
-function dirBlockBestDay({ summary: { days, kpis } }: RailMonth): Html {
+function dirBlockBestDay({ summary: { days, kpis } }: ComparedMonth): Html {
   const worked = days.filter(({ oborot }) => oborot > 0);
   const [best] = worked.toSorted((one, other) => other.oborot - one.oborot);
   const [worst] = worked.toSorted((one, other) => one.oborot - other.oborot);
@@ -171,7 +166,7 @@ function dirBlockBestDay({ summary: { days, kpis } }: RailMonth): Html {
   ]);
 }
 
-function dirBlockCoverage({ summary: { cities, dataFlags, kpis } }: RailMonth): Html {
+function dirBlockCoverage({ summary: { cities, dataFlags, kpis } }: ComparedMonth): Html {
   const withGaps = new Set(dataFlags.map(({ city }) => city).filter(Boolean));
   const withData = Math.max(0, cities.length - withGaps.size);
   const rows: Row[] = [
@@ -186,12 +181,12 @@ function dirBlockCoverage({ summary: { cities, dataFlags, kpis } }: RailMonth): 
 }
 
 /** What the hero cards and the strip say already starts hidden. */
-export const DIR_BLOCKS: readonly RailBlock<RailMonth | undefined>[] = [
+export const DIR_BLOCKS: readonly RailBlock<ComparedMonth | undefined>[] = [
   { key: "forecast", title: "Прогноз месяца", draw: dirBlockForecast },
   { key: "split", title: "Дележ владельцев", draw: dirBlockSplit },
   { key: "ratios", title: "Коэффициенты", draw: dirBlockRatios },
-  { key: "compare", title: "Сравнение месяцев", draw: dirBlockCompare },
   { key: "note", title: "Заметка дирекции", draw: dirBlockNote },
+  { key: "compare", title: "Сравнение месяцев", draw: dirBlockCompare },
   { key: "oborot", title: "Оборот за месяц", draw: dirBlockOborot, off: true },
   { key: "chistaya", title: "Чистая", draw: dirBlockChistaya, off: true },
   { key: "expenses", title: "Разбивка расхода", draw: dirBlockExpenses, off: true },

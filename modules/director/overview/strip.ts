@@ -64,7 +64,7 @@ function turnoverChip(data: DirectorStripData): Chip {
     // Unmarked: the hero's turnover is highlighted for it.
     figure: roubles(oborot),
     change: [done, pace],
-    beside: progressHtml(forecastPct),
+    body: progressHtml(forecastPct),
     note: turnoverNote(data),
   };
 }
@@ -80,7 +80,7 @@ function planChip(data: DirectorStripData): Chip {
     planNeedPerDay > 0 && `догнать: +${roubles(planNeedPerDay)}/день`,
     monthComplete && forecastPct >= 100 && "план взят ✅",
   );
-  return { icon: "target", amount: monthPlan, beside: progressHtml(forecastPct), note };
+  return { icon: "target", amount: monthPlan, body: progressHtml(forecastPct), note };
 }
 
 function block(

@@ -1,0 +1,5 @@
+import type { TextTable } from "../../contracts/texts";
+
+export const texts: TextTable = {
+
+};
