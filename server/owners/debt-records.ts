@@ -1,40 +1,12 @@
 import type { DebtLedgerKey, DebtOperation } from "../../contracts/director";
-import { addMonthsIso } from "../../lib/domain/calendar";
-import { firstMonthOfBooks } from "../director/seed";
 import { worldRecords } from "../ground/records";
-import type { World } from "../ground/world";
+import { seedDebtEntries, seedDebtStarts } from "./seed";
 
 export interface DebtEntry extends DebtOperation {
   ledger: DebtLedgerKey;
 }
 
-function seedEntries(world: World): DebtEntry[] {
-  const cityTitle = (place: number) => world.cities[place]?.title ?? "";
-  // Ledger, month of the books, day, amount, comment. A payoff that names a city came out of that city's profit.
-  const lines: [DebtLedgerKey, number, string, number, string][] = [
-    ["kantora", 3, "05", 180_000, "Закупка камер"],
-    ["kardo", 3, "19", 95_000, "Принтеры и бумага"],
-    ["kantora", 4, "08", -120_000, cityTitle(0)],
-    ["kardo", 4, "21", -60_000, cityTitle(1)],
-    ["kantora", 5, "04", 45_000, "Залог за новую точку"],
-    ["kantora", 5, "18", -150_000, cityTitle(1)],
-    ["kardo", 5, "25", -40_000, ""],
-  ];
-  return lines.map(([ledger, month, day, amount, comment], place) => {
-    const date = `${addMonthsIso(firstMonthOfBooks(world), month)}-${day}`;
-    return {
-      id: String(place + 1),
-      ledger,
-      date,
-      amount,
-      comment,
-      author: "Виктор Астахов",
-      createdAt: `${date} 09:00:00`,
-    };
-  });
-}
-
 /** Oldest entry first. */
-export const debtEntriesOf = worldRecords(seedEntries);
+export const debtEntriesOf = worldRecords(seedDebtEntries);
 
-export const debtStartsOf = worldRecords((): Record<DebtLedgerKey, number> => ({ kantora: 1_200_000, kardo: 450_000 }));
+export const debtStartsOf = worldRecords(seedDebtStarts);
