@@ -28,17 +28,16 @@ export function createCities(director: Director): Part {
     if (city === host.city.code() || (await host.city.select(city))) await host.navigate("summary-beta");
   }
 
-  for (const section of [dirbRace, dirbCitySum]) {
-    bindActions(host, section, {
-      click: {
-        "dirb-race-city": openCitySummary,
-        "dirb-race-mode"(chosen) {
-          mode = RACE_MODES.find(({ value }) => value === chosen) ?? BY_TURNOVER;
-          paint();
-        },
+  // On the whole board: a city's name leads to its summary from «Переводы» too.
+  bindActions(host, director.board, {
+    click: {
+      "dirb-race-city": openCitySummary,
+      "dirb-race-mode"(chosen) {
+        mode = RACE_MODES.find(({ value }) => value === chosen) ?? BY_TURNOVER;
+        paint();
       },
-    });
-  }
+    },
+  });
 
   return { views: ["cities"], paint };
 }

@@ -1,0 +1,74 @@
+import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import { dirbLeaderSalaryMessage } from "../../../lib/domain/leader-salary";
+import { agree, element, openView, press, textOf } from "../view.fixture";
+
+const MARK = { method: "POST", path: "/api/director/city-leader-salary/mark" };
+const card = (city: string) => `[data-leader-city="${city}"]`;
+const payButton = (city: string) => `${card(city)} [data-dirb-leader-salary-mark]`;
+const offeredDay = (city: string) => element(payButton(city))?.dataset.date;
+
+test("a leader is named and paid day by day; no repaint offers a payment that is under way", async () => {
+  const { server, lastToast, reload } = await openView("payroll", "director");
+  await expect.poll(() => textOf(card("kedrovsk"))).toContain("Несколько администраторов · 2");
+  expect(offeredDay("kedrovsk")).toBeUndefined();
+  await userEvent.selectOptions(element(`${card("kedrovsk")} select`) ?? document.body, "Инна Ракитина");
+  await press(`${card("kedrovsk")} [data-dirb-leader-assign]`);
+  await agree();
+  await expect.poll(lastToast).toBe("Инна Ракитина назначен руководителем города");
+
+  const held = server.switches.hold(MARK);
+  await press(payButton("kedrovsk"));
+  await expect.poll(() => textOf("#confirmDialog")).toContain("для Инна Ракитина за 15.07");
+  await agree();
+  await expect.poll(() => server.switches.requests(MARK)).toHaveLength(1);
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+  await reload();
+  expect(element(payButton("kedrovsk"))).toBeDisabled();
+  held.off();
+  await expect.poll(lastToast).toBe("Выплата руководителю записана");
+  await expect.poll(() => offeredDay("kedrovsk")).toBe("2026-07-14");
+  expect(textOf(`${card("kedrovsk")} .dirb-leader-paid`)).toMatch(/^Выплачено .+ ₽ · 1 дн\.$/);
+});
+
+test("an amount that changed meanwhile is refused and read again; a lost reply does not pay twice", async () => {
+  const { server, lastToast } = await openView("payroll", "director");
+  await press(payButton("aksai"));
+  await expect.poll(() => textOf("#confirmDialog")).toContain("₸");
+  const offered = () => Number(element(payButton("aksai"))?.dataset.amountMinor);
+  const [before, date] = [offered(), offeredDay("aksai")];
+  await server
+    .api("owner")
+    .post("/api/expenses", { city: "aksai", kind: "expense", date, amount: 2000, category: "Прочее" });
+  await agree();
+  await expect.poll(lastToast).toBe("Сумма изменилась — обнови расчёт");
+  await expect.poll(offered).toBe(before - 70_000);
+
+  server.switches.dropReply({ ...MARK, times: 1 });
+  for (const sent of [2, 3]) {
+    await press(payButton("aksai"));
+    await agree();
+    await expect.poll(() => server.switches.requests(MARK)).toHaveLength(sent);
+  }
+  await expect.poll(lastToast).toBe("Выплата уже была записана");
+});
+
+test.each([
+  ["owner", ["Команда и доступы"], true],
+  ["observer", [], false],
+])("%s gets no list of leaders, and tenge stand beside roubles", async (login, assigning, pays) => {
+  await openView("payroll", login);
+  await expect.poll(() => textOf("#dirbLeaderPayroll .dirb-rp-total")).toMatch(/^Всего начислено[\d ]+₸ · [\d ]+₽$/);
+  const controls = document.querySelectorAll(`${card("primorsk")} .dirb-leader-assign > *`);
+  expect([...controls].map(({ textContent }) => textContent?.trim())).toEqual(assigning);
+  expect(offeredDay("primorsk") !== undefined).toBe(pays);
+});
+
+test.each([
+  [" SALARY_CHANGED ", "", "Сумма изменилась — обнови расчёт"],
+  [" День закрыт ", "Другое", "День закрыт"],
+  ["constructor", "Сервер занят", "Сервер занят"],
+  ["oops", "Bad gateway", "Выплату пока нельзя отметить — обнови расчёт или проверь назначение руководителя"],
+])("the refusal %j with %j reads %j", (code, message, text) => {
+  expect(dirbLeaderSalaryMessage(code, message)).toBe(text);
+});
