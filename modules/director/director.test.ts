@@ -1,0 +1,190 @@
+import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { DirectorSummary } from "../../contracts/director";
+import { sumOf } from "../../lib/domain/money";
+import type { InProcessServer } from "../../server/in-process";
+import { mountScreen } from "../../tests/support/mount-screen";
+
+const YESTERDAY = "2026-07-15";
+const ROW = `#dirbList tr[data-date="${YESTERDAY}"]`;
+const DRAWER = `${ROW} + .ledger-drawer`;
+const TURNOVER = '[data-dirb-value-key="hero.turnover"]';
+
+function find(selector: string): HTMLElement {
+  const found = document.querySelector<HTMLElement>(selector);
+  if (!found) throw new Error(`Nothing on the page is ${selector}`);
+  return found;
+}
+
+function textOf(selector: string): string {
+  return (document.querySelector(selector)?.textContent ?? "").replace(/\s+/g, " ").trim();
+}
+
+function amountIn(selector: string): number {
+  return Number(/\d[\d ]*/.exec(textOf(selector))?.[0].replaceAll(" ", ""));
+}
+
+async function showView(view: string): Promise<void> {
+  find(`[role=tab][data-ddbt-view=${view}]`).click();
+  await expect.poll(() => textOf("#dirbSyncState")).toMatch(/^Обновлено/);
+}
+
+async function openSummary(login = "owner") {
+  const screen = await mountScreen("dir", login);
+  // A whole minute lies ahead, so only the test itself moves the observation.
+  screen.server.switches.setClock("2026-07-16T18:43:00+03:00");
+  await showView("summary");
+  await expect.poll(() => textOf("#dirbHero .dhc-delta")).toMatch(/%/);
+  return screen;
+}
+
+async function openYesterday(): Promise<void> {
+  find(ROW).click();
+  await expect.poll(() => textOf(DRAWER)).toContain("День сети");
+}
+
+async function monthOn(server: InProcessServer): Promise<DirectorSummary> {
+  return (await server.api("owner").get<DirectorSummary>("/api/dir-summary?month=2026-07")).body;
+}
+
+test("the board begins on «Планы» without a read, and after a reload on the view that was open last", async () => {
+  const { server } = await mountScreen("dir", "owner");
+  expect(server.switches.requests({ path: /dir-/ })).toEqual([]);
+  await userEvent.click(find("#dirNetworkHost button"));
+  await expect.poll(() => find("#dirbHero").checkVisibility()).toBe(true);
+  await showView("cities");
+
+  await mountScreen("dir", "owner", { server });
+  const sections = ["#dirNetworkHost", "#dirbHero", "#dirbExpenseSplit", "#dirbRace", "#dirbCitySum"];
+  expect(sections.filter((section) => find(section).checkVisibility())).toEqual(["#dirbRace", "#dirbCitySum"]);
+});
+
+test.each(["owner", "observer"])(
+  "for %s a day is the sum of the rouble cities' own summaries everywhere",
+  async (login) => {
+    const { server } = await openSummary(login);
+    const own = await Promise.all(
+      (await monthOn(server)).cities.map(async (city) => {
+        const address = `/api/summary?city=${city}&month=2026-07`;
+        const { days } = (await server.api("owner").get<{ days: { date: string; sum: number }[] }>(address)).body;
+        return days.find(({ date }) => date === YESTERDAY)?.sum ?? 0;
+      }),
+    );
+    await openYesterday();
+    const shown = [amountIn(`${ROW} [data-col=oborot]`), amountIn(`${DRAWER} .tile:nth-child(2) .figure`)];
+    await showView("cities");
+    shown.push(amountIn(`#dirbCitySum tr[data-date="${YESTERDAY}"] [data-col=day]`));
+
+    expect(shown).toEqual(Array(3).fill(sumOf(own, Number)));
+    expect(shown[0]).toBeGreaterThan(0);
+    expect(amountIn(".dirb-race-total")).toBe(amountIn(TURNOVER));
+    expect(["#dirbRace", "#dirbCitySum", DRAWER].map(textOf).join()).not.toContain("Аксай");
+    expect(textOf("#dirFlags")).toBe("Валюта городов разная: RUB, KZT. Суммы не складываются без курса.");
+  },
+);
+
+test("the tenge city as the current one changes no figure", async () => {
+  const { server, selectCity } = await openSummary();
+  await openYesterday();
+  const figures = () => textOf(".tk-board[data-tk-board=dir]");
+  const before = figures();
+  const abroad = (await monthOn(server)).byCity.find(({ currencyCode }) => currencyCode === "KZT");
+  const reads = server.switches.requests({ path: "/api/dashboard" }).length;
+  await selectCity(abroad?.city ?? "");
+  await expect.poll(() => server.switches.requests({ path: "/api/dashboard" }).length).toBeGreaterThan(reads);
+  await expect.poll(() => textOf("#dirbSyncState")).toMatch(/^Обновлено/);
+  expect(figures()).toBe(before);
+  expect(before).not.toContain("₸");
+});
+
+test("an unchanged minute touches no figure, and a check marks those that it changed", async () => {
+  const { server, reload } = await openSummary();
+  const { switches } = server;
+  await openYesterday();
+  const touched: MutationRecord[] = [];
+  const observer = new MutationObserver((records) => touched.push(...records));
+  observer.observe(find(".dirb-month"), { subtree: true, childList: true, characterData: true });
+  switches.setClock("2026-07-16T18:44:00+03:00");
+  expect(await reload()).toBe(true);
+  expect([...touched, ...observer.takeRecords()]).toEqual([]);
+  observer.disconnect();
+
+  const before = amountIn(TURNOVER);
+  const drawer = textOf(DRAWER);
+  switches.hold({ path: "/api/dashboard" });
+  switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+  await reload();
+  expect(amountIn(TURNOVER)).toBe(before + 500);
+  expect(textOf(DRAWER)).toBe(drawer);
+  expect(find(TURNOVER).className).toBe("is-value-changed");
+  expect(find('[data-dirb-value-key="strip.addons"]').className).toBe("");
+});
+
+test("a day whose finance fails shows the sheet's turnover, and is read again when it is reopened", async () => {
+  const { server } = await openSummary();
+  server.switches.refuse({ path: "/api/dashboard", times: 1 }, 500);
+  find(ROW).click();
+  await expect.poll(() => textOf(DRAWER)).toMatch(/Финансовая разбивка не загрузилась.*Северогорск/);
+  find(ROW).click();
+  await openYesterday();
+
+  await userEvent.click(find(`${DRAWER} [data-dirb-metric=transfer]`));
+  expect(textOf(`${DRAWER} .dirb-day-leader`)).toContain("Лидер · Отправка");
+  expect(document.activeElement).toBe(find(`${DRAWER} [data-dirb-metric=transfer]`));
+  expect(localStorage.getItem("tq:dirb:drillmetric")).toBe("transfer");
+});
+
+test("another month shows none of this one's figures while it loads, and has a note of its own", async () => {
+  const { server } = await openSummary();
+  await userEvent.fill(find("#dirRail .dash-note"), "Купить бумагу");
+  expect(find("[data-dirb-next]").matches(":disabled")).toBe(true);
+  const held = server.switches.hold({ path: /dir-summary\?month=2026-06/ });
+  await userEvent.click(find("[data-dirb-prev]"));
+  expect([textOf("#dirbLoadingTitle"), textOf("#dirbHero"), textOf("#dirbList")]).toEqual([
+    "Загружаю Июнь 2026",
+    "",
+    "",
+  ]);
+  held.off();
+  await expect.poll(() => textOf("#dirbStrip")).toMatch(/итог|выполнено/);
+  expect(textOf("#dirRail .dash-note")).toBe("");
+
+  await userEvent.click(find("[data-dirb-next]"));
+  await expect.poll(() => textOf("#dirRail .dash-note")).toBe("Купить бумагу");
+});
+
+test("after a denial no figure is left, in the hidden views either", async () => {
+  const { server, reload } = await openSummary();
+  await showView("cities");
+  server.switches.refuse({ path: "/api/dir-summary" }, 403, { ok: false, error: "Недостаточно прав" });
+  await reload();
+  expect(textOf("#dirPage")).not.toMatch(/\d\s₽/);
+  expect(textOf("#dirbLoadingTitle")).toBe("Не удалось загрузить Июль 2026");
+});
+
+test("the switch beside the rail compares with the previous month and is remembered", async () => {
+  await openSummary();
+  expect(textOf("[data-rblock=compare]")).toContain("Включи «± прошлый месяц»");
+  find("#dirCompare").click();
+  expect(textOf("[data-rblock=compare]")).toMatch(/Сравнение · Июнь 2026.*Оборот.*₽ -\d+%/);
+  expect(localStorage.getItem("tq:dir:compare")).toBe("1");
+});
+
+test("the classic sections are painted where the page has their hosts", async () => {
+  const { server } = await openSummary();
+  const hosts = ["dirKpis", "dirTable", "dirMoneyTable"].map((id) =>
+    Object.assign(document.createElement("div"), { id }),
+  );
+  find("#dirBetaBoard").append(...hosts);
+  find("#dirCompare").click();
+  find(`[data-dir-day="${YESTERDAY}"]`).click();
+
+  const { oborot } = (await monthOn(server)).totals;
+  expect([amountIn("#dirKpis .figure-hero"), amountIn("#dirTable .ledger-total [data-col=oborot]")]).toEqual([
+    oborot,
+    oborot,
+  ]);
+  expect(textOf("#dirTable tfoot")).toMatch(/ИТОГО.*Средняя.*Прошлый до 16-го.*Прошлый месяц/);
+  expect(textOf("#dirTable .ledger-drawer")).toContain("Северогорск");
+  expect(textOf("#dirMoneyTable .dir-money-total")).toContain(oborot.toLocaleString("ru-RU").replace(/\s/g, " "));
+});
