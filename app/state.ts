@@ -43,7 +43,6 @@ export const state: AppState = {
   ...rememberedViews(),
 
   todayBeta: true,
-  homeBeta: true,
   teamBeta: true,
   documentsBeta: true,
   inventoryBeta: true,

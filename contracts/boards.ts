@@ -59,8 +59,6 @@ export interface RememberedViews {
 
 /** How the boards show their data: written by the app's events, read by each board's own renderer. */
 export interface BoardViews extends RememberedViews {
-  _homebBestLimitOpen?: boolean;
-  _homebAlertsOpen?: boolean;
 
   interviewScope?: string;
   leadSort?: string;

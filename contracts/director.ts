@@ -351,15 +351,21 @@ export interface InventoryAuditsOverview extends DirectorRead {
 export interface CityDayFinance {
   /** With add-on sales. */
   sum: number;
+  /** With the commission on add-on sales. */
+  photoSalary: number;
+  traineeSalary: number;
   adExpense: number;
   expense: number;
   bonus: number;
   referralBonus: number;
+  net: number;
+  admin: number;
+  regional: number;
   regionalDirectorShare: number;
   transfer: number;
 }
 
-/** GET /api/dashboard?date&fin=1: the caller's cities, each in its own currency. */
+/** What the director reads of GET /api/dashboard?date&fin=1: the caller's cities, each in its own currency. */
 export interface DashboardReply extends ObservedRead {
   date: string;
   cities: { city: string; title: string; currencyCode: string; fin?: CityDayFinance }[];

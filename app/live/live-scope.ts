@@ -46,7 +46,6 @@ function liveRouteScopeKey(route: string): string {
     state.analysisMonth,
     state.approvalsView,
     globalThis.TarkelAppRouter?.openScreen()?.selection?.(),
-    route === "home" ? document.querySelector<HTMLInputElement>("#homeDate")?.value : "",
   ];
   return JSON.stringify([route, ...accessFacts(), ...selection.map((choice) => choice ?? "")]);
 }

@@ -68,6 +68,8 @@ export interface Read<Data> {
   load(visit?: { signal: AbortSignal }): Promise<boolean>;
   /** Never joins: a request that left before a write cannot show it. */
   reload(visit?: { signal: AbortSignal }): Promise<boolean>;
+  /** For a visit that does not begin with a load: later reads end with it, and no longer with the one before. */
+  belongTo(visit: { signal: AbortSignal }): void;
   /** The live refresh: no skeleton, no error over kept data, and no paint for an unchanged reply. */
   refresh(context?: { canContinue?: StillCurrent }): Promise<boolean>;
   more(): Promise<boolean>;
@@ -263,6 +265,9 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
       return joined("load") ?? reload();
     },
     reload,
+    belongTo(visit) {
+      visitSignal = visit.signal;
+    },
     refresh: (context) => joined("load", "more") ?? start("quiet", context?.canContinue),
     more,
     amend(change) {

@@ -7,6 +7,7 @@ import { randomFor } from "./random";
 
 const DAY_MS = 86_400_000;
 const CITY_WITH_OPEN_DAY = 2;
+const RECENT_OPEN_DAYS = { city: 4, daysBack: [3, 4] };
 
 /** From the first day of history to the day on which the server started. */
 export const seededDates = cityRecords(({ seed: { today, historyDays } }): readonly string[] =>
@@ -21,6 +22,13 @@ export function daysBack(city: City, date: string): number {
 /** One day of last month, in one city, was never closed, and an expense of it was never decided. */
 export function isForgotten({ seed }: City, date: string): boolean {
   return seed.index === CITY_WITH_OPEN_DAY && date === `${addMonthsIso(seed.today.slice(0, 7), -1)}-24`;
+}
+
+/** Beside the forgotten day, another city has left two days of the last week open. */
+export function isLeftOpen(city: City, date: string): boolean {
+  const isRecent =
+    city.seed.index === RECENT_OPEN_DAYS.city && RECENT_OPEN_DAYS.daysBack.includes(daysBack(city, date));
+  return isRecent || isForgotten(city, date);
 }
 
 /** Nobody went out. The default city always works, and so does every city in the last week. */

@@ -5,7 +5,7 @@ import type { City } from "../../ground/world";
 import { postingsOf } from "../../penalties/records";
 import { seededPenalties } from "../../penalties/seed";
 import { seededFile } from "../../seed/files";
-import { daysBack, isForgotten } from "../../seed/history";
+import { daysBack, isLeftOpen } from "../../seed/history";
 import { randomFor } from "../../seed/random";
 import { financeOf } from "../finance";
 import type { Day } from "../records";
@@ -47,7 +47,7 @@ export function bookedBySeed(city: City, date: string): Booked {
 
 export function closeSeededDay(day: Day): void {
   const { city, date, payments } = day;
-  if (isForgotten(city, date)) return;
+  if (isLeftOpen(city, date)) return;
   day.closedWith = city.seed.terms;
   day.wasClosed = true;
   const money = financeOf(day, bookedBySeed(city, date));

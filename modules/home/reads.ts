@@ -1,0 +1,102 @@
+// The dashboard, My Day and the live board: by hand, and by the live refresh.
+import type { Host } from "../../contracts/host";
+import type { LiveReloadContext } from "../../contracts/live";
+import { createRead, type ReadOptions } from "../../lib/screen/read";
+import type { ReadStatus } from "../../lib/screen/read-notice";
+import {
+  dashboardUrl,
+  LIVE_BOARD_MISSING,
+  liveBoardUrl,
+  myDayUrl,
+  parseDashboard,
+  parseLiveBoard,
+  parseMyDay,
+} from "./replies";
+
+export interface ReadListeners {
+  /** The data or the status of the dashboard or of My Day. */
+  dayChanged(isQuiet: boolean): void;
+  liveChanged(): void;
+  dashboardLoaded(force: boolean): void;
+  figuresChanged(): void;
+}
+
+type Stay = { signal: AbortSignal };
+
+export function createHomeReads(host: Host, date: () => string, listeners: ReadListeners) {
+  let hasNewFigures = false;
+  let toldFailure: ReadStatus["failure"];
+
+  function dayRead<Data>(options: Omit<ReadOptions<Data>, "paint">) {
+    let wasQuiet = false;
+    return createRead(host, {
+      ...options,
+      // A status follows every change of the data, and the page is painted then.
+      paint() {
+        hasNewFigures ||= wasQuiet;
+      },
+      onStatus({ loading, hasData }) {
+        if (loading) wasQuiet = loading === "quiet";
+        listeners.dayChanged(wasQuiet && hasData);
+      },
+    });
+  }
+
+  const dashboard = dayRead({
+    url: () => dashboardUrl(date()),
+    parse: (reply) => parseDashboard(reply, date()),
+    failure: "Ошибка",
+    limitMs: 20_000,
+    timeoutText: "Главная не ответила за 20 секунд. Повтори загрузку.",
+  });
+  const myDay = dayRead({
+    url: () => myDayUrl(date()),
+    parse: (reply) => parseMyDay(reply, date()),
+    failure: "Ошибка",
+  });
+  const liveBoard = createRead(host, {
+    url: () => liveBoardUrl(host.state),
+    parse: parseLiveBoard,
+    paint() {},
+    onStatus: listeners.liveChanged,
+    failure: LIVE_BOARD_MISSING,
+    bare: true,
+  });
+
+  async function loadDashboard(stay: Stay, force: boolean): Promise<void> {
+    const asked = date();
+    await (force ? dashboard.reload(stay) : dashboard.load(stay));
+    const { failure, hasData, loading } = dashboard.status;
+    if (stay.signal.aborted || asked !== date() || loading === "load") return;
+    if (!failure) return hasData ? listeners.dashboardLoaded(force) : undefined;
+    // Two callers may have waited for one request.
+    if (failure === toldFailure) return;
+    toldFailure = failure;
+    const message = failure.message === "Ошибка" ? `Ошибка (${failure.status})` : failure.message;
+    host.toast(`Главная недоступна: ${message}`, "error");
+  }
+
+  async function refreshDay(context: LiveReloadContext): Promise<boolean> {
+    const results = await Promise.all([dashboard.refresh(context), myDay.refresh(context)]);
+    if (hasNewFigures) listeners.figuresChanged();
+    hasNewFigures = false;
+    return results.every(Boolean);
+  }
+
+  return {
+    dashboard,
+    myDay,
+    liveBoard,
+    /** `force` does not wait for a request that is under way. */
+    load(stay: Stay, { force = false, withDashboard = true } = {}): Promise<unknown> {
+      if (!withDashboard) dashboard.belongTo(stay);
+      const others = [myDay, liveBoard].map((read) => (force ? read.reload(stay) : read.load(stay)));
+      return Promise.all([withDashboard && loadDashboard(stay, force), ...others]);
+    },
+    /** True only when all of it is fresh from the server. */
+    async refresh(context: LiveReloadContext): Promise<boolean> {
+      const results = await Promise.all([refreshDay(context), !liveBoardUrl(host.state) || liveBoard.refresh(context)]);
+      return results.every(Boolean);
+    },
+  };
+}

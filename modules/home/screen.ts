@@ -1,0 +1,141 @@
+import type { Visit } from "../../contracts/screen";
+import { defineScreen } from "../../lib/define-entry";
+import { findElements } from "../../lib/dom/elements";
+import { html } from "../../lib/dom/html";
+import { patch } from "../../lib/dom/patch";
+import { isCalendarDate } from "../../lib/domain/dates";
+import { globals } from "../../lib/globals";
+import { bindActions } from "../../lib/screen/actions";
+import { bindLook } from "../../lib/screen/look/keyboard";
+import { createPresentation } from "../../lib/screen/look/presentation";
+import { createBoard } from "./board";
+import { enterCity } from "./city-entry";
+import type { Home, Presentation } from "./context";
+import { createParts } from "./parts";
+import { createHomeReads } from "./reads";
+import { dashboardDateLabel, syncBadge } from "./toolbar";
+
+export default defineScreen({
+  routes: ["home"],
+  ifLoaded: ["homePickedDate"],
+  mount(host) {
+    const elements = findElements({
+      homePage: "element",
+      homeDate: "input",
+      homeDateTitle: "element",
+      homeSyncState: "element",
+      homePresentation: "element",
+      homeBlocksEditor: "element",
+      homeWeatherHero: "element",
+      homeBetaBoard: "element",
+      homeClassic: "element",
+    });
+    const { homePage: page, homeDate } = elements;
+    const choice = createPresentation({ screen: "home", labels: { board: "Доска", classic: "Классика" } });
+    let visit: Visit | undefined;
+    /** One presentation's time on screen, within a visit. */
+    let stay = new AbortController();
+    let pickedDate: string | undefined;
+    let date = "";
+
+    const shows = (presentation: Presentation) => Boolean(visit) && choice.isBoard() === (presentation === "board");
+    const shownParts = () => parts.filter(({ presentation }) => shows(presentation));
+    const reads = createHomeReads(host, () => date, {
+      dayChanged(isQuiet) {
+        paintToolbar();
+        if (!isQuiet || shows("board")) for (const part of shownParts()) part.paint?.();
+      },
+      liveChanged() {
+        paintToolbar();
+        for (const part of shownParts()) part.paintLive?.();
+      },
+      dashboardLoaded(force) {
+        for (const part of shownParts()) part.dashboardLoaded?.(force);
+      },
+      figuresChanged() {
+        for (const part of shownParts()) part.figuresChanged?.();
+      },
+    });
+    const home: Home = {
+      host,
+      page,
+      dashboard: reads.dashboard,
+      myDay: reads.myDay,
+      liveBoard: reads.liveBoard,
+      shows,
+      date: () => date,
+      renderHomeBeta: () => void (shows("board") && board.paint?.()),
+      async openHomeCityWorkday(city, day) {
+        if (city.trim()) await enterCity(host, city, "today", day && isCalendarDate(day) ? day : date);
+      },
+    };
+    const board = createBoard(home, (city) => parts.map((part) => part.cityPaceHtml?.(city)).find(Boolean));
+    const parts = [board, ...createParts(home)];
+
+    function paintToolbar(): void {
+      if (!visit) return;
+      const live = shows("classic") ? reads.liveBoard.data : undefined;
+      const { text, tone } = syncBadge(reads.dashboard.status, reads.dashboard.data, live);
+      patch(elements.homeDateTitle, html`${live ? "Tarkel Live" : dashboardDateLabel(date, host.city.today())}`);
+      patch(elements.homeSyncState, html`${text}`);
+      for (const name of ["loading", "error", "warn"]) elements.homeSyncState.classList.toggle(name, name === tone);
+      elements.homeBlocksEditor.toggleAttribute("hidden", !live);
+    }
+
+    /** A date that the person did not pick follows the operational day. Answers whether it has moved. */
+    function settleDate(): boolean {
+      const before = date;
+      date = pickedDate ?? host.city.businessDate();
+      if (date !== before) homeDate.value = date;
+      return date !== before;
+    }
+
+    function present(): Promise<unknown> {
+      stay.abort();
+      stay = new AbortController();
+      const isBoard = choice.isBoard();
+      settleDate();
+      patch(elements.homePresentation, choice.html());
+      elements.homeBetaBoard.hidden = !isBoard;
+      elements.homeClassic.hidden = isBoard;
+      for (const part of shownParts()) part.open?.(stay);
+      // The classic Home of an administrator is the live board; its blocks come only when asked for.
+      return reads.load(stay, { withDashboard: isBoard || !host.state.profile?.is_admin });
+    }
+
+    function reloadByHand(): Promise<unknown> {
+      settleDate();
+      return reads.load(stay, { force: true });
+    }
+
+    function pickDate(value: string): Promise<unknown> {
+      pickedDate = isCalendarDate(value) && value !== host.city.businessDate() ? value : undefined;
+      if (!value) homeDate.value = host.city.businessDate();
+      return reloadByHand();
+    }
+
+    choice.bind(elements.homePresentation, present, host.signal);
+    bindLook(page, host.signal);
+    bindActions(host, page, {
+      click: { "home-refresh": reloadByHand },
+      change: { "home-date": () => pickDate(homeDate.value) },
+    });
+
+    return {
+      open(begun) {
+        visit = begun;
+        begun.signal.addEventListener("abort", () => stay.abort());
+        choice.enter();
+        void globals.mountWeatherHero(elements.homeWeatherHero, begun.signal);
+        return present();
+      },
+      reload: (context) => (settleDate() ? reads.load(stay).then(() => false) : reads.refresh(context)),
+      selection: () => [date, choice.isBoard()],
+      edits: ":is(#homeBetaBoard, #homeClassic) :is(input, select)",
+      close() {
+        visit = undefined;
+      },
+      homePickedDate: () => pickedDate,
+    };
+  },
+});

@@ -1,0 +1,114 @@
+// A city's figures of one day. Every read of Home is made of these, so none can disagree with the workday.
+import type { CityStatus, HomeCity } from "../../contracts/home";
+import { sumOf } from "../../lib/domain/money";
+import type { Call } from "../ground/call";
+import { readDate } from "../ground/fields";
+import { Refusal } from "../ground/http";
+import { visibleCities } from "../ground/rights";
+import type { City } from "../ground/world";
+import { businessDate, dayOf, peekDay } from "../workday/days";
+import { type DayMoney, financeOf } from "../workday/finance";
+import type { Day } from "../workday/records";
+import { minuteReached, type UsualTakings, usualTakings } from "./usual";
+
+const ON_TRACK_PERCENT = 100;
+const BEHIND_PERCENT = 70;
+/** Until this part of a usual day is in, a single check would swing the forecast. */
+const LEAST_PART_TO_JUDGE = 0.15;
+
+export interface CityDay {
+  city: City;
+  date: string;
+  /** For reading only. */
+  day: Day;
+  money: DayMoney;
+  /** `baseSum`: add-on sales are in no takings of Home. */
+  revenue: number;
+  plan: number;
+  percentToPlan: number;
+  exits: number;
+  /** Somebody has a shift in it, or it was closed. A target alone does not open a day. */
+  exists: boolean;
+  isClosed: boolean;
+  /** Minutes since 08:00 city time; see `minuteReached`. */
+  minute: number;
+  usual: UsualTakings;
+  /** The takings by the end of the day, if it goes on as usual. Null early in the day and without a history. */
+  forecast: number | null;
+  status: CityStatus | null;
+}
+
+export function wholePercent(part: number, whole: number): number {
+  return whole > 0 ? Math.round((part / whole) * 100) : 0;
+}
+
+export function statusOf(forecast: number | null, plan: number): CityStatus | null {
+  if (forecast === null || plan <= 0) return null;
+  const percent = wholePercent(forecast, plan);
+  if (percent >= ON_TRACK_PERCENT) return "ontrack";
+  return percent >= BEHIND_PERCENT ? "behind" : "atrisk";
+}
+
+function forecastOf(revenue: number, usual: UsualTakings, minute: number): number | null {
+  const part = usual.final > 0 ? usual.by(minute) / usual.final : 0;
+  return part < LEAST_PART_TO_JUDGE ? null : Math.round(revenue / part);
+}
+
+export function cityDayOf(city: City, date: string): CityDay {
+  const running = businessDate(city);
+  // The running day is asked for every few seconds, so it is kept.
+  const day = date === running ? dayOf(city, date) : peekDay(city, date);
+  const money = financeOf(day);
+  const { baseSum: revenue, exits } = money;
+  const isClosed = day.closedWith !== undefined;
+  const [usual, minute] = [usualTakings(city, date), minuteReached(city, date)];
+  const forecast = isClosed || date < running ? revenue : forecastOf(revenue, usual, minute);
+  return {
+    city,
+    date,
+    day,
+    money,
+    revenue,
+    plan: day.plan,
+    percentToPlan: wholePercent(revenue, day.plan),
+    exits,
+    exists: exits > 0 || isClosed,
+    isClosed,
+    minute,
+    usual,
+    forecast,
+    status: statusOf(forecast, day.plan),
+  };
+}
+
+export function cityRow({ city, date, status, revenue, plan, percentToPlan, exits }: CityDay): HomeCity {
+  const { code, title, currencyCode } = city;
+  return { city: code, title, date, currencyCode, status, revenue, plan, percentToPlan, exits };
+}
+
+/** The caller's cities on one date. */
+export interface NetworkDay {
+  date: string;
+  days: CityDay[];
+  /** That of the caller's first city. */
+  currencyCode: string;
+  /** The days that count in it: the only ones that may be added up or ranked together. */
+  counted: CityDay[];
+}
+
+/** For the `date` of the call, else for the running day of the caller's first city. */
+export function networkDayOf({ world, account, input }: Call): NetworkDay {
+  const cities = visibleCities(world, account);
+  const [first] = cities;
+  if (!first) throw new Refusal(404, "Город не найден");
+  const date = input.date ? readDate(input.date) : businessDate(first);
+  const days = cities.map((city) => cityDayOf(city, date));
+  const { currencyCode } = first;
+  return { date, days, currencyCode, counted: days.filter(({ city }) => city.currencyCode === currencyCode) };
+}
+
+/** Give it days of one currency. */
+export function totalsOf(days: readonly CityDay[]) {
+  const [revenue, plan] = [sumOf(days, (day) => day.revenue), sumOf(days, (day) => day.plan)];
+  return { revenue, plan, percentToPlan: wholePercent(revenue, plan), net: sumOf(days, ({ money }) => money.net) };
+}

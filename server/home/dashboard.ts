@@ -1,0 +1,59 @@
+import type { CityDayFinance } from "../../contracts/director";
+import type { CurrencyBucket, HomeDashboardCity, HomeDashboardReply } from "../../contracts/home";
+import { sumOf } from "../../lib/domain/money";
+import { expensesThatAre } from "../approvals/queue";
+import type { RequestCall } from "../ground/call";
+import { readBoundary } from "../ground/read-boundary";
+import { hiringOf } from "../hiring/counts";
+import { type CityDay, cityRow, networkDayOf, totalsOf } from "./city-day";
+
+function dayFinance({ money }: CityDay): CityDayFinance {
+  const { sum, photoSalary, traineeSalary, adExpense, expense, bonus, referralBonus, net, transfer } = money;
+  const { adminShare: admin, regionalShare: regional, regionalDirectorShare } = money;
+  const spent = { photoSalary, traineeSalary, adExpense, expense, bonus, referralBonus };
+  return { sum, ...spent, net, admin, regional, regionalDirectorShare, transfer };
+}
+
+function dashboardCity(day: CityDay): HomeDashboardCity {
+  return {
+    ...cityRow(day),
+    // The server keeps no shift schedule, so no place in one is open.
+    shiftsOpen: 0,
+    netToday: day.money.net,
+    pendingApprovals: expensesThatAre("pending", [day.city]).length,
+    newLeads: hiringOf(day.city).newLeads,
+    dayExists: day.exists,
+    dayClosed: day.isClosed,
+  };
+}
+
+function bucketOf(days: readonly CityDay[], currencyCode: string): CurrencyBucket {
+  const own = days.filter(({ city }) => city.currencyCode === currencyCode);
+  const { revenue, net } = totalsOf(own);
+  return { currencyCode, revenue, net, cities: own.map(({ city }) => city.code) };
+}
+
+export function dashboardReply(call: RequestCall): HomeDashboardReply {
+  const { date, days, currencyCode, counted } = networkDayOf(call);
+  const withFinance = call.input.fin === "1";
+  const cities = days.map((day) => ({ ...dashboardCity(day), ...(withFinance && { fin: dayFinance(day) }) }));
+  const citiesAtRisk = cities.filter(({ status }) => status === "atrisk").map(({ city }) => city);
+  const currencies = [...new Set(cities.map((city) => city.currencyCode))];
+  return {
+    ok: true,
+    date,
+    currencyCode,
+    totals: { ...totalsOf(counted), citiesAtRisk: citiesAtRisk.length },
+    attention: {
+      pendingApprovals: sumOf(cities, (city) => city.pendingApprovals),
+      openShifts: sumOf(cities, (city) => city.shiftsOpen),
+      newLeads: sumOf(cities, (city) => city.newLeads),
+      citiesAtRisk,
+    },
+    cities,
+    currencies,
+    currencyBuckets: Object.fromEntries(currencies.map((code) => [code, bucketOf(days, code)])),
+    mixedCurrency: currencies.length > 1,
+    ...(withFinance && { readBoundary: readBoundary(call) }),
+  };
+}

@@ -1,0 +1,143 @@
+import type {
+  MyDayApprovals,
+  MyDayChecklist,
+  MyDayLeaderboard,
+  MyDayReply,
+  MyDaySnapshot,
+  MyDaySplit,
+  MyDayView,
+} from "../../contracts/home";
+import { addDaysIso } from "../../lib/domain/dates";
+import { sumOf } from "../../lib/domain/money";
+import { expensesThatAre, maySeeApprovals } from "../approvals/queue";
+import { networkCities } from "../director/city-month";
+import { readsDirectorBoard } from "../director/rights";
+import { partnersIn } from "../director/settlement";
+import type { Call } from "../ground/call";
+import { isManagement, visibleCities } from "../ground/rights";
+import type { Account, City } from "../ground/world";
+import { hiringOf } from "../hiring/counts";
+import { workOn } from "../summary/periods";
+import { alertsOf, unclosedDays } from "./alerts";
+import { cityRow, type NetworkDay, networkDayOf, totalsOf } from "./city-day";
+import { teamOf } from "./team";
+
+const APPROVALS_LISTED = 5;
+
+function viewOf({ rights, cities }: Account): MyDayView {
+  if (rights.can_view_all) return "head_admin";
+  return cities.length > 1 ? "regional" : "city_lead";
+}
+
+function named({ code, title }: City) {
+  return { city: code, title };
+}
+
+function snapshotOf({ date, counted }: NetworkDay): MyDaySnapshot {
+  const { revenue, plan, percentToPlan, net } = totalsOf(counted);
+  return {
+    collectedToday: revenue,
+    planToday: plan,
+    percentToPlan,
+    exitsToday: sumOf(counted, ({ exits }) => exits),
+    netToday: net,
+    yesterdayCollected: sumOf(counted, ({ city }) => workOn(city, addDaysIso(date, -1)).ofShifts.baseSum),
+    toShipTotal: sumOf(counted, ({ money }) => money.transfer),
+    toShipCities: counted.filter(({ money }) => money.transfer > 0).length,
+  };
+}
+
+function checklistOf(cities: readonly City[]): MyDayChecklist {
+  return {
+    openDays: cities.flatMap(unclosedDays).map(({ city, date, ofShifts }) => ({
+      ...named(city),
+      date,
+      revenue: ofShifts.baseSum,
+      currencyCode: city.currencyCode,
+    })),
+    leadsCallback: cities
+      .map((city) => ({ ...named(city), count: hiringOf(city).newLeads }))
+      .filter(({ count }) => count),
+    // The server keeps neither candidates nor a shift schedule.
+    interviewsSoon: [],
+    shiftsUncalled: [],
+  };
+}
+
+function approvalsOf(account: Account, cities: readonly City[], currencyCode: string): MyDayApprovals {
+  const pending = maySeeApprovals(account) ? expensesThatAre("pending", cities) : [];
+  const items = pending.map(({ city, record: { kind, comment, date, amount } }) => ({
+    ...named(city),
+    kind,
+    comment,
+    date,
+    amount,
+    currencyCode: city.currencyCode,
+  }));
+  return {
+    count: items.length,
+    total: sumOf(items, (item) => (item.currencyCode === currencyCode ? item.amount : 0)),
+    items: items.sort((a, b) => b.date.localeCompare(a.date)).slice(0, APPROVALS_LISTED),
+  };
+}
+
+function ranked<Row extends { revenue: number }>(rows: Row[]): (Row & { rank: number })[] {
+  return rows.sort((a, b) => b.revenue - a.revenue).map((row, place) => ({ ...row, rank: place + 1 }));
+}
+
+/** A manager is ranked among those of the same view; the head sees them all. Of the others' cities only sums are told. */
+function leaderboardOf({ world, account }: Call, { date, counted, currencyCode }: NetworkDay): MyDayLeaderboard {
+  const view = viewOf(account);
+  const isPeer = (other: Account) => (view === "head_admin" ? viewOf(other) !== view : viewOf(other) === view);
+  const managers = world.accounts.filter((other) => isManagement(other) && isPeer(other));
+  const regionals = ranked(
+    managers.flatMap((manager) => {
+      const cities = visibleCities(world, manager).filter((city) => city.currencyCode === currencyCode);
+      const work = cities.map((city) => workOn(city, date).ofShifts);
+      const sums = { exits: sumOf(work, ({ exits }) => exits), revenue: sumOf(work, ({ baseSum }) => baseSum) };
+      const row = { name: manager.fullName, isMe: manager === account, citiesCount: cities.length, ...sums };
+      return cities.length ? [row] : [];
+    }),
+  );
+  return {
+    cities: ranked(counted.map(({ city, revenue, percentToPlan }) => ({ ...named(city), revenue, percentToPlan }))),
+    regionals,
+    myRank: regionals.find(({ isMe }) => isMe)?.rank ?? null,
+  };
+}
+
+function splitOf({ world, account }: Call, month: string): MyDaySplit | null {
+  const [counting] = networkCities(world);
+  if (!counting || viewOf(account) !== "head_admin" || !readsDirectorBoard(account)) return null;
+  const partners = partnersIn(world, month).map(({ key, label, pct, accrued }) => ({
+    key,
+    label,
+    pct,
+    amount: accrued,
+  }));
+  return { month, currencyCode: counting.currencyCode, partners };
+}
+
+export function myDayReply(call: Call): MyDayReply {
+  const network = networkDayOf(call);
+  const { date, days, currencyCode } = network;
+  const cities = days.map(({ city }) => city);
+  const view = viewOf(call.account);
+  return {
+    ok: true,
+    date,
+    view,
+    scope: view === "head_admin" ? null : cities.map(({ code }) => code),
+    currencyCode,
+    snapshot: snapshotOf(network),
+    cities: days.map((day) => ({ ...cityRow(day), toShip: day.money.transfer })),
+    checklist: checklistOf(cities),
+    approvals: approvalsOf(call.account, cities, currencyCode),
+    alerts: alertsOf(days),
+    team: teamOf(network),
+    leaderboard: leaderboardOf(call, network),
+    health: null,
+    split: splitOf(call, date.slice(0, 7)),
+    splitState: null,
+  };
+}

@@ -1,0 +1,91 @@
+// What a city has usually collected by a time of its day. Pace, forecast and every verdict stand on this one curve.
+import { addDaysIso, BUSINESS_DAY_START_HOUR } from "../../lib/domain/dates";
+import { sumOf } from "../../lib/domain/money";
+import { cityRecords } from "../ground/records";
+import type { City } from "../ground/world";
+import { businessDate, cityTime, openedDay, peekDay } from "../workday/days";
+import { activeChecks, type Day } from "../workday/records";
+
+export const DAY_MINUTES = 24 * 60;
+export const SAMPLE_TARGET = 8;
+
+/** Which days count as comparable: the same weekdays or all, of this month or of so many calendar days. */
+export interface History {
+  mode: "weekday" | "all";
+  period: "month" | "30" | "60" | "90";
+}
+
+export const USUAL_HISTORY: History = { mode: "weekday", period: "60" };
+
+export interface UsualTakings {
+  /** The closed days that it is the mean of, newest first. Without any, every amount is 0. */
+  sampleDates: string[];
+  /** By the end of this minute of the business day. Not rounded. */
+  by(minute: number): number;
+  final: number;
+  /** The minute of the samples' last check. */
+  lastMinute: number;
+}
+
+/** The sum of a day's checks by the end of each minute. */
+type Curve = Float64Array;
+
+/** Of closed days that nobody has opened; null where there was no check. Only opening can change one. */
+const keptCurves = cityRecords(() => new Map<string, Curve | null>());
+
+/** "HH:MM" as minutes since 08:00, so that the night follows the evening. */
+export function businessMinute(time: string): number {
+  const [hours = 0, minutes = 0] = time.split(":").map(Number);
+  return ((hours - BUSINESS_DAY_START_HOUR) * 60 + minutes + DAY_MINUTES) % DAY_MINUTES;
+}
+
+/** How far the date has come in its city: the last minute for a past one, -1 for one that has not begun. */
+export function minuteReached(city: City, date: string): number {
+  const running = businessDate(city);
+  if (date === running) return businessMinute(cityTime(city.world, city));
+  return date < running ? DAY_MINUTES - 1 : -1;
+}
+
+function curveOf(day: Day): Curve | null {
+  const checks = activeChecks(day);
+  if (!checks.length) return null;
+  const taken = new Float64Array(DAY_MINUTES);
+  for (const { time, amount } of checks) {
+    const minute = businessMinute(time);
+    taken[minute] = (taken[minute] ?? 0) + amount;
+  }
+  let sum = 0;
+  return taken.map((amount) => (sum += amount));
+}
+
+function closedCurve(city: City, date: string): Curve | null {
+  const kept = openedDay(city, date) ? undefined : keptCurves(city).get(date);
+  if (kept !== undefined) return kept;
+  const day = peekDay(city, date);
+  if (!day.closedWith) return null;
+  const curve = curveOf(day);
+  keptCurves(city).set(date, curve);
+  return curve;
+}
+
+export function usualTakings(city: City, date: string, { mode, period }: History = USUAL_HISTORY): UsualTakings {
+  const first = period === "month" ? `${date.slice(0, 7)}-01` : addDaysIso(date, -Number(period));
+  const step = mode === "weekday" ? -7 : -1;
+  const samples = new Map<string, Curve>();
+  for (
+    let past = addDaysIso(date, step);
+    past >= first && samples.size < SAMPLE_TARGET;
+    past = addDaysIso(past, step)
+  ) {
+    const curve = closedCurve(city, past);
+    if (curve) samples.set(past, curve);
+  }
+  const curves = [...samples.values()];
+  const by = (minute: number) => sumOf(curves, (curve) => curve[minute] ?? 0) / (curves.length || 1);
+  return {
+    sampleDates: [...samples.keys()],
+    by,
+    final: by(DAY_MINUTES - 1),
+    lastMinute: Math.max(0, ...curves.map((curve) => curve.indexOf(curve[DAY_MINUTES - 1] ?? 0))),
+  };
+}
