@@ -5,7 +5,19 @@ import { dirbDrawerHtml } from "./drawer";
 import { dirbDayCities } from "./money-sheet";
 import { networkDay } from "./network-day";
 
-const NOTHING = { adExpense: 0, expense: 0, bonus: 0, referralBonus: 0, regionalDirectorShare: 0, transfer: 0 };
+const NOTHING = {
+  photoSalary: 0,
+  traineeSalary: 0,
+  net: 0,
+  admin: 0,
+  regional: 0,
+  adExpense: 0,
+  expense: 0,
+  bonus: 0,
+  referralBonus: 0,
+  regionalDirectorShare: 0,
+  transfer: 0,
+};
 const DAY: DirectorDay = { ...NOTHING, date: "2026-07-15", oborot: 900, dirExpense: 0, net: 400, openCities: ["OPEN"] };
 
 function city(code: string, fin: Partial<CityDayFinance> | null): DayFinanceCity {
