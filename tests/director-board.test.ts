@@ -1,6 +1,6 @@
 import { expect, test } from "./support/app";
 
-test("without a network «Сводка» is the device's copy and says from when, until the network is back", async ({
+test("without a network «Сводка» is the device's copy and takes no write, until the network is back", async ({
   app,
 }) => {
   const page = await app.open("owner", { route: "dir" });
@@ -20,6 +20,14 @@ test("without a network «Сводка» is the device's copy and says from when
   await expect(status).toHaveText(/^Сохранено на устройстве/);
   await expect(turnover).toHaveText(amount);
 
+  await page.getByRole("button", { name: "Добавить", exact: true }).first().click();
+  await page.getByRole("button", { name: /^Дир-расход/ }).click();
+  await page.locator("#dirExpenseAmount").fill("500");
+  await page.keyboard.press("Enter");
+  await expect(page.getByText("Доступ только для просмотра — обновите данные директора").first()).toBeVisible();
+  await page.getByRole("tab", { name: "Сводка" }).click();
+
   await page.context().setOffline(false);
   await expect(status).toHaveText(/^Обновлено/);
+  expect(app.switches.requests({ method: "POST", path: /dir-/ })).toEqual([]);
 });

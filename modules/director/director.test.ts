@@ -170,6 +170,16 @@ test("the switch beside the rail compares with the previous month and is remembe
   expect(localStorage.getItem("tq:dir:compare")).toBe("1");
 });
 
+test.each([
+  ["expense", "#dirExpenseAmount"],
+  ["settle", "[data-dirb-settle-input]"],
+])("the add menu's «%s» leads from «Планы» to its field", async (choice, field) => {
+  const { screen } = await mountScreen("dir", "owner");
+  screen()?.add?.();
+  await userEvent.click(find(`[data-add-choice=${choice}]`));
+  await expect.poll(() => document.activeElement?.matches(field)).toBe(true);
+});
+
 test("the classic sections are painted where the page has their hosts", async () => {
   const { server } = await openSummary();
   const hosts = ["dirKpis", "dirTable", "dirMoneyTable"].map((id) =>
