@@ -5,6 +5,7 @@ import { duelFacts, duelsOf } from "../arena/records";
 import { expensesOf } from "../expenses/records";
 import { fileFacts } from "../ground/files";
 import { type City, timestamp, type World } from "../ground/world";
+import { ownersRecordsOf } from "../owners/backup";
 import { penaltyPostingsOf } from "../penalties/records";
 import { peekDay } from "../workday/days";
 import { financeOf } from "../workday/finance";
@@ -56,6 +57,6 @@ export async function monthBackup(world: World, month: string): Promise<Uint8Arr
   world.cities.forEach((city, place) => {
     gzip.push(strToU8((place ? "," : "") + JSON.stringify(cityRecordsOf(city, month))));
   });
-  gzip.push(strToU8("]}"), true);
+  gzip.push(strToU8(`],"owners":${JSON.stringify(ownersRecordsOf(world, month))}}`), true);
   return new Uint8Array(await new Blob(chunks).arrayBuffer());
 }
