@@ -72,7 +72,8 @@ export function createLeaderCommands(director: Director) {
       host.toast(`${name || "Руководитель"} назначен руководителем города`, "success");
       if (!director.isOpen()) return;
       await reads.loadDir(true);
-      if (reads.data._dirRefreshError) host.toast("Назначение сохранено. Не удалось обновить расчёт — нажмите «Обновить».", "warn");
+      if (reads.data._dirRefreshError)
+        host.toast("Назначение сохранено. Не удалось обновить расчёт — нажмите «Обновить».", "warn");
     });
   }
 
@@ -85,11 +86,16 @@ export function createLeaderCommands(director: Director) {
       return host.toast("Не удалось определить выплату руководителя", "error");
     const currency = currencyOf(rowOf(city));
     const [amount, day] = [globals.formatMoney(expectedAmountMinor / 100, currency), formatDayShort(date)];
-    const question = leaderName ? `Отметить выплату ${amount} для ${leaderName} за ${day}?` : `Отметить выплату ${amount} за ${day}?`;
-    const isAgreed = await host.confirm(`${question} Сумма и получатель зафиксируются снимком и не будут переписаны задним числом.`);
+    const question = leaderName
+      ? `Отметить выплату ${amount} для ${leaderName} за ${day}?`
+      : `Отметить выплату ${amount} за ${day}?`;
+    const warning = "Сумма и получатель зафиксируются снимком и не будут переписаны задним числом.";
+    const isAgreed = await host.confirm(`${question} ${warning}`);
     if (!isAgreed || !sameVisit() || isReadOnly()) return;
     // The month may have been read again under the question. The server judges the amount; the recipient is judged here.
-    const recipientNow = rowOf(city)?.leaderSalaryDays?.find((known) => known.date === date)?.leaderName.trim();
+    const recipientNow = rowOf(city)
+      ?.leaderSalaryDays?.find((known) => known.date === date)
+      ?.leaderName.trim();
     if (recipientNow !== leaderName) return host.toast(dirbLeaderSalaryMessage(""), "error");
 
     const body = { city, date, paid: true, expectedAmountMinor };
@@ -97,7 +103,8 @@ export function createLeaderCommands(director: Director) {
       const isCurrent = sameVisit() && !isReadOnly();
       if (outcome.kind === "conflict" && isCurrent) return reads.loadDir(true);
       if (outcome.kind !== "accepted") return;
-      if (!isCurrent) return host.toast("Выплата отправлена — контекст изменился, проверьте результат после обновления", "warn");
+      if (!isCurrent)
+        return host.toast("Выплата отправлена — контекст изменился, проверьте результат после обновления", "warn");
       host.toast(paidText(outcome.reply, currency), "success");
       return reads.loadDir(true);
     });

@@ -33,7 +33,7 @@ test("a city's amounts are in its own currency, and its receipts open whichever 
   await expect.poll(listings).toMatchObject([{ query: "?city=primorsk&date=2026-07-15" }]);
   await expect.poll(() => element(mark("primorsk", "2026-07-15"))).not.toBeNull();
   await press(`${card("zarechye")} [data-dirb-race-city]`);
-  await expect.poll(host.city.code).toBe("zarechye");
+  await expect.poll(() => [host.city.code(), host.state.route]).toEqual(["zarechye", "summary"]);
 });
 
 test("a city whose marks did not come shows dashes and no action, and the others stay usable", async () => {
