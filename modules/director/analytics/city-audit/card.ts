@@ -6,7 +6,7 @@ import { icon } from "../../../../lib/dom/icon";
 import { chipHtml } from "../../../../lib/screen/look/controls";
 import { avatarHtml } from "../../../../lib/screen/look/person";
 import type { Tone } from "../../../../lib/screen/look/tone";
-import { twoDigits } from "../../../../lib/text";
+import { pluralize, twoDigits } from "../../../../lib/text";
 import { roubles } from "../../format";
 import { cityNameHtml } from "../panels/frame";
 
@@ -35,7 +35,11 @@ function mainMetrics(metrics: CityAuditMetrics): Metric[] {
     ["₽ / час", roubles(revenuePerHour)],
     ["₽ / выход", roubles(revenuePerExit)],
     ["Собесы → новые", `${interviews} → ${newcomers}`],
-    ["ПД · средний", written(metrics.firstDayAverage, roubles), `${firstDayPeople} чел. · ${firstDayShifts} смен`],
+    [
+      "ПД · средний",
+      written(metrics.firstDayAverage, roubles),
+      `${firstDayPeople} чел. · ${firstDayShifts} ${pluralize(firstDayShifts, "смена", "смены", "смен")}`,
+    ],
     ["До 5-й смены", written(metrics.matureRetention5Pct, percent, "Н/Д"), `когорта ${matureCohortMonth || "—"}`],
   ];
 }
