@@ -61,7 +61,11 @@ function placeOf(control: Element): { city: string; date: string } {
 }
 
 /** Answers the function that opens a cell's receipts, for a screen that also takes dropped files. */
-export function bindShipmentCells(host: Host, root: HTMLElement, { canMark, canAttach, toggle, onListed }: CellOptions) {
+export function bindShipmentCells(
+  host: Host,
+  root: HTMLElement,
+  { canMark, canAttach, toggle, onListed }: CellOptions,
+) {
   function openReceipts(control: Element, wish?: Partial<FinanceReceiptsRequest>): unknown {
     const request = { canAttach, canDelete: canMark, onUpload: undefined, ...wish };
     return openScopedReceipts(host, { ...placeOf(control), kind: "shipment" }, onListed, request);

@@ -59,7 +59,11 @@ function bodyHtml({ month, status, error, isReadOnly }: ClosureCard): Html {
   if (!status) return html`<p class="note">Загружаем статус месяца…</p>`;
   if (status.closed) return closedHtml(status, isReadOnly);
   if (!status.monthEnded)
-    return lineHtml("hourglass", "muted", `${label} ещё идёт — закрыть можно после его завершения (граница суток 8:00 по всем городам)`);
+    return lineHtml(
+      "hourglass",
+      "muted",
+      `${label} ещё идёт — закрыть можно после его завершения (граница суток 8:00 по всем городам)`,
+    );
   if (!status.laterClosed.length) return openHtml(status, isReadOnly);
   const order = `«${label}» раньше уже закрытого (${monthLabels(status.laterClosed)}). Закрывай месяцы по возрастанию — сначала откати более поздние закрытия.`;
   return lineHtml("lock", "muted", order);

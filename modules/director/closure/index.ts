@@ -34,7 +34,10 @@ export function createMonthClosure(director: Director): Part {
     const read = statuses.get(month);
     const { failure, hasData } = read?.status ?? {};
     const error = failure?.mode === "quiet" && hasData ? undefined : failure?.message;
-    patch(dirbMonthClosure, closureCardHtml({ months: months(), month, status: read?.data, error, isReadOnly: isReadOnly() }));
+    patch(
+      dirbMonthClosure,
+      closureCardHtml({ months: months(), month, status: read?.data, error, isReadOnly: isReadOnly() }),
+    );
   }
 
   /** Closing or reopening one month changes what may be done with the others. */
@@ -43,7 +46,7 @@ export function createMonthClosure(director: Director): Part {
   }
 
   function showChosen(): void {
-    if (!isShown() || statuses.has(month)) return renderDirbMonthClosure();
+    if (!isShown() || statuses.has(month)) return void renderDirbMonthClosure();
     const read = createStatusRead(host, month, renderDirbMonthClosure);
     statuses.set(month, read);
     void read.load();

@@ -81,13 +81,17 @@ function mclRenderDialogBody(status: MonthClosureStatus): HtmlValue {
     open_days.length > 0 && openDaysHtml(open_days),
     pending_expenses > 0 &&
       html`<p class="note">⚠️ Неодобренных расходов: ${pending_expenses} — они уже учтены в цифрах; одобрить/отклонить их после закрытия будет нельзя</p>`,
-    preview ? previewHtml(preview) : previewError && lineHtml("triangle-alert", "warn", `Превью не посчиталось: ${previewError}`),
+    preview
+      ? previewHtml(preview)
+      : previewError && lineHtml("triangle-alert", "warn", `Превью не посчиталось: ${previewError}`),
   ];
   return blocks.some(Boolean) ? blocks : html`<p class="note">Нет данных</p>`;
 }
 
 export function closureDialogHtml({ month, status, error, canConfirm, isClosing }: ClosureDialog): Html {
-  const waiting = error ? lineHtml("triangle-alert", "bad", `Не удалось посчитать итоги: ${error}`) : html`<p class="note">Считаю итоги месяца…</p>`;
+  const waiting = error
+    ? lineHtml("triangle-alert", "bad", `Не удалось посчитать итоги: ${error}`)
+    : html`<p class="note">Считаю итоги месяца…</p>`;
   const dismiss = { "data-dialog-dismiss": true, disabled: isClosing };
   const confirm = { "data-mcl-confirm": true, disabled: !canConfirm || isClosing };
   return html`<div class="dialog-body">

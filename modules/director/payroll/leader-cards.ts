@@ -24,7 +24,8 @@ export interface LeaderControls {
 function roleLine(row: CityRow): string {
   const { isResolved, named } = recipientOf(row);
   const [city, count] = [row.title || row.city, row.leaders?.length ?? 0];
-  if (isResolved && row.leaderSalaryEmployeeLinked === false) return `Руководитель города · ${city} · без карточки фотографа`;
+  if (isResolved && row.leaderSalaryEmployeeLinked === false)
+    return `Руководитель города · ${city} · без карточки фотографа`;
   if (isResolved) return `Руководитель города · ${city}`;
   if (named) return "Назначен · требуется связь с карточкой сотрудника";
   return count > 1 ? `Несколько администраторов · ${count}` : "Руководитель не назначен";
@@ -47,7 +48,8 @@ function assignmentHtml(row: CityRow, { assigns, isBusy }: LeaderControls): Html
   const marks = { "data-dirb-leader-assign": true, "data-city": city, disabled: isBusy(city) };
   if (assigns === "in-access")
     return html`<div class="dirb-leader-assign">${buttonHtml({ label: "Команда и доступы", icon: "users", isSmall: true, marks })}</div>`;
-  if (!leaderCandidates.length) return html`<p class="note dirb-leader-assign-empty">Нет активных full_admin в команде города.</p>`;
+  if (!leaderCandidates.length)
+    return html`<p class="note dirb-leader-assign-empty">Нет активных full_admin в команде города.</p>`;
   const { person, isResolved, named } = recipientOf(row);
   const chosen = named ?? (isResolved && leaders.length === 1 ? leaders[0] : leaderCandidates[0]);
   const options = leaderCandidates.map(
@@ -68,12 +70,14 @@ function paymentHtml(row: CityRow, { canMark, isBusy }: LeaderControls): Html {
   const recipient = payable?.leaderName.trim();
   const days = paidDayCount > 0 && html` · <span>${paidDayCount} дн.</span>`;
   // A closed day keeps its recipient, who is named when the city has another leader by now.
-  const formerLeader = recipient !== row.leaderSalaryLeader?.name.trim() && html` · <span data-i18n-skip>${recipient}</span>`;
+  const formerLeader =
+    recipient !== row.leaderSalaryLeader?.name.trim() && html` · <span data-i18n-skip>${recipient}</span>`;
   const next =
     canMark && payable && recipient
       ? html`<button class="btn dirb-leader-pay-btn" type="button" data-dirb-leader-salary-mark data-city="${row.city}" data-date="${payable.date}"
           data-amount-minor="${outstandingMinor(payable)}" data-leader-name="${recipient}"${isBusy(row.city) && " disabled"}>${icon("badge-check")}<span><span>Выплатить остаток ${money(outstandingMinor(payable) / 100)}</span>${formerLeader} · <span>${formatDayShort(payable.date)}</span></span></button>`
-      : blocked?.blockedReason && noteHtml("lock-keyhole", dirbLeaderSalaryMessage(blocked.blockedReason), "dirb-leader-pay-blocked");
+      : blocked?.blockedReason &&
+        noteHtml("lock-keyhole", dirbLeaderSalaryMessage(blocked.blockedReason), "dirb-leader-pay-blocked");
   return html`<div class="dirb-leader-payment">
     ${
       paidDayCount || row.leaderSalaryPaid
@@ -91,7 +95,8 @@ function cardHtml(row: CityRow, controls: LeaderControls): Html {
   const money = (amount: number) => globals.formatMoney(amount, currency);
   const { base, duels, salary, due } = amountsOf(row);
   const { person, isResolved } = recipientOf(row);
-  const unlinked = "Назначение сохранено по Telegram. Карточка фотографа не обязательна; она понадобится только для фиксации выплаты.";
+  const unlinked =
+    "Назначение сохранено по Telegram. Карточка фотографа не обязательна; она понадобится только для фиксации выплаты.";
   const breakdown = factsHtml([
     ["База · adminShare", money(base)],
     ["Зарубы городов", signedMoney(duels, currency), duels > 0 ? "good" : duels < 0 ? "bad" : "muted"],

@@ -75,11 +75,14 @@ function cardHtml(view: TransfersView, city: CityTransfers): Html {
 
 export function transfersHtml(view: TransfersView): Html {
   const { cities, month, isCurrent, monthRead } = view;
-  if (!cities.length) return html`<div class="panel">${emptyHtml({ icon: "receipt", title: "За этот месяц ещё нет отправок." })}</div>`;
+  if (!cities.length)
+    return html`<div class="panel">${emptyHtml({ icon: "receipt", title: "За этот месяц ещё нет отправок." })}</div>`;
   const areConfirmed = cities.every(({ isConfirmed }) => isConfirmed);
   const { listed, sent, withReceipt } = countersOf(cities.flatMap(({ days }) => days));
   const percent = listed ? Math.round((sent * 100) / listed) : 0;
-  const counters = areConfirmed ? "Счётчики — по последним подтверждённым данным." : "Неподтверждённые счётчики показаны прочерком.";
+  const counters = areConfirmed
+    ? "Счётчики — по последним подтверждённым данным."
+    : "Неподтверждённые счётчики показаны прочерком.";
   return html`<header class="dirb-ship-head">
       <div>
         <h3 class="title">${icon("receipt")}<span>Переводы · ${monthLabelRu(month)}</span></h3>

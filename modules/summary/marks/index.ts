@@ -5,12 +5,12 @@ import { unknownMarkHtml } from "../../../lib/screen/payments/cells";
 import { bindPayoutControls, PAYOUT_CHANGED } from "../../../lib/screen/payments/payout-controls";
 import { loadRegionalSalaryMarks } from "../../../lib/screen/payments/payouts";
 import { canAttachReceipt, canMarkShipment } from "../../../lib/screen/payments/rights";
+import { shipmentCellHtml } from "../../../lib/screen/payments/shipment-cell";
 import { bindShipmentCells } from "../../../lib/screen/payments/shipment-controls";
 import { forgetPayments, shipmentsOf } from "../../../lib/screen/payments/stores";
 import type { Part, Summary } from "../context";
 import type { Day } from "../month/model";
 import type { Pairing, PairingRequest } from "../month/read";
-import { shipmentCellHtml } from "../../../lib/screen/payments/shipment-cell";
 import { createShipments } from "./shipments";
 
 export interface Marks extends Part {
@@ -87,7 +87,12 @@ export function createMarks(summary: Summary): Marks {
     void shipments.loadShipmentMarks();
   }
 
-  const openReceipts = bindShipmentCells(host, page, { canMark, canAttach, toggle: shipments.toggleShipmentMark, onListed });
+  const openReceipts = bindShipmentCells(host, page, {
+    canMark,
+    canAttach,
+    toggle: shipments.toggleShipmentMark,
+    onListed,
+  });
   bindFileIntake(host, page, {
     limits: DROP_LIMITS,
     places: "[data-ship-day]",
