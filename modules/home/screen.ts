@@ -117,9 +117,9 @@ export default defineScreen({
     choice.bind(elements.homePresentation, present, host.signal);
     bindLook(page, host.signal);
     bindActions(host, page, {
-      click: { "home-refresh": reloadByHand },
-      change: { "home-date": () => pickDate(homeDate.value) },
+      click: { "home-refresh": () => Promise.all([reloadByHand(), globals.refreshWeather(true)]) },
     });
+    homeDate.addEventListener("change", () => void pickDate(homeDate.value), { signal: host.signal });
 
     return {
       open(begun) {

@@ -1,5 +1,151 @@
+// The active board: it only paints what Home's reads hold, and asks for the day before while nobody has takings.
+import type { MemeSlots } from "../../../contracts/gamif-config";
+import { closest } from "../../../lib/dom/dom";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { addDaysIso } from "../../../lib/domain/dates";
+import { bindActions } from "../../../lib/screen/actions";
+import { leaderboardMemes } from "../../../lib/screen/memes/memes";
+import { createRead } from "../../../lib/screen/read";
 import type { Home, Part } from "../context";
+import { moneyOf } from "../format";
+import { dashboardUrl, parseDashboard } from "../replies";
+import { alertsHtml } from "./alerts";
+import { cardOrder, cityCardHtml } from "./city-cards";
+import { heroHtml } from "./hero";
+import { onShiftHtml } from "./on-shift";
+import { homebOnShiftLimit, roomBeside, rowsShown, storeOnShiftLimit } from "./on-shift-limit";
+import { raceHtml, racesOf } from "./race";
+import { type BoardView, dayKindOf, waitingHtml } from "./view";
+import "./board.css";
 
-export function createBoard(_home: Home, _paceHtml: NonNullable<Part["cityPaceHtml"]>): Part {
-  return { presentation: "board" };
+export function createBoard(home: Home, paceHtml: NonNullable<Part["cityPaceHtml"]>): Part {
+  const { host } = home;
+  const elements = findElements({
+    homeBetaBoard: "element",
+    homebHero: "element",
+    homebOnShift: "element",
+    homebRace: "element",
+    homebAlerts: "element",
+    homebCitiesCards: "element",
+  });
+  const dayBefore = () => addDaysIso(home.date(), -1);
+  const yesterday = createRead(host, {
+    url: () => dashboardUrl(dayBefore()),
+    parse: (reply) => parseDashboard(reply, dayBefore()),
+    paint: (data) => data && home.renderHomeBeta(),
+    failure: "Ошибка",
+  });
+  let isMenuOpen = false;
+  let areDaysUnfolded = false;
+  let memeSlots: MemeSlots | undefined;
+  let memesLoad: Promise<void> | undefined;
+  let room: number | undefined;
+  let fitFrame = 0;
+  let placedCities: string[] = [];
+
+  function currentView(): BoardView {
+    const { dashboard, myDay, liveBoard } = home;
+    return {
+      dashboard: dashboard.data,
+      myDay: myDay.data,
+      // The age of the last reply says nothing about figures that come from the device.
+      live: dashboard.status.savedAt === undefined ? liveBoard.data : undefined,
+      yesterday: yesterday.data,
+      loading: { dashboard: dashboard.status.loading === "load", myDay: myDay.status.loading === "load" },
+      dayKind: dayKindOf(home.date(), host.city),
+      money: moneyOf(host),
+      cityTitle: (code) => host.state.cities.find((city) => city.code === code)?.title ?? code,
+    };
+  }
+
+  function paintOnShift(view = currentView()): boolean {
+    const limit = homebOnShiftLimit();
+    const content = onShiftHtml(view, { limit, visibleRows: rowsShown(limit, room), isMenuOpen, memeSlots });
+    const hasChanged = patch(elements.homebOnShift, content);
+    if (hasChanged) leaderboardMemes.hydrate(elements.homebOnShift);
+    return hasChanged;
+  }
+
+  function scheduleFit(): void {
+    cancelAnimationFrame(fitFrame);
+    fitFrame = requestAnimationFrame(() => {
+      if (!home.shows("board")) return;
+      room = roomBeside(elements.homebOnShift, elements.homebRace);
+      paintOnShift();
+    });
+  }
+
+  function paintCards(view: BoardView): void {
+    const cities = cardOrder(view.dashboard?.cities ?? [], placedCities);
+    placedCities = cities.map(({ city }) => city);
+    const content = view.dashboard
+      ? html`${cities.map((city) => cityCardHtml(view, city, paceHtml(city)))}`
+      : waitingHtml(view.loading.dashboard, "Загружаю города…", "Данные городов пока недоступны");
+    patch(elements.homebCitiesCards, content);
+  }
+
+  function paint(): void {
+    const view = currentView();
+    const alerts = alertsHtml(view, areDaysUnfolded);
+    patch(elements.homebHero, heroHtml(view));
+    const changes = [
+      paintOnShift(view),
+      patch(elements.homebRace, raceHtml(view)),
+      patch(elements.homebAlerts, alerts ?? html``),
+    ];
+    elements.homebAlerts.toggleAttribute("hidden", !alerts);
+    paintCards(view);
+    if (changes.includes(true)) scheduleFit();
+    if (view.dashboard && !view.yesterday && !racesOf(view.dashboard.cities).length) void yesterday.load();
+  }
+
+  function showMenu(isOpen: boolean): void {
+    if (isMenuOpen === isOpen) return;
+    const hadFocus = document.activeElement?.closest(".homeb-limit-wrap");
+    isMenuOpen = isOpen;
+    paintOnShift();
+    hadFocus?.querySelector("button")?.focus();
+  }
+
+  bindActions(host, elements.homeBetaBoard, {
+    click: {
+      "homeb-city": (city) => home.openHomeCityWorkday(city),
+      "homeb-today-city": (city, { dataset }) => home.openHomeCityWorkday(city, dataset.homebDate),
+      "homeb-best-menu": () => showMenu(!isMenuOpen),
+      "homeb-best-limit"(limit) {
+        storeOnShiftLimit(limit);
+        showMenu(false);
+      },
+      "homeb-alerts-toggle"() {
+        areDaysUnfolded = !areDaysUnfolded;
+        paint();
+      },
+    },
+  });
+
+  return {
+    presentation: "board",
+    open({ signal }) {
+      placedCities = [];
+      isMenuOpen = false;
+      yesterday.clear();
+      yesterday.belongTo({ signal });
+      memesLoad ??= leaderboardMemes.loadSlots().then((slots) => {
+        memeSlots = slots;
+        home.renderHomeBeta();
+      });
+      addEventListener("resize", scheduleFit, { signal, passive: true });
+      // The click that closes the menu still does what it was aimed at.
+      addEventListener("click", (event) => closest(event, ".homeb-limit-wrap") || showMenu(false), {
+        signal,
+        capture: true,
+      });
+      addEventListener("keydown", ({ key }) => key === "Escape" && showMenu(false), { signal });
+      scheduleFit();
+    },
+    paint,
+    paintLive: paint,
+  };
 }

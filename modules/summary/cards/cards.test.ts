@@ -185,7 +185,7 @@ test("only the running decade is forecast, from its days so far", async () => {
   expect(findAll(".sumb-decade > .note").map(amountIn)).toEqual([Math.round((takings / 6) * 10)]);
 });
 
-test("the race keeps tenge apart from roubles, and a row leads to its city", async () => {
+test("the race keeps tenge apart from roubles, and a row leads through its card to its city", async () => {
   const { host } = await mountCards("owner");
   const race = () =>
     findAll("[data-sumb-race-city]").map((row) => textOf(".ranked-place", row) + textOf(".ranked-value", row).at(-1));
@@ -195,6 +195,8 @@ test("the race keeps tenge apart from roubles, and a row leads to its city", asy
   expect(textOf('[data-sumb-race-city="severogorsk"] small')).toMatch(/^(лидер · \+|−).*₽/);
 
   await userEvent.click(find('[data-sumb-race-city="aksai"]'));
+  await expect.poll(() => findAll("#homebCityDrill[open]").length).toBe(1);
+  await userEvent.click(find('[data-homeb-drill-go="#summary-beta"]'));
   await expect.poll(race).toEqual(["1₸", "—₽", "—₽", "—₽", "—₽"]);
   expect([host.city.code(), findAll("#sumbRace small"), textOf("#sumbDecades .plan-field")]).toEqual([
     "aksai",

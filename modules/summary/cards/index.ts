@@ -143,7 +143,7 @@ export function createCards(summary: Summary, { notes, marks, targets }: Cells):
       "sumb-expand-all": drawers.toggleAll,
       "sumb-toggle": drawers.toggle,
       "sumb-goto": openWorkday,
-      "sumb-race-city": (city) => host.city.select(city),
+      "sumb-race-city": (city) => globals.openHomebCityDrill(city),
       "sumb-race-metric"(chosen) {
         metric = RACE_METRICS.find(({ value }) => value === chosen)?.value ?? metric;
         paint();

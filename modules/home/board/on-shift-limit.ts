@@ -1,0 +1,39 @@
+// How many of the best people the panel lists.
+import { readStored, writeStored } from "../../../lib/storage";
+
+export const HOMEB_ONSHIFT_LIMITS: readonly number[] = [6, 10, 15, 20];
+const DEFAULT_LIMIT = 10;
+const LIMIT_KEY = "tk:home:on-shift-limit";
+/** The most on a narrow screen, and the least on a wide one. */
+const SHORT_LIST = 6;
+
+function allowed(value: unknown): number {
+  return HOMEB_ONSHIFT_LIMITS.find((limit) => limit === Number(value)) ?? DEFAULT_LIMIT;
+}
+
+export function homebOnShiftLimit(): number {
+  return allowed(readStored(LIMIT_KEY));
+}
+
+export function storeOnShiftLimit(value: string): void {
+  writeStored(LIMIT_KEY, String(allowed(value)));
+}
+
+/** `room` is how many rows stand beside the race; there is none on a narrow screen. */
+export function rowsShown(limit: number, room: number | undefined): number {
+  return Math.min(limit, Math.max(SHORT_LIST, room ?? 0));
+}
+
+/** Measures the panels at their own heights: stretched, the race would be as tall as the list that it is to limit. */
+export function roomBeside(panel: HTMLElement, race: HTMLElement): number | undefined {
+  const [grid, row] = [panel.parentElement, panel.querySelector("[data-homeb-rank]")];
+  if (!grid || !row || matchMedia("(max-width: 900px)").matches) return undefined;
+  grid.classList.add("is-measured");
+  const { top } = panel.getBoundingClientRect();
+  const beside = [...grid.children].filter((other) => other !== panel).map((other) => other.getBoundingClientRect());
+  const bottom = Math.max(...beside.filter((box) => box.top === top).map((box) => box.bottom));
+  const first = row.getBoundingClientRect();
+  grid.classList.remove("is-measured");
+  const fitted = first.height ? Math.floor((bottom - first.top + 0.5) / first.height) : 0;
+  return Math.max(fitted, race.querySelectorAll("[data-homeb-city]").length);
+}

@@ -1,0 +1,95 @@
+// Who has taken the most, and who the least.
+import type { MemePlace, MemeSlots } from "../../../contracts/gamif-config";
+import type { MyDayTeam, MyDayTeamRow } from "../../../contracts/home";
+import type { Html } from "../../../contracts/html";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { classes } from "../../../lib/dom/marks";
+import { CODE_TO_LEVEL, STATUS_LABELS } from "../../../lib/domain/levels";
+import { leaderboardMemes, memeTitle } from "../../../lib/screen/memes/memes";
+import { compactPersonName, teamAvatarHtml } from "../format";
+import { HOMEB_ONSHIFT_LIMITS } from "./on-shift-limit";
+import { type BoardView, byCurrency, placeHtml, sectionHtml, waitingHtml } from "./view";
+
+export interface OnShiftChoices {
+  limit: number;
+  /** The limit, less what has no room. */
+  visibleRows: number;
+  isMenuOpen: boolean;
+  /** No meme shows until they are known: the owner may have switched one off. */
+  memeSlots: MemeSlots | undefined;
+}
+
+export interface Standing {
+  person: MyDayTeamRow;
+  /** Among those who count in the same currency. */
+  place: number;
+  award: MemePlace | undefined;
+}
+
+/** The best, and after them the last place when it is not among them. Both awards go by the first currency. */
+export function standingsOf({ ranked, top }: MyDayTeam, count: number): { shown: Standing[]; hidden: number } {
+  const rankings = byCurrency(ranked.length ? ranked : top);
+  const [leading = []] = rankings;
+  const working = leading.filter(({ exits }) => exits > 0);
+  const last = working.length > 1 ? working.at(-1) : undefined;
+  const awardOf = (person: MyDayTeamRow): Standing["award"] => {
+    if (person === leading[0]) return "leader";
+    return person === last ? "last" : undefined;
+  };
+  const all = rankings.flatMap((people) =>
+    people.map((person, index) => ({ person, place: index + 1, award: awardOf(person) })),
+  );
+  const shown = all.filter(({ award }, index) => index < count || award === "last");
+  return { shown, hidden: all.length - shown.length };
+}
+
+function levelBadgeHtml(code: string): Html | undefined {
+  const letter = CODE_TO_LEVEL[code.trim().toUpperCase()];
+  if (!letter) return undefined;
+  const title = STATUS_LABELS[letter];
+  return html`<span class="level" data-level="${letter}" role="img" title="${title}" aria-label="Статус: ${title}">${letter}</span>`;
+}
+
+function rowHtml(view: BoardView, { person, place, award }: Standing, slots: MemeSlots | undefined): Html {
+  const { employee, employee_id, city, revenue, currencyCode, exits, levelCode } = person;
+  const name = compactPersonName(employee);
+  return html`<button class="${classes("homeb-row homeb-person", award === "last" && "is-last")}" type="button" data-key="${city}|${employee_id ?? name}" data-homeb-rank="${place}" data-homeb-city="${city}" title="${name}" aria-label="${name}">
+    ${placeHtml(place)}${teamAvatarHtml(person)}
+    <span class="homeb-text"><b data-i18n-skip>${name}</b><span class="note">${view.cityTitle(city)}</span></span>
+    ${award && slots && leaderboardMemes.previewHtml({ period: "day", kind: award, slots, title: memeTitle(award, name) })}
+    ${levelBadgeHtml(levelCode)}
+    <span class="homeb-sum"><b class="amount">${view.money(revenue, currencyCode)}</b><span class="note">${exits} вых</span></span>
+  </button>`;
+}
+
+function limitControlHtml({ limit, isMenuOpen }: OnShiftChoices): Html {
+  const items = HOMEB_ONSHIFT_LIMITS.map(
+    (choice) =>
+      html`<button class="menu-item" type="button" role="menuitemradio" aria-checked="${String(choice === limit)}" data-homeb-best-limit="${choice}">${choice}${choice === limit && icon("check", "menu-check")}</button>`,
+  );
+  return html`<div class="homeb-limit-wrap">
+    <button class="btn btn-quiet btn-sm" type="button" title="Сколько лучших показывать" aria-haspopup="menu" aria-expanded="${String(isMenuOpen)}" data-homeb-best-menu>${icon("sliders-horizontal")}${limit}</button>
+    ${isMenuOpen && html`<div class="menu" role="menu" aria-label="Сколько лучших показывать">${items}</div>`}
+  </div>`;
+}
+
+export function onShiftHtml(view: BoardView, choices: OnShiftChoices): Html {
+  const title = html`${icon("user-check")}Кто на смене сейчас`;
+  const team = view.myDay?.team;
+  if (!team)
+    return sectionHtml(title, waitingHtml(view.loading.myDay, "Загружаю выходы…", "Данные выходов пока недоступны"));
+
+  const { shown, hidden } = standingsOf(team, choices.visibleRows);
+  if (!shown.length) {
+    const line = view.dayKind === "night" ? html`${icon("moon")}Смены начнутся после 08:00` : "Выходов сегодня ещё нет";
+    return sectionHtml(title, html`<p class="homeb-line">${line}</p>`);
+  }
+  const count = team.onShiftToday;
+  const meta = hidden > 0 ? `${count} на выходах · ещё ${hidden}` : `${count} на выходах`;
+  return sectionHtml(
+    title,
+    html`<p class="homeb-section">${icon("trending-up")}Лучшие сейчас</p>${shown.map((row) => rowHtml(view, row, choices.memeSlots))}`,
+    html`${count > 0 && html`<span class="note">${meta}</span>`}${limitControlHtml(choices)}`,
+  );
+}

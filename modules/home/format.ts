@@ -1,0 +1,45 @@
+// How Home writes sums, days and names.
+import type { MyDayTeamRow } from "../../contracts/home";
+import type { Host } from "../../contracts/host";
+import type { Html } from "../../contracts/html";
+import { cityFacts } from "../../lib/domain/city";
+import { formatAmount } from "../../lib/domain/money";
+import { photoUrlOf } from "../../lib/domain/people";
+import { avatarHtml } from "../../lib/screen/look/person";
+
+/** A sum never borrows the current city's sign: it names its currency. */
+export type Money = (amount: number | null | undefined, currencyCode: string) => string;
+
+/** Written as the cities of that currency write it; «—» for a figure that is not known. */
+export function moneyOf({ state }: Pick<Host, "state">): Money {
+  return (amount, currencyCode) => {
+    if (typeof amount !== "number" || !Number.isFinite(amount)) return "—";
+    const facts = state.cities.map(({ code }) => cityFacts(state.cities, code));
+    return formatAmount(
+      amount,
+      currencyCode,
+      facts.find(({ currency }) => currency === currencyCode)?.locale ?? "ru-RU",
+    );
+  };
+}
+
+/** «7 июля». Read at noon, so that no time zone moves it. */
+export function dayLabel(date: string): string {
+  const noon = new Date(`${date}T12:00:00`);
+  return Number.isNaN(noon.getTime()) ? date : noon.toLocaleDateString("ru-RU", { day: "numeric", month: "long" });
+}
+
+/** One line, without marks that would turn the text around it. */
+export function compactPersonName(name: string): string {
+  return name.replace(/[\p{Cc}\u202a-\u202e\u2066-\u2069\s]+/gu, " ").trim() || "—";
+}
+
+export function teamAvatarHtml({ employee, employee_id, avatarVersion }: MyDayTeamRow): Html {
+  const photo = employee_id && avatarVersion ? `${photoUrlOf(employee_id)}?v=${avatarVersion}` : undefined;
+  return avatarHtml({ name: employee, photo });
+}
+
+/** Against the day before, in whole per cent. Nothing until both days have takings. */
+export function changeAgainst(takings: number, before: number): number | undefined {
+  return takings > 0 && before > 0 ? Math.round(((takings - before) / before) * 100) : undefined;
+}
