@@ -1,24 +1,151 @@
-// The two hiring lists are only frames so far, with the switch between them.
-import { forward } from "../../lib/bridge";
+import type { LiveReloadContext } from "../../contracts/live";
+import type { Visit } from "../../contracts/screen";
+import { warnOnFailure } from "../../lib/async";
 import { defineScreen } from "../../lib/define-entry";
 import { globals } from "../../lib/globals";
-import { asText } from "../../lib/parse";
-import { bindHiringEvents, HIRING_CALLS } from "./events";
-import { hiringSegment } from "./segment";
+import { bindActions } from "../../lib/screen/actions";
+import { bindLook } from "../../lib/screen/look/keyboard";
+import { createPresentation } from "../../lib/screen/look/presentation";
+import { writeStored } from "../../lib/storage";
+import type { Hiring, Part } from "./context";
+import { createParts } from "./parts";
+import { followChanges, publishHiringChange } from "./reads/changes";
+import { createLists } from "./reads/lists";
+import { createCatalog } from "./sources/catalog";
+import { createSourceFilter } from "./sources/filter";
+import { createWrites } from "./writes";
+
+declare global {
+  interface Globals {
+    /** For the lists' search fields. */
+    renderLeads?(): void;
+    renderInterviews?(): void;
+  }
+}
 
 export default defineScreen({
   routes: ["interviews", "leads"],
-  mount({ state, toast }) {
-    const { hireSwitchKind, hireToggleKind, renderHireSeg } = hiringSegment;
-    bindHiringEvents({
-      ...forward(...HIRING_CALLS),
-      hireSwitchKind: (kind) => hireSwitchKind(asText(kind)),
-      hireToggleKind,
+  ifLoaded: ["renderLeads", "renderInterviews"],
+  mount(host) {
+    let stay: Visit | undefined;
+    let opened: Part[] = [];
+    let shownCity = host.city.code();
+    const { leads, interviews } = createLists(host, repaint);
+    const changed: Hiring["changed"] = (change) => {
+      publishHiringChange(host, change);
+      void globals.refreshNavBadges?.();
+      return reload();
+    };
+    const hiring: Hiring = {
+      host,
+      route: () => (stay ? host.state.route : ""),
+      presentation: createPresentation({ screen: "hiring" }),
+      leads,
+      interviews,
+      catalog: createCatalog(host),
+      leadSources: createSourceFilter("leads", () => leads.data?.leads),
+      interviewSources: createSourceFilter("interviews", () => interviews.data?.interviews),
+      writes: createWrites(host, { changed, reload }),
+      repaint,
+      reload,
+      changed,
+    };
+    const { parts, offered } = createParts(hiring, switchTo);
+    const shownParts = () => parts.filter(({ routes }) => routes.includes(hiring.route()));
+    /** The workspace over all cities has reads of its own. */
+    const showsLists = () => hiring.route() !== "recruiting";
+
+    function repaint(): void {
+      for (const part of shownParts()) part.paint?.();
+    }
+
+    async function refresh(context?: Partial<LiveReloadContext>): Promise<boolean> {
+      const lists = showsLists() ? [leads.refresh(context), interviews.refresh(context)] : [];
+      return !(await Promise.all([...lists, ...shownParts().map((part) => part.refresh?.(context))])).includes(false);
+    }
+
+    /** A first read that is still under way left before the write, so it is replaced, not joined. */
+    async function reload(): Promise<boolean> {
+      if (!stay) return (await Promise.all([leads.reload(host), interviews.reload(host)])).every(Boolean);
+      for (const list of [leads, interviews]) if (list.status.loading === "load") void list.reload();
+      return refresh();
+    }
+
+    function closeLeftParts(): void {
+      for (const part of opened) if (!shownParts().includes(part)) part.close?.();
+      opened = shownParts();
+    }
+
+    function show(visit: Visit): Promise<unknown> {
+      closeLeftParts();
+      if (shownCity !== host.city.code()) {
+        shownCity = host.city.code();
+        hiring.catalog.outdate();
+        hiring.leadSources.chosen = "all";
+        hiring.interviewSources.chosen = "all";
+        for (const part of parts) part.reset?.();
+      }
+      const own = shownParts().map((part) => part.open?.(visit));
+      const lists = showsLists() ? [leads.load(visit), interviews.load(visit)] : [];
+      // Also so that the device holds it when a form is opened without a network.
+      void hiring.catalog.load();
+      repaint();
+      return Promise.all([...lists, ...own]);
+    }
+
+    /** In place, without the router: so this writes the route that live reloads, the "+" button and the rails follow. */
+    function switchTo(route: string): void {
+      if (!stay || route === host.state.route) return;
+      host.state.route = route;
+      history.replaceState(history.state, "", `#${route}`);
+      writeStored("tkr_route", route);
+      globals.showRouteFrame(route);
+      hiring.presentation.enter();
+      void show(stay);
+      warnOnFailure("[hiring] rail sweep failed", () => globals.layoutSweep(route));
+    }
+
+    function chooseSource(code: string, button: HTMLElement): void {
+      (button.dataset.hireSourceKind === "leads" ? hiring.leadSources : hiring.interviewSources).chosen = code;
+      repaint();
+    }
+
+    for (const page of document.querySelectorAll<HTMLElement>(".hiring-page")) {
+      bindLook(page, host.signal);
+      hiring.presentation.bind(page, repaint, host.signal);
+      bindActions(host, page, { click: { "hire-source-filter": chooseSource } });
+    }
+    followChanges(host, () => {
+      hiring.catalog.outdate();
+      void globals.refreshNavBadges?.();
+      if (stay) void reload();
     });
+
     return {
-      open: renderHireSeg,
-      // There is nothing to add to yet, and a silent button would look broken.
-      add: () => toast(`Раздел «${globals.ROUTES[state.route]?.title}» пока недоступен`),
+      ...offered,
+      open(visit) {
+        stay = visit;
+        hiring.presentation.enter();
+        return show(visit);
+      },
+      cityChanged(visit) {
+        stay = visit;
+        return show(visit);
+      },
+      reload: refresh,
+      edits: ".hiring-page :is(input, select, textarea)",
+      isEditing: () => shownParts().some((part) => part.isEditing?.()),
+      add: () =>
+        shownParts()
+          .find((part) => part.add)
+          ?.add?.(),
+      reveal: (target) => Promise.all(shownParts().map((part) => part.reveal?.(target))),
+      close() {
+        stay = undefined;
+        closeLeftParts();
+      },
+      renderLeads: repaint,
+      renderInterviews: repaint,
     };
   },
 });

@@ -2,11 +2,12 @@ import { closest } from "../../lib/dom/dom";
 import { HORIZONTAL_DOMINANCE, LOCK_AFTER_PX, LONGEST_MS, SHORTEST_PX } from "../../lib/dom/swipe";
 
 /** Rows that scroll sideways, and whatever is typed in. */
-const OWN_GESTURES = `.beta-strip, .beta-tools, .lb-funnel, .ivb-strip, .view-tabs, input, textarea, select, dialog,
+const OWN_GESTURES = `.beta-strip, .beta-tools, .lb-funnel, .ivb-strip, .view-tabs, .hire-source-filters, [data-own-swipe],
+  input, textarea, select, dialog,
   [contenteditable]:not([contenteditable="false"])`;
 
 /** Hears 1 for a swipe to the left and -1 for one to the right. A swipe that moved the menu never ends here. */
-export function bindHiringSwipe(pages: string, onSwipe: (direction: number) => void): void {
+export function bindHiringSwipe(pages: string, onSwipe: (direction: number) => void, signal: AbortSignal): void {
   let gesture: { start: Touch; at: number; isHorizontal?: boolean } | undefined;
 
   function travelOf(start: Touch, { pageX, pageY }: Touch) {
@@ -34,7 +35,7 @@ export function bindHiringSwipe(pages: string, onSwipe: (direction: number) => v
       onSwipe(Math.sign(ended.start.pageX - touch.pageX));
   }
 
-  document.addEventListener("touchstart", begin, { passive: true });
-  document.addEventListener("touchmove", move, { passive: true });
-  document.addEventListener("touchend", end, { passive: true });
+  document.addEventListener("touchstart", begin, { passive: true, signal });
+  document.addEventListener("touchmove", move, { passive: true, signal });
+  document.addEventListener("touchend", end, { passive: true, signal });
 }

@@ -3,7 +3,7 @@
 //   const planning = planSummary(peekPlannedDay(city, date));
 import type { DayPlanBlocker, DayPlanCalculation, DayPlanSummary } from "../../contracts/day-plan";
 import { sumOf } from "../../lib/domain/money";
-import { interviewCountOn } from "../hiring/counts";
+import { interviewCountOn } from "../hiring/records";
 import { liveShifts } from "../workday/records";
 import { approvalOf } from "./approval";
 import { activeRows, cityTargetMinor, isFirstDay, type Plan, type PlannedDay, personKeys, type Row } from "./records";

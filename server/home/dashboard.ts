@@ -4,7 +4,7 @@ import { sumOf } from "../../lib/domain/money";
 import { expensesThatAre } from "../approvals/queue";
 import type { RequestCall } from "../ground/call";
 import { readBoundary } from "../ground/read-boundary";
-import { hiringOf } from "../hiring/counts";
+import { newLeadCount } from "../hiring/records";
 import { type CityDay, cityRow, networkDayOf, totalsOf } from "./city-day";
 
 function dayFinance({ money }: CityDay): CityDayFinance {
@@ -21,7 +21,7 @@ function dashboardCity(day: CityDay): HomeDashboardCity {
     shiftsOpen: 0,
     netToday: day.money.net,
     pendingApprovals: expensesThatAre("pending", [day.city]).length,
-    newLeads: hiringOf(day.city).newLeads,
+    newLeads: newLeadCount(day.city),
     dayExists: day.exists,
     dayClosed: day.isClosed,
   };

@@ -16,7 +16,7 @@ import { partnersIn } from "../director/settlement";
 import type { Call } from "../ground/call";
 import { isManagement, visibleCities } from "../ground/rights";
 import type { Account, City } from "../ground/world";
-import { hiringOf } from "../hiring/counts";
+import { newLeadCount } from "../hiring/records";
 import { workOn } from "../summary/periods";
 import { alertsOf, unclosedDays } from "./alerts";
 import { cityRow, type NetworkDay, networkDayOf, totalsOf } from "./city-day";
@@ -55,9 +55,7 @@ function checklistOf(cities: readonly City[]): MyDayChecklist {
       revenue: ofShifts.baseSum,
       currencyCode: city.currencyCode,
     })),
-    leadsCallback: cities
-      .map((city) => ({ ...named(city), count: hiringOf(city).newLeads }))
-      .filter(({ count }) => count),
+    leadsCallback: cities.map((city) => ({ ...named(city), count: newLeadCount(city) })).filter(({ count }) => count),
     // The server keeps neither candidates nor a shift schedule.
     interviewsSoon: [],
     shiftsUncalled: [],

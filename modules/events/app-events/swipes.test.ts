@@ -2,12 +2,12 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { page } from "vitest/browser";
 import { isMobileMenuOpen, setMobileMenu } from "../../../lib/dom/mobile-menu";
 import { calls, click, find, notingBridge, settled, show, state } from "../../../tests/support/board-events";
-import { bindHiringEvents, HIRING_CALLS } from "../../hiring/events";
+import { bindHiringSwipe } from "../../hiring/swipe";
 import { bindShellEvents, SHELL_CALLS } from "./shell";
 
 // The menu and the hiring lists compete for the same finger.
 bindShellEvents({ ...notingBridge(SHELL_CALLS), contextAction() {} });
-bindHiringEvents(notingBridge(HIRING_CALLS));
+bindHiringSwipe("#leadsPage", (direction) => calls.push(["hireToggleKind", direction]), new AbortController().signal);
 
 type Point = readonly [x: number, y: number];
 

@@ -1,0 +1,109 @@
+// The lists' rows, parsed where they enter: a saved copy may be of an older server.
+import type {
+  HiringAttribution,
+  HiringCard,
+  HiringLease,
+  InterviewRecord,
+  InterviewSms,
+  LeadRecord,
+} from "../../../contracts/hiring";
+import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
+
+type Fields = Record<string, unknown>;
+
+const LEAD_STATUSES = ["new", "callback", "no_answer", "refused", "scheduled"] as const;
+const INTERVIEW_STATUSES = ["planned", "confirmed", "completed", "no_show", "cancelled"] as const;
+const SMS_STATES = ["queued", "retry", "sending", "sent", "delivered", "failed", "cancelled"] as const;
+
+/** The first of the list stands for anything unknown. */
+function oneOf<Code>(codes: readonly [Code, ...Code[]], value: unknown): Code {
+  return codes.find((code) => code === value) ?? codes[0];
+}
+
+export const leadStatusOf = (value: unknown) => oneOf(LEAD_STATUSES, value);
+export const interviewStatusOf = (value: unknown) => oneOf(INTERVIEW_STATUSES, value);
+export const firstExitOf = (value: unknown) => oneOf(["", "attended", "no_show"] as const, value);
+
+function parseAttribution(row: Fields): HiringAttribution {
+  const fields = { ...row, ...asRecord(row.attribution) };
+  const sourceCode = asText(fields.sourceCode).trim();
+  return {
+    sourceCode,
+    sourceLabel: asText(fields.sourceLabel ?? fields.sourceTitle ?? row.source ?? sourceCode).trim(),
+    recruiterEmployeeId: asText(fields.recruiterEmployeeId),
+    recruiterName: asText(fields.recruiterName),
+    sourceCampaign: asText(fields.sourceCampaign),
+    sourceDetail: asText(fields.sourceDetail ?? fields.campaignDetail),
+    attributionRevision: asNumber(fields.attributionRevision),
+    attributionEditable: !sourceCode || fields.attributionEditable === true,
+  };
+}
+
+function parseLease(value: unknown): HiringLease | undefined {
+  const { protocol, city, expiresAt, actor } = asRecord(value);
+  if (protocol !== 3) return undefined;
+  return { protocol, city: asText(city), expiresAt: asNumber(expiresAt), actor: asRecord(actor) };
+}
+
+function parseCard(row: Fields): HiringCard {
+  return {
+    id: asText(row.id),
+    cityCode: asText(row.cityCode ?? row.city),
+    cityName: asText(row.cityName),
+    name: asText(row.name),
+    phone: asText(row.phone),
+    telegram: asText(row.telegram),
+    comment: asText(row.comment),
+    source: asText(row.source),
+    attribution: parseAttribution(row),
+    offlineEditState: isRecord(row.offlineEditState) ? row.offlineEditState : undefined,
+    offlineCommandState: isRecord(row.offlineCommandState) ? row.offlineCommandState : undefined,
+    _offlineCommandOperations: parseLease(row._offlineCommandOperations),
+  };
+}
+
+export function parseLead(value: unknown): LeadRecord {
+  const row = asRecord(value);
+  return {
+    ...parseCard(row),
+    chatUrl: asText(row.chatUrl ?? row.chat_url),
+    status: leadStatusOf(row.status),
+    callbackAt: asText(row.callbackAt) || null,
+    leadDate: asText(row.leadDate),
+    created_at: asText(row.created_at),
+    phoneOrigins: asRecords(row.phoneOrigins).map(({ sourceCode, origin, observedAt, chatUrl }) => ({
+      sourceCode: asText(sourceCode),
+      origin: asText(origin),
+      observedAt: asText(observedAt),
+      chatUrl: asText(chatUrl),
+    })),
+  };
+}
+
+function parseSms(fields: Fields): InterviewSms {
+  const sms: InterviewSms = { hasValidPhone: fields.hasValidPhone !== false };
+  for (const kind of ["confirmation", "reminder", "manual"] as const) {
+    if (fields[kind]) sms[kind] = { state: oneOf(SMS_STATES, asRecord(fields[kind]).state) };
+  }
+  return sms;
+}
+
+export function parseInterview(value: unknown): InterviewRecord {
+  const row = asRecord(value);
+  return {
+    ...parseCard(row),
+    age: asNumber(row.age) || null,
+    scheduledDate: asText(row.scheduledDate),
+    time: asText(row.time),
+    status: interviewStatusOf(row.status),
+    leadId: asText(row.leadId),
+    employeeId: asText(row.employeeId ?? row.employee_id),
+    firstExitAttendance: firstExitOf(row.firstExitAttendance),
+    workflowRevision: asNumber(row.workflowRevision),
+    version: asNumber(row.version),
+    attemptId: asText(row.canonicalAttemptId ?? row.attemptId),
+    smsEnabledOverride: row.smsEnabledOverride !== false,
+    smsConsentConfirmed: row.smsConsentConfirmed === true,
+    sms: parseSms(asRecord(row.sms)),
+  };
+}

@@ -1,0 +1,60 @@
+import type { FirstExit, InterviewStatus } from "../../../contracts/hiring";
+
+export interface Contacts {
+  name: string;
+  phone: string;
+  telegram: string;
+  comment: string;
+}
+
+export interface LeadFields extends Contacts {
+  chatUrl: string;
+}
+
+export interface Meeting {
+  scheduledDate: string;
+  time: string;
+}
+
+/** Left out for a recruiter. */
+export interface SmsChoice {
+  smsEnabledOverride?: boolean;
+  smsConsentConfirmed?: boolean;
+}
+
+export interface InterviewFields extends Contacts, Meeting, SmsChoice {
+  age: number | null;
+}
+
+export interface InterviewEdit extends InterviewFields {
+  status: InterviewStatus;
+  correctionReason?: string;
+}
+
+export interface AttributionFields {
+  sourceCode: string;
+  recruiterEmployeeId: string;
+  sourceCampaign: string;
+  sourceDetail: string;
+}
+
+/** Only when the saved attribution was changed. */
+export interface AttributionCorrection extends AttributionFields {
+  reason: string;
+}
+
+export type WorkflowPatch = { status: InterviewStatus } | { firstExitAttendance: FirstExit };
+
+/** As the outbox carries it: one text for campaign and detail. */
+export function queuedAttribution({
+  sourceCode,
+  recruiterEmployeeId,
+  sourceCampaign,
+  sourceDetail,
+}: AttributionFields) {
+  return {
+    sourceCode,
+    recruiterEmployeeId: recruiterEmployeeId || null,
+    campaignDetail: sourceDetail || sourceCampaign,
+  };
+}

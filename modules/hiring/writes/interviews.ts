@@ -1,0 +1,131 @@
+import type { InterviewRecord, InterviewStatus } from "../../../contracts/hiring";
+import { asText } from "../../../lib/parse";
+import type { Outcome } from "../../../lib/screen/outcome";
+import { parseInterview } from "../reads/records";
+import {
+  type AttributionCorrection,
+  type AttributionFields,
+  type InterviewEdit,
+  type InterviewFields,
+  queuedAttribution,
+  type WorkflowPatch,
+} from "./fields";
+import { correctionFields, isLeased, pathOf, type Roads, refusal } from "./roads";
+
+export interface InterviewEditOptions {
+  correction?: AttributionCorrection;
+  /** One of the save's steps is on the server: a retry starts from this record, never from the list's. */
+  advanced?(base: InterviewRecord, step: "attribution" | "edit"): void;
+}
+
+const EDITED = [
+  "name",
+  "phone",
+  "telegram",
+  "age",
+  "status",
+  "comment",
+  "smsEnabledOverride",
+  "smsConsentConfirmed",
+] as const;
+const SMS_CONTRACT = 20;
+
+export function createInterviewWrites({ host, direct, command, create, correct }: Roads) {
+  /** A candidate who did not come becomes a lead again, and a first day shows in the plan. */
+  function patch(interview: InterviewRecord, fields: object, action: string): Promise<Outcome> {
+    const body = { ...fields, expectedVersion: interview.version };
+    const write = { path: pathOf("interview", interview), method: "PATCH", body } as const;
+    return direct(write, interview, action, ["interviews", "leads", "plans"]);
+  }
+
+  /** `key` is the form's draft key. */
+  function createInterview(
+    city: string,
+    fields: InterviewFields,
+    attribution: AttributionFields,
+    key: string,
+  ): Promise<Outcome> {
+    const { smsEnabledOverride = false, smsConsentConfirmed = false, ...rest } = fields;
+    const isChosen = fields.smsEnabledOverride !== undefined || fields.smsConsentConfirmed !== undefined;
+    const sms = isChosen && { smsEnabledOverride, smsConsentConfirmed, smsCreateContract: SMS_CONTRACT };
+    return create(
+      "interviews",
+      { city, ...rest, ...sms, ...queuedAttribution(attribution), attributionVersion: 1 },
+      key,
+    );
+  }
+
+  /** `opened` is the interview as the dialog was opened with it. Up to three writes; the first failure is the answer. */
+  async function editInterview(
+    opened: InterviewRecord,
+    edit: InterviewEdit,
+    options: InterviewEditOptions = {},
+  ): Promise<Outcome> {
+    const { correction, advanced } = options;
+    const { correctionReason, scheduledDate, time, ...fields } = edit;
+    if (isLeased(opened)) {
+      const own = { ...fields, scheduledDate, time, ...(correctionReason && { correctionReason }) };
+      return command("interview", opened, "edit", { ...own, ...correctionFields(opened, correction) });
+    }
+    if (!navigator.onLine) return refusal("Для этой сохранённой карточки сначала обновите список с интернетом");
+    let base = opened;
+    let outcome: Outcome = { kind: "accepted", key: "", reply: { ok: true } };
+    if (correction) {
+      outcome = await correct("interview", base, correction);
+      if (outcome.kind !== "accepted") return outcome;
+      // Only the attribution: the reply's version may hold a colleague's change that this form has not seen.
+      base = { ...base, attribution: parseInterview(outcome.reply.interview).attribution };
+      advanced?.(base, "attribution");
+    }
+    if (EDITED.some((name) => fields[name] !== undefined && fields[name] !== base[name])) {
+      const meeting = { scheduledDate: base.scheduledDate, time: base.time };
+      outcome = await patch(base, { action: "edit", ...meeting, ...fields }, "interview-edit");
+      if (outcome.kind !== "accepted") return outcome;
+      base = parseInterview(outcome.reply.interview);
+      advanced?.(base, "edit");
+    }
+    if (scheduledDate === base.scheduledDate && time === base.time) return outcome;
+    const reason = correctionReason || "Перенос через карточку старого Найма";
+    return patch(base, { action: "reschedule", scheduledDate, time, reason }, "interview-edit-reschedule");
+  }
+
+  /** Attendance, the first exit, cancel and reset: held to the workflow's revision and to the person. */
+  function saveInterviewWorkflow(interview: InterviewRecord, change: WorkflowPatch): Promise<Outcome> {
+    if (isLeased(interview)) return command("interview", interview, "status", change);
+    const expected = {
+      expectedActorId: asText(host.state.profile?.id),
+      expectedStatus: interview.status,
+      expectedWorkflowRevision: interview.workflowRevision,
+    };
+    return patch(interview, { ...change, ...expected }, "ordinary-workflow");
+  }
+
+  function setInterviewStatus(interview: InterviewRecord, status: InterviewStatus): Promise<Outcome> {
+    if (isLeased(interview)) return command("interview", interview, "status", { status });
+    return patch(interview, { status }, "interview-status");
+  }
+
+  function switchInterviewSms(interview: InterviewRecord, isOn: boolean): Promise<Outcome> {
+    const fields = { smsEnabledOverride: isOn, smsConsentConfirmed: isOn };
+    return isLeased(interview)
+      ? command("interview", interview, "edit", fields)
+      : patch(interview, fields, "sms-toggle");
+  }
+
+  /** An accepted reply's `queued` is false when one was waiting already. */
+  function sendInterviewSms(interview: InterviewRecord): Promise<Outcome> {
+    if (isLeased(interview)) return command("interview", interview, "sms", { smsConsentConfirmed: true });
+    const { attemptId } = interview;
+    const write = { path: "/api/hiring/v2/sms-attempt", body: { attemptId }, about: attemptId };
+    return direct(write, interview, "sms-manual", ["interviews"]);
+  }
+
+  return {
+    createInterview,
+    editInterview,
+    saveInterviewWorkflow,
+    setInterviewStatus,
+    switchInterviewSms,
+    sendInterviewSms,
+  };
+}
