@@ -20,14 +20,6 @@ const DEFAULT_CAMERAS = [
 /** A change to any of these can add, rename or dismiss an employee. */
 const ROSTER_RESOURCES = ["employees", "candidates", "interviews"];
 
-function onEmployeeRosterInvalidated(): void {
-  try {
-    globals.resetNavBadges();
-  } finally {
-    globals.frontendApiFunction("TarkelTeam", "clearRosterView")?.();
-  }
-}
-
 /** The cards are often drawn before the roster arrives. */
 function onEmployeeDirectoryLoaded(): void {
   directory("hydrateEmployeeAvatars")();
@@ -53,7 +45,7 @@ const bridge = Object.freeze({
   request: (url: string, init: RequestInit) => globals.fetchScoped(url, init),
   employeeRosterAllowed: () =>
     Boolean(state.profile?.role) && state.profile?.role !== "employee" && !state.bootHalted && !state.portalMode,
-  onEmployeeRosterInvalidated,
+  onEmployeeRosterInvalidated: () => globals.resetNavBadges(),
   onEmployeeDirectoryLoaded,
 });
 

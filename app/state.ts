@@ -43,7 +43,6 @@ export const state: AppState = {
   ...rememberedViews(),
 
   todayBeta: true,
-  teamBeta: true,
   documentsBeta: true,
   inventoryBeta: true,
   pointsBeta: true,
@@ -72,8 +71,6 @@ export const state: AppState = {
   empDirCity: "",
   pointDir: [],
   pointDirCity: "",
-  employees: [],
-  empCounts: {},
 
   workdayDuels: [],
   workdayCityDuels: [],

@@ -25,6 +25,8 @@ export interface BoardSelection {
   invSegment?: string;
   /** The leaderboard. An empty city stands for all. */
   lb?: { city?: string; period?: string };
+  /** The first five of the leaderboard as it was last read, for the team's rail. The takings are written out. */
+  leaderboardTop?: { name: string; takings: string }[];
   dirView?: string;
   leadMode?: string;
   funnelPeriod?: string;
@@ -51,6 +53,7 @@ export interface BoardReads {
 export interface RememberedViews {
   teamViewMode?: string;
   teamRankMetric?: string;
+  teamSort?: string;
   _dirbDrillMetric?: string;
   dirDensity?: string;
   dirGroup?: string;
@@ -66,11 +69,6 @@ export interface BoardViews extends RememberedViews {
   /** The ids of the unfolded interviews and leads. */
   _ivbOpen?: Set<string>;
   _lbOpen?: Set<string>;
-
-  teamFilter?: string;
-  tmbLevelFilter?: string;
-  _tmbRatingKey?: string | null;
-  _tmbRatingError?: string;
 
   pointsBetaFilter?: string;
   pointsBetaSearch?: string;

@@ -47,8 +47,5 @@ declare module "./state" {
     empDirCity: string;
     pointDir: string[];
     pointDirCity: string;
-    /** The staff screen's own roster and counts; emptied together with the directory. */
-    employees: EmployeeRosterEntry[];
-    empCounts: Record<string, number>;
   }
 }

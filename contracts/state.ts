@@ -55,7 +55,6 @@ export interface AppState {
   analysisMonth: string | null;
 
   todayBeta: boolean;
-  teamBeta: boolean;
   documentsBeta: boolean;
   inventoryBeta: boolean;
   pointsBeta: boolean;

@@ -7,15 +7,6 @@ function screenHandler(name: string): (...args: unknown[]) => void {
   return (...args) => void callGlobal(name, ...args);
 }
 
-async function resizeEmployeeAvatar(file: File): Promise<void> {
-  try {
-    state.pendingEmpAvatar = await globals.resizeImage(file, 256);
-    callGlobal("_setEmpAvaPreview", state.pendingEmpAvatar);
-  } catch {
-    globals.showToast("Не удалось обработать фото", "error");
-  }
-}
-
 function setAddonProductPhoto(file: File): void {
   const setPhoto = globals.frontendApiFunction("TarkelAddonProducts", "setAddonProductPhoto");
   if (setPhoto) setPhoto(file);
@@ -50,12 +41,11 @@ export function configurePasting(): void {
     docsUploadFiles: screenHandler("docsUploadFiles"),
     handleAvatarFile: screenHandler("handleAvatarFile"),
     uploadGalleryPhotos: screenHandler("uploadGalleryPhotos"),
-    resizeEmployeeAvatar,
+    resizeEmployeeAvatar: screenHandler("resizeEmployeeAvatar"),
     setAddonProductPhoto,
   });
 }
 
 expose({
-  resizeEmployeeAvatar,
   bindClipboardScreenshotUploads: () => globalThis.TarkelClipboardUploads?.bind() ?? false,
 });

@@ -29,15 +29,13 @@ test.each([
   { reply: [{ id: 7 }], nextActor: 2, outcome: "Аккаунт изменился. Откройте план заново" },
 ])("a card asked of the list $reply ends with $outcome", async ({ reply, status, nextActor = 1, outcome }) => {
   const dialog = document.querySelector("dialog");
-  vi.stubGlobal("fetch", async () => {
+  vi.stubGlobal("fetchScoped", async () => {
     state.profile = { role: "admin", id: nextActor };
     return Response.json(reply, { status });
   });
-  vi.stubGlobal("TarkelTeamReady", {
-    openEmployeeDialog({ id, city }: Record<string, string>) {
-      Object.assign(dialog?.dataset ?? {}, { empId: id, city });
-      dialog?.show();
-    },
+  vi.stubGlobal("openEmployeeDialog", ({ id, city }: Record<string, string>) => {
+    Object.assign(dialog?.dataset ?? {}, { empId: id, city });
+    dialog?.show();
   });
   const shown = dayPlanBridge.openEmployeeById({ employeeId: " 7 ", city: "b" }).then(() => dialog?.dataset.city);
   expect(await shown.catch(({ message }) => message)).toBe(outcome);

@@ -16,7 +16,7 @@ function getActorKey(): string {
 }
 
 async function findEmployee(id: string, city: string): Promise<Record<string, unknown>> {
-  const response = await fetch(`/api/employees?city=${encodeURIComponent(city)}`, { credentials: "same-origin" });
+  const response = await globals.fetchScoped(`/api/employees?city=${encodeURIComponent(city)}`, { cache: "no-store" });
   // Read by hand: the reply may be the bare list.
   const body: unknown = await response.json().catch(() => null);
   const reply = asRecord(body);
@@ -34,12 +34,8 @@ async function openEmployeeById(target: { employeeId: unknown; city: unknown }):
   if (!id || !city || !actor) throw new Error("Не удалось определить сотрудника и город");
   const employee = await findEmployee(id, city);
 
-  const { openEmployeeDialog } = asRecord(await Reflect.get(globalThis, "TarkelTeamReady"));
   if (getActorKey() !== actor) throw new Error("Аккаунт изменился. Откройте план заново");
-  if (typeof openEmployeeDialog !== "function") {
-    throw new Error("Карточка сотрудника ещё не загрузилась. Повторите попытку");
-  }
-  openEmployeeDialog({ ...employee, city });
+  await globals.openEmployeeDialog({ ...employee, id, city });
   const dialog = document.querySelector<HTMLDialogElement>("#employeeDialog[open]");
   if (dialog?.dataset.empId !== id) throw new Error("Не удалось открыть карточку сотрудника");
   return true;

@@ -9,7 +9,7 @@ declare global {
     startInterfaceKit(): void;
     bindClipboardScreenshotUploads(): boolean;
     /** Makes the picture the open employee card's pending photo, or says that it cannot be read. */
-    resizeEmployeeAvatar(file: File): Promise<void>;
+    resizeEmployeeAvatar(file: File): void | Promise<void>;
     /** Marks the save badge; shows at most one toast in 8 s. */
     reportWorkdaySaveError(message?: string | null): void;
 

@@ -5,13 +5,6 @@ export interface PhoneCheck {
   error: string;
 }
 
-declare module "../state" {
-  interface AppState {
-    /** The photo chosen for the open employee card, as a data URL, until the card is saved. */
-    pendingEmpAvatar?: string;
-  }
-}
-
 declare global {
   interface Globals {
     // Today and the hour are the current city's, never the device's.

@@ -5,6 +5,7 @@ import { readStored, writeStored } from "../storage";
 const KEYS = {
   teamViewMode: "tq:tmb:mode",
   teamRankMetric: "tq:tmb:rankmetric",
+  teamSort: "tq:tmb:sort",
   _dirbDrillMetric: "tq:dirb:drillmetric",
   dirDensity: "tq:dir:density",
   dirGroup: "tq:dir:group",

@@ -11,7 +11,6 @@ export const ANALYSIS_CALLS = [
   "renderAnalysisBetaActive",
   "renderPointsBeta",
   "renderStaffBeta",
-  "renderTeamBeta",
   "ajFlashRow",
   "aj2HandleClick",
   "analysisBetaLabRouteActive",
@@ -38,7 +37,6 @@ export function bindAnalysisEvents(bridge: BridgeOf<typeof ANALYSIS_CALLS>): voi
     analysis: () => bridge.loadAnalysis(),
     staff: () => bridge.loadStaffAnalysis(),
     points: () => bridge.loadPoints(),
-    team: () => state.teamBeta && bridge.renderTeamBeta(),
   };
 
   function chooseMonth(select: HTMLSelectElement): void {

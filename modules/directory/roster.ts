@@ -50,7 +50,7 @@ export function createRoster(bridge: DirectoryBridge) {
     state.empDirCity = "";
     if (!clear) return;
     holdsSavedCopy = false;
-    Object.assign(state, { empDir: [], employees: [], empCounts: {}, pointDir: [], pointDirCity: "" });
+    Object.assign(state, { empDir: [], pointDir: [], pointDirCity: "" });
     attempt("scope render failed", () => {
       paintEmployeeSuggestions(bridge);
       paintPointSuggestions(bridge);

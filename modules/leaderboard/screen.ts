@@ -63,7 +63,13 @@ export default defineScreen({
       },
       parse: parseLeaderboard,
       paint(reply) {
-        if (reply) host.state.leaderboardMemes = reply.leaderboardMemes;
+        if (reply) {
+          const money = moneyIn(reply.currencyCode);
+          host.state.leaderboardMemes = reply.leaderboardMemes;
+          host.state.leaderboardTop = reply.rows
+            .slice(0, 5)
+            .map((row) => ({ name: row.employee, takings: money(row.revenue) }));
+        }
         repaint();
       },
       onStatus: paintBar,

@@ -1,13 +1,6 @@
 import type { Planned } from "../../contracts/planned";
 
-type Names =
-  | "loadTeam"
-  | "renderTeamBeta"
-  | "openEmployeeDialog"
-  | "openEmpCardForRow"
-  | "openEmployeeAnalytics"
-  | "handleTeamAction"
-  | "tmbCopyPhones";
+type Names = "openEmployeeAnalytics" | "openOnboarding" | "openDupMerge";
 
 declare global {
   interface Globals extends Planned<Names> {}

@@ -41,11 +41,6 @@ function deleteAddonSale(saleId: string): void {
   elements.addonCorrectionReason.focus();
 }
 
-function openEmployeeCard(rowId: string): void {
-  const row = state.rows.find(({ id }) => id === rowId);
-  if (row) globals.openEmpCardForRow?.(row);
-}
-
 async function deleteRow(rowId: string): Promise<void> {
   await engine.deleteRow(rowId).catch((error) => host.toast(errorMessage(error, "Не удалось удалить выход"), "error"));
 }
@@ -66,7 +61,7 @@ export function wireCardClicks(): void {
       "beta-shift-filter": filter,
       "beta-closed-toggle": foldFinished,
       "beta-toggle": (_value, button) => foldCard(button),
-      "beta-empcard": openEmployeeCard,
+      "beta-empcard": (rowId) => globals.openEmpCardForRow(rowId),
       "delete-row": deleteRow,
       "addon-issue": (product, button) =>
         changeAddonIssue(rowIdOf(button), product, button.dataset.addonDelta ?? 0, button),

@@ -1,6 +1,7 @@
 // What all domains share. Their own records hang on it through `records.ts`, so this file imports none of them.
 import type { SignedInProfile } from "../../contracts/profile";
 import type { SalaryRates } from "../../contracts/salary";
+import type { EmployeeStatus } from "../../contracts/team";
 import type { PasswordHash } from "./passwords";
 
 export type Rights = Pick<
@@ -35,6 +36,8 @@ export interface Account {
   /** Raised by every change of the password. */
   passwordRevision?: number;
   employeeId?: string;
+  /** Nobody signs in to it, with whatever password or key. */
+  isClosed?: boolean;
   prefs: Record<string, string>;
   avatar?: { dataUrl: string; version: string };
 }
@@ -68,12 +71,17 @@ export interface Author {
 export interface Employee {
   id: string;
   fullName: string;
-  /** The level's Latin code. */
+  /** The level's Latin code; empty for none. */
   level: string;
   phone: string;
   telegram: string;
   camera: string;
-  status: "active" | "fired";
+  status: EmployeeStatus;
+  /** "YYYY-MM-DD", or empty. */
+  hiredAt: string;
+  birthDate: string;
+  /** When the person's identity or work document runs out. */
+  docExpiry: string;
   vkUserId?: number;
   photo?: { type: string; content: Uint8Array<ArrayBuffer>; version: number };
 }

@@ -47,7 +47,9 @@ export function shareOutDay(day: Day): PersonDay[] {
     rowOfShift.set(shift.id, own);
     own.shifts += 1;
     own.exits = 1;
-    own.minutes += Math.round(shiftHours(fields.start_time, fields.end_time) * 60);
+    const minutes = Math.round(shiftHours(fields.start_time, fields.end_time) * 60);
+    own.minutes += minutes;
+    if (minutes > 0) own.timedRevenue += fields.revenue;
     own.revenue += fields.revenue;
     own.plan += fields.plan;
     own.salary += pay.salary;

@@ -9,6 +9,8 @@ export const WORK_FIGURES = [
   "minutes",
   /** The takings on their own shifts, without add-on sales. */
   "revenue",
+  /** Of the takings, those of the shifts whose minutes are counted. */
+  "timedRevenue",
   "plan",
   "checkCount",
   "checkSum",
@@ -55,6 +57,7 @@ export function noFigures(): PersonFigures {
     exits: 0,
     minutes: 0,
     revenue: 0,
+    timedRevenue: 0,
     plan: 0,
     checkCount: 0,
     checkSum: 0,

@@ -37,7 +37,7 @@ function strangers(random: Random, code: string, count: number) {
     .map((name, index) => [name, random.pick(LEVELS), `${code}_foto${index + 1}`] as const);
 }
 
-/** One person of every team has left the company. */
+/** Those who have worked the history. One person of every team has left the company. */
 export function seedEmployees(city: Pick<City, "id" | "code">, count: number, isHome: boolean): Employee[] {
   const random = randomFor(`${city.code} team`);
   const known = isHome ? HOME_TEAM : [];
@@ -52,6 +52,9 @@ export function seedEmployees(city: Pick<City, "id" | "code">, count: number, is
       telegram,
       camera: random.pick(CAMERAS),
       status: index === (known.length || count) - 1 ? "fired" : "active",
+      hiredAt: "",
+      birthDate: "",
+      docExpiry: "",
     };
   });
 }

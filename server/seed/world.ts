@@ -7,6 +7,7 @@ import { presentRecipient } from "../cities/leaders";
 import { presentTerms } from "../cities/shares";
 import { randomHex } from "../ground/bytes";
 import type { City, World } from "../ground/world";
+import { seedCards } from "../team/seed";
 import { seedAccounts, seedEmployees } from "./people";
 import { randomFor } from "./random";
 
@@ -53,15 +54,12 @@ function seedCity(world: World, index: number, size: WorldSize): City {
   const firstDate = `${addMonthsIso(today.slice(0, 7), -historyMonths)}-01`;
   const historyDays = (Date.parse(today) - Date.parse(firstDate)) / DAY_MS;
   const [smallestTeam, largestTeam] = SIZES[size].team;
-  const employees = seedEmployees({ id, code }, random.between(smallestTeam, largestTeam), isHome);
+  const team = seedEmployees({ id, code }, random.between(smallestTeam, largestTeam), isHome);
   const shares = { admin: isHome ? 0.3 : 0, regional: regional ? 0.05 : 0, regionalDirector: index === 1 ? 0.05 : 0 };
   const salaryRates = seedRates(moneyScale);
   const points = isHome ? [...POINTS] : random.shuffled(POINTS).slice(2);
-  const atStart = {
-    team: structuredClone(employees),
-    points,
-    terms: presentTerms({ shares, salaryRates }),
-  };
+  const terms = presentTerms({ shares, salaryRates });
+  const seed = { index, today, time, historyDays, shiftsPerDay, moneyScale, team, points, terms };
   return {
     world,
     id,
@@ -72,9 +70,9 @@ function seedCity(world: World, index: number, size: WorldSize): City {
     shares,
     regionalTelegram: regional,
     regionalDirectorTelegram: shares.regionalDirector ? "regional2" : "",
-    employees,
+    employees: seedCards(seed),
     salaryRates,
-    seed: { index, today, time, historyDays, shiftsPerDay, moneyScale, ...atStart },
+    seed,
     cursor: 1,
   };
 }

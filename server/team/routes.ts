@@ -1,30 +1,20 @@
-import type { EmployeeRosterEntry } from "../../contracts/directory";
+import type { RosterEmployee } from "../../contracts/team";
+import { EMPLOYEE_CONTRACT } from "../../lib/domain/employees";
+import { readWhole } from "../ground/fields";
 import { leaseOf } from "../ground/offline/leases";
-import { recordById } from "../ground/records";
-import { isManagement, isSignedIn, namedCity, noCity, seesCity } from "../ground/rights";
-import { read, write } from "../ground/route";
-import type { City, Employee } from "../ground/world";
-import { photoResponse } from "./photos";
+import { isManagement, namedCity } from "../ground/rights";
+import { read } from "../ground/route";
+import type { City } from "../ground/world";
+import { rosterEntry, seesAnalytics } from "./cards";
+import { readPeriod, staffFigures } from "./figures";
+import { photoRoutes } from "./photos";
+import { seasonalRoutes } from "./seasonal";
 
-const AVATAR_BATCH = 60;
-/** Remembered by the browser, or a day of sixty shifts would ask sixty times at every visit. */
-const NO_PHOTO = { status: 204, headers: { "Cache-Control": "private, max-age=86400" } };
+const MOST_ROWS = 500;
 
-function rosterEntry(
-  city: City,
-  { id, fullName, level, phone, telegram, camera, status, photo }: Employee,
-): EmployeeRosterEntry {
-  return {
-    id,
-    city: city.code,
-    full_name: fullName,
-    level_code: level,
-    phone,
-    telegram,
-    camera,
-    status,
-    avatar_version: photo?.version ?? 0,
-  };
+function withHourlyRates(city: City, entries: readonly RosterEmployee[]): RosterEmployee[] {
+  const rates = new Map(staffFigures(city, readPeriod({}, city)).map((row) => [row.employee_id, row.rubPerHour]));
+  return entries.map((entry) => ({ ...entry, rub_per_hour: rates.get(entry.id) ?? null }));
 }
 
 export const routes = [
@@ -32,34 +22,28 @@ export const routes = [
     who: isManagement,
     find: namedCity,
     reply(call, { city }) {
-      const active = city.employees.filter(({ status }) => status === "active").length;
+      const entries = city.employees.map((employee) => rosterEntry({ city, employee }));
+      const counts: Record<string, number> = {};
+      for (const { status } of entries) counts[status] = (counts[status] ?? 0) + 1;
       return {
         ok: true,
         city: city.code,
-        employees: city.employees.map((employee) => rosterEntry(city, employee)),
-        counts: { active, fired: city.employees.length - active },
-        offlineOperations: leaseOf(call, city, { readOnly: true }),
+        employees: call.input.projection === "directory" ? entries : withHourlyRates(city, entries),
+        counts,
+        offlineOperations: leaseOf(call, city),
+        offlineCurrent: { employeeContract: EMPLOYEE_CONTRACT },
       };
     },
   }),
-  read("GET /api/employees/:id/avatar", {
-    who: isSignedIn,
-    find: noCity,
-    reply(call) {
-      const { city, record } = recordById(call, ({ employees }) => employees, "Сотрудник не найден");
-      // The arena's tables name people of every city. Those of another keep their initials.
-      if (!seesCity(call.account, city)) return new Response(null, { status: 204 });
-      return record.photo ? photoResponse(record) : new Response(null, NO_PHOTO);
-    },
-  }),
-  // This server talks to no messenger, so it never finds a photo.
-  write("POST /api/employees/sync-tg-avatars", {
-    who: isManagement,
+  read("GET /api/analytics/leaderboard", {
+    who: seesAnalytics,
     find: namedCity,
-    apply(_call, { city }) {
-      const batch = city.employees.filter(({ status }) => status === "active").slice(0, AVATAR_BATCH);
-      const known = batch.filter(({ telegram }) => telegram).length;
-      return { ok: true, updated: 0, no_photo: known, no_id: batch.length - known, batch: batch.length };
+    reply({ input }, { city }) {
+      const period = readPeriod(input, city);
+      const limit = readWhole(input.limit ?? MOST_ROWS, "Лимит", 1, MOST_ROWS);
+      return { ok: true, city: city.code, ...period, rows: staffFigures(city, period).slice(0, limit) };
     },
   }),
+  ...photoRoutes,
+  ...seasonalRoutes,
 ];

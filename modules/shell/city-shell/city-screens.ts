@@ -9,10 +9,8 @@ export function resetCityScopedCaches(bridge: CityShellBridge): void {
   const emptied: CityScopedCaches & Partial<AppState> = {
     interviews: [],
     leads: [],
-    employees: [],
     inventory: [],
     leadCounts: {},
-    empCounts: {},
     invTotals: {},
     shiftSlots: {},
     // Otherwise the loader would take the old city's read in flight for the new city's.

@@ -1,18 +1,11 @@
-import { MEGABYTE, PICTURE_TYPES, readUpload } from "../../ground/files";
 import { ownReceipt } from "../../ground/offline/receipts";
-import { newId, recordById } from "../../ground/records";
+import { recordById } from "../../ground/records";
 import { read, write } from "../../ground/route";
-import { photoResponse } from "../../team/photos";
+import { photoOf, photoResponse, readPhoto } from "../../team/photos";
 import { cabinetRead, cabinetWrite } from "../photographer";
-import { autumnRoutes } from "./autumn";
 import { cardTrail, contactsOf, offlineGrants, ownCardEntity, profileReply } from "./card";
 import { saveContacts } from "./contacts";
 import { sessionRoutes } from "./sessions";
-
-const PHOTO_RULES = {
-  maxBytes: MEGABYTE,
-  only: { types: PICTURE_TYPES, refusal: "Нужно фото в формате JPEG, PNG или WebP" },
-};
 
 export const profileRoutes = [
   read("GET /api/my/profile", {
@@ -51,18 +44,13 @@ export const profileRoutes = [
   write("POST /api/my/avatar", {
     ...cabinetWrite,
     offline: { ...ownCardEntity, name: "employee.self-avatar" },
-    prepare: async ({ input: { avatar } }) => (avatar === null ? undefined : readUpload("", avatar, PHOTO_RULES)),
+    prepare: async ({ input: { avatar } }) => (avatar === null ? undefined : readPhoto(avatar)),
     apply(call, cabinet, picture) {
       cardTrail.changed(call, cabinet, { action: "employee.update" }, () => {
-        cabinet.employee.photo = picture && {
-          type: picture.type,
-          content: picture.content,
-          version: Number(newId(call.world)),
-        };
+        cabinet.employee.photo = picture && photoOf(call.world, picture);
       });
       return profileReply(call, cabinet);
     },
   }),
-  ...autumnRoutes,
   ...sessionRoutes,
 ];

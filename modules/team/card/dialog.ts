@@ -1,0 +1,253 @@
+import type { Host } from "../../../contracts/host";
+import type { EmployeeFields, EmployeePrefill } from "../../../contracts/team";
+import { findElements } from "../../../lib/dom/elements";
+import { html, typed } from "../../../lib/dom/html";
+import { paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
+import { globals } from "../../../lib/globals";
+import { newClientKey } from "../../../lib/net/client-key";
+import { asRecord, asText } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import { createCommand } from "../../../lib/screen/command";
+import { type FollowedWrite, followWrites, standingOf } from "../../../lib/screen/follow";
+import { createFormDialog } from "../../../lib/screen/form-dialog";
+import { avatarHtml } from "../../../lib/screen/look/person";
+import { type Accepted, isFailed, type Outcome, type Queued, report } from "../../../lib/screen/outcome";
+import { mayEditTeam } from "../access";
+import { rosterChanged } from "../changes";
+import { photoOf } from "../format";
+import { fillFields, readFields } from "./fields";
+import { createPhotoSender } from "./photo";
+import { closesAccess, createSaver, type Standing } from "./save";
+import { createSections } from "./sections";
+
+/** One opening of the dialog. */
+interface Opening extends Standing {
+  card: EmployeePrefill;
+  /** Chosen and not yet sent, as a data address. */
+  picture: string;
+  /** The picture that a waiting write will bring. */
+  queuedPicture: string;
+  /** The keys of the writes made here, and what still stands of this card in the outbox. */
+  ownKeys: Set<string>;
+  unsettled: FollowedWrite[];
+  ended: AbortController;
+}
+
+const PHOTO_SIDE = 256;
+const WAITS = "Карточка сохранена на устройстве — ждёт подтверждения сервера.";
+
+export function createEmployeeDialog(host: Host) {
+  const {
+    employeeDialog: root,
+    employeeForm: form,
+    ...elements
+  } = findElements({
+    employeeDialog: "dialog",
+    employeeForm: "form",
+    employeeTitle: "element",
+    employeeFields: "fieldset",
+    employeeSections: "element",
+    employeeCaption: "element",
+    employeeSubmit: "button",
+    empAvaPreview: "element",
+    empAvaInput: "input",
+    empOpenAnalyticsBtn: "button",
+    empRevokeAccessBtn: "button",
+  });
+  const sections = createSections(host, elements.employeeSections);
+  const saveEmployee = createSaver(host);
+  const revoke = createCommand(host, { failure: "Сервер не подтвердил изменение доступа" });
+  const photos = createPhotoSender(host);
+  let present: Opening | undefined;
+
+  const isWaiting = ({ unsettled }: Opening) => unsettled.some(({ state }) => state === "waiting");
+
+  function showCaption(text: string, state = ""): void {
+    paintText(elements.employeeCaption, text);
+    elements.employeeCaption.dataset.state = state;
+  }
+
+  function holdBack(reason: string): undefined {
+    showCaption(reason, "refused");
+    host.toast(reason, "error");
+  }
+
+  function paintCard({ id, card, picture }: Opening): void {
+    const name = card.full_name ?? "";
+    root.dataset.empId = id;
+    patch(elements.employeeTitle, id ? typed(name) : html`Новый сотрудник`);
+    patch(elements.empAvaPreview, avatarHtml({ name, photo: picture || photoOf(card), size: "lg" }));
+    elements.employeeFields.disabled = !mayEditTeam(host);
+    elements.employeeSubmit.hidden = !mayEditTeam(host);
+    elements.empRevokeAccessBtn.hidden = !id || !mayEditTeam(host);
+    elements.empOpenAnalyticsBtn.hidden = !id || !globals.canSeeAnalytics();
+  }
+
+  function attachSections(opening?: Opening): void {
+    for (const section of sections) section.attach(opening?.id ? { id: opening.id, city: opening.city } : undefined);
+  }
+
+  /** The dialog stays open on what the server has now, so that the next save edits this person and makes no other. */
+  function adopt(opening: Opening, id: string, baseline: unknown): void {
+    const rows = asRecord(asRecord(baseline).rows);
+    const city = asText(rows.city) || opening.city;
+    const isSamePlace = id === opening.id && city === opening.city;
+    Object.assign(opening, { id, city, baseline, card: { ...opening.card, ...rows, id } });
+    paintCard(opening);
+    if (!isSamePlace) attachSections(opening);
+  }
+
+  function hearWrites(opening: Opening, writes: readonly FollowedWrite[]): void {
+    const own = writes.filter(
+      ({ key, body }) => opening.ownKeys.has(key) || (opening.id && body.entityKey === opening.id),
+    );
+    opening.unsettled = own.filter(({ state }) => state === "waiting" || state === "refused");
+    // Only its own receipts: the fields do not show an earlier opening's change, and must not be saved over it.
+    const receipt = own.findLast(({ state, key }) => state === "confirmed" && opening.ownKeys.has(key));
+    if (receipt?.state === "confirmed") adopt(opening, receipt.id, receipt.baseline);
+    const standing = standingOf(opening.unsettled);
+    if (standing) showCaption(standing.state === "refused" ? standing.message : WAITS, standing.state);
+    else showCaption(receipt ? "Карточка подтверждена сервером." : "", "confirmed");
+  }
+
+  /** Anew after each save, whose receipt may be here before its key is. */
+  function follow(opening: Opening): void {
+    opening.ended.abort();
+    opening.ended = new AbortController();
+    const signal = AbortSignal.any([opening.ended.signal, host.signal]);
+    followWrites(host, { operation: "employee" }, (writes) => hearWrites(opening, writes), signal);
+  }
+
+  async function send(fields: EmployeeFields, opening: Opening): Promise<Outcome | undefined> {
+    // Until its receipt a new card has no id, and a second save would make a second person.
+    if (!opening.id && isWaiting(opening)) return void host.toast(WAITS, "warn");
+    const needsReview = closesAccess(opening, fields);
+    if (needsReview) {
+      if (isWaiting(opening))
+        return holdBack("Исходное предложение сохранено в очереди. Нужна ручная сверка при подключении.");
+      if (!navigator.onLine)
+        return holdBack(
+          "Предложение осталось в открытой форме. Изменение статуса требует подключения и подтверждения.",
+        );
+      if (!(await host.confirm("Этот статус закроет доступ сотрудника к CRM. Подтвердить изменение при подключении?")))
+        return;
+    }
+    // This save takes the place of the refused one, whose reason stands in the caption.
+    for (const write of opening.unsettled) {
+      if (write.state !== "refused") continue;
+      await globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
+      Object.assign(opening, { creationKey: newClientKey(), queuedPicture: "" });
+    }
+    const outcome = await saveEmployee(opening, fields);
+    if (needsReview && isFailed(outcome))
+      return holdBack(`Подтверждение сервера не получено. Предложение осталось в открытой форме: ${outcome.message}`);
+    if (outcome.kind === "queued") awaitReceipt(opening, outcome);
+    if (outcome.kind === "accepted") await finish(opening, outcome);
+    return outcome;
+  }
+
+  function awaitReceipt(opening: Opening, { key }: Queued): void {
+    opening.ownKeys.add(key);
+    opening.unsettled = [{ key, state: "waiting", delay: "", body: {}, isNews: false }];
+    if (opening.picture !== opening.queuedPicture) photos.sendOnReceipt(key, opening.picture);
+    opening.queuedPicture = opening.picture;
+    host.toast(WAITS);
+    if (opening !== present) return;
+    showCaption(WAITS, "waiting");
+    follow(opening);
+  }
+
+  async function finish(opening: Opening, { reply }: Accepted): Promise<void> {
+    const id = asText(asRecord(reply.employee).id) || opening.id;
+    const isComplete = opening.picture === opening.queuedPicture || (await photos.send(id, opening.picture));
+    if (isComplete)
+      host.toast(opening.interviewId ? "Сотрудник оформлен из собеседования" : "Сотрудник сохранён", "success");
+    void rosterChanged();
+  }
+
+  const dialog = createFormDialog(host, root, {
+    fill(opening: Opening) {
+      present?.ended.abort();
+      present = opening;
+      fillFields(form, { ...opening.card, city: opening.city }, host.state.cities);
+      showCaption("");
+      paintCard(opening);
+      attachSections(opening);
+      follow(opening);
+    },
+    read: readFields,
+    send,
+    success: false,
+    staysOpen: ({ kind }) => kind === "queued",
+    guard: () => present?.picture !== present?.queuedPicture,
+    closed() {
+      present?.ended.abort();
+      present = undefined;
+      attachSections();
+    },
+  });
+
+  async function choosePhoto(file: File): Promise<void> {
+    const opening = present;
+    const picture = await globals.resizeImage(file, PHOTO_SIDE).catch(() => "");
+    if (!picture) host.toast("Не удалось обработать фото", "error");
+    if (!picture || !opening || opening !== present || !mayEditTeam(host)) return;
+    opening.picture = picture;
+    paintCard(opening);
+  }
+
+  async function revokeEmployeeAccess(_value: string, control: HTMLElement): Promise<void> {
+    const opening = present;
+    if (!opening?.id || isWaiting(opening) || !navigator.onLine)
+      return host.toast("Изменение доступа требует подключения", "error");
+    if (
+      !(await host.confirm("Закрыть доступ сотрудника к CRM? Это действие подтвердит сервер.")) ||
+      opening !== present
+    )
+      return;
+    const { id, city } = opening;
+    const outcome = await revoke.send({
+      path: `/api/employees/${encodeURIComponent(id)}/revoke-access`,
+      body: { city, id },
+      control,
+    });
+    if (!report(host, outcome, "Доступ закрыт сервером")) return;
+    if (opening === present) dialog.close();
+    await rosterChanged();
+  }
+
+  bindActions(host, root, {
+    click: {
+      "employee-photo": () => elements.empAvaInput.click(),
+      "employee-revoke": revokeEmployeeAccess,
+      "employee-analytics": () => present && globals.openEmployeeAnalytics?.(present.card, { city: present.city }),
+    },
+    change: {
+      async "employee-photo-file"() {
+        const [file] = elements.empAvaInput.files ?? [];
+        // Otherwise choosing the same file again would be no change.
+        elements.empAvaInput.value = "";
+        if (file) await choosePhoto(file);
+      },
+    },
+  });
+
+  function open(card: EmployeePrefill = {}): void {
+    dialog.open({
+      card,
+      id: asText(card.id).trim(),
+      city: card.city || card.cityCode || host.city.code(),
+      baseline: structuredClone(card._offlineCurrent),
+      interviewId: asText(card._hiringInterviewId),
+      creationKey: newClientKey(),
+      picture: "",
+      queuedPicture: "",
+      ownKeys: new Set(),
+      unsettled: [],
+      ended: new AbortController(),
+    });
+  }
+
+  return { open, choosePhoto };
+}

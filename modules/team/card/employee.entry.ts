@@ -1,0 +1,14 @@
+// The employee's card as a dialog. It needs nothing of the team's screen, so every screen can open it.
+import { defineEntry } from "../../../lib/define-entry";
+import { createEmployeeDialog } from "./dialog";
+import { createFinder } from "./find";
+import "../form.css";
+
+export default defineEntry({
+  offers: ["openEmployeeDialog", "openEmpCardForRow", "openEmpCardByName"],
+  ifLoaded: ["resizeEmployeeAvatar"],
+  mount(host) {
+    const dialog = createEmployeeDialog(host);
+    return { ...createFinder(host, dialog.open), resizeEmployeeAvatar: dialog.choosePhoto };
+  },
+});

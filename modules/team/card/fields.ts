@@ -1,0 +1,55 @@
+// The form's fields, filled and read.
+import type { CityRecord } from "../../../contracts/city";
+import type { Html } from "../../../contracts/html";
+import type { EmployeeFields, EmployeePrefill } from "../../../contracts/team";
+import { html } from "../../../lib/dom/html";
+import { paint } from "../../../lib/dom/paint";
+import { validatePhone } from "../../../lib/domain/phone";
+import { type Choice, EMP_LEVELS, EMP_STATUSES } from "../../../lib/domain/staff-tables";
+import { asText } from "../../../lib/parse";
+import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
+
+const TYPED = ["full_name", "phone", "telegram", "vk_user_id", "hired_at", "birth_date", "doc_expiry"] as const;
+
+/** A value that the list lacks is offered as it is: otherwise saving would replace it unnoticed. */
+function optionsHtml(choices: readonly Choice[], chosen: string): Html {
+  const all = choices.some(({ code }) => code === chosen) ? choices : [...choices, { code: chosen, label: chosen }];
+  return html`${all.map(({ code, label }) => html`<option value="${code}">${label}</option>`)}`;
+}
+
+export function fillFields(
+  form: HTMLFormElement,
+  card: EmployeePrefill & { city: string },
+  cities: readonly CityRecord[],
+): void {
+  function choose(name: string, choices: readonly Choice[], chosen: string): void {
+    paint(fieldOf(form, name), optionsHtml(choices, chosen));
+    fieldOf(form, name).value = chosen;
+  }
+  choose("level_code", [{ code: "", label: "—" }, ...EMP_LEVELS], card.level_code ?? "");
+  choose("status", EMP_STATUSES, card.status || "active");
+  choose(
+    "city",
+    cities.map(({ code, title }) => ({ code, label: title || code })),
+    card.city,
+  );
+  for (const name of TYPED) fieldOf(form, name).value = asText(card[name]);
+}
+
+export function readFields(fields: Fields): EmployeeFields {
+  const full_name = fields.text("full_name", "Укажи имя сотрудника");
+  const phone = validatePhone(fields.text("phone"));
+  if (!phone.ok) fields.refuse(phone.error, "phone");
+  return {
+    city: fields.text("city"),
+    full_name,
+    level_code: fields.text("level_code"),
+    status: fields.text("status"),
+    phone: phone.value,
+    telegram: fields.text("telegram"),
+    vk_user_id: fields.text("vk_user_id") || null,
+    hired_at: fields.text("hired_at"),
+    birth_date: fields.text("birth_date"),
+    doc_expiry: fields.text("doc_expiry"),
+  };
+}

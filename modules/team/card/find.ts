@@ -1,0 +1,95 @@
+// Finding the card that another screen means. When in doubt none opens: saving the wrong one would change a stranger.
+import type { Host } from "../../../contracts/host";
+import type { EmployeePrefill, RosterEmployee } from "../../../contracts/team";
+import { accepted, exchange, withQuery } from "../../../lib/net/api";
+import { asRecord, asRecords, asText, errorMessage } from "../../../lib/parse";
+import { parseRosterEmployee } from "../replies";
+
+type Entry = Record<string, unknown>;
+
+const LIMIT_MS = 12_000;
+const WRITTEN_FIELDS =
+  "id full_name phone telegram vk_user_id level_code status hired_at birth_date doc_expiry has_avatar".split(" ");
+
+const nameKey = (name: unknown) => asText(name).trim().toLocaleLowerCase("ru");
+const named = (entries: readonly Entry[], name: string) =>
+  entries.filter((entry) => nameKey(name) && nameKey(entry.full_name) === nameKey(name));
+
+/** A field that the reply lacks would be saved as empty. */
+function completeCard(entry: Entry, city: string): RosterEmployee {
+  const isOfCity = [entry.city, entry.cityCode].every((code) => (code ?? city) === city);
+  if (!isOfCity || !WRITTEN_FIELDS.every((field) => Object.hasOwn(entry, field)))
+    throw new Error("Карточка неполная. Открой её в Сотрудниках");
+  return parseRosterEmployee(entry, city);
+}
+
+/** A row with an id is never matched by its name, even when that id is gone. */
+export function cardOfRow(entries: readonly Entry[], row: { id: string; name: string }, city: string): RosterEmployee {
+  const [entry, twin] = row.id ? entries.filter(({ id }) => asText(id).trim() === row.id) : named(entries, row.name);
+  if (twin) throw new Error("Карточка неоднозначна. Проверь связь выхода в Сотрудниках");
+  if (!entry || !asText(entry.id).trim()) throw new Error("Карточка не найдена. Проверь связь выхода в Сотрудниках");
+  return completeCard(entry, city);
+}
+
+function failureText(error: unknown): string {
+  const isLate = asRecord(error).name === "TimeoutError";
+  return isLate ? "Карточка не загрузилась вовремя. Попробуй ещё раз" : errorMessage(error, "Ошибка");
+}
+
+export function createFinder(host: Host, show: (employee?: EmployeePrefill) => void) {
+  let openings = 0;
+
+  async function readDirectory(city: string): Promise<Entry[]> {
+    const url = withQuery("/api/employees", { city, projection: "directory" });
+    const answer = await exchange(host.transport, url, { cache: "no-store" }, LIMIT_MS);
+    if ([401, 403].includes(answer.response.status)) throw new Error("Доступ к карточке не подтверждён");
+    const reply = accepted(answer, "Справочник выбранного города не подтверждён");
+    if (reply.city !== city || !Array.isArray(reply.employees))
+      throw new Error("Справочник выбранного города не подтверждён");
+    return asRecords(reply.employees);
+  }
+
+  /** A newer opening, or another screen, city or day, leaves a card that is still being read unopened. */
+  async function openFound(find: () => Promise<RosterEmployee>, stillHolds = () => true): Promise<void> {
+    const [own, sameView] = [++openings, host.capture()];
+    const [found] = await Promise.allSettled([find()]);
+    if (own !== openings || !sameView() || !stillHolds()) return;
+    if (found.status === "fulfilled") show(found.value);
+    else host.toast(failureText(found.reason), "error");
+  }
+
+  function personOfRow(rowId: string) {
+    const row = host.state.rows.find(({ id }) => id === rowId);
+    return row && { id: asText(row.employee_id).trim(), name: row.employee };
+  }
+
+  async function openEmpCardForRow(rowId: string): Promise<void> {
+    const [person, city] = [personOfRow(rowId), host.city.code()];
+    if (!person) return;
+    const isSamePerson = () => JSON.stringify(personOfRow(rowId)) === JSON.stringify(person);
+    await openFound(async () => cardOfRow(await readDirectory(city), person, city), isSamePerson);
+  }
+
+  /** The card opens in the city whose roster holds it, so saving it moves nobody. */
+  async function findByName(name: string, cities: readonly string[]): Promise<RosterEmployee> {
+    for (const city of cities) {
+      const [entry, twin] = named(await readDirectory(city).catch(() => []), name);
+      if (twin) throw new Error("Карточка неоднозначна. Проверь связь выхода в Сотрудниках");
+      if (entry) return completeCard(entry, city);
+    }
+    throw new Error("Карточки в справочнике нет");
+  }
+
+  function openEmpCardByName(name: string, city = ""): Promise<void> {
+    const isOwn = (code: string) => host.state.cities.some((known) => known.code === code);
+    const cities = new Set([city.trim().toLowerCase(), host.city.code()].filter(isOwn));
+    return openFound(() => findByName(name, [...cities]));
+  }
+
+  function openEmployeeDialog(employee?: EmployeePrefill): void {
+    openings += 1;
+    show(employee);
+  }
+
+  return { openEmployeeDialog, openEmpCardForRow, openEmpCardByName };
+}

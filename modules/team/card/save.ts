@@ -1,0 +1,90 @@
+// The roads by which a card reaches the server: through the outbox where that is safe, else directly.
+import type { Host } from "../../../contracts/host";
+import type { OfflineCommandOptions } from "../../../contracts/offline-operations";
+import type { Reply } from "../../../contracts/reply";
+import type { EmployeeFields, EmployeeRecord } from "../../../contracts/team";
+import { EMPLOYEE_CONTRACT } from "../../../lib/domain/employees";
+import { withQuery } from "../../../lib/net/api";
+import { asRecord, asText } from "../../../lib/parse";
+import { createCommand } from "../../../lib/screen/command";
+import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+
+/** What a save stands on. */
+export interface Standing {
+  /** Empty until the person exists. */
+  id: string;
+  /** Where the card is now, or where the dialog for a new one was opened. */
+  city: string;
+  baseline: unknown;
+  interviewId: string;
+  /** One opening makes one person, also when the answer is lost and a field is changed before the next press. */
+  creationKey: string;
+}
+
+const PATH = "/api/employees";
+const HIRING_LEDGER = "tarkel-operations:hiring:pending-commands:v1";
+
+/** Such a save closes the person's sign-in, so it is asked about and never waits on a device. */
+export function closesAccess({ id }: Standing, { status }: EmployeeFields): boolean {
+  return id !== "" && status !== "active";
+}
+
+export function entityKeyOf({ id, city }: Standing): string {
+  return id || `employees:${city}`;
+}
+
+/** The city's roster on this device, if its lease lets this person write. */
+async function leasedRoster(city: string) {
+  const engine = globalThis.TarkelOfflineOperations;
+  if (!engine) return undefined;
+  const reads = [withQuery(PATH, { city }), withQuery(PATH, { city, projection: "directory" })];
+  await Promise.all(reads.map((url) => engine.whenReadSaved(url)));
+  const saved = await engine.snapshots();
+  return saved.find(({ path, value }) => reads.includes(path) && engine.capabilities(value).length > 0);
+}
+
+async function offlineRoad(standing: Standing, fields: EmployeeFields): Promise<OfflineCommandOptions | undefined> {
+  // Only the server can turn a VK name or link into a number.
+  if (closesAccess(standing, fields) || !/^([1-9]\d*)?$/.test(asText(fields.vk_user_id))) return undefined;
+  const { id, city, baseline } = standing;
+  const roster = await leasedRoster(city).catch(() => undefined);
+  const current = id ? baseline : roster?.value.offlineCurrent;
+  if (!roster || asRecord(current).employeeContract !== EMPLOYEE_CONTRACT) return undefined;
+  const operation = id ? "employee.edit" : "employee.create";
+  const entityKey = entityKeyOf(standing);
+  return { operation, city, current, entityKey, readPath: roster.path, title: fields.full_name, quiet: true };
+}
+
+function isLinked({ ok, hiringLink }: Reply): boolean {
+  return ok === true && Boolean(hiringLink) && asRecord(hiringLink).ok !== false;
+}
+
+export function createSaver(host: Host) {
+  const save = createCommand(host, { failure: "Ошибка" });
+  const hire = createCommand(host, { failure: "Ошибка", keepAs: HIRING_LEDGER });
+
+  /** Its key outlives a reload, and is given up only when the interview is linked too. */
+  async function sendHire(body: EmployeeRecord, interviewId: string): Promise<Outcome> {
+    const outcome = await hire.send({
+      path: PATH,
+      body: { ...body, interviewId },
+      about: interviewId,
+      proves: isLinked,
+    });
+    if (!isFailed(outcome) || outcome.reply.ok !== true) return outcome;
+    const reason = asText(asRecord(outcome.reply.hiringLink).error);
+    return { ...outcome, message: reason || "Сотрудник сохранён, но связь с собеседованием не создана" };
+  }
+
+  return async function saveEmployee(standing: Standing, fields: EmployeeFields): Promise<Outcome> {
+    const { id, baseline, interviewId, creationKey } = standing;
+    const body: EmployeeRecord = { ...fields, ...(id && { id }) };
+    if (interviewId) return sendHire(body, interviewId);
+    const offline = await offlineRoad(standing, fields);
+    const write = { path: PATH, about: entityKeyOf(standing), key: id ? undefined : creationKey };
+    // A direct edit is held to its baseline too, or it would undo what a colleague saved meanwhile.
+    return save.send(
+      offline ? { ...write, body, offline } : { ...write, body: { ...body, expectedCurrent: baseline } },
+    );
+  };
+}

@@ -1,0 +1,58 @@
+// How the team's screens write a person, a sum and a time in the company.
+import type { RosterEmployee } from "../../contracts/team";
+import { isCalendarDate } from "../../lib/domain/dates";
+import { photoUrlOf } from "../../lib/domain/people";
+import { EMP_LEVEL_MAP, EMP_STATUS_MAP } from "../../lib/domain/staff-tables";
+import type { Tone } from "../../lib/screen/look/tone";
+import { pluralize } from "../../lib/text";
+
+/** Lowest first. «0» and «СП» are levels too, but no steps of mastery. */
+export const EMP_LEVEL_SCALE: readonly string[] = ["P", "N", "SH", "SSH", "PRO"];
+
+const DAY_MS = 86_400_000;
+const TONES = { green: "good", blue: "info", amber: "warn", red: "bad", muted: "muted" } as const;
+
+export function levelLabel(code: string): string {
+  return EMP_LEVEL_MAP[code] ?? code;
+}
+
+/** A status that this client does not know shows as active. */
+export function statusLook(code: string): { label: string; tone: Tone } {
+  const { label = "Активен", tone = "green" } = EMP_STATUS_MAP[code] ?? {};
+  return { label, tone: TONES[tone] };
+}
+
+export function photoOf({ id, has_avatar, avatar_version }: Partial<RosterEmployee>): string {
+  return id && has_avatar ? `${photoUrlOf(id)}?v=${avatar_version ?? 0}` : "";
+}
+
+/** Without control characters, and without the marks that turn the text around it backwards. */
+export function compactPersonName(name: string, fallback = "—"): string {
+  return name.replace(/[\p{Cc}\u202a-\u202e\u2066-\u2069\s]+/gu, " ").trim() || fallback;
+}
+
+/** «999», «2,5к», «384к». */
+export function tmbFmtK(amount: number): string {
+  const whole = Math.round(amount) || 0;
+  if (whole < 1000) return String(whole);
+  if (whole >= 100_000) return `${Math.round(whole / 1000)}к`;
+  const tenths = Math.round(whole / 100);
+  return `${Math.floor(tenths / 10)},${tenths % 10}к`;
+}
+
+export function tmbPassNo({ id, level_code }: Pick<RosterEmployee, "id" | "level_code">): string {
+  const tail = id.replace(/[^\p{L}\d]/gu, "").slice(-2);
+  return `${levelLabel(level_code) || "—"}·${tail.toUpperCase() || "00"}`;
+}
+
+/** Null without a hire date, 0 for one that is still to come. */
+export function tmbTenureDays(hiredAt: string, today: string): number | null {
+  return isCalendarDate(hiredAt) ? Math.max(0, (Date.parse(today) - Date.parse(hiredAt)) / DAY_MS) : null;
+}
+
+export function shortTenure(days: number): string {
+  if (days < 45) return `${days} ${pluralize(days, "день", "дня", "дней")}`;
+  if (days < 365) return `${Math.round(days / 30)} мес`;
+  const [years, months] = [Math.floor(days / 365), Math.round((days % 365) / 30)];
+  return months ? `${years} г ${months} мес` : `${years} г`;
+}

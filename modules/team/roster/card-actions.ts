@@ -1,0 +1,45 @@
+// The buttons of a card.
+import type { RosterEmployee } from "../../../contracts/team";
+import { closest } from "../../../lib/dom/dom";
+import { globals } from "../../../lib/globals";
+import { createCommand } from "../../../lib/screen/command";
+import { report } from "../../../lib/screen/outcome";
+import { rosterChanged } from "../changes";
+import type { Team } from "../context";
+import { createAutumnDialog } from "./autumn-dialog";
+import { createDocumentsDialog } from "./documents-dialog";
+import type { TeamReads } from "./reads";
+
+export function createCardActions(team: Team, reads: TeamReads) {
+  const { host, page } = team;
+  const removal = createCommand(host, { failure: "Ошибка" });
+  const actions: Record<string, (employee: RosterEmployee) => unknown> = {
+    analyze: (employee) => globals.openEmployeeAnalytics?.(employee),
+    portal: ({ id }) => globals.openEmployeePortalPreview(id),
+    onboarding: (employee) => globals.openOnboarding?.(employee),
+    autumn: createAutumnDialog(host, reads),
+    docs: createDocumentsDialog(host),
+    edit: (employee) => globals.openEmployeeDialog(employee),
+  };
+
+  async function remove(id: string, name: string, control: HTMLElement): Promise<void> {
+    if (!(await host.confirm(`Удалить сотрудника «${name}»?`))) return;
+    const outcome = await removal.send({ method: "DELETE", path: `/api/employees/${encodeURIComponent(id)}`, control });
+    if (report(host, outcome)) await rosterChanged();
+  }
+
+  function closeMenus(except?: Element | null): void {
+    for (const menu of page.querySelectorAll(".tmb-more[open]")) if (menu !== except) menu.removeAttribute("open");
+  }
+
+  const { signal } = host;
+  addEventListener("click", (event) => closeMenus(closest(event, "summary")?.parentElement), { signal });
+  page.addEventListener("keydown", ({ key }) => key === "Escape" && closeMenus(), { signal });
+
+  return function handleTeamAction(action: string, button: HTMLElement): unknown {
+    const id = button.closest<HTMLElement>("[data-emp-id]")?.dataset.empId;
+    const employee = team.employees().find((known) => known.id === id);
+    if (id && action === "delete") return remove(id, employee?.full_name ?? "", button);
+    return employee && actions[action]?.(employee);
+  };
+}

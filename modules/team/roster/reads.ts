@@ -1,0 +1,75 @@
+// The roster, and the two reads that only add to its cards. Neither of them holds the roster up or takes it away.
+import type { LiveReloadContext } from "../../../contracts/live";
+import type { Visit } from "../../../contracts/screen";
+import type { SeasonalAnswer } from "../../../contracts/team";
+import { globals } from "../../../lib/globals";
+import { withQuery } from "../../../lib/net/api";
+import { asRecords } from "../../../lib/parse";
+import { createRead } from "../../../lib/screen/read";
+import type { Team } from "../context";
+import { parseRoster, parseSeasonalAnswer, parseStaffFigures } from "../replies";
+
+const SEASONAL_LIMIT_MS = 3500;
+const ROSTER_TRIES = 3;
+
+export type TeamReads = ReturnType<typeof createReads>;
+
+export function createReads({ host, repaint }: Team) {
+  const inCity = (path: string, query = {}) => withQuery(path, { city: host.city.code(), ...query });
+
+  const roster = createRead(host, {
+    url: () => inCity("/api/employees"),
+    parse: parseRoster,
+    paint(people) {
+      // The other screens' suggestions learn of a colleague's changes only this way.
+      if (people) globalThis.TarkelWorkdayDirectoryFields?.invalidateEmployeeRoster();
+    },
+    onStatus: repaint,
+    tries: ROSTER_TRIES,
+    failure: "Не удалось загрузить команду",
+  });
+  const seasonal = createRead(host, {
+    url: () => inCity("/api/autumn-status"),
+    parse: (reply) => asRecords(reply.items).map(parseSeasonalAnswer),
+    paint() {},
+    onStatus: repaint,
+    limitMs: SEASONAL_LIMIT_MS,
+    failure: "Статус недоступен",
+  });
+  const figures = createRead(host, {
+    url: () =>
+      globals.canSeeAnalytics()
+        ? inCity("/api/analytics/leaderboard", { month: host.city.today().slice(0, 7) })
+        : undefined,
+    parse: parseStaffFigures,
+    paint: repaint,
+    failure: "Не удалось загрузить рейтинг",
+  });
+
+  return {
+    roster,
+    seasonal,
+    figures,
+    load(visit: Visit): Promise<boolean> {
+      for (const read of [seasonal, figures]) void read.reload(visit);
+      return roster.reload(visit);
+    },
+    /** The figures are those of closed days, so they are asked for again only when no answer came. */
+    refresh(context: LiveReloadContext): Promise<boolean> {
+      if (!seasonal.status.loading) void seasonal.refresh(context);
+      if (figures.status.failure?.status === 0) void figures.refresh(context);
+      return roster.refresh(context);
+    },
+    /** Nothing until the answers have come. Somebody whom they do not name has not answered. */
+    answerOf(employeeId: string): SeasonalAnswer | undefined {
+      const answers = seasonal.data;
+      return (
+        answers && (answers.find((known) => known.employeeId === employeeId) ?? parseSeasonalAnswer({ employeeId }))
+      );
+    },
+    /** A read that left before this answer was saved is dropped. */
+    keepAnswer(answer: SeasonalAnswer): void {
+      seasonal.amend((answers) => [...answers.filter(({ employeeId }) => employeeId !== answer.employeeId), answer]);
+    },
+  };
+}

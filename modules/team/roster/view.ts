@@ -1,0 +1,166 @@
+// The one place that paints the screen. Everything is patched, so a quiet reload rebuilds no card, photo or open menu.
+import type { Html } from "../../../contracts/html";
+import type { RosterEmployee } from "../../../contracts/team";
+import { dotted } from "../../../lib/dom/dotted";
+import { findElements } from "../../../lib/dom/elements";
+import { html, typed } from "../../../lib/dom/html";
+import { paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
+import { globals } from "../../../lib/globals";
+import { segmentsHtml } from "../../../lib/screen/look/controls";
+import { panelGridHtml } from "../../../lib/screen/look/panels";
+import type { Presentation } from "../../../lib/screen/look/presentation";
+import { currencySign } from "../../../lib/screen/money-field";
+import { registerRail } from "../../../lib/screen/rail-blocks";
+import { showReadNotice } from "../../../lib/screen/read-notice";
+import { mayEditTeam } from "../access";
+import { type Team, teamPagerHtml } from "../context";
+import type { Parts } from "../parts";
+import type { CardFacts } from "./card-pieces";
+import { boardChipsHtml, countText, emptyBoardHtml, emptyListHtml, statusTabsHtml } from "./filters";
+import { employeeCard } from "./list-card";
+import { tmbCardHtml } from "./pass-card";
+import { TEAM_BLOCKS } from "./rail";
+import type { TeamReads } from "./reads";
+import { type Filters, narrowed, sorted } from "./selection";
+import { TEAM_TILES } from "./tiles";
+
+interface Sources {
+  team: Team;
+  reads: TeamReads;
+  parts: Parts;
+  presentation: Presentation;
+  filters(): Filters;
+}
+
+const MODES = [
+  { value: "dir", label: "Справочник", icon: "contact" },
+  { value: "rank", label: "Рейтинг", icon: "trophy" },
+];
+
+export function createRosterView({ team, reads, parts, presentation, filters }: Sources): () => void {
+  const { host, page } = team;
+  const elements = findElements({
+    tmbModeSeg: "element",
+    teamSummary: "element",
+    teamSwitch: "element",
+    teamReadStatus: "element",
+    tmbFilters: "element",
+    teamFilters: "element",
+    tmbCount: "element",
+    tmbSort: "select",
+    teamNotice: "element",
+    tmbList: "element",
+    teamGrid: "element",
+  });
+  const blockData = () => ({
+    people: team.employees(),
+    today: host.city.today(),
+    status: filters().status,
+    top: host.state.leaderboardTop,
+  });
+  const tiles = globals.makeBlockRail({
+    railSel: "#tmbStrip",
+    btnSel: "#tmbStripBtn",
+    popSel: "#tmbStripPop",
+    persistKey: "tq:rail:tmbstrip",
+    title: "Плитки команды",
+    blocks: TEAM_TILES,
+    getData: blockData,
+    stableRender: true,
+  });
+  registerRail("team", "Блоки команды", TEAM_BLOCKS, blockData);
+
+  function factsOf(employee: RosterEmployee): CardFacts {
+    const awaited = reads.seasonal.status.failure ? "Статус недоступен" : "Статус загружается";
+    return {
+      employee,
+      today: host.city.today(),
+      cityTitle: host.state.cities.find(({ code }) => code === employee.city)?.title ?? host.city.title(),
+      currencySign: currencySign(host.city.currency()),
+      autumn: reads.answerOf(employee.id) ?? { status: "unknown", statusLabel: awaited },
+      figures: reads.figures.data?.get(employee.id),
+      may: { analyse: globals.canSeeAnalytics(), onboard: globals.isAdminUser(), edit: mayEditTeam(host) },
+    };
+  }
+
+  function cardsHtml(people: readonly RosterEmployee[], cardHtml: (facts: CardFacts) => Html): Html {
+    const open = team.pageWindow(people);
+    return html`${panelGridHtml(open.items.map(factsOf).map(cardHtml), 280)}${teamPagerHtml(open)}`;
+  }
+
+  function summaryHtml(people: readonly RosterEmployee[]): Html {
+    const active = people.filter(({ status }) => status === "active").length;
+    const answered = people.filter(({ id }) => reads.answerOf(id)?.status !== "undecided").length;
+    const season = reads.seasonal.data ? `${answered}/${people.length}` : "—";
+    return dotted([typed(host.city.title()), `${people.length} всего`, `${active} активных`, `пересменка ${season}`]);
+  }
+
+  function paintReadState(): void {
+    const { status, reload } = reads.roster;
+    const { hasData, failure } = status;
+    const isDenied = failure?.status === 401 || failure?.status === 403;
+    const told = failure && isDenied ? { ...failure, message: "Доступ к команде не подтверждён" } : failure;
+    const notice = { title: "Не удалось загрузить команду", lines: 4, retry: () => reload() };
+    showReadNotice(elements.teamNotice, { ...status, failure: hasData ? undefined : told }, notice);
+    const isStale = hasData && failure !== undefined;
+    paintText(
+      elements.teamReadStatus,
+      isStale ? "Не удалось обновить команду. Показан последний подтверждённый список." : "",
+    );
+    elements.teamReadStatus.toggleAttribute("hidden", !isStale);
+    if (failure) elements.teamReadStatus.title = failure.message;
+    if (hasData) return;
+    patch(elements.teamSummary, html`${failure ? "Команда недоступна" : "Загрузка команды…"}`);
+    paintText(elements.tmbCount, failure ? "Команда недоступна" : "Загрузка…");
+    for (const emptied of [elements.tmbFilters, elements.teamFilters, elements.tmbList, elements.teamGrid])
+      patch(emptied, html``);
+  }
+
+  function paintBoard(people: readonly RosterEmployee[], rank: Parts["rank"]): void {
+    const chosen = filters();
+    const visible = narrowed(people, chosen);
+    const { query, status, level } = chosen;
+    const narrowing = { query, hasFilters: query !== "" || status !== "all" || level !== "all" };
+    const sort = host.state.teamSort ?? "name";
+    tiles.render(blockData());
+    tiles.setup();
+    patch(elements.tmbFilters, boardChipsHtml(people, chosen));
+    paintText(elements.tmbCount, countText(visible.length, people.length));
+    if (elements.tmbSort.value !== sort) elements.tmbSort.value = sort;
+    if (rank) patch(elements.tmbList, rank.html(visible, narrowing));
+    else if (visible.length) patch(elements.tmbList, cardsHtml(sorted(visible, sort, host.city.today()), tmbCardHtml));
+    else patch(elements.tmbList, emptyBoardHtml(narrowing, mayEditTeam(host)));
+    if (!visible.length) team.pageWindow(visible);
+  }
+
+  function paintList(people: readonly RosterEmployee[]): void {
+    const chosen = { ...filters(), level: "all" };
+    const visible = narrowed(people, chosen);
+    const cards = cardsHtml(visible, employeeCard);
+    patch(elements.teamFilters, statusTabsHtml(people, chosen.status));
+    patch(elements.teamGrid, visible.length ? cards : emptyListHtml(chosen.query));
+    globals.layoutSweep("team");
+  }
+
+  return () => {
+    const [people, isBoard] = [reads.roster.data, presentation.isBoard()];
+    const offered = globals.canSeeAnalytics() ? parts.rank : undefined;
+    const rank = host.state.teamViewMode === "rank" ? offered : undefined;
+    const chosen = rank ? "rank" : "dir";
+    page.classList.toggle("is-list", !isBoard);
+    page.classList.toggle("is-rankview", isBoard && rank !== undefined);
+    page.classList.toggle("is-unread", !people);
+    page.classList.toggle("is-read-only", !mayEditTeam(host));
+    patch(
+      elements.tmbModeSeg,
+      html`${offered && segmentsHtml({ label: "Режим", mark: "data-tmb-mode", chosen, choices: MODES })}`,
+    );
+    patch(elements.teamSwitch, presentation.html());
+    paintReadState();
+    if (!people) return;
+    patch(elements.teamSummary, summaryHtml(people));
+    if (isBoard) paintBoard(people, rank);
+    else paintList(people);
+  };
+}

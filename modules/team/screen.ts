@@ -1,0 +1,134 @@
+// «Сотрудники»: the city's people, as a board of passes or as the classic list with its rail.
+import type { Visit } from "../../contracts/screen";
+import { defineScreen } from "../../lib/define-entry";
+import { closest } from "../../lib/dom/dom";
+import { findElements } from "../../lib/dom/elements";
+import { globals } from "../../lib/globals";
+import { bindActions } from "../../lib/screen/actions";
+import { followWrites, isJustConfirmed } from "../../lib/screen/follow";
+import { bindLook } from "../../lib/screen/look/keyboard";
+import { pageOf } from "../../lib/screen/look/pager";
+import { createPresentation } from "../../lib/screen/look/presentation";
+import { chooseView } from "../../lib/screen/remembered-views";
+import { mayEditTeam } from "./access";
+import type { Team } from "./context";
+import { createParts } from "./parts";
+import { createCardActions } from "./roster/card-actions";
+import { createReads } from "./roster/reads";
+import type { Filters } from "./roster/selection";
+import { createTools } from "./roster/tools";
+import { createRosterView } from "./roster/view";
+
+const TEAM_PAGE_SIZE = 12;
+
+export default defineScreen({
+  routes: ["team"],
+  ifLoaded: ["loadTeam", "renderTeam"],
+  mount(host) {
+    const { state } = host;
+    const { teamPage: page, teamSearch } = findElements({ teamPage: "element", teamSearch: "input" });
+    const presentation = createPresentation({ screen: "team" });
+    const chosen = { status: "all", level: "all" };
+    const pager = { of: "", number: 1 };
+    let stay: Visit | undefined;
+
+    const filters = (): Filters => ({ ...chosen, query: state.teamSearch });
+    const team: Team = {
+      host,
+      page,
+      visit: () => stay,
+      employees: () => reads.roster.data ?? [],
+      pageWindow(items) {
+        const { teamSort, teamViewMode } = state;
+        const of = [
+          host.city.code(),
+          presentation.isBoard(),
+          filters(),
+          teamSort,
+          teamViewMode,
+          parts.rank?.selection(),
+        ];
+        if (pager.of !== JSON.stringify(of)) Object.assign(pager, { of: JSON.stringify(of), number: 1 });
+        const open = pageOf(items, pager.number, TEAM_PAGE_SIZE);
+        pager.number = open.number;
+        return open;
+      },
+      repaint: () => paintRoster(),
+    };
+    const reads = createReads(team);
+    const parts = createParts(team);
+    const paintRoster = createRosterView({ team, reads, parts, presentation, filters });
+    const actOn = createCardActions(team, reads);
+    const tools = createTools(team);
+    const add = () => globals.openEmployeeDialog();
+
+    function narrow(change: Partial<typeof chosen>): void {
+      Object.assign(chosen, change);
+      paintRoster();
+    }
+
+    function resetFilters(): void {
+      teamSearch.value = "";
+      state.teamSearch = "";
+      globals.syncSearchClear("team");
+      narrow({ status: "all", level: "all" });
+    }
+
+    function changeTeamPage(number: string, button: HTMLElement): void {
+      const buttons = button.parentElement;
+      pager.number = Number(number);
+      paintRoster();
+      if (button.isConnected && !button.matches(":disabled")) return;
+      buttons?.querySelector<HTMLElement>("[aria-current=page]")?.focus({ preventScroll: true });
+    }
+
+    function analyse(id: string, _card: HTMLElement, event: Event): void {
+      const employee = team.employees().find((known) => known.id === id);
+      if (employee && !closest(event, ".tmb-more")) globals.openEmployeeAnalytics?.(employee);
+    }
+
+    function loadTeam(): Promise<unknown> {
+      return stay && !stay.signal.aborted ? reads.load(stay) : Promise.resolve(false);
+    }
+
+    globals.wireListSearch();
+    bindLook(page, host.signal);
+    presentation.bind(page, paintRoster, host.signal);
+    followWrites(host, { operation: "employee" }, (writes) => writes.some(isJustConfirmed) && loadTeam());
+    bindActions(host, page, {
+      click: {
+        "team-page": changeTeamPage,
+        "tmb-mode": (mode) => chooseView(state, "teamViewMode", mode) && paintRoster(),
+        "tmb-filter": (status) => narrow({ status }),
+        "team-filter": (status) => narrow({ status }),
+        "tmb-lvl": (level) => narrow({ level: level === chosen.level ? "all" : level }),
+        "tmb-reset": resetFilters,
+        "tmb-add": add,
+        "tmb-copyphones": () => tools.copyPhones(filters()),
+        "tmb-today": () => host.navigate("today"),
+        "team-tiles": (_, button) => button.setAttribute("aria-expanded", String(button.ariaExpanded !== "true")),
+        "team-photos": (_, button) => tools.fetchTelegramPhotos(button),
+        "team-merge": () => globals.openDupMerge?.(),
+        "team-action": actOn,
+        "team-analyse": analyse,
+      },
+      change: { "tmb-sort": (_, select) => chooseView(state, "teamSort", select.value) && paintRoster() },
+    });
+
+    return {
+      async open(visit) {
+        stay = visit;
+        presentation.enter();
+        paintRoster();
+        // The dialog comes now, so that it is there when the network is not.
+        if (await reads.load(visit)) void host.load("team.employee");
+      },
+      reload: reads.refresh,
+      edits: "#autumnStatusDialog",
+      add,
+      canAdd: () => mayEditTeam(host),
+      loadTeam,
+      renderTeam: paintRoster,
+    };
+  },
+});

@@ -1,0 +1,54 @@
+// The cards of a city at the start: those who have worked its history, and a few who have no shift yet.
+import type { EmployeeStatus } from "../../contracts/team";
+import { addDaysIso } from "../../lib/domain/dates";
+import type { CitySeed, Employee } from "../ground/world";
+import { randomFor } from "../seed/random";
+
+type Newcomer = readonly [name: string, level: string, status: EmployeeStatus, hiredDaysAgo: number | null];
+
+const WITHOUT_SHIFTS: readonly Newcomer[] = [
+  ["Яна Черных", "P", "intern", 5],
+  ["Борис Шилов", "N", "active", 24],
+  ["Эмма Юсупова", "", "candidate", null],
+  ["Захар Филатов", "SH", "paused", 410],
+];
+
+/** Places in the team. */
+const WITH_PHOTO = [3, 7, 11, 14];
+const NEXT_BIRTHDAY = 2;
+const DAYS_TO_BIRTHDAY = 9;
+const YEAR_DAYS = 365;
+
+function portrait(hue: number): Employee["photo"] {
+  const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64"><path fill="hsl(${hue} 35% 72%)" d="M0 0h64v64H0z"/><circle cx="32" cy="66" r="24" fill="hsl(${hue} 35% 32%)"/><circle cx="32" cy="24" r="14" fill="#4a3426"/><circle cx="32" cy="28" r="12" fill="#ecc5a3"/></svg>`;
+  return { type: "image/svg+xml", content: new TextEncoder().encode(picture), version: 1 };
+}
+
+function withoutShifts({ index, team, today }: CitySeed): Employee[] {
+  const lastId = Number(team.at(-1)?.id);
+  return (index === 0 ? WITHOUT_SHIFTS : []).map(([fullName, level, status, daysAgo], place) => {
+    const id = String(lastId + place + 1);
+    const phone = status === "candidate" ? "" : `+7900555${id.padStart(4, "0")}`;
+    const hiredAt = daysAgo === null ? "" : addDaysIso(today, -daysAgo);
+    return { id, fullName, level, status, phone, telegram: "", camera: "", hiredAt, birthDate: "", docExpiry: "" };
+  });
+}
+
+export function seedCards(seed: CitySeed): Employee[] {
+  const { index, team, today, historyDays } = seed;
+  const random = randomFor(`cards ${index}`);
+  const veterans = team.map((person) => ({
+    ...person,
+    // An individual session is a level of a shift; no card has it.
+    level: person.level === "IF" ? "SH" : person.level,
+    hiredAt: addDaysIso(today, -historyDays - random.between(0, 2 * YEAR_DAYS)),
+    docExpiry: addDaysIso(today, random.between(YEAR_DAYS, 5 * YEAR_DAYS)),
+  }));
+  return [...veterans, ...withoutShifts(seed)].map((card, place) => {
+    const birthday = addDaysIso(today, place === NEXT_BIRTHDAY ? DAYS_TO_BIRTHDAY : random.between(0, YEAR_DAYS));
+    // Leap years, so that every birthday exists.
+    const birthDate = `${random.pick([1996, 2000, 2004])}${birthday.slice(4)}`;
+    const hasPhoto = index === 0 && WITH_PHOTO.includes(place);
+    return { ...card, birthDate, ...(hasPhoto && { photo: portrait(place * 47) }) };
+  });
+}
