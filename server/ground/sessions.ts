@@ -4,6 +4,7 @@ import { type Http, Refusal } from "./http";
 import type { Account, Session, World } from "./world";
 
 export const SESSION_COOKIE = "tarkel_session";
+export const ACCESS_CLOSED = "Доступ закрыт. Обратись к руководителю";
 const LIFETIME_MS = 30 * 24 * 3_600_000;
 
 export function openSession(world: World, account: Account, userAgent: string, address: string): Session {
@@ -76,6 +77,7 @@ export function signOut(http: Http): void {
 
 /** Gives the device a new session in place of any earlier one, and answers where the person goes next. */
 export function signIn(http: Http, account: Account): string {
+  if (account.isClosed) throw new Refusal(400, ACCESS_CLOSED);
   signOut(http);
   handOutToken(http, openSession(http.var.world, account, http.req.header("User-Agent") ?? "", http.env.address).token);
   return account.rights.mustChangePassword ? "/account/password" : "/";

@@ -5,6 +5,7 @@
 //   const today = peopleOn(city, businessDate(city));   // also while the day is open
 import type { Period } from "../../lib/domain/calendar";
 import type { City } from "../ground/world";
+import { cardOf } from "../team/cards";
 import { knownDates } from "../workday/days";
 import { blankPersonDay, type PersonDay, personKey } from "./day-people";
 import { sharedOutOn } from "./kept-days";
@@ -58,7 +59,7 @@ export function totalsByPerson(city: City, period: Period, counting?: Counting):
     daysByPerson.set(personKey(row), group);
   }
   const totals = [...daysByPerson.values()].map(({ person: { employeeId, name }, days }) => {
-    const card = city.employees.find(({ id }) => id === employeeId);
+    const card = cardOf(city.world, employeeId)?.employee;
     return { employeeId, name: card?.fullName ?? name, ...totalOf(days), days };
   });
   return totals.sort((first, second) => second.revenue - first.revenue);

@@ -5,6 +5,7 @@ import { nameKey } from "../../lib/domain/checks";
 import { cityRecords } from "../ground/records";
 import { type City, utcTime } from "../ground/world";
 import type { Person } from "../pay/payout";
+import { cardOf } from "../team/cards";
 import { seedPayoutsOfMonth } from "./seed";
 
 export interface Payout extends Person, Period {
@@ -33,7 +34,7 @@ export function knownPayouts(city: City): Payout[] {
 
 /** The card's name of today, so that a renamed person keeps what was paid. */
 export function payeeName(city: City, { employeeId, name }: Person): string {
-  return city.employees.find(({ id }) => id === employeeId)?.fullName ?? name;
+  return cardOf(city.world, employeeId)?.employee.fullName ?? name;
 }
 
 export function payoutsTo(city: City, name: string, month: string): Payout[] {

@@ -10,7 +10,8 @@ import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
 import { demand, isManagement, isPhotographer, type Right } from "../ground/rights";
-import type { City, Employee, World } from "../ground/world";
+import type { City, Employee } from "../ground/world";
+import { demandCard } from "../team/cards";
 
 export interface Cabinet {
   city: City;
@@ -19,23 +20,15 @@ export interface Cabinet {
   isPreview: boolean;
 }
 
-function locate(world: World, employeeId: string): Omit<Cabinet, "isPreview"> {
-  for (const city of world.cities) {
-    const employee = city.employees.find(({ id }) => id === employeeId);
-    if (employee) return { city, employee };
-  }
-  throw new Refusal(404, "Сотрудник не найден");
-}
-
 /** The caller's own cabinet, or the one that management names by `as`. The route then demands its city. */
 export function findCabinet({ world, account, input }: Call): Cabinet {
   const previewed = asText(input.as).trim();
   if (isPhotographer(account)) {
     demand(!previewed, "Чужой кабинет недоступен");
-    return { ...locate(world, account.employeeId ?? ""), isPreview: false };
+    return { ...demandCard(world, account.employeeId ?? ""), isPreview: false };
   }
   if (!previewed) throw new Refusal(400, "Не указан сотрудник");
-  return { ...locate(world, previewed), isPreview: true };
+  return { ...demandCard(world, previewed), isPreview: true };
 }
 
 export const mayOpenCabinet: Right = (account) => isPhotographer(account) || isManagement(account);

@@ -3,7 +3,7 @@ import { escapeHtml } from "../../lib/dom/html";
 import { asText } from "../../lib/parse";
 import { confirmCurrentPassword, findAccount, isPasswordOf, setOwnPassword } from "../account/credentials";
 import { type Http, Refusal, type Router, readForm, type Scope } from "../ground/http";
-import { admitSession, signIn, signOut } from "../ground/sessions";
+import { ACCESS_CLOSED, admitSession, signIn, signOut } from "../ground/sessions";
 
 /** The built client. */
 export interface SiteFiles {
@@ -35,6 +35,7 @@ export function siteRoutes(files: SiteFiles): Router {
         if (!account || !(await isPasswordOf(account, form.password))) {
           return formPage(http, "/login.html", { LOGIN: asText(form.login), MESSAGE: "Неверный логин или пароль" });
         }
+        if (account.isClosed) return formPage(http, "/login.html", { LOGIN: account.login, MESSAGE: ACCESS_CLOSED });
         return http.redirect(signIn(http, account), 303);
       })
       .on(["GET", "POST"], "/logout", (http) => {

@@ -6,9 +6,11 @@ import { isManagement, namedCity } from "../ground/rights";
 import { read } from "../ground/route";
 import type { City } from "../ground/world";
 import { rosterEntry, seesAnalytics } from "./cards";
+import { documentRoute } from "./documents";
 import { readPeriod, staffFigures } from "./figures";
 import { photoRoutes } from "./photos";
 import { seasonalRoutes } from "./seasonal";
+import { cardWrites } from "./writes";
 
 const MOST_ROWS = 500;
 
@@ -44,6 +46,8 @@ export const routes = [
       return { ok: true, city: city.code, ...period, rows: staffFigures(city, period).slice(0, limit) };
     },
   }),
+  ...cardWrites,
+  documentRoute,
   ...photoRoutes,
   ...seasonalRoutes,
 ];

@@ -113,6 +113,7 @@ function footHtml(row: WorkdayRow): Html {
     ${referral > 0 && statHtml("Из них рефереру", "referralBonus", referral)}
     ${trainer > 0 && statHtml("Стажировщику", "traineeSalary", trainer)}
     ${statHtml("Чистыми", "net", net + addonGross - addonSalary)}
+    <button class="btn btn-quiet btn-sm beta-empcard" type="button" data-beta-empcard="${row.id}">${icon("contact")}Карточка</button>
     ${
       mayEdit() &&
       html`<button class="btn btn-quiet btn-sm beta-delete" type="button" data-delete-row="${row.id}">${icon("trash-2")}Удалить выход</button>`

@@ -3,6 +3,7 @@ import type { Call } from "../../ground/call";
 import { readText, readWhole } from "../../ground/fields";
 import { Refusal } from "../../ground/http";
 import type { Employee } from "../../ground/world";
+import { rename } from "../../team/names";
 import type { Cabinet } from "../photographer";
 import { cardTrail } from "./card";
 
@@ -27,7 +28,7 @@ function readVkId(value: unknown, present: number | undefined): number | undefin
 }
 
 export function saveContacts(call: Call, cabinet: Cabinet): void {
-  const { input, world, account } = call;
+  const { input, world } = call;
   const { employee } = cabinet;
   const next = {
     fullName: readFullName(input.full_name),
@@ -46,6 +47,8 @@ export function saveContacts(call: Call, cabinet: Cabinet): void {
   demandFree(({ telegram }) => telegram.toLowerCase(), "Этот Telegram уже указан у другого сотрудника");
   demandFree(({ vkUserId }) => asText(vkUserId), "Этот ID VK уже указан у другого сотрудника");
 
-  cardTrail.changed(call, cabinet, { action: "employee.update" }, () => Object.assign(employee, next));
-  account.fullName = next.fullName;
+  cardTrail.changed(call, cabinet, { action: "employee.update" }, () => {
+    rename(cabinet, next.fullName);
+    Object.assign(employee, next);
+  });
 }

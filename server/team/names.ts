@@ -1,0 +1,61 @@
+// Shifts, checks and payouts carry a person's name beside the id, and some only the name. They follow the card.
+import type { WorkShiftFields } from "../../contracts/workday-api";
+import { nameKey } from "../../lib/domain/checks";
+import { raiseCursor } from "../ground/live-cursor";
+import type { City, Employee } from "../ground/world";
+import { personNamed } from "../pay/day-people";
+import { knownPayouts } from "../payroll/records";
+import { daysOpened } from "../workday/days";
+import type { Day } from "../workday/records";
+import { storeShiftFields } from "../workday/shift-fields";
+import { accountsOf } from "./access";
+import type { Card } from "./cards";
+
+type IsTheirs = (employeeId: string, name: string) => boolean;
+
+function signDay(day: Day, { id, fullName }: Pick<Employee, "id" | "fullName">, isTheirs: IsTheirs): void {
+  for (const shift of day.shifts) {
+    const { fields } = shift;
+    const next: WorkShiftFields = {
+      ...fields,
+      ...(isTheirs(fields.employee_id, fields.employee_name) && { employee_id: id, employee_name: fullName }),
+      ...(isTheirs(fields.trainee_employee_id, fields.trainee_name) && {
+        trainee_employee_id: id,
+        trainee_name: fullName,
+      }),
+    };
+    if (JSON.stringify(next) === JSON.stringify(fields)) continue;
+    storeShiftFields(day, shift, next);
+    raiseCursor(day.city.world, day.city);
+  }
+  for (const check of day.checks) {
+    if (isTheirs(check.employeeId, check.employeeName))
+      Object.assign(check, { employeeId: id, employeeName: fullName });
+  }
+}
+
+/** Writes the card's id and that name on all that counts as this person's in the city. No sum changes. */
+function signRecords(city: City, id: string, fullName: string): void {
+  const isTheirs: IsTheirs = (employeeId, name) => personNamed(city, employeeId, name).employeeId === id;
+  for (const day of daysOpened(city)) signDay(day, { id, fullName }, isTheirs);
+  for (const payout of knownPayouts(city)) {
+    if (isTheirs(payout.employeeId, payout.name)) Object.assign(payout, { employeeId: id, name: fullName });
+  }
+  // The days that nobody has opened are made from these.
+  for (const person of city.seed.team) if (person.id === id) person.fullName = fullName;
+}
+
+/** Before a name leaves a city or gets a namesake there: what was only typed would then be nobody's. */
+export function bindTypedName(city: City, name: string): void {
+  const card = city.employees.find(({ fullName }) => nameKey(fullName) === nameKey(name));
+  if (card) signRecords(city, card.id, card.fullName);
+}
+
+export function rename(card: Card, fullName: string): void {
+  const { city, employee } = card;
+  if (fullName === employee.fullName) return;
+  bindTypedName(city, fullName);
+  for (const anywhere of city.world.cities) signRecords(anywhere, employee.id, fullName);
+  employee.fullName = fullName;
+  for (const account of accountsOf(card)) account.fullName = fullName;
+}

@@ -1,0 +1,132 @@
+// Creating, correcting, moving and deleting a card.
+import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { asText } from "../../lib/parse";
+import type { Call } from "../ground/call";
+import { Refusal } from "../ground/http";
+import { raiseCursor } from "../ground/live-cursor";
+import type { Operation } from "../ground/offline/operation";
+import { newId } from "../ground/records";
+import { isManagement, namedCity, ownCity } from "../ground/rights";
+import { write } from "../ground/route";
+import type { City, Employee } from "../ground/world";
+import { peopleOn } from "../pay/people";
+import { knownPayouts } from "../payroll/records";
+import { daysOpened } from "../workday/days";
+import { accountsOf, setAccess } from "./access";
+import { readCardFields } from "./card-fields";
+import { baselineOf, type Card, demandCard, employeeTrail, namedCard, rosterEntry } from "./cards";
+import { bindTypedName, rename } from "./names";
+
+/** Without an employee while one is being created. */
+type Target = { city: City; employee?: Employee };
+
+const CONFLICT = "EMPLOYEE_CONFLICT";
+
+const baselineOfTarget = ({ city, employee }: Target) => (employee ? baselineOf({ city, employee }) : null);
+
+const OFFLINE: Operation<Target>[] = [
+  {
+    name: "employee.edit",
+    when: ({ id }) => Boolean(id),
+    entityKey: ({ employee }) => employee?.id ?? "",
+    baseline: baselineOfTarget,
+    conflictCode: CONFLICT,
+  },
+  {
+    name: "employee.create",
+    when: ({ id }) => !id,
+    // It stands on the roster that was open, which need not be that of the new card's city.
+    city: (_target, { input }) => asText(input.expectedCity),
+    entityKey: (_target, { input }) => `employees:${asText(input.expectedCity)}`,
+    baseline: null,
+    created: ({ id }, { world }) => baselineOf(demandCard(world, id)),
+    conflictCode: CONFLICT,
+  },
+];
+
+export function createEmployee(call: Call, city: City): Card {
+  const employee = { ...readCardFields(call.input), id: newId(call.world), camera: "" };
+  bindTypedName(city, employee.fullName);
+  city.employees.push(employee);
+  employeeTrail.created(call, { city, employee }, { action: "employee.create" });
+  return { city, employee };
+}
+
+function leave({ city, employee }: Card): void {
+  city.employees.splice(city.employees.indexOf(employee), 1);
+  raiseCursor(city.world, city);
+}
+
+/** Past shifts stay in the city where they were worked. */
+function move(card: Card, to: City): void {
+  for (const city of [card.city, to]) bindTypedName(city, card.employee.fullName);
+  leave(card);
+  to.employees.push(card.employee);
+  card.city = to;
+  for (const account of accountsOf(card)) {
+    account.cities = [to.code];
+    account.accessRevision = (account.accessRevision ?? 0) + 1;
+  }
+}
+
+function updateEmployee(call: Call, card: Card): Card {
+  const { employee } = card;
+  const next = readCardFields(call.input);
+  const city = ownCity(call, call.input.city ?? card.city.code);
+  employeeTrail.changed(call, card, { action: city === card.city ? "employee.update" : "employee.move" }, () => {
+    rename(card, next.fullName);
+    if (city !== card.city) move(card, city);
+    // An edit of somebody who stays active does not give back an access that was closed by hand.
+    if (next.status !== "active") setAccess(card, "closed");
+    else if (employee.status !== "active") setAccess(card, "open");
+    Object.assign(employee, next);
+  });
+  return card;
+}
+
+/** In any city: the person may have been moved. */
+function hasWorked({ city: { world }, employee }: Card): boolean {
+  const isTheirs = ({ employeeId }: { employeeId: string }) => employeeId === employee.id;
+  return world.cities.some(
+    (city) =>
+      city.seed.team.some(({ id, status }) => id === employee.id && status === "active") ||
+      knownPayouts(city).some(isTheirs) ||
+      daysOpened(city).some(({ date }) => peopleOn(city, date).some(isTheirs)),
+  );
+}
+
+export const cardWrites = [
+  write("POST /api/employees", {
+    who: isManagement,
+    find: (call): Target => (call.input.id ? namedCard(call) : namedCity(call)),
+    offline: OFFLINE,
+    guard({ input: { expectedCurrent } }, target) {
+      if (!target.employee || !expectedCurrent || isCanonicallyEqual(expectedCurrent, baselineOfTarget(target))) return;
+      throw new Refusal(409, "Запись изменена на сервере. Сверь данные и повтори", { conflict: true, code: CONFLICT });
+    },
+    apply(call, { city, employee }) {
+      const card = employee ? updateEmployee(call, { city, employee }) : createEmployee(call, city);
+      return { ok: true, id: card.employee.id, employee: rosterEntry(card) };
+    },
+  }),
+  write("DELETE /api/employees/:id", {
+    who: isManagement,
+    find: namedCard,
+    apply(call, card) {
+      if (hasWorked(card))
+        throw new Refusal(422, "У сотрудника есть выходы или выплаты. Вместо удаления поставь статус «Уволен»");
+      employeeTrail.removed(call, card, { action: "employee.delete" });
+      setAccess(card, "closed");
+      leave(card);
+      return { ok: true };
+    },
+  }),
+  write("POST /api/employees/:id/revoke-access", {
+    who: isManagement,
+    find: namedCard,
+    apply(call, card) {
+      employeeTrail.changed(call, card, { action: "employee.revoke_access" }, () => setAccess(card, "closed"));
+      return { ok: true };
+    },
+  }),
+];
