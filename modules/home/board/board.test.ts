@@ -1,0 +1,170 @@
+import { expect, test, vi } from "vitest";
+import type { MyDayReply, MyDayTeamRow } from "../../../contracts/home";
+import type { WorkDayReply } from "../../../contracts/workday-api";
+import { globals } from "../../../lib/globals";
+import { TEST_DATE } from "../../../server/in-process";
+import { mountScreen } from "../../../tests/support/mount-screen";
+import { DASHBOARD_READ, find, findAll, MY_DAY_READ, pickDate, textOf, written } from "../home.fixture";
+import { standingsOf } from "./on-shift";
+
+const YESTERDAY = "2026-07-15";
+const cardCities = () => findAll(".homeb-card").map(({ dataset }) => dataset.homebCity);
+
+test("the hero shows the workday's figures and follows a check; an unchanged tick touches nothing", async () => {
+  const { server, reload } = await mountScreen("home", "manager");
+  server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 700 });
+  expect(await reload()).toBe(true);
+  const { finance } = (
+    await server.api("manager").get<WorkDayReply>(`/api/work-day?city=severogorsk&date=${TEST_DATE}`)
+  ).body;
+  expect(textOf(".homeb-takings")).toBe(written(finance.sum));
+  expect(textOf(".homeb-tiles")).toContain(
+    `Чистыми ${written(finance.net)} Выходов 9 К отправке ${written(finance.transfer)}`,
+  );
+  expect(textOf(".homeb-card")).toContain(`9 вых · отправка ${written(finance.transfer)}`);
+  expect(server.switches.requests({ path: "/api/live-board" })).toEqual([]);
+
+  await expect.poll(() => findAll(".meme").length).toBe(2);
+  await new Promise(requestAnimationFrame);
+  const touches: MutationRecord[] = [];
+  const observer = new MutationObserver((records) => touches.push(...records));
+  for (const part of findAll(".home-bar, #homebHero, .homeb-panels, #homebCitiesCards"))
+    observer.observe(part, { subtree: true, childList: true, attributes: true, characterData: true });
+  await reload();
+  await new Promise(requestAnimationFrame);
+  observer.disconnect();
+  expect(touches).toEqual([]);
+});
+
+test("every sum wears its own currency whichever city is current, and live figures move no card", async () => {
+  const { server, reload } = await mountScreen("home", "owner", { city: "aksai" });
+  const order = cardCities();
+  const signs = (selector: string) =>
+    findAll(selector)
+      .map(({ innerText }) => innerText.at(-1))
+      .join("");
+  expect([signs(".homeb-takings, .homeb-other"), signs(".homeb-card .figure"), signs("#homebRace .amount")]).toEqual([
+    "₽₸",
+    "₽₽₽₽₸",
+    "₽₽₽₽₸",
+  ]);
+  expect(
+    findAll("#homebRace .homeb-place")
+      .map(({ innerText }) => innerText)
+      .join(""),
+  ).toBe("12341");
+
+  expect(order[0]).not.toBe("severogorsk");
+  server.switches.deliverCheck({ employee: "Анна Ветрова", amount: 30_000 });
+  await reload();
+  expect([find(".homeb-race-row").dataset.homebCity, cardCities()]).toEqual(["severogorsk", order]);
+});
+
+test("a picked date waits for its own replies, is not called live, and is the day that a card opens", async () => {
+  const { server, host } = await mountScreen("home", "owner");
+  const slow = [DASHBOARD_READ, MY_DAY_READ].map(server.switches.hold);
+  pickDate(YESTERDAY);
+  expect(textOf("#homebHero")).toBe("Загружаю данные дня…");
+  expect(findAll("[data-homeb-city], [data-homeb-alerts-toggle]")).toEqual([]);
+  for (const held of slow) held.off();
+
+  await expect.poll(() => findAll(".homeb-takings").length).toBe(1);
+  expect([textOf("#homeDateTitle"), textOf(".homeb-marks")]).toEqual(["Ср, 15 июля", "15 июля"]);
+  find('.homeb-card[data-homeb-city="aksai"]').click();
+  await expect.poll(() => host.state).toMatchObject({ route: "today", summaryCity: "aksai", date: YESTERDAY });
+});
+
+test("an unpicked date is the running day through the night, and turns at eight", async () => {
+  const { server, reload } = await mountScreen("home", "manager");
+  async function reloadAt(moment: string): Promise<void> {
+    vi.setSystemTime(moment);
+    server.switches.setClock(moment);
+    await reload();
+  }
+  await reloadAt("2026-07-17T07:30:00+03:00");
+  expect([textOf("#homeDateTitle"), textOf(".homeb-marks")]).toEqual([
+    "Чт, 16 июля",
+    "Операционный день 16 июля · до 08:00",
+  ]);
+
+  await reloadAt("2026-07-17T08:01:00+03:00");
+  expect(textOf(".homeb-lead")).toContain("Сегодня, 17 июля Сбор ещё не начался");
+  expect(textOf("#homebOnShift")).toContain("Выходов сегодня ещё нет");
+  await expect.poll(() => textOf("#homebRace")).toContain("Сбор дня ещё не пошёл Вчера: топ-3 1 Северогорск");
+  expect(textOf(".homeb-card")).toMatch(/вчера [\d ]+₽.*день не открыт/);
+  await reload();
+  expect(server.switches.requests({ path: /dashboard\?date=2026-07-16/ })).toHaveLength(3);
+});
+
+test("the unclosed days unfold to their cities; a tap opens the earliest, unless the switch is refused", async () => {
+  const { host } = await mountScreen("home", "owner");
+  expect(textOf("[data-homeb-alerts-toggle]")).toBe("Незакрытые дни — 3 в 2 городах · тап — раскрыть");
+  find("[data-homeb-alerts-toggle]").click();
+  expect(textOf('[data-homeb-today-city="aksai"]')).toBe("Аксай 12.07.2026, 13.07.2026");
+
+  const home = globals.screenOf("home");
+  const mayLeave = vi.fn().mockReturnValueOnce(false).mockReturnValue(true);
+  Object.assign(home ?? {}, { mayLeave });
+  find('[data-homeb-today-city="aksai"]').click();
+  await expect.poll(() => mayLeave.mock.calls.length).toBe(1);
+  await new Promise(requestAnimationFrame);
+  expect(host.state).toMatchObject({ route: "home", summaryCity: "severogorsk", date: TEST_DATE });
+  find('[data-homeb-today-city="aksai"]').click();
+  await expect.poll(() => host.state).toMatchObject({ route: "today", summaryCity: "aksai", date: "2026-07-12" });
+});
+
+test("a failed «Обновить» says so and keeps the figures; a failed tick says nothing", async () => {
+  const { server, toasts, reload } = await mountScreen("home", "manager");
+  const [figures, badge] = [textOf("#homebHero"), textOf("#homeSyncState")];
+  const fault = server.switches.refuse(DASHBOARD_READ, 500, { ok: false });
+  expect([await reload(), textOf("#homeSyncState"), toasts]).toEqual([false, badge, []]);
+
+  find("#refreshHomeButton").click();
+  await expect.poll(() => toasts).toEqual(["Главная недоступна: Ошибка (500)"]);
+  expect([textOf("#homeSyncState"), textOf("#homebHero")]).toEqual(["Ошибка", figures]);
+  fault.off();
+  expect([await reload(), textOf("#homeSyncState")]).toEqual([true, badge]);
+});
+
+test("a saved answer is shown but is not fresh, and one of another day is refused", async () => {
+  const { server, toasts, reload } = await mountScreen("home", "manager");
+  const saved = {
+    ...(await server.api("manager").get(`/api/dashboard?date=${TEST_DATE}`)).body,
+    offlineSavedAt: Date.now(),
+  };
+  server.switches.refuse(DASHBOARD_READ, 200, saved);
+  expect([await reload(), textOf("#homeSyncState")]).toEqual([false, "Офлайн · сохранённые данные"]);
+
+  pickDate(YESTERDAY);
+  await expect.poll(() => toasts).toEqual(["Главная недоступна: Сохранённые данные не соответствуют открытому дню"]);
+  await expect.poll(() => textOf("#homebHero")).toBe("Данные дня пока недоступны");
+});
+
+test("the limit is kept on the device, and the click that closes its menu still reaches its city", async () => {
+  const { server } = await mountScreen("home", "owner");
+  find("[data-homeb-best-menu]").click();
+  find('[data-homeb-best-limit="6"]').click();
+  const { host } = await mountScreen("home", "owner", { server });
+  expect([textOf("[data-homeb-best-menu]"), findAll("[data-homeb-rank]").length]).toEqual(["6", 7]);
+
+  find("[data-homeb-best-menu]").click();
+  find('.homeb-race-row[data-homeb-city="aksai"]').click();
+  expect(findAll("[data-homeb-best-limit]")).toEqual([]);
+  await expect.poll(() => host.state).toMatchObject({ route: "today", summaryCity: "aksai" });
+});
+
+test.each([
+  { working: 18, expected: "1 leader, 2, 3, 4, 5, 6, 18 last", hidden: 13 },
+  { working: 4, expected: "1 leader, 2, 3, 4 last, 5, 6", hidden: 14 },
+  { working: 1, expected: "1 leader, 2, 3, 4, 5, 6", hidden: 14 },
+])("of twenty people, $working with a shift, the best six are $expected", ({ working, expected, hidden }) => {
+  const person = { employee: "", employee_id: null, avatarVersion: 0, city: "", currencyCode: "RUB", levelCode: "" };
+  const ranked = Array.from(
+    { length: 20 },
+    (_unused, index): MyDayTeamRow => ({ ...person, revenue: 0, avgPerExit: 0, exits: index < working ? 1 : 0 }),
+  );
+  const team: MyDayReply["team"] = { onShiftToday: 20, ranked, top: [], lagging: [] };
+  const standings = standingsOf(team, 6);
+  const shown = standings.shown.map(({ place, award }) => [place, award].join(" ").trim()).join(", ");
+  expect([shown, standings.hidden]).toEqual([expected, hidden]);
+});
