@@ -161,15 +161,3 @@ export interface MyDayReply {
   split: MyDaySplit | null;
   splitState: null;
 }
-
-export interface LiveBoardCity {
-  key: string;
-}
-
-/** GET /api/live-board. It has no `ok`, and is usable when it lists cities. */
-export interface LiveBoardReply {
-  cities: LiveBoardCity[];
-  age_seconds?: number;
-  stale?: boolean;
-  generated_at_text?: string;
-}

@@ -65,3 +65,8 @@ export function roleLabelTone(label: Name): string {
 export function auditActorName(name: Name): string {
   return storedText(name).replace(/^@/, "") || "Автор не записан";
 }
+
+/** One line without control and text-direction marks, which could turn the words beside it around. */
+export function compactPersonName(name: Name, whenEmpty = "—"): string {
+  return (name ?? "").replace(/[\p{Cc}\u202a-\u202e\u2066-\u2069\s]+/gu, " ").trim() || whenEmpty;
+}

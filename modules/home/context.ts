@@ -1,6 +1,7 @@
-import type { HomeDashboardCity, HomeDashboardReply, LiveBoardReply, MyDayReply } from "../../contracts/home";
+import type { HomeDashboardCity, HomeDashboardReply, MyDayReply } from "../../contracts/home";
 import type { Host } from "../../contracts/host";
 import type { Html } from "../../contracts/html";
+import type { LiveBoardReply } from "../../contracts/live-board";
 import type { Read } from "../../lib/screen/read";
 
 /** What every part of Home is given. Each member answers for the moment of the call. */

@@ -29,11 +29,6 @@ export function dayLabel(date: string): string {
   return Number.isNaN(noon.getTime()) ? date : noon.toLocaleDateString("ru-RU", { day: "numeric", month: "long" });
 }
 
-/** One line, without marks that would turn the text around it. */
-export function compactPersonName(name: string): string {
-  return name.replace(/[\p{Cc}\u202a-\u202e\u2066-\u2069\s]+/gu, " ").trim() || "—";
-}
-
 export function teamAvatarHtml({ employee, employee_id, avatarVersion }: MyDayTeamRow): Html {
   const photo = employee_id && avatarVersion ? `${photoUrlOf(employee_id)}?v=${avatarVersion}` : undefined;
   return avatarHtml({ name: employee, photo });

@@ -1,6 +1,8 @@
+import { createClassicParts } from "./classic";
 import type { Home, Part } from "./context";
+import { createCashPace } from "./pace";
 
 /** Everything beside the active board itself, in the order in which it is painted. */
-export function createParts(_home: Home): Part[] {
-  return [];
+export function createParts(home: Home): Part[] {
+  return [createCashPace(home), ...createClassicParts(home)];
 }

@@ -1,5 +1,6 @@
 // Home's three addresses and what is accepted from them.
-import type { HomeDashboardReply, LiveBoardReply, MyDayReply } from "../../contracts/home";
+import type { HomeDashboardReply, MyDayReply } from "../../contracts/home";
+import type { LiveBoardReply } from "../../contracts/live-board";
 import type { Reply } from "../../contracts/reply";
 import type { AppState } from "../../contracts/state";
 import { withQuery } from "../../lib/net/api";

@@ -1,5 +1,6 @@
 // The title and the sync badge above both presentations.
-import type { HomeDashboardReply, LiveBoardReply } from "../../contracts/home";
+import type { HomeDashboardReply } from "../../contracts/home";
+import type { LiveBoardReply } from "../../contracts/live-board";
 import type { ReadStatus } from "../../lib/screen/read-notice";
 
 export interface SyncBadge {

@@ -26,11 +26,6 @@ export function photoOf({ id, has_avatar, avatar_version }: Partial<RosterEmploy
   return id && has_avatar ? `${photoUrlOf(id)}?v=${avatar_version ?? 0}` : "";
 }
 
-/** Without control characters, and without the marks that turn the text around it backwards. */
-export function compactPersonName(name: string, fallback = "—"): string {
-  return name.replace(/[\p{Cc}\u202a-\u202e\u2066-\u2069\s]+/gu, " ").trim() || fallback;
-}
-
 /** «999», «2,5к», «384к». */
 export function tmbFmtK(amount: number): string {
   const whole = Math.round(amount) || 0;

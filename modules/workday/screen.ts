@@ -113,6 +113,8 @@ export default defineScreen({
       add,
       // On a wide screen the toolbar has its own button for a new shift.
       canAdd: isNarrowScreen,
+      // Home's «Выход»: asked once the day has loaded.
+      reveal: ({ kind }) => kind === "new-shift" && add(),
       close: leaveRange,
     };
   },

@@ -18,6 +18,10 @@ const WITH_PHOTO = [3, 7, 11, 14];
 const NEXT_BIRTHDAY = 2;
 const DAYS_TO_BIRTHDAY = 9;
 const YEAR_DAYS = 365;
+const NEXT_ANNIVERSARY = 4;
+const DAYS_TO_ANNIVERSARY = 16;
+/** By place: one document has run out, another soon will. */
+const DAYS_TO_EXPIRY: Partial<Record<number, number>> = { 5: -4, 6: 21 };
 
 function portrait(hue: number): Employee["photo"] {
   const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64"><path fill="hsl(${hue} 35% 72%)" d="M0 0h64v64H0z"/><circle cx="32" cy="66" r="24" fill="hsl(${hue} 35% 32%)"/><circle cx="32" cy="24" r="14" fill="#4a3426"/><circle cx="32" cy="28" r="12" fill="#ecc5a3"/></svg>`;
@@ -49,6 +53,10 @@ export function seedCards(seed: CitySeed): Employee[] {
     // Leap years, so that every birthday exists.
     const birthDate = `${random.pick([1996, 2000, 2004])}${birthday.slice(4)}`;
     const hasPhoto = index === 0 && WITH_PHOTO.includes(place);
+    const expiresIn = DAYS_TO_EXPIRY[place];
+    if (expiresIn) card.docExpiry = addDaysIso(today, expiresIn);
+    // Four years back is the same day of the calendar.
+    if (place === NEXT_ANNIVERSARY) card.hiredAt = addDaysIso(today, DAYS_TO_ANNIVERSARY - 4 * YEAR_DAYS - 1);
     return { ...card, birthDate, ...(hasPhoto && { photo: portrait(place * 47) }) };
   });
 }

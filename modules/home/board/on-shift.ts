@@ -6,8 +6,9 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
 import { CODE_TO_LEVEL, STATUS_LABELS } from "../../../lib/domain/levels";
+import { compactPersonName } from "../../../lib/domain/people";
 import { leaderboardMemes, memeTitle } from "../../../lib/screen/memes/memes";
-import { compactPersonName, teamAvatarHtml } from "../format";
+import { teamAvatarHtml } from "../format";
 import { HOMEB_ONSHIFT_LIMITS } from "./on-shift-limit";
 import { type BoardView, byCurrency, placeHtml, sectionHtml, waitingHtml } from "./view";
 

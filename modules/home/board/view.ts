@@ -1,6 +1,7 @@
 // What the board's pure views are given, and the pieces that they share.
-import type { HomeDashboardReply, LiveBoardReply, MyDayReply } from "../../../contracts/home";
+import type { HomeDashboardReply, MyDayReply } from "../../../contracts/home";
 import type { Html } from "../../../contracts/html";
+import type { LiveBoardReply } from "../../../contracts/live-board";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import type { Money } from "../format";
 

@@ -1,13 +1,16 @@
 // A city's day on one card. Takings and breakdown are of one reply, so they always belong together.
 import type { CityDayFinance } from "../../../contracts/director";
-import type { HomeDashboardCity, LiveBoardCity, MyDayTeamRow } from "../../../contracts/home";
+import type { HomeDashboardCity, MyDayTeamRow } from "../../../contracts/home";
 import type { Html } from "../../../contracts/html";
+import type { LiveBoardCity } from "../../../contracts/live-board";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { compactPersonName } from "../../../lib/domain/people";
 import { type Fact, factsHtml, tileHtml } from "../../../lib/screen/look/figures";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { skeletonHtml } from "../../../lib/screen/placeholders";
-import { changeAgainst, compactPersonName, type Money, teamAvatarHtml } from "../format";
+import { changeAgainst, type Money, teamAvatarHtml } from "../format";
+import { tnCityDetailHtml } from "../live/detail";
 
 export interface CityCard {
   /** Absent until its reply is in. */
@@ -16,6 +19,7 @@ export interface CityCard {
   yesterday: number;
   people: readonly MyDayTeamRow[];
   live: LiveBoardCity | undefined;
+  analysisOpen: boolean;
   money: Money;
 }
 
@@ -76,8 +80,8 @@ function signalsHtml({ city }: CityCard): HtmlValue {
   </div>`;
 }
 
-function liveHtml({ live }: CityCard): HtmlValue {
-  return live && undefined;
+function liveHtml({ live, analysisOpen }: CityCard): HtmlValue {
+  return live && html`<section class="drill-section" data-key="live">${tnCityDetailHtml(live, analysisOpen)}</section>`;
 }
 
 function financeHtml({ city, money }: CityCard): Html {

@@ -26,6 +26,7 @@ export default defineEntry({
     });
     let code = "";
     let date = "";
+    let analysisOpen = false;
 
     const runningDate = () => cityOperationalDateIso(cityFacts(state.cities, code).timezone);
     const dayBefore = () => addDaysIso(date, -1);
@@ -69,6 +70,7 @@ export default defineEntry({
           yesterday: yesterday.data?.cities.find(isOwn)?.revenue ?? 0,
           people: myDay.data?.team.ranked.filter(isOwn) ?? [],
           live: live.data?.cities.find(({ key }) => key === code),
+          analysisOpen,
           money: moneyOf(host),
         }),
       );
@@ -76,6 +78,10 @@ export default defineEntry({
 
     bindActions(host, elements.homebCityDrill, {
       click: {
+        "tn-an-toggle"() {
+          analysisOpen = !analysisOpen;
+          renderHomebCityDrill();
+        },
         "homeb-drill-go"(fragment) {
           modal.close();
           return enterCity(host, code, fragment.slice(1), fragment === "#today" ? date : undefined);

@@ -3,9 +3,10 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
 import { formatNumber } from "../../../lib/domain/money";
+import { compactPersonName } from "../../../lib/domain/people";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { levelHtml, personHtml } from "../../../lib/screen/look/person";
-import { compactPersonName, levelLabel, photoOf, statusLook } from "../format";
+import { levelLabel, photoOf, statusLook } from "../format";
 import { actionHtml, autumnChipHtml, type CardFacts, cardMarks, contactsOf, kindLabel, linkMarks } from "./card-pieces";
 
 function hourlyChipHtml({ employee: { rub_per_hour: rate }, currencySign }: CardFacts) {

@@ -5,11 +5,11 @@ import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, type Marks, marksHtml } from "../../../lib/dom/marks";
 import { formatNumber } from "../../../lib/domain/money";
+import { compactPersonName } from "../../../lib/domain/people";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { avatarHtml } from "../../../lib/screen/look/person";
 import { toneClass } from "../../../lib/screen/look/tone";
 import {
-  compactPersonName,
   EMP_LEVEL_SCALE,
   levelLabel,
   photoOf,

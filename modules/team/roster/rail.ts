@@ -5,9 +5,9 @@ import type { AppState } from "../../../contracts/state";
 import type { RosterEmployee } from "../../../contracts/team";
 import { typed } from "../../../lib/dom/html";
 import { addDaysIso, formatDayShort } from "../../../lib/domain/dates";
+import { compactPersonName } from "../../../lib/domain/people";
 import { EMP_LEVELS, EMP_STATUSES } from "../../../lib/domain/staff-tables";
 import { emptyBlock, listBlock, type Row } from "../../../lib/screen/rail-blocks";
-import { compactPersonName } from "../format";
 import { withLevel, withStatus } from "./selection";
 
 export interface BlockData {
