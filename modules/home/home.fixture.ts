@@ -13,6 +13,7 @@ export function find(selector: string): HTMLElement {
 }
 
 export function textOf(selector: string): string {
+  // biome-ignore lint/performance/useDomNodeTextContent: the words as they are laid out, with a gap between boxes
   return find(selector).innerText.replace(/\s+/g, " ").trim();
 }
 

@@ -41,7 +41,7 @@ test("every sum wears its own currency whichever city is current, and live figur
   const order = cardCities();
   const signs = (selector: string) =>
     findAll(selector)
-      .map(({ innerText }) => innerText.at(-1))
+      .map(({ textContent }) => textContent.at(-1))
       .join("");
   expect([signs(".homeb-takings, .homeb-other"), signs(".homeb-card .figure"), signs("#homebRace .amount")]).toEqual([
     "₽₸",
@@ -50,7 +50,7 @@ test("every sum wears its own currency whichever city is current, and live figur
   ]);
   expect(
     findAll("#homebRace .homeb-place")
-      .map(({ innerText }) => innerText)
+      .map(({ textContent }) => textContent)
       .join(""),
   ).toBe("12341");
 

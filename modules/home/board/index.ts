@@ -40,7 +40,6 @@ export function createBoard(home: Home, paceHtml: NonNullable<Part["cityPaceHtml
   let isMenuOpen = false;
   let areDaysUnfolded = false;
   let memeSlots: MemeSlots | undefined;
-  let memesLoad: Promise<void> | undefined;
   let room: number | undefined;
   let fitFrame = 0;
   let placedCities: string[] = [];
@@ -101,6 +100,11 @@ export function createBoard(home: Home, paceHtml: NonNullable<Part["cityPaceHtml
     if (view.dashboard && !view.yesterday && !racesOf(view.dashboard.cities).length) void yesterday.load();
   }
 
+  async function loadMemes(): Promise<void> {
+    memeSlots = await leaderboardMemes.loadSlots();
+    home.renderHomeBeta();
+  }
+
   function showMenu(isOpen: boolean): void {
     if (isMenuOpen === isOpen) return;
     const hadFocus = document.activeElement?.closest(".homeb-limit-wrap");
@@ -132,10 +136,7 @@ export function createBoard(home: Home, paceHtml: NonNullable<Part["cityPaceHtml
       isMenuOpen = false;
       yesterday.clear();
       yesterday.belongTo({ signal });
-      memesLoad ??= leaderboardMemes.loadSlots().then((slots) => {
-        memeSlots = slots;
-        home.renderHomeBeta();
-      });
+      if (!memeSlots) void loadMemes();
       addEventListener("resize", scheduleFit, { signal, passive: true });
       // The click that closes the menu still does what it was aimed at.
       addEventListener("click", (event) => closest(event, ".homeb-limit-wrap") || showMenu(false), {
