@@ -1,4 +1,4 @@
-// The wording of the papers. They are Russian in every language of the interface.
+// Stays Russian: the wording of papers that are signed in it, whatever the language of the interface.
 
 export interface Particulars {
   name: string;

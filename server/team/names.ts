@@ -25,6 +25,8 @@ function signDay(day: Day, { id, fullName }: Pick<Employee, "id" | "fullName">, 
       }),
     };
     if (JSON.stringify(next) === JSON.stringify(fields)) continue;
+    // A new revision, so that a window which still shows the old name does not write it back.
+    day.revision += 1;
     storeShiftFields(day, shift, next);
     raiseCursor(day.city.world, day.city);
   }

@@ -65,7 +65,10 @@ export function readShiftFields(city: City, body: Body, stored: WorkShiftFields)
   }
   function employeeId(value: unknown): string {
     const id = asText(value).trim();
-    if (id && !city.employees.some((employee) => employee.id === id)) throw new Refusal(422, "Сотрудник не найден");
+    // Somebody who has moved to another city stays on the shifts that they worked here.
+    const isOnShift = [stored.employee_id, stored.trainee_employee_id, stored.referrer_employee_id].includes(id);
+    if (id && !isOnShift && !city.employees.some((employee) => employee.id === id))
+      throw new Refusal(422, "Сотрудник не найден");
     return id;
   }
   const text = (label: string) => (value: unknown) => readText(value, label);

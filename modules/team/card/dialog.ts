@@ -16,6 +16,7 @@ import { type Accepted, isFailed, type Outcome, type Queued, report } from "../.
 import { mayEditTeam } from "../access";
 import { rosterChanged } from "../changes";
 import { photoOf } from "../format";
+import { parseRosterEmployee } from "../replies";
 import { fillFields, readFields } from "./fields";
 import { createPhotoSender } from "./photo";
 import { closesAccess, createSaver, type Standing } from "./save";
@@ -35,6 +36,7 @@ interface Opening extends Standing {
 }
 
 const PHOTO_SIDE = 256;
+const CONFIRMED = "Карточка подтверждена сервером.";
 const WAITS = "Карточка сохранена на устройстве — ждёт подтверждения сервера.";
 
 export function createEmployeeDialog(host: Host) {
@@ -58,7 +60,10 @@ export function createEmployeeDialog(host: Host) {
   const sections = createSections(host, elements.employeeSections);
   const saveEmployee = createSaver(host);
   const revoke = createCommand(host, { failure: "Сервер не подтвердил изменение доступа" });
-  const photos = createPhotoSender(host);
+  const photos = createPhotoSender(host, (lost) => {
+    // The next save then sends it again.
+    if (present?.queuedPicture === lost) present.queuedPicture = "";
+  });
   let present: Opening | undefined;
 
   const isWaiting = ({ unsettled }: Opening) => unsettled.some(({ state }) => state === "waiting");
@@ -98,17 +103,30 @@ export function createEmployeeDialog(host: Host) {
     if (!isSamePlace) attachSections(opening);
   }
 
+  /** The roster still has the values from before it, and a save of those would take it back. */
+  function continueWaitingEdit(opening: Opening): void {
+    const edit = opening.unsettled.findLast(({ state }) => state === "waiting");
+    if (!edit || opening.ownKeys.has(edit.key) || dialog.isDirty()) return;
+    opening.ownKeys.add(edit.key);
+    fillFields(form, parseRosterEmployee(edit.body, opening.city), host.state.cities);
+    dialog.markClean();
+  }
+
   function hearWrites(opening: Opening, writes: readonly FollowedWrite[]): void {
     const own = writes.filter(
       ({ key, body }) => opening.ownKeys.has(key) || (opening.id && body.entityKey === opening.id),
     );
+    const wasWaiting = isWaiting(opening);
     opening.unsettled = own.filter(({ state }) => state === "waiting" || state === "refused");
-    // Only its own receipts: the fields do not show an earlier opening's change, and must not be saved over it.
+    continueWaitingEdit(opening);
+    // Only receipts of what the fields show: any other change must meet the next save as a conflict.
     const receipt = own.findLast(({ state, key }) => state === "confirmed" && opening.ownKeys.has(key));
     if (receipt?.state === "confirmed") adopt(opening, receipt.id, receipt.baseline);
+    // The toast that it waits would otherwise outlast the receipt.
+    if (receipt && wasWaiting && !opening.unsettled.length) host.toast(CONFIRMED, "success");
     const standing = standingOf(opening.unsettled);
     if (standing) showCaption(standing.state === "refused" ? standing.message : WAITS, standing.state);
-    else showCaption(receipt ? "Карточка подтверждена сервером." : "", "confirmed");
+    else showCaption(receipt ? CONFIRMED : "", "confirmed");
   }
 
   /** Anew after each save, whose receipt may be here before its key is. */

@@ -2,6 +2,7 @@
 import { defineEntry } from "../../../lib/define-entry";
 import { createEmployeeDialog } from "./dialog";
 import { createFinder } from "./find";
+import "../../../lib/screen/look/editor.css";
 import "../form.css";
 
 export default defineEntry({

@@ -12,7 +12,7 @@ const KEPT_MS = 23 * 3_600_000;
 
 const draftKey = (writeKey: string) => `employee-photo:${writeKey}`;
 
-export function createPhotoSender(host: Host) {
+export function createPhotoSender(host: Host, onFailure: (picture: string) => void) {
   const upload = createCommand(host, { failure: "Ошибка", limitMs: UPLOAD_LIMIT_MS });
   /** By the key of the write that each waits for. A copy on the device outlives a reload. */
   const waiting = new Map<string, string>();
@@ -42,7 +42,7 @@ export function createPhotoSender(host: Host) {
     const picture = asText(stored);
     waiting.delete(write.key);
     if (picture) {
-      await send(write.id, picture);
+      if (!(await send(write.id, picture))) onFailure(picture);
       keep(write.key, "");
     }
     if (picture || write.isNews) await rosterChanged();

@@ -3,6 +3,7 @@ import type { Host } from "../../../contracts/host";
 import type { OfflineCommandOptions } from "../../../contracts/offline-operations";
 import type { Reply } from "../../../contracts/reply";
 import type { EmployeeFields, EmployeeRecord } from "../../../contracts/team";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { EMPLOYEE_CONTRACT } from "../../../lib/domain/employees";
 import { withQuery } from "../../../lib/net/api";
 import { asRecord, asText } from "../../../lib/parse";
@@ -63,15 +64,22 @@ export function createSaver(host: Host) {
   const save = createCommand(host, { failure: "Ошибка" });
   const hire = createCommand(host, { failure: "Ошибка", keepAs: HIRING_LEDGER });
 
+  /** By interview: the person who was saved without a link to it, and their fields as long as those are unchanged. */
+  const unlinked = new Map<string, { id: string; first?: EmployeeRecord }>();
+
   /** Its key outlives a reload, and is given up only when the interview is linked too. */
-  async function sendHire(body: EmployeeRecord, interviewId: string): Promise<Outcome> {
-    const outcome = await hire.send({
-      path: PATH,
-      body: { ...body, interviewId },
-      about: interviewId,
-      proves: isLinked,
-    });
+  async function sendHire(record: EmployeeRecord, interviewId: string): Promise<Outcome> {
+    const saved = unlinked.get(interviewId);
+    // Changed fields get a new key, which without the id would make a second person.
+    const body = {
+      ...record,
+      interviewId,
+      ...(saved && !isCanonicallyEqual(saved.first ?? null, record) && { id: saved.id }),
+    };
+    const outcome = await hire.send({ path: PATH, body, about: interviewId, proves: isLinked });
+    if (outcome.kind === "accepted") unlinked.delete(interviewId);
     if (!isFailed(outcome) || outcome.reply.ok !== true) return outcome;
+    unlinked.set(interviewId, { id: asText(asRecord(outcome.reply.employee).id), first: body.id ? undefined : record });
     const reason = asText(asRecord(outcome.reply.hiringLink).error);
     return { ...outcome, message: reason || "Сотрудник сохранён, но связь с собеседованием не создана" };
   }

@@ -36,7 +36,7 @@ function fieldsHtml(): Html {
   return html`<label class="field is-wide"><span class="field-label">Статус</span><select class="input" name="status">${statuses}</select></label>
     ${fieldHtml("Смен в неделю", { name: "desiredShiftsPerWeek", type: "number", min: "0", max: "7", step: "1", inputmode: "numeric" })}
     ${fieldHtml("Последний день", { name: "lastWorkday", type: "date" })}
-    <div class="field is-wide" role="group" aria-label="Когда можешь выходить"><span class="field-label">Когда можешь выходить</span><div class="toolbar">${days}</div></div>
+    <div class="field is-wide" role="group" aria-label="Когда можешь выходить"><span class="field-label">Когда можешь выходить</span><div class="team-weekdays">${days}</div></div>
     ${fieldHtml("С", { name: "availableFrom", type: "time" })}${fieldHtml("До", { name: "availableTo", type: "time" })}
     <label class="choice is-wide"><input class="check" type="checkbox" name="canHelpOtherCity">Готов помочь другому городу</label>`;
 }

@@ -86,7 +86,7 @@ export function createRosterView({ team, reads, parts, presentation, filters }: 
 
   function cardsHtml(people: readonly RosterEmployee[], cardHtml: (facts: CardFacts) => Html): Html {
     const open = team.pageWindow(people);
-    return html`${panelGridHtml(open.items.map(factsOf).map(cardHtml), 280)}${teamPagerHtml(open)}`;
+    return html`${panelGridHtml(open.items.map(factsOf).map(cardHtml), 320)}${teamPagerHtml(open)}`;
   }
 
   function summaryHtml(people: readonly RosterEmployee[]): Html {

@@ -1,0 +1,157 @@
+import { expect, test } from "vitest";
+import { globals } from "../../../lib/globals";
+import { mountScreen } from "../../../tests/support/mount-screen";
+import { agreeTo, at, cardsNamed, click, textOf, type } from "../team.fixture";
+import { cardOfRow } from "./find";
+
+const SAVE = { method: "POST", path: "/api/employees" };
+const WAITS = "Карточка сохранена на устройстве — ждёт подтверждения сервера.";
+const CONFIRMED = "Карточка подтверждена сервером.";
+const LONG = { timeout: 8000 };
+
+const caption = () => textOf("#employeeCaption");
+const typedIn = (name: string) => document.querySelector<HTMLInputElement>(`#employeeForm [name=${name}]`)?.value;
+
+async function save(values: Record<string, string> = {}): Promise<void> {
+  type("#employeeForm", values);
+  await expect.poll(() => at("#employeeSubmit")?.ariaBusy).toBeNull();
+  click("#employeeSubmit");
+}
+
+async function edit(id: string): Promise<void> {
+  click(`[data-emp-id="${id}"] [data-team-action=edit]`);
+  await expect.poll(() => at("#employeeDialog[open]")?.dataset.empId).toBe(id);
+}
+
+async function choosePhoto(): Promise<void> {
+  const canvas = new OffscreenCanvas(8, 8);
+  canvas.getContext("2d")?.fillRect(0, 0, 8, 8);
+  await globals.resizeEmployeeAvatar(new File([await canvas.convertToBlob()], "face.png", { type: "image/png" }));
+}
+
+test("a new person with a photo, whose first reply is lost and who is saved twice, gets one card with the photo", async () => {
+  const { server } = await mountScreen("team", "manager");
+  await globals.openEmployeeDialog();
+  await save({ full_name: "Ада Новикова", phone: "12345" });
+  expect(textOf("#employeeForm [data-form-problem]")).toBe("Некорректный номер телефона: нужно 10 или 11 цифр");
+
+  await choosePhoto();
+  server.switches.dropReply({ ...SAVE, times: 1 });
+  await save({ phone: "8 (900) 111-22-33" });
+  await expect.poll(caption).toBe(WAITS);
+  await save({ telegram: "ada" });
+  await expect.poll(() => globalThis.TarkelPWA?.pwaRetryFailed().then(caption), LONG).toBe(CONFIRMED);
+  await save();
+  await expect
+    .poll(() => cardsNamed(server, "Ада Новикова"), LONG)
+    .toMatchObject([{ phone: "8 (900) 111-22-33", telegram: "ada", has_avatar: true }]);
+  await expect.poll(() => globals.findEmployeeByName("Ада Новикова")).not.toBeNull();
+  await expect.poll(() => at("#tmbList .pass:first-child img")).not.toBeNull();
+});
+
+test("a photo that waits with its card outlives a reload, and a failure to send it is told", async () => {
+  const first = await mountScreen("team", "manager");
+  await edit("101");
+  await choosePhoto();
+  await globalThis.TarkelOfflineOperations?.whenReadSaved("/api/employees?city=severogorsk");
+  first.setOnline(false);
+  await save();
+  await expect.poll(caption).toBe(WAITS);
+  await globalThis.TarkelOfflineOperations?.snapshots();
+
+  first.server.switches.dropReply({ path: "/api/employees/set-avatars", times: 1 });
+  const second = await mountScreen("team", "manager", { server: first.server });
+  second.setOnline(true);
+  await expect.poll(() => second.toasts.join(), LONG).toContain("Карточка сохранена, но фото не загрузилось");
+});
+
+test("an edit made offline is refused when a colleague's came first, and theirs stands", async () => {
+  const { server, setOnline } = await mountScreen("team", "manager");
+  await edit("101");
+  setOnline(false);
+  await save({ phone: "9001110001" });
+  await expect.poll(caption).toBe(WAITS);
+  const [card] = await cardsNamed(server, "Анна Ветрова");
+  await server.api("admin").post(SAVE.path, { ...card, phone: "9002220002" });
+  setOnline(true);
+  await expect.poll(caption, LONG).toBe("Запись изменена на сервере. Сверь данные и повтори");
+  expect(await cardsNamed(server, "Анна Ветрова")).toMatchObject([{ phone: "9002220002" }]);
+
+  click("#employeeDialog [data-dialog-dismiss]");
+  await globals.loadTeam();
+  await edit("101");
+  await expect.poll(caption).toContain("Запись изменена");
+  await save({ telegram: "anna_new" });
+  await expect.poll(caption, LONG).toBe(CONFIRMED);
+  expect(await cardsNamed(server, "Анна Ветрова")).toMatchObject([{ phone: "9002220002", telegram: "anna_new" }]);
+});
+
+test("a card opened again while its edit waits goes on from that edit", async () => {
+  const { server, setOnline } = await mountScreen("team", "manager");
+  await edit("101");
+  setOnline(false);
+  await save({ phone: "9001110001" });
+  await expect.poll(caption).toBe(WAITS);
+  click("#employeeDialog [data-dialog-dismiss]");
+  await edit("101");
+  await expect.poll(() => typedIn("phone")).toBe("9001110001");
+  await save({ level_code: "SSH" });
+  setOnline(true);
+  await expect
+    .poll(() => cardsNamed(server, "Анна Ветрова"), LONG)
+    .toMatchObject([{ phone: "9001110001", level_code: "SSH" }]);
+});
+
+test("a dismissal needs the network and a yes, and signs the photographer out", async () => {
+  const { server, setOnline, toasts } = await mountScreen("team", "manager");
+  const cabinet = server.api("photographer2");
+  await globals.openEmpCardByName("тимур садыков");
+  setOnline(false);
+  await save({ status: "fired" });
+  await expect
+    .poll(caption)
+    .toBe("Предложение осталось в открытой форме. Изменение статуса требует подключения и подтверждения.");
+  setOnline(true);
+  await save();
+  await agreeTo("Этот статус закроет доступ сотрудника к CRM");
+  await expect.poll(() => toasts).toContain("Сотрудник сохранён");
+  expect([at("#employeeDialog[open]"), (await cabinet.get("/api/me")).status]).toEqual([null, 401]);
+});
+
+test("a name that the named city lacks opens in the city that has it", async () => {
+  const { toasts } = await mountScreen("team.employee", "admin");
+  await globals.openEmpCardByName("Анна Ветрова", "primorsk");
+  expect([at("#employeeDialog[open]")?.dataset.empId, typedIn("city")]).toEqual(["101", "severogorsk"]);
+  await globals.openEmpCardByName("Оксана Селезнёва");
+  expect(toasts).toEqual(["Карточки в справочнике нет"]);
+});
+
+test("a hire whose interview was not linked stays open, and sent again, also changed, makes no second person", async () => {
+  const { server } = await mountScreen("team.employee", "manager");
+  await globals.openEmployeeDialog({ full_name: "Ада Новикова", _hiringInterviewId: "0" });
+  for (const _attempt of [1, 2]) {
+    await save();
+    await expect.poll(() => textOf("#employeeForm [data-form-problem]")).toBeTruthy();
+  }
+  await save({ telegram: "ada" });
+  await expect.poll(() => cardsNamed(server, "Ада Новикова")).toMatchObject([{ telegram: "ada" }]);
+});
+
+const BLANKS = { phone: "", telegram: "", vk_user_id: null, level_code: "", status: "active", has_avatar: false };
+const whole = (id: string, full_name: string) => ({
+  id,
+  full_name,
+  ...BLANKS,
+  hired_at: "",
+  birth_date: "",
+  doc_expiry: "",
+});
+const ENTRIES = [whole("1", "Анна"), whole("2", "Анна"), whole("3", "Вера"), { id: "4", full_name: "Глеб", ...BLANKS }];
+
+test.each([
+  [{ id: "9", name: "Вера" }, "Карточка не найдена"],
+  [{ id: "", name: "анна" }, "Карточка неоднозначна"],
+  [{ id: "4", name: "Глеб" }, "Карточка неполная"],
+])("the workday's row %j opens no card: %s", (row, reason) => {
+  expect(() => cardOfRow(ENTRIES, row, "a")).toThrow(reason);
+});

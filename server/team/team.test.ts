@@ -1,0 +1,116 @@
+import { strFromU8, unzipSync } from "fflate";
+import { expect, test } from "vitest";
+import type { PayrollReport } from "../../contracts/payroll";
+import type { RosterEmployee, StaffFigures } from "../../contracts/team";
+import { auditLog } from "../ground/audit";
+import { startInProcess } from "../in-process";
+import { noFigures } from "../pay/payout";
+import { dayOf } from "../workday/days";
+import { takingsPerHour } from "./figures";
+
+const HOME = "severogorsk";
+const JUNE = "from=2026-06-01&to=2026-06-30";
+
+function openTeam() {
+  const server = startInProcess();
+  const owner = server.api("owner");
+  const roster = async (city = HOME) =>
+    (await owner.get<{ employees: RosterEmployee[] }>(`/api/employees?city=${city}`)).body.employees;
+  async function card(name: string, city = HOME): Promise<RosterEmployee> {
+    const found = (await roster(city)).find(({ full_name }) => full_name === name);
+    if (!found) throw new Error(`No card of ${name}`);
+    return found;
+  }
+  async function edit(name: string, change: object, login = "owner") {
+    return server.api(login).post("/api/employees", { ...(await card(name)), ...change });
+  }
+  const payroll = async () => (await owner.get<PayrollReport>(`/api/payroll?city=${HOME}&${JUNE}`)).body;
+  return { server, owner, roster, card, edit, payroll };
+}
+
+test("a renamed and moved person keeps one payroll row where they worked, also for a shift that had only their name", async () => {
+  const { server, owner, card, edit, payroll } = openTeam();
+  const { id } = await card("Вера Зимина");
+  const days = server.world.cities
+    .slice(0, 1)
+    .flatMap((city) => ["10", "11", "12", "13"].map((day) => dayOf(city, `2026-06-${day}`)));
+  const typed = days.flatMap(({ shifts }) => shifts).find(({ fields }) => fields.employee_id === id);
+  if (!typed) throw new Error("The seed has no shift of hers");
+  typed.fields.employee_id = "";
+  const before = await payroll();
+
+  expect((await edit("Вера Зимина", { full_name: "Вера Летова", city: "primorsk" }, "manager")).status).toBe(403);
+  expect((await edit("Вера Зимина", { full_name: "Вера Летова", city: "primorsk" })).status).toBe(200);
+  const after = await payroll();
+  expect(JSON.stringify(after.rows).replaceAll("Летова", "Зимина")).toBe(JSON.stringify(before.rows));
+  expect(JSON.stringify(after)).not.toContain("Зимина");
+  expect(typed.fields).toMatchObject({ employee_id: id, employee_name: "Вера Летова" });
+  expect((await card("Вера Летова", "primorsk")).id).toBe(id);
+  expect((await owner.send("DELETE", `/api/employees/${id}`)).status).toBe(422);
+});
+
+test("only a person without shifts is deleted", async () => {
+  const { owner, card, roster } = openTeam();
+  const [worked, idle] = [await card("Анна Ветрова"), await card("Борис Шилов")];
+  expect((await owner.send("DELETE", `/api/employees/${worked.id}`)).status).toBe(422);
+  expect((await owner.send("DELETE", `/api/employees/${idle.id}`)).status).toBe(200);
+  expect((await roster()).map(({ id }) => id).filter((id) => [worked.id, idle.id].includes(id))).toEqual([worked.id]);
+});
+
+test("any status but active signs the person out and closes their sign-in until they are active again", async () => {
+  const { server, edit } = openTeam();
+  const cabinet = server.api("photographer2");
+  async function signsIn(): Promise<boolean> {
+    const body = new URLSearchParams({ login: "photographer2", password: "demo" });
+    const answer = await server.connect("manager")("/login", { method: "POST", body, redirect: "manual" });
+    return answer.status === 303;
+  }
+  await edit("Тимур Садыков", { status: "paused" }, "manager");
+  expect([(await cabinet.get("/api/me")).status, await signsIn()]).toEqual([401, false]);
+  await edit("Тимур Садыков", { status: "active" }, "manager");
+  expect(await signsIn()).toBe(true);
+});
+
+test.each([
+  [{ phone: "12345" }, 400],
+  [{ full_name: " " }, 400],
+  [{ level_code: "IF" }, 400],
+  [{ birth_date: "1999-02-30" }, 400],
+  [{ vk_user_id: "vk.com/anna2000" }, 422],
+  [{ expectedCurrent: { rows: {} } }, 409],
+  [{ vk_user_id: "https://vk.com/id42", birth_date: "1999-02-28", full_name: "Анна Миронова" }, 200],
+])("an edit with %j is answered %i", async (change, status) => {
+  expect((await openTeam().edit("Анна Ветрова", change)).status).toBe(status);
+});
+
+test("the month's figures are the payroll's, list the idle, and are for those who see analytics", async () => {
+  const { server, owner, payroll } = openTeam();
+  const path = `/api/analytics/leaderboard?city=${HOME}&from=2026-06-01&to=2026-06-31`;
+  const { rows } = (await owner.get<{ rows: StaffFigures[] }>(path)).body;
+  const paid = (await payroll()).rows.find(({ employee }) => employee === rows[0]?.employee);
+  expect(rows[0]).toMatchObject({ rank: 1, revenue: paid?.revenue });
+  expect(rows.at(-1)).toMatchObject({ employee: "Борис Шилов", exits: 0, rubPerHour: null, rank: null });
+  expect((await server.api("manager").get(path)).status).toBe(403);
+  expect(takingsPerHour({ ...noFigures(), revenue: 9000, timedRevenue: 3000, minutes: 180 })).toBe(1000);
+});
+
+test.each(["gph", "act", "permission"])(
+  "the document %s names the person, and its details are kept nowhere",
+  async (type) => {
+    const { server, card } = openTeam();
+    const path = `/api/employees/${(await card("Анна Ветрова")).id}/document`;
+    const init = {
+      method: "POST",
+      headers: { "Content-Type": "application/json" },
+      body: JSON.stringify({ type, passport: "40<\u000111" }),
+    };
+    const file = await server.connect("manager")(path, init);
+    const text = strFromU8(
+      unzipSync(new Uint8Array(await file.arrayBuffer()))["word/document.xml"] ?? new Uint8Array(),
+    );
+    expect(text).toContain("Анна Ветрова");
+    expect(text).toContain("40&lt; 11");
+    expect(auditLog(server.world)).toEqual([]);
+    for (const login of ["observer", "manager2"]) expect((await server.connect(login)(path, init)).status).toBe(403);
+  },
+);
