@@ -17,10 +17,8 @@ export interface HiringOffline {
     fields: WriteBody,
   ): Promise<OutboxEntry>;
   pwaHiringCommandPending(entity: HiringEntity, id: string, city: string): Promise<boolean>;
-  /** Shows the list's waiting writes of the current city at the top of `place`, and follows them from then on. */
-  pwaHiringRenderPending(kind: HiringList, place: HTMLElement): Promise<void>;
-  /** The card's own dialog for an edit that waits on the device. */
-  pwaOpenHiringEdit(entity: HiringEntity, card: HiringCard): Promise<void>;
+  /** The dialog of an interview's contacts, whose edit waits on the device. */
+  pwaOpenHiringEdit(entity: "interview", card: HiringCard): Promise<void>;
 }
 
 declare global {

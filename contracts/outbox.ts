@@ -132,13 +132,11 @@ export interface WriteHooks {
 /**
  * The one record through which a domain plugs in: its entry `offers` one of the `…OutboxHooks` names below. The outbox
  * knows the rest itself, and refuses or holds a write whose hook is missing.
- * - Hiring: `authorityFor`, `queueable` and `acknowledged` for commands; `verify` and `confirmCreation` for creations.
+ * - Hiring: `authorityFor`, `queueable` and `acknowledged` for commands; `verify` and `acknowledged` for creations.
  * - Reminders: `verify`.
  * - Own profile and galleries: `authorityFor`, `queueable`, `verify`, `acknowledged`, `confirmed`, `preload`.
  */
 export interface DomainHooks extends Partial<WriteHooks> {
-  /** Stores the domain's own confirmation and deletes the entry in one transaction, then announces the record. */
-  confirmCreation?(entry: OutboxEntry, reply: Reply): Promise<void>;
   /** Called whenever the identity was remembered. */
   preload?(): Promise<void>;
 }

@@ -112,7 +112,9 @@ async function startRecruiterShell(checkpoint: Checkpoint): Promise<void> {
   globals.startLiveSync();
   globals.startBuildWatcher?.();
   finishBoot();
-  afterFirstFrame("recruiter", startShellTimers);
+  // A recruiter's new leads wait in the outbox, and must be there again after a reload without a network.
+  globals.pwaInit();
+  afterFirstFrame("recruiter", startShellTimers, registerServiceWorker);
 }
 
 async function startManagerShell(checkpoint: Checkpoint): Promise<void> {

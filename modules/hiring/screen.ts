@@ -87,6 +87,10 @@ export default defineScreen({
       }
       const own = shownParts().map((part) => part.open?.(visit));
       const lists = showsLists() ? [leads.load(visit), interviews.load(visit)] : [];
+      for (const place of document.querySelectorAll<HTMLElement>("[data-hiring-pending]")) {
+        place.dataset.city = shownCity;
+        void globals.pwaRenderActions(place);
+      }
       // Also so that the device holds it when a form is opened without a network.
       void hiring.catalog.load();
       repaint();

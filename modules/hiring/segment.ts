@@ -3,7 +3,6 @@ import type { HiringList } from "../../contracts/hiring";
 import { isEntryField } from "../../lib/dom/dom";
 import { findElements } from "../../lib/dom/elements";
 import { patch } from "../../lib/dom/patch";
-import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { segmentsHtml } from "../../lib/screen/look/controls";
 import type { Hiring, Part } from "./context";
@@ -54,12 +53,6 @@ export function createSegment(hiring: Hiring, switchTo: (route: string) => void)
     toggle();
   }
 
-  async function showPending(): Promise<void> {
-    const kind = shownList();
-    const place = document.querySelector<HTMLElement>(`[data-hiring-pending="${kind}"]`);
-    if (kind && place) await (await globals.hiringOffline?.())?.pwaHiringRenderPending(kind, place);
-  }
-
   for (const bar of [hireSegIv, hireSegLeads]) bindActions(host, bar, { click: { "hire-kind": switchTo } });
   document.addEventListener("keydown", switchByArrow, { signal: host.signal });
   bindHiringSwipe("#interviewsPage, #leadsPage", toggle, host.signal);
@@ -73,7 +66,6 @@ export function createSegment(hiring: Hiring, switchTo: (route: string) => void)
         link.classList.toggle("active", isSectionEntry);
         link.ariaCurrent = isSectionEntry ? "page" : null;
       }
-      void showPending();
     },
   };
 }

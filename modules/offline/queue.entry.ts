@@ -3,7 +3,7 @@ import type { Host } from "../../contracts/host";
 import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { createModal } from "../../lib/screen/modal";
-import { pwaActionsSnapshot } from "./outbox/confirmations";
+import { pwaActionsSnapshot, pwaHiringActionsSnapshot } from "./outbox/confirmations";
 import { pwaQueueForOwner } from "./outbox/queue";
 import { isShownIn, kindOf } from "./queue/describe";
 import { createPanel, type Panel } from "./queue/panel";
@@ -12,8 +12,8 @@ declare global {
   interface Globals {
     /**
      * Lists the person's waiting, failed and just confirmed writes at the top of the element, narrowed by its
-     * `data-city`, `data-offline-kind`, `data-entity-path`, `data-entity-prefix` and `data-unconfirmed-only`. The panel
-     * follows the outbox by itself; call again after changing those fields or reconciling confirmations.
+     * `data-city`, `data-offline-kind`, `data-entity-path`, `data-entity-prefix`, `data-hiring-pending` (a list's name) and
+     * `data-unconfirmed-only`. The panel follows the outbox by itself; call again after changing those fields or reconciling confirmations.
      */
     pwaRenderActions(place: HTMLElement | null | undefined): Promise<void>;
     openDeviceQueue(): Promise<void>;
@@ -32,7 +32,9 @@ function createScreenPanels(host: Host): Globals["pwaRenderActions"] {
   function panelIn(place: HTMLElement): Panel {
     const panel = createPanel(host, place, {
       async rows() {
-        const { pending, confirmed } = await pwaActionsSnapshot();
+        const { pending, confirmed } = await (place.dataset.hiringPending
+          ? pwaHiringActionsSnapshot()
+          : pwaActionsSnapshot());
         return [...pending, ...confirmed].filter((row) => isShownIn(row, place.dataset));
       },
       removed(entry) {

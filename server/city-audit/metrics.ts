@@ -6,6 +6,7 @@ import { sumOf } from "../../lib/domain/money";
 import { leaderOf } from "../cities/leaders";
 import { cityDays } from "../director/city-month";
 import type { City } from "../ground/world";
+import { interviewsOf } from "../hiring/records";
 import { businessDate, knownDates } from "../workday/days";
 import { type AuditedShift, auditedDay } from "./shifts";
 
@@ -80,6 +81,9 @@ export function metricsOf(city: City, month: string): CityAuditMetrics {
       sumOf(finished, ({ hours }) => hours),
     ),
     newcomers,
+    interviews: interviewsOf(city).filter(
+      ({ status, scheduledDate }) => status === "completed" && scheduledDate.startsWith(month),
+    ).length,
     firstDayPeople: newcomers,
     firstDayShifts: firstDays.length,
     firstDayAverage: quotient(takingsOf(firstDays), firstDays.length),

@@ -1,5 +1,6 @@
 // People whom other domains send out on a date. `prepare_workflow` takes them into the plan.
 import type { City } from "../ground/world";
+import { firstDaysOn } from "../hiring/hire";
 import { addRow, type Outing, type Plan, type PlannedPerson, personKeys, type Row } from "./records";
 
 /** It names the person by at least one id. */
@@ -13,7 +14,7 @@ type Source = (city: City, date: string) => Offer[];
  * The shift schedule belongs here with its confirmed people (`kind: "schedule"`, by `employeeId`), and hiring with
  * its first days (`kind: "hiring"`, by `candidateId`). A source only reads.
  */
-const SOURCES: readonly Source[] = [];
+const SOURCES: readonly Source[] = [firstDaysOn];
 
 const WITHDRAWN = { schedule: "Выход снят в Сменах", hiring: "Выход изменился в Найме" };
 const OUTING_FIELDS = ["start", "end", "locationName"] as const;

@@ -1,3 +1,5 @@
+import { interviewRoutes } from "./interviews";
+import { leadRoutes } from "./leads";
 import { listRoutes } from "./lists";
 
-export const routes = [...listRoutes];
+export const routes = [...listRoutes, ...leadRoutes, ...interviewRoutes];

@@ -1,10 +1,12 @@
 import type { SearchResult } from "../../contracts/search";
 import { formatShortDate } from "../../lib/domain/dates";
 import { CODE_TO_LEVEL, statusOptionLabel } from "../../lib/domain/levels";
+import { LEAD_STATUS_MAP } from "../../lib/domain/staff-tables";
 import { readText } from "../ground/fields";
 import { isManagement, noCity, visibleCities } from "../ground/rights";
 import { read } from "../ground/route";
 import type { City, World } from "../ground/world";
+import { leadsOf } from "../hiring/records";
 import { tasksOf } from "../tasks/records";
 import { nameOf, runningDay } from "../workday/days";
 
@@ -49,6 +51,18 @@ function findShifts(city: City, matches: Matcher, world: World): SearchResult[] 
     }));
 }
 
+function findLeads(city: City, matches: Matcher): SearchResult[] {
+  return leadsOf(city)
+    .filter(({ name, phone, telegram }) => matches(name, phone, phone.replace(/\D/g, ""), telegram))
+    .map(({ name, phone, status }) => ({
+      type: "lead",
+      label: name || phone,
+      sublabel: [LEAD_STATUS_MAP[status]?.label, phone].filter(Boolean).join(" · "),
+      city: city.code,
+      route: "leads",
+    }));
+}
+
 function findTasks(city: City, matches: Matcher): SearchResult[] {
   return tasksOf(city)
     .filter(({ title, assignee }) => matches(title, assignee))
@@ -69,7 +83,7 @@ export const routes = [
       const query = readText(input.q, "Запрос").trim();
       const cities = query.length < LEAST_QUERY_LENGTH ? [] : visibleCities(world, account);
       const matches = matcherFor(query);
-      const results = [findPeople, findShifts, findTasks].flatMap((find) =>
+      const results = [findPeople, findShifts, findLeads, findTasks].flatMap((find) =>
         cities.flatMap((city) => find(city, matches, world)).slice(0, MOST_PER_KIND),
       );
       return { ok: true, results };

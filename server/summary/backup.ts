@@ -5,6 +5,7 @@ import { duelFacts, duelsOf } from "../arena/records";
 import { expensesOf } from "../expenses/records";
 import { fileFacts } from "../ground/files";
 import { type City, timestamp, type World } from "../ground/world";
+import { interviewsOf, leadsOf } from "../hiring/records";
 import { ownersRecordsOf } from "../owners/backup";
 import { penaltyPostingsOf } from "../penalties/records";
 import { peekDay } from "../workday/days";
@@ -43,6 +44,8 @@ function cityRecordsOf(city: City, month: string) {
       .filter(isOfMonth)
       .map((expense) => ({ ...expense, files: expense.files.map(fileFacts) })),
     penalties: penaltyPostingsOf(city).filter(isOfMonth),
+    leads: leadsOf(city).filter(({ leadDate }) => leadDate.startsWith(month)),
+    interviews: interviewsOf(city).filter(({ scheduledDate }) => scheduledDate.startsWith(month)),
     duels: duelsOf(city.world)
       .filter(({ sides: [first] }) => first.city === city && isOfMonth(first))
       .map(duelFacts),

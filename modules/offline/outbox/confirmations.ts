@@ -87,13 +87,19 @@ async function snapshotOf(isWanted: (row: KindedRow) => boolean): Promise<Action
   );
   if (!fence.holds()) return { pending: [], confirmed: [] };
   const isCurrent = scopeTest();
-  const own = entries.filter(({ actorRef, meta }) => actorRef === fence.actor && meta.kind !== "hiring-create");
+  const own = entries.filter(({ actorRef }) => actorRef === fence.actor);
   return {
     pending: oldestFirst(own.filter(isWanted).filter(isCurrent)),
     confirmed: confirmations.filter(isWanted).filter(isCurrent),
   };
 }
 
-export const pwaActionsSnapshot = (): Promise<ActionsSnapshot> => snapshotOf(pwaScopedWrite);
+const kindOf = (row: KindedRow) => row.meta?.kind ?? row.kind ?? "";
+
+/** New candidates are shown by their own lists alone. */
+export const pwaActionsSnapshot = (): Promise<ActionsSnapshot> =>
+  snapshotOf((row) => pwaScopedWrite(row) && kindOf(row) !== "hiring-create");
+export const pwaHiringActionsSnapshot = (): Promise<ActionsSnapshot> =>
+  snapshotOf((row) => kindOf(row).startsWith("hiring-"));
 export const pwaShiftActionsSnapshot = (): Promise<ActionsSnapshot> => snapshotOf(pwaShiftWrite);
 export const pwaReminderActionsSnapshot = (): Promise<ActionsSnapshot> => snapshotOf(pwaReminderWrite);

@@ -56,7 +56,6 @@ async function failOrDefer(entry: OutboxEntry, error: unknown): Promise<Outcome>
 
 async function confirm(entry: OutboxEntry, reply: Reply): Promise<void> {
   const hooks = presentHooks(entry.meta.kind);
-  if (entry.meta.kind === "hiring-create" && hooks.confirmCreation) return hooks.confirmCreation(entry, reply);
   if (!(await pwaScopedConfirm(entry, reply))) return;
   announceConfirmed(entry, reply);
   warnOnFailure("[offline] a confirmed section was not read again", () => hooks.confirmed?.(entry, reply));

@@ -62,6 +62,11 @@ export function pwaHiringEditPath(path: string): { entity: "lead" | "interview" 
   return /^\/api\/interviews\/[\w-]+$/.test(path) ? { entity: "interview" } : undefined;
 }
 
+/** The list that shows a hiring write. A booking is its lead's until the interview exists. */
+export function hiringListOf({ path, body }: Pick<OutboxWrite, "path" | "body">): "leads" | "interviews" {
+  return body.action === "convert" || path.startsWith("/api/leads") ? "leads" : "interviews";
+}
+
 export function pwaHiringCommandIdentity({ path, body, meta }: OutboxWrite): string | undefined {
   if (meta.kind !== "hiring-command") return undefined;
   return `${meta.entity}:${asText(meta.entityId ?? body.leadId) || idInPath(path)}`;

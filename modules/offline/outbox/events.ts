@@ -39,11 +39,13 @@ export function describeEntry({ body, meta }: OutboxEntry): OutboxChange {
   return { kind: meta.kind, operation: body.offlineOperation, city: body.city, entityId: meta.entityId };
 }
 
-function endingOf({ actorRef, body, meta }: OutboxEntry): WriteEnding {
+type OwnedWrite = Pick<OutboxEntry, "actorRef" | "body" | "meta">;
+
+function endingOf({ actorRef, body, meta }: OwnedWrite): WriteEnding {
   return { kind: meta.kind, actorRef, clientKey: asText(body.clientKey ?? body.client_key), body };
 }
 
-export function announceConfirmed(entry: OutboxEntry, receipt: Reply): void {
+export function announceConfirmed(entry: OwnedWrite, receipt: Reply): void {
   announce("tarkel:offline-actions-confirmed", { ...endingOf(entry), receipt });
 }
 

@@ -301,7 +301,7 @@ test("a domain is refused until it plugs in; then the outbox loads its hooks by 
   await expect(queueLead()).rejects.toThrow("Это действие нельзя безопасно сохранить офлайн");
   vi.stubGlobal("hiringOutboxHooks", async () => ({
     verify: async () => true,
-    confirmCreation: ({ id }: { id: string }) => pwa.pwaQueueDelete(id),
+    acknowledged: async () => true,
   }));
   await queueLead();
   await flush();

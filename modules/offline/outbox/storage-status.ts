@@ -38,6 +38,10 @@ export function pwaStorageError(cause: unknown, operation: "read" | "write" = "r
   return error;
 }
 
+export function isStorageFailure(error: unknown): boolean {
+  return error instanceof Error && ["QuotaExceededError", "OfflineStorageError"].includes(error.name);
+}
+
 async function inspectPersistence(storage: StorageManager, requestPersistence: boolean): Promise<void> {
   PWA_STORAGE.persistence = !storage.persisted
     ? "unsupported"

@@ -3,7 +3,7 @@ import type { OutboxEntry, OutboxKind, ScopedConfirmation, WriteBody } from "../
 import { dottedDate, isIsoDate } from "../../../lib/domain/dates";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
 import { idInPath, slotOf } from "../outbox/bodies";
-import { pwaLeadStatusLabel } from "../outbox/domain-rules";
+import { hiringListOf, pwaLeadStatusLabel } from "../outbox/domain-rules";
 import { familyOf } from "../outbox/kinds";
 
 export type QueueRow = OutboxEntry | ScopedConfirmation;
@@ -36,21 +36,20 @@ export function kindOf(row: QueueRow): OutboxKind {
 
 /** Whether a host with these `data-` fields shows the row. */
 export function isShownIn(row: QueueRow, fields: DOMStringMap): boolean {
-  const { city, entityPath, entityPrefix, offlineKind, unconfirmedOnly } = fields;
+  const { city, entityPath, entityPrefix, hiringPending, offlineKind, unconfirmedOnly } = fields;
   const { path, body } = row;
   const kind = kindOf(row);
   if (familyOf(kind) === "personal") return false;
   if (unconfirmedOnly !== undefined && !isEntry(row)) return false;
   if (city && ![body.city, body.expectedCity, body.expectedCities].flat().includes(city)) return false;
+  if (hiringPending && hiringListOf(row) !== hiringPending) return false;
   if (entityPath && path !== entityPath) return false;
   const convertsLead = entityPrefix === "/api/leads/" && kind === "hiring-command" && body.action === "convert";
   if (entityPrefix && !path.startsWith(entityPrefix) && !convertsLead) return false;
   return !offlineKind || offlineKind === kind || Boolean(RELATED_KINDS[offlineKind]?.includes(kind));
 }
 
-function isOfLead({ path, body }: QueueRow): boolean {
-  return body.action === "convert" || path.startsWith("/api/leads/");
-}
+const isOfLead = (row: QueueRow) => hiringListOf(row) === "leads";
 
 function resourceTitle(row: QueueRow): string {
   const named = asText(row.body.name || row.body.title || (isEntry(row) && row.meta.title) || "");
@@ -69,6 +68,7 @@ export function titleOf(row: QueueRow): string {
     const { date, time } = slotOf(body);
     return joined([kind === "shift-withdraw" ? "Отзыв заявки" : "Заявка на смену", date, time]);
   }
+  if (kind === "hiring-create") return asText(body.name || body.phone) || "Новая запись";
   if (kind === "hiring-edit" || kind === "hiring-command") {
     const id = asText(body.leadId) || idInPath(path);
     return isOfLead(row) ? `Правка лида №${id}` : `Правка собеседования №${id}`;
@@ -94,6 +94,8 @@ export function detailsOf(row: QueueRow): string {
   const { body } = row;
   const kind = kindOf(row);
   if (kind === "profile-edit") return joined([body.full_name, body.telegram]);
+  if (kind === "hiring-create")
+    return joined([body.phone, body.scheduledDate && dottedDate(asText(body.scheduledDate)), body.time]);
   if (kind === "hiring-command") return hiringCommandDetails(row);
   if (kind === "gallery-photo") return `${Math.ceil(asNumber(body.bytes) / 1024)} КБ · файл на телефоне`;
   if (kind === "hiring-edit" && !isOfLead(row)) return contactsOf(body);
@@ -113,6 +115,7 @@ export function amountOf({ body }: QueueRow, format: (amount: number) => string)
 }
 
 export function statusOf(row: QueueRow): string {
+  if (!isEntry(row) && row.kind === "hiring-create") return "Сохранено на сервере · ожидаем обновления списка";
   if (!isEntry(row)) return "Сервер принял запись · ожидаем обновления раздела";
   if (row.status === "failed") return `Не отправлено: ${row.lastError}`;
   return row.lastError ? `Сохранено на телефоне · ${row.lastError}` : "Сохранено на телефоне · ожидает отправки";

@@ -7,16 +7,17 @@ type ReadThrough = (path: string, init: RequestInit) => Promise<Response>;
 /** These come with their screens. */
 interface DomainReads {
   PWA: object;
-  pwaHiringRead?: ReadThrough;
   pwaShiftRead?: ReadThrough;
 }
 
 /** Without a keeper the server is still asked, so that the section shows the server's own word. */
 export function readerOf({ kind }: WorksetStep, bridge: WorksetBridge): ReadThrough {
   const domains: DomainReads | undefined = globalThis.TarkelPWA;
+  const hiring: ReadThrough = async (path, init) =>
+    ((await globals.hiringOffline?.())?.pwaHiringRead ?? bridge.request)(path, init);
   const readers: Partial<Record<WorksetStep["kind"], ReadThrough | undefined>> = {
-    hiring: domains?.pwaHiringRead,
-    hrprep: domains?.pwaHiringRead,
+    hiring,
+    hrprep: hiring,
     shift: domains?.pwaShiftRead,
     tasks: globalThis.TarkelPWA?.pwaTaskRead,
     operation: globalThis.TarkelOfflineOperations?.read,

@@ -1,0 +1,28 @@
+// How the server stores a candidate's fields. A queued write counts as proven only when they come back exactly so.
+import type { HiringEntity } from "../../contracts/hiring";
+
+const LENGTHS: Readonly<Record<string, number>> = { name: 120, phone: 40, telegram: 80, campaignDetail: 300 };
+const COMMENT_LENGTHS = { lead: 300, interview: 500 };
+
+export const AGES = { least: 14, most: 80 };
+
+export function storedText(entity: HiringEntity, field: string, typed: string): string {
+  const text = typed.trim();
+  if (field === "sourceCode") return text.toLowerCase().replaceAll("_", "-");
+  const needsAt = entity === "interview" && field === "telegram" && text !== "" && !text.startsWith("@");
+  const length = field === "comment" ? COMMENT_LENGTHS[entity] : LENGTHS[field];
+  return [...(needsAt ? `@${text}` : text)].slice(0, length).join("");
+}
+
+export function storedCallback(typed: string | null | undefined): string | null {
+  return typed ? typed.replace("T", " ") : null;
+}
+
+/** The link as typed, or nothing unless it is a plain web address without a sign-in in it. */
+export function safeLeadChatUrl(value: string): string {
+  const text = value.trim();
+  const hasControls = [...text].some((letter) => letter <= " " || letter === "\u007f");
+  if (text.length > 2048 || hasControls || !/^https?:\/\//i.test(text) || !URL.canParse(text)) return "";
+  const { hostname, username, password } = new URL(text);
+  return hostname && !username && !password ? text : "";
+}

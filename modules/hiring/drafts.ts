@@ -1,0 +1,215 @@
+/**
+ * The device's drafts of a dialog that makes a new lead or interview. A draft's key is the key of its creation.
+ *
+ *   drafts.begin(isNew);      // the form is reset and about to be shown
+ *   await drafts.attach();    // its selects are filled: the newest draft comes back unless somebody is typing
+ *   drafts.submit((key) => writes.createLead(city, fields, attribution, key));
+ */
+import type { HiringList } from "../../contracts/hiring";
+import type { Host } from "../../contracts/host";
+import { html } from "../../lib/dom/html";
+import { paint, paintText } from "../../lib/dom/paint";
+import { newClientKey } from "../../lib/net/client-key";
+import { asText, errorMessage } from "../../lib/parse";
+import { isField } from "../../lib/screen/form-fields";
+import type { Outcome } from "../../lib/screen/outcome";
+
+const HIRING_LOCAL_DRAFT_FIELDS = `name phone telegram age comment chatUrl scheduledDate time smsEnabledOverride
+  smsConsentConfirmed sourceCode recruiterEmployeeId campaignDetail sourceCampaign sourceDetail`.split(/\s+/);
+
+type Values = Record<string, unknown>;
+
+interface Opening {
+  city: string;
+  actor: string;
+  key: string;
+  defaults: Values;
+  changed: Set<string>;
+  edits: number;
+  isReady: boolean;
+  isSending: boolean;
+  /** What the device holds, by key. */
+  saved: Map<string, Values>;
+  /** What was last submitted under the key. */
+  intent?: string;
+}
+
+export interface DraftOptions {
+  /** The fields were set by script: what depends on them follows. */
+  restored?(): void;
+}
+
+export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList, { restored }: DraftOptions = {}) {
+  const device = globalThis.TarkelPWA;
+  const chooser = Object.assign(document.createElement("select"), {
+    className: "input",
+    ariaLabel: "Черновики на телефоне",
+  });
+  const status = Object.assign(document.createElement("p"), { className: "note", role: "status" });
+  const box = Object.assign(document.createElement("section"), { className: "hiring-drafts", hidden: true });
+  chooser.toggleAttribute("data-hiring-draft-select");
+  status.toggleAttribute("data-hiring-draft-state");
+  box.toggleAttribute("data-hiring-local-draft");
+  paint(box, html`<label class="field"><span class="field-label">Черновики на телефоне</span></label>`);
+  box.firstElementChild?.append(chooser);
+  box.append(status);
+  const head = form.querySelector(".dialog-head");
+  if (head) head.after(box);
+  else (form.querySelector(".editor-body") ?? form).prepend(box);
+
+  let opening: Opening | undefined;
+  /** A restore never reads a draft in the middle of its write, and a clear never comes before a save. */
+  let line: Promise<unknown> = Promise.resolve();
+
+  const fields = () =>
+    [...form.elements].filter(isField).filter(({ name }) => HIRING_LOCAL_DRAFT_FIELDS.includes(name));
+  const values = (): Values =>
+    Object.fromEntries(
+      fields().map((field) => [
+        field.name,
+        field.type === "checkbox" ? String(field.matches(":checked")) : field.value,
+      ]),
+    );
+  const isCurrent = (own: Opening) =>
+    own === opening && own.city === host.city.code() && own.actor === device?.pwaActorRef() && !device.PWA.paused;
+
+  function inTurn(own: Opening, work: () => Promise<unknown>, trouble: (message: string) => string): Promise<unknown> {
+    line = line
+      .then(() => own.actor === device?.pwaActorRef() && work())
+      .catch((error) => isCurrent(own) && paintText(status, trouble(errorMessage(error))));
+    return line;
+  }
+
+  function offer({ saved, key }: Opening): void {
+    const labelOf = ({ name, phone }: Values) => asText(name).trim() || asText(phone) || "Незаконченная запись";
+    const options = [...saved].map(([draftKey, draft]) => new Option(labelOf(draft), draftKey));
+    chooser.replaceChildren(new Option("Новая запись", ""), ...options);
+    chooser.value = saved.has(key) ? key : "";
+  }
+
+  function restore(own: Opening, key = newClientKey()): void {
+    const draft = own.saved.get(key);
+    for (const field of fields()) {
+      const value = asText(draft?.[field.name] ?? own.defaults[field.name]);
+      if (field instanceof HTMLInputElement && field.type === "checkbox") field.checked = value === "true";
+      else field.value = value;
+    }
+    Object.assign(own, { key, intent: undefined });
+    offer(own);
+    restored?.();
+    const said = "Черновик восстановлен. Проверьте источник и данные перед отправкой";
+    paintText(status, draft ? said : "Новая запись · введённые данные сохраняются на телефоне");
+  }
+
+  function store(own: Opening): Promise<unknown> {
+    const [key, draft] = [own.key, values()];
+    async function write(): Promise<void> {
+      await device?.pwaHiringDraftSave(kind, own.city, draft, key);
+      own.saved.set(key, draft);
+      if (!isCurrent(own)) return;
+      offer(own);
+      paintText(status, "Черновик сохранён на телефоне");
+    }
+    return inTurn(own, write, (message) => `Черновик не сохранён: ${message}`);
+  }
+
+  /** Only while it holds what this window wrote: another window's newer draft survives. */
+  function clear(own: Opening, key: string): Promise<unknown> {
+    async function remove(): Promise<void> {
+      await device?.pwaHiringDraftClear(kind, own.city, key, own.saved.get(key));
+      own.saved.delete(key);
+    }
+    return inTurn(own, remove, (message) => `Запись принята; черновик не очищен: ${message}`);
+  }
+
+  function save(): void {
+    if (!opening || !isCurrent(opening) || opening.isSending) return;
+    opening.edits += 1;
+    if (!opening.isReady) return;
+    paintText(status, "Сохраняем черновик на телефоне…");
+    void store(opening);
+  }
+
+  function begin(isEnabled = true): void {
+    box.hidden = true;
+    const own = { city: host.city.code(), actor: device?.pwaActorRef() ?? "", key: newClientKey(), defaults: values() };
+    const fresh = { changed: new Set<string>(), edits: 0, isReady: false, isSending: false, saved: new Map() };
+    opening = isEnabled ? { ...own, ...fresh } : undefined;
+  }
+
+  async function attach(): Promise<void> {
+    const own = opening;
+    if (!own || !isCurrent(own) || own.isSending || own.isReady) return;
+    for (const [name, value] of Object.entries(values())) if (!own.changed.has(name)) own.defaults[name] = value;
+    box.hidden = false;
+    offer(own);
+    paintText(status, "Загружаем черновики…");
+    const list = async () => {
+      const drafts = (await device?.pwaHiringDraftList(kind, own.city)) ?? [];
+      if (!isCurrent(own)) return;
+      for (const draft of drafts) own.saved.set(draft.clientKey, draft.fields);
+      if (!own.edits && !own.isSending) return restore(own, drafts[0]?.clientKey);
+      offer(own);
+      paintText(status, "Текущие поля сохраняются как отдельный черновик");
+      if (!own.isSending) void store(own);
+    };
+    await inTurn(own, list, (message) => `Черновики недоступны: ${message}. Поля остаются в форме`);
+    own.isReady = true;
+  }
+
+  function choose(): void {
+    const own = opening;
+    if (!own) return;
+    const [key, { edits }] = [chooser.value, own];
+    const bring = async () => {
+      const draft = key ? await device?.pwaHiringDraftRead(kind, own.city, key) : undefined;
+      if (!isCurrent(own) || own.isSending || own.edits !== edits) return;
+      if (draft) own.saved.set(key, draft.fields);
+      if (draft || !key) return restore(own, draft?.clientKey);
+      own.saved.delete(key);
+      offer(own);
+      paintText(status, "Черновик больше недоступен. Текущие поля сохранены");
+    };
+    void inTurn(own, bring, (message) => `Не удалось восстановить черновик: ${message}`);
+  }
+
+  /** An unchanged form is sent again under its key; a changed one gets a new key, and its draft moves there. */
+  async function submit(send: (key: string) => Promise<Outcome>): Promise<Outcome> {
+    const own = opening;
+    if (!own) return send(newClientKey());
+    const intent = JSON.stringify([values(), form.querySelector<HTMLSelectElement>("[name=city]")?.value]);
+    if (own.intent !== undefined && own.intent !== intent) {
+      const former = own.key;
+      own.key = newClientKey();
+      void store(own);
+      void clear(own, former);
+    }
+    Object.assign(own, { intent, isSending: true });
+    const outcome = await send(own.key);
+    if (outcome.kind === "accepted" || outcome.kind === "queued") await clear(own, own.key);
+    own.isSending = false;
+    return outcome;
+  }
+
+  function heard({ target }: Event): void {
+    if (target === chooser || !isField(target) || !HIRING_LOCAL_DRAFT_FIELDS.includes(target.name)) return;
+    opening?.changed.add(target.name);
+    save();
+  }
+
+  // On the document, so that the form's own listeners have brought source and recruiter into line first.
+  for (const type of ["input", "change"]) {
+    document.addEventListener(type, (event) => event.composedPath().includes(form) && heard(event), {
+      signal: host.signal,
+    });
+  }
+  chooser.addEventListener("change", choose, { signal: host.signal });
+
+  function end(): void {
+    opening = undefined;
+  }
+
+  return { begin, attach, save, submit, end };
+}
+
+export type Drafts = ReturnType<typeof createDrafts>;

@@ -1,0 +1,114 @@
+// An interview's contacts, corrected on the device: as a leased card's command, or as an edit on the card's state.
+import type { HiringCard } from "../../../contracts/hiring";
+import type { Host } from "../../../contracts/host";
+import { warnOnFailure } from "../../../lib/async";
+import { findElements } from "../../../lib/dom/elements";
+import { paintText } from "../../../lib/dom/paint";
+import { AGES } from "../../../lib/domain/hiring-fields";
+import { validatePhone } from "../../../lib/domain/phone";
+import { newClientKey } from "../../../lib/net/client-key";
+import { asText, errorMessage } from "../../../lib/parse";
+import { createCommand } from "../../../lib/screen/command";
+import { createFormDialog } from "../../../lib/screen/form-dialog";
+import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
+import { isWholeIn } from "../outbox/domain-rules";
+import { pwaHiringDraftClear, pwaHiringDraftList, pwaHiringDraftSave } from "../outbox/drafts";
+import { pwaFence, pwaHiringProfile } from "../outbox/fence";
+import { pwaHiringCanWrite } from "../outbox/rights";
+import { pwaHiringEditEnqueue } from "../outbox/scoped-enqueue";
+import { pwaHiringCommandEnqueue, pwaHiringCommandPending } from "./commands";
+
+const DRAFTS = "interview-edits";
+const NAMES = ["name", "phone", "telegram", "age", "comment"];
+
+interface Opening {
+  card: HiringCard;
+  baseline: Record<string, unknown>;
+  key: string;
+  /** The draft as it was last handed to the device. */
+  typed: Record<string, unknown> | undefined;
+}
+
+function readContacts(fields: Fields) {
+  const phone = validatePhone(fields.text("phone"));
+  if (!phone.ok) fields.refuse(phone.error, "phone");
+  const age = fields.text("age") ? Number(fields.text("age")) : null;
+  if (age !== null && !isWholeIn(age, AGES.least, AGES.most)) fields.refuse("Укажи возраст от 14 до 80 лет", "age");
+  return {
+    name: fields.text("name"),
+    phone: phone.value,
+    telegram: fields.text("telegram"),
+    age,
+    comment: fields.text("comment"),
+  };
+}
+
+export function createContactsDialog(host: Host): (card: HiringCard) => Promise<void> {
+  const elements = findElements({
+    offlineHiringEditDialog: "dialog",
+    offlineHiringEditForm: "form",
+    offlineHiringEditName: "element",
+    offlineHiringEditState: "element",
+  });
+  const { offlineHiringEditForm: form, offlineHiringEditState: state } = elements;
+  const saveContacts = createCommand(host, { failure: "Не удалось сохранить" });
+
+  const dialog = createFormDialog<Opening, ReturnType<typeof readContacts>>(host, elements.offlineHiringEditDialog, {
+    guard: false,
+    fill({ card, baseline, typed }) {
+      paintText(elements.offlineHiringEditName, card.name || `№${card.id}`);
+      paintText(state, typed ? "Черновик восстановлен" : "");
+      for (const name of NAMES) fieldOf(form, name).value = asText((typed ?? baseline)[name]);
+    },
+    read: readContacts,
+    async send(body, { card, baseline, key, typed }) {
+      const path = `/api/interviews/${encodeURIComponent(card.id)}`;
+      const edit = { action: "contact", city: card.cityCode, expectedCurrent: baseline };
+      const enqueue = (keyed: Record<string, unknown>) =>
+        card.offlineCommandState
+          ? pwaHiringCommandEnqueue("interview", card, "edit", keyed)
+          : pwaHiringEditEnqueue(path, { ...keyed, ...edit }, "interview");
+      const outcome = await saveContacts.send({ path, body, key, enqueue });
+      if (outcome.kind === "queued")
+        warnOnFailure("[hiring] a sent draft was not cleared", () =>
+          pwaHiringDraftClear(DRAFTS, card.cityCode, key, typed),
+        );
+      return outcome;
+    },
+    success: false,
+    done: () => host.toast("Предложение сохранено на телефоне. Применится после связи и проверки сервера.", "success"),
+  });
+
+  async function keepDraft(): Promise<void> {
+    const opening = dialog.subject;
+    if (!opening) return;
+    const { card, baseline, key } = opening;
+    const values = Object.fromEntries(NAMES.map((name) => [name, fieldOf(form, name).value]));
+    opening.typed = { ...values, entityId: card.id, expectedCurrent: JSON.stringify(baseline) };
+    const said = await pwaHiringDraftSave(DRAFTS, card.cityCode, opening.typed, key).then(
+      () => "Черновик сохранён на телефоне",
+      (error) => `Черновик не сохранён: ${errorMessage(error)}`,
+    );
+    if (dialog.subject === opening) paintText(state, said);
+  }
+
+  form.addEventListener("input", keepDraft, { signal: host.signal });
+
+  return async (card) => {
+    const baseline = card.offlineCommandState ?? card.offlineEditState;
+    const fence = pwaFence();
+    if (!baseline || !fence.holds() || !pwaHiringCanWrite(pwaHiringProfile(), card.cityCode))
+      throw new Error("Для правки сначала откройте карточку с интернетом");
+    const [drafts, isPending] = await Promise.all([
+      pwaHiringDraftList(DRAFTS, card.cityCode),
+      pwaHiringCommandPending("interview", card.id, card.cityCode),
+    ]);
+    if (!fence.holds()) throw new Error("Аккаунт изменился");
+    if (isPending) throw new Error("Правка этой карточки уже ожидает отправки");
+    // A draft of an older state would put back what a colleague has changed since.
+    const draft = drafts.find(
+      ({ fields }) => fields.entityId === card.id && fields.expectedCurrent === JSON.stringify(baseline),
+    );
+    dialog.open({ card, baseline, key: draft?.clientKey ?? newClientKey(), typed: draft?.fields });
+  };
+}

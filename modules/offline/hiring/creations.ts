@@ -1,0 +1,113 @@
+// A new lead or interview goes through the outbox also when online, under the key of the draft that it was typed into.
+import type { HiringOffline } from "../../../contracts/hiring-offline";
+import type { OfflineIdentity, OutboxEntry, OutboxWrite, WriteBody } from "../../../contracts/outbox";
+import type { SignedInProfile } from "../../../contracts/profile";
+import type { Reply } from "../../../contracts/reply";
+import { exchange, withQuery } from "../../../lib/net/api";
+import { asRecord, asText } from "../../../lib/parse";
+import { pwaEnqueue } from "../outbox/enqueue";
+import { announceConfirmed } from "../outbox/events";
+import { type Fence, pwaActorRef, pwaFence, pwaHiringProfile } from "../outbox/fence";
+import { pwaFlushQueue } from "../outbox/flush";
+import { leasedIdentity, pwaDistrustIdentity, pwaHiringSnapshot } from "../outbox/identity-record";
+import { pwaFailEntry } from "../outbox/queue";
+import { pwaHiringActorId, pwaHiringCanWrite } from "../outbox/rights";
+import { host } from "../outbox/state";
+import { isStorageFailure } from "../outbox/storage-status";
+import { probe, verifySender } from "../outbox/verify";
+import { announceChange } from "./announce";
+
+const UNCONFIRMED = "Сохранение на сервере не подтверждено. Повторите эту форму";
+
+export function isCreated({ path }: OutboxWrite, reply: Reply): boolean {
+  return asText(asRecord(reply[path === "/api/leads" ? "lead" : "interview"]).id) !== "";
+}
+
+async function demandCreateProtocol({ city, smsCreateContract }: WriteBody): Promise<void> {
+  const { response, reply } = await probe(withQuery("/api/hiring/sources", { city: asText(city) }));
+  const isLive = response.ok && reply.ok === true && !("offlineSavedAt" in reply);
+  const takesSms = smsCreateContract === undefined || reply.offlineCreateSmsReplayContract === smsCreateContract;
+  if (!isLive || reply.offlineCreateProtocol !== 1 || !takesSms)
+    throw new Error("Ожидаем совместимую версию сервера. Запись сохранена на устройстве");
+}
+
+export async function pwaHiringVerify(entry: OutboxEntry): Promise<boolean> {
+  const fence = pwaFence(entry.actorRef);
+  const user = await verifySender(fence);
+  if (!user) return false;
+  const isAuthor = pwaHiringActorId(user) === entry.body.expectedActorId;
+  if (isAuthor && pwaHiringCanWrite(user, entry.body.city)) {
+    await demandCreateProtocol(entry.body);
+    return fence.holds();
+  }
+  if (isAuthor) await pwaFailEntry(entry, "Доступ к городу изменён. Запись сохранена на устройстве");
+  pwaDistrustIdentity();
+  return false;
+}
+
+/** Who the server takes this page for. Nobody when it does not answer: the saved identity decides then. */
+async function confirmedProfile(fence: Fence, city: unknown): Promise<SignedInProfile | undefined> {
+  const answer = navigator.onLine ? await probe("/api/me").catch(() => undefined) : undefined;
+  if (answer && [401, 403].includes(answer.response.status)) {
+    pwaDistrustIdentity();
+    throw new Error("Войдите в тот же аккаунт для сохранения");
+  }
+  const user: SignedInProfile = asRecord(answer?.reply.user);
+  if (!answer?.response.ok || "offlineSavedAt" in answer.reply || !user.role) return undefined;
+  if (!fence.holds() || pwaActorRef(user) !== fence.actor) throw new Error("Аккаунт изменился");
+  if (!pwaHiringCanWrite(user, city)) throw new Error("Доступ к городу изменился");
+  return user;
+}
+
+async function store({ path, body, meta }: OutboxWrite, fence: Fence, profile: SignedInProfile | undefined) {
+  const saved = await leasedIdentity(fence);
+  if (profile) {
+    const cities = host()
+      .getState()
+      .cities.filter(({ code }) => pwaHiringCanWrite(profile, code));
+    const identity: OfflineIdentity = {
+      ...saved,
+      schema: 1,
+      actorRef: fence.actor,
+      profile,
+      cities,
+      savedAt: Date.now(),
+    };
+    await pwaHiringSnapshot("identity", identity, fence.holds);
+  } else if (!saved) {
+    throw new Error("Для оффлайн-записи сначала войдите с интернетом. Срок локального доступа — 24 часа");
+  }
+  return pwaEnqueue(path, body, meta);
+}
+
+/** The very body that would have waited, so that the server knows a repeat of either. */
+async function sendDirectly(write: OutboxWrite, fence: Fence): Promise<Reply> {
+  const transport = { request: (url: RequestInfo | URL, init?: RequestInit) => fetch(url, init), ...host() };
+  const init = { method: "POST", headers: { "Content-Type": "application/json" }, body: JSON.stringify(write.body) };
+  const answer = await demandCreateProtocol(write.body)
+    .then(() => exchange(transport, write.path, init))
+    .catch(() => undefined);
+  if (!answer || answer.reply.receiptUnknown) throw new Error(UNCONFIRMED);
+  const { response, reply } = answer;
+  if (!response.ok || !isCreated(write, reply)) throw new Error(reply.error || UNCONFIRMED);
+  announceChange(write, reply);
+  announceConfirmed({ ...write, actorRef: fence.actor }, reply);
+  return reply;
+}
+
+export const pwaHiringEnqueue: HiringOffline["pwaHiringEnqueue"] = async (path, fields) => {
+  const fence = pwaFence();
+  if (!fence.holds() || !pwaHiringCanWrite(pwaHiringProfile(), fields.city))
+    throw new Error("Нет доступа к записи найма");
+  const body = { ...fields, offlineProtocol: 1, expectedActorId: pwaHiringActorId() };
+  const write: OutboxWrite = { path, body, meta: { kind: "hiring-create", actorRef: fence.actor } };
+  const profile = await confirmedProfile(fence, fields.city);
+  try {
+    const entry = await store(write, fence, profile);
+    void pwaFlushQueue();
+    return entry;
+  } catch (error) {
+    if (!profile || !fence.holds() || !isStorageFailure(error)) throw error;
+    return { onlineReceipt: await sendDirectly(write, fence) };
+  }
+};

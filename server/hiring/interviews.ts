@@ -1,0 +1,189 @@
+import { storedText } from "../../lib/domain/hiring-fields";
+import { asText } from "../../lib/parse";
+import type { Call } from "../ground/call";
+import { demandRevision, readChoice, readText } from "../ground/fields";
+import { Refusal } from "../ground/http";
+import { findInCities, newId } from "../ground/records";
+import { demand, isManagement, isStaff } from "../ground/rights";
+import { write } from "../ground/route";
+import type { City } from "../ground/world";
+import { readAttribution, readCorrection } from "./attribution";
+import { interviewCard, interviewCommandState, interviewEditState, leadCard, leadCommandState } from "./cards";
+import { readAge, readContacts, readMeeting } from "./fields";
+import { statusFields } from "./leads";
+import { CONFLICT, cityOrLead, namedInterview, queuedCommand, queuedCreation, queuedEdit } from "./queued";
+import { type InCity, type Interview, interviewsOf, isOpen, type Lead } from "./records";
+import { attemptIdOf, requestManualSms, smsOf } from "./sms-state";
+import { interviewTrail, leadTrail } from "./trails";
+import { changeInterview } from "./workflow";
+
+const STATUSES = ["planned", "confirmed", "completed", "no_show", "cancelled"] as const;
+const FIRST_EXITS = ["", "attended", "no_show"] as const;
+const CHANGED = "Собеседование уже изменено коллегой. Открой карточку заново";
+
+type Sms = Pick<Interview, "smsEnabled" | "smsConsent">;
+type Booking = Pick<Interview, "name" | "phone" | "telegram" | "comment" | "attribution" | "age" | "leadId">;
+
+/** A recruiter's are ignored. */
+function readSms({ account, input }: Call, before: Sms): Sms {
+  const flag = (value: unknown, kept: boolean) => (typeof value === "boolean" && isManagement(account) ? value : kept);
+  return {
+    smsEnabled: flag(input.smsEnabledOverride, before.smsEnabled),
+    smsConsent: flag(input.smsConsentConfirmed, before.smsConsent),
+  };
+}
+
+function replyOf(found: InCity<Interview>) {
+  const interview = interviewCard(found);
+  const { id, attribution } = interview;
+  return { ok: true, id, interviewId: id, interview, revision: attribution.attributionRevision } as const;
+}
+
+function book(call: Call, city: City, booking: Booking): InCity<Interview> {
+  const record: Interview = {
+    ...booking,
+    ...readMeeting(call.input),
+    ...readSms(call, { smsEnabled: true, smsConsent: false }),
+    id: newId(call.world),
+    createdAt: call.world.now(),
+    status: "planned",
+    employeeId: "",
+    noShowLeadId: "",
+    firstExitAttendance: "",
+    firstExitDate: "",
+    workflowRevision: 0,
+    version: 1,
+  };
+  interviewsOf(city).push(record);
+  interviewTrail.created(call, { city, record }, { action: "interview.create" });
+  return { city, record };
+}
+
+function convert(call: Call, found: InCity<Lead>) {
+  const { city, record: lead } = found;
+  if (interviewsOf(city).some((interview) => interview.leadId === lead.id && isOpen(interview))) {
+    throw new Refusal(409, "Кандидат уже записан на собеседование", {
+      duplicate: true,
+      existing: { name: lead.name, entity: "interview" },
+      ...(call.input.offlineProtocol !== undefined && {
+        conflict: true,
+        code: CONFLICT,
+        current: leadCommandState(found),
+      }),
+    });
+  }
+  const booked = book(call, city, {
+    name: lead.name,
+    phone: lead.phone,
+    telegram: storedText("interview", "telegram", lead.telegram),
+    comment: lead.comment && `Из лида · ${lead.comment}`,
+    attribution: { ...lead.attribution, revision: 0 },
+    age: null,
+    leadId: lead.id,
+  });
+  leadTrail.changed(call, found, { action: "lead.convert" }, () =>
+    Object.assign(lead, statusFields(call, lead, "scheduled")),
+  );
+  return { ...replyOf(booked), lead: leadCard(found) };
+}
+
+function demandAsShown({ account, input }: Call, { record }: InCity<Interview>): void {
+  if (input.expectedActorId !== undefined && asText(input.expectedActorId) !== String(account.id))
+    throw new Refusal(409, "Запись сделана под другим аккаунтом");
+  demandRevision(input.expectedVersion, record.version, CHANGED);
+  demandRevision(input.expectedWorkflowRevision, record.workflowRevision, CHANGED);
+  if ((input.expectedStatus ?? record.status) !== record.status) throw new Refusal(409, CHANGED, { conflict: true });
+}
+
+function edit(call: Call, found: InCity<Interview>) {
+  const { input } = call;
+  const { city, record } = found;
+  const { attribution, reason } = readCorrection(city, input, record.attribution);
+  const sms = readSms(call, record);
+  const isAsAsked =
+    (input.smsEnabledOverride ?? sms.smsEnabled) === sms.smsEnabled &&
+    (input.smsConsentConfirmed ?? sms.smsConsent) === sms.smsConsent;
+  // A command that was applied only in part could never be proven, and would be sent for ever.
+  if (input.offlineProtocol === 3 && !isAsAsked) throw new Refusal(422, "SMS настраивает руководитель города");
+  const change = {
+    ...readContacts("interview", input, record),
+    ...(input.scheduledDate !== undefined && readMeeting(input)),
+    ...(input.status !== undefined && { status: readChoice(input.status, "Статус", STATUSES) }),
+    ...(input.action === "reschedule" && { status: "planned" as const }),
+    ...(input.firstExitAttendance !== undefined && {
+      firstExitAttendance: readChoice(input.firstExitAttendance, "Выход", FIRST_EXITS),
+    }),
+    ...sms,
+    age: readAge(input.age, record.age),
+    attribution,
+  };
+  const why = readText(input.correctionReason ?? input.reason, "Причина", 1000).trim() || reason;
+  changeInterview(call, found, change, { action: "interview.update", reason: why });
+  return replyOf(found);
+}
+
+function requestSms(call: Call, found: InCity<Interview>): boolean {
+  const { record } = found;
+  demand(isManagement(call.account));
+  if (!isOpen(record) || !record.smsEnabled || !record.smsConsent || !smsOf(found).hasValidPhone)
+    throw new Refusal(422, "Для SMS нужны предстоящая встреча, телефон и согласие кандидата");
+  let isNew = false;
+  interviewTrail.changed(call, found, { action: "interview.sms" }, () => {
+    isNew = requestManualSms(call, found);
+  });
+  return isNew;
+}
+
+type Booked = ReturnType<typeof replyOf> & { idempotent?: true };
+
+const idOf = ({ record }: InCity<Interview>) => record.id;
+
+export const interviewRoutes = [
+  write<ReturnType<typeof cityOrLead>, Booked>("POST /api/interviews", {
+    who: isStaff,
+    find: (call: Call) => cityOrLead(call, call.input.leadId),
+    onRepeat: { idempotent: true },
+    apply(call, { city, lead }): Booked {
+      if (lead) return convert(call, { city, record: lead });
+      const { input } = call;
+      const candidate = { ...readContacts("interview", input), attribution: readAttribution(city, input) };
+      return replyOf(book(call, city, { ...candidate, age: readAge(input.age), leadId: "" }));
+    },
+    offline: [
+      queuedCreation("interview"),
+      queuedCommand("lead", ["convert"], {
+        idOf: ({ lead }) => lead?.id ?? "",
+        baseline: ({ city, lead }) => (lead ? leadCommandState({ city, record: lead }) : null),
+      }),
+    ],
+  }),
+  write("PATCH /api/interviews/:id", {
+    who: isStaff,
+    find: namedInterview,
+    guard: demandAsShown,
+    apply(call, found) {
+      if (call.input.action !== "sms") return edit(call, found);
+      requestSms(call, found);
+      return { ...replyOf(found), requestQueued: true };
+    },
+    offline: [
+      queuedEdit("interview.contact", { idOf, baseline: interviewEditState }),
+      queuedCommand("interview", ["edit", "status", "sms"], { idOf, baseline: interviewCommandState }),
+    ],
+  }),
+  write("PATCH /api/interviews/:id/attribution", {
+    who: isStaff,
+    find: namedInterview,
+    apply(call, found) {
+      const { attribution, reason } = readCorrection(found.city, call.input, found.record.attribution);
+      changeInterview(call, found, { attribution }, { action: "interview.attribution", reason });
+      return replyOf(found);
+    },
+  }),
+  write("POST /api/hiring/v2/sms-attempt", {
+    who: isManagement,
+    find: ({ world, input }) =>
+      findInCities(world, interviewsOf, (each) => attemptIdOf(each) === input.attemptId, "Собеседование не найдено"),
+    apply: (call, found) => ({ ok: true, queued: requestSms(call, found) }),
+  }),
+];

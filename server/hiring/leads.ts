@@ -1,0 +1,136 @@
+import type { LeadStatus } from "../../contracts/hiring";
+import { asRecord } from "../../lib/parse";
+import type { Call } from "../ground/call";
+import { readChoice } from "../ground/fields";
+import { type Body, Refusal } from "../ground/http";
+import { newId } from "../ground/records";
+import { isManagement, isStaff, namedCity } from "../ground/rights";
+import { write } from "../ground/route";
+import type { Author, City } from "../ground/world";
+import { readAttribution, readCorrection } from "./attribution";
+import { leadCard, leadCommandState, leadEditState } from "./cards";
+import { readCallback, readChatUrl, readContacts } from "./fields";
+import { cityOrLead, namedLead, queuedCommand, queuedCreation, queuedEdit } from "./queued";
+import { calendarDateOf, type InCity, type Lead, leadsOf } from "./records";
+import { leadTrail } from "./trails";
+
+const STATUSES = ["new", "callback", "no_answer", "refused", "scheduled"] as const;
+
+type NewLead = Pick<Lead, "name" | "phone" | "telegram" | "comment" | "attribution" | "chatUrl" | "isFromNoShow">;
+
+export function addLead(author: Author, city: City, fields: NewLead): Lead {
+  const now = author.world.now();
+  const record: Lead = {
+    ...fields,
+    id: newId(author.world),
+    status: "new",
+    statusSince: now,
+    createdAt: now,
+    callbackAt: null,
+    leadDate: calendarDateOf(city),
+    phoneOrigins: [],
+  };
+  leadsOf(city).unshift(record);
+  leadTrail.created(author, { city, record }, { action: "lead.create" });
+  return record;
+}
+
+export function statusFields({ world }: Author, lead: Lead, status: LeadStatus, callbackAt: string | null = null) {
+  return { status, callbackAt, statusSince: status === lead.status ? lead.statusSince : world.now() };
+}
+
+function readStatus(call: Call, lead: Lead) {
+  const status = readChoice(call.input.status, "Статус", STATUSES);
+  return statusFields(call, lead, status, status === "callback" ? readCallback(call.input.callback_at) : null);
+}
+
+function readCard(input: Body, lead?: Lead) {
+  return { ...readContacts("lead", input, lead), chatUrl: readChatUrl(input.chatUrl, lead?.chatUrl) };
+}
+
+function replyOf(found: InCity<Lead>) {
+  const lead = leadCard(found);
+  return { ok: true, id: lead.id, leadId: lead.id, lead, revision: lead.attribution.attributionRevision } as const;
+}
+
+function change(call: Call, found: InCity<Lead>, action: string, next: Partial<Lead>, reason?: string) {
+  leadTrail.changed(call, found, { action, reason }, () => Object.assign(found.record, next));
+  return replyOf(found);
+}
+
+function remove(call: Call, found: InCity<Lead>): void {
+  const leads = leadsOf(found.city);
+  leads.splice(leads.indexOf(found.record), 1);
+  leadTrail.removed(call, found, { action: "lead.delete" });
+}
+
+/** A form says what it showed, so that it overwrites nothing that a colleague has changed since. */
+function demandAsShown({ expectedChatUrl, expectedContacts }: Body, lead: Lead): void {
+  const shown: Body = { chatUrl: expectedChatUrl, ...asRecord(expectedContacts) };
+  const fields = ["name", "phone", "telegram", "comment", "chatUrl"] as const;
+  if (fields.every((field) => (shown[field] ?? lead[field]) === lead[field])) return;
+  throw new Refusal(409, "Карточка уже изменена коллегой. Открой её заново", { conflict: true });
+}
+
+const idOf = ({ record }: InCity<Lead>) => record.id;
+const aLead = { who: isStaff, find: (call: Call) => namedLead(call) };
+
+export const leadRoutes = [
+  write("POST /api/leads", {
+    who: isStaff,
+    find: (call) => cityOrLead(call, call.input.id),
+    guard: ({ input }, { lead }) => lead && demandAsShown(input, lead),
+    apply(call, { city, lead }) {
+      const card = readCard(call.input, lead);
+      if (lead) return change(call, { city, record: lead }, "lead.update", card);
+      const attribution = readAttribution(city, call.input);
+      return replyOf({ city, record: addLead(call, city, { ...card, attribution, isFromNoShow: false }) });
+    },
+    offline: queuedCreation("lead"),
+  }),
+  write("POST /api/leads/:id/status", {
+    ...aLead,
+    apply: (call, found) => change(call, found, "lead.status", readStatus(call, found.record)),
+    offline: queuedEdit("lead.status", { idOf, baseline: leadEditState }),
+  }),
+  write("PATCH /api/leads/:id", {
+    ...aLead,
+    guard: ({ input }, { record }) => demandAsShown(input, record),
+    apply(call, found) {
+      const { input } = call;
+      const { city, record } = found;
+      const { attribution, reason } = readCorrection(city, input, record.attribution);
+      const next = {
+        ...readCard(input, record),
+        ...(input.status !== undefined && readStatus(call, record)),
+        attribution,
+      };
+      return change(call, found, "lead.update", next, reason);
+    },
+    offline: queuedCommand("lead", ["edit", "attribution"], { idOf, baseline: leadCommandState }),
+  }),
+  write("PATCH /api/leads/:id/attribution", {
+    ...aLead,
+    apply(call, found) {
+      const { attribution, reason } = readCorrection(found.city, call.input, found.record.attribution);
+      return change(call, found, "lead.attribution", { attribution }, reason);
+    },
+  }),
+  write("DELETE /api/leads/clear", {
+    who: isManagement,
+    find: namedCity,
+    apply(call, { city }) {
+      const leads = [...leadsOf(city)];
+      for (const record of leads) remove(call, { city, record });
+      return { ok: true, deleted: leads.length };
+    },
+  }),
+  write("DELETE /api/leads/:id", {
+    ...aLead,
+    who: isManagement,
+    apply(call, found) {
+      remove(call, found);
+      return { ok: true };
+    },
+  }),
+];

@@ -1,0 +1,54 @@
+// The one way in which an interview changes, whoever asks: a list, a dialog, a queued command, the attendance question.
+import type { FirstExit, InterviewStatus } from "../../contracts/hiring";
+import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { storedText } from "../../lib/domain/hiring-fields";
+import type { AuditNote } from "../ground/audit";
+import { Refusal } from "../ground/http";
+import type { Author } from "../ground/world";
+import { addLead } from "./leads";
+import type { InCity, Interview } from "./records";
+import { interviewTrail } from "./trails";
+
+type Change = Partial<Omit<Interview, "id" | "version" | "workflowRevision" | "noShowLeadId">>;
+
+function workflowOf({ status, scheduledDate, time, firstExitAttendance }: Interview) {
+  return { status, scheduledDate, time, firstExitAttendance };
+}
+
+/** A moved meeting is planned anew, and only somebody who came can have had a first day. */
+function withConsequences(before: Interview, change: Change): Interview {
+  const next = { ...before, ...change };
+  if (next.scheduledDate !== before.scheduledDate || next.time !== before.time) next.status = "planned";
+  if (next.status !== "completed") {
+    if (change.firstExitAttendance) throw new Refusal(422, "Выход отмечают только после проведённого собеседования");
+    return { ...next, firstExitAttendance: "", firstExitDate: "" };
+  }
+  if (next.firstExitAttendance === "attended") next.firstExitDate ||= next.scheduledDate;
+  else if (!next.employeeId) next.firstExitDate = "";
+  return next;
+}
+
+function leadOfNoShow(author: Author, { city, record }: InCity<Interview>): string {
+  const { name, phone, telegram, attribution } = record;
+  const comment = storedText("lead", "comment", record.comment);
+  const fields = { name, phone, telegram, comment, attribution: { ...attribution, revision: 0 } };
+  return addLead(author, city, { ...fields, chatUrl: "", isFromNoShow: true }).id;
+}
+
+/** False when nothing differs. */
+export function changeInterview(author: Author, found: InCity<Interview>, change: Change, note: AuditNote): boolean {
+  const { city, record } = found;
+  const next = withConsequences(record, change);
+  if (!isCanonicallyEqual({ ...next, attribution: record.attribution }, record)) next.version += 1;
+  if (!isCanonicallyEqual(workflowOf(next), workflowOf(record))) next.workflowRevision += 1;
+  if (next.status === "no_show") next.noShowLeadId ||= leadOfNoShow(author, { city, record: next });
+  return interviewTrail.changed(author, found, note, () => Object.assign(record, next));
+}
+
+export function moveInterview(
+  author: Author,
+  found: InCity<Interview>,
+  mark: { status?: InterviewStatus; firstExitAttendance?: FirstExit },
+): boolean {
+  return changeInterview(author, found, mark, { action: "interview.workflow" });
+}
