@@ -7,7 +7,7 @@ import type {
   MyDaySplit,
   MyDayView,
 } from "../../contracts/home";
-import { addDaysIso } from "../../lib/domain/dates";
+import { addDaysIso, cityDateIso } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { expensesThatAre, maySeeApprovals } from "../approvals/queue";
 import { networkCities } from "../director/city-month";
@@ -16,7 +16,7 @@ import { partnersIn } from "../director/settlement";
 import type { Call } from "../ground/call";
 import { isManagement, visibleCities } from "../ground/rights";
 import type { Account, City } from "../ground/world";
-import { newLeadCount } from "../hiring/records";
+import { interviewsOf, newLeadCount } from "../hiring/records";
 import { workOn } from "../summary/periods";
 import { alertsOf, unclosedDays } from "./alerts";
 import { cityRow, type NetworkDay, networkDayOf, totalsOf } from "./city-day";
@@ -47,6 +47,18 @@ function snapshotOf({ date, counted }: NetworkDay): MyDaySnapshot {
   };
 }
 
+/** Today's and tomorrow's that are still to be held, by the city's own calendar whichever date Home shows. */
+function interviewsSoon(city: City): MyDayChecklist["interviewsSoon"] {
+  const today = cityDateIso(city.timezone, new Date(city.world.now()));
+  const awaited = interviewsOf(city).filter(({ status }) => status === "planned" || status === "confirmed");
+  return (["today", "tomorrow"] as const).flatMap((when, daysAhead) =>
+    awaited
+      .filter(({ scheduledDate }) => scheduledDate === addDaysIso(today, daysAhead))
+      .sort((a, b) => a.time.localeCompare(b.time))
+      .map(({ name, time }) => ({ ...named(city), name, when, time })),
+  );
+}
+
 function checklistOf(cities: readonly City[]): MyDayChecklist {
   return {
     openDays: cities.flatMap(unclosedDays).map(({ city, date, ofShifts }) => ({
@@ -56,8 +68,8 @@ function checklistOf(cities: readonly City[]): MyDayChecklist {
       currencyCode: city.currencyCode,
     })),
     leadsCallback: cities.map((city) => ({ ...named(city), count: newLeadCount(city) })).filter(({ count }) => count),
-    // The server keeps neither candidates nor a shift schedule.
-    interviewsSoon: [],
+    interviewsSoon: cities.flatMap(interviewsSoon),
+    // The server keeps no shift schedule.
     shiftsUncalled: [],
   };
 }

@@ -6,12 +6,11 @@ import type { Reply } from "../../../contracts/reply";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
-import { globals } from "../../../lib/globals";
 import { asRecord } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
+import { enterCity } from "../../../lib/screen/enter-city";
 import { createModal } from "../../../lib/screen/modal";
-import { openCityDay } from "../../../lib/screen/open-city-day";
 import { report } from "../../../lib/screen/outcome";
 import type { Read } from "../../../lib/screen/read";
 import { closureDialogHtml } from "./preview";
@@ -91,14 +90,9 @@ export function createClosureDialog(host: Host, { isReadOnly, sent }: DialogOpti
     return sent();
   }
 
-  function goToDay({ city = "", date }: DOMStringMap): Promise<void> {
+  function goToDay({ city = "", date }: DOMStringMap): Promise<boolean> {
     modal.close();
-    const bridge = {
-      getState: () => host.state,
-      selectCity: host.city.select,
-      openBusinessDate: globals.openBusinessDate,
-    };
-    return openCityDay(bridge, city, date);
+    return enterCity(host, city, "today", date);
   }
 
   bindActions(host, mclDialog, {

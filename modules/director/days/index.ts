@@ -6,10 +6,9 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { cityTitleByCode } from "../../../lib/domain/city";
-import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
+import { enterCity } from "../../../lib/screen/enter-city";
 import { centreRow } from "../../../lib/screen/look/ledger";
-import { openCityDay } from "../../../lib/screen/open-city-day";
 import { chooseView } from "../../../lib/screen/remembered-views";
 import type { Director, Part } from "../context";
 import type { DirectorDayFinanceEntry } from "../reads/data";
@@ -100,11 +99,6 @@ export function createDays(director: Director): Part {
     paint();
   }
 
-  const dayBridge = {
-    getState: () => host.state,
-    selectCity: host.city.select,
-    openBusinessDate: (date: string) => globals.openBusinessDate(date),
-  };
   reads.on("drawer", () => director.shows("summary") && paint());
   bindActions(host, dirbList, {
     click: {
@@ -115,7 +109,7 @@ export function createDays(director: Director): Part {
         paint();
       },
       "dirb-metric": (metric) => chooseView(host.state, "_dirbDrillMetric", metric) && paint(),
-      "dirb-go-day": (city, { dataset }) => openCityDay(dayBridge, city, dataset.dirbGoDate),
+      "dirb-go-day": (city, { dataset }) => enterCity(host, city, "today", dataset.dirbGoDate),
     },
   });
 

@@ -1,7 +1,7 @@
 // Where the classic Home's cards lead.
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
-import { enterCity } from "../city-entry";
+import { enterCity } from "../../../lib/screen/enter-city";
 import type { Home } from "../context";
 
 export function bindClassicClicks(home: Home, root: HTMLElement): void {

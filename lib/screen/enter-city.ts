@@ -1,5 +1,5 @@
 import type { Host } from "../../contracts/host";
-import { globals } from "../../lib/globals";
+import { globals } from "../globals";
 
 /** The city and the date are settled before the route changes, so the workday never opens on those it had before. */
 export async function enterCity(host: Host, code: string, route: string, date?: string): Promise<boolean> {
