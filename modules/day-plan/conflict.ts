@@ -4,7 +4,18 @@ import { adoptWithDrafts, baselineOf, dropDraft, ownRevision } from "./drafts";
 import { discardRefused } from "./outbox";
 import { failureText } from "./reads";
 import { editorOwner, readLivePlan } from "./send";
-import { type DayPlanEditorState, rowOf } from "./state";
+import { type DayPlanEditorState, type PlanFailure, rowOf } from "./state";
+
+/** A draft with no field left to correct it in. The conflict stays open, so that the server's data can be kept. */
+function orphanedDraft(state: DayPlanEditorState): PlanFailure | null {
+  for (const id of state.drafts.keys()) {
+    if (id === "city" || id === "summary") continue;
+    const row = rowOf(state, id);
+    if (!row) return { id, message: "Эту строку удалили. Оставьте данные сервера, затем добавьте человека заново." };
+    if (row.outcome === "replaced") return { id, message: "Сотрудник уже заменён: строка осталась в истории плана" };
+  }
+  return null;
+}
 
 async function moveToFreshPlan(state: DayPlanEditorState, id: string, keepMine: boolean): Promise<boolean> {
   const isOwned = editorOwner(state);
@@ -18,14 +29,10 @@ async function moveToFreshPlan(state: DayPlanEditorState, id: string, keepMine: 
   if (!keepMine) dropDraft(state, id);
   else if (mine) Object.assign(mine, ownRevision(fresh, id), baselineOf(fresh));
 
-  const orphan = [...state.drafts.keys()].find((key) => key !== "city" && key !== "summary" && !rowOf(state, key));
-  if (orphan) {
-    const message = "Эту строку удалили. Оставьте данные сервера, затем добавьте человека заново.";
-    state.failure = { id: orphan, message };
-    return false;
-  }
+  state.failure = orphanedDraft(state);
+  if (state.failure) return false;
   state.errors.clear();
-  Object.assign(state, { pending: null, failure: null, conflict: false, cardError: "" });
+  Object.assign(state, { pending: null, conflict: false, cardError: "" });
   return true;
 }
 

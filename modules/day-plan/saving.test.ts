@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { sleep } from "../../lib/async";
+import { durableKeys, readDurable, writeDurable } from "../../lib/durable-storage";
 import {
   COMMANDS,
   fieldOf,
@@ -83,13 +84,17 @@ it.each([
   expect([(await savedRow(second)).note, await waitingEntries()]).toEqual(["Вторая", []]);
 });
 
-it("does not apply a draft to a row that a colleague has removed", async () => {
+it.each([
+  ["delete_row", "Эту строку удалили."],
+  ["replace_row", "Сотрудник уже заменён"],
+] as const)("a draft whose row a colleague has taken away by %s can only be given up", async (command, text) => {
   const { colleague, first } = await openEditor();
-  await colleague.send("delete_row", (await colleague.rowOf(first.name)).target);
+  const successor = { employeeId: "110", minimumTargetMinor: 0, reason: "Заболела" };
+  await colleague.send(command, { ...(await colleague.rowOf(first.name)).target, ...successor });
   await typeAndLeave(fieldOf(first.id, "note"), "Моя");
   await shows("[data-dp-failure]", "План изменился в другом окне");
   await press("mine");
-  await shows("[data-dp-failure]", "Эту строку удалили.");
+  await shows("[data-dp-failure]", text);
   await press("server");
   await saysStatus(SAVED);
 });
@@ -176,6 +181,21 @@ it("two rows edited without a network survive a reload, and both arrive at the n
   await saysStatus(SAVED);
   expect([(await savedRow(first)).note, (await savedRow(second)).note]).toEqual(["Первая", "Вторая"]);
   expect(sent()).toEqual(["patch_row 200", "patch_row 200"]);
+});
+
+it("what a second window has typed into the same plan outlives this one's saves", async () => {
+  const { first, second, openPlan } = await openEditor();
+  await userEvent.fill(fieldOf(first.id, "plannedStartLocal"), "25:00");
+  const [key = ""] = durableKeys("tarkel:day-plan:autosave:");
+  const record = JSON.parse(readDurable(key) ?? "");
+  record.drafts[second.id] = { ...record.drafts[first.id], values: { note: "Из другого окна" } };
+  writeDurable(key, JSON.stringify(record));
+
+  await typeAndLeave(fieldOf(first.id, "plannedStartLocal"), "930");
+  await saysStatus(SAVED);
+  await openPlan();
+  expect(fieldOf(second.id, "note").value).toBe("Из другого окна");
+  expect(textOf(`[data-dp-row="${first.id}"]`)).toContain("Сохранено");
 });
 
 it("the device's saved copy is editable, and the close prompt goes once its change has arrived", async () => {

@@ -132,7 +132,7 @@ export interface DayPlanEditorState {
   running: Promise<boolean> | null;
   timer?: ReturnType<typeof setTimeout>;
 
-  /** The device's record as this editor last read or wrote it. */
+  /** This editor's share of the device's record, as it last read or wrote it. */
   storedText: string | null;
 
   // Why it may be read-only

@@ -30,19 +30,47 @@ export async function prepareStored(): Promise<void> {
   if (!wasRestored(PREFIX)) await restoreDurable(PREFIX);
 }
 
+function partsOf(text: string | null) {
+  const { drafts, pending, replacement } = asRecord(parseJson(text));
+  return {
+    drafts: Object.entries(asRecord(drafts)).filter((entry): entry is [string, DayPlanDraft] => isDraft(entry[1])),
+    pending: isPending(pending) ? pending : null,
+    replacement: isReplacement(replacement) ? replacement : null,
+  };
+}
+
+type Parts = ReturnType<typeof partsOf>;
+
+function textOf({ drafts, pending, replacement }: Parts): string | null {
+  if (!drafts.length && !pending && !replacement) return null;
+  return JSON.stringify({ drafts: Object.fromEntries(drafts), pending, replacement });
+}
+
+/** Every window with this plan writes the one record. What this editor has neither read nor written is another's. */
+function withOtherWindows(own: Parts, known: Parts, stored: Parts): Parts {
+  const others = stored.drafts.filter(([id]) => !known.drafts.some(([knownId]) => knownId === id));
+  const isOwnCommand = stored.pending?.body.idempotencyKey === known.pending?.body.idempotencyKey;
+  return {
+    drafts: [...others, ...own.drafts],
+    pending: own.pending ?? (isOwnCommand ? null : stored.pending),
+    replacement: own.replacement ?? (known.replacement ? null : stored.replacement),
+  };
+}
+
 export function persist(state: DayPlanEditorState): void {
   const key = keyOf(state);
   // Without a plan the record has not been read, and writing would erase it.
   if (!key || !state.plan) return;
-  // The next opening asks the outbox about a refused command and so hears the refusal again.
-  const pending = state.pending ?? state.refused;
-  const replacement = state.replacement && { ...state.replacement, preview: null, loading: false };
-  const isEmpty = !state.drafts.size && !pending && !replacement;
-  const text = isEmpty ? null : JSON.stringify({ drafts: Object.fromEntries(state.drafts), pending, replacement });
-  // An idle editor must not erase what a second window has typed into the same plan.
+  const own = {
+    drafts: [...state.drafts],
+    // The next opening asks the outbox about a refused command and so hears the refusal again.
+    pending: state.pending ?? state.refused,
+    replacement: state.replacement && { ...state.replacement, preview: null, loading: false },
+  };
+  const text = textOf(own);
   if (text === state.storedText) return;
+  writeDurable(key, textOf(withOtherWindows(own, partsOf(state.storedText), partsOf(readDurable(key)))));
   state.storedText = text;
-  writeDurable(key, text);
 }
 
 /** An older version kept the record only for the life of the tab. */
@@ -57,10 +85,10 @@ function readRecord(key: string): string | null {
 export function restoreStored(state: DayPlanEditorState): void {
   const key = keyOf(state);
   state.storedText = key ? readRecord(key) : null;
-  const { drafts, pending, replacement } = asRecord(parseJson(state.storedText));
-  for (const [id, draft] of Object.entries(asRecord(drafts))) if (isDraft(draft)) state.drafts.set(id, draft);
-  if (isPending(pending)) state.pending = pending;
-  if (isReplacement(replacement)) {
+  const { drafts, pending, replacement } = partsOf(state.storedText);
+  for (const [id, draft] of drafts) state.drafts.set(id, draft);
+  state.pending = pending;
+  if (replacement) {
     const error = "Черновик замены восстановлен. Выберите сотрудника для повторной проверки.";
     state.replacement = { ...replacement, preview: null, loading: false, error };
   }

@@ -3,6 +3,7 @@ import type { DayPlanBoard, DayPlanCommandName } from "../../contracts/day-plan"
 import type { PortalEarningsLive } from "../../contracts/portal-today";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { TEST_DATE } from "../in-process";
+import { runningDay } from "../workday/days";
 import { PLAN_PATH, planAt } from "./plan.fixture";
 
 const [ANNA, VERA] = ["Анна Ветрова", "Вера Зимина"];
@@ -214,4 +215,13 @@ test("a photographer sees their own row as their personal plan", async () => {
     targetMinor: 250_000,
     rows: [{ locationName: "Причал", status: "started" }],
   });
+});
+
+test("the shift that a first check opens keeps the person's plan and point", async () => {
+  const { send, server } = planAt();
+  await send("upsert_row", { employeeId: FREE_ID, minimumTargetMinor: 730_000, locationName: "Причал" });
+  server.switches.deliverCheck({ employee: FREE_ID, amount: 500 });
+  const [city] = server.world.cities;
+  const shift = city && runningDay(server.world, city).shifts.at(-1);
+  expect(shift?.fields).toMatchObject({ employee_id: FREE_ID, plan: 7300, location_name: "Причал" });
 });

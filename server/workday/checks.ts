@@ -4,6 +4,7 @@ import type { DayChecksReply } from "../../contracts/workday-api";
 import { nameKey } from "../../lib/domain/checks";
 import { sumOf } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
+import { plannedShiftFields } from "../day-plan/personal-plan";
 import { gameOfCheck, gameSoFar } from "../gamification/results";
 import type { Call } from "../ground/call";
 import { readWhole } from "../ground/fields";
@@ -74,7 +75,9 @@ export function recordCheck(
   let shift = own.find(({ fields }) => !fields.end_time) ?? own.at(-1);
   if (!shift) {
     const employee = day.city.employees.find(({ id }) => id === person.employeeId);
-    const fields = employee ? fieldsOfEmployee(employee) : { ...blankShiftFields(), employee_name: person.fullName };
+    const fields = employee
+      ? { ...fieldsOfEmployee(employee), ...plannedShiftFields(day, employee.id) }
+      : { ...blankShiftFields(), employee_name: person.fullName };
     shift = createShift(author, day, { ...fields, start_time: time });
   }
   return recordOnShift(author, day, shift, amount, source, time);

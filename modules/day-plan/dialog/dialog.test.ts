@@ -224,3 +224,12 @@ it("refreshes its sources every minute, never offline, and a failed refresh hold
   await saysStatus(SAVED);
   expect((await savedRow(first)).note).toBe("Всё равно");
 });
+
+it("an observer's open editor hears within a minute that the approval is gone", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"], now: TEST_NOW, shouldAdvanceTime: true });
+  const { colleague } = await openEditor("observer", undefined, TEST_DATE);
+  expect(find<HTMLInputElement>("[name=regionalApproval]").checked).toBe(true);
+  await colleague.setTarget(100_000);
+  vi.advanceTimersByTime(60_000);
+  await shows("[data-dp-approval]", "Нужно одобрить заново");
+});

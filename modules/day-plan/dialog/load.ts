@@ -3,13 +3,13 @@ import type { DayPlan } from "../../../contracts/day-plan";
 import { waitAtMost } from "../../../lib/async";
 import { action, flush } from "../autosave";
 import { adopt } from "../drafts";
-import { editingField } from "../editing";
 import { followQueued, RESTORED_DRAFT } from "../queued";
 import { failureText, readPlan } from "../reads";
 import { isSavedPlan } from "../saved-copy";
 import { commandBody, sendDirectly } from "../send";
 import { type DayPlanEditorState, editable, hasUnconfirmed, isCurrent, isDayOpen, isSameActor } from "../state";
 import { prepareStored, restoreStored } from "../stored";
+import { isIdle, refreshEditor } from "./refresh";
 
 const WORKDAY_LIMIT_MS = 20_000;
 const WORKDAY_ERROR_LIMIT_MS = 1000;
@@ -35,15 +35,13 @@ function mayPrepare({ plan, pending, workdayBlocked }: DayPlanEditorState): bool
   return plan.capabilities.canPrepareWorkflow && isDayOpen(plan);
 }
 
-export function isIdle(state: DayPlanEditorState): boolean {
-  return !editingField(state) && !state.composing && !state.running && !state.pending && !state.drafts.size;
-}
-
 function keepSourcesFresh(state: DayPlanEditorState): void {
   const timer = setInterval(() => {
     const isQuiet = isIdle(state) && !hasUnconfirmed(state) && !state.calculationConfirm && !document.hidden;
-    if (isQuiet && isSameActor(state) && editable(state) && mayPrepare(state))
-      void action(state, "prepare_workflow", () => ({}), "sources");
+    if (!isQuiet || !isSameActor(state)) return;
+    if (editable(state) && mayPrepare(state)) void action(state, "prepare_workflow", () => ({}), "sources");
+    // Whoever may only look would otherwise go on seeing an approval that has long been withdrawn.
+    else if (navigator.onLine) void refreshEditor(state, {});
   }, SOURCES_EVERY_MS);
   state.life.signal.addEventListener("abort", () => clearInterval(timer));
 }

@@ -1,12 +1,16 @@
 // The live refresh reads an idle editor's plan again. It never replaces what a person is working on.
 import type { DayPlanRefresh } from "../../../contracts/day-plan";
 import { adopt } from "../drafts";
+import { editingField } from "../editing";
 import { isDenial, readPlan } from "../reads";
 import { editorOwner } from "../send";
 import { type DayPlanEditorState, editable } from "../state";
-import { isIdle } from "./load";
 
 const newestReads = new WeakMap<DayPlanEditorState, symbol>();
+
+export function isIdle(state: DayPlanEditorState): boolean {
+  return !editingField(state) && !state.composing && !state.running && !state.pending && !state.drafts.size;
+}
 
 export async function refreshEditor(state: DayPlanEditorState, { city, canContinue }: DayPlanRefresh): Promise<void> {
   const shown = state.plan;

@@ -26,7 +26,7 @@ function planDate({ plan, options }: DayPlanEditorState): string {
   return plan?.businessDate || options.date;
 }
 
-export function weatherDay(reply: unknown, date: string): PlanWeatherDay | undefined {
+function weatherDay(reply: unknown, date: string): PlanWeatherDay | undefined {
   const { days, forecast, weather: wrapped } = asRecord(reply);
   const listed = asRecords(days ?? asRecord(forecast).days ?? asRecord(wrapped).days);
   const day = parseWeatherDay(listed.find((entry) => entry.date === date) ?? {});
