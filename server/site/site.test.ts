@@ -166,3 +166,18 @@ test("the switches answer on loopback only, and a dropped reply leaves its write
   await expect(laptop.post("/api/user-prefs", { prefs: { "tk:prefs": "{}" } })).rejects.toThrow(TypeError);
   expect(await (await laptop.request("/api/user-prefs")).json()).toEqual({ ok: true, prefs: { "tk:prefs": "{}" } });
 });
+
+test("any status but active signs a photographer out and closes their sign-in until they are active again", async () => {
+  const { crm, browser } = await startSite();
+  const [phone, office] = [browser(), browser()];
+  const signIn = () => phone.submit("/login", { login: "photographer2", password: "demo" });
+  const card = { id: crm.account("photographer2").employeeId, full_name: "Тимур Садыков" };
+  await signIn();
+  await office.submit("/login", { login: "manager", password: "demo" });
+  await office.post("/api/employees", { ...card, status: "paused" });
+  expect(await (await signIn()).text()).toContain("Доступ закрыт");
+  expect(await phone.signedIn()).toBe(false);
+  await office.post("/api/employees", { ...card, status: "active" });
+  await signIn();
+  expect(await phone.signedIn()).toBe(true);
+});

@@ -57,20 +57,6 @@ test("only a person without shifts is deleted", async () => {
   expect((await roster()).map(({ id }) => id).filter((id) => [worked.id, idle.id].includes(id))).toEqual([worked.id]);
 });
 
-test("any status but active signs the person out and closes their sign-in until they are active again", async () => {
-  const { server, edit } = openTeam();
-  const cabinet = server.api("photographer2");
-  async function signsIn(): Promise<boolean> {
-    const body = new URLSearchParams({ login: "photographer2", password: "demo" });
-    const answer = await server.connect("manager")("/login", { method: "POST", body, redirect: "manual" });
-    return answer.status === 303;
-  }
-  await edit("Тимур Садыков", { status: "paused" }, "manager");
-  expect([(await cabinet.get("/api/me")).status, await signsIn()]).toEqual([401, false]);
-  await edit("Тимур Садыков", { status: "active" }, "manager");
-  expect(await signsIn()).toBe(true);
-});
-
 test.each([
   [{ phone: "12345" }, 400],
   [{ full_name: " " }, 400],
