@@ -24,7 +24,9 @@ test("the hero shows the workday's figures and follows a check; an unchanged tic
   expect(textOf(".homeb-card")).toContain(`9 вых · отправка ${written(finance.transfer)}`);
   expect(server.switches.requests({ path: "/api/live-board" })).toEqual([]);
 
+  // The memes and the pace arrive by reads of their own.
   await expect.poll(() => findAll(".meme").length).toBe(2);
+  await expect.poll(() => textOf("#homebCashPace")).toContain(written(finance.sum));
   await new Promise(requestAnimationFrame);
   const touches: MutationRecord[] = [];
   const observer = new MutationObserver((records) => touches.push(...records));
