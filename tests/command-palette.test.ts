@@ -33,7 +33,7 @@ test("it finds people and tasks through the server and opens them in their city"
   await search(page, "ветрова");
   await expect(page.locator(".cmdk-group-title")).toHaveText(["Сотрудники", "Смены", "Прочее"]);
   await option(page, "+79005550101").click();
-  await expect(page).toHaveURL(/#team$/);
+  await expect(page.locator("#tmbList h3")).toHaveText(["Анна Ветрова"]);
 
   await search(page, "стажировк");
   await option(page, /Провести стажировку новичка.*Приморск/s).click();

@@ -49,5 +49,6 @@ export function shortTenure(days: number): string {
   if (days < 45) return `${days} ${pluralize(days, "день", "дня", "дней")}`;
   if (days < 365) return `${Math.round(days / 30)} мес`;
   const [years, months] = [Math.floor(days / 365), Math.round((days % 365) / 30)];
+  if (months === 12) return `${years + 1} г`;
   return months ? `${years} г ${months} мес` : `${years} г`;
 }

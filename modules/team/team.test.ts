@@ -13,7 +13,14 @@ test("sums and tenures are written short", () => {
   expect([999, 1000, 1050, 99_949, 99_950, 100_000, -5000].map(tmbFmtK).join(" ")).toBe(
     "999 1,0к 1,1к 99,9к 100,0к 100к -5000",
   );
-  expect([44, 45, 364, 365, 380].map(shortTenure)).toEqual(["44 дня", "2 мес", "12 мес", "1 г", "1 г 1 мес"]);
+  expect([44, 45, 364, 365, 380, 725].map(shortTenure)).toEqual([
+    "44 дня",
+    "2 мес",
+    "12 мес",
+    "1 г",
+    "1 г 1 мес",
+    "2 г",
+  ]);
 });
 
 test("a quiet reload keeps the page, its cards and an open menu; a filter starts at the first page", async () => {

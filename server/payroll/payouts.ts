@@ -12,6 +12,7 @@ import { read, write } from "../ground/route";
 import type { City, Employee } from "../ground/world";
 import { personNamed } from "../pay/day-people";
 import type { Person } from "../pay/payout";
+import { totalsByPerson } from "../pay/people";
 import { knownPayouts, type Payout, payeeName, payoutEntry, payoutsOf } from "./records";
 import { payrollOf } from "./report";
 
@@ -51,7 +52,14 @@ function readPayee(city: City, input: Body, period: Period): Person {
   }
   const person = personNamed(city, "", readText(input.employee_name, "Сотрудник"));
   const hasRow = () => payrollOf(city, period).rows.some(({ employee }) => nameKey(employee) === nameKey(person.name));
-  if (input.employee_name !== undefined && (person.employeeId || hasRow())) return person;
+  if (input.employee_name !== undefined && person.employeeId) return person;
+  if (input.employee_name !== undefined && hasRow()) {
+    // Somebody who has moved to another city has no card here, but their shifts still know them.
+    const [earner, namesake] = totalsByPerson(city, period).filter(
+      ({ name }) => nameKey(name) === nameKey(person.name),
+    );
+    return { ...person, employeeId: earner && !namesake ? earner.employeeId : "" };
+  }
   throw new Refusal(404, "Сотрудник не найден");
 }
 

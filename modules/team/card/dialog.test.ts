@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { globals } from "../../../lib/globals";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { agreeTo, at, cardsNamed, click, textOf, type } from "../team.fixture";
@@ -126,15 +126,21 @@ test("a name that the named city lacks opens in the city that has it", async () 
   expect(toasts).toEqual(["Карточки в справочнике нет"]);
 });
 
-test("a hire whose interview was not linked stays open, and sent again, also changed, makes no second person", async () => {
-  const { server } = await mountScreen("team.employee", "manager");
-  await globals.openEmployeeDialog({ full_name: "Ада Новикова", _hiringInterviewId: "0" });
-  for (const _attempt of [1, 2]) {
-    await save();
-    await expect.poll(() => textOf("#employeeForm [data-form-problem]")).toBeTruthy();
+test("a hire whose interview was not linked keeps its key, and with changed fields names the person it made", async () => {
+  const { server, host } = await mountScreen("team.employee", "manager");
+  const request = vi.spyOn(host.transport, "request");
+  server.switches.refuse(SAVE, 200, { ok: true, employee: { id: "77" } });
+  await globals.openEmployeeDialog({ full_name: "Ада Новикова", _hiringInterviewId: "5" });
+  for (const telegram of ["", "", "ada"]) {
+    await save({ telegram });
+    await expect
+      .poll(() => textOf("#employeeForm [data-form-problem]"))
+      .toBe("Сотрудник сохранён, но связь с собеседованием не создана");
   }
-  await save({ telegram: "ada" });
-  await expect.poll(() => cardsNamed(server, "Ада Новикова")).toMatchObject([{ telegram: "ada" }]);
+  const [first, again, changed] = request.mock.calls.flatMap(([, init]) =>
+    init?.body ? JSON.parse(String(init.body)) : [],
+  );
+  expect([again, first.id, changed.id]).toEqual([first, undefined, "77"]);
 });
 
 const BLANKS = { phone: "", telegram: "", vk_user_id: null, level_code: "", status: "active", has_avatar: false };
