@@ -32,10 +32,6 @@ export const state: AppState = {
   teamSearch: "",
   interviewsSearch: "",
 
-  interviews: [],
-  interviewsLoading: false,
-  leads: [],
-  leadCounts: {},
   inventory: [],
   invTotals: {},
   invBetaSearch: "",

@@ -6,10 +6,6 @@ type Records = Record<string, unknown>[];
 
 /** Held for the current city only: a city switch empties all of it. */
 export interface CityScopedCaches {
-  interviews: Records;
-  interviewsLoading: boolean;
-  leads: Records;
-  leadCounts: Record<string, number>;
   inventory: Records;
   invTotals: Record<string, number>;
   invBetaSearch: string;
@@ -32,8 +28,6 @@ export interface BoardSelection {
   funnelPeriod?: string;
   approvalsView?: string;
   pointsView?: string;
-  leadsBeta?: boolean;
-  interviewsBeta?: boolean;
 }
 
 /** The boards' last reads. */
@@ -62,14 +56,6 @@ export interface RememberedViews {
 
 /** How the boards show their data: written by the app's events, read by each board's own renderer. */
 export interface BoardViews extends RememberedViews {
-
-  interviewScope?: string;
-  leadSort?: string;
-  leadFilter?: string;
-  /** The ids of the unfolded interviews and leads. */
-  _ivbOpen?: Set<string>;
-  _lbOpen?: Set<string>;
-
   pointsBetaFilter?: string;
   pointsBetaSearch?: string;
   staffBetaSearch?: string;

@@ -1,20 +1,23 @@
 // A held interview becomes an employee's card, and its first day a row of the day plan.
 import { asText } from "../../lib/parse";
 import type { Offer } from "../day-plan/sources";
+import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
-import type { Author, City } from "../ground/world";
+import { findInCities } from "../ground/records";
+import { demandCity } from "../ground/rights";
+import type { Author, City, Employee } from "../ground/world";
 import { calendarDateOf, type InCity, type Interview, interviewsOf } from "./records";
 import { changeInterview } from "./workflow";
 
 /** Asked before the card is made: one candidate is never hired twice. */
-export function interviewToHire(city: City, interviewId: unknown): InCity<Interview> {
-  const record = interviewsOf(city).find(({ id }) => id === asText(interviewId));
-  if (!record) throw new Refusal(404, "Собеседование не найдено");
-  if (record.employeeId) throw new Refusal(409, "Сотрудник уже оформлен");
-  return { city, record };
+export function interviewToHire({ world, account }: Call, interviewId: unknown): InCity<Interview> {
+  const found = findInCities(world, interviewsOf, ({ id }) => id === asText(interviewId), "Собеседование не найдено");
+  demandCity(account, found.city);
+  if (found.record.employeeId) throw new Refusal(409, "Сотрудник уже оформлен");
+  return found;
 }
 
-export function linkHire(author: Author, found: InCity<Interview>, employeeId: string, hiredAt?: string) {
+export function linkHire(author: Author, found: InCity<Interview>, { id: employeeId, hiredAt }: Employee) {
   const firstExitDate = found.record.firstExitDate || hiredAt || calendarDateOf(found.city);
   changeInterview(author, found, { employeeId, status: "completed", firstExitDate }, { action: "interview.hire" });
   return { ok: true, interviewId: found.record.id, employeeId };

@@ -9,6 +9,7 @@ import { newId } from "../ground/records";
 import { isManagement, namedCity, ownCity } from "../ground/rights";
 import { write } from "../ground/route";
 import type { City, Employee } from "../ground/world";
+import { interviewToHire, linkHire } from "../hiring/hire";
 import { peopleOn } from "../pay/people";
 import { knownPayouts } from "../payroll/records";
 import { daysOpened } from "../workday/days";
@@ -105,8 +106,10 @@ export const cardWrites = [
       throw new Refusal(409, "Запись изменена на сервере. Сверь данные и повтори", { conflict: true, code: CONFLICT });
     },
     apply(call, { city, employee }) {
+      const interview = call.input.interviewId ? interviewToHire(call, call.input.interviewId) : undefined;
       const card = employee ? updateEmployee(call, { city, employee }) : createEmployee(call, city);
-      return { ok: true, id: card.employee.id, employee: rosterEntry(card) };
+      const hiringLink = interview && linkHire(call, interview, card.employee);
+      return { ok: true, id: card.employee.id, employee: rosterEntry(card), hiringLink };
     },
   }),
   write("DELETE /api/employees/:id", {

@@ -25,6 +25,8 @@ function targetOf(entry: OutboxEntry): string | undefined {
   const { path, body, meta } = entry;
   if (meta.kind === "profile-edit") return `profile ${meta.personalScope}`;
   if (meta.kind === "hiring-command") return `hiring ${body.city} ${pwaHiringCommandIdentity(entry)}`;
+  // A second edit would stand on the state that the first one replaces, and could only end in a conflict.
+  if (meta.kind === "hiring-edit") return `hiring ${path}`;
   if (pwaShiftWrite(entry)) return `slot ${body.city} ${slotOf(body).date} ${slotOf(body).time}`;
   const reminderId = pwaReminderPath(path)?.id;
   return reminderId && `reminder ${meta.personalScope} ${reminderId}`;

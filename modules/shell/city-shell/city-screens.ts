@@ -7,14 +7,9 @@ import { currentCity } from "./current-city";
 
 export function resetCityScopedCaches(bridge: CityShellBridge): void {
   const emptied: CityScopedCaches & Partial<AppState> = {
-    interviews: [],
-    leads: [],
     inventory: [],
-    leadCounts: {},
     invTotals: {},
     shiftSlots: {},
-    // Otherwise the loader would take the old city's read in flight for the new city's.
-    interviewsLoading: false,
     leadsSearch: "",
     inventorySearch: "",
     teamSearch: "",

@@ -1,0 +1,230 @@
+import { expect, test, vi } from "vitest";
+import type { InterviewRecord, LeadRecord } from "../../../contracts/hiring";
+import { globals } from "../../../lib/globals";
+import { cityByCode } from "../../../server/ground/rights";
+import { interviewsOf, leadsOf } from "../../../server/hiring/records";
+import { startInProcess, TEST_DATE } from "../../../server/in-process";
+import { mountScreen } from "../../../tests/support/mount-screen";
+import { createDrafts } from "../drafts";
+import { createLists } from "../reads/lists";
+import { createWrites, type HiringWrites } from ".";
+
+const SOURCE = { sourceCode: "avito", recruiterEmployeeId: "", sourceCampaign: "", sourceDetail: "" };
+const ZOYA = { name: "Зоя Ким", phone: "8 900 111-22-33", telegram: "", comment: "" };
+const NEW_LEAD = { ...ZOYA, chatUrl: "" };
+
+const waiting = async () => (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
+const panelText = (list: string) => document.querySelector(`[data-hiring-pending="${list}"]`)?.textContent ?? "";
+const settled = () =>
+  expect.poll(async () => (await waiting()).map(({ lastError }) => lastError), { timeout: 8000 }).toEqual([]);
+
+/** The first city's cards are leased, the second's allow queued edits, the third's are written directly. */
+async function openDesk(place: number, login = "owner", server = startInProcess()) {
+  const code = server.world.cities[place]?.code ?? "";
+  const page = await mountScreen("leads", login, { server, city: code });
+  const { leads, interviews } = createLists(page.host, () => {});
+  const reload = async () => (await Promise.all([leads.reload(), interviews.reload()])).every(Boolean);
+  await reload();
+  const lead = leads.data?.leads.find(({ status }) => status === "new");
+  const interview = interviews.data?.interviews.find(
+    (each) => each.scheduledDate === TEST_DATE && each.status === "planned",
+  );
+  if (!lead || !interview) throw new Error("The seed has no new lead or no interview today");
+  const city = cityByCode(server.world, code);
+  const stored = () => ({
+    lead: leadsOf(city).find(({ id }) => id === lead.id),
+    interview: interviewsOf(city).find(({ id }) => id === interview.id),
+  });
+  const writes = createWrites(page.host, { changed: reload, reload });
+  return { ...page, code, city, leads, lead, interview, stored, writes };
+}
+
+type Act = (writes: HiringWrites, lead: LeadRecord, interview: InterviewRecord) => Promise<{ kind: string }>;
+const correction = { ...SOURCE, sourceCode: "flyers", sourceDetail: " У метро ", reason: "Со слов кандидата" };
+const corrected = { sourceCode: "flyers", sourceDetail: "У метро", revision: 1 };
+
+const WRITES: [string, Act, object][] = [
+  [
+    "a call back",
+    (writes, lead) => writes.setLeadStatus(lead, "callback", "2026-08-01T10:30"),
+    { lead: { status: "callback", callbackAt: "2026-08-01 10:30" } },
+  ],
+  [
+    "a lead's card and source",
+    (writes, lead) =>
+      writes.editLead(lead, { ...NEW_LEAD, name: ` ${"😀".repeat(130)}`, telegram: "zoya" }, { correction }),
+    { lead: { name: "😀".repeat(120), telegram: "zoya", attribution: corrected } },
+  ],
+  [
+    "a booking",
+    (writes, lead) => writes.convertLead(lead, { scheduledDate: TEST_DATE, time: "18:00" }),
+    { lead: { status: "scheduled" } },
+  ],
+  [
+    "a moved and edited interview",
+    (writes, _, interview) =>
+      writes.editInterview(
+        interview,
+        { ...ZOYA, telegram: "zoya", age: 20, status: "confirmed", scheduledDate: "2026-08-02", time: "09:00" },
+        { correction },
+      ),
+    {
+      interview: { telegram: "@zoya", age: 20, status: "planned", scheduledDate: "2026-08-02", attribution: corrected },
+    },
+  ],
+  [
+    "a no-show",
+    (writes, _, interview) => writes.saveInterviewWorkflow(interview, { status: "no_show" }),
+    { interview: { status: "no_show" } },
+  ],
+  [
+    "SMS off",
+    (writes, _, interview) => writes.switchInterviewSms(interview, false),
+    { interview: { smsEnabled: false } },
+  ],
+  ["an SMS", (writes, _, interview) => writes.sendInterviewSms(interview), {}],
+];
+
+test.each(WRITES.flatMap((row) => [0, 1, 2].map((place) => [row[0], place, row[1], row[2]] as const)))(
+  "%s reaches the server and is proven, in city %i",
+  async (_name, place, act, expected) => {
+    const { writes, lead, interview, stored } = await openDesk(place);
+    const outcome = await act(writes, lead, interview);
+    expect(outcome).toMatchObject({ kind: place ? expect.stringMatching(/queued|accepted/) : "queued" });
+    await settled();
+    expect(stored()).toMatchObject(expected);
+  },
+);
+
+test("a lead added without a network waits in sight, and arrives once though the first reply is lost", async () => {
+  const { server, writes, code, city, leads, setOnline } = await openDesk(0, "recruiter");
+  setOnline(false);
+  expect(await writes.createLead(code, NEW_LEAD, SOURCE, "lead-0001")).toMatchObject({ kind: "queued" });
+  await expect.poll(() => panelText("leads")).toMatch(/Зоя Ким.*Сохранено на телефоне/s);
+  await leads.reload();
+  expect([leads.data?.leads.length, leads.status.savedAt]).toEqual([45, expect.any(Number)]);
+
+  server.switches.dropReply({ method: "POST", path: "/api/leads", times: 1 });
+  setOnline(true);
+  await vi.waitUntil(() => leadsOf(city).length === 46, 8000);
+  await expect.poll(async () => (await waiting())[0]?.attempts).toBeGreaterThan(0);
+  vi.setSystemTime(Date.now() + 60_000);
+  await globalThis.TarkelPWA?.pwaFlushQueue();
+  await settled();
+  expect(leadsOf(city).filter(({ name }) => name === ZOYA.name)).toHaveLength(1);
+  await expect
+    .poll(() => [panelText("leads").trim(), document.querySelector("#hireSegLeads")?.textContent])
+    .toEqual(["", expect.stringContaining("46 в воронке")]);
+});
+
+test.each([
+  [0, "POST", "/status"],
+  [1, "POST", "/status"],
+  [0, "DELETE", ""],
+])("in city %i an edit made offline does not overwrite a colleague's %s", async (place, method, tail) => {
+  const { server, writes, lead, stored, setOnline } = await openDesk(place);
+  setOnline(false);
+  await writes.setLeadStatus(lead, "no_answer");
+  await server.api("regional").send(method, `/api/leads/${lead.id}${tail}`, { status: "refused" });
+  setOnline(true);
+  await expect
+    .poll(() => panelText("leads"), { timeout: 8000 })
+    .toContain("Ваш вариант сохранён; автоматическая перезапись остановлена.");
+  expect(stored().lead?.status).toBe(tail ? "refused" : undefined);
+});
+
+test("a direct edit does not overwrite a colleague's either", async () => {
+  const { server, writes, code, lead, stored } = await openDesk(2);
+  await server.api("regional").post("/api/leads", { id: lead.id, city: code, comment: "Занят до пятницы" });
+  expect(await writes.editLead(lead, NEW_LEAD)).toMatchObject({ kind: "conflict" });
+  expect(stored().lead?.comment).toBe("Занят до пятницы");
+});
+
+test("a card takes one command at a time, and none once its lease has run out", async () => {
+  const { writes, lead, interview, setOnline } = await openDesk(0);
+  setOnline(false);
+  await writes.setLeadStatus(lead, "no_answer");
+  expect(await writes.setLeadStatus(lead, "refused")).toMatchObject({
+    message: "Запись уже ожидает отправки с другими данными",
+  });
+  vi.setSystemTime(interview._offlineCommandOperations?.expiresAt ?? 0);
+  expect(await writes.setInterviewStatus(interview, "confirmed")).toMatchObject({
+    message: "Для этой команды сначала откройте карточку с интернетом",
+  });
+});
+
+test("a device that cannot store sends a new interview directly", async () => {
+  const { writes, code, city } = await openDesk(0);
+  const full = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
+    throw new DOMException("", "QuotaExceededError");
+  });
+  const fields = {
+    ...ZOYA,
+    age: null,
+    scheduledDate: TEST_DATE,
+    time: "18:00",
+    smsEnabledOverride: true,
+    smsConsentConfirmed: true,
+  };
+  const outcome = await writes.createInterview(code, fields, SOURCE, "meeting-0001");
+  full.mockRestore();
+  expect([outcome.kind, interviewsOf(city).at(-1)]).toMatchObject(["accepted", { name: ZOYA.name, smsConsent: true }]);
+});
+
+test.each([0, 1])("an interview's contacts are corrected on the device, in city %i", async (place) => {
+  const { interview, stored } = await openDesk(place);
+  await (await globals.hiringOffline?.())?.pwaOpenHiringEdit("interview", interview);
+  const form = document.querySelector<HTMLFormElement>("#offlineHiringEditForm");
+  Object.assign(form?.elements.namedItem("age") ?? {}, { value: "33" });
+  form?.requestSubmit();
+  await expect.poll(() => stored().interview?.age, { timeout: 8000 }).toBe(33);
+  await settled();
+});
+
+test("a form's draft comes back with its key, gets a new one when it changes after a failure, and goes with the save", async () => {
+  const { host, code } = await openDesk(0);
+  const form = document.body.appendChild(document.createElement("form"));
+  const name = form.appendChild(Object.assign(document.createElement("input"), { name: "name" }));
+  const drafts = createDrafts(host, form, "leads");
+  const kept = async () =>
+    ((await globalThis.TarkelPWA?.pwaHiringDraftList("leads", code)) ?? []).map(({ clientKey, fields }) => [
+      clientKey,
+      fields.name,
+    ]);
+  const keys: string[] = [];
+  const type = (value: string) => Object.assign(name, { value }).dispatchEvent(new Event("input", { bubbles: true }));
+  const submit = (kind: "queued" | "ignored") =>
+    drafts.submit(async (key) => ({ kind, key: keys[keys.push(key) - 1] ?? "" }));
+  async function reopen(): Promise<void> {
+    form.reset();
+    drafts.begin();
+    await drafts.attach();
+  }
+
+  await reopen();
+  type("Зоя");
+  await reopen();
+  expect(name.value).toBe("Зоя");
+  await submit("ignored");
+  await submit("ignored");
+  expect([await kept(), keys[1]]).toEqual([[[keys[0], "Зоя"]], keys[0]]);
+  type("Зоя Ким");
+  await submit("ignored");
+  await expect.poll(kept).toEqual([[keys[2], "Зоя Ким"]]);
+  await submit("queued");
+  expect([await kept(), new Set(keys).size]).toEqual([[], 2]);
+  form.remove();
+});
+
+test("a change of city shows nothing of the former one, and another tab's change is read", async () => {
+  const { server, city, selectCity } = await openDesk(0);
+  const segment = () => document.querySelector("#hireSegLeads")?.textContent;
+  leadsOf(city).pop();
+  dispatchEvent(
+    new CustomEvent("tarkel:hiring-data-changed", { detail: { city: city.code, source: "legacy", remote: true } }),
+  );
+  await expect.poll(segment).toContain("44 в воронке");
+  await selectCity(server.world.cities[1]?.code ?? "");
+  expect(segment()).not.toContain("44");
+  await expect.poll(segment).toContain("15 в воронке");
+});

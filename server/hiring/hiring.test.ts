@@ -1,0 +1,104 @@
+import { expect, test } from "vitest";
+import type { InterviewRecord, InterviewsReply, LeadsReply } from "../../contracts/hiring";
+import { cityByCode } from "../ground/rights";
+import { startInProcess, TEST_DATE } from "../in-process";
+import { firstDaysOn } from "./hire";
+
+const city = "severogorsk";
+
+async function desk(login = "manager") {
+  const server = startInProcess();
+  const api = server.api(login);
+  const leads = async () => (await api.get<LeadsReply>(`/api/leads?city=${city}`)).body.leads;
+  const interviews = async () => (await api.get<InterviewsReply>(`/api/interviews?city=${city}`)).body.interviews;
+  const lead = (await leads()).find(({ status }) => status === "new");
+  const interview = (await interviews()).find((each) => each.scheduledDate === TEST_DATE);
+  if (!lead || !interview) throw new Error("The seed has no new lead or no interview today");
+  const patch = (body: object, tail = "") =>
+    api.send<{ interview: InterviewRecord }>("PATCH", `/api/interviews/${interview.id}${tail}`, body);
+  return { server, api, leads, interviews, lead, interview, patch };
+}
+
+test("a lead is booked in one step, once, and counted wherever the day's interviews are", async () => {
+  const { api, lead, leads, interviews } = await desk();
+  const counts = async () => (await api.get(`/api/nav-counts?city=${city}&date=${TEST_DATE}`)).body;
+  const before = await counts();
+  const booking = { city, leadId: lead.id, scheduledDate: TEST_DATE, time: "07:00", clientKey: "booking-1" };
+  await api.post("/api/interviews", booking);
+  expect((await api.post("/api/interviews", booking)).body).toMatchObject({ ok: true, idempotent: true });
+  expect(await api.post("/api/interviews", { ...booking, clientKey: "booking-2" })).toMatchObject({
+    status: 409,
+    body: { duplicate: true },
+  });
+
+  expect((await interviews()).filter(({ leadId }) => leadId === lead.id)).toMatchObject([
+    { phone: lead.phone, attribution: lead.attribution },
+  ]);
+  expect((await leads()).find(({ id }) => id === lead.id)?.status).toBe("scheduled");
+  expect(await counts()).toMatchObject({
+    leadsNew: Number(before.leadsNew) - 1,
+    interviewsToday: Number(before.interviewsToday) + 1,
+  });
+});
+
+test("a no-show makes one lead, however often it is marked", async () => {
+  const { leads, interview, patch } = await desk();
+  for (const status of ["no_show", "planned", "no_show"]) await patch({ status });
+  const made = (await leads()).filter(
+    ({ source, phone }) => source === "собеседование-неявка" && phone === interview.phone,
+  );
+  expect(made).toMatchObject([{ status: "new", name: interview.name }]);
+});
+
+test.each([
+  { expectedVersion: 1 },
+  { expectedWorkflowRevision: 0 },
+  { expectedStatus: "planned" },
+  { expectedActorId: "0" },
+])("a write from an outdated card is refused: %j", async (expected) => {
+  const { patch } = await desk();
+  await patch({ status: "confirmed" });
+  expect((await patch({ status: "cancelled", ...expected })).status).toBe(409);
+});
+
+test("a correction of the source needs a reason and raises only its own revision", async () => {
+  const { interview, patch } = await desk();
+  const correct = (body: object) => patch({ sourceCode: "flyers", revision: 0, ...body }, "/attribution");
+  expect((await correct({})).status).toBe(422);
+  expect((await correct({ reason: "Со слов кандидата" })).body.interview).toMatchObject({
+    version: interview.version,
+    source: "flyers",
+    attribution: { attributionRevision: 1 },
+  });
+  expect((await correct({ sourceCode: "avito", reason: "Ошибка" })).status).toBe(409);
+});
+
+test("a hire links its interview once, and the first day goes to the plan", async () => {
+  const { server, api, interview, interviews } = await desk();
+  const card = { city, full_name: interview.name, status: "active", hired_at: TEST_DATE, interviewId: interview.id };
+  const { body } = await api.post("/api/employees", { ...card, clientKey: "hire-0001" });
+  expect(body.hiringLink).toMatchObject({ ok: true });
+  expect((await api.post("/api/employees", { ...card, clientKey: "hire-0002" })).status).toBe(409);
+  expect((await interviews()).find(({ id }) => id === interview.id)?.employeeId).toBe(body.id);
+  expect(firstDaysOn(cityByCode(server.world, city), TEST_DATE)).toMatchObject([{ employeeId: body.id }]);
+});
+
+test("a recruiter deletes nothing and has no say in SMS", async () => {
+  const { api, lead, interview, patch } = await desk("recruiter");
+  const refused = [
+    api.send("DELETE", `/api/leads/${lead.id}`),
+    api.send("DELETE", `/api/leads/clear?city=${city}`),
+    api.post("/api/hiring/v2/sms-attempt", { attemptId: interview.attemptId }),
+  ];
+  expect((await Promise.all(refused)).map(({ status }) => status)).toEqual([403, 403, 403]);
+  const { body } = await patch({ comment: "Перезвонит", smsEnabledOverride: false });
+  expect(body.interview).toMatchObject({ comment: "Перезвонит", smsEnabledOverride: true });
+});
+
+test("a preparation comes in pages of one snapshot", async () => {
+  const { api } = await desk();
+  const path = `/api/leads?city=${city}&offlinePrepare=1&active=1&from=2026-01-01&to=${TEST_DATE}&limit=20`;
+  const first = (await api.get(path)).body;
+  expect(first.offlinePreparation).toMatchObject({ total: 30, hasMore: true, complete: false, nextCursor: "20" });
+  expect((await api.get<LeadsReply>(`${path}&cursor=20`)).body.leads).toHaveLength(10);
+});

@@ -1,0 +1,26 @@
+import { expect, test } from "./support/app";
+
+const SLOW = { timeout: 20_000 };
+
+test("a recruiter's lead waits through a reload and arrives once, and a manager sees it without reloading", async ({
+  app,
+}) => {
+  const manager = await app.open("manager", { route: "leads" });
+  const page = await app.open("recruiter", { route: "leads" });
+  const pending = page.locator('[data-hiring-pending="leads"]');
+  await expect(page.locator("#hireSegLeads")).toContainText("45 в воронке");
+  const outage = app.switches.cut({ method: "POST", path: "/api/leads" });
+  await page.context().setOffline(true);
+  await page.evaluate(`hiringOffline().then((offline) => offline.pwaHiringEnqueue("/api/leads",
+    { city: "severogorsk", name: "Зоя Ким", phone: "89001112233", sourceCode: "avito", clientKey: "lead-0001" }))`);
+  await expect(page.locator("#pwaSyncChip")).toHaveText("Офлайн · 1 в очереди", SLOW);
+  await page.context().setOffline(false);
+  await page.reload();
+  await app.booted(page);
+  await expect(pending).toContainText("Зоя Ким");
+
+  app.switches.dropReply({ method: "POST", path: "/api/leads", times: 1 });
+  outage.off();
+  await expect(pending).toBeHidden({ timeout: 60_000 });
+  for (const each of [page, manager]) await expect(each.locator("#hireSegLeads")).toContainText("46 в воронке", SLOW);
+});
