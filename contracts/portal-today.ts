@@ -218,6 +218,4 @@ declare global {
     /** Paints `#portalDuelTower` beside the boards. */
     loadMyDuelTower?(options: { scope: "city" | "network"; quiet?: boolean }): unknown;
   }
-
-  var TarkelRatingV2: { portalHtml(rating: object): Html | undefined } | undefined;
 }

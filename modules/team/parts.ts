@@ -1,4 +1,5 @@
 import type { RankView, Team } from "./context";
+import { createRankView } from "./rank";
 
 export interface Parts {
   /** Without it the board has no mode switch. */
@@ -6,6 +7,6 @@ export interface Parts {
 }
 
 /** What the screen holds beside its roster. */
-export function createParts(_team: Team): Parts {
-  return {};
+export function createParts(team: Team): Parts {
+  return { rank: createRankView(team) };
 }

@@ -1,6 +1,6 @@
 import type { Planned } from "../../contracts/planned";
 
-type Names = "openEmployeeAnalytics" | "openOnboarding" | "openDupMerge";
+type Names = "openOnboarding" | "openDupMerge";
 
 declare global {
   interface Globals extends Planned<Names> {}

@@ -1,5 +1,3 @@
-import { isManagement, namedCity } from "../ground/rights";
-import { read } from "../ground/route";
 import { cabinetRoutes } from "./cabinet";
 import { commandRoutes } from "./commands";
 import { rivalScores, windowEnds } from "./course";
@@ -19,8 +17,6 @@ export const routes = [
   ...practiceRoutes,
   ...funnelRoutes,
   ...cabinetRoutes,
-  // The workday asks for the staff's ratings beside its duels. This server holds none.
-  read("GET /api/ratings/employees", { who: isManagement, find: namedCity, reply: () => ({ ok: true, rows: [] }) }),
 ];
 
 export const dueWork = [windowEnds, rivalScores, practiceEnds];

@@ -5,7 +5,7 @@ import { currencyOf, type Duel, isOfCities, type Side } from "./duel";
 import { duelsOf } from "./records";
 import { gainOf } from "./stakes";
 
-const FIRST_ELO = 1000;
+export const FIRST_ELO = 1000;
 const ELO_STEP = 32;
 
 export interface Tally {

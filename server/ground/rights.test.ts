@@ -85,7 +85,8 @@ test("an observer reads a city's money and writes nothing but their own sign-in"
   expect(await answeredOtherwise(200, send, reads)).toEqual([]);
   expect(await answeredOtherwise(403, send, writes)).toEqual([]);
   const ownSignIn = /^\/(auth\/|api\/((me|my)\/(password|login)$|(my\/)?security\/))/;
-  expect(endpoints(({ personal }) => personal === true).filter(([, path]) => !ownSignIn.test(path))).toEqual([]);
+  const others = endpoints(({ personal }) => personal === true).filter(([, path]) => !ownSignIn.test(path));
+  expect(others).toEqual([["POST", expect.stringContaining("/api/ratings/simulate/")]]);
 });
 
 test.each(["admin", "manager", "regional", "recruiter", "observer", "photographer"])(

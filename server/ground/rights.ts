@@ -14,7 +14,7 @@ export interface Access {
   who: Right;
   /** What the others are told, where the usual words say too little. */
   refusal?: string;
-  /** A write to one's own sign-in: observers, and those who must change their password, may make it too. */
+  /** A write to one's own sign-in, or one that stores nothing: observers, and those who must change their password, may make it too. */
   personal?: true;
 }
 

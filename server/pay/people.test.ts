@@ -4,6 +4,7 @@ import { TEST_DATE } from "../in-process";
 import { sumsBetween } from "../summary/periods";
 import { openCity } from "../summary/summary.fixture";
 import { dayOf, knownDates, openedDay } from "../workday/days";
+import { awardsOf } from "./awards";
 import { totalOf } from "./payout";
 import { daysOfEmployee, peopleOn, personDays, totalsByPerson } from "./people";
 import { duelPostingsOf } from "./postings";
@@ -11,19 +12,27 @@ import { duelPostingsOf } from "./postings";
 const EVER = { from: "2000-01-01", to: TEST_DATE };
 const JULY = { from: "2026-07-01", to: "2026-07-31" };
 
-test.each(["severogorsk", "zarechye", "aksai"])("the people of %s are paid exactly what its days cost", (code) => {
-  const { city } = openCity(code);
-  const days = sumsBetween(city, EVER).total;
-  expect(Math.min(days.traineeSalary, days.referralBonus, days.bonus)).toBeGreaterThan(0);
-  expect(totalOf(totalsByPerson(city, EVER, { withOpenDays: true }))).toMatchObject({
-    shifts: days.exits,
-    revenue: days.baseSum,
-    addonSales: days.addonSales,
-    salary: days.basePhotoSalary,
-    trainee: days.traineeSalary,
-    payout: days.photoSalary + days.traineeSalary + days.referralBonus + days.bonus,
-  });
-});
+test.each(["severogorsk", "zarechye", "aksai"])(
+  "the people of %s are paid exactly what its days cost, and their awards",
+  (code) => {
+    const { city } = openCity(code);
+    const days = sumsBetween(city, EVER).total;
+    expect(Math.min(days.traineeSalary, days.referralBonus, days.bonus)).toBeGreaterThan(0);
+    expect(totalOf(totalsByPerson(city, EVER, { withOpenDays: true }))).toMatchObject({
+      shifts: days.exits,
+      revenue: days.baseSum,
+      addonSales: days.addonSales,
+      salary: days.basePhotoSalary,
+      trainee: days.traineeSalary,
+      payout:
+        days.photoSalary +
+        days.traineeSalary +
+        days.referralBonus +
+        days.bonus +
+        sumOf(awardsOf(city), ({ amount }) => amount),
+    });
+  },
+);
 
 test("history is read without keeping its days, and what is kept equals the days themselves", () => {
   const { city } = openCity();
@@ -57,7 +66,7 @@ test("trainer and referrer are paid without a shift; two shifts are one exit; a 
 
 test("a day counts while it is closed, also when its figures had been kept", async () => {
   const { city, post } = openCity();
-  const dates = () => new Set(personDays(city, JULY).map(({ date }) => date));
+  const dates = () => new Set(personDays(city, JULY).flatMap(({ date, shifts }) => (shifts ? date : [])));
   expect([dates().has("2026-07-15"), dates().has(TEST_DATE)]).toEqual([true, false]);
   await post("/api/work-day/reopen", { date: "2026-07-15", reason: "сверка" });
   await post("/api/work-day/commit", { date: TEST_DATE, status: "closed" });

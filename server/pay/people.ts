@@ -7,6 +7,7 @@ import type { Period } from "../../lib/domain/calendar";
 import type { City } from "../ground/world";
 import { cardOf } from "../team/cards";
 import { knownDates } from "../workday/days";
+import { awardsOf } from "./awards";
 import { blankPersonDay, type PersonDay, personKey } from "./day-people";
 import { sharedOutOn } from "./kept-days";
 import { type Person, type PersonFigures, payoutOf, totalOf } from "./payout";
@@ -22,7 +23,7 @@ export interface PersonTotal extends Person, PersonFigures {
   days: PersonDay[];
 }
 
-/** Everybody who worked or earned on the date, whether the day is closed or not. */
+/** Everybody who worked or earned on the date, whether the day is closed or not. Without awards. */
 export function peopleOn(city: City, date: string): PersonDay[] {
   const { isClosed, rows } = sharedOutOn(city, date);
   for (const posting of duelPostingsOf(city)) {
@@ -36,11 +37,25 @@ export function peopleOn(city: City, date: string): PersonDay[] {
   return rows;
 }
 
-/** A row per person and date, oldest first. */
+/** An award does not wait for its day to close: it gets a row of its own where the day gives none. */
+function withAwards(city: City, { from, to }: Period, rows: PersonDay[]): PersonDay[] {
+  const awards = awardsOf(city).filter(({ date }) => from <= date && date <= to);
+  for (const award of awards) {
+    const known = rows.find((row) => row.date === award.date && personKey(row) === personKey(award));
+    const row = known ?? blankPersonDay(award, award.date, true);
+    if (!known) rows.splice(rows.findLastIndex(({ date }) => date <= award.date) + 1, 0, row);
+    row.bonus += award.amount;
+    row.payout = payoutOf(row);
+  }
+  return rows;
+}
+
+/** A row per person and date, oldest first, with the awards in `bonus`. */
 export function personDays(city: City, period: Period, { withOpenDays = false }: Counting = {}): PersonDay[] {
-  return knownDates(city, period).flatMap((date) =>
+  const rows = knownDates(city, period).flatMap((date) =>
     peopleOn(city, date).filter(({ isClosed }) => isClosed || withOpenDays),
   );
+  return withAwards(city, period, rows);
 }
 
 export function daysOfEmployee(city: City, employeeId: string, period: Period, counting?: Counting): PersonDay[] {

@@ -7,6 +7,7 @@ import { fileFacts } from "../ground/files";
 import { type City, timestamp, type World } from "../ground/world";
 import { interviewsOf, leadsOf } from "../hiring/records";
 import { ownersRecordsOf } from "../owners/backup";
+import { awardsOf } from "../pay/awards";
 import { penaltyPostingsOf } from "../penalties/records";
 import { peekDay } from "../workday/days";
 import { financeOf } from "../workday/finance";
@@ -46,6 +47,7 @@ function cityRecordsOf(city: City, month: string) {
     penalties: penaltyPostingsOf(city).filter(isOfMonth),
     leads: leadsOf(city).filter(({ leadDate }) => leadDate.startsWith(month)),
     interviews: interviewsOf(city).filter(({ scheduledDate }) => scheduledDate.startsWith(month)),
+    awards: awardsOf(city).filter(isOfMonth),
     duels: duelsOf(city.world)
       .filter(({ sides: [first] }) => first.city === city && isOfMonth(first))
       .map(duelFacts),

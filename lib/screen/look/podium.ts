@@ -14,7 +14,7 @@ import "./podium.css";
 
 export interface Standing extends Pick<Person, "name" | "photo" | "badge" | "note"> {
   key: string;
-  /** Equal results may share one. */
+  /** Equal results may share one. 0 is none. */
   place: number;
   /** Where the face is not that of `name`: a city's leader. */
   faceOf?: string;
@@ -40,7 +40,7 @@ function medalClass(place: number): string {
 /** The first three in their metal. A crown takes the number's room. */
 export function placeHtml(place: number, isCrowned = false): Html {
   return html`<span class="${classes("place", medalClass(place))}">${
-    isCrowned ? html`${icon("crown")}<span class="sr-only">${place}</span>` : place
+    isCrowned ? html`${icon("crown")}<span class="sr-only">${place}</span>` : place || "—"
   }</span>`;
 }
 

@@ -1,4 +1,3 @@
-// The own rating card. The staff rating computes and draws it, and its entry offers this as `portalRatingTab`.
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import type { PortalTab } from "../../../contracts/portal";
@@ -8,14 +7,16 @@ import { patch } from "../../../lib/dom/patch";
 import { bindActions } from "../../../lib/screen/actions";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
+import { parsePersonRating } from "../../../lib/screen/rating/parse";
 import { createRead } from "../../../lib/screen/read";
 import { myUrl } from "../cabinet";
+import { portalHtml } from "./card";
 
 export function createRatingTab(host: Host, box: HTMLElement): PortalTab {
   const render = () => void patch(box, cardHtml());
   const rating = createRead(host, {
     url: () => myUrl("/api/my/rating"),
-    parse: (reply) => reply,
+    parse: parsePersonRating,
     paint: render,
     onStatus: render,
     failure: "Рейтинг временно недоступен",
@@ -33,8 +34,7 @@ export function createRatingTab(host: Host, box: HTMLElement): PortalTab {
       });
     }
     if (!data) return html`<p class="empty">${icon("loader-circle")}Собираю твой рейтинг…</p>`;
-    const card = globalThis.TarkelRatingV2?.portalHtml(data);
-    return card?.markup ? card : html`<p class="empty">Рейтинг загружен, но карточка пока недоступна.</p>`;
+    return portalHtml(data);
   }
 
   bindActions(host, box, { click: { "portal-rating-retry": () => rating.reload() } });

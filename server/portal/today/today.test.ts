@@ -11,6 +11,7 @@ import type {
 import type { WorkDayReply } from "../../../contracts/workday-api";
 import { sumOf } from "../../../lib/domain/money";
 import { TEST_DATE } from "../../in-process";
+import { awardsOf } from "../../pay/awards";
 import { openWorkday } from "../../workday/workday.fixture";
 
 interface Home {
@@ -35,7 +36,7 @@ function start() {
 }
 
 test("every photographer's takings and pay are those of the manager's day, and after its closing those of the stats", async () => {
-  const { api, cabinetOf, post, read, save, shiftOf } = start();
+  const { api, cabinetOf, post, read, save, server, shiftOf } = start();
   await save({ id: (await shiftOf("Анна Ветрова")).id, bonus: 700 });
   const { shifts } = await read();
   const range = `/api/work-day/range?city=severogorsk&from=${TEST_DATE}&to=${TEST_DATE}`;
@@ -55,8 +56,9 @@ test("every photographer's takings and pay are those of the manager's day, and a
   await post("/api/work-day/commit", { status: "closed" });
   const { finance }: WorkDayReply = await read();
   const totals = await Promise.all(shifts.map(async ({ employee_name }) => (await statsOf(employee_name)).totals));
-  // The day's duel moves money between two of them, and adds none.
-  expect(sumOf(totals, ({ payout }) => payout)).toBe(
+  // The day's duel moves money between two of them, and adds none. An award is no cost of the day.
+  const awarded = sumOf(server.world.cities.flatMap(awardsOf), ({ amount }) => amount);
+  expect(sumOf(totals, ({ payout }) => payout) - awarded).toBe(
     finance.photoSalary + finance.addonSalary + finance.traineeSalary + finance.bonus,
   );
   expect(totals[0]).toMatchObject({

@@ -1,0 +1,87 @@
+// The bonuses of the person in the dialog. They belong to no month, and never wait on the device.
+import type { Host } from "../../../contracts/host";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { withQuery } from "../../../lib/net/api";
+import { bindActions } from "../../../lib/screen/actions";
+import { createCommand } from "../../../lib/screen/command";
+import { createForm } from "../../../lib/screen/form";
+import { report } from "../../../lib/screen/outcome";
+import { createRead } from "../../../lib/screen/read";
+import { mayEditTeam } from "../access";
+import { bonusHeadHtml, bonusListHtml } from "./bonus-view";
+import { currencyOf, type Subject } from "./context";
+import { parseBonuses } from "./replies";
+
+export function createBonuses(host: Host, subject: () => Subject | undefined, onApproved: () => unknown) {
+  const elements = findElements({
+    empAnBonuses: "element",
+    empAnBonusHead: "element",
+    empAnBonusList: "element",
+    bonusProposeForm: "form",
+    bonusProposeFields: "fieldset",
+    bonusAmount: "input",
+  });
+  const currency = () => currencyOf(host, subject()?.city ?? "");
+  const proposal = createCommand(host, { failure: "Не удалось предложить бонус" });
+  const decision = createCommand(host, { failure: "Не удалось" });
+
+  const bonuses = createRead(host, {
+    url() {
+      const who = subject();
+      return who && withQuery("/api/employee-bonuses", { employee: who.id, city: who.city });
+    },
+    parse: parseBonuses,
+    paint(data) {
+      patch(elements.empAnBonusHead, data ? bonusHeadHtml(data, currency()) : html``);
+      patch(elements.empAnBonusList, data ? bonusListHtml(data, currency(), host.state.profile) : html``);
+    },
+    onStatus({ hasData, failure }) {
+      elements.empAnBonuses.hidden = !hasData || failure !== undefined;
+    },
+    failure: "Ошибка",
+  });
+
+  const form = createForm(host, elements.bonusProposeForm, {
+    read: (fields) => ({ amount: fields.exact("amount"), reason: fields.exact("reason") }),
+    async send(typed) {
+      const who = subject();
+      const body = { employee: who?.id, city: who?.city, ...typed };
+      return who && proposal.send({ path: "/api/employee-bonuses", body, about: who.id });
+    },
+    onSending(isSending) {
+      elements.bonusProposeFields.disabled = isSending;
+    },
+    success: "Бонус предложен — ждёт одобрения",
+    done(_outcome, { isLate }) {
+      if (!isLate) elements.bonusProposeForm.reset();
+      return bonuses.reload();
+    },
+  });
+
+  async function bonusDecide(status: string, control: HTMLElement): Promise<void> {
+    const isApproval = status === "approved";
+    const path = `/api/employee-bonuses/${encodeURIComponent(control.dataset.id ?? "")}/decide`;
+    if (!(await host.confirm(isApproval ? "Одобрить бонус?" : "Отклонить бонус?"))) return;
+    const outcome = await decision.send({ path, body: { status }, control });
+    // After a conflict too: a colleague has decided, and the buttons must go.
+    if (!report(host, outcome, isApproval ? "Бонус одобрен" : "Бонус отклонён") && outcome.kind !== "conflict") return;
+    await Promise.all([bonuses.reload(), isApproval && onApproved()]);
+  }
+
+  bindActions(host, elements.empAnBonuses, { click: { "bonus-decide": bonusDecide } });
+
+  return {
+    /** Nothing of the person before may stay under the new name. */
+    open(): Promise<boolean> {
+      bonuses.clear();
+      elements.bonusProposeForm.reset();
+      elements.bonusProposeForm.hidden = !mayEditTeam(host);
+      elements.bonusAmount.placeholder = `Сумма, ${currency().sign}`;
+      form.begin();
+      return bonuses.load();
+    },
+    close: bonuses.clear,
+  };
+}

@@ -1,0 +1,57 @@
+import { expect, test } from "vitest";
+import type { PayrollReport, PayslipReport } from "../../contracts/payroll";
+import type { EmployeeMonthAnalytics } from "../../contracts/rating";
+import { awardsOf } from "../pay/awards";
+import { MONTH, openCity } from "../summary/summary.fixture";
+
+function openBonuses() {
+  const opened = openCity();
+  const { server, owner, city, query, summary } = opened;
+  const { id = "", fullName = "" } = city.employees[0] ?? {};
+  const range = `from=${MONTH}-01&to=${MONTH}-31`;
+  const proposal = { city: city.code, employee: id, amount: "1000", reason: "За рекорд" };
+
+  async function owed() {
+    const { rows } = (await owner.get<PayrollReport>(`/api/payroll?city=${city.code}&${range}`)).body;
+    const { gross } = (await owner.get<PayslipReport>(`/api/payroll/payslip/${id}?${query()}`)).body;
+    const { totals } = (await owner.get<EmployeeMonthAnalytics>(`/api/analytics/employee/${id}?${query()}`)).body;
+    const row = rows.find(({ employee }) => employee === fullName);
+    return [row?.bonus ?? 0, row?.payout ?? 0, gross.bonus, gross.total, totals.bonus, totals.payout];
+  }
+
+  return {
+    ...opened,
+    id,
+    owed,
+    days: async () => (await summary()).days,
+    propose: (change = {}) =>
+      server.api("admin").post<{ item: { id: string } }>("/api/employee-bonuses", { ...proposal, ...change }),
+    decide: async (login: string, bonusId: string, status = "approved") =>
+      (await server.api(login).post(`/api/employee-bonuses/${bonusId}/decide`, { status })).status,
+  };
+}
+
+test("a bonus is owed once, from its approval by somebody else, and changes no day", async () => {
+  const { owed, days, propose, decide } = openBonuses();
+  const [before, daysBefore] = [await owed(), await days()];
+  const [{ id }, rejected] = [(await propose()).body.item, (await propose()).body.item];
+  expect([await decide("admin", id), await decide("observer", id), await decide("regional", id)]).toEqual([
+    422, 403, 403,
+  ]);
+  expect([await decide("owner", rejected.id, "rejected"), await decide("owner", rejected.id)]).toEqual([200, 409]);
+  expect(await owed()).toEqual(before);
+
+  expect([await decide("owner", id), await decide("director", id)]).toEqual([200, 409]);
+  expect([await owed(), await days()]).toEqual([before.map((sum) => sum + 1000), daysBefore]);
+});
+
+test.each(["03", "31"])("an award dated the %s counts in its month, on a day worked or still to come", async (day) => {
+  const { city, id, owed } = openBonuses();
+  const before = await owed();
+  awardsOf(city).push({ employeeId: id, name: "", date: `${MONTH}-${day}`, amount: 700, source: "test" });
+  expect(await owed()).toEqual(before.map((sum) => sum + 700));
+});
+
+test.each(["", "0", "-5", "10.5", "1e3"])("the amount «%s» is refused", async (amount) => {
+  expect((await openBonuses().propose({ amount })).status).toBe(400);
+});

@@ -1,0 +1,45 @@
+import { auditTrail } from "../ground/audit";
+import { cityRecords } from "../ground/records";
+import type { Actor, City, World } from "../ground/world";
+import { awardsOf } from "../pay/awards";
+import { cardOf, seesAnalytics } from "../team/cards";
+import { seedBonuses } from "./seed";
+
+export interface Bonus {
+  id: string;
+  employeeId: string;
+  amount: number;
+  reason: string;
+  proposedBy: Actor;
+  /** Absent while it waits. The date is the city's business date. */
+  decision?: { status: "approved" | "rejected"; byName: string; date: string };
+}
+
+/** Oldest first. A bonus stays with the city that proposed it, in whose currency it is. */
+export const bonusesOf = cityRecords(seedBonuses);
+
+export function statusOf({ decision }: Bonus): string {
+  return decision?.status ?? "pending";
+}
+
+export function rewardedName({ world }: City, { employeeId }: Bonus): string {
+  return cardOf(world, employeeId)?.employee.fullName ?? "";
+}
+
+export const bonusTrail = auditTrail<{ city: City; record: Bonus }>({
+  entity: "employee_bonus",
+  right: seesAnalytics,
+  describe: ({ city, record }) => ({
+    id: record.id,
+    city,
+    fields: { amountMinor: record.amount * 100, reason: record.reason, status: statusOf(record) },
+    target: { route: "team", employeeId: record.employeeId, employeeName: rewardedName(city, record) },
+  }),
+});
+
+/** For a merge of two cards: the proposals, and everything that was awarded. */
+export function moveBonuses(world: World, fromId: string, toId: string): void {
+  for (const record of world.cities.flatMap((city) => [...bonusesOf(city), ...awardsOf(city)])) {
+    if (record.employeeId === fromId) record.employeeId = toId;
+  }
+}

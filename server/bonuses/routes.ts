@@ -1,0 +1,76 @@
+// One person proposes a bonus and another decides it.
+import type { EmployeeBonuses, EmployeeBonusProposal } from "../../contracts/rating";
+import { sumOf } from "../../lib/domain/money";
+import { asText } from "../../lib/parse";
+import { readChoice, readText, readWhole } from "../ground/fields";
+import { Refusal } from "../ground/http";
+import { newId, recordById } from "../ground/records";
+import { namedCity, type Right } from "../ground/rights";
+import { read, write } from "../ground/route";
+import { awardsOf } from "../pay/awards";
+import { demandMoneyUnlocked } from "../summary/money-guard";
+import { seesAnalytics } from "../team/cards";
+import { businessDate } from "../workday/days";
+import { type Bonus, bonusesOf, bonusTrail, rewardedName, statusOf } from "./records";
+
+const decidesBonuses: Right = (account) => {
+  const { can_approve, is_admin } = account.rights;
+  return seesAnalytics(account) && Boolean(can_approve || is_admin || account.cities.length > 1);
+};
+
+function proposalOf(bonus: Bonus): EmployeeBonusProposal {
+  const { id, amount, reason, proposedBy, decision } = bonus;
+  const names = { proposedByName: proposedBy.fullName, decidedByName: decision?.byName ?? "" };
+  return { id, status: statusOf(bonus), amount, reason, proposedBy: String(proposedBy.id), ...names, toPayroll: true };
+}
+
+export const routes = [
+  read("GET /api/employee-bonuses", {
+    who: seesAnalytics,
+    find: namedCity,
+    reply({ input }, { city }): { ok: true } & EmployeeBonuses {
+      const own = bonusesOf(city).filter(({ employeeId }) => employeeId === asText(input.employee));
+      const items = own.map(proposalOf).reverse();
+      const total = (wanted: string) => sumOf(items, ({ status, amount }) => (status === wanted ? amount : 0));
+      return { ok: true, items, approvedTotal: total("approved"), pendingTotal: total("pending") };
+    },
+  }),
+  write("POST /api/employee-bonuses", {
+    who: seesAnalytics,
+    find: namedCity,
+    apply(call, { city }) {
+      const { input, account, world } = call;
+      const employee = city.employees.find(({ id }) => id === asText(input.employee));
+      if (!employee) throw new Refusal(404, "Сотрудник не найден");
+      const amount = readWhole(input.amount, "Сумма", 1);
+      const reason = readText(input.reason, "Причина", 400).trim();
+      const proposedBy = { id: account.id, fullName: account.fullName };
+      const record = { id: newId(world), employeeId: employee.id, amount, reason, proposedBy };
+      bonusesOf(city).push(record);
+      bonusTrail.created(call, { city, record }, { action: "bonus.propose" });
+      return { ok: true, item: proposalOf(record) };
+    },
+  }),
+  write("POST /api/employee-bonuses/:id/decide", {
+    who: decidesBonuses,
+    find: (call) => recordById(call, bonusesOf, "Бонус не найден"),
+    apply(call, found) {
+      const { city, record } = found;
+      const status = readChoice(call.input.status, "Решение", ["approved", "rejected"]);
+      // Not 403: no right was withdrawn, and the device may keep its saved reads.
+      if (record.proposedBy.id === call.account.id)
+        throw new Refusal(422, "Своё предложение решает другой руководитель");
+      if (record.decision) throw new Refusal(409, "По этому бонусу уже есть решение");
+      const date = businessDate(city);
+      if (status === "approved") {
+        demandMoneyUnlocked(city, date);
+        const { id, employeeId, amount } = record;
+        awardsOf(city).push({ employeeId, name: rewardedName(city, record), date, amount, source: `bonus:${id}` });
+      }
+      bonusTrail.changed(call, found, { action: "bonus.decide" }, () => {
+        record.decision = { status, byName: call.account.fullName, date };
+      });
+      return { ok: true, item: proposalOf(record) };
+    },
+  }),
+];
