@@ -19,7 +19,7 @@ const TRENDS = {
   down: { icon: "trending-down", tone: "bad" },
 } as const;
 
-export function trendOf(snapshot: MyDaySnapshot): [text: string, direction: keyof typeof TRENDS] {
+function trendOf(snapshot: MyDaySnapshot): [text: string, direction: keyof typeof TRENDS] {
   const { collectedToday: today, yesterdayCollected: yesterday, planToday } = snapshot;
   if (!today || !(planToday || yesterday)) return ["первые цифры дня", "flat"];
   const percent = Math.round(snapshot.percentToPlan);

@@ -12,7 +12,8 @@ import { myDayCardsHtml } from "./my-day-cards";
 import { money } from "./rows";
 
 /** By the device's hour: it greets the person, wherever the city is. */
-export function myDayGreeting(hour = new Date().getHours()): string {
+function myDayGreeting(): string {
+  const hour = new Date().getHours();
   if (hour < 5) return "Доброй ночи";
   if (hour < 12) return "Доброе утро";
   return hour < 18 ? "Добрый день" : "Добрый вечер";
