@@ -22,7 +22,12 @@ it("a city's manager gets My Day and the blocks, and asks for nothing that would
   const { server } = await openClassic("manager");
   expect(textOf("#myDayTitle")).toMatch(/^Добр.+, Ольга$/);
   expect(textOf("#myDayChecklist")).toContain("Ничего не забыть");
-  expect(["#homeTotals", "#tnBoard", "#homeInsightsCard", "#homeHrCard"].map(isShown)).toEqual([true, false, false, false]);
+  expect(["#homeTotals", "#tnBoard", "#homeInsightsCard", "#homeHrCard"].map(isShown)).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ]);
   expect(server.switches.requests({ path: /live-board|insights|hr\/reminders/ })).toEqual([]);
 
   server.switches.refuse(MY_DAY_READ, 500);
@@ -36,7 +41,8 @@ it("the observer gets everything, each city in its own currency; a failed card g
   expect(textOf(".home-hr-item.bad")).toContain("срок истёк");
   await userEvent.click(find("[data-tn-city=aksai]"));
   await userEvent.click(find("[data-tn-an-toggle]"));
-  for (const part of ["[data-tn-city=aksai]", "#tnDetail", "[data-city-go=aksai]"]) expect(textOf(part)).toMatch(/^[^₽]+₸[^₽]*$/);
+  for (const part of ["[data-tn-city=aksai]", "#tnDetail", "[data-city-go=aksai]"])
+    expect(textOf(part)).toMatch(/^[^₽]+₸[^₽]*$/);
   expect(textOf("#homeTotals")).toMatch(/₽.*₸.*валюты показаны раздельно/);
 
   server.switches.refuse({ path: "/api/insights" }, 500);
@@ -47,11 +53,17 @@ it("the observer gets everything, each city in its own currency; a failed card g
 
 it("the owner hides a tile, drags another and widens the panel, and a reload keeps all three", async () => {
   const { server } = await openClassic("owner");
-  expect([textOf("#homeDateTitle"), isShown("#myDayCockpit"), isShown("#homeTotals")]).toEqual(["Tarkel Live", true, false]);
+  expect([textOf("#homeDateTitle"), isShown("#myDayCockpit"), isShown("#homeTotals")]).toEqual([
+    "Tarkel Live",
+    true,
+    false,
+  ]);
   await userEvent.click(find("#homeBlocksBtn"));
   await userEvent.click(find("[data-hblock-key='kpi.plan']"));
   const exits = find("[data-hblock='kpi.exits']");
-  await userEvent.dragAndDrop(find("[data-hblock='kpi.total']"), exits, { targetPosition: { x: exits.offsetWidth - 4, y: 20 } });
+  await userEvent.dragAndDrop(find("[data-hblock='kpi.total']"), exits, {
+    targetPosition: { x: exits.offsetWidth - 4, y: 20 },
+  });
   find("#tnSplit").focus();
   await userEvent.keyboard("{ArrowLeft>20/}");
 
@@ -84,5 +96,16 @@ it("an unclosed day's row opens that city's workday on that day", async () => {
   const row = find("[data-myday-date]");
   const { mydayCity, mydayDate } = row.dataset;
   row.click();
-  await expect.poll(() => [host.state.route, host.city.code(), host.state.date]).toEqual(["today", mydayCity, mydayDate]);
+  await expect
+    .poll(() => [host.state.route, host.city.code(), host.state.date])
+    .toEqual(["today", mydayCity, mydayDate]);
+});
+
+it("«Выход» adds its row to the day that has loaded, however long that takes", async () => {
+  const { host, server } = await openClassic("manager");
+  const held = server.switches.holdReply({ method: "GET", path: "/api/work-day" });
+  find("[data-myday-act=exit]").click();
+  await held.hit;
+  held.off();
+  await expect.poll(() => [host.state.route, host.state.rows.length]).toEqual(["today", 10]);
 });
