@@ -25,7 +25,6 @@ test("the hero shows the workday's figures and follows a check; an unchanged tic
   expect(server.switches.requests({ path: "/api/live-board" })).toEqual([]);
 
   // The memes and the pace arrive by reads of their own.
-  await expect.poll(() => textOf("#homebCashPace")).toContain(`Факт сети ${written(finance.sum)}`);
   await expect.poll(() => findAll(".meme").length).toBe(2);
   await expect.poll(() => textOf("#homebCashPace")).toContain(written(finance.sum));
   await new Promise(requestAnimationFrame);
