@@ -225,3 +225,9 @@ test("the shift that a first check opens keeps the person's plan and point", asy
   const shift = city && runningDay(server.world, city).shifts.at(-1);
   expect(shift?.fields).toMatchObject({ employee_id: FREE_ID, plan: 7300, location_name: "Причал" });
 });
+
+test("the whole target cannot be set below its first-day part", async () => {
+  const { read, send } = planAt();
+  const expectedBusinessDayRevision = (await read()).cityPlan.revision;
+  expect((await send("set_city_plan", { amountMinor: 100, expectedBusinessDayRevision })).status).toBe(422);
+});

@@ -88,7 +88,7 @@ function addHomeCases(plan: Plan): void {
     candidateId: "seed-2",
     name: "Ника Фролова",
     mentorId: secondMentor?.employeeId ?? "",
-    review: { label: "Выход перенесён в Найме", targetDate: addDaysIso(date, 1) },
+    review: { label: "Выход изменился в Найме", targetDate: addDaysIso(date, 1) },
   });
 }
 

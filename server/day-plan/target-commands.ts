@@ -22,6 +22,7 @@ function readFirstDay(count: unknown, amount: unknown) {
 
 function setTarget(author: Author, { city, plan, day }: PlannedDay, totalMinor: number, firstDay: Plan["firstDay"]) {
   readMinor(totalMinor, "План города");
+  if (totalMinor < (firstDay?.amountMinor ?? 0)) throw new Refusal(422, "План города не может быть меньше плана ПД");
   demandMoneyUnlocked(city, day.date);
   return () => {
     plan.firstDay = firstDay;
