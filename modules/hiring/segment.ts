@@ -61,10 +61,12 @@ export function createSegment(hiring: Hiring, switchTo: (route: string) => void)
     routes: LISTS,
     paint,
     open() {
+      // Only a recruiter's menu has an entry of its own for the leads.
+      const lit = document.querySelector('.nav-item[data-route="leads"]') ? hiring.route() : "interviews";
       for (const link of document.querySelectorAll<HTMLElement>('a[data-route="interviews"], a[data-route="leads"]')) {
-        const isSectionEntry = link.dataset.route === "interviews";
-        link.classList.toggle("active", isSectionEntry);
-        link.ariaCurrent = isSectionEntry ? "page" : null;
+        const isLit = link.dataset.route === lit;
+        link.classList.toggle("active", isLit);
+        link.ariaCurrent = isLit ? "page" : null;
       }
     },
   };

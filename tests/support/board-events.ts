@@ -14,8 +14,7 @@ const QUESTIONS = /^(cityDateIso|current\w+|can\w+|\w+Active|updateContextFab|ap
 const FIRST_STATE = structuredClone(state);
 
 document.body.innerHTML = `
-  <div class="app-shell"><nav class="sidebar"><a class="nav-item" href="#team">Команда</a></nav><main></main></div>
-  <dialog id="interviewDialog"><form id="interviewForm"><input><button type="button" data-dialog-dismiss></button></form></dialog>`;
+  <div class="app-shell"><nav class="sidebar"><a class="nav-item" href="#team">Команда</a></nav><main></main></div>`;
 
 /** A bridge whose calls are only noted. */
 export function notingBridge<const Names extends BridgeMember>(names: readonly Names[]): Bridge<Names> {
