@@ -50,8 +50,12 @@ export const routes = [
     reply({ input }, { city }): { ok: true } & CityRatings {
       const { formula, rows, leader } = ratingsOf(city, readPeriod(input, city));
       const leaders = leader ? [leaderCard(leader, city)] : [];
-      // Advice is for one person's view; a whole city's would double what the workday loads.
-      const brief = rows.map((row) => ({ ...row, recommendations: [] }));
+      // Advice is for one person's view. The workday, which sends `previous=0`, needs no components either.
+      const brief = rows.map((row) => ({
+        ...row,
+        recommendations: [],
+        ...(input.previous === "0" && { components: {} }),
+      }));
       return { ok: true, ruleVersion: formula.version, minimums: formula.minimums, rows: brief, leaders };
     },
   }),

@@ -7,7 +7,7 @@ import { createRatingTab } from "./tab";
 export default defineEntry({
   offers: ["portalRatingTab"],
   mount(host) {
-    const tab = createRatingTab(cabinetHost(host), findElements({ portalRating: "element" }).portalRating);
+    const tab = createRatingTab(cabinetHost(host), findElements({ portalRatingV2: "element" }).portalRatingV2);
     return { portalRatingTab: () => tab };
   },
 });

@@ -10,7 +10,7 @@ test("the tab shows the score that the managers see", async () => {
   const { host, server } = await mountCabinet("rating");
   const { rows } = (await server.api("manager").get<CityRatings>("/api/ratings/employees?city=severogorsk")).body;
   const own = rows.find(({ employeeId }) => employeeId === host.state.profile?.employee_id);
-  await expect.poll(() => document.querySelector("#portalRating .rating-score")?.textContent).toBe(`${own?.score}`);
+  await expect.poll(() => document.querySelector("#portalRatingV2 .rating-score")?.textContent).toBe(`${own?.score}`);
 });
 
 test("a failed rating is retried by its button, and a failed quiet refresh keeps the card", async () => {

@@ -34,7 +34,7 @@ function targetsOf({ components }: EmployeeRatingV2, moved: Targets): Targets {
 }
 
 /** The weighted mean of the sliders. Until one is moved, the score itself. */
-export function forecastOf(entry: EmployeeRatingV2, moved: Targets): number {
+function forecastOf(entry: EmployeeRatingV2, moved: Targets): number {
   const sliders = Object.entries(targetsOf(entry, moved));
   const weightOf = (key: string) => entry.components[key]?.weight ?? 0;
   const weights = sumOf(sliders, ([key]) => weightOf(key));
