@@ -15,6 +15,11 @@ export function planOf(city: City, date: string): Plan {
   return plan;
 }
 
+/** Those that have been asked for. */
+export function knownPlans(city: City): Plan[] {
+  return [...plansOf(city).values()];
+}
+
 /** For reading only, as `peekDay` is. */
 export function peekPlannedDay(city: City, date: string): PlannedDay {
   return { city, plan: planOf(city, date), day: peekDay(city, date) };

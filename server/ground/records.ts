@@ -51,3 +51,8 @@ export function recordById<Item extends { id: string | number }>(
 ) {
   return findInCities(world, recordsOf, ({ id }) => String(id) === asText(input.id), missing);
 }
+
+/** In place, since a domain's list is the one that everybody holds. */
+export function removeWhere<Item>(records: Item[], fits: (record: Item) => boolean): void {
+  records.splice(0, records.length, ...records.filter((record) => !fits(record)));
+}

@@ -99,6 +99,8 @@ export interface CitySeed {
   moneyScale: number;
   /** The city as it was at the start. History is made from these, so that it never moves with a later change. */
   team: readonly Employee[];
+  /** A duplicate of the team's first person, on which some of their days were recorded. */
+  secondCard?: Employee;
   points: readonly string[];
   terms: Terms;
 }

@@ -4,7 +4,7 @@ import type { City } from "../ground/world";
 import { shareOutDay } from "../pay/day-people";
 import { payoutOf } from "../pay/payout";
 import { seededDuelPostings } from "../pay/postings";
-import { seededDates } from "../seed/history";
+import { seededDates, seededPeople } from "../seed/history";
 import { seedDay } from "../workday/seed/days";
 import type { Payout } from "./records";
 
@@ -29,14 +29,14 @@ function seededPay(city: City, { from, to }: Period): Map<string, number> {
 
 /** Past decades are paid. Of the latest, a third of the people have an advance and a third nothing yet. */
 export function seedPayoutsOfMonth(city: City, month: string): Payout[] {
-  const { today, team, moneyScale } = city.seed;
+  const { today, moneyScale } = city.seed;
   return ["1", "2", "3"].flatMap((decade) => {
     const period = payrollRange(month, decade);
     const payDay = addDaysIso(period.to, PAY_DELAY_DAYS);
     if (payDay >= today) return [];
     const isLatest = addDaysIso(payDay, DECADE_DAYS) > today;
     const pay = seededPay(city, period);
-    return team.flatMap(({ id: employeeId, fullName: name }, place): Payout[] => {
+    return seededPeople(city).flatMap(({ id: employeeId, fullName: name }, place): Payout[] => {
       const due = pay.get(employeeId) ?? 0;
       const step = 500 * moneyScale;
       const amount = isLatest ? [due, Math.floor(due / 2 / step) * step, 0][place % 3] : due;

@@ -2,7 +2,7 @@
 import { addMonthsIso } from "../../lib/domain/calendar";
 import { addDaysIso } from "../../lib/domain/dates";
 import { cityRecords } from "../ground/records";
-import type { City } from "../ground/world";
+import type { City, Employee } from "../ground/world";
 import { randomFor } from "./random";
 
 const DAY_MS = 86_400_000;
@@ -13,6 +13,11 @@ const RECENT_OPEN_DAYS = { city: 4, daysBack: [3, 4] };
 export const seededDates = cityRecords(({ seed: { today, historyDays } }): readonly string[] =>
   Array.from({ length: historyDays + 1 }, (_unused, place) => addDaysIso(today, place - historyDays)),
 );
+
+/** Everybody whom the seeded days can name. */
+export function seededPeople({ seed: { team, secondCard } }: City): readonly Employee[] {
+  return secondCard ? [...team, secondCard] : team;
+}
 
 /** 0 for the day on which the server started, 1 for the day before. */
 export function daysBack(city: City, date: string): number {

@@ -5,6 +5,7 @@ import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
 import { KNOWN_CITIES } from "../../lib/settings";
 import { presentRecipient } from "../cities/leaders";
 import { presentTerms } from "../cities/shares";
+import { secondCardOf, withDuplicates } from "../duplicates/seed";
 import { randomHex } from "../ground/bytes";
 import type { City, World } from "../ground/world";
 import { seedCards } from "../team/seed";
@@ -59,7 +60,8 @@ function seedCity(world: World, index: number, size: WorldSize): City {
   const salaryRates = seedRates(moneyScale);
   const points = isHome ? [...POINTS] : random.shuffled(POINTS).slice(2);
   const terms = presentTerms({ shares, salaryRates });
-  const seed = { index, today, time, historyDays, shiftsPerDay, moneyScale, team, points, terms };
+  const secondCard = index === 1 ? secondCardOf(id, team) : undefined;
+  const seed = { index, today, time, historyDays, shiftsPerDay, moneyScale, team, secondCard, points, terms };
   return {
     world,
     id,
@@ -70,7 +72,7 @@ function seedCity(world: World, index: number, size: WorldSize): City {
     shares,
     regionalTelegram: regional,
     regionalDirectorTelegram: shares.regionalDirector ? "regional2" : "",
-    employees: seedCards(seed),
+    employees: withDuplicates(seed, seedCards(seed), world.cities[0]),
     salaryRates,
     seed,
     cursor: 1,
@@ -90,7 +92,7 @@ export function seedWorld(options: { size: WorldSize; demoPassword: string; now(
     lastId: FIRST_ID,
     cursor: 1,
   };
-  world.cities = Array.from({ length: SIZES[size].cities }, (_unused, index) => seedCity(world, index, size));
+  for (let index = 0; index < SIZES[size].cities; index++) world.cities.push(seedCity(world, index, size));
   world.accounts = seedAccounts(world.cities, demoPassword);
   for (const city of world.cities) city.seed.terms.leader = presentRecipient(city);
   return world;

@@ -5,6 +5,7 @@ import { raiseCursor } from "../ground/live-cursor";
 import type { City, Employee } from "../ground/world";
 import { personNamed } from "../pay/day-people";
 import { knownPayouts } from "../payroll/records";
+import { seededPeople } from "../seed/history";
 import { daysOpened } from "../workday/days";
 import type { Day } from "../workday/records";
 import { storeShiftFields } from "../workday/shift-fields";
@@ -13,7 +14,7 @@ import type { Card } from "./cards";
 
 type IsTheirs = (employeeId: string, name: string) => boolean;
 
-function signDay(day: Day, { id, fullName }: Pick<Employee, "id" | "fullName">, isTheirs: IsTheirs): void {
+export function signDay(day: Day, { id, fullName }: Pick<Employee, "id" | "fullName">, isTheirs: IsTheirs): void {
   for (const shift of day.shifts) {
     const { fields } = shift;
     const next: WorkShiftFields = {
@@ -23,6 +24,7 @@ function signDay(day: Day, { id, fullName }: Pick<Employee, "id" | "fullName">, 
         trainee_employee_id: id,
         trainee_name: fullName,
       }),
+      ...(isTheirs(fields.referrer_employee_id ?? "", "") && { referrer_employee_id: id }),
     };
     if (JSON.stringify(next) === JSON.stringify(fields)) continue;
     // A new revision, so that a window which still shows the old name does not write it back.
@@ -44,7 +46,7 @@ function signRecords(city: City, id: string, fullName: string): void {
     if (isTheirs(payout.employeeId, payout.name)) Object.assign(payout, { employeeId: id, name: fullName });
   }
   // The days that nobody has opened are made from these.
-  for (const person of city.seed.team) if (person.id === id) person.fullName = fullName;
+  for (const person of seededPeople(city)) if (person.id === id) person.fullName = fullName;
 }
 
 /** Before a name leaves a city or gets a namesake there: what was only typed would then be nobody's. */

@@ -12,6 +12,7 @@ import type { City, Employee } from "../ground/world";
 import { interviewToHire, linkHire } from "../hiring/hire";
 import { peopleOn } from "../pay/people";
 import { knownPayouts } from "../payroll/records";
+import { seededPeople } from "../seed/history";
 import { daysOpened } from "../workday/days";
 import { accountsOf, setAccess } from "./access";
 import { readCardFields } from "./card-fields";
@@ -90,7 +91,7 @@ function hasWorked({ city: { world }, employee }: Card): boolean {
   const isTheirs = ({ employeeId }: { employeeId: string }) => employeeId === employee.id;
   return world.cities.some(
     (city) =>
-      city.seed.team.some(({ id, status }) => id === employee.id && status === "active") ||
+      seededPeople(city).some(({ id, status }) => id === employee.id && status === "active") ||
       knownPayouts(city).some(isTheirs) ||
       daysOpened(city).some(({ date }) => peopleOn(city, date).some(isTheirs)),
   );

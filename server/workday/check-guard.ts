@@ -12,7 +12,7 @@ import { dayOf } from "./days";
 import type { GuardedCheck } from "./records";
 import { seedGuardedChecks } from "./seed/incidents";
 
-const guardedChecksOf = cityRecords(seedGuardedChecks);
+export const guardedChecksOf = cityRecords(seedGuardedChecks);
 
 const guardTrail = auditTrail<{ city: City; event: GuardedCheck }>({
   entity: "check_guard",

@@ -6,6 +6,7 @@ import { asRecords, asText } from "../../lib/parse";
 import { readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import type { City } from "../ground/world";
+import { mainCardOf, mainIdOf } from "../team/aliases";
 import { shiftPay } from "./finance";
 import { activeChecks, type Day, type Shift } from "./records";
 
@@ -64,7 +65,7 @@ export function readShiftFields(city: City, body: Body, stored: WorkShiftFields)
     return body[name] === undefined ? stored[name] : read(body[name]);
   }
   function employeeId(value: unknown): string {
-    const id = asText(value).trim();
+    const id = mainIdOf(city.world, asText(value).trim());
     // Somebody who has moved to another city stays on the shifts that they worked here.
     const isOnShift = [stored.employee_id, stored.trainee_employee_id, stored.referrer_employee_id].includes(id);
     if (id && !isOnShift && !city.employees.some((employee) => employee.id === id))
@@ -78,12 +79,12 @@ export function readShiftFields(city: City, body: Body, stored: WorkShiftFields)
   const referrer = field("referrer_employee_id", employeeId);
   const referred = level === "P" && field("referral_enabled", (value) => value === true) && Boolean(referrer);
   return {
-    employee_name: field("employee_name", text("Фотограф")),
+    employee_name: mainCardOf(city, body.employee_id)?.fullName ?? field("employee_name", text("Фотограф")),
     employee_id: field("employee_id", employeeId),
     camera: field("camera", text("Камера")),
     category: field("category", text("Оборудование")),
     location_name: field("location_name", text("Точка")),
-    trainee_name: field("trainee_name", text("Стажировщик")),
+    trainee_name: mainCardOf(city, body.trainee_employee_id)?.fullName ?? field("trainee_name", text("Стажировщик")),
     trainee_employee_id: field("trainee_employee_id", employeeId),
     level_code: level,
     start_time: field("start_time", readTime),

@@ -1,4 +1,5 @@
 import type { Host } from "../../../contracts/host";
+import { createHistorySection } from "../history/panel";
 
 /** What the card shows under its form. */
 export interface CardSection {
@@ -7,6 +8,6 @@ export interface CardSection {
 }
 
 /** Each section puts its own element into `place`, which stands outside the form. */
-export function createSections(_host: Host, _place: HTMLElement): CardSection[] {
-  return [];
+export function createSections(host: Host, place: HTMLElement): CardSection[] {
+  return [createHistorySection(host, place)];
 }

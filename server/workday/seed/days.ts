@@ -3,6 +3,7 @@ import { sumOf } from "../../../lib/domain/money";
 import { DEFAULT_CITY } from "../../../lib/settings";
 import { twoDigits } from "../../../lib/text";
 import { seededProducts } from "../../addon-products/records";
+import { recordOnSecondCard } from "../../duplicates/seed";
 import type { City } from "../../ground/world";
 import { daysBack, isIdle } from "../../seed/history";
 import { type Random, randomFor } from "../../seed/random";
@@ -132,6 +133,7 @@ export function seedDay(city: City, date: string): Day {
   }
   if (date < today) {
     addPay(day);
+    recordOnSecondCard(day);
     closeSeededDay(day);
   }
   return day;

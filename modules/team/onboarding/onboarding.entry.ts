@@ -1,0 +1,92 @@
+// A newcomer's checklist, which an administrator ticks off. Nothing of it waits on the device.
+import type { Newcomer, OnboardingChecklist } from "../../../contracts/onboarding";
+import { defineEntry } from "../../../lib/define-entry";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
+import { showDrawnValue } from "../../../lib/dom/patch-fields";
+import { globals } from "../../../lib/globals";
+import { bindActions } from "../../../lib/screen/actions";
+import { createCommand } from "../../../lib/screen/command";
+import { chipHtml } from "../../../lib/screen/look/controls";
+import { meterHtml } from "../../../lib/screen/look/figures";
+import { avatarHtml } from "../../../lib/screen/look/person";
+import { createModal } from "../../../lib/screen/modal";
+import { isFailed, report } from "../../../lib/screen/outcome";
+import { createRead } from "../../../lib/screen/read";
+import { statusLook } from "../format";
+import { checklistHtml, parseChecklist } from "./checklist";
+import { createTemplateEditor } from "./template";
+import "../../../lib/screen/look/editor.css";
+
+export default defineEntry({
+  offers: ["openOnboarding"],
+  mount(host) {
+    const elements = findElements({
+      onboardingDialog: "dialog",
+      onbAvatar: "element",
+      onbName: "element",
+      onbSub: "element",
+      onbProgressLabel: "element",
+      onbProgressPct: "element",
+      onbBar: "element",
+      onbNotice: "element",
+      onbBody: "element",
+    });
+    /** The open employee's. It stays when the dialog closes, because closing commits a note that is being typed. */
+    let path: string | undefined;
+
+    function renderOnboarding(shown: OnboardingChecklist | undefined): void {
+      const { done = 0, total = 0 } = shown ?? {};
+      const isComplete = total > 0 && done >= total;
+      paintText(elements.onbProgressLabel, `${done} из ${total}`);
+      paintText(elements.onbProgressPct, `${total && Math.round((done * 100) / total)}%`);
+      patch(elements.onbBar, meterHtml({ value: done, of: total, tone: isComplete ? "good" : "info" }));
+      patch(elements.onbBody, shown ? checklistHtml(shown) : html``);
+    }
+
+    const modal = createModal(host, elements.onboardingDialog);
+    const command = createCommand(host, { failure: "Ошибка", keyField: false });
+    const checklist = createRead(host, {
+      url: () => path,
+      parse: parseChecklist,
+      paint: renderOnboarding,
+      notice: () => elements.onbNotice,
+      skeletonLines: 4,
+      failure: "Ошибка",
+    });
+    const template = createTemplateEditor(host, checklist.reload);
+
+    /** Writes go out in turn: the click that ticks a step is also the one that commits the note beside it. */
+    async function setOnboardingStep(stepId: string, change: { done: boolean } | { note: string }, undo?: () => void) {
+      const asked = path;
+      if (!asked) return;
+      const outcome = await command.send({ path: asked, body: { step_id: stepId, ...change } });
+      report(host, outcome);
+      if (asked !== path) return;
+      if (outcome.kind === "accepted") checklist.amend(() => parseChecklist(outcome.reply));
+      if (isFailed(outcome) && (await checklist.reload())) undo?.();
+    }
+
+    bindActions(host, elements.onbBody, {
+      click: { "onb-toggle": (id, button) => setOnboardingStep(id, { done: button.ariaChecked !== "true" }) },
+      change: { "onb-note": (id, field) => setOnboardingStep(id, { note: field.value }, () => showDrawnValue(field)) },
+    });
+
+    async function openOnboarding({ id, full_name: name, status, hired_at }: Newcomer): Promise<void> {
+      if (!globals.isAdminUser()) return;
+      const { label, tone } = statusLook(status);
+      checklist.clear();
+      path = `/api/employees/${encodeURIComponent(id)}/onboarding`;
+      patch(elements.onbAvatar, avatarHtml({ name }));
+      paintText(elements.onbName, name || "—");
+      patch(elements.onbSub, html`${chipHtml(label, tone)}${hired_at && html` · <span>принят ${hired_at}</span>`}`);
+      template.hide();
+      modal.open();
+      await checklist.load();
+    }
+
+    return { openOnboarding };
+  },
+});

@@ -1,0 +1,89 @@
+// The editor of the network's steps, under the checklist.
+import type { Host } from "../../../contracts/host";
+import type { Html } from "../../../contracts/html";
+import type { OnboardingTemplateStep } from "../../../contracts/onboarding";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { classes } from "../../../lib/dom/marks";
+import { patch } from "../../../lib/dom/patch";
+import { showDrawnValue } from "../../../lib/dom/patch-fields";
+import { asRecords, asText } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import { createCommand, type Write } from "../../../lib/screen/command";
+import { iconButtonHtml } from "../../../lib/screen/look/controls";
+import { report } from "../../../lib/screen/outcome";
+import { createRead } from "../../../lib/screen/read";
+
+const PATH = "/api/onboarding/template";
+
+function rowHtml({ id, step, active }: OnboardingTemplateStep): Html {
+  const look = active ? { label: "Архивировать", icon: "eye" } : { label: "Вернуть", icon: "eye-off" };
+  return html`<div class="${classes("onb-template-row", !active && "is-archived")}" data-key="${id}" data-tpl-id="${id}">
+    <input class="input" value="${step}" maxlength="200" autocomplete="off" aria-label="Шаг" data-tpl-name>
+    ${iconButtonHtml({ ...look, kind: "quiet", marks: { "data-tpl-action": "toggle" } })}
+    ${iconButtonHtml({ label: "Удалить", icon: "trash-2", kind: "quiet", marks: { "data-tpl-action": "delete" } })}
+  </div>`;
+}
+
+const hintHtml = (text: string) => html`<p class="note">${text}</p>`;
+
+/** `changed` is awaited after each write: the template's steps are everybody's checklist. */
+export function createTemplateEditor(host: Host, changed: () => Promise<unknown>) {
+  const { onbAdmin, onbAdminToggle, onbAdminPanel, onbTplList, onbTplAddForm, onbTplAddInput } = findElements({
+    onbAdmin: "element",
+    onbAdminToggle: "button",
+    onbAdminPanel: "element",
+    onbTplList: "element",
+    onbTplAddForm: "form",
+    onbTplAddInput: "input",
+  });
+  const command = createCommand(host, { failure: "Ошибка", keyField: false });
+  const template = createRead(host, {
+    url: () => `${PATH}?all=1`,
+    parse: (reply) => asRecords(reply.steps).map(({ id, step, active }) => ({ id: asText(id), step: asText(step), active: active !== false })),
+    paint: (steps) => patch(onbTplList, steps?.length === 0 ? hintHtml("Шагов пока нет.") : html`${steps?.map(rowHtml)}`),
+    failure: "Ошибка",
+    onStatus: ({ failure }) => failure && patch(onbTplList, hintHtml(failure.message)),
+  });
+
+  async function send(write: Write, accepted?: () => void): Promise<void> {
+    if (!report(host, await command.send(write))) return;
+    accepted?.();
+    await template.reload();
+    await changed();
+  }
+
+  function pathOf(control: Element): string {
+    return `${PATH}/${encodeURIComponent(control.closest<HTMLElement>("[data-tpl-id]")?.dataset.tplId ?? "")}`;
+  }
+
+  async function actOnStep(action: string, button: HTMLElement): Promise<void> {
+    const path = pathOf(button);
+    if (action === "toggle") return send({ method: "PATCH", path, body: { active: button.closest(".is-archived") !== null } });
+    if (await host.confirm("Удалить шаг из шаблона? Прогресс по нему у всех сотрудников будет удалён.")) await send({ method: "DELETE", path });
+  }
+
+  function show(isShown: boolean): void {
+    onbAdminPanel.hidden = !isShown;
+    onbAdminToggle.ariaExpanded = String(isShown);
+    if (isShown) void template.reload();
+  }
+
+  function add(event: Event): void {
+    event.preventDefault();
+    const step = onbTplAddInput.value.trim();
+    if (step) void send({ path: PATH, body: { step } }, () => onbTplAddInput.value.trim() === step && onbTplAddForm.reset());
+  }
+
+  onbTplAddForm.addEventListener("submit", add, { signal: host.signal });
+  bindActions(host, onbAdmin, {
+    click: { "onb-template": () => show(onbAdminToggle.ariaExpanded !== "true"), "tpl-action": actOnStep },
+    change: {
+      "tpl-name"(_value, field) {
+        const step = field.value.trim();
+        return step ? send({ method: "PATCH", path: pathOf(field), body: { step } }) : showDrawnValue(field);
+      },
+    },
+  });
+  return { hide: () => show(false) };
+}

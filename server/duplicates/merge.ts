@@ -1,0 +1,72 @@
+// What a merge would do, and doing it.
+import type { MergeConflict, MergePreview } from "../../contracts/duplicates";
+import { sumOf } from "../../lib/domain/money";
+import { sha256Of } from "../ground/bytes";
+import type { Call } from "../ground/call";
+import { removeWhere } from "../ground/records";
+import { setAccess } from "../team/access";
+import { aliasesOf } from "../team/aliases";
+import { BELONGINGS, type Handover, handoverOf } from "../team/belongings";
+import { baselineOf, type Card, employeeTrail } from "../team/cards";
+import { bindTypedName } from "../team/names";
+import { distinct, haveSeveralOwners, phoneOf, shareContacts } from "./groups";
+import { gamificationPlan } from "./progress";
+
+/** What the main card takes from a duplicate where it has none of its own. */
+const FILLED = ["level", "phone", "telegram", "camera", "hiredAt", "birthDate", "docExpiry", "vkUserId", "photo"] as const;
+
+function personConflicts(cards: readonly Card[]): MergeConflict[] {
+  const conflicts = {
+    verified_identity_conflict: haveSeveralOwners(cards),
+    // Namesakes, until somebody gives them one phone.
+    person_conflict: distinct(cards, phoneOf) > 1 && !shareContacts(cards),
+    // Until one of them is moved to the other's city.
+    global_person_conflict: distinct(cards, ({ city }) => city.code) > 1,
+  };
+  return Object.entries(conflicts).flatMap(([code, holds]) => (holds ? { code, table: "", rows: 0 } : []));
+}
+
+function rowsByTable(handovers: readonly Handover[], measure: "count" | "clashes") {
+  return BELONGINGS.map((belonging) => ({
+    table: belonging.table,
+    rows: sumOf(handovers, (handover) => belonging[measure]?.(handover) ?? 0),
+  })).filter(({ rows }) => rows > 0);
+}
+
+export function previewMerge(keep: Card, drops: readonly Card[]): MergePreview {
+  const cards = [keep, ...drops];
+  const handovers = drops.map(({ employee }) => handoverOf(keep.city.world, employee, keep.employee));
+  // The duplicates meet each other on the main card too.
+  const meetings = handovers.flatMap((one, place) => cards.slice(0, place + 1).map(({ employee }) => ({ ...one, to: employee })));
+  const clashes = rowsByTable(meetings, "clashes").map((clash) => ({ code: "reference_unique_conflict", ...clash }));
+  const conflicts = [...personConflicts(cards), ...clashes];
+  const references = rowsByTable(handovers, "count");
+  const plan = gamificationPlan(keep.city, cards);
+  const seen = {
+    counts: { cards: cards.length, drops: drops.length, references: sumOf(references, ({ rows }) => rows) },
+    references,
+    conflicts,
+    canMerge: !conflicts.length,
+    requiresResolution: Boolean(plan),
+    gamificationPlan: plan,
+  };
+  return { ...seen, previewToken: sha256Of(JSON.stringify([cards.map(baselineOf), seen])) };
+}
+
+export function mergeCards(call: Call, keep: Card, drops: readonly Card[]): void {
+  const { world } = call;
+  const main = keep.employee;
+  for (const drop of drops) {
+    const { city, employee } = drop;
+    bindTypedName(city, employee.fullName);
+    const handover = handoverOf(world, employee, main);
+    employeeTrail.changed(call, keep, { action: "employee.update" }, () => {
+      for (const belonging of BELONGINGS) belonging.move?.(handover);
+      for (const field of FILLED) if (!main[field] && employee[field]) Object.assign(main, { [field]: employee[field] });
+      if (main.status !== "active") setAccess(keep, "closed");
+    });
+    employeeTrail.removed(call, drop, { action: "employee.merge", reason: `→ ${main.fullName} (${main.id})` });
+    removeWhere(city.employees, (card) => card === employee);
+    aliasesOf(world).set(employee.id, { card: employee, mainId: main.id });
+  }
+}

@@ -1,0 +1,108 @@
+// One day as far as it is one person's. The money is the payroll's own row; nothing is computed again.
+import type { HistoryDay } from "../../contracts/work-history";
+import { commissionMinor } from "../../lib/domain/salary";
+import { type City, utcTime } from "../ground/world";
+import { personNamed } from "../pay/day-people";
+import { noFigures } from "../pay/payout";
+import { peopleOn } from "../pay/people";
+import { duelPostingsOf } from "../pay/postings";
+import { momentOn, openedDay, peekDay } from "../workday/days";
+import { lineTotals, shiftPay } from "../workday/finance";
+import { type Check, type Day, liveShifts, type Sale, type Shift } from "../workday/records";
+
+const figuresOn = (city: City, date: string, id: string) => peopleOn(city, date).find((row) => row.employeeId === id);
+
+function ownShifts({ city, shifts }: Day, id: string): Shift[] {
+  return shifts.filter(({ fields }) => personNamed(city, fields.employee_id, fields.employee_name).employeeId === id);
+}
+
+/** Also a day whose only shift was cancelled, or on which the person only earned through somebody else. */
+export function hasPartIn(city: City, date: string, id: string): boolean {
+  const opened = openedDay(city, date);
+  return Boolean(figuresOn(city, date, id) || (opened && ownShifts(opened, id).length));
+}
+
+export function historyDay(city: City, date: string, id: string): HistoryDay {
+  const day = peekDay(city, date);
+  const figures = figuresOn(city, date, id) ?? noFigures();
+  const { revenue, salary, payout, bonus, trainee, referralBonus, addonSalary, duelAdjustment } = figures;
+  const pay = { salary, payout, bonus, trainee, referralBonus, addonSalary, duelAdjustment };
+  const state = day.closedWith ? "frozen" : "estimated";
+  return {
+    dayId: day.id,
+    businessDate: date,
+    status: day.closedWith ? "closed" : "open",
+    exits: figures.shifts,
+    money: { unit: "major", state, revenue, addonRevenue: figures.addonSales, ...pay },
+  };
+}
+
+function shiftItem(day: Day, shift: Shift) {
+  const { id, fields, cancelled } = shift;
+  const { location_name, start_time, end_time, level_code, camera, category } = fields;
+  const pay = shiftPay(day, shift);
+  const source = day.closedWith ? "closed-snapshot" : "estimated";
+  return {
+    ...{ id, location_name, start_time, end_time, level_code, camera, category },
+    cancelled: Boolean(cancelled),
+    cancellationReason: cancelled?.reason ?? null,
+    cancellationActor: cancelled?.by ?? null,
+    cancelledAt: cancelled ? utcTime(cancelled.at) : null,
+    revenueMinor: fields.revenue * 100,
+    salary: pay.salary,
+    salarySource: source,
+    trainee: pay.trainer,
+    traineeSource: source,
+    bonusMinor: fields.bonus * 100,
+    planMinor: fields.plan * 100,
+    obzvonMinor: fields.obzvon * 100,
+    routePoints: fields.route_points,
+  };
+}
+
+function checkItem({ city, date }: Day, { id, amount, source, time, voided }: Check) {
+  const created_at = utcTime(momentOn(city, date, time));
+  return { id, created_at, amount_minor: amount * 100, source, voidReason: voided ? voided.reason || "—" : null };
+}
+
+function saleItem({ id, lines, corrections, voided }: Sale) {
+  const { gross_minor, commission_minor } = lineTotals(lines);
+  return {
+    id,
+    total_minor: gross_minor,
+    commission_minor,
+    status: voided ? "voided" : "posted",
+    correction_reason: (voided ?? corrections.at(-1))?.reason ?? null,
+    items: lines.map((line) => ({
+      product_name: line.name,
+      quantity: line.quantity,
+      line_total_minor: line.line_total_minor,
+      commission_minor: commissionMinor(line),
+    })),
+  };
+}
+
+export function historyDetail(city: City, date: string, id: string) {
+  const day = peekDay(city, date);
+  const shifts = ownShifts(day, id);
+  const referrals = liveShifts(day)
+    .filter(({ fields }) => fields.referrer_employee_id === id)
+    .map((shift) => ({ amountMinor: shiftPay(day, shift).referral * 100, sourceShiftId: shift.id }))
+    .filter(({ amountMinor }) => amountMinor);
+  const duels = duelPostingsOf(city)
+    .filter((posting) => posting.date === date && posting.employeeId === id)
+    .map(({ amount }, place) => ({ id: `${day.id}-duel-${place + 1}`, amount_minor: amount * 100 }));
+  const checks = day.checks.filter(({ shiftId }) => shifts.some((shift) => shift.id === shiftId));
+  return {
+    businessDate: date,
+    dayId: day.id,
+    summary: historyDay(city, date, id),
+    shifts: shifts.map((shift) => shiftItem(day, shift)),
+    checks: checks.map((check) => checkItem(day, check)),
+    addons: shifts.flatMap(({ sales }) => sales.map(saleItem)),
+    adjustments: { referrals, duels },
+    // This server removes no shift: a deleted one stays among the others as cancelled.
+    deletedShifts: [],
+    day: { revision: day.revision },
+  };
+}
