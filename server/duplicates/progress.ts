@@ -37,6 +37,6 @@ export function gamificationPlan(city: City, cards: readonly Card[]): Gamificati
   return {
     policy: "combine",
     sources: played.map(({ id, days }) => ({ employeeId: id, ...progressOf(careerFrom(days)) })),
-    result: { ...progressOf(joined), achievements: joined.achievements.map(({ title }) => title) },
+    result: { ...progressOf(joined), achievements: joined.achievements.map(({ label }) => label) },
   };
 }

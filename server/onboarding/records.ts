@@ -1,7 +1,8 @@
 // One template for the network, and what each person has done of it.
-import type { OnboardingChecklist, OnboardingTemplateStep } from "../../contracts/onboarding";
+import type { OnboardingChecklist } from "../../contracts/onboarding";
 import { worldRecords } from "../ground/records";
 import { timestamp, type World } from "../ground/world";
+import { seedProgress, seedTemplate } from "./seed";
 
 export interface Progress {
   employeeId: string;
@@ -10,28 +11,8 @@ export interface Progress {
   note: string;
 }
 
-const DAY_MS = 86_400_000;
-const SEEDED_STEPS = [
-  "Подписать договор",
-  "Выдать камеру и форму",
-  "Подключить бота для чеков",
-  "Пройти вводный инструктаж",
-  "Отработать первую смену с наставником",
-];
-
-export const templateOf = worldRecords((): OnboardingTemplateStep[] =>
-  SEEDED_STEPS.map((step, place) => ({ id: String(place + 1), step, active: true })),
-);
-
-/** The default city's interns have begun. */
-export const progressOf = worldRecords(({ cities, startedAt }): Progress[] =>
-  (cities[0]?.employees ?? [])
-    .filter(({ status }) => status === "intern")
-    .flatMap(({ id: employeeId }) => [
-      { employeeId, stepId: "1", doneAt: startedAt - 4 * DAY_MS, note: "" },
-      { employeeId, stepId: "2", doneAt: startedAt - 3 * DAY_MS, note: "Sony A58, жилет размера S" },
-    ]),
-);
+export const templateOf = worldRecords(seedTemplate);
+export const progressOf = worldRecords(seedProgress);
 
 export function progressAt(world: World, employeeId: string, stepId: string): Progress | undefined {
   return progressOf(world).find((own) => own.employeeId === employeeId && own.stepId === stepId);

@@ -47,7 +47,7 @@ export default defineEntry({
     });
 
     function moneyOf({ city: code }: DuplicateGroup) {
-      const { currency, locale } = cityFacts(state.cities.find((city) => city.code === code));
+      const { currency, locale } = cityFacts(state.cities, code);
       return (amount: number) => formatAmount(amount, currency, locale);
     }
 

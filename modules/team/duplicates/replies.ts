@@ -2,7 +2,7 @@ import type { DuplicateGroup, DuplicateMember, GameProgress, GamificationMergePl
 import type { Reply } from "../../../contracts/reply";
 import { sumOf } from "../../../lib/domain/money";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
-import { compactPersonName } from "../format";
+import { compactPersonName } from "../../../lib/domain/people";
 
 export interface MergeResult {
   merged: number;

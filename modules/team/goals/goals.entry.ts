@@ -46,7 +46,7 @@ export default defineScreen({
     const award = createCommand(host, { failure: "Ошибка", keyField: false });
 
     function view(): GoalsView {
-      const { currency, locale } = cityFacts(host.state.cities.find(({ code }) => code === chosen.city));
+      const { currency, locale } = cityFacts(host.state.cities, chosen.city);
       const money = (amount: number) => formatAmount(amount, currency, locale);
       return { ...(goals.data ?? parseGoals({})), month: chosen.month, money, sign: currencySign(currency) };
     }

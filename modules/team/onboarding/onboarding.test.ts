@@ -1,0 +1,60 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { globals } from "../../../lib/globals";
+import { mountScreen } from "../../../tests/support/mount-screen";
+
+const open = (id: string) => globals.openOnboarding({ id, full_name: `Сотрудник ${id}`, status: "active", hired_at: "" });
+const progress = () => document.getElementById("onbProgressLabel")?.textContent;
+const note = () => page.getByRole("textbox", { name: "Заметка" }).first();
+const tick = () => page.getByRole("checkbox").first().click();
+
+test("a note and the tick that commits it both survive reopening", async () => {
+  const { server } = await mountScreen("team.onboarding", "admin");
+  await open("101");
+  server.switches.delayReply({ method: "POST", path: "/api/employees/101/onboarding" }, 100);
+  await note().fill("Копия у бухгалтера");
+  await tick();
+  await expect.poll(progress).toBe("1 из 5");
+  await open("102");
+  expect(progress()).toBe("0 из 5");
+  await open("101");
+  expect(progress()).toBe("1 из 5");
+  await expect.element(note()).toHaveValue("Копия у бухгалтера");
+});
+
+test("a late answer about one person does not show under the next, and a refused note is taken back", async () => {
+  const { server, toasts } = await mountScreen("team.onboarding", "admin");
+  await open("101");
+  server.switches.holdReply({ method: "POST", path: "/api/employees/101/onboarding" });
+  await tick();
+  await open("102");
+  server.switches.heal();
+  server.switches.refuse({ method: "POST", path: "/api/employees/102/onboarding" }, 400, { error: "Нельзя" });
+  await note().fill("Не сохранится");
+  await userEvent.tab();
+  await expect.element(note()).toHaveValue("");
+  expect([toasts, progress()]).toEqual([["Нельзя"], "0 из 5"]);
+});
+
+test("the template's steps are everybody's checklist", async () => {
+  await mountScreen("team.onboarding", "admin");
+  await open("101");
+  await tick();
+  await page.getByRole("button", { name: "Шаблон для всех городов" }).click();
+  await page.getByRole("textbox", { name: "Новый шаг" }).fill(" Выдать бейдж ");
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(progress).toBe("1 из 6");
+  await page.getByRole("button", { name: "Архивировать" }).first().click();
+  await expect.poll(progress).toBe("0 из 5");
+  expect(document.querySelector(".onb-step.is-done")?.textContent).toContain("архив");
+  await page.getByRole("button", { name: "Удалить", exact: true }).first().click();
+  document.getElementById("confirmOkBtn")?.click();
+  await expect.poll(() => document.querySelector(".onb-step.is-done")).toBeNull();
+});
+
+test("a manager gets neither the dialog nor the checklist", async () => {
+  const { server } = await mountScreen("team.onboarding", "manager");
+  await open("101");
+  expect(document.querySelector("#onboardingDialog[open]")).toBeNull();
+  expect((await server.api("manager").get("/api/employees/101/onboarding")).status).toBe(403);
+});
