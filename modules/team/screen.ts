@@ -12,6 +12,7 @@ import { createPresentation } from "../../lib/screen/look/presentation";
 import { chooseView } from "../../lib/screen/remembered-views";
 import { mayEditTeam } from "./access";
 import type { Team } from "./context";
+import { canUseDupMerge } from "./duplicates/access";
 import { createParts } from "./parts";
 import { createCardActions } from "./roster/card-actions";
 import { createReads } from "./roster/reads";
@@ -26,7 +27,7 @@ export default defineScreen({
   ifLoaded: ["loadTeam", "renderTeam"],
   mount(host) {
     const { state } = host;
-    const { teamPage: page, teamSearch } = findElements({ teamPage: "element", teamSearch: "input" });
+    const { teamPage: page, teamSearch, dupMergeButton } = findElements({ dupMergeButton: "button", teamPage: "element", teamSearch: "input" });
     const presentation = createPresentation({ screen: "team" });
     const chosen = { status: "all", level: "all" };
     const pager = { of: "", number: 1 };
@@ -108,7 +109,7 @@ export default defineScreen({
         "tmb-today": () => host.navigate("today"),
         "team-tiles": (_, button) => button.setAttribute("aria-expanded", String(button.ariaExpanded !== "true")),
         "team-photos": (_, button) => tools.fetchTelegramPhotos(button),
-        "team-merge": () => globals.openDupMerge?.(),
+        "team-merge": () => globals.openDupMerge(),
         "team-action": actOn,
         "team-analyse": analyse,
       },
@@ -119,6 +120,7 @@ export default defineScreen({
       async open(visit) {
         stay = visit;
         presentation.enter();
+        dupMergeButton.hidden = !canUseDupMerge(state) || !mayEditTeam(host);
         paintRoster();
         // The dialog comes now, so that it is there when the network is not.
         if (await reads.load(visit)) void host.load("team.employee");

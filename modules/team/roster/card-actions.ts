@@ -16,7 +16,7 @@ export function createCardActions(team: Team, reads: TeamReads) {
   const actions: Record<string, (employee: RosterEmployee) => unknown> = {
     analyze: (employee) => globals.openEmployeeAnalytics?.(employee),
     portal: ({ id }) => globals.openEmployeePortalPreview(id),
-    onboarding: (employee) => globals.openOnboarding?.(employee),
+    onboarding: (employee) => globals.openOnboarding(employee),
     autumn: createAutumnDialog(host, reads),
     docs: createDocumentsDialog(host),
     edit: (employee) => globals.openEmployeeDialog(employee),
