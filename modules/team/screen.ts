@@ -27,7 +27,11 @@ export default defineScreen({
   ifLoaded: ["loadTeam", "renderTeam"],
   mount(host) {
     const { state } = host;
-    const { teamPage: page, teamSearch, dupMergeButton } = findElements({ dupMergeButton: "button", teamPage: "element", teamSearch: "input" });
+    const {
+      teamPage: page,
+      teamSearch,
+      dupMergeButton,
+    } = findElements({ dupMergeButton: "button", teamPage: "element", teamSearch: "input" });
     const presentation = createPresentation({ screen: "team" });
     const chosen = { status: "all", level: "all" };
     const pager = { of: "", number: 1 };

@@ -19,8 +19,10 @@ function start() {
   const api = server.api("admin");
   const city = server.world.cities[1];
   if (!city) throw new Error("no second city");
-  const preview = async (cards: object = PAIR) => (await api.post<MergePreview>("/api/employees/merge/preview", cards)).body;
-  const merge = ({ previewToken }: MergePreview, cards: object = { ...PAIR, ...CONSENT }) => api.post("/api/employees/merge", { ...cards, previewToken });
+  const preview = async (cards: object = PAIR) =>
+    (await api.post<MergePreview>("/api/employees/merge/preview", cards)).body;
+  const merge = ({ previewToken }: MergePreview, cards: object = { ...PAIR, ...CONSENT }) =>
+    api.post("/api/employees/merge", { ...cards, previewToken });
   return { server, api, city, preview, merge };
 }
 
@@ -30,39 +32,55 @@ test("the groups are those of the caller's own cities", async () => {
     (await server.api(login).get<{ groups: DuplicateGroup[] }>("/api/employees/duplicates")).body.groups.map(
       ({ members, mergeable, city }) => [members.map(({ id }) => id).join(), mergeable, city === "*"],
     );
-  expect(await groupsOf("admin")).toEqual([["201,291", true, false], ["202,292", false, false], ["111,293", true, true]]);
-  expect(await groupsOf("manager")).toEqual([]);
-  expect((await server.api("manager").post("/api/employees/merge/preview", { keepId: "111", dropIds: ["293"] })).status).toBe(403);
-});
-
-test.each([PAIR, { keepId: "291", dropIds: ["201"] }])("a merge into $keepId leaves one person with all their work and money", async (cards) => {
-  const { api, city, preview, merge } = start();
-  const history = wholeHistory(city);
-  const isTheirs = ({ employeeId }: { employeeId: string }) => ["201", "291"].includes(employeeId);
-  const before = { sums: sumsBetween(city, history), people: totalsByPerson(city, history).filter(isTheirs) };
-  const seen = await preview(cards);
-  const paid = knownPayouts(city).filter(isTheirs).length;
-  const result = await merge(seen, { ...cards, ...CONSENT });
-
-  expect([before.people.length, result.body.merged]).toEqual([2, 1]);
-  expect(sumsBetween(city, history)).toEqual(before.sums);
-  expect(totalsByPerson(city, history).filter(isTheirs)).toMatchObject([
-    { employeeId: cards.keepId, shifts: sumOf(before.people, ({ shifts }) => shifts), payout: sumOf(before.people, ({ payout }) => payout) },
+  expect(await groupsOf("admin")).toEqual([
+    ["201,291", true, false],
+    ["202,292", false, false],
+    ["111,293", true, true],
   ]);
-  expect(knownPayouts(city).filter(({ employeeId }) => employeeId === cards.keepId)).toHaveLength(paid);
-  const career = careerOf(rulesOf(city), gameDaysOf(city, { employeeId: cards.keepId, name: "" }), TEST_DATE);
-  expect(career.xp).toBe(seen.gamificationPlan?.result.xp);
-  const roster = await api.get<{ employees: RosterEmployee[] }>(`/api/employees?city=${city.code}`);
-  expect(roster.body.employees.map(({ id }) => id)).not.toContain(cards.dropIds[0]);
-  expect(await merge(seen, cards)).toEqual(result);
+  expect(await groupsOf("manager")).toEqual([]);
+  expect(
+    (await server.api("manager").post("/api/employees/merge/preview", { keepId: "111", dropIds: ["293"] })).status,
+  ).toBe(403);
 });
+
+test.each([PAIR, { keepId: "291", dropIds: ["201"] }])(
+  "a merge into $keepId leaves one person with all their work and money",
+  async (cards) => {
+    const { api, city, preview, merge } = start();
+    const history = wholeHistory(city);
+    const isTheirs = ({ employeeId }: { employeeId: string }) => ["201", "291"].includes(employeeId);
+    const before = { sums: sumsBetween(city, history), people: totalsByPerson(city, history).filter(isTheirs) };
+    const seen = await preview(cards);
+    const paid = knownPayouts(city).filter(isTheirs).length;
+    const result = await merge(seen, { ...cards, ...CONSENT });
+
+    expect([before.people.length, result.body.merged]).toEqual([2, 1]);
+    expect(sumsBetween(city, history)).toEqual(before.sums);
+    expect(totalsByPerson(city, history).filter(isTheirs)).toMatchObject([
+      {
+        employeeId: cards.keepId,
+        shifts: sumOf(before.people, ({ shifts }) => shifts),
+        payout: sumOf(before.people, ({ payout }) => payout),
+      },
+    ]);
+    expect(knownPayouts(city).filter(({ employeeId }) => employeeId === cards.keepId)).toHaveLength(paid);
+    const career = careerOf(rulesOf(city), gameDaysOf(city, { employeeId: cards.keepId, name: "" }), TEST_DATE);
+    expect(career.xp).toBe(seen.gamificationPlan?.result.xp);
+    const roster = await api.get<{ employees: RosterEmployee[] }>(`/api/employees?city=${city.code}`);
+    expect(roster.body.employees.map(({ id }) => id)).not.toContain(cards.dropIds[0]);
+    expect(await merge(seen, cards)).toEqual(result);
+  },
+);
 
 test("a shift that waited for the duplicate lands on the main card", async () => {
   const { api, city, preview, merge } = start();
   await merge(await preview());
   const shift = { city: city.code, date: TEST_DATE, client_key: "waited", employee_id: "291", employee_name: "Дубль" };
   expect((await api.post("/api/work-day/shift", shift)).status).toBe(200);
-  expect(dayOf(city, TEST_DATE).shifts.at(-1)?.fields).toMatchObject({ employee_id: "201", employee_name: city.employees[0]?.fullName });
+  expect(dayOf(city, TEST_DATE).shifts.at(-1)?.fields).toMatchObject({
+    employee_id: "201",
+    employee_name: city.employees[0]?.fullName,
+  });
 });
 
 test("nothing is merged without consent, on an outdated preview or against a conflict", async () => {
@@ -81,6 +99,10 @@ test("nothing is merged without consent, on an outdated preview or against a con
     const checked = await preview(group);
     outcomes.push([checked.conflicts[0]?.code, (await merge(checked, { ...group, ...CONSENT })).status]);
   }
-  expect(outcomes).toEqual([["reference_unique_conflict", 409], ["verified_identity_conflict", 409], ["global_person_conflict", 409]]);
+  expect(outcomes).toEqual([
+    ["reference_unique_conflict", 409],
+    ["verified_identity_conflict", 409],
+    ["global_person_conflict", 409],
+  ]);
   expect(city.employees).toHaveLength(cards);
 });

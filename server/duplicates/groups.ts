@@ -55,13 +55,24 @@ export function haveSeveralOwners(cards: readonly Card[]): boolean {
 function memberOf({ city, employee }: Card): DuplicateMember {
   const { id, fullName: name, phone, telegram, vkUserId, status } = employee;
   const { shifts, checkCount: checks } = totalOf(daysOfEmployee(city, id, wholeHistory(city), { withOpenDays: true }));
-  const contacts = { phone, telegram, vk_user_id: asText(vkUserId), hasTg: Boolean(telegram), hasVk: Boolean(vkUserId) };
+  const contacts = {
+    phone,
+    telegram,
+    vk_user_id: asText(vkUserId),
+    hasTg: Boolean(telegram),
+    hasVk: Boolean(vkUserId),
+  };
   return { id, name, ...contacts, status: EMP_STATUS_MAP[status]?.label ?? status, isKeep: false, shifts, checks };
 }
 
 /** The weightiest first: a sign-in, being at work, a full card, its shifts. */
 function meritsOf(card: Card, { shifts }: DuplicateMember): number[] {
-  return [accountsOf(card).length, Number(card.employee.status === "active"), Object.values(card.employee).filter(Boolean).length, shifts];
+  return [
+    accountsOf(card).length,
+    Number(card.employee.status === "active"),
+    Object.values(card.employee).filter(Boolean).length,
+    shifts,
+  ];
 }
 
 function groupOf(cards: readonly Card[]): DuplicateGroup {
@@ -74,7 +85,9 @@ function groupOf(cards: readonly Card[]): DuplicateGroup {
   return {
     city: others.length ? "*" : (city?.code ?? ""),
     cityTitle: [city, ...others].map((each) => each?.title).join(" · "),
-    reason: Object.entries(SIGNS).flatMap(([word, sign]) => (isShared(cards, sign) ? word : [])).join(", "),
+    reason: Object.entries(SIGNS)
+      .flatMap(([word, sign]) => (isShared(cards, sign) ? word : []))
+      .join(", "),
     keepId: members[0]?.id ?? "",
     keepReason: "",
     mergeable: !haveSeveralOwners(cards),

@@ -13,7 +13,17 @@ import { distinct, haveSeveralOwners, phoneOf, shareContacts } from "./groups";
 import { gamificationPlan } from "./progress";
 
 /** What the main card takes from a duplicate where it has none of its own. */
-const FILLED = ["level", "phone", "telegram", "camera", "hiredAt", "birthDate", "docExpiry", "vkUserId", "photo"] as const;
+const FILLED = [
+  "level",
+  "phone",
+  "telegram",
+  "camera",
+  "hiredAt",
+  "birthDate",
+  "docExpiry",
+  "vkUserId",
+  "photo",
+] as const;
 
 function personConflicts(cards: readonly Card[]): MergeConflict[] {
   const conflicts = {
@@ -37,7 +47,9 @@ export function previewMerge(keep: Card, drops: readonly Card[]): MergePreview {
   const cards = [keep, ...drops];
   const handovers = drops.map(({ employee }) => handoverOf(keep.city.world, employee, keep.employee));
   // The duplicates meet each other on the main card too.
-  const meetings = handovers.flatMap((one, place) => cards.slice(0, place + 1).map(({ employee }) => ({ ...one, to: employee })));
+  const meetings = handovers.flatMap((one, place) =>
+    cards.slice(0, place + 1).map(({ employee }) => ({ ...one, to: employee })),
+  );
   const clashes = rowsByTable(meetings, "clashes").map((clash) => ({ code: "reference_unique_conflict", ...clash }));
   const conflicts = [...personConflicts(cards), ...clashes];
   const references = rowsByTable(handovers, "count");
@@ -62,7 +74,8 @@ export function mergeCards(call: Call, keep: Card, drops: readonly Card[]): void
     const handover = handoverOf(world, employee, main);
     employeeTrail.changed(call, keep, { action: "employee.update" }, () => {
       for (const belonging of BELONGINGS) belonging.move?.(handover);
-      for (const field of FILLED) if (!main[field] && employee[field]) Object.assign(main, { [field]: employee[field] });
+      for (const field of FILLED)
+        if (!main[field] && employee[field]) Object.assign(main, { [field]: employee[field] });
       if (main.status !== "active") setAccess(keep, "closed");
     });
     employeeTrail.removed(call, drop, { action: "employee.merge", reason: `→ ${main.fullName} (${main.id})` });

@@ -7,7 +7,13 @@ import type { Card } from "../team/cards";
 import { businessDate } from "../workday/days";
 
 function progressOf({ xp, level, achievements, streak, bestShift }: Career): GameProgress {
-  return { xp, level: level.level, achievementsCount: achievements.length, streakDays: streak.current, bestShiftMinor: bestShift * 100 };
+  return {
+    xp,
+    level: level.level,
+    achievementsCount: achievements.length,
+    streakDays: streak.current,
+    bestShiftMinor: bestShift * 100,
+  };
 }
 
 function together(one: GameDay, other: GameDay): GameDay {

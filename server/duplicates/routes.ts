@@ -21,7 +21,8 @@ function readDrops({ world, account, input }: Call, keep: Card): Card[] {
   if (!ids.size || ids.size > MOST_DROPS || ids.has(keep.employee.id)) throw new Refusal(400, "Выбери карточки-дубли");
   const drops = [...ids].map((id) => demandCard(world, id));
   for (const { city } of drops) demandCity(account, city);
-  if (!areDuplicates([keep, ...drops])) throw new Refusal(409, "Эти карточки больше не совпадают. Открой поиск дублей заново");
+  if (!areDuplicates([keep, ...drops]))
+    throw new Refusal(409, "Эти карточки больше не совпадают. Открой поиск дублей заново");
   return drops;
 }
 
@@ -58,7 +59,9 @@ export const routes = [
       const drops = readDrops(call, keep);
       const preview = previewMerge(keep, drops);
       if (preview.previewToken !== previewToken)
-        throw new Refusal(409, "Данные изменились после проверки. Проверь перенос ещё раз", { code: "merge_preview_stale" });
+        throw new Refusal(409, "Данные изменились после проверки. Проверь перенос ещё раз", {
+          code: "merge_preview_stale",
+        });
       if (!preview.canMerge) throw new Refusal(409, "Объединение пока заблокировано", { conflicts: preview.conflicts });
       if (preview.requiresResolution && asRecord(conflictResolutions).photoGamif !== "combine")
         throw new Refusal(422, "Подтверди объединение прогресса");

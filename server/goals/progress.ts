@@ -21,7 +21,11 @@ export function goalsOfMonth(city: City, month: string): GoalsOfMonth {
     city: pair("", takings, shifts),
     employees: people
       .filter(({ employee_id }) => employee_id)
-      .map(({ employee_id: id, employee, revenue, exits }) => ({ employeeId: id, name: employee, ...pair(id, revenue, exits) })),
+      .map(({ employee_id: id, employee, revenue, exits }) => ({
+        employeeId: id,
+        name: employee,
+        ...pair(id, revenue, exits),
+      })),
   };
 }
 
@@ -32,8 +36,12 @@ export function rulesOfMonth(city: City, month: string): GoalBonusRule[] {
 export function earnedBonuses(city: City, month: string): EarnedBonuses {
   const goals = goalsOfMonth(city, month);
   function bonusOf(employeeId: string, own: GoalPair): number {
-    const met = rulesOfMonth(city, month).filter((rule) => rule.enabled && rule.employeeId === employeeId && own[rule.metric].hit);
-    return sumOf(met, ({ rewardKind, reward }) => (rewardKind === "fixed" ? reward : Math.round(reward * own.sbor.actual)));
+    const met = rulesOfMonth(city, month).filter(
+      (rule) => rule.enabled && rule.employeeId === employeeId && own[rule.metric].hit,
+    );
+    return sumOf(met, ({ rewardKind, reward }) =>
+      rewardKind === "fixed" ? reward : Math.round(reward * own.sbor.actual),
+    );
   }
   const employees = goals.employees
     .map((own) => ({ employeeId: own.employeeId, name: own.name, bonus: bonusOf(own.employeeId, own) }))

@@ -83,9 +83,18 @@ function readReward({ rewardKind, reward }: Body): Pick<GoalBonusRule, "rewardKi
 }
 
 export const routes = [
-  read("GET /api/goals", { ...ofMonth, reply: (_call, { city, month }) => ({ ok: true, ...goalsOfMonth(city, month) }) }),
-  read("GET /api/goals/bonus-rules", { ...ofMonth, reply: (_call, { city, month }) => ({ ok: true, rules: rulesOfMonth(city, month) }) }),
-  read("GET /api/goals/bonus", { ...ofMonth, reply: (_call, { city, month }) => ({ ok: true, ...earnedBonuses(city, month) }) }),
+  read("GET /api/goals", {
+    ...ofMonth,
+    reply: (_call, { city, month }) => ({ ok: true, ...goalsOfMonth(city, month) }),
+  }),
+  read("GET /api/goals/bonus-rules", {
+    ...ofMonth,
+    reply: (_call, { city, month }) => ({ ok: true, rules: rulesOfMonth(city, month) }),
+  }),
+  read("GET /api/goals/bonus", {
+    ...ofMonth,
+    reply: (_call, { city, month }) => ({ ok: true, ...earnedBonuses(city, month) }),
+  }),
   read("GET /api/goals/bonus-status", { ...ofMonth, reply: (_call, found) => ({ ok: true, ...awardStatus(found) }) }),
   write("PUT /api/goals", {
     ...ofMonth,
@@ -110,10 +119,17 @@ export const routes = [
       const terms = { ...readReward(call.input), enabled: call.input.enabled === true };
       const known = bonusRulesOf(city).find((rule) => isSameAim(rule, aim));
       if (known) {
-        ruleTrail.changed(call, { city, record: known }, { action: "goal_rule.update" }, () => Object.assign(known, terms));
+        ruleTrail.changed(call, { city, record: known }, { action: "goal_rule.update" }, () =>
+          Object.assign(known, terms),
+        );
         return { ok: true, id: known.id };
       }
-      const record: GoalBonusRule = { id: newId(call.world), scope: aim.employeeId ? "employee" : "city", ...aim, ...terms };
+      const record: GoalBonusRule = {
+        id: newId(call.world),
+        scope: aim.employeeId ? "employee" : "city",
+        ...aim,
+        ...terms,
+      };
       bonusRulesOf(city).push(record);
       ruleTrail.created(call, { city, record }, { action: "goal_rule.create" });
       return { ok: true, id: record.id };
@@ -138,7 +154,9 @@ export const routes = [
       const { employees } = earnedBonuses(city, month);
       awardTrail.changed(call, found, { action: "goal_award.apply" }, () => {
         removeWhere(awardsOf(city), (award) => award.source === source);
-        awardsOf(city).push(...employees.map(({ employeeId, name, bonus }) => ({ employeeId, name, date, amount: bonus, source })));
+        awardsOf(city).push(
+          ...employees.map(({ employeeId, name, bonus }) => ({ employeeId, name, date, amount: bonus, source })),
+        );
         awardTimesOf(city).set(month, call.world.now());
       });
       return { ok: true, ...awardStatus(found) };

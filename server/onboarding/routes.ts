@@ -85,7 +85,10 @@ export const routes = [
     apply(call) {
       const { id, step: name, active } = call.input;
       const step = stepById(call.world, id);
-      const next = { ...(name !== undefined && { step: readName(name) }), ...(typeof active === "boolean" && { active }) };
+      const next = {
+        ...(name !== undefined && { step: readName(name) }),
+        ...(typeof active === "boolean" && { active }),
+      };
       stepTrail.changed(call, step, { action: "onboarding_step.update" }, () => Object.assign(step, next));
       return { ok: true };
     },

@@ -12,16 +12,15 @@ const SEEDED_STEPS = [
 ];
 
 export function seedTemplate(): OnboardingTemplateStep[] {
- return SEEDED_STEPS.map((step, place) => ({ id: String(place + 1), step, active: true }));
+  return SEEDED_STEPS.map((step, place) => ({ id: String(place + 1), step, active: true }));
 }
 
 /** The default city's interns have begun. */
 export function seedProgress({ cities, startedAt }: World): Progress[] {
- return (cities[0]?.employees ?? [])
+  return (cities[0]?.employees ?? [])
     .filter(({ status }) => status === "intern")
     .flatMap(({ id: employeeId }) => [
       { employeeId, stepId: "1", doneAt: startedAt - 4 * DAY_MS, note: "" },
       { employeeId, stepId: "2", doneAt: startedAt - 3 * DAY_MS, note: "Sony A58, жилет размера S" },
     ]);
 }
-

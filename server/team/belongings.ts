@@ -3,7 +3,7 @@
 import { sumOf } from "../../lib/domain/money";
 import { isLive } from "../arena/duel";
 import { duelsOf, practicesOf } from "../arena/records";
-import { bonusesOf } from "../bonuses/records";
+import { bonusesOf, moveBonuses } from "../bonuses/records";
 import { knownPlans } from "../day-plan/plans";
 import { activeRows } from "../day-plan/records";
 import { galleriesOf } from "../galleries/store";
@@ -12,7 +12,6 @@ import { removeWhere } from "../ground/records";
 import type { City, Employee, World } from "../ground/world";
 import { interviewsOf } from "../hiring/records";
 import { moveProgress, progressOf } from "../onboarding/records";
-import { awardsOf } from "../pay/awards";
 import { personNamed } from "../pay/day-people";
 import { duelPostingsOf } from "../pay/postings";
 import { knownPayouts, payoutsOf } from "../payroll/records";
@@ -54,14 +53,19 @@ export function handoverOf(world: World, from: Employee, to: Employee): Handover
 }
 
 /** Records with an `employeeId`. `nameField` is where they repeat the card's name. */
-function listed(table: string, recordsOf: (world: World) => readonly { employeeId?: string }[], nameField?: string): Belonging {
+function listed(
+  table: string,
+  recordsOf: (world: World) => readonly { employeeId?: string }[],
+  nameField?: string,
+): Belonging {
   const own = ({ world, from }: Handover) => recordsOf(world).filter(({ employeeId }) => employeeId === from.id);
   return {
     table,
     count: (handover) => own(handover).length,
     move(handover) {
       const { id, fullName } = handover.to;
-      for (const record of own(handover)) Object.assign(record, { employeeId: id }, nameField && { [nameField]: fullName });
+      for (const record of own(handover))
+        Object.assign(record, { employeeId: id }, nameField && { [nameField]: fullName });
     },
   };
 }
@@ -129,9 +133,12 @@ const duels: Belonging = {
   /** A duel between the two cards, or a live one of each on one day. */
   clashes({ world, from, to }) {
     const played = duelsOf(world).filter(({ status }) => status !== "cancelled");
-    const sides = (id: string) => played.flatMap((duel) => duel.sides.filter(({ key }) => key === id).map(({ date }) => ({ duel, date })));
+    const sides = (id: string) =>
+      played.flatMap((duel) => duel.sides.filter(({ key }) => key === id).map(({ date }) => ({ duel, date })));
     return sides(from.id).filter((one) =>
-      sides(to.id).some(({ duel, date }) => duel === one.duel || (date === one.date && isLive(duel) && isLive(one.duel))),
+      sides(to.id).some(
+        ({ duel, date }) => duel === one.duel || (date === one.date && isLive(duel) && isLive(one.duel)),
+      ),
     ).length;
   },
   move({ world, from, to }) {
@@ -149,7 +156,8 @@ const plannedPeople = listed("day_plan_rows", planRows, "name");
 const dayPlans: Belonging = {
   ...plannedPeople,
   clashes: ({ world, from, to }) =>
-    plans(world).filter((plan) => [from, to].every(({ id }) => activeRows(plan).some((row) => row.employeeId === id))).length,
+    plans(world).filter((plan) => [from, to].every(({ id }) => activeRows(plan).some((row) => row.employeeId === id)))
+      .length,
   move(handover) {
     plannedPeople.move?.(handover);
     for (const row of planRows(handover.world)) if (row.mentorId === handover.from.id) row.mentorId = handover.to.id;
@@ -157,14 +165,14 @@ const dayPlans: Belonging = {
 };
 
 export const BELONGINGS: readonly Belonging[] = [
+  // First: the seeded ones are made from the shifts as they were.
+  { table: "rating_snapshots", move: ({ world, from, to }) => moveSnapshots(world, from.id, to.id) },
   shifts,
   checks,
   listed("web_check_outbox", inCities(deliveriesOf)),
   listed("check_guard_events", inCities(guardedChecksOf)),
   listed("payouts", inCities(knownPayouts), "name"),
-  listed("bonuses", inCities(bonusesOf)),
-  listed("awards", inCities(awardsOf), "name"),
-  { table: "rating_snapshots", move: ({ world, from, to }) => moveSnapshots(world, from.id, to.id) },
+  { ...listed("bonuses", inCities(bonusesOf)), move: ({ world, from, to }) => moveBonuses(world, from.id, to.id) },
   duels,
   listed("duel_postings", inCities(duelPostingsOf), "name"),
   listed("practices", (world) => practicesOf(world).flatMap(({ players }) => players), "name"),

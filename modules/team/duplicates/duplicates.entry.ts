@@ -40,7 +40,14 @@ export default defineEntry({
 
     const modal = createModal(host, dupMergeDialog);
     const merging = createCommand(host, { failure: "Не удалось", keyField: false });
-    const list = createRead(host, { url: () => "/api/employees/duplicates", parse: parseGroups, paint() {}, onStatus: render, failure: "Ошибка", tries: 3 });
+    const list = createRead(host, {
+      url: () => "/api/employees/duplicates",
+      parse: parseGroups,
+      paint() {},
+      onStatus: render,
+      failure: "Ошибка",
+      tries: 3,
+    });
     const filters = createFilters(host, () => {
       panels.clear();
       render();
@@ -96,13 +103,19 @@ export default defineEntry({
       panel.merge = { state: "running" };
       render();
       try {
-        const outcome = await merging.send({ path: "/api/employees/merge", body: { ...cardsOf(group), previewToken, conflictResolutions } });
+        const outcome = await merging.send({
+          path: "/api/employees/merge",
+          body: { ...cardsOf(group), previewToken, conflictResolutions },
+        });
         if (isFailed(outcome)) panel.merge = { state: "failed", message: outcome.message };
         if (!report(host, outcome) || outcome.kind !== "accepted") return;
         const result = parseResult(outcome.reply);
         panel.merge = { state: "done" };
         render();
-        host.toast(`Объединено: ${result.merged} дубль(ей) · перенесено связей: ${result.refsMoved}`, result.conflictsLeft ? "warn" : "success");
+        host.toast(
+          `Объединено: ${result.merged} дубль(ей) · перенесено связей: ${result.refsMoved}`,
+          result.conflictsLeft ? "warn" : "success",
+        );
         await rosterChanged();
         await readList(result);
       } finally {
@@ -135,7 +148,8 @@ export default defineEntry({
     });
 
     async function openDupMerge(): Promise<void> {
-      if (!canUseDupMerge(state)) return host.toast("Объединение доступно руководителям в назначенных городах", "error");
+      if (!canUseDupMerge(state))
+        return host.toast("Объединение доступно руководителям в назначенных городах", "error");
       modal.open();
       await readList();
     }

@@ -10,7 +10,11 @@ import { bindActions } from "../../../lib/screen/actions";
 import { dupCityOptions, dupGroupMatches, dupSearchText } from "./search";
 
 export function createFilters(host: Host, changed: () => void) {
-  const { dupMergeSearch: search, dupMergeCity: select, ...elements } = findElements({
+  const {
+    dupMergeSearch: search,
+    dupMergeCity: select,
+    ...elements
+  } = findElements({
     dupMergeFilters: "element",
     dupMergeSearch: "input",
     dupMergeClear: "button",
@@ -34,10 +38,16 @@ export function createFilters(host: Host, changed: () => void) {
     const inCity = (groups ?? []).filter((group) => !city || group.city === city);
     const visible = inCity.filter((group) => dupGroupMatches(group, search.value));
     const all = [{ code: "", title: "Все доступные города", count: groups?.length }, ...options];
-    patch(select, html`${all.map(({ code, title, count }) => html`<option value="${code}"${marksHtml({ selected: code === city })}>${title}${groups && ` · ${count}`}</option>`)}`);
+    patch(
+      select,
+      html`${all.map(({ code, title, count }) => html`<option value="${code}"${marksHtml({ selected: code === city })}>${title}${groups && ` · ${count}`}</option>`)}`,
+    );
     for (const control of [search, select, elements.dupMergeClear]) control.disabled = !groups || isFrozen;
     elements.dupMergeClear.hidden = !search.value;
-    paintText(elements.dupMergeFound, groups ? `Найдено групп: ${visible.length} из ${inCity.length}` : "Загружаю сотрудников…");
+    paintText(
+      elements.dupMergeFound,
+      groups ? `Найдено групп: ${visible.length} из ${inCity.length}` : "Загружаю сотрудников…",
+    );
     paintText(elements.dupMergeCount, groups ? `Групп совпадений: ${inCity.length}` : "Загружаю список…");
     paintText(elements.dupMergeScope, scopeText());
     return visible;

@@ -9,17 +9,26 @@ import { personHtml } from "../../../lib/screen/look/person";
 import { dupMergePreviewHtml, type Panel } from "./preview-view";
 import type { MergeResult } from "./replies";
 
-const brandChip = (brand: string, label: string) => chipHtml([globalThis.TarkelDateContactUtils?.serviceBrandHtml(brand), label]);
+const brandChip = (brand: string, label: string) =>
+  chipHtml([globalThis.TarkelDateContactUtils?.serviceBrandHtml(brand), label]);
 
 function memberHtml({ id, name, status, phone, isKeep, hasTg, hasVk, shifts, checks }: DuplicateMember): Html {
-  const badge = [isKeep && chipHtml("ОСНОВНАЯ", "good", "badge-check"), hasTg && brandChip("telegram", "TG"), hasVk && brandChip("vk", "VK")];
+  const badge = [
+    isKeep && chipHtml("ОСНОВНАЯ", "good", "badge-check"),
+    hasTg && brandChip("telegram", "TG"),
+    hasVk && brandChip("vk", "VK"),
+  ];
   return html`<div class="dup-member" data-employee-id="${id}">
     ${personHtml({ name, badge, note: html`<span>${status}</span>${phone && ` · ${phone}`}` })}
     <span class="note"><span>${shifts} смен</span><span>${checks} чеков</span></span>
   </div>`;
 }
 
-function checkHtml({ keepId, keepReason }: DuplicateGroup, panel: Panel | undefined, money: (amount: number) => string): Html {
+function checkHtml(
+  { keepId, keepReason }: DuplicateGroup,
+  panel: Panel | undefined,
+  money: (amount: number) => string,
+): Html {
   const isChecking = panel !== undefined && !panel.preview && !panel.error;
   const marks = { "data-dup-preview": true, "aria-expanded": String(Boolean(panel)), "aria-busy": String(isChecking) };
   return html`<div class="dup-member">
@@ -50,5 +59,7 @@ export function dupMergeResultHtml({ merged, refsMoved, factsDeleted, conflictsL
     : "Конфликтов переноса нет. Старые карточки сохранены как скрытые алиасы.";
   const text = html`<span class="dup-lines"><b>Объединение завершено</b>
     <span>Скрыто дублей: ${merged} · перенесено связей: ${refsMoved} · удалено денежных фактов: ${factsDeleted}</span>${game}<span>${rest}</span></span>`;
-  return noticeHtml(conflictsLeft ? { text, icon: "triangle-alert", tone: "warn" } : { text, icon: "circle-check", tone: "good" });
+  return noticeHtml(
+    conflictsLeft ? { text, icon: "triangle-alert", tone: "warn" } : { text, icon: "circle-check", tone: "good" },
+  );
 }

@@ -54,7 +54,10 @@ function dupConflictDescription({ code, table, rows }: MergeConflict): { title: 
     case "preview_changed":
     case "stale_preview":
     case "merge_preview_stale":
-      return { title: "Данные изменились после проверки", detail: "Запустите проверку переноса ещё раз, чтобы получить актуальный результат." };
+      return {
+        title: "Данные изменились после проверки",
+        detail: "Запустите проверку переноса ещё раз, чтобы получить актуальный результат.",
+      };
     default:
       return {
         title: html`<span>Нужно вручную проверить</span> ${subject}${count}`,
@@ -64,7 +67,9 @@ function dupConflictDescription({ code, table, rows }: MergeConflict): { title: 
 }
 
 function conflictsHtml(conflicts: readonly MergeConflict[]): Html {
-  const items = conflicts.map(dupConflictDescription).map(({ title, detail }) => html`<li><b>${title}</b><p class="note">${detail}</p></li>`);
+  const items = conflicts
+    .map(dupConflictDescription)
+    .map(({ title, detail }) => html`<li><b>${title}</b><p class="note">${detail}</p></li>`);
   const request = conflicts.length === 1 ? "Разберите 1 конфликт." : `Разберите ${conflicts.length} конфликта.`;
   return html`<div class="dup-conflicts" role="alert">
     <b class="tone-bad">Объединение пока заблокировано</b>
@@ -83,9 +88,18 @@ function progressHtml(label: HtmlValue, progress: GameProgress, money: Money, mo
   </div>`;
 }
 
-function planHtml({ sources, result }: GamificationMergePlan, keepId: string, { hasConsent }: Panel, money: Money): Html {
+function planHtml(
+  { sources, result }: GamificationMergePlan,
+  keepId: string,
+  { hasConsent }: Panel,
+  money: Money,
+): Html {
   const cards = sources.map((source) =>
-    progressHtml(html`<span>${source.employeeId === keepId ? "Основная карточка" : "Карточка-дубль"}</span> · ID ${source.employeeId}`, source, money),
+    progressHtml(
+      html`<span>${source.employeeId === keepId ? "Основная карточка" : "Карточка-дубль"}</span> · ID ${source.employeeId}`,
+      source,
+      money,
+    ),
   );
   const rest = result.achievements.length - ACHIEVEMENTS_SHOWN;
   const names = result.achievements.slice(0, ACHIEVEMENTS_SHOWN).map((name) => chipHtml(typed(name)));
@@ -106,18 +120,24 @@ function planHtml({ sources, result }: GamificationMergePlan, keepId: string, { 
 function submitHtml({ counts, gamificationPlan }: MergePreview, { hasConsent, merge }: Panel): Html {
   const isBusy = merge !== undefined && merge.state !== "failed";
   const label = isBusy ? "Объединяю и проверяю историю…" : `Объединить ${counts.cards} карточки`;
-  const marks = { "data-dup-confirm": true, disabled: isBusy || (gamificationPlan && !hasConsent), "aria-busy": String(isBusy) };
+  const marks = {
+    "data-dup-confirm": true,
+    disabled: isBusy || (gamificationPlan && !hasConsent),
+    "aria-busy": String(isBusy),
+  };
   const status =
     merge?.state === "failed"
       ? html`<span class="tone-bad"><span>Не объединено:</span> <span>${merge.message}</span></span>`
-      : merge && (merge.state === "done" ? html`<span class="tone-good">Готово. Обновляю список…</span>` : "Не закрывайте окно");
+      : merge &&
+        (merge.state === "done" ? html`<span class="tone-good">Готово. Обновляю список…</span>` : "Не закрывайте окно");
   return html`<div class="toolbar dup-merge-submit">${buttonHtml({ label, kind: "main", marks })}<p class="note" aria-live="polite" data-dup-merge-status>${status}</p></div>`;
 }
 
 /** Kinds that have no name of their own share one chip. */
 function referencesHtml({ references }: MergePreview): Html {
   const byLabel = new Map<string, number>();
-  for (const { table, rows } of references) byLabel.set(wordsOf(table)[0], (byLabel.get(wordsOf(table)[0]) ?? 0) + rows);
+  for (const { table, rows } of references)
+    byLabel.set(wordsOf(table)[0], (byLabel.get(wordsOf(table)[0]) ?? 0) + rows);
   if (!byLabel.size) return html`<p class="note">Связанных записей для переноса не найдено.</p>`;
   return html`<div class="toolbar">${[...byLabel].map(([label, rows]) => chipHtml(html`<b>${rows}</b> <span>${label}</span>`))}</div>`;
 }
@@ -126,7 +146,12 @@ export function dupMergePreviewHtml(panel: Panel, keepId: string, money: Money):
   const { preview, error } = panel;
   if (error) {
     const actions = buttonHtml({ label: "Повторить", isSmall: true, marks: { "data-dup-preview-retry": true } });
-    return noticeHtml({ icon: "cloud-off", tone: "bad", text: html`<b>Проверка не завершена</b> <span>${error}</span>`, actions });
+    return noticeHtml({
+      icon: "cloud-off",
+      tone: "bad",
+      text: html`<b>Проверка не завершена</b> <span>${error}</span>`,
+      actions,
+    });
   }
   if (!preview) return html`<p class="note">Проверяю связи и конфликты…</p>`;
   const { counts, conflicts, gamificationPlan: plan } = preview;

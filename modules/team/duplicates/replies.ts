@@ -1,8 +1,15 @@
-import type { DuplicateGroup, DuplicateMember, GameProgress, GamificationMergePlan, MergeConflict, MergePreview } from "../../../contracts/duplicates";
+import type {
+  DuplicateGroup,
+  DuplicateMember,
+  GameProgress,
+  GamificationMergePlan,
+  MergeConflict,
+  MergePreview,
+} from "../../../contracts/duplicates";
 import type { Reply } from "../../../contracts/reply";
 import { sumOf } from "../../../lib/domain/money";
-import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 import { compactPersonName } from "../../../lib/domain/people";
+import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 
 export interface MergeResult {
   merged: number;
@@ -46,7 +53,10 @@ export function parseGroups(reply: Reply): DuplicateGroup[] {
   });
 }
 
-function parseProgress({ xp, level, achievementsCount, streakDays, bestShiftMinor }: Record<string, unknown>, listed = 0): GameProgress {
+function parseProgress(
+  { xp, level, achievementsCount, streakDays, bestShiftMinor }: Record<string, unknown>,
+  listed = 0,
+): GameProgress {
   const counts = { achievementsCount: asNumber(achievementsCount, listed), streakDays: asNumber(streakDays) };
   return { xp: asNumber(xp), level: asNumber(level), ...counts, bestShiftMinor: asNumber(bestShiftMinor) };
 }
@@ -71,7 +81,11 @@ function parseConflict(conflict: unknown): MergeConflict {
 export function parsePreview(reply: Reply, dropCount: number): MergePreview {
   const { cards, drops, references } = asRecord(reply.counts);
   return {
-    counts: { cards: asNumber(cards) || dropCount + 1, drops: asNumber(drops) || dropCount, references: asNumber(references) },
+    counts: {
+      cards: asNumber(cards) || dropCount + 1,
+      drops: asNumber(drops) || dropCount,
+      references: asNumber(references),
+    },
     references: asRecords(reply.references).map(({ table, rows }) => ({ table: codeOf(table), rows: asNumber(rows) })),
     conflicts: listOf(reply.conflicts).map(parseConflict),
     canMerge: reply.canMerge === true,

@@ -17,7 +17,9 @@ export function dupGroupMatches({ members }: Pick<DuplicateGroup, "members">, ty
     !query ||
     members.some(({ name, phone, telegram, vk_user_id }) => {
       const text = dupSearchText([name, phone, telegram, vk_user_id].join(" "));
-      return query.split(" ").every((word) => text.includes(word)) || (digits !== "" && digitsOf(phone).includes(digits));
+      return (
+        query.split(" ").every((word) => text.includes(word)) || (digits !== "" && digitsOf(phone).includes(digits))
+      );
     })
   );
 }
@@ -25,7 +27,11 @@ export function dupGroupMatches({ members }: Pick<DuplicateGroup, "members">, ty
 export function dupCityOptions(cities: readonly CityRecord[], groups: readonly DuplicateGroup[]) {
   const titles = new Map(cities.map(({ code, title }) => [code, title || code]));
   for (const { city, cityTitle } of groups) titles.set(city, cityTitle || titles.get(city) || city);
-  const option = (code: string, title: string) => ({ code, title, count: groups.filter(({ city }) => city === code).length });
+  const option = (code: string, title: string) => ({
+    code,
+    title,
+    count: groups.filter(({ city }) => city === code).length,
+  });
   const across = option(ACROSS_CITIES, "Межгородские конфликты");
   const own = [...titles]
     .filter(([code]) => code && code !== ACROSS_CITIES)

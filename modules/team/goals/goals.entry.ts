@@ -12,8 +12,8 @@ import { asNumber } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import type { Field } from "../../../lib/screen/form-fields";
-import { report } from "../../../lib/screen/outcome";
 import { currencySign, readMoney } from "../../../lib/screen/money-field";
+import { report } from "../../../lib/screen/outcome";
 import { registerRail } from "../../../lib/screen/rail-blocks";
 import { earnedHtml, rulesHtml } from "./bonuses";
 import { createMonthRead, type GoalsView, parseGoals, payableOf, type Selection } from "./month";
@@ -70,7 +70,10 @@ export default defineScreen({
       const wanted = chosen.city || host.city.code();
       chosen.city = (cities.find(({ code }) => code === wanted) ?? cities[0])?.code ?? "";
       chosen.month ||= host.city.today().slice(0, 7);
-      patch(goalsCity, html`${cities.map(({ code, title }) => html`<option value="${code}">${title ?? code}</option>`)}`);
+      patch(
+        goalsCity,
+        html`${cities.map(({ code, title }) => html`<option value="${code}">${title ?? code}</option>`)}`,
+      );
       goalsCity.value = chosen.city;
       goalsMonth.value = chosen.month;
     }
@@ -87,14 +90,20 @@ export default defineScreen({
 
     async function deleteGoalsRule(id: string, control: HTMLElement): Promise<void> {
       const path = `/api/goals/bonus-rules/${encodeURIComponent(id)}?city=${encodeURIComponent(chosen.city)}`;
-      if (report(host, await removal.send({ method: "DELETE", path, control }), "Правило удалено")) await goals.reload();
+      if (report(host, await removal.send({ method: "DELETE", path, control }), "Правило удалено"))
+        await goals.reload();
     }
 
     async function applyGoalBonuses(_value: string, control: HTMLElement): Promise<void> {
       const [shown, body] = [view(), { ...chosen }];
       const sum = payableOf(shown);
       if (sum <= 0) return host.toast("Нет заработанных бонусов за месяц");
-      if (!(await host.confirm(`Начислить бонусы за цели за ${monthLabelRu(body.month)}? Суммы (${shown.money(sum)}) уйдут в зарплату сотрудников.`))) return;
+      if (
+        !(await host.confirm(
+          `Начислить бонусы за цели за ${monthLabelRu(body.month)}? Суммы (${shown.money(sum)}) уйдут в зарплату сотрудников.`,
+        ))
+      )
+        return;
       const outcome = await award.send({ method: "PUT", path: "/api/goals/apply-bonus", body, control });
       if (!report(host, outcome) || outcome.kind !== "accepted") return;
       const { total, awarded } = outcome.reply;

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { payrollRange } from "../../../lib/domain/calendar";
-import { startInProcess } from "../../../server/in-process";
 import { bonusRulesOf, targetsOf } from "../../../server/goals/records";
+import { startInProcess } from "../../../server/in-process";
 import { totalsByPerson } from "../../../server/pay/people";
 import { mountScreen } from "../../../tests/support/mount-screen";
 
@@ -39,7 +39,8 @@ test("a comma is a decimal point, and letters leave the plan alone", async () =>
 
 test("a reached plan earns its percentage, and awarding twice pays it once", async () => {
   const { city, toasts } = await openAdmitted();
-  const own = () => totalsByPerson(city, payrollRange("2026-07", "month")).find(({ employeeId }) => employeeId === "101");
+  const own = () =>
+    totalsByPerson(city, payrollRange("2026-07", "month")).find(({ employeeId }) => employeeId === "101");
   const { payout = 0, revenue = 0 } = own() ?? {};
   await typeTarget("Цель выходов: Анна Ветрова", "2");
   await page.getByRole("combobox", { name: "Сотрудник" }).selectOptions("101");

@@ -1,5 +1,12 @@
 // A city's month: four replies that are shown together.
-import type { AwardStatus, EarnedBonuses, GoalBonusRule, GoalPair, GoalProgress, GoalsOfMonth } from "../../../contracts/goals";
+import type {
+  AwardStatus,
+  EarnedBonuses,
+  GoalBonusRule,
+  GoalPair,
+  GoalProgress,
+  GoalsOfMonth,
+} from "../../../contracts/goals";
 import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
 import { sumOf } from "../../../lib/domain/money";
@@ -47,7 +54,10 @@ function parseRule(rule: Record<string, unknown>): GoalBonusRule {
 
 export function parseGoals(reply: Reply): EmployeeGoals {
   const [earned, status] = [asRecord(reply.earned), asRecord(reply.bonusStatus)];
-  const person = ({ employeeId, name }: Record<string, unknown>) => ({ employeeId: asText(employeeId), name: asText(name) || "—" });
+  const person = ({ employeeId, name }: Record<string, unknown>) => ({
+    employeeId: asText(employeeId),
+    name: asText(name) || "—",
+  });
   return {
     city: parsePair(asRecord(reply.city)),
     employees: asRecords(reply.employees).map((row) => ({ ...person(row), ...parsePair(row) })),
@@ -57,7 +67,11 @@ export function parseGoals(reply: Reply): EmployeeGoals {
       cityBonus: asNumber(earned.cityBonus),
       total: asNumber(earned.total),
     },
-    bonusStatus: { awarded: asNumber(status.awarded), total: asNumber(status.total), awardedAt: asText(status.awardedAt) || null },
+    bonusStatus: {
+      awarded: asNumber(status.awarded),
+      total: asNumber(status.total),
+      awardedAt: asText(status.awardedAt) || null,
+    },
   };
 }
 
@@ -66,11 +80,18 @@ export function payableOf({ earned }: EmployeeGoals): number {
   return sumOf(earned.employees, ({ bonus }) => bonus);
 }
 
-export function createMonthRead(host: Host, chosen: Selection, showing: Pick<ReadOptions<EmployeeGoals>, "paint" | "notice">) {
+export function createMonthRead(
+  host: Host,
+  chosen: Selection,
+  showing: Pick<ReadOptions<EmployeeGoals>, "paint" | "notice">,
+) {
   /** One that the server refuses counts as empty; a lost line fails the whole month. */
   async function alongside(signal: AbortSignal): Promise<Reply> {
     async function side(name: string): Promise<Reply | undefined> {
-      const { reply } = await exchange(host.transport, withQuery(`/api/goals/${name}`, chosen), { cache: "no-store", signal });
+      const { reply } = await exchange(host.transport, withQuery(`/api/goals/${name}`, chosen), {
+        cache: "no-store",
+        signal,
+      });
       return reply.ok ? reply : undefined;
     }
     try {

@@ -36,7 +36,10 @@ export function goalsBar(progress: GoalProgress, lineBelow?: HtmlValue): Html {
   </div>`;
 }
 
-function goalsRemainText({ rules, money }: GoalsView, { employeeId, metric, progress: { target, actual, hit } }: Goal): string {
+function goalsRemainText(
+  { rules, money }: GoalsView,
+  { employeeId, metric, progress: { target, actual, hit } }: Goal,
+): string {
   if (!target) return "";
   const isRewarded = rules.some((rule) => rule.enabled && rule.metric === metric && rule.employeeId === employeeId);
   if (hit) return isRewarded ? "цель достигнута — бонус заработан" : "цель достигнута";
@@ -55,7 +58,10 @@ function fieldHtml({ employeeId, metric, progress }: Goal, label: string, placeh
 function goalsMetricEditor(view: GoalsView, metric: GoalMetric): Html {
   const goal = { employeeId: "", metric, progress: view.city[metric] };
   const { actual, target } = goal.progress;
-  const [title, unit, figure] = metric === "sbor" ? [`Сбор за месяц, ${view.sign}`, view.sign, view.money] : ["Выходы за месяц", "вых.", formatNumber];
+  const [title, unit, figure] =
+    metric === "sbor"
+      ? [`Сбор за месяц, ${view.sign}`, view.sign, view.money]
+      : ["Выходы за месяц", "вых.", formatNumber];
   return html`<section class="card stack">
     <div class="goals-line"><h3 class="caption">${title}</h3><label class="goals-line">${fieldHtml(goal, `Цель: ${title}`, "0")}<span class="note">${unit}</span></label></div>
     ${barOf(view, goal)}
@@ -67,7 +73,8 @@ function goalsMetricEditor(view: GoalsView, metric: GoalMetric): Html {
 }
 
 export function cityGoalsHtml(view: GoalsView): Html {
-  const isBlank = !view.rules.length && [view.city, ...view.employees].every(({ sbor, exits }) => !sbor.target && !exits.target);
+  const isBlank =
+    !view.rules.length && [view.city, ...view.employees].every(({ sbor, exits }) => !sbor.target && !exits.target);
   const text = html`<b>Целей на ${monthLabelRu(view.month)} нет — задай первую.</b>
     <span>Впиши план в поле «цель» в карточках города ниже или в строке сотрудника. Бонусы за выполнение настраиваются в блоке «Бонус-правила» внизу.</span>`;
   return html`${isBlank && noticeHtml({ text, icon: "target" })}${panelGridHtml([goalsMetricEditor(view, "sbor"), goalsMetricEditor(view, "exits")], 280)}`;
@@ -75,15 +82,30 @@ export function cityGoalsHtml(view: GoalsView): Html {
 
 export function employeeGoalsHtml(view: GoalsView): Html {
   const { employees, money, sign } = view;
-  const goalOf = (person: EmployeeGoal, metric: GoalMetric) => ({ employeeId: person.employeeId, metric, progress: person[metric] });
-  const withField = (fact: HtmlValue, field: Html) => html`<span class="goals-line"><span>${fact}</span>${field}</span>`;
+  const goalOf = (person: EmployeeGoal, metric: GoalMetric) => ({
+    employeeId: person.employeeId,
+    metric,
+    progress: person[metric],
+  });
+  const withField = (fact: HtmlValue, field: Html) =>
+    html`<span class="goals-line"><span>${fact}</span>${field}</span>`;
   const table = ledgerHtml<EmployeeGoal>({
     label: "Цели сотрудников",
     columns: [
       { key: "name", label: "Сотрудник", isText: true, cell: ({ name }) => typed(name) },
-      { key: "sbor", label: "Сбор", cell: (row) => withField(money(row.sbor.actual), fieldHtml(goalOf(row, "sbor"), `Цель сбора: ${row.name}`, `цель ${sign}`)) },
+      {
+        key: "sbor",
+        label: "Сбор",
+        cell: (row) =>
+          withField(money(row.sbor.actual), fieldHtml(goalOf(row, "sbor"), `Цель сбора: ${row.name}`, `цель ${sign}`)),
+      },
       { key: "sborBar", label: "Выполнение", isText: true, cell: (row) => barOf(view, goalOf(row, "sbor")) },
-      { key: "exits", label: "Выходы", cell: (row) => withField(row.exits.actual, fieldHtml(goalOf(row, "exits"), `Цель выходов: ${row.name}`, "цель")) },
+      {
+        key: "exits",
+        label: "Выходы",
+        cell: (row) =>
+          withField(row.exits.actual, fieldHtml(goalOf(row, "exits"), `Цель выходов: ${row.name}`, "цель")),
+      },
       { key: "exitsBar", label: "Выполнение", isText: true, cell: (row) => barOf(view, goalOf(row, "exits")) },
     ],
     rows: employees,
@@ -91,5 +113,11 @@ export function employeeGoalsHtml(view: GoalsView): Html {
   });
   const { length } = employees;
   const note = length > 0 && `${length} ${pluralize(length, "сотрудник", "сотрудника", "сотрудников")}`;
-  return panelHtml({ title: "Цели сотрудников", icon: "users", note, isFlush: true, body: length ? table : emptyHtml({ icon: "users", title: "Нет данных" }) });
+  return panelHtml({
+    title: "Цели сотрудников",
+    icon: "users",
+    note,
+    isFlush: true,
+    body: length ? table : emptyHtml({ icon: "users", title: "Нет данных" }),
+  });
 }

@@ -56,7 +56,9 @@ function goalsBlockRules({ rules }: GoalsView): Html {
 }
 
 function goalsBlockTop(view: GoalsView): Html {
-  const best = withGoal(view).sort((one, other) => other.sbor.pct - one.sbor.pct).slice(0, LISTED);
+  const best = withGoal(view)
+    .sort((one, other) => other.sbor.pct - one.sbor.pct)
+    .slice(0, LISTED);
   const rows = best.map(({ name, sbor }, place): Row => [typed(`${place + 1}. ${name}`), reachedText(sbor)]);
   return rows.length ? listBlock("Топ выполнения · сбор", undefined, rows) : emptyBlock("Топ выполнения", "Нет целей");
 }

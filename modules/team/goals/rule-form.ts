@@ -45,10 +45,16 @@ export function createRuleForm(host: Host, chosen: Selection, view: () => GoalsV
     const { employees, sign } = view();
     const select = elements.goalsRuleEmployee;
     const before = select.value;
-    patch(select, html`${employees.map(({ employeeId: id, name }) => html`<option data-key="${id}" value="${id}">${name}</option>`)}`);
+    patch(
+      select,
+      html`${employees.map(({ employeeId: id, name }) => html`<option data-key="${id}" value="${id}">${name}</option>`)}`,
+    );
     if (employees.some(({ employeeId }) => employeeId === before)) select.value = before;
     elements.goalsRuleEmpWrap.hidden = elements.goalsRuleScope.value !== "employee";
-    paintText(elements.goalsRuleRewardLabel, elements.goalsRuleKind.value === "percent" ? "Размер, % (напр. 10)" : `Размер, ${sign}`);
+    paintText(
+      elements.goalsRuleRewardLabel,
+      elements.goalsRuleKind.value === "percent" ? "Размер, % (напр. 10)" : `Размер, ${sign}`,
+    );
   }
 
   createForm(host, elements.goalsRuleForm, {

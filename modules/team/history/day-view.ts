@@ -21,7 +21,8 @@ type Money = ReturnType<typeof moneyIn>;
 const orDash = (value: unknown) => asText(value) || "—";
 const wordsOr = (value: unknown, fallback: string) => (value ? typed(asText(value)) : html`<span>${fallback}</span>`);
 const smallPrint = (text: unknown) => html` <small class="note">${asText(text)}</small>`;
-const sourceOf = (source: unknown) => html`<span>${source === "closed-snapshot" ? "Заморожено" : "Предварительный расчёт"}</span>`;
+const sourceOf = (source: unknown) =>
+  html`<span>${source === "closed-snapshot" ? "Заморожено" : "Предварительный расчёт"}</span>`;
 
 export function dayHeadHtml(day: DayHead, currency: string): Html {
   const { major } = moneyIn(currency);
@@ -32,7 +33,9 @@ export function dayHeadHtml(day: DayHead, currency: string): Html {
 
 function shiftHtml(shift: Item, number: number, { major, minor }: Money): Html {
   const isCancelled = shift.cancelled === true;
-  const route = asRecords(shift.routePoints).map((point) => `${asText(point.starts_at)} · ${asText(point.location_name)}`);
+  const route = asRecords(shift.routePoints).map(
+    (point) => `${asText(point.starts_at)} · ${asText(point.location_name)}`,
+  );
   const facts: Fact[] = [
     ["Время", `${orDash(shift.start_time)} — ${orDash(shift.end_time)}`],
     ["Уровень", shift.level_code ? levelOfCode(asText(shift.level_code)) : "—"],
@@ -59,17 +62,24 @@ function listHtml(title: string, list: unknown, itemHtml: (item: Item) => HtmlVa
   return html`<section><h4><span>${title}</span> · ${items.length}</h4>${items.length ? html`<ul>${items}</ul>` : html`<p class="note">Записей нет</p>`}</section>`;
 }
 
-function checkHtml({ id, created_at, amount_minor, source, voidReason }: Item, timezone: string, { minor }: Money): Html {
+function checkHtml(
+  { id, created_at, amount_minor, source, voidReason }: Item,
+  timezone: string,
+  { minor }: Money,
+): Html {
   const voided = Boolean(voidReason) && html` · <span class="tone-bad">Отменён:</span> ${typed(asText(voidReason))}`;
   return html`<span>${checkTime(created_at, timezone)}</span> · ${minor(amount_minor)} · ${asText(source)}${voided}${smallPrint(id)}`;
 }
 
 function saleHtml(sale: Item, { minor }: Money): Html {
-  const sums = (total: unknown, commission: unknown) => html`${minor(total)} · <span>комиссия</span> ${minor(commission)}`;
+  const sums = (total: unknown, commission: unknown) =>
+    html`${minor(total)} · <span>комиссия</span> ${minor(commission)}`;
   const lines = asRecords(sale.items).map(
-    (line) => html`<li>${typed(asText(line.product_name))} × ${asText(line.quantity)} · ${sums(line.line_total_minor, line.commission_minor)}</li>`,
+    (line) =>
+      html`<li>${typed(asText(line.product_name))} × ${asText(line.quantity)} · ${sums(line.line_total_minor, line.commission_minor)}</li>`,
   );
-  const correction = Boolean(sale.correction_reason) && html`<p><span>Коррекция:</span> ${typed(asText(sale.correction_reason))}</p>`;
+  const correction =
+    Boolean(sale.correction_reason) && html`<p><span>Коррекция:</span> ${typed(asText(sale.correction_reason))}</p>`;
   return html`${sums(sale.total_minor, sale.commission_minor)} · ${asText(sale.status)}${smallPrint(sale.id)}<ul>${lines}</ul>${correction}`;
 }
 

@@ -35,11 +35,14 @@ test("the pages of a period hold each day once, and the closed ones add up to th
   const period = "from=2026-04-01&to=2026-07-31";
   const all = [];
   for (let cursor: string | null = ""; cursor !== null; ) {
-    const { body }: { body: HistoryPageReply } = await api.get<HistoryPageReply>(`${PATH}?as=101&${period}&cursor=${cursor}`);
+    const { body }: { body: HistoryPageReply } = await api.get<HistoryPageReply>(
+      `${PATH}?as=101&${period}&cursor=${cursor}`,
+    );
     all.push(...body.days);
     cursor = body.nextCursor;
   }
-  const { rows } = (await api.get<{ rows: StaffFigures[] }>(`/api/analytics/leaderboard?city=severogorsk&${period}`)).body;
+  const { rows } = (await api.get<{ rows: StaffFigures[] }>(`/api/analytics/leaderboard?city=severogorsk&${period}`))
+    .body;
   const closed = all.filter((day) => day.status === "closed");
   expect(closed.length).toBeGreaterThan(30);
   expect(rows.find(({ employee_id }) => employee_id === "101")).toMatchObject({

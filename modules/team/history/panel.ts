@@ -46,10 +46,16 @@ function dayElement(host: Host, subject: Subject, page: HistoryPage, row: DayHea
   const say = (text: string) => paint(body, html`<p class="note">${text}</p>`);
   const showRow = () => paint(head, dayHeadHtml(row, page.currencyCode));
   const detail = createRead(host, {
-    url: () => (subject.isInScope() ? withQuery("/api/my/work-history/day", { as: subject.id, date: businessDate, dayId }) : undefined),
+    url: () =>
+      subject.isInScope()
+        ? withQuery("/api/my/work-history/day", { as: subject.id, date: businessDate, dayId })
+        : undefined,
     parse(reply) {
       confirmed(reply, subject.id, { city: page.city, businessDate, dayId });
-      return { head: dayHeadHtml(parseDayHead(asRecord(reply.summary)), asText(reply.currencyCode)), body: detailHtml(reply) };
+      return {
+        head: dayHeadHtml(parseDayHead(asRecord(reply.summary)), asText(reply.currencyCode)),
+        body: detailHtml(reply),
+      };
     },
     paint: (drawn) => drawn && [paint(head, drawn.head), paint(body, drawn.body)],
     failure: FAILURE,
@@ -128,7 +134,8 @@ function createPanel(host: Host, subject: Subject, signal: AbortSignal): HTMLEle
 
 export function createHistorySection(host: Host, place: HTMLElement): CardSection {
   const { state } = host;
-  const scope = () => JSON.stringify([state.profile, state.portalMode, state.portalAs, state.bootHalted, host.city.code()]);
+  const scope = () =>
+    JSON.stringify([state.profile, state.portalMode, state.portalAs, state.bootHalted, host.city.code()]);
   let attached = new AbortController();
   return {
     attach(employee) {

@@ -34,7 +34,8 @@ export function confirmed(reply: Reply, id: string, expected: Readonly<Record<st
   const isOwn = reply.ok === true && reply.version === 1 && reply.employeeId === id;
   const isPlaced = [reply.city, reply.currencyCode, reply.timezone].every((text) => typeof text === "string" && text);
   const isFresh = confirmedReadBoundary(reply)?.temporalReuse === false;
-  if (isOwn && isPlaced && isFresh && Object.entries(expected).every(([key, value]) => reply[key] === value)) return reply;
+  if (isOwn && isPlaced && isFresh && Object.entries(expected).every(([key, value]) => reply[key] === value))
+    return reply;
   throw new Error("История не подтверждена для выбранного сотрудника/дня");
 }
 
@@ -72,7 +73,9 @@ export function checkTime(createdAt: unknown, timeZone: string): string {
   const [, date = "", time, zone = "Z"] = WALL_TIME.exec(asText(createdAt)) ?? [];
   if (!isCalendarDate(date) || !timeZone) return "Время недоступно";
   try {
-    return new Intl.DateTimeFormat("ru-RU", { timeZone, dateStyle: "short", timeStyle: "medium" }).format(Date.parse(`${date}T${time}${zone}`));
+    return new Intl.DateTimeFormat("ru-RU", { timeZone, dateStyle: "short", timeStyle: "medium" }).format(
+      Date.parse(`${date}T${time}${zone}`),
+    );
   } catch {
     return "Время недоступно";
   }

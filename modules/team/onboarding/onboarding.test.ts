@@ -3,7 +3,8 @@ import { page, userEvent } from "vitest/browser";
 import { globals } from "../../../lib/globals";
 import { mountScreen } from "../../../tests/support/mount-screen";
 
-const open = (id: string) => globals.openOnboarding({ id, full_name: `Сотрудник ${id}`, status: "active", hired_at: "" });
+const open = (id: string) =>
+  globals.openOnboarding({ id, full_name: `Сотрудник ${id}`, status: "active", hired_at: "" });
 const progress = () => document.getElementById("onbProgressLabel")?.textContent;
 const note = () => page.getByRole("textbox", { name: "Заметка" }).first();
 const tick = () => page.getByRole("checkbox").first().click();

@@ -40,8 +40,14 @@ export function createTemplateEditor(host: Host, changed: () => Promise<unknown>
   const command = createCommand(host, { failure: "Ошибка", keyField: false });
   const template = createRead(host, {
     url: () => `${PATH}?all=1`,
-    parse: (reply) => asRecords(reply.steps).map(({ id, step, active }) => ({ id: asText(id), step: asText(step), active: active !== false })),
-    paint: (steps) => patch(onbTplList, steps?.length === 0 ? hintHtml("Шагов пока нет.") : html`${steps?.map(rowHtml)}`),
+    parse: (reply) =>
+      asRecords(reply.steps).map(({ id, step, active }) => ({
+        id: asText(id),
+        step: asText(step),
+        active: active !== false,
+      })),
+    paint: (steps) =>
+      patch(onbTplList, steps?.length === 0 ? hintHtml("Шагов пока нет.") : html`${steps?.map(rowHtml)}`),
     failure: "Ошибка",
     onStatus: ({ failure }) => failure && patch(onbTplList, hintHtml(failure.message)),
   });
@@ -59,8 +65,10 @@ export function createTemplateEditor(host: Host, changed: () => Promise<unknown>
 
   async function actOnStep(action: string, button: HTMLElement): Promise<void> {
     const path = pathOf(button);
-    if (action === "toggle") return send({ method: "PATCH", path, body: { active: button.closest(".is-archived") !== null } });
-    if (await host.confirm("Удалить шаг из шаблона? Прогресс по нему у всех сотрудников будет удалён.")) await send({ method: "DELETE", path });
+    if (action === "toggle")
+      return send({ method: "PATCH", path, body: { active: button.closest(".is-archived") !== null } });
+    if (await host.confirm("Удалить шаг из шаблона? Прогресс по нему у всех сотрудников будет удалён."))
+      await send({ method: "DELETE", path });
   }
 
   function show(isShown: boolean): void {
@@ -72,7 +80,8 @@ export function createTemplateEditor(host: Host, changed: () => Promise<unknown>
   function add(event: Event): void {
     event.preventDefault();
     const step = onbTplAddInput.value.trim();
-    if (step) void send({ path: PATH, body: { step } }, () => onbTplAddInput.value.trim() === step && onbTplAddForm.reset());
+    if (step)
+      void send({ path: PATH, body: { step } }, () => onbTplAddInput.value.trim() === step && onbTplAddForm.reset());
   }
 
   onbTplAddForm.addEventListener("submit", add, { signal: host.signal });
