@@ -9,10 +9,20 @@ test("a recruiter's lead waits through a reload and arrives once, and a manager 
   const page = await app.open("recruiter", { route: "leads" });
   const pending = page.locator('[data-hiring-pending="leads"]');
   await expect(page.locator("#hireSegLeads")).toContainText("45 в воронке");
+  const form = page.locator("#leadForm");
+  await page.locator("#addLeadButton").click();
+  await form.locator("[name=name]").fill("Зоя Ким");
+  await form.getByRole("button", { name: "Avito" }).click();
+  await expect(form).toContainText("Черновик сохранён на телефоне");
+  await page.reload();
+  await app.booted(page);
+  await page.locator("#addLeadButton").click();
+  await expect(form.locator("[name=name]")).toHaveValue("Зоя Ким");
+
   const outage = app.switches.cut({ method: "POST", path: "/api/leads" });
   await page.context().setOffline(true);
-  await page.evaluate(`hiringOffline().then((offline) => offline.pwaHiringEnqueue("/api/leads",
-    { city: "severogorsk", name: "Зоя Ким", phone: "89001112233", sourceCode: "avito", clientKey: "lead-0001" }))`);
+  await form.getByRole("button", { name: "Сохранить" }).click();
+  await expect(page.locator("#toast")).toHaveText("Лид сохранён на телефоне. Отправится автоматически при связи");
   await expect(page.locator("#pwaSyncChip")).toHaveText("Офлайн · 1 в очереди", SLOW);
   await page.context().setOffline(false);
   await page.reload();

@@ -112,7 +112,8 @@ test("the context button stays where it was dragged, goes back by Alt+Home, and 
   await app.booted(page);
   await expect.poll(corner).toEqual({ x: 600, y: 300 });
   await button.click();
-  await expect(toast).toHaveText("Раздел «Лиды» пока недоступен");
+  await expect(page.locator("#leadDialog")).toBeVisible();
+  await page.keyboard.press("Escape");
   await button.press("Alt+Home");
   await expect.poll(corner).toEqual(home);
 });

@@ -6,6 +6,9 @@ const COMMENT_LENGTHS = { lead: 300, interview: 500 };
 
 export const AGES = { least: 14, most: 80 };
 
+/** The statuses in which a lead waits for somebody, and so can get stuck. */
+export const HIRING_RULE_STAGES = ["new", "callback", "no_answer"] as const;
+
 export function storedText(entity: HiringEntity, field: string, typed: string): string {
   const text = typed.trim();
   if (field === "sourceCode") return text.toLowerCase().replaceAll("_", "-");

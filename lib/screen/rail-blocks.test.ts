@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { RailBlock } from "../../contracts/layout";
 import { ANALYSIS_BLOCKS } from "../../modules/analysis/rail";
-import { LEADS_BLOCKS } from "../../modules/hiring/leads-rail";
+import { LEADS_BLOCKS } from "../../modules/hiring/leads/rail";
 import { INVENTORY_BLOCKS } from "../../modules/inventory/rail";
 import { SHIFTS_BLOCKS } from "../../modules/shifts/rail";
 import { patch } from "../dom/patch";

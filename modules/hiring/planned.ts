@@ -1,7 +1,5 @@
 import type { Planned } from "../../contracts/planned";
 
 declare global {
-  interface Globals extends Planned<"openLeadDialog"> {}
-
   interface Globals extends Planned<"openInterviewDialog" | "closeInterviewDialog"> {}
 }

@@ -25,6 +25,7 @@ declare global {
 
 export default defineScreen({
   routes: ["interviews", "leads"],
+  offers: ["openLeadDialog"],
   ifLoaded: ["renderLeads", "renderInterviews"],
   mount(host) {
     let stay: Visit | undefined;

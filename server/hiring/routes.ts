@@ -1,5 +1,6 @@
+import { funnelRoutes } from "./funnel";
 import { interviewRoutes } from "./interviews";
 import { leadRoutes } from "./leads";
 import { listRoutes } from "./lists";
 
-export const routes = [...listRoutes, ...leadRoutes, ...interviewRoutes];
+export const routes = [...listRoutes, ...leadRoutes, ...funnelRoutes, ...interviewRoutes];

@@ -1,10 +1,10 @@
-import type { RailBlock } from "../../contracts/layout";
-import { typed } from "../../lib/dom/html";
-import { LEAD_SOURCES, LEAD_STATUS_MAP, LEAD_STATUSES } from "../../lib/domain/staff-tables";
-import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
-import { emptyBlock, listBlock, type Row, registerRail } from "../../lib/screen/rail-blocks";
-import { percent, ranking, sum } from "../../lib/screen/rail-figures";
-import { fmtPct } from "../../lib/text";
+import type { RailBlock } from "../../../contracts/layout";
+import { typed } from "../../../lib/dom/html";
+import { LEAD_SOURCES, LEAD_STATUS_MAP, LEAD_STATUSES } from "../../../lib/domain/staff-tables";
+import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
+import { emptyBlock, listBlock, type Row, registerRail } from "../../../lib/screen/rail-blocks";
+import { percent, ranking, sum } from "../../../lib/screen/rail-figures";
+import { fmtPct } from "../../../lib/text";
 
 interface LeadsBoard {
   leads?: readonly unknown[];

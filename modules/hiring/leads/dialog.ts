@@ -1,0 +1,175 @@
+// The dialog that adds a lead or edits one. It also opens over other screens.
+import type { LeadRecord } from "../../../contracts/hiring";
+import { findElements } from "../../../lib/dom/elements";
+import { paintText } from "../../../lib/dom/paint";
+import { safeLeadChatUrl } from "../../../lib/domain/hiring-fields";
+import { validatePhone, waPhone } from "../../../lib/domain/phone";
+import { createFormDialog } from "../../../lib/screen/form-dialog";
+import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
+import type { Outcome } from "../../../lib/screen/outcome";
+import { createAttributionBlock } from "../attribution/block";
+import { prepareHiringCitySelect } from "../attribution/city-select";
+import type { Hiring } from "../context";
+import { createDrafts } from "../drafts";
+import { CITY_CLOSED, canWriteIn, interviewCities } from "../rights";
+import { PROPOSAL_SAVED } from "../writes";
+import type { AttributionCorrection, AttributionFields, LeadFields } from "../writes/fields";
+
+export interface LeadDialogOptions {
+  /** Of a new lead; the current city unless named. */
+  cityCode?: string;
+  returnFocus?: HTMLElement | null;
+}
+
+interface Opening {
+  /** As it was when the dialog opened: a list that is read again never changes what an edit stands on. */
+  lead: LeadRecord | undefined;
+  city: string;
+  shellCity: string;
+  actor: unknown;
+}
+
+type Entry = { city: string; fields: LeadFields } & (
+  | { lead?: undefined; attribution: AttributionFields }
+  | { lead: LeadRecord; correction: AttributionCorrection | undefined }
+);
+
+const CONTEXT_CHANGED =
+  "Город, аккаунт или доступ изменились. Проверьте сохранение в исходном городе; форма не закрыта";
+const SAVED = {
+  new: {
+    queued: "Лид сохранён на телефоне. Отправится автоматически при связи",
+    accepted: "Лид сохранён на сервере. Оффлайн-хранилище недоступно",
+  },
+  edited: { queued: PROPOSAL_SAVED, accepted: "Лид сохранён" },
+};
+
+function readLeadFields(fields: Fields): LeadFields {
+  const phone = validatePhone(fields.text("phone"));
+  if (!phone.ok) fields.refuse(phone.error, "phone");
+  const chatUrl = fields.text("chatUrl");
+  if (chatUrl && !safeLeadChatUrl(chatUrl)) fields.refuse("Укажите ссылку http:// или https://", "chatUrl");
+  const [name, telegram, comment] = [fields.text("name"), fields.text("telegram"), fields.text("comment")];
+  return { name, phone: phone.value, telegram, comment, chatUrl };
+}
+
+export function createLeadDialog(hiring: Hiring) {
+  const { host, writes } = hiring;
+  const { leadDialog, leadForm, leadDialogTitle, leadCity } = findElements({
+    leadDialog: "dialog",
+    leadForm: "form",
+    leadDialogTitle: "element",
+    leadCity: "select",
+  });
+  const attribution = createAttributionBlock(hiring, leadForm);
+  const drafts = createDrafts(host, leadForm, "leads", {
+    restored() {
+      attribution.sync();
+      dialog.markClean();
+    },
+  });
+  let returnFocus: LeadDialogOptions["returnFocus"];
+
+  async function prepareNew(): Promise<void> {
+    if (await attribution.prepare({ kind: "new", city: leadCity.value })) await drafts.attach();
+  }
+
+  function fill({ lead, city }: Opening): void {
+    paintText(leadDialogTitle, lead ? "Изменить лида" : "Новый лид");
+    prepareHiringCitySelect(host, leadForm, city, Boolean(lead));
+    for (const name of ["name", "phone", "telegram", "comment", "chatUrl"] as const)
+      fieldOf(leadForm, name).value = lead?.[name] ?? "";
+    attribution.end();
+    void (lead ? attribution.prepare({ kind: "saved", record: lead }) : prepareNew());
+    drafts.begin(!lead);
+  }
+
+  function demandCurrent({ shellCity, actor }: Opening, city: string): void {
+    const isCurrent = shellCity === host.city.code() && actor === host.state.profile?.id && canWriteIn(host, city);
+    if (!isCurrent) throw new Error(CONTEXT_CHANGED);
+  }
+
+  function read(form: Fields, opening: Opening): Entry {
+    const { lead } = opening;
+    const city = leadCity.value;
+    demandCurrent(opening, city);
+    const fields = readLeadFields(form);
+    return lead
+      ? { city, fields, lead, correction: attribution.correction() }
+      : { city, fields, attribution: attribution.value() };
+  }
+
+  async function acceptsTwin({ city, fields, lead }: Entry): Promise<boolean> {
+    const digits = waPhone(fields.phone);
+    if (!digits || city !== host.city.code()) return true;
+    const twin = hiring.leads.data?.leads.find(({ id, phone }) => id !== lead?.id && waPhone(phone) === digits);
+    if (!twin) return true;
+    const named = [twin.name, twin.phone].filter(Boolean).join(" · ");
+    return host.confirm(`Лид с таким телефоном уже есть: ${named}. Всё равно сохранить?`);
+  }
+
+  async function send(entry: Entry, opening: Opening): Promise<Outcome | undefined> {
+    if (!(await acceptsTwin(entry))) return void fieldOf(leadForm, "phone").focus();
+    demandCurrent(opening, entry.city);
+    // What is typed while the write is under way would be lost with the closing dialog.
+    leadForm.inert = true;
+    try {
+      if (!entry.lead)
+        return await drafts.submit((key) => writes.createLead(entry.city, entry.fields, entry.attribution, key));
+      return await writes.editLead(entry.lead, entry.fields, {
+        correction: entry.correction,
+        advanced(base) {
+          opening.lead = base;
+          if (dialog.subject === opening) attribution.rebase(base);
+        },
+      });
+    } finally {
+      leadForm.inert = false;
+    }
+  }
+
+  const dialog = createFormDialog<Opening, Entry>(host, leadDialog, {
+    fill,
+    read,
+    send,
+    success: false,
+    done({ kind }, { values: { lead, city } }) {
+      host.toast(SAVED[lead ? "edited" : "new"][kind], "success");
+      if (!lead && kind === "accepted")
+        void hiring.changed({ city, action: "lead-created", resources: ["leads", "candidates"] });
+    },
+    closed() {
+      drafts.end();
+      attribution.end();
+      leadForm.inert = false;
+      if (returnFocus?.isConnected) returnFocus.focus({ preventScroll: true });
+    },
+  });
+  leadCity.addEventListener("change", prepareNew, { signal: host.signal });
+
+  function openLeadDialog(lead?: LeadRecord | null, options: LeadDialogOptions = {}): boolean {
+    const shellCity = host.city.code();
+    const city = lead?.cityCode || options.cityCode || shellCity;
+    if (!interviewCities(host).some(({ code }) => code === city)) {
+      host.toast(CITY_CLOSED, "error");
+      return false;
+    }
+    if (!dialog.open({ lead: lead ?? undefined, city, shellCity, actor: host.state.profile?.id })) return false;
+    returnFocus = options.returnFocus;
+    fieldOf(leadForm, "name").focus({ preventScroll: true });
+    // Over another screen nobody has read the list that a known phone is looked for in.
+    if (!hiring.leads.data && !hiring.route()) void hiring.leads.load(host);
+    return true;
+  }
+
+  return openLeadDialog;
+}
+
+export type OpenLeadDialog = ReturnType<typeof createLeadDialog>;
+
+declare global {
+  interface Globals {
+    /** False when the person may not write in that city; they have been told. */
+    openLeadDialog?(lead?: LeadRecord | null, options?: LeadDialogOptions): boolean | Promise<boolean | undefined>;
+  }
+}

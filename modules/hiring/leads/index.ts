@@ -1,0 +1,87 @@
+// The leads' page: the board, the classic list with its rail, and the conversion view with the rules.
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { isHiringOnly } from "../../../lib/domain/hiring-only";
+import { globals } from "../../../lib/globals";
+import { bindActions } from "../../../lib/screen/actions";
+import { segmentsHtml } from "../../../lib/screen/look/controls";
+import { bindWaMenus } from "../contacts/links";
+import type { Hiring, Part } from "../context";
+import { bindLeadActions } from "./actions";
+import { createLeadDialog } from "./dialog";
+import { createFunnel } from "./funnel";
+import { createLeadList } from "./list";
+import { registerLeadsRail } from "./rail";
+import { createRules, createStuckLeads } from "./rules";
+import "./leads.css";
+
+const MODES = [
+  { value: "list", label: "Лиды" },
+  { value: "funnel", label: "Конверсия" },
+];
+
+export function createLeads(hiring: Hiring) {
+  const { host, presentation } = hiring;
+  const { leadsBody, leadsModes, leadsBoard, leadsBlocksEditor, clearLeadsButton, funnelView } = findElements({
+    leadsBody: "element",
+    leadsModes: "element",
+    leadsBoard: "element",
+    leadsBlocksEditor: "element",
+    clearLeadsButton: "button",
+    funnelView: "element",
+  });
+  const openLeadDialog = createLeadDialog(hiring);
+  const stuck = createStuckLeads(host, hiring.repaint);
+  const list = createLeadList(hiring, (id) => stuck.data?.[id]?.days);
+  const funnel = createFunnel(host);
+  const rules = createRules(host, () => stuck.reload());
+  let mode = "list";
+  const showsFunnel = () => mode === "funnel" && !presentation.isBoard();
+
+  function paint(): void {
+    const { profile } = host.state;
+    const isBoard = presentation.isBoard();
+    const showsRail = !isBoard && !showsFunnel();
+    const modes = !isBoard && segmentsHtml({ label: "Лиды", mark: "data-lead-mode", chosen: mode, choices: MODES });
+    patch(leadsModes, html`${presentation.html()}${modes}`);
+    clearLeadsButton.hidden = !(profile?.is_admin && !isHiringOnly(profile) && hiring.leads.data?.leads.length);
+    leadsBlocksEditor.hidden = !showsRail;
+    leadsBoard.hidden = showsFunnel() || !hiring.leads.data;
+    leadsBoard.classList.toggle("is-board", isBoard);
+    const entersFunnel = showsFunnel() && funnelView.hidden;
+    funnelView.hidden = !showsFunnel();
+    if (entersFunnel) void Promise.all([funnel.load(), rules.load()]);
+    list.paint();
+    if (showsRail) globals.layoutSweep("leads");
+  }
+
+  function setLeadMode(chosen: string): void {
+    mode = chosen;
+    paint();
+  }
+
+  bindActions(host, leadsModes, { click: { "lead-mode": setLeadMode } });
+  bindLeadActions(hiring, leadsBody, openLeadDialog);
+  bindWaMenus(leadsBody, host.signal);
+  registerLeadsRail(() => ({ ...hiring.leads.data, stuck: stuck.data }));
+
+  const part: Part = {
+    routes: ["leads"],
+    open(visit) {
+      funnel.belongTo(visit);
+      rules.belongTo(visit);
+      // After a change of city the conversion view is entered anew, and so reads again.
+      funnelView.hidden = true;
+      return stuck.load(visit);
+    },
+    reset: list.reset,
+    paint,
+    refresh(context) {
+      void stuck.refresh(context);
+      return !showsFunnel() || funnel.refresh(context);
+    },
+    add: () => openLeadDialog(),
+  };
+  return { part, openLeadDialog };
+}

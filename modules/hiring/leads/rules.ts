@@ -1,0 +1,97 @@
+// After how many days in a status a lead counts as stuck. The server says which are; here the rules are edited.
+import type { HiringRule } from "../../../contracts/hiring-funnel";
+import type { Host } from "../../../contracts/host";
+import type { Reply } from "../../../contracts/reply";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { marksHtml } from "../../../lib/dom/marks";
+import { paint } from "../../../lib/dom/paint";
+import { HIRING_RULE_STAGES } from "../../../lib/domain/hiring-fields";
+import { isHiringOnly } from "../../../lib/domain/hiring-only";
+import { LEAD_STATUS_MAP } from "../../../lib/domain/staff-tables";
+import { withQuery } from "../../../lib/net/api";
+import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import { createCommand } from "../../../lib/screen/command";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+import { report } from "../../../lib/screen/outcome";
+import { createRead } from "../../../lib/screen/read";
+import { canWriteIn } from "../rights";
+import { leadTone } from "./tones";
+
+const USUAL_DAYS = 3;
+
+function parseRules(reply: Reply): HiringRule[] {
+  return asRecords(reply.rules).map(({ stage, days, enabled }) => ({
+    stage: asText(stage),
+    days: asNumber(days),
+    enabled: enabled === true,
+  }));
+}
+
+function ruleHtml(stage: string, rule: HiringRule | undefined, disabled: boolean) {
+  return html`<div class="hiring-rule" data-rule-stage="${stage}">
+    <label class="hiring-rule-stage"><input type="checkbox"${marksHtml({ checked: rule?.enabled, disabled })}>
+      <span class="chip tone-${leadTone(stage)}">${LEAD_STATUS_MAP[stage]?.label}</span></label>
+    <span>застрял &gt;</span>
+    <input class="input" type="number" min="1" max="90" aria-label="дней" value="${rule?.days || USUAL_DAYS}"${marksHtml({ disabled })}>
+    <span>дн</span>
+    ${buttonHtml({ label: "Сохранить", isSmall: true, marks: { "data-rule-save": stage, disabled } })}
+  </div>`;
+}
+
+export function createRules(host: Host, saved: () => unknown) {
+  const { hiringRules } = findElements({ hiringRules: "element" });
+  const command = createCommand(host, { failure: "Ошибка" });
+
+  function renderHiringRules(rules: HiringRule[] | undefined): void {
+    const disabled = isHiringOnly(host.state.profile) || !canWriteIn(host, host.city.code());
+    const rowOf = (stage: string) =>
+      ruleHtml(
+        stage,
+        rules?.findLast((rule) => rule.stage === stage),
+        disabled,
+      );
+    // Emptied first: equal rules must still take back what was typed into another row and not saved.
+    paint(hiringRules, html``);
+    if (rules) paint(hiringRules, html`${HIRING_RULE_STAGES.map(rowOf)}`);
+  }
+
+  const read = createRead(host, {
+    url: () => withQuery("/api/hiring/rules", { city: host.city.code() }),
+    parse: parseRules,
+    paint: renderHiringRules,
+    onStatus: ({ failure }) => failure && paint(hiringRules, html`<p class="note">${failure.message}</p>`),
+    failure: "Ошибка",
+  });
+
+  async function save(stage: string, button: HTMLElement): Promise<void> {
+    const [tick, typedDays] = button.closest(".hiring-rule")?.querySelectorAll("input") ?? [];
+    const city = host.city.code();
+    const body = {
+      city,
+      stage,
+      days: Number.parseInt(typedDays?.value ?? "", 10) || USUAL_DAYS,
+      enabled: tick?.checked,
+    };
+    const outcome = await command.send({ path: "/api/hiring/rules", body, about: stage });
+    report(host, outcome, "Правило сохранено");
+    if (outcome.kind !== "accepted" || city !== host.city.code()) return;
+    read.amend(() => parseRules(outcome.reply));
+    await saved();
+  }
+
+  bindActions(host, hiringRules, { click: { "rule-save": save } });
+  return read;
+}
+
+/** The marks are an extra: a read that fails shows nothing. */
+export function createStuckLeads(host: Host, repaint: () => void) {
+  const daysOf = (entry: unknown) => ({ days: asNumber(asRecord(entry).days) });
+  return createRead(host, {
+    url: () => (host.city.code() ? withQuery("/api/hiring/stuck", { city: host.city.code() }) : undefined),
+    parse: ({ stuck }) => Object.fromEntries(Object.entries(asRecord(stuck)).map(([id, entry]) => [id, daysOf(entry)])),
+    paint: repaint,
+    failure: "Ошибка",
+  });
+}
