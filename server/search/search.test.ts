@@ -24,7 +24,7 @@ test.each([
 });
 
 test("a foreign city's phone number finds nobody", async () => {
-  expect([(await find("admin", "5550201")).length, (await find("manager", "5550201")).length]).toEqual([1, 0]);
+  expect([(await find("admin", "5550203")).length, (await find("manager", "5550203")).length]).toEqual([1, 0]);
 });
 
 test.each(["recruiter", "photographer"])("%s may not search", async (login) => {
