@@ -25,7 +25,7 @@ declare global {
 
 export default defineScreen({
   routes: ["interviews", "leads"],
-  offers: ["openLeadDialog"],
+  offers: ["openLeadDialog", "openInterviewDialog", "openInterviewEditDialog"],
   ifLoaded: ["renderLeads", "renderInterviews"],
   mount(host) {
     let stay: Visit | undefined;

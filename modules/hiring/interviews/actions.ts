@@ -1,0 +1,101 @@
+// What the controls of an interview do, on the board and on the classic cards alike.
+import type { FirstExit, InterviewRecord } from "../../../contracts/hiring";
+import { whileDisabled } from "../../../lib/dom/dom";
+import { globals } from "../../../lib/globals";
+import { bindActions } from "../../../lib/screen/actions";
+import type { Outcome } from "../../../lib/screen/outcome";
+import type { Hiring } from "../context";
+import { firstExitOf, interviewStatusOf } from "../reads/records";
+import { canWriteIn } from "../rights";
+import { reportWrite } from "../writes";
+import type { WorkflowPatch } from "../writes/fields";
+import { isSmsOn } from "./buttons";
+import type { createEditDialog } from "./edit-dialog";
+
+type Act = (interview: InterviewRecord, button: HTMLElement) => unknown;
+
+const CANCEL_QUESTION = "Отменить собеседование?";
+const EXIT_QUESTIONS: Record<FirstExit, string> = {
+  attended: "Отметить «Вышел»? Это отметка для статистики Найма, без создания смены и зарплаты.",
+  no_show: "Отметить «Не вышел»? Это отметка для статистики Найма, без создания смены и зарплаты.",
+  "": "Сбросить отметку выхода? Это отметка для статистики Найма, без создания смены и зарплаты.",
+};
+const SMS_SWITCH_QUEUED = "Настройки SMS сохранены на телефоне. Применятся после связи и проверки сервера.";
+const SMS_SEND_QUEUED =
+  "Запрос SMS сохранён на телефоне. После связи сервер проверит согласие и поставит SMS в очередь.";
+
+export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: ReturnType<typeof createEditDialog>) {
+  const { host, writes } = hiring;
+  const standing = () => `${host.state.profile?.id} ${host.city.code()}`;
+  const send = (button: HTMLElement, write: () => Promise<Outcome>) => whileDisabled([button], write);
+
+  async function saveWorkflow(interview: InterviewRecord, change: WorkflowPatch, button: HTMLElement): Promise<void> {
+    const before = standing();
+    const outcome = await send(button, () => writes.saveInterviewWorkflow(interview, change));
+    if (before === standing()) reportWrite(host, outcome, "Сохранено");
+  }
+
+  const markAttendance: Act = async (interview, button) => {
+    const status = interviewStatusOf(button.dataset.workflowStatus);
+    if (status !== "cancelled" || (await host.confirm(CANCEL_QUESTION)))
+      await saveWorkflow(interview, { status }, button);
+  };
+
+  const markFirstExit: Act = async (interview, button) => {
+    const [before, firstExitAttendance] = [standing(), firstExitOf(button.dataset.firstExitAttendance)];
+    if (interview.status !== "completed" || !(await host.confirm(EXIT_QUESTIONS[firstExitAttendance]))) return;
+    if (before === standing() && canWriteIn(host, interview.cityCode))
+      await saveWorkflow(interview, { firstExitAttendance }, button);
+    else host.toast("Город, аккаунт или доступ изменились. Повторите отметку в нужной карточке.", "warn");
+  };
+
+  const setStatus: Act = async (interview, button) => {
+    const status = interviewStatusOf(button.dataset.interviewStatus);
+    if (status === "cancelled" && !(await host.confirm(CANCEL_QUESTION))) return;
+    reportWrite(host, await send(button, () => writes.setInterviewStatus(interview, status)));
+  };
+
+  const switchSms: Act = async (interview, button) => {
+    const outcome = await send(button, () => writes.switchInterviewSms(interview, !isSmsOn(interview)));
+    reportWrite(host, outcome, undefined, SMS_SWITCH_QUEUED);
+  };
+
+  const sendSms: Act = async (interview, button) => {
+    const outcome = await send(button, () => writes.sendInterviewSms(interview));
+    const isNew = outcome.kind === "accepted" && outcome.reply.queued === true;
+    reportWrite(host, outcome, isNew ? "SMS поставлено в очередь" : "SMS уже поставлено в очередь", SMS_SEND_QUEUED);
+  };
+
+  const hire: Act = ({ id, name, phone, telegram, cityCode, employeeId }) => {
+    if (employeeId) return host.toast("Сотрудник уже оформлен", "success");
+    const person = { full_name: name, phone, telegram, hired_at: host.city.today(), city: cityCode };
+    return globals.openEmployeeDialog({ ...person, status: "active", _hiringInterviewId: id });
+  };
+
+  const actions: Record<string, Act> = {
+    "workflow-status": markAttendance,
+    "workflow-first-exit": markFirstExit,
+    "workflow-reschedule": (interview) => editor.open(interview, { atDate: true }),
+    "offline-contact": async (interview) =>
+      (await globals.hiringOffline?.())?.pwaOpenHiringEdit("interview", interview),
+    assign: ({ name, phone }) =>
+      globals.openTaskDialogWith?.({ descr: `Собес: ${name || "—"}${phone && ` (${phone})`}` }),
+    hire,
+  };
+
+  /** The record is the one that was on screen at the press, whatever is read while a question is open. */
+  function run(act: Act | undefined, button: HTMLElement): unknown {
+    const interview = hiring.interviews.data?.interviews.find(({ id }) => id === button.dataset.interviewId);
+    return interview && act?.(interview, button);
+  }
+
+  bindActions(host, root, {
+    click: {
+      "interview-action": (code, button) => run(actions[code], button),
+      "interview-status": (_, button) => run(setStatus, button),
+      "interview-edit": (_, button) => run((interview) => editor.open(interview), button),
+      "hire-sms-toggle": (_, button) => run(switchSms, button),
+      "hire-sms-send": (_, button) => run(sendSms, button),
+    },
+  });
+}

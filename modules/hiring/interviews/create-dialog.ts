@@ -1,0 +1,160 @@
+// Books an interview: for somebody new, or for a lead, whose contacts and source the server takes over itself.
+import type { LeadRecord } from "../../../contracts/hiring";
+import { findElements } from "../../../lib/dom/elements";
+import { paint } from "../../../lib/dom/paint";
+import { addDaysIso, cityDateIso, isCalendarDate } from "../../../lib/domain/dates";
+import { isHiringOnly } from "../../../lib/domain/hiring-only";
+import { createFormDialog } from "../../../lib/screen/form-dialog";
+import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
+import type { Accepted, Outcome, Queued } from "../../../lib/screen/outcome";
+import { createAttributionBlock } from "../attribution/block";
+import { prepareHiringCitySelect } from "../attribution/city-select";
+import type { Hiring } from "../context";
+import { createDrafts } from "../drafts";
+import { CITY_CLOSED, canWriteIn, interviewCities } from "../rights";
+import type { AttributionFields, InterviewFields, Meeting } from "../writes/fields";
+import {
+  fillFields,
+  fillSms,
+  INVALID_DATE,
+  interviewFieldsHtml,
+  readInterview,
+  readMeeting,
+  USUAL_TIME,
+} from "./fields";
+
+export interface BookingOptions {
+  /** The lead that is being booked. */
+  conversion?: LeadRecord;
+  cityCode?: string;
+  scheduledDate?: string;
+  /** Gets the focus back when the dialog closes. */
+  returnFocus?: HTMLElement;
+}
+
+declare global {
+  interface Globals {
+    /** From any screen. False when it was refused; the person was told. */
+    openInterviewDialog(options?: BookingOptions): unknown;
+  }
+}
+
+/** The list behind the dialog. */
+export interface BookedList {
+  showsTomorrow(): boolean;
+  /** Sets period, search and filter so that a meeting of that date is seen when it arrives. */
+  focusCreatedInterview(date: string): void;
+}
+
+type Opening = BookingOptions & { cityCode: string; scheduledDate: string; standing: string };
+type Booking = { city: string } & (
+  | { lead: LeadRecord; fields: Meeting }
+  | { lead?: undefined; fields: InterviewFields; attribution: AttributionFields }
+);
+
+const CONTEXT_LOST =
+  "Город, аккаунт или доступ изменились. Откройте форму заново; проверьте сохранение в выбранном городе";
+const INHERITED = ["name", "phone", "telegram", "age", "comment"];
+
+export function createBookingDialog(hiring: Hiring, list: BookedList) {
+  const { host, writes } = hiring;
+  const elements = findElements({
+    interviewDialog: "dialog",
+    interviewForm: "form",
+    interviewFields: "element",
+    interviewLeadNote: "element",
+    interviewCity: "select",
+  });
+  const { interviewForm: form, interviewCity: citySelect } = elements;
+  paint(elements.interviewFields, interviewFieldsHtml());
+  const attribution = createAttributionBlock(hiring, form);
+  const drafts = createDrafts(host, form, "interviews", {
+    restored() {
+      attribution.sync();
+      dialog.markClean();
+    },
+  });
+  const standing = () => `${host.state.profile?.id} ${host.city.code()}`;
+  let returnFocus: HTMLElement | undefined;
+
+  async function offerCatalog(): Promise<void> {
+    if (await attribution.prepare({ kind: "new", city: citySelect.value })) await drafts.attach();
+  }
+
+  function fill({ conversion: lead, cityCode, scheduledDate }: Opening): void {
+    prepareHiringCitySelect(host, form, cityCode, Boolean(lead));
+    fillFields(form, { scheduledDate, time: USUAL_TIME });
+    fillSms(form, lead ? undefined : { smsEnabledOverride: true }, isHiringOnly(host.state.profile));
+    for (const name of INHERITED) fieldOf(form, name).toggleAttribute("readonly", Boolean(lead));
+    elements.interviewLeadNote.hidden = !lead;
+    if (lead) {
+      const { name, phone, telegram, comment } = lead;
+      fillFields(form, { name, phone, telegram, comment: comment && `Из лида · ${comment}` });
+      void attribution.prepare({ kind: "inherited", record: lead });
+    } else void offerCatalog();
+    drafts.begin(!lead);
+  }
+
+  function read(fields: Fields, opening: Opening): Booking {
+    const city = citySelect.value;
+    if (opening.standing !== standing() || !canWriteIn(host, city)) fields.refuse(CONTEXT_LOST);
+    if (opening.conversion) return { city, lead: opening.conversion, fields: readMeeting(fields) };
+    return { city, fields: readInterview(fields, !isHiringOnly(host.state.profile)), attribution: attribution.value() };
+  }
+
+  function send(booking: Booking): Promise<Outcome> {
+    if (booking.lead) return writes.convertLead(booking.lead, booking.fields);
+    return drafts.submit((key) => writes.createInterview(booking.city, booking.fields, booking.attribution, key));
+  }
+
+  function doneText(outcome: Accepted | Queued, { lead, city }: Booking): string {
+    if (outcome.kind === "queued") {
+      return lead
+        ? "Запись лида сохранена на телефоне. Собеседование появится после связи и проверки сервера."
+        : "Сохранено на телефоне. Отправится автоматически при связи";
+    }
+    if (!lead) return "Сохранено на сервере. Оффлайн-хранилище недоступно";
+    if (outcome.reply.idempotent) return "Встреча уже была записана";
+    const title = host.state.cities.find(({ code }) => code === city)?.title || city;
+    return city === host.city.code() ? "Записано" : `Записано · ${title}`;
+  }
+
+  const dialog = createFormDialog<Opening, Booking>(host, elements.interviewDialog, {
+    fill,
+    read,
+    send,
+    success: false,
+    onSending: (isSending) => elements.interviewFields.toggleAttribute("inert", isSending),
+    done(outcome, { values: booking }) {
+      const { city, lead, fields } = booking;
+      host.toast(doneText(outcome, booking), "success");
+      if (city === host.city.code()) list.focusCreatedInterview(fields.scheduledDate);
+      if (outcome.kind === "accepted" && !lead)
+        void hiring.changed({ city, action: "interview-created", resources: ["interviews", "candidates"] });
+    },
+    closed() {
+      drafts.end();
+      attribution.end();
+      returnFocus?.focus();
+    },
+  });
+  citySelect.addEventListener("change", offerCatalog, { signal: host.signal });
+
+  function refuse(message: string): false {
+    host.toast(message, "error");
+    return false;
+  }
+
+  function open(options: BookingOptions = {}): boolean {
+    const cityCode = options.conversion?.cityCode || options.cityCode || host.city.code();
+    const city = interviewCities(host).find(({ code }) => code === cityCode);
+    if (!city) return refuse(CITY_CLOSED);
+    if (!options.scheduledDate && !city.timezone) return refuse("Часовой пояс города недоступен");
+    const scheduledDate = options.scheduledDate || addDaysIso(cityDateIso(city.timezone), list.showsTomorrow() ? 1 : 0);
+    if (!isCalendarDate(scheduledDate)) return refuse(INVALID_DATE);
+    returnFocus = options.returnFocus;
+    return dialog.open({ ...options, cityCode, scheduledDate, standing: standing() });
+  }
+
+  return { open, close: dialog.close, isOpen: dialog.isOpen };
+}

@@ -1,0 +1,101 @@
+// Changes or moves an interview. A save stands on the card as the dialog was opened with it, advanced only by the
+// dialog's own writes: a list that was read meanwhile may hold a colleague's change which this form has not seen.
+import type { InterviewRecord } from "../../../contracts/hiring";
+import { findElements } from "../../../lib/dom/elements";
+import { paint } from "../../../lib/dom/paint";
+import { isHiringOnly } from "../../../lib/domain/hiring-only";
+import { INTERVIEW_STATUSES } from "../../../lib/domain/staff-tables";
+import { createFormDialog } from "../../../lib/screen/form-dialog";
+import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
+import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import { createAttributionBlock } from "../attribution/block";
+import type { Hiring } from "../context";
+import { interviewStatusOf } from "../reads/records";
+import { CITY_CLOSED, canWriteIn } from "../rights";
+import { reportWrite } from "../writes";
+import type { AttributionCorrection, InterviewEdit } from "../writes/fields";
+import { fillFields, fillSms, interviewFieldsHtml, readInterview, USUAL_TIME } from "./fields";
+
+declare global {
+  interface Globals {
+    openInterviewEditDialog(interview: InterviewRecord): unknown;
+  }
+}
+
+interface Opening {
+  base: InterviewRecord;
+  standing: string;
+}
+
+interface Changes {
+  edit: InterviewEdit;
+  correction: AttributionCorrection | undefined;
+}
+
+/** By the last step that reached the server. */
+const FAILURES = {
+  none: "Не удалось сохранить",
+  attribution: "Источник сохранён, но остальные поля — нет",
+  edit: "Карточка сохранена, но перенос не выполнен",
+};
+
+export function createEditDialog(hiring: Hiring) {
+  const { host, writes } = hiring;
+  const elements = findElements({
+    interviewEditDialog: "dialog",
+    interviewEditForm: "form",
+    interviewEditFields: "element",
+  });
+  const { interviewEditForm: form } = elements;
+  paint(elements.interviewEditFields, interviewFieldsHtml());
+  for (const [code, status] of Object.entries(INTERVIEW_STATUSES))
+    fieldOf(form, "status").append(new Option(status?.label, code));
+  const attribution = createAttributionBlock(hiring, form);
+  const standing = () => `${host.state.profile?.id} ${host.city.code()}`;
+
+  function fill({ base }: Opening): void {
+    const { name, phone, telegram, age, comment, status } = base;
+    const meeting = { scheduledDate: base.scheduledDate || host.city.today(), time: base.time || USUAL_TIME };
+    fillFields(form, { name, phone, telegram, age, comment, status, ...meeting });
+    fillSms(form, base.attemptId ? base : undefined, isHiringOnly(host.state.profile));
+    void attribution.prepare({ kind: "saved", record: base });
+  }
+
+  function read(fields: Fields, opening: Opening): Changes {
+    if (opening.standing !== standing()) fields.refuse("Город или аккаунт изменились. Откройте карточку заново.");
+    const own = readInterview(fields, opening.base.attemptId !== "" && !isHiringOnly(host.state.profile));
+    const status = interviewStatusOf(fields.text("status"));
+    const edit = { ...own, status, correctionReason: fields.text("correctionReason") };
+    return { edit, correction: attribution.correction() };
+  }
+
+  async function send({ edit, correction }: Changes, opening: Opening): Promise<Outcome> {
+    let prefix = FAILURES.none;
+    const outcome = await writes.editInterview(opening.base, edit, {
+      correction,
+      advanced(base, step) {
+        prefix = FAILURES[step];
+        opening.base = base;
+        if (dialog.subject === opening) attribution.rebase(base);
+      },
+    });
+    return isFailed(outcome) ? { ...outcome, message: `${prefix}: ${outcome.message || "повтори попытку"}` } : outcome;
+  }
+
+  const dialog = createFormDialog<Opening, Changes>(host, elements.interviewEditDialog, {
+    fill,
+    read,
+    send,
+    success: false,
+    onSending: (isSending) => elements.interviewEditFields.toggleAttribute("inert", isSending),
+    done: (outcome) => reportWrite(host, outcome, "Сохранено"),
+    closed: attribution.end,
+  });
+
+  function open(interview: InterviewRecord, { atDate = false } = {}): void {
+    if (!canWriteIn(host, interview.cityCode)) host.toast(CITY_CLOSED, "error");
+    else if (dialog.open({ base: interview, standing: standing() }) && atDate) fieldOf(form, "scheduledDate").focus();
+  }
+
+  return { open, close: dialog.close, isOpen: dialog.isOpen };
+}

@@ -1,0 +1,175 @@
+// The interviews' page: the board or the classic list over one read, with the dialogs that book and edit.
+import type { RevealTarget } from "../../../contracts/screen";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { paintText } from "../../../lib/dom/paint";
+import { patch, patchList } from "../../../lib/dom/patch";
+import { isHiringOnly } from "../../../lib/domain/hiring-only";
+import { globals } from "../../../lib/globals";
+import { bindActions } from "../../../lib/screen/actions";
+import { revealRow } from "../../../lib/screen/look/board";
+import { registerRail } from "../../../lib/screen/rail-blocks";
+import { bindWaMenus } from "../contacts/links";
+import type { Hiring, Part } from "../context";
+import { interviewSyncState } from "../reads/lists";
+import { canWriteIn } from "../rights";
+import { bindInterviewActions } from "./actions";
+import { boardItems, ivbHeroHtml, ivbScopeHtml } from "./board";
+import { classicItems, periodTabsHtml } from "./classic";
+import { createBookingDialog } from "./create-dialog";
+import { createEditDialog } from "./edit-dialog";
+import type { ListView } from "./pieces";
+import { INTERVIEW_BLOCKS } from "./rail";
+import { SCOPES, type Scope, scopeOfDate, setsOf, upcomingOf } from "./sets";
+import { classicTilesHtml, IVB_STRIP_BLOCKS, type StripData } from "./tiles";
+import "../../../lib/screen/look/editor.css";
+import "./interviews.css";
+
+const COUNTDOWN_STEP_MS = 30_000;
+
+export function createInterviews(hiring: Hiring) {
+  const { host, presentation, interviewSources: sources } = hiring;
+  const elements = findElements({
+    interviewsPage: "element",
+    interviewsBody: "element",
+    interviewsSwitch: "element",
+    interviewSyncState: "element",
+    addInterviewButton: "button",
+    interviewSearch: "input",
+    interviewSources: "element",
+    interviewTiles: "element",
+    interviewList: "element",
+    ivbHero: "element",
+    ivbScope: "element",
+    ivbList: "element",
+  });
+  const { interviewsPage: page } = elements;
+  let scope: Scope = "today";
+  const unfolded = new Set<string>();
+
+  const held = () => hiring.interviews.data?.interviews ?? [];
+  const stripData = (): StripData => ({
+    held: held(),
+    sets: setsOf(held().filter(sources.matches), host.city.today()),
+  });
+  const strip = globals.makeBlockRail({
+    railSel: "#ivbStrip",
+    btnSel: "#ivbStripBtn",
+    popSel: "#ivbStripPop",
+    persistKey: "tq:rail:ivbstrip",
+    title: "Плитки собеседований",
+    blocks: IVB_STRIP_BLOCKS,
+    getData: stripData,
+    stableRender: true,
+  });
+  registerRail("interviews", "Блоки собеседований", INTERVIEW_BLOCKS, () => ({
+    interviews: held(),
+    today: host.city.today(),
+    city: host.city.code(),
+  }));
+
+  function currentView(): ListView {
+    const isRecruiter = isHiringOnly(host.state.profile);
+    const canAssign = !isRecruiter && globals.openTaskDialogWith !== undefined;
+    const viewer = { isRecruiter, canAssign, isReadOnly: !canWriteIn(host, host.city.code()) };
+    return { viewer, scope, today: host.city.today(), query: host.state.interviewsSearch };
+  }
+
+  function paintFrame(isBoard: boolean): void {
+    for (const part of page.querySelectorAll<HTMLElement>("[data-board-only], [data-list-only]"))
+      part.hidden = part.hasAttribute("data-board-only") !== isBoard;
+    elements.interviewsBody.hidden = !hiring.interviews.data;
+    page.classList.toggle("has-source-filter", sources.chosen !== "all");
+    patch(elements.interviewsSwitch, presentation.html());
+    patch(elements.interviewSources, sources.html());
+    paintText(elements.interviewSyncState, interviewSyncState(hiring.interviews));
+  }
+
+  function paint(): void {
+    const [isBoard, view, data, zone] = [presentation.isBoard(), currentView(), stripData(), host.city.timezone()];
+    const { sets } = data;
+    const visible = sets[scope].filter((interview) => globals.interviewMatchesSearch(interview, view.query));
+    const [next] = isBoard ? upcomingOf(sets.all, view.today) : [];
+    paintFrame(isBoard);
+    patch(elements.ivbScope, isBoard ? ivbScopeHtml(sets, scope) : periodTabsHtml(sets, scope));
+    patch(elements.ivbHero, next ? ivbHeroHtml(next, view, zone) : html``);
+    patchList(elements.ivbList, isBoard ? boardItems(visible, view, unfolded) : []);
+    patchList(elements.interviewList, isBoard ? [] : classicItems(visible, view));
+    // One ink button to a view: a meeting that waits for its confirmation comes first.
+    elements.addInterviewButton.classList.toggle("btn-main", !elements.ivbHero.querySelector(".btn-main"));
+    if (isBoard) {
+      strip.render(data);
+      strip.setup();
+    } else {
+      patch(elements.interviewTiles, classicTilesHtml(sets, view.today, zone));
+      globals.layoutSweep("interviews");
+    }
+  }
+
+  function chooseScope(wanted: unknown): void {
+    scope = SCOPES.find((known) => known === wanted) ?? "all";
+    hiring.repaint();
+  }
+
+  function showDate(date: string): void {
+    elements.interviewSearch.value = "";
+    host.state.interviewsSearch = "";
+    globals.syncSearchClear("interviews");
+    sources.chosen = "all";
+    chooseScope(scopeOfDate(date, host.city.today()));
+  }
+
+  /** `{ kind: "scope", id: "overdue" }` chooses a period, `{ kind: "interview", id }` shows that one. */
+  function reveal({ kind, id }: RevealTarget): void {
+    if (kind === "scope") chooseScope(id);
+    const interview = kind === "interview" && held().find((each) => each.id === String(id));
+    if (!interview) return;
+    unfolded.add(interview.id);
+    showDate(interview.scheduledDate);
+    revealRow(page.querySelector(`[data-interview-row="${CSS.escape(interview.id)}"]`));
+  }
+
+  const editor = createEditDialog(hiring);
+  const booking = createBookingDialog(hiring, {
+    showsTomorrow: () => scope === "tomorrow",
+    focusCreatedInterview: showDate,
+  });
+  globals.wireListSearch();
+  bindInterviewActions(hiring, page, editor);
+  bindWaMenus(page, host.signal);
+  bindActions(host, page, {
+    click: {
+      "ivb-scope": chooseScope,
+      "interview-scope": chooseScope,
+      "ivb-add": () => booking.open(),
+      "interviews-refresh": () => hiring.interviews.reload(),
+      "ivb-toggle"(id) {
+        if (!unfolded.delete(id)) unfolded.add(id);
+        paint();
+      },
+      "interview-tools"(_, button) {
+        button.ariaExpanded = String(page.classList.toggle("shows-tools"));
+      },
+    },
+  });
+
+  let countdown = 0;
+  const part: Part = {
+    routes: ["interviews"],
+    open() {
+      clearInterval(countdown);
+      countdown = window.setInterval(paint, COUNTDOWN_STEP_MS);
+    },
+    reset: () => unfolded.clear(),
+    paint,
+    add: () => booking.open(),
+    reveal,
+    isEditing: () => booking.isOpen() || editor.isOpen(),
+    close() {
+      clearInterval(countdown);
+      booking.close();
+      editor.close();
+    },
+  };
+  return { part, offered: { openInterviewDialog: booking.open, openInterviewEditDialog: editor.open } };
+}

@@ -1,0 +1,5 @@
+import type { Planned } from "../../contracts/planned";
+
+declare global {
+  interface Globals extends Planned<"openTaskDialogWith"> {}
+}
