@@ -178,7 +178,7 @@ test.each([
   ["manager", "/api/posts", { cities: [city], readOnly: false }, false],
   ["admin", "/api/posts", { cities: null, readOnly: false }, false],
   ["observer", "/api/posts", { readOnly: true }, true],
-  ["manager", "/api/employees", { readOnly: false }, true],
+  ["manager", "/api/employees", { readOnly: false }, false],
 ])("%s gets a lease with %s that ends on a full hour", async (login, path, actor, readOnly) => {
   const { server } = await setUp();
   const { body } = await server.api(login).get<{ offlineOperations: OfflineCapabilityLease }>(`${path}?city=${city}`);
