@@ -10,7 +10,7 @@ export interface HiringFunnel {
   contactRate: number;
   refusedRate: number;
   stages: { code: string; label: string; count: number; avgDaysInStage: number | null }[];
-  /** A built-in source by its code, any other by its title. */
+  /** A source that the client knows by its code, any other by its title. */
   sources: { source: string; total: number; conversionPct: number }[];
 }
 

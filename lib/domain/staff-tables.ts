@@ -1,3 +1,4 @@
+import type { HiringCard } from "../../contracts/hiring";
 import { CODE_TO_LEVEL } from "./levels";
 
 /** The codes are what the server stores; each list's order is the order in which screens offer its values. */
@@ -59,6 +60,11 @@ export const LEAD_SOURCE_MAP: Record<string, string> = {
   "собеседование-неявка": "Из неявки на собес",
 };
 export const LEAD_SOURCES = choices(LEAD_SOURCE_MAP);
+
+/** What a lead is counted under: a code of the table above, else its source's title. */
+export function countedSource({ source, attribution }: Pick<HiringCard, "source" | "attribution">): string {
+  return LEAD_SOURCE_MAP[source] ? source : attribution.sourceLabel;
+}
 
 export const INTERVIEW_STATUSES = byCode(
   statuses({

@@ -2,7 +2,7 @@
 import type { HiringFunnel, HiringRule, StuckReply } from "../../contracts/hiring-funnel";
 import { addDaysIso } from "../../lib/domain/dates";
 import { HIRING_RULE_STAGES } from "../../lib/domain/hiring-fields";
-import { LEAD_STATUS_MAP } from "../../lib/domain/staff-tables";
+import { countedSource, LEAD_STATUS_MAP } from "../../lib/domain/staff-tables";
 import { auditTrail } from "../ground/audit";
 import { readChoice, readWhole } from "../ground/fields";
 import { cityRecords } from "../ground/records";
@@ -44,7 +44,7 @@ function funnelOf(city: City, leads: readonly Lead[]): HiringFunnel {
   });
   const bySource = new Map<string, Lead[]>();
   for (const record of leads) {
-    const { source } = leadCard({ city, record });
+    const source = countedSource(leadCard({ city, record }));
     if (source) bySource.set(source, [...(bySource.get(source) ?? []), record]);
   }
   return {

@@ -1,8 +1,8 @@
-// What stands above the leads: the board's funnel, the stage filter and the order.
+// What stands above the leads: the board's funnel and the stage filter.
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { LEAD_STATUS_MAP, LEAD_STATUSES } from "../../../lib/domain/staff-tables";
-import { pillsHtml, segmentsHtml } from "../../../lib/screen/look/controls";
+import { pillsHtml } from "../../../lib/screen/look/controls";
 import { meterHtml, stripHtml } from "../../../lib/screen/look/figures";
 import { CALLBACK_QUEUE, CALLBACK_QUEUE_STATUSES } from "./choice";
 import { leadTone } from "./tones";
@@ -10,11 +10,6 @@ import { leadTone } from "./tones";
 type Counts = Readonly<Record<string, number>>;
 
 const FUNNEL_ORDER = ["new", "callback", "no_answer", "scheduled", "refused"];
-const SORTS = [
-  { value: "date_desc", label: "Новые" },
-  { value: "date_asc", label: "Старые" },
-  { value: "name", label: "По имени" },
-];
 
 export function boardFunnelHtml(counts: Counts, total: number, filter: string): Html {
   const longest = Math.max(1, ...Object.values(counts));
@@ -45,8 +40,4 @@ export function stageFilterHtml(counts: Counts, total: number, filter: string): 
       { value: CALLBACK_QUEUE, label: "Очередь обзвона", icon: "phone", count: queued },
     ],
   });
-}
-
-export function sortHtml(sort: string): Html {
-  return segmentsHtml({ label: "Сортировка", mark: "data-lead-sort", chosen: sort, choices: SORTS });
 }

@@ -3,6 +3,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
+import { countedSource } from "../../../lib/domain/staff-tables";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { segmentsHtml } from "../../../lib/screen/look/controls";
@@ -64,7 +65,11 @@ export function createLeads(hiring: Hiring) {
   bindActions(host, leadsModes, { click: { "lead-mode": setLeadMode } });
   bindLeadActions(hiring, leadsBody, openLeadDialog);
   bindWaMenus(leadsBody, host.signal);
-  registerLeadsRail(() => ({ ...hiring.leads.data, stuck: stuck.data }));
+  registerLeadsRail(() => ({
+    leads: hiring.leads.data?.leads.map((lead) => ({ ...lead, source: countedSource(lead) })),
+    counts: hiring.leads.data?.counts,
+    stuck: stuck.data,
+  }));
 
   const part: Part = {
     routes: ["leads"],

@@ -14,7 +14,7 @@ import { emptyHtml } from "../../../lib/screen/look/panels";
 import type { Hiring } from "../context";
 import { lbRowHtml, leadCard } from "./cards";
 import { CALLBACK_QUEUE, chosenLeads, countByStatus, LEADS_PAGE_SIZE } from "./choice";
-import { boardFunnelHtml, sortHtml, stageFilterHtml } from "./filters";
+import { boardFunnelHtml, stageFilterHtml } from "./filters";
 
 function noLeadsHtml(search: string, filter: string): Html {
   if (search)
@@ -31,11 +31,10 @@ function noLeadsHtml(search: string, filter: string): Html {
 
 export function createLeadList(hiring: Hiring, stuckDays: (id: string) => number | undefined) {
   const { host, presentation, leadSources } = hiring;
-  const { leadsListWrap, lbFunnel, leadFilters, leadSortPlace, leadSourceFilters, leadsList } = findElements({
+  const { leadsListWrap, lbFunnel, leadFilters, leadSourceFilters, leadsList } = findElements({
     leadsListWrap: "element",
     lbFunnel: "element",
     leadFilters: "element",
-    leadSortPlace: "element",
     leadSourceFilters: "element",
     leadsList: "element",
   });
@@ -69,7 +68,6 @@ export function createLeadList(hiring: Hiring, stuckDays: (id: string) => number
     lbFunnel.hidden = !isBoard;
     patch(lbFunnel, boardFunnelHtml(counts, total, view.filter));
     patch(leadFilters, stageFilterHtml(counts, total, view.filter));
-    patch(leadSortPlace, sortHtml(view.sort));
     patch(leadSourceFilters, leadSources.html());
     patch(leadsList, listHtml(chosenLeads(matching, view.filter, view.sort), search));
   }
@@ -93,10 +91,10 @@ export function createLeadList(hiring: Hiring, stuckDays: (id: string) => number
   bindActions(host, leadsListWrap, {
     click: {
       "lead-filter": (filter) => show({ filter }),
-      "lead-sort": (sort) => show({ sort }),
       "leads-page": changeLeadsPage,
       "lb-toggle": toggle,
     },
+    change: { "lead-sort": (_mark, { value }) => show({ sort: value }) },
   });
   globals.wireListSearch();
 

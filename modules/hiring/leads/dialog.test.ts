@@ -1,0 +1,91 @@
+import { expect, test } from "vitest";
+import { leadsOf } from "../../../server/hiring/records";
+import { startInProcess } from "../../../server/in-process";
+import { mountScreen } from "../../../tests/support/mount-screen";
+import { act, agreeTo, at, click, storedLeads, textOf, type } from "./leads.fixture";
+
+const SLOW = { timeout: 10_000 };
+const submit = () => click("#leadForm [type=submit]");
+const says = (text: string) => expect.poll(() => textOf("#leadForm [data-form-problem]")).toBe(text);
+
+async function openNew(): Promise<void> {
+  click("#addLeadButton");
+  await expect.poll(() => textOf("#leadForm [data-hiring-draft-state]")).toContain("Новая запись");
+}
+
+test("a recruiter's new lead is checked, warned of its twin, and stored once", async () => {
+  const { server, toasts } = await mountScreen("leads", "recruiter");
+  await openNew();
+  type({ name: "Зоя Ким", phone: "12345", chatUrl: "javascript:alert(1)" });
+  submit();
+  await says("Некорректный номер телефона: нужно 10 или 11 цифр");
+  type({ phone: "8 (900) 556 00 01" });
+  submit();
+  await says("Укажите ссылку http:// или https://");
+  type({ chatUrl: "" });
+  submit();
+  await says("Выбери источник кандидата");
+  click("#leadForm [data-hire-source-quick-code=aggressive]");
+  expect(at("#leadForm [data-hire-recruiter-wrap]")?.hidden).toBe(false);
+  submit();
+  submit();
+  await agreeTo("Лид с таким телефоном уже есть: Матвей Лисицын · +7 900 556-00-01");
+  await expect.poll(() => textOf("#leadsList"), SLOW).toContain("Зоя Ким");
+  expect(toasts).toContain("Лид сохранён на телефоне. Отправится автоматически при связи");
+  expect((await storedLeads(server)).filter(({ name }) => name === "Зоя Ким")).toMatchObject([
+    { attribution: { sourceCode: "aggressive" } },
+  ]);
+  await openNew();
+  expect(at("#leadForm [name=name]")?.value).toBe("");
+});
+
+test("a lead for another city waits for that city's catalogue, and a failed one is read again", async () => {
+  const { server } = await mountScreen("leads", "owner");
+  await openNew();
+  type({ name: "Ян Рой", sourceCode: "avito" });
+  const outage = server.switches.refuse({ path: "/api/hiring/sources" }, 500);
+  type({ city: "aksai" });
+  await expect.poll(() => textOf("#leadForm [data-hire-attribution-retry]")).toContain("— повторить");
+  expect(at("#leadForm [name=sourceCode]")).toMatchObject({ value: "", disabled: true });
+  outage.off();
+  click("#leadForm [data-hire-attribution-retry]");
+  await expect.poll(() => at("#leadForm [name=sourceCode]")?.disabled).toBe(false);
+  type({ sourceCode: "avito" });
+  submit();
+  await expect.poll(async () => (await storedLeads(server, "aksai"))[0]?.name, SLOW).toBe("Ян Рой");
+});
+
+test("an edit keeps a recruiter who has left, and another source needs a reason", async () => {
+  const server = startInProcess();
+  const city = server.world.cities[2] ?? expect.unreachable();
+  const lead = leadsOf(city).find(({ attribution }) => attribution.recruiterEmployeeId) ?? expect.unreachable();
+  const { recruiterEmployeeId } = lead.attribution;
+  Object.assign(city.employees.find(({ id }) => id === recruiterEmployeeId) ?? {}, { status: "fired" });
+  const { toasts } = await mountScreen("leads", "owner", { server, city: city.code });
+  act(lead.id, "edit");
+  await expect.poll(() => at("#leadForm [name=sourceCode] [value=avito]")).not.toBeNull();
+  expect(textOf("#leadForm [name=recruiterEmployeeId] :checked")).toMatch(/ · архив$/);
+  type({ comment: "После шести", sourceCode: "avito" });
+  submit();
+  await says("Укажи причину исправления атрибуции");
+  type({ attributionReason: "Ошиблись" });
+  submit();
+  await expect.poll(() => toasts).toEqual(["Лид сохранён"]);
+  expect(lead).toMatchObject({ comment: "После шести", attribution: { sourceCode: "avito", recruiterEmployeeId } });
+});
+
+test("an edit made offline does not overwrite a colleague's", async () => {
+  const { server, setOnline } = await mountScreen("leads", "manager");
+  const id = (await storedLeads(server))[0]?.id;
+  setOnline(false);
+  act(id, "edit");
+  type({ comment: "Мой вариант" });
+  submit();
+  await expect.poll(() => at("#leadDialog[open]")).toBeNull();
+  await server.api("admin").post("/api/leads", { id, city: "severogorsk", comment: "Вариант коллеги" });
+  setOnline(true);
+  await expect
+    .poll(() => textOf("[data-hiring-pending=leads]"), SLOW)
+    .toContain("Ваш вариант сохранён; автоматическая перезапись остановлена.");
+  expect((await storedLeads(server))[0]?.comment).toBe("Вариант коллеги");
+});

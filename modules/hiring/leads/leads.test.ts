@@ -1,0 +1,95 @@
+import { expect, test } from "vitest";
+import { startInProcess } from "../../../server/in-process";
+import { mountScreen } from "../../../tests/support/mount-screen";
+import { act, agreeTo, all, at, click, enter, storedLeads, textOf } from "./leads.fixture";
+
+const shownIds = () => all("#leadsList article").map(({ dataset }) => dataset.leadId);
+const pager = () => textOf("#leadsList .pager .note");
+const selectOf = (id: string | undefined) => `[data-lead-status-select="${id}"]`;
+
+test("a reload keeps the page; a filter and a search start at the first, and the queue goes by callback time", async () => {
+  const { server, reload } = await mountScreen("leads", "manager");
+  click("#leadsList [data-page-key=next]");
+  await reload();
+  expect(pager()).toBe("41–45 из 45 · Страница 2 из 2");
+  enter("#leadsSort", "name");
+  expect(pager()).toBe("1–40 из 45 · Страница 1 из 2");
+
+  click("#leadFilters [data-lead-filter=callback_queue]");
+  const leads = await storedLeads(server);
+  const times = shownIds().map((id) => leads.find((lead) => lead.id === id)?.callbackAt ?? "none");
+  expect([times.length, times[0] === "none", times]).toEqual([20, false, times.toSorted()]);
+  enter("#leadsSearch", "556-00-01");
+  await expect.poll(() => shownIds().length).toBe(1);
+});
+
+test("the select shows the stored status after a cancelled or refused change", async () => {
+  const { server, toasts } = await mountScreen("leads", "owner", { city: "aksai" });
+  const id = (await storedLeads(server, "aksai")).find(({ status }) => status === "new")?.id;
+  const shown = () => at(selectOf(id))?.value;
+  enter(selectOf(id), "callback");
+  document.querySelector<HTMLDialogElement>("#callbackAtDialog")?.close();
+  await expect.poll(shown).toBe("new");
+
+  const refusal = server.switches.refuse({ method: "POST", path: `/api/leads/${id}/status` }, 422);
+  enter(selectOf(id), "refused");
+  await expect.poll(() => [shown(), toasts.length]).toEqual(["new", 1]);
+  refusal.off();
+
+  enter(selectOf(id), "callback");
+  enter("#callbackAtInput", "2026-07-20T14:30");
+  click("#callbackAtForm [type=submit]");
+  await expect.poll(() => textOf(`#leadsList article[data-lead-id="${id}"] .chip`)).toBe("20.07 14:30");
+  expect(shown()).toBe("callback");
+
+  act(id, "delete");
+  await agreeTo("Удалить лида");
+  await expect.poll(shownIds).not.toContain(id);
+});
+
+test("a saved rule marks the leads that have waited longer, and the funnel follows its period", async () => {
+  const { server, toasts } = await mountScreen("leads", "manager");
+  const leads = await storedLeads(server);
+  click("#leadsModes [data-presentation=classic]");
+  click("[data-lead-mode=funnel]");
+  const figures = () => all("#funnelFigures [data-count-up]").map(({ dataset }) => Number(dataset.countUp));
+  await expect.poll(figures).toEqual([45, 11.1, 55.6, 22.2]);
+  click("[data-funnel-period='7']");
+  await expect.poll(() => figures()[0]).toBe(leads.filter(({ leadDate }) => leadDate >= "2026-07-10").length);
+
+  click("[data-rule-stage=new] [type=checkbox]");
+  enter("[data-rule-stage=new] [type=number]", "10");
+  click("[data-rule-save=new]");
+  await expect.poll(() => toasts).toEqual(["Правило сохранено"]);
+  click("[data-lead-mode=list]");
+  click("#leadFilters [data-lead-filter=new]");
+  const waiting = leads.filter(({ status, leadDate }) => status === "new" && leadDate <= "2026-07-06");
+  expect(waiting.length).toBeGreaterThan(0);
+  await expect
+    .poll(() => all("[data-stuck]").map(({ dataset }) => dataset.leadId))
+    .toEqual(waiting.map(({ id }) => id));
+});
+
+test("an observer is refused before any request", async () => {
+  const { toasts } = await mountScreen("leads", "observer");
+  const [id] = shownIds();
+  click("#addLeadButton");
+  enter(selectOf(id), "refused");
+  await expect.poll(() => at(selectOf(id))?.value).toBe("new");
+  expect([toasts, at("dialog[open]")]).toEqual([Array(2).fill("Город недоступен для записи"), null]);
+});
+
+test("a recruiter neither deletes nor changes the rules", async () => {
+  const server = startInProcess();
+  await mountScreen("leads", "recruiter", { server });
+  click("#leadsModes [data-presentation=classic]");
+  expect([shownIds().length, at("[data-lead-action=delete]"), at("#clearLeadsButton")?.hidden]).toEqual([
+    40,
+    null,
+    true,
+  ]);
+  click("[data-lead-mode=funnel]");
+  await expect.poll(() => all("#hiringRules :disabled").length).toBe(9);
+  const rule = { city: "severogorsk", stage: "new", days: 1, enabled: true };
+  expect((await server.api("recruiter").post("/api/hiring/rules", rule)).status).toBe(403);
+});
