@@ -33,7 +33,7 @@ export interface Modal {
   isOpen(): boolean;
 }
 
-const DISCARD_QUESTION = "Закрыть без сохранения? Введённые данные будут потеряны.";
+export const DISCARD_QUESTION = "Закрыть без сохранения? Введённые данные будут потеряны.";
 
 export function createModal(host: ModalHost, dialog: HTMLDialogElement, options: ModalOptions = {}): Modal {
   const { signal } = host;

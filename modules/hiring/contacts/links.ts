@@ -75,7 +75,7 @@ export function contactLinksHtml(card: HiringCard, messages: readonly WaMessage[
   return html`<div class="hire-contacts">
     ${call && html`<a class="btn btn-sm" href="${call}">${icon("phone")}Позвонить</a>`}
     ${waMenuHtml(card, messages)}
-    ${outsideLinkHtml(maxHref(card.phone), html`${brandHtml("max")}МАКС`)}
+    ${outsideLinkHtml(maxHref(card.phone), html`${brandHtml("max")}<span>МАКС</span>`)}
     ${outsideLinkHtml(telegramHref(card), html`${brandHtml("telegram")}Telegram`)}
     ${more}
   </div>`;

@@ -6,6 +6,7 @@ import { safeLeadChatUrl } from "../../../lib/domain/hiring-fields";
 import { validatePhone, waPhone } from "../../../lib/domain/phone";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
+import { DISCARD_QUESTION } from "../../../lib/screen/modal";
 import type { Outcome } from "../../../lib/screen/outcome";
 import { createAttributionBlock } from "../attribution/block";
 import { prepareHiringCitySelect } from "../attribution/city-select";
@@ -14,6 +15,7 @@ import { createDrafts } from "../drafts";
 import { CITY_CLOSED, canWriteIn, interviewCities } from "../rights";
 import { PROPOSAL_SAVED } from "../writes";
 import type { AttributionCorrection, AttributionFields, LeadFields } from "../writes/fields";
+import "../../../lib/screen/look/editor.css";
 
 export interface LeadDialogOptions {
   /** Of a new lead; the current city unless named. */
@@ -128,11 +130,18 @@ export function createLeadDialog(hiring: Hiring) {
     }
   }
 
+  /** A new lead's input is not lost by closing: it has become a draft, unless the catalogue never came. */
+  async function mayClose(): Promise<boolean> {
+    const isDrafted = !dialog.subject?.lead && attribution.isReady();
+    return isDrafted || !dialog.isDirty() || host.confirm(DISCARD_QUESTION);
+  }
+
   const dialog = createFormDialog<Opening, Entry>(host, leadDialog, {
     fill,
     read,
     send,
     success: false,
+    mayClose,
     done({ kind }, { values: { lead, city } }) {
       host.toast(SAVED[lead ? "edited" : "new"][kind], "success");
       if (!lead && kind === "accepted")

@@ -47,6 +47,19 @@ test("the select shows the stored status after a cancelled or refused change", a
   await expect.poll(shownIds).not.toContain(id);
 });
 
+test("a lead that is booked for today becomes «Записан» and counts among today's interviews", async () => {
+  const { server } = await mountScreen("leads", "manager");
+  const [lead] = await storedLeads(server);
+  act(lead?.id, "convert");
+  await expect.poll(() => at("#interviewDialog[open] [name=name]")?.value).toBe(lead?.name);
+  enter("#interviewForm [name=scheduledDate]", "2026-07-16");
+  enter("#interviewForm [name=time]", "21:00");
+  click("#interviewForm [type=submit]");
+  await expect.poll(() => at(selectOf(lead?.id))?.value, { timeout: 10_000 }).toBe("scheduled");
+  await expect.poll(() => textOf("#hireSegLeads")).toContain("3 сегодня");
+  expect(at(`[data-lead-id="${lead?.id}"][data-lead-action=convert]`)).toBeNull();
+});
+
 test("a saved rule marks the leads that have waited longer, and the funnel follows its period", async () => {
   const { server, toasts } = await mountScreen("leads", "manager");
   const leads = await storedLeads(server);

@@ -31,7 +31,7 @@ function parseRules(reply: Reply): HiringRule[] {
 
 function ruleHtml(stage: string, rule: HiringRule | undefined, disabled: boolean) {
   return html`<div class="hiring-rule" data-rule-stage="${stage}">
-    <label class="hiring-rule-stage"><input type="checkbox"${marksHtml({ checked: rule?.enabled, disabled })}>
+    <label class="hiring-rule-stage"><input class="check" type="checkbox"${marksHtml({ checked: rule?.enabled, disabled })}>
       <span class="chip tone-${leadTone(stage)}">${LEAD_STATUS_MAP[stage]?.label}</span></label>
     <span>застрял &gt;</span>
     <input class="input" type="number" min="1" max="90" aria-label="дней" value="${rule?.days || USUAL_DAYS}"${marksHtml({ disabled })}>
