@@ -1,4 +1,5 @@
 import { twoDigits } from "../text";
+import { addDaysIso } from "./dates";
 
 export const SHIFT_DAYS = ["Пн", "Вт", "Ср", "Чт", "Пт", "Сб", "Вс"] as const;
 
@@ -22,6 +23,23 @@ export const SHIFT_STATUSES = (
 ).map(([code, label, color]) => ({ code, label, cls: `st-${code}`, color }));
 
 export const SHIFT_STATUS_MAP = Object.fromEntries(SHIFT_STATUSES.map((status) => [status.code, status]));
+
+/** A photographer's own request, until a manager gives it a call status. */
+export const REQUESTED = "requested";
+
+/** The person has said that they come, or has come. */
+export const COMING_STATUSES: readonly string[] = ["confirmed", "early", "promo"];
+
+/** The most people that a template may ask for at one time. */
+export const MAX_CAPACITY = 20;
+
+export function isUnanswered(status: string): boolean {
+  return [REQUESTED, "pending"].includes(status.toLowerCase());
+}
+
+export function datesOfWeek(monday: string): string[] {
+  return SHIFT_DAYS.map((_, day) => addDaysIso(monday, day));
+}
 
 export const SHIFT_COLORS = "#34c783 #4f9ee2 #b07de2 #e2914f #e2c84f #4fd9c4 #e24f9e #86d24f #5f6fe2 #e2724f".split(
   " ",

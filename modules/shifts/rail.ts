@@ -1,7 +1,6 @@
 import type { RailBlock } from "../../contracts/layout";
 import { typed } from "../../lib/dom/html";
-import { addDaysIso } from "../../lib/domain/dates";
-import { SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
+import { COMING_STATUSES, datesOfWeek, SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
 import { asRecord, asRecords, asText } from "../../lib/parse";
 import { emptyBlock, listBlock, noteBlock, type Row, registerRail } from "../../lib/screen/rail-blocks";
@@ -58,7 +57,7 @@ function load(slots: unknown) {
 
 function gaps(slots: unknown) {
   const monday = globals.state.shiftWeekStart;
-  const week = monday ? Array.from({ length: 7 }, (_, day) => addDaysIso(monday, day)) : [];
+  const week = monday ? datesOfWeek(monday) : [];
   const filled = new Map(week.map((date) => [date, 0]));
   for (const { date, bookings } of cellsOf(slots))
     filled.set(date, (filled.get(date) ?? 0) + Math.sign(bookings.length));
@@ -95,7 +94,7 @@ function today(slots: unknown) {
   if (!bookings.length) return emptyBlock("Сегодня");
   return listBlock("Сегодня", bookings.length, [
     ["Людей", new Set(bookings.map((booking) => booking.name)).size],
-    ["Подтверждено", bookings.filter(({ status }) => ["confirmed", "early", "promo"].includes(status)).length],
+    ["Подтверждено", bookings.filter(({ status }) => COMING_STATUSES.includes(status)).length],
   ]);
 }
 

@@ -10,7 +10,7 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
         name: "TarkelCityShell",
         file: "city-shell",
         bridge: `getState getElements getDocument storage fetch fetchWithTimeout readJsonSafe escapeHtml showToast
-      resetListSearchInputs updateClock renderShiftCities refreshNavBadges applyRoute updateSidebarUser
+      resetListSearchInputs updateClock refreshNavBadges applyRoute updateSidebarUser
       syncCurrentCityCountryHints hydrateSalaryRates syncBusinessDateToCityTz loadPrefs`,
         operations: `setCurrentCity refreshCities ensureCities selectCity currentCity listScopeCity currentCityTitle
       currentCityTz currentCityLocale cityColor cityDot resetCityScopedCaches reloadCityScopedScreen

@@ -12,7 +12,6 @@ export const CITY_SHELL_CALLS = [
   "resetListSearchInputs",
   "updateClock",
   "updateSidebarUser",
-  "renderShiftCities",
   "refreshNavBadges",
   "applyRoute",
   "syncCurrentCityCountryHints",

@@ -1,0 +1,65 @@
+// The only ways in which a slot changes, whoever asks.
+import { mondayOf } from "../../lib/domain/calendar";
+import { nameKey } from "../../lib/domain/checks";
+import { Refusal } from "../ground/http";
+import { newId } from "../ground/records";
+import type { Author, City } from "../ground/world";
+import { type Slot, slotsOn, slotTrail, weekOf } from "./records";
+
+export type SlotFields = Omit<Slot, "id" | "revision">;
+
+export const SLOT_CONFLICT = "SHIFT_SLOT_CONFLICT";
+
+export function conflict(message: string, code: string): Refusal {
+  return new Refusal(409, message, { conflict: true, code });
+}
+
+/** Namesakes with cards of their own are two people. */
+function isSamePerson(one: SlotFields, other: SlotFields): boolean {
+  return one.employeeId && other.employeeId
+    ? one.employeeId === other.employeeId
+    : nameKey(one.name) === nameKey(other.name);
+}
+
+/** The booking that this person already has in the cell, other than `except`. */
+export function twinOf(city: City, fields: SlotFields, except?: Slot): Slot | undefined {
+  return slotsOn(city, fields.date).find(
+    (slot) => slot !== except && slot.time === fields.time && isSamePerson(slot, fields),
+  );
+}
+
+function demandNoTwin(city: City, fields: SlotFields, except?: Slot): void {
+  if (twinOf(city, fields, except)) throw conflict("Этот человек уже записан на это время", SLOT_CONFLICT);
+}
+
+function touchWeek(city: City, { date }: Slot): void {
+  weekOf(city, mondayOf(date)).revision += 1;
+}
+
+export function addSlot(author: Author, city: City, fields: SlotFields, action: string): Slot {
+  demandNoTwin(city, fields);
+  const slot = { ...fields, id: newId(author.world), revision: 1 };
+  slotsOn(city, slot.date).push(slot);
+  touchWeek(city, slot);
+  slotTrail.created(author, { city, slot }, { action });
+  return slot;
+}
+
+export function changeSlot(author: Author, city: City, slot: Slot, fields: SlotFields): void {
+  // Two merged cards may have left one person twice in a cell; their statuses must still be settable.
+  if (fields.time !== slot.time || !isSamePerson(slot, fields)) demandNoTwin(city, fields, slot);
+  const note = { action: "shift_slot.update" };
+  if (!slotTrail.changed(author, { city, slot }, note, () => Object.assign(slot, fields))) return;
+  slot.revision += 1;
+  touchWeek(city, slot);
+}
+
+export function removeSlots(author: Author, city: City, slots: readonly Slot[], action: string): number {
+  for (const slot of slots) {
+    const day = slotsOn(city, slot.date);
+    day.splice(day.indexOf(slot), 1);
+    touchWeek(city, slot);
+    slotTrail.removed(author, { city, slot }, { action });
+  }
+  return slots.length;
+}

@@ -1,0 +1,53 @@
+// What the rest of the server reads from the schedule: free places, calls still to make, and who comes.
+import type { OpenSlot } from "../../contracts/shifts";
+import { mondayOf, weekdayIndex } from "../../lib/domain/calendar";
+import { addDaysIso, cityWallClock } from "../../lib/domain/dates";
+import { sumOf } from "../../lib/domain/money";
+import { COMING_STATUSES } from "../../lib/domain/shift-board";
+import type { Offer } from "../day-plan/sources";
+import type { City } from "../ground/world";
+import { inBoardOrder, type Slot, slotsOn, weekOf } from "./records";
+
+const GIVEN_UP = ["rescheduled", "quit", "no_show"];
+
+const wallClockOf = ({ timezone, world }: City) => cityWallClock(timezone, new Date(world.now()));
+
+export const holdsPlace = ({ status }: Slot) => !GIVEN_UP.includes(status);
+
+/** The cells of a day that are still ahead in the city, and whose norm exceeds the places held. */
+export function openCellsOn(city: City, date: string): (OpenSlot & { free: number })[] {
+  const now = wallClockOf(city);
+  return weekOf(city, mondayOf(date))
+    .norm.filter(({ weekday, slotTime }) => weekday === weekdayIndex(date) && `${date} ${slotTime}` > `${now.date} ${now.time}`)
+    .map(({ slotTime, capacity }) => {
+      const held = slotsOn(city, date).filter((slot) => slot.time === slotTime && holdsPlace(slot));
+      return { slotDate: date, slotTime, free: capacity - held.length };
+    })
+    .filter(({ free }) => free > 0)
+    .sort((one, other) => one.slotTime.localeCompare(other.slotTime));
+}
+
+function todayAndTomorrow(city: City): string[] {
+  const { date } = wallClockOf(city);
+  return [date, addDaysIso(date, 1)];
+}
+
+/** Today's and tomorrow's places that nobody has taken. */
+export function freePlaceCount(city: City): number {
+  return sumOf(todayAndTomorrow(city).flatMap((date) => openCellsOn(city, date)), ({ free }) => free);
+}
+
+/** Today's and tomorrow's bookings whose call has not ended in a yes or a no. */
+export function uncalledCount(city: City): number {
+  const slots = todayAndTomorrow(city).flatMap((date) => slotsOn(city, date));
+  return slots.filter((slot) => holdsPlace(slot) && !COMING_STATUSES.includes(slot.status)).length;
+}
+
+/** For the day plan: everybody of the roster who has confirmed, with their first arrival of the day. */
+export function scheduleOffers(city: City, date: string): Offer[] {
+  const coming = inBoardOrder(slotsOn(city, date)).filter(({ status }) => COMING_STATUSES.includes(status));
+  return city.employees.flatMap(({ id, status }): Offer[] => {
+    const first = status === "fired" ? undefined : coming.find(({ employeeId }) => employeeId === id);
+    return first ? [{ kind: "schedule", employeeId: id, start: first.time, end: "", locationName: "" }] : [];
+  });
+}

@@ -1,0 +1,80 @@
+import type { ShiftSlot, ShiftTemplate, ShiftTemplateCell } from "../../contracts/shifts";
+import { mondayOf } from "../../lib/domain/calendar";
+import { datesOfWeek } from "../../lib/domain/shift-board";
+import { auditTrail } from "../ground/audit";
+import { readDate } from "../ground/fields";
+import { cityRecords } from "../ground/records";
+import { isManagement } from "../ground/rights";
+import type { City } from "../ground/world";
+import { seedNorm, seedSlots, seedTemplates } from "./seed";
+
+export interface Slot {
+  id: string;
+  date: string;
+  time: string;
+  name: string;
+  phone: string;
+  status: string;
+  employeeId: string;
+  revision: number;
+}
+
+export interface Template extends Omit<ShiftTemplate, "_offlineCurrent"> {
+  revision: number;
+}
+
+export interface Week {
+  /** How many people are needed when. Bookings are not held to it; photographers' requests are. */
+  norm: ShiftTemplateCell[];
+  normRevision: number;
+  /** Raised by every change of a slot. */
+  revision: number;
+}
+
+const daysOf = cityRecords(() => new Map<string, Slot[]>());
+const weeksOf = cityRecords(() => new Map<string, Week>());
+export const templatesOf = cityRecords((city): Template[] => seedTemplates(city));
+
+/** Seeded day by day, because Home asks every city for two days only. Changed in place. */
+export function slotsOn(city: City, date: string): Slot[] {
+  const slots = daysOf(city).get(date) ?? seedSlots(city, date);
+  daysOf(city).set(date, slots);
+  return slots;
+}
+
+export function weekOf(city: City, monday: string): Week {
+  const week = weeksOf(city).get(monday) ?? { norm: seedNorm(city, monday), normRevision: 0, revision: 0 };
+  weeksOf(city).set(monday, week);
+  return week;
+}
+
+export function inBoardOrder(slots: readonly Slot[]): Slot[] {
+  return slots.toSorted((one, other) => `${one.date} ${one.time}`.localeCompare(`${other.date} ${other.time}`));
+}
+
+export function slotsOfWeek(city: City, monday: string): Slot[] {
+  return inBoardOrder(datesOfWeek(monday).flatMap((date) => slotsOn(city, date)));
+}
+
+/** Those of the days that have been read: nobody can know the id of any other. */
+export function knownSlots(city: City): Slot[] {
+  return [...daysOf(city).values()].flat();
+}
+
+/** Any day names its week. */
+export function readWeek(value: unknown): string {
+  return mondayOf(readDate(value));
+}
+
+export function slotRow({ id, date, time, name, phone, status, employeeId }: Slot): ShiftSlot {
+  return { id, slot_date: date, slot_time: time, name, phone, status, employee_id: employeeId };
+}
+
+export const slotTrail = auditTrail<{ city: City; slot: Slot }>({
+  entity: "shift_slot",
+  right: isManagement,
+  describe({ city, slot: { id, revision, ...fields } }) {
+    const { date: businessDate, employeeId, name: employeeName } = fields;
+    return { id, city, fields, target: { route: "shifts", businessDate, employeeId, employeeName } };
+  },
+});
