@@ -20,7 +20,7 @@ export interface HomeCity {
 }
 
 export interface HomeDashboardCity extends HomeCity {
-  /** Places in the shift schedule that nobody has taken. */
+  /** Today's and tomorrow's places in the shift schedule that nobody has taken. */
   shiftsOpen: number;
   netToday: number;
   pendingApprovals: number;

@@ -74,6 +74,7 @@ declare global {
     portalStatsTab?: PortalTabDoor;
     portalTopTab?: PortalTabDoor;
     portalSlotsTab?: PortalTabDoor;
+    portalAvailabilityTab?: PortalTabDoor;
     portalGamifTab?: PortalTabDoor;
     portalPhotosTab?: PortalTabDoor;
     portalAcademyTab?: PortalTabDoor;

@@ -1,6 +1,7 @@
 // People whom other domains send out on a date. `prepare_workflow` takes them into the plan.
 import type { City } from "../ground/world";
 import { firstDaysOn } from "../hiring/hire";
+import { scheduleOffers } from "../shifts/places";
 import { addRow, type Outing, type Plan, type PlannedPerson, personKeys, type Row } from "./records";
 
 /** It names the person by at least one id. */
@@ -14,7 +15,7 @@ type Source = (city: City, date: string) => Offer[];
  * The shift schedule belongs here with its confirmed people (`kind: "schedule"`, by `employeeId`), and hiring with
  * its first days (`kind: "hiring"`, by `candidateId`). A source only reads.
  */
-const SOURCES: readonly Source[] = [firstDaysOn];
+const SOURCES: readonly Source[] = [firstDaysOn, scheduleOffers];
 
 const WITHDRAWN = { schedule: "Выход снят в Сменах", hiring: "Выход изменился в Найме" };
 const OUTING_FIELDS = ["start", "end", "locationName"] as const;

@@ -5,6 +5,7 @@ import { expensesThatAre } from "../approvals/queue";
 import type { RequestCall } from "../ground/call";
 import { readBoundary } from "../ground/read-boundary";
 import { newLeadCount } from "../hiring/records";
+import { freePlaceCount } from "../shifts/places";
 import { type CityDay, cityRow, networkDayOf, totalsOf } from "./city-day";
 
 function dayFinance({ money }: CityDay): CityDayFinance {
@@ -17,8 +18,7 @@ function dayFinance({ money }: CityDay): CityDayFinance {
 function dashboardCity(day: CityDay): HomeDashboardCity {
   return {
     ...cityRow(day),
-    // The server keeps no shift schedule, so no place in one is open.
-    shiftsOpen: 0,
+    shiftsOpen: freePlaceCount(day.city),
     netToday: day.money.net,
     pendingApprovals: expensesThatAre("pending", [day.city]).length,
     newLeads: newLeadCount(day.city),

@@ -17,6 +17,7 @@ import type { Call } from "../ground/call";
 import { isManagement, visibleCities } from "../ground/rights";
 import type { Account, City } from "../ground/world";
 import { interviewsOf, newLeadCount } from "../hiring/records";
+import { uncalledCount } from "../shifts/places";
 import { workOn } from "../summary/periods";
 import { alertsOf, unclosedDays } from "./alerts";
 import { cityRow, type NetworkDay, networkDayOf, totalsOf } from "./city-day";
@@ -69,8 +70,7 @@ function checklistOf(cities: readonly City[]): MyDayChecklist {
     })),
     leadsCallback: cities.map((city) => ({ ...named(city), count: newLeadCount(city) })).filter(({ count }) => count),
     interviewsSoon: cities.flatMap(interviewsSoon),
-    // The server keeps no shift schedule.
-    shiftsUncalled: [],
+    shiftsUncalled: cities.map((city) => ({ ...named(city), openSlots: uncalledCount(city) })).filter(({ openSlots }) => openSlots),
   };
 }
 

@@ -9,13 +9,15 @@ import type { Call } from "../ground/call";
 import { readChoice, readDate, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
-import type { Entity } from "../ground/offline/operation";
 import { isManagement, ownCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
 import { addSlot, changeSlot, conflict, removeSlots, SLOT_CONFLICT, type SlotFields } from "./bookings";
 import { inBoardOrder, knownSlots, readWeek, type Slot, slotRow, slotsOfWeek, weekOf } from "./records";
 import { findWeek, normBaseline } from "./templates";
+
+/** A save without an id finds only its city. */
+type MaybeSlot = { city: City; slot?: Slot };
 
 const who = isManagement;
 const CALL_STATUSES: readonly string[] = SHIFT_STATUSES.map(({ code }) => code);
@@ -71,9 +73,9 @@ function readFields(city: City, input: Body, before?: Slot): SlotFields {
   };
 }
 
-const slotEntity: Entity<{ city: City; slot?: Slot }> = {
-  entityKey: ({ slot }) => `slot:${slot?.id}`,
-  baseline: ({ slot }) => slot && slotBaseline(slot),
+const slotEntity = {
+  entityKey: ({ slot }: MaybeSlot) => `slot:${slot?.id}`,
+  baseline: ({ slot }: MaybeSlot) => slot && slotBaseline(slot),
   conflictCode: SLOT_CONFLICT,
 };
 
@@ -93,7 +95,7 @@ export const boardRoutes = [
   }),
   write("POST /api/shift-slots", {
     who,
-    find: (call): { city: City; slot?: Slot } => (call.input.id ? findSlot(call) : { city: ownCity(call, call.input.city) }),
+    find: (call: Call): MaybeSlot => (call.input.id ? findSlot(call) : { city: ownCity(call, call.input.city) }),
     offline: [
       { ...slotEntity, name: "shift.slot.update", when: ({ id }) => Boolean(id) },
       {
@@ -120,7 +122,7 @@ export const boardRoutes = [
     who,
     find: findSlot,
     offline: { ...slotEntity, name: "shift.slot.delete" },
-    apply: (call, { city, slot }) => ({ ok: true, deleted: removeSlots(call, city, [slot], "shift_slot.delete") }),
+    apply: (call: Call, { city, slot }: Required<MaybeSlot>) => ({ ok: true, deleted: removeSlots(call, city, [slot], "shift_slot.delete") }),
   }),
   write("POST /api/shift-slots/bulk-delete", {
     who,

@@ -7,7 +7,6 @@ import type { Call } from "../ground/call";
 import { readChoice, readRecords, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
-import type { Entity } from "../ground/offline/operation";
 import { newId } from "../ground/records";
 import { isManagement, namedCity, ownCity } from "../ground/rights";
 import { read, write } from "../ground/route";
@@ -19,6 +18,9 @@ interface CityWeek {
   city: City;
   monday: string;
 }
+
+/** A save without an id finds only its city. */
+type MaybeTemplate = { city: City; template?: Template };
 
 const who = isManagement;
 const conflictCode = "SHIFT_TEMPLATE_CONFLICT";
@@ -107,9 +109,9 @@ function setNorm(call: Call, found: CityWeek, cells: ShiftTemplateCell[], action
   if (normTrail.changed(call, found, { action }, replace)) week.normRevision += 1;
 }
 
-const templateEntity: Entity<{ city: City; template?: Template }> = {
-  entityKey: ({ template }) => `template:${template?.id}`,
-  baseline: ({ template }) => template && templateBaseline(template),
+const templateEntity = {
+  entityKey: ({ template }: MaybeTemplate) => `template:${template?.id}`,
+  baseline: ({ template }: MaybeTemplate) => template && templateBaseline(template),
   conflictCode,
 };
 
@@ -127,7 +129,7 @@ export const templateRoutes = [
   }),
   write("POST /api/shift-templates", {
     who,
-    find: (call): { city: City; template?: Template } => (call.input.id ? findTemplate(call) : namedCity(call)),
+    find: (call: Call): MaybeTemplate => (call.input.id ? findTemplate(call) : namedCity(call)),
     offline: [
       { ...templateEntity, name: "shift.template.update", when: ({ id }) => Boolean(id) },
       {
@@ -146,9 +148,9 @@ export const templateRoutes = [
   }),
   write("DELETE /api/shift-templates/:id", {
     who,
-    find: (call) => findTemplate(call),
+    find: (call: Call) => findTemplate(call),
     offline: { ...templateEntity, name: "shift.template.delete" },
-    apply(call, { city, template }) {
+    apply(call: Call, { city, template }: Required<MaybeTemplate>) {
       templatesOf(city).splice(templatesOf(city).indexOf(template), 1);
       templateTrail.removed(call, { city, template }, { action: "shift_template.delete" });
       return { ok: true, deleted: 1 } as const;
@@ -156,10 +158,10 @@ export const templateRoutes = [
   }),
   write("POST /api/shift-templates/apply", {
     who,
-    find: (call) => ({ ...findWeek(call), ...findTemplate(call, asText(call.input.templateId)) }),
+    find: (call: Call) => ({ ...findWeek(call), ...findTemplate(call, asText(call.input.templateId)) }),
     offline: {
       name: "shift.template.apply",
-      entityKey: normKey,
+      entityKey: (found) => normKey(found),
       baseline: ({ city, monday, template }) => ({
         template: templateBaseline(template),
         capacity: normBaseline(city, monday),

@@ -9,6 +9,7 @@ import { interviewsOf, leadsOf } from "../hiring/records";
 import { ownersRecordsOf } from "../owners/backup";
 import { awardsOf } from "../pay/awards";
 import { penaltyPostingsOf } from "../penalties/records";
+import { slotsOn } from "../shifts/records";
 import { peekDay } from "../workday/days";
 import { financeOf } from "../workday/finance";
 import type { Day } from "../workday/records";
@@ -48,6 +49,7 @@ function cityRecordsOf(city: City, month: string) {
     leads: leadsOf(city).filter(({ leadDate }) => leadDate.startsWith(month)),
     interviews: interviewsOf(city).filter(({ scheduledDate }) => scheduledDate.startsWith(month)),
     awards: awardsOf(city).filter(isOfMonth),
+    shiftSlots: datesOfMonth(month).flatMap((date) => slotsOn(city, date)),
     duels: duelsOf(city.world)
       .filter(({ sides: [first] }) => first.city === city && isOfMonth(first))
       .map(duelFacts),

@@ -6,6 +6,7 @@ import type { City, Employee } from "../ground/world";
 import { personNamed } from "../pay/day-people";
 import { knownPayouts } from "../payroll/records";
 import { seededPeople } from "../seed/history";
+import { knownSlots } from "../shifts/records";
 import { daysOpened } from "../workday/days";
 import type { Day } from "../workday/records";
 import { storeShiftFields } from "../workday/shift-fields";
@@ -44,6 +45,9 @@ function signRecords(city: City, id: string, fullName: string): void {
   for (const day of daysOpened(city)) signDay(day, { id, fullName }, isTheirs);
   for (const payout of knownPayouts(city)) {
     if (isTheirs(payout.employeeId, payout.name)) Object.assign(payout, { employeeId: id, name: fullName });
+  }
+  for (const slot of knownSlots(city)) {
+    if (isTheirs(slot.employeeId, slot.name)) Object.assign(slot, { employeeId: id, name: fullName });
   }
   // The days that nobody has opened are made from these.
   for (const person of seededPeople(city)) if (person.id === id) person.fullName = fullName;

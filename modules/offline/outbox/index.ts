@@ -113,6 +113,10 @@ export const pwa = publish("TarkelPWA", {
   pwaReminderLease,
   isWithinLease,
 
+  /** As `fetch`, for a photographer's week of open places. It keeps the week, and answers it without a network. */
+  pwaShiftRead: async (path: string, init?: RequestInit): Promise<Response> =>
+    ((await globals.shiftWeekReader?.()) ?? fetch)(path, init),
+
   // What they may write
   pwaHiringCanWrite,
   pwaHiringActorId,

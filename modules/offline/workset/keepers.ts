@@ -4,21 +4,14 @@ import { globals } from "../../../lib/globals";
 
 type ReadThrough = (path: string, init: RequestInit) => Promise<Response>;
 
-/** These come with their screens. */
-interface DomainReads {
-  PWA: object;
-  pwaShiftRead?: ReadThrough;
-}
-
 /** Without a keeper the server is still asked, so that the section shows the server's own word. */
 export function readerOf({ kind }: WorksetStep, bridge: WorksetBridge): ReadThrough {
-  const domains: DomainReads | undefined = globalThis.TarkelPWA;
   const hiring: ReadThrough = async (path, init) =>
     ((await globals.hiringOffline?.())?.pwaHiringRead ?? bridge.request)(path, init);
   const readers: Partial<Record<WorksetStep["kind"], ReadThrough | undefined>> = {
     hiring,
     hrprep: hiring,
-    shift: domains?.pwaShiftRead,
+    shift: globalThis.TarkelPWA?.pwaShiftRead,
     tasks: globalThis.TarkelPWA?.pwaTaskRead,
     operation: globalThis.TarkelOfflineOperations?.read,
   };

@@ -25,7 +25,7 @@ test("a tab that comes late or not at all changes nothing, and one that is not b
     "checks",
     [],
   ]);
-  await globals.setPortalTab("slots");
+  await globals.setPortalTab("no-such-tab");
   expect(state.portalTab).toBe("today");
 });
 

@@ -10,6 +10,7 @@ const DOORS: Readonly<Record<string, () => PortalTabDoor | undefined>> = {
   stats: () => globals.portalStatsTab,
   top: () => globals.portalTopTab,
   slots: () => globals.portalSlotsTab,
+  availability: () => globals.portalAvailabilityTab,
   gamif: () => globals.portalGamifTab,
   photos: () => globals.portalPhotosTab,
   academy: () => globals.portalAcademyTab,

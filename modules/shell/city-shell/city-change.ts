@@ -5,7 +5,7 @@ import { writeStored } from "../../../lib/storage";
 import type { CityShellBridge } from "./bridge";
 import { reloadCityScopedScreen, resetCityScopedCaches } from "./city-screens";
 import { hasCity, scopedCities } from "./current-city";
-import { renderCityChips, renderCitySwitcher } from "./switcher";
+import { renderCitySwitcher } from "./switcher";
 
 /** The old city's screen stays up during this wait; rates that come later still apply when they arrive. */
 const SALARY_RATES_WAIT_MS = 1000;
@@ -43,7 +43,6 @@ export function createCityChange(bridge: CityShellBridge) {
     writeStored(REMEMBERED_CITY_KEY, code);
     renderCitySwitcher(bridge);
     bridge.updateClock();
-    renderCityChips(bridge);
   }
 
   /** A choice in one of the two switchers. False when it was refused or a newer one took over. */

@@ -8,7 +8,7 @@ import type { CityShellBridge } from "./bridge";
 import { clearRoster } from "./city-change";
 import { reloadCityScopedScreen, resetCityScopedCaches } from "./city-screens";
 import { hasCity, scopedCities } from "./current-city";
-import { renderCityChips, renderCitySwitcher } from "./switcher";
+import { renderCitySwitcher } from "./switcher";
 
 const CITIES_URL = "/api/cities";
 /** Both attempts of the first read share it: the start-up gives up on its stage after 12 s. */
@@ -97,7 +97,6 @@ export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: s
       state.summaryCity = firstChoice();
       state.shiftCity = state.summaryCity;
     }
-    renderCityChips(bridge);
     renderCitySwitcher(bridge);
     if (!hiringOnly) bridge.syncBusinessDateToCityTz();
   }
@@ -150,7 +149,6 @@ export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: s
       if (!before.length) return makeLateFirstChoice();
       bridge.showToast(cities.length > before.length ? "Доступ к новому городу выдан" : "Список городов обновлён");
       renderCitySwitcher(bridge);
-      renderCityChips(bridge);
     }
 
     // Asked at every refresh: unconfirmed edits may have refused the last attempt to leave a withdrawn city.

@@ -5,7 +5,6 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { paint, paintText } from "../../../lib/dom/paint";
 import { cityDot, cityFacts } from "../../../lib/domain/city";
-import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import type { CityShellBridge } from "./bridge";
 import { currentCity } from "./current-city";
 
@@ -59,10 +58,4 @@ export function renderCitySwitcher(bridge: CityShellBridge): void {
   byId("sidebarCityButton")?.classList.toggle("is-switch", offersChoice);
   if (!offersChoice) closeSidebarCity();
   bridge.syncCurrentCityCountryHints();
-}
-
-/** The row of city chips that the shift board once had. */
-export function renderCityChips(bridge: CityShellBridge): void {
-  if (isHiringOnly(bridge.getState().profile)) return;
-  if (byId("shiftCities")) bridge.renderShiftCities();
 }

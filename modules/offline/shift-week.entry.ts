@@ -1,0 +1,113 @@
+// A photographer's week of open places without a network, behind `TarkelPWA.pwaShiftRead`.
+import type { Reply } from "../../contracts/reply";
+import { defineEntry } from "../../lib/define-entry";
+import { asRecord, asText, parseJson } from "../../lib/parse";
+import { pwaShiftActionsSnapshot } from "./outbox/confirmations";
+import { type Fence, pwaFence, pwaHiringProfile } from "./outbox/fence";
+import {
+  isWithinLease,
+  leasedIdentity,
+  pwaDistrustIdentity,
+  pwaHiringRememberIdentity,
+  pwaHiringSnapshot,
+} from "./outbox/identity-record";
+import { pwaScopedReconcile } from "./outbox/reconcile";
+import { pwaShiftCanWrite } from "./outbox/rights";
+
+interface ShiftWeekSnapshot {
+  schema: 1;
+  actorRef: string;
+  payload: Reply;
+  savedAt: number;
+}
+
+interface WeekRead {
+  path: string;
+  week: string;
+  fence: Fence;
+  isAllowed(): boolean;
+}
+
+const WEEK_PATH = /^\/api\/my\/open-slots\?week=(\d{4}-\d\d-\d\d)$/;
+
+const rowId = ({ fence, path }: WeekRead) => `${fence.actor}|${path}`;
+
+function isOwnWeek(reply: Reply, week: string): boolean {
+  const profile = pwaHiringProfile();
+  return (
+    reply.ok === true &&
+    reply.offlineWriteProtocol === 1 &&
+    asText(reply.employeeId) === asText(profile?.employee_id) &&
+    reply.city === profile?.city &&
+    reply.weekStart === week &&
+    [reply.openSlots, reply.mine].every(Array.isArray)
+  );
+}
+
+async function keptWeek(read: WeekRead): Promise<ShiftWeekSnapshot | undefined> {
+  const [row, identity] = await Promise.all([pwaHiringSnapshot<ShiftWeekSnapshot>(rowId(read)), leasedIdentity(read.fence)]);
+  const isUsable = identity && row?.schema === 1 && isWithinLease(row.savedAt) && isOwnWeek(row.payload, read.week);
+  return isUsable && read.isAllowed() ? row : undefined;
+}
+
+function asSavedReply({ payload, savedAt }: ShiftWeekSnapshot): Response {
+  return Response.json({ ...payload, offlineSavedAt: savedAt });
+}
+
+function createReader() {
+  /** Per week, the number of the newest read that was kept. A slower, older one must not take its place. */
+  const keptTurns = new Map<string, number>();
+  let turns = 0;
+
+  /** Answers the newer copy when another read has overtaken this one. */
+  async function keep(read: WeekRead, turn: number, payload: Reply, confirmedBefore: string[]) {
+    await pwaHiringRememberIdentity(read.isAllowed);
+    if (turn < (keptTurns.get(rowId(read)) ?? 0)) return keptWeek(read);
+    keptTurns.set(rowId(read), turn);
+    const row: ShiftWeekSnapshot = { schema: 1, actorRef: read.fence.actor, payload, savedAt: Date.now() };
+    await pwaHiringSnapshot(rowId(read), row, read.isAllowed);
+    await pwaScopedReconcile(read.path, payload, confirmedBefore);
+    return undefined;
+  }
+
+  async function readThrough(read: WeekRead, init?: RequestInit): Promise<Response> {
+    const turn = ++turns;
+    // A device that can store nothing still shows what the server says.
+    const nothing = () => undefined;
+    const before = await pwaShiftActionsSnapshot().catch(nothing);
+    let response: Response;
+    try {
+      response = await fetch(read.path, init);
+    } catch (error) {
+      const copy = init?.signal?.aborted ? undefined : await keptWeek(read).catch(nothing);
+      if (!copy) throw error;
+      return asSavedReply(copy);
+    }
+    if ([401, 403].includes(response.status) && read.fence.holds()) pwaDistrustIdentity();
+    if (!response.ok) return response;
+    const reply = asRecord(parseJson(await response.clone().text().catch(() => "")));
+    // The saved reads answered for the network. Their copy is cut down to what can be shown, and ours is whole.
+    const isSaved = "offlineSavedAt" in reply;
+    if (!isSaved && !(isOwnWeek(reply, read.week) && read.isAllowed())) return response;
+    const confirmedBefore = before?.confirmed.map(({ id }) => id) ?? [];
+    const copy = await (isSaved ? keptWeek(read) : keep(read, turn, reply, confirmedBefore)).catch(nothing);
+    return copy ? asSavedReply(copy) : response;
+  }
+
+  return (path: string, init?: RequestInit): Promise<Response> => {
+    const week = WEEK_PATH.exec(path)?.[1];
+    const [profile, fence] = [pwaHiringProfile(), pwaFence()];
+    const hasAccess = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
+    const isAllowed = () => hasAccess() && fence.holds();
+    const isKept = week && (init?.method ?? "GET") === "GET" && isAllowed() && pwaShiftCanWrite(profile, profile?.city);
+    return isKept ? readThrough({ path, week, fence, isAllowed }, init) : fetch(path, init);
+  };
+}
+
+export default defineEntry({
+  offersQuietly: ["shiftWeekReader"],
+  mount() {
+    const reader = createReader();
+    return { shiftWeekReader: async () => reader };
+  },
+});

@@ -1,0 +1,142 @@
+// A tap takes a day round: available, busy, unmarked. The mark changes only when the server has confirmed it.
+import type { Host } from "../../../contracts/host";
+import type { Html } from "../../../contracts/html";
+import type { PortalTab } from "../../../contracts/portal";
+import type { Reply } from "../../../contracts/reply";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { classes, marksHtml } from "../../../lib/dom/marks";
+import { patch } from "../../../lib/dom/patch";
+import { dayAndMonth, mondayOf } from "../../../lib/domain/calendar";
+import { addDaysIso } from "../../../lib/domain/dates";
+import { datesOfWeek, SHIFT_DAYS } from "../../../lib/domain/shift-board";
+import { isLeased } from "../../../lib/domain/shift-replies";
+import { globals } from "../../../lib/globals";
+import { asRecord, asRecords, asText } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import { createCommand, type Write } from "../../../lib/screen/command";
+import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
+import { chipHtml } from "../../../lib/screen/look/controls";
+import { isFailed } from "../../../lib/screen/outcome";
+import { createRead } from "../../../lib/screen/read";
+import { myUrl } from "../cabinet";
+import { weekStepperHtml } from "./week";
+
+const UNMARKED = "";
+const AVAIL_CYCLE: Readonly<Record<string, string | undefined>> = { available: "unavailable", unavailable: UNMARKED };
+const AVAIL_LABEL: Readonly<Record<string, Html | undefined>> = {
+  available: chipHtml("Доступен", "good"),
+  unavailable: chipHtml("Занят", "warn"),
+  [UNMARKED]: chipHtml("Не отмечено"),
+};
+
+function parseAvailability(reply: Reply) {
+  return {
+    city: asText(reply.city),
+    marks: new Map(asRecords(reply.days).map(({ day, status }) => [asText(day), asText(status)])),
+    isLeased: isLeased(reply),
+    employeeId: asText(asRecord(asRecord(reply.offlineOperations).actor).employeeId),
+    baselines: asRecord(reply.offlineCurrent),
+  };
+}
+
+type Availability = ReturnType<typeof parseAvailability>;
+
+export function createAvailability(host: Host): PortalTab {
+  const { state } = host;
+  const elements = findElements({
+    portalAvailView: "element",
+    portalAvailBar: "element",
+    portalAvailQueue: "element",
+    portalAvailNotice: "element",
+    portalAvail: "element",
+  });
+  const command = createCommand(host, { failure: "Не удалось сохранить", keyField: false });
+  const monday = () => state.portalAvailWeek || mondayOf(host.city.today());
+  const url = () => myUrl("/api/my/availability", { from: monday(), to: addDaysIso(monday(), 6) });
+  const read = createRead(host, {
+    url,
+    parse: parseAvailability,
+    paint,
+    notice: () => elements.portalAvailNotice,
+    failure: "Не удалось загрузить",
+  });
+  let writes: FollowedWrite[] = [];
+
+  function dayHtml({ marks }: Availability, day: string, weekday: number): Html {
+    const isWaiting = writes.some((write) => write.state === "waiting" && write.body.day === day);
+    const title = isWaiting && "Изменение ждёт подтверждения сервера";
+    return html`<button class="${classes("my-day", day === host.city.today() && "is-today", isWaiting && "is-waiting")}" type="button"
+      data-key="${day}" data-avail-day="${day}"${marksHtml({ title })}>
+      <b>${SHIFT_DAYS[weekday]}</b><span>${dayAndMonth(day)}</span>${AVAIL_LABEL[marks.get(day) ?? UNMARKED]}
+    </button>`;
+  }
+
+  function paint(week: Availability | undefined): void {
+    patch(elements.portalAvailBar, weekStepperHtml(monday(), "portalAvail"));
+    patch(elements.portalAvail, html`${week && datesOfWeek(monday()).map((day, weekday) => dayHtml(week, day, weekday))}`);
+    // A waiting mark shows on its day; only a refused one needs a card.
+    elements.portalAvailQueue.hidden = !writes.some((write) => write.state === "refused");
+    if (!elements.portalAvailQueue.hidden) void globals.pwaRenderActions(elements.portalAvailQueue);
+  }
+
+  function hear(heard: FollowedWrite[]): void {
+    writes = heard;
+    paint(read.data);
+    const ended = heard.filter((write) => write.isNews && write.state !== "waiting");
+    for (const write of ended) if (write.state === "refused") host.toast(write.message, "error");
+    if (ended.length && navigator.onLine) void read.reload();
+  }
+
+  function offlineRoad(week: Availability, day: string, status: string): Write["offline"] {
+    if (!week.isLeased || state.portalAs) {
+      if (!navigator.onLine) throw new Error("Сначала загрузите доступность при подключении.");
+      return undefined;
+    }
+    if (!globalThis.TarkelOfflineOperations) throw new Error("Офлайн-сохранение ещё не готово.");
+    return {
+      domain: "shifts",
+      operation: status ? "shift.availability.set" : "shift.availability.delete",
+      city: week.city,
+      current: week.baselines[day],
+      entityKey: `availability:${week.employeeId}:${day}`,
+      readPath: url(),
+      title: "Доступность",
+      quiet: true,
+    };
+  }
+
+  async function cycleAvailability(day: string, control: Element): Promise<void> {
+    const week = read.data;
+    if (!week) return;
+    const status = AVAIL_CYCLE[week.marks.get(day) ?? UNMARKED] ?? "available";
+    const write: Write = status
+      ? { path: "/api/my/availability", body: { day, status } }
+      : { path: `/api/my/availability/${encodeURIComponent(day)}`, method: "DELETE", body: { day } };
+    const outcome = await command.send({ ...write, about: day, control, offline: offlineRoad(week, day, status) });
+    if (isFailed(outcome)) host.toast(outcome.message, "error");
+    else if (outcome.kind === "queued") host.toast("Доступность сохранена на устройстве — ждёт отправки");
+    else if (outcome.kind === "accepted") await read.reload();
+  }
+
+  function loadMyAvailability(week: string, visit?: { signal: AbortSignal }): Promise<boolean> {
+    state.portalAvailWeek = week;
+    paint(read.data);
+    return read.load(visit);
+  }
+
+  bindActions(host, elements.portalAvailView, {
+    click: {
+      "week-jump": (weeks) => loadMyAvailability(addDaysIso(monday(), Number(weeks) * 7)),
+      "avail-day": cycleAvailability,
+    },
+  });
+
+  return {
+    open(visit) {
+      followWrites(host, { operation: "shift.availability" }, hear, visit.signal);
+      return loadMyAvailability(monday(), visit);
+    },
+    refresh: read.refresh,
+  };
+}

@@ -1,0 +1,102 @@
+// Asking for a place and taking the request back. Where the server allows it both wait in the outbox, also online.
+import type { Host } from "../../../contracts/host";
+import type { ShiftKind, WriteBody } from "../../../contracts/outbox";
+import { REQUESTED } from "../../../lib/domain/shift-board";
+import { asText } from "../../../lib/parse";
+import { createCommand } from "../../../lib/screen/command";
+import { isFailed } from "../../../lib/screen/outcome";
+import type { Read } from "../../../lib/screen/read";
+import type { OwnWeek } from "./week";
+
+interface QueuedWrite {
+  kind: ShiftKind;
+  path: string;
+  /** The members that tell this write from the others of its kind. */
+  target: Record<string, string>;
+  more?: WriteBody;
+  saved: string;
+  alreadySaved: string;
+}
+
+export const isOwnCabinet = ({ state }: Host) => state.profile?.role === "employee" && !state.portalAs;
+
+export function mayQueue(host: Host, week: OwnWeek | undefined): week is OwnWeek {
+  const { profile } = host.state;
+  if (!week?.takesQueued || !isOwnCabinet(host) || week.employeeId !== asText(profile?.employee_id)) return false;
+  return globalThis.TarkelPWA?.pwaShiftCanWrite(profile, week.city) === true;
+}
+
+export const isOfWeek = (body: WriteBody, week: OwnWeek) => body.city === week.city && body.expectedEmployeeId === week.employeeId;
+
+export function createRequests(host: Host, read: Read<OwnWeek>) {
+  const request = createCommand(host, { failure: "Не удалось записаться", keyField: false });
+  const withdrawal = createCommand(host, { failure: "Не удалось отменить", keyField: false });
+  const queueing = createCommand(host, { failure: "Ошибка" });
+
+  /** The week that a queued write stands on; nothing when the write goes directly. */
+  function weekForQueue(): OwnWeek | undefined {
+    const week = read.data;
+    const isExpected = week?.takesQueued && isOwnCabinet(host);
+    if (mayQueue(host, week)) return week;
+    if (!isExpected) return undefined;
+    void read.refresh();
+    throw new Error("Аккаунт или город изменился. Обновите экран смен перед записью");
+  }
+
+  async function queue(week: OwnWeek, write: QueuedWrite, control: Element): Promise<void> {
+    const { kind, path, target } = write;
+    const outbox = globalThis.TarkelPWA;
+    const author = { expectedActorId: `emp:${week.employeeId}`, expectedEmployeeId: week.employeeId, city: week.city };
+    const isSame = (body: WriteBody) => isOfWeek(body, week) && Object.entries(target).every(([name, value]) => body[name] === value);
+    let message = write.saved;
+
+    async function enqueue(body: WriteBody) {
+      const waiting = (await outbox?.pwaShiftActionsSnapshot())?.pending;
+      if (!mayQueue(host, week)) throw new Error("Аккаунт изменился");
+      const twin = waiting?.find((entry) => entry.meta.kind === kind && isSame(entry.body));
+      if (twin) message = write.alreadySaved;
+      return twin ?? outbox?.pwaShiftEnqueue(path, body, kind);
+    }
+
+    const body = { offlineProtocol: 1, ...author, ...target, ...write.more };
+    const outcome = await queueing.send({ path, body, about: Object.values(target).join(" "), control, enqueue });
+    if (isFailed(outcome)) host.toast(outcome.message, "error");
+    else if (outcome.kind === "queued") host.toast(message);
+  }
+
+  async function enrollSlot(slotDate: string, slotTime: string, control: Element): Promise<unknown> {
+    const [week, path, target] = [weekForQueue(), "/api/my/enroll", { slotDate, slotTime }];
+    if (week) {
+      const saved = "Заявка сохранена на устройстве. Статус отправки — в очереди";
+      return queue(week, { kind: "shift-request", path, target, saved, alreadySaved: "Эта заявка уже сохранена на устройстве" }, control);
+    }
+    const outcome = await request.send({ path, body: target, about: `${slotDate} ${slotTime}`, control });
+    if (outcome.kind !== "accepted") return isFailed(outcome) && host.toast(outcome.message, "error");
+    host.toast(outcome.reply.dedup ? "Ты уже записан на это время" : "Заявка отправлена — ждёт подтверждения");
+    return read.reload();
+  }
+
+  function queuedWithdrawal({ mine, employeeId }: OwnWeek, slotId: string, path: string): QueuedWrite {
+    const entry = mine.find(({ id }) => id === slotId);
+    if (entry?.status !== REQUESTED) throw new Error("Нужна исходная неподтверждённая заявка. Обновите список");
+    return {
+      kind: "shift-withdraw",
+      path: `${path}/withdraw`,
+      target: { slotId },
+      more: { expectedSlot: { slotDate: entry.slot_date, slotTime: entry.slot_time, status: REQUESTED, employeeId } },
+      saved: "Отзыв сохранён на устройстве. Статус отправки — в очереди",
+      alreadySaved: "Отзыв уже сохранён на устройстве",
+    };
+  }
+
+  async function withdrawEnroll(slotId: string, control: Element): Promise<unknown> {
+    const [week, path] = [weekForQueue(), `/api/my/enroll/${encodeURIComponent(slotId)}`];
+    if (week) return queue(week, queuedWithdrawal(week, slotId, path), control);
+    const outcome = await withdrawal.send({ path, method: "DELETE", control });
+    if (outcome.kind !== "accepted") return isFailed(outcome) && host.toast(outcome.message, "error");
+    host.toast("Запись отменена");
+    return read.reload();
+  }
+
+  return { enrollSlot, withdrawEnroll };
+}

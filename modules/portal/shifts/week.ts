@@ -1,0 +1,75 @@
+// The week of open places: its reply and its markup. The server's lists are shown unfiltered.
+import type { Html } from "../../../contracts/html";
+import type { Reply } from "../../../contracts/reply";
+import type { OpenSlot, ShiftSlot } from "../../../contracts/shifts";
+import { html } from "../../../lib/dom/html";
+import { isUnanswered } from "../../../lib/domain/shift-board";
+import { parseSlots } from "../../../lib/domain/shift-replies";
+import { asRecords, asText } from "../../../lib/parse";
+import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
+import { emptyHtml } from "../../../lib/screen/look/panels";
+import { stepperHtml } from "../../../lib/screen/look/view-bar";
+import { portalDayLabel, portalWeekLabel } from "../periods";
+
+export interface OwnWeek {
+  city: string;
+  employeeId: string;
+  /** The server takes requests and withdrawals from the outbox. */
+  takesQueued: boolean;
+  open: OpenSlot[];
+  mine: ShiftSlot[];
+}
+
+export const WEEK_FAILURE = "Не удалось загрузить слоты";
+
+export function parseOwnWeek(reply: Reply): OwnWeek {
+  const open = asRecords(reply.openSlots).map((slot) => ({ slotDate: asText(slot.slotDate), slotTime: asText(slot.slotTime) }));
+  return {
+    city: asText(reply.city),
+    employeeId: asText(reply.employeeId),
+    takesQueued: reply.offlineWriteProtocol === 1,
+    open: open.sort((one, other) => (one.slotDate + one.slotTime).localeCompare(other.slotDate + other.slotTime)),
+    mine: parseSlots(reply.mine, WEEK_FAILURE).sort((one, other) =>
+      (one.slot_date + one.slot_time).localeCompare(other.slot_date + other.slot_time),
+    ),
+  };
+}
+
+/** Both arrows carry their weeks as `data-week-jump`. The ids begin with `name`. */
+export function weekStepperHtml(monday: string, name: string): Html {
+  return stepperHtml({
+    label: html`<span id="${name}Label">${portalWeekLabel(monday)}</span>`,
+    previous: { label: "Предыдущая неделя", marks: { id: `${name}Prev`, "data-week-jump": "-1" } },
+    next: { label: "Следующая неделя", marks: { id: `${name}Next`, "data-week-jump": "1" } },
+  });
+}
+
+function entryHtml({ id, slot_date, slot_time, status }: ShiftSlot): Html {
+  const standing = isUnanswered(status)
+    ? [chipHtml("на подтверждении", "warn"), buttonHtml({ label: "Отменить", isSmall: true, marks: { "data-withdraw-id": id } })]
+    : chipHtml("подтверждено", "good");
+  return html`<div class="my-entry" data-key="${id}"><b>${portalDayLabel(slot_date)}</b><time>${slot_time.slice(0, 5)}</time>${standing}</div>`;
+}
+
+export function mineHtml({ mine }: OwnWeek): Html {
+  if (!mine.length) return html`<p class="portal-caption">Записи на эту неделю пока нет.</p>`;
+  return html`<h2 class="portal-caption">Мои записи</h2><div class="panel list">${mine.map(entryHtml)}</div>`;
+}
+
+export function openSlotsHtml({ open }: OwnWeek): Html {
+  if (!open.length) {
+    const action = buttonHtml({ label: "Показать следующую неделю →", marks: { "data-week-jump": "1" } });
+    return html`<div class="panel">${emptyHtml({ icon: "calendar-days", title: "Свободных слотов на этой неделе нет.", action })}</div>`;
+  }
+  const timeHtml = ({ slotDate, slotTime }: OpenSlot) =>
+    buttonHtml({
+      label: slotTime.slice(0, 5),
+      icon: "plus",
+      marks: { "data-key": slotTime, "data-enroll-date": slotDate, "data-enroll-time": slotTime },
+    });
+  const days = [...new Set(open.map(({ slotDate }) => slotDate))].map(
+    (date) =>
+      html`<div class="my-open-day" data-key="${date}"><b>${portalDayLabel(date)}</b>${open.filter(({ slotDate }) => slotDate === date).map(timeHtml)}</div>`,
+  );
+  return html`<h2 class="portal-caption">Свободное время</h2><div class="panel list">${days}</div>`;
+}

@@ -1,0 +1,68 @@
+// A form that stays open until the server has answered its queued command.
+import type { Host } from "../../contracts/host";
+import type { OutboxEntry } from "../../contracts/outbox";
+import { paintText } from "../../lib/dom/paint";
+import { type FollowedWrite, followWrite } from "../../lib/screen/follow";
+
+export type Confirmed = Extract<FollowedWrite, { state: "confirmed" }>;
+
+interface Endings {
+  confirmed(write: Confirmed): unknown;
+  /** What was typed stays. The record is read again, so that the next save stands on what is there now. */
+  refused(): unknown;
+}
+
+const WAITING = "Сохранено на устройстве — ждёт подтверждения сервера. Предложение сохранено в очереди.";
+const CONFIRMED = "Изменение подтверждено сервером. Можно обновить список или продолжить редактирование.";
+
+export function createFormReceipt(host: Host, caption: HTMLElement, endings: Endings) {
+  let following: AbortController | undefined;
+  let refused: OutboxEntry | undefined;
+
+  function say(state: string, text = ""): void {
+    caption.dataset.state = state;
+    paintText(caption, text);
+  }
+
+  function reset(): void {
+    following?.abort();
+    refused = undefined;
+    say("idle");
+  }
+
+  function hear(write: FollowedWrite): void {
+    refused = write.state === "refused" ? write.entry : undefined;
+    if (write.state === "waiting") say("waiting", WAITING);
+    else if (write.state === "removed") say("idle");
+    else if (write.state === "refused") {
+      say("refused", write.message);
+      endings.refused();
+    } else {
+      say("confirmed", CONFIRMED);
+      endings.confirmed(write);
+    }
+  }
+
+  function follow(key: string): void {
+    reset();
+    following = new AbortController();
+    say("waiting", WAITING);
+    followWrite(host, key, hear, AbortSignal.any([following.signal, host.signal]));
+  }
+
+  /** The next command takes the place of this form's refused one, unless other commands would go with that. */
+  async function dropRefused(): Promise<void> {
+    const [entry, outbox] = [refused, globalThis.TarkelPWA];
+    if (!entry || !outbox || outbox.pwaChainedTo(entry, await outbox.pwaQueueAll()).length) return;
+    await outbox.pwaDiscardRejected(entry);
+  }
+
+  /** True when the person has been told that the last save still waits. */
+  function holdsSave(): boolean {
+    const isWaiting = caption.dataset.state === "waiting";
+    if (isWaiting) host.toast("Предложение уже сохранено в очереди.");
+    return isWaiting;
+  }
+
+  return { reset, follow, dropRefused, holdsSave };
+}

@@ -1,0 +1,145 @@
+// The week on screen: which view draws it, the selection, and what a press on a chip or a free place does.
+import type { Html } from "../../contracts/html";
+import { findElements } from "../../lib/dom/elements";
+import { html } from "../../lib/dom/html";
+import { patch } from "../../lib/dom/patch";
+import { nameKey } from "../../lib/domain/checks";
+import { globals } from "../../lib/globals";
+import { bindActions } from "../../lib/screen/actions";
+import type { Presentation } from "../../lib/screen/look/presentation";
+import { readStored, writeStored } from "../../lib/storage";
+import type { Board, WeekView } from "./context";
+import { createSlotCommands } from "./slot-commands";
+import { createStatusMenu } from "./status-menu";
+import { createTiles } from "./tiles";
+import { shiftColsInnerHtml, shiftTableInnerHtml } from "./views/classic";
+import { sfbColsInnerHtml, sfbFocusHtml } from "./views/day-cards";
+import { type Layout, weekBarHtml } from "./views/week-bar";
+
+const HIGHLIGHT_MS = 1200;
+
+type OpenEditor = (date: string, time: string, id?: string) => void;
+
+export function createGrid(board: Board, presentation: Presentation, openEditor: OpenEditor) {
+  const { host, page } = board;
+  const elements = findElements({
+    shiftGrid: "element",
+    shiftWeeks: "element",
+    shiftSwitch: "element",
+    shiftSelectedCount: "element",
+    shiftSelectButton: "button",
+    shiftClearWeekButton: "button",
+    shiftDeleteSelectedButton: "button",
+  });
+  const commands = createSlotCommands(board);
+  const menu = createStatusMenu(commands.quickSetSlotStatus);
+  const tiles = createTiles(board, jumpToDay);
+  /** Each presentation remembers its own layout, also where the device stores nothing. */
+  const layouts = new Map<string, string | null>();
+  const layoutKey = () => (presentation.isBoard() ? "tq:sfbView" : "tq:shiftView");
+  const layout = (): Layout => ((layouts.get(layoutKey()) ?? readStored(layoutKey())) === "grid" ? "grid" : "cols");
+  let selected: Set<string> | undefined;
+  let scrolledFor = "";
+
+  function viewOf(): WeekView | undefined {
+    const week = board.week();
+    if (!week) return undefined;
+    const people = new Map(board.roster().map((employee) => [nameKey(employee.full_name), employee]));
+    return {
+      monday: week.monday,
+      today: host.city.today(),
+      slots: week.slots.map(commands.withProposedStatus),
+      selected,
+      waiting: board.writes.waitingSlotIds(),
+      employeeOf: (name) => people.get(nameKey(name)),
+    };
+  }
+
+  function contentHtml(view: WeekView): Html {
+    const columns = presentation.isBoard() ? sfbColsInnerHtml : shiftColsInnerHtml;
+    const days = layout() === "grid" ? shiftTableInnerHtml(view) : columns(view);
+    return html`${presentation.isBoard() && sfbFocusHtml(view)}${days}`;
+  }
+
+  /** Once per city, week and view. After that the scroll is the person's. */
+  function scrollToToday({ monday }: WeekView): void {
+    const key = [host.city.code(), monday, layoutKey(), layout()].join("|");
+    if (key === scrolledFor) return;
+    scrolledFor = key;
+    requestAnimationFrame(() => {
+      const scroller = elements.shiftGrid.querySelector(".shift-days, .shift-table");
+      const today = scroller?.querySelector(".is-today")?.getBoundingClientRect();
+      if (!scroller) return;
+      const { left, width } = scroller.getBoundingClientRect();
+      const centred = today && scroller.scrollLeft + today.left - left - Math.max(0, (width - today.width) / 2);
+      scroller.scrollTo({ left: Math.max(0, centred ?? 0), behavior: "smooth" });
+    });
+  }
+
+  function jumpToDay(date: string): void {
+    const card = elements.shiftGrid.querySelector(`[data-sfb-day="${date}"]`);
+    card?.scrollIntoView({ behavior: "smooth", block: "nearest", inline: "center" });
+    card?.classList.add("is-highlighted");
+    setTimeout(() => card?.classList.remove("is-highlighted"), HIGHLIGHT_MS);
+  }
+
+  function paint(monday: string): void {
+    for (const id of selected ?? []) if (!board.slotById(id)) selected?.delete(id);
+    const view = viewOf();
+    const isTiles = presentation.isBoard();
+    page.classList.toggle("sfb-on", isTiles);
+    page.classList.toggle("is-selecting", Boolean(selected));
+    elements.shiftSelectButton.disabled = !view;
+    elements.shiftClearWeekButton.disabled = !view;
+    elements.shiftDeleteSelectedButton.disabled = !selected?.size;
+    patch(elements.shiftSelectedCount, html`${selected?.size ?? 0}`);
+    patch(elements.shiftSwitch, presentation.html());
+    patch(elements.shiftWeeks, weekBarHtml({ monday, today: host.city.today(), isTiles, layout: layout() }));
+    patch(elements.shiftGrid, view ? contentHtml(view) : html``);
+    if (isTiles) tiles.paint(view);
+    else globals.layoutSweep("shifts");
+    if (view) scrollToToday(view);
+    menu.follow();
+  }
+
+  function setShiftSelectMode(isOn: boolean): void {
+    selected = isOn ? new Set() : undefined;
+    board.repaint();
+  }
+
+  function pressChip(id: string, { dataset }: HTMLElement): void {
+    if (!selected) openEditor(dataset.date ?? "", dataset.time ?? "", id);
+    else if (!selected.delete(id)) selected.add(id);
+    board.repaint();
+  }
+
+  function chooseLayout(chosen: string): void {
+    layouts.set(layoutKey(), chosen);
+    writeStored(layoutKey(), chosen);
+    board.repaint();
+  }
+
+  bindActions(host, page, {
+    click: {
+      chip: pressChip,
+      add: (_, { dataset }) => openEditor(dataset.date ?? "", dataset.time ?? ""),
+      "status-caret": (_, caret) => menu.toggle(caret, board.slotById(caret.dataset.id ?? "")),
+      "sfb-jump": jumpToDay,
+      shiftview: chooseLayout,
+      "select-mode": (mode) => setShiftSelectMode(mode === "on"),
+      "delete-selected": () => commands.deleteSelectedShiftSlots([...(selected ?? [])], () => setShiftSelectMode(false)),
+      "clear-week": commands.clearShiftWeek,
+    },
+  });
+  host.signal.addEventListener("abort", menu.close);
+
+  return {
+    paint,
+    /** Another week, city or screen is coming: nothing that pointed at this one stays. */
+    reset(): void {
+      selected = undefined;
+      menu.close();
+      tiles.close();
+    },
+  };
+}

@@ -1,0 +1,136 @@
+import type { Visit } from "../../contracts/screen";
+import { defineScreen } from "../../lib/define-entry";
+import { findElements } from "../../lib/dom/elements";
+import { mondayOf } from "../../lib/domain/calendar";
+import { addDaysIso } from "../../lib/domain/dates";
+import { globals } from "../../lib/globals";
+import { withQuery } from "../../lib/net/api";
+import { bindActions } from "../../lib/screen/actions";
+import { bindLook } from "../../lib/screen/look/keyboard";
+import { createPresentation } from "../../lib/screen/look/presentation";
+import { createRead } from "../../lib/screen/read";
+import type { ReadStatus } from "../../lib/screen/read-notice";
+import type { Board } from "./context";
+import { createGrid } from "./grid";
+import { registerShiftsRail } from "./rail";
+import { createSlotEditor } from "./slot-editor";
+import { createTemplates } from "./templates";
+import { cellsOf, parseWeek, type Week } from "./week";
+import { createShiftWrites } from "./writes";
+
+export default defineScreen({
+  routes: ["shifts"],
+  mount(host) {
+    const { state } = host;
+    const elements = findElements({ shiftboardPage: "element", shiftNotice: "element", shiftWeatherStrip: "element" });
+    const page = elements.shiftboardPage;
+    const queues = [...document.querySelectorAll<HTMLElement>(".shift-queue")];
+    const presentation = createPresentation({ screen: "shifts" });
+    const thisWeek = () => mondayOf(host.city.today());
+    const monday = () => state.shiftWeekStart || thisWeek();
+    const url = () => withQuery("/api/shift-slots", { city: host.city.code(), week: monday() });
+    let stay: Visit | undefined;
+    let toldFailure: string | undefined;
+
+    const read = createRead<Week>(host, {
+      url: () => (host.city.code() ? url() : undefined),
+      parse: (reply) => parseWeek(reply, { city: host.city.code(), monday: monday(), readPath: url() }),
+      paint: repaint,
+      notice: () => elements.shiftNotice,
+      skeletonLines: 6,
+      failure: "Смены не загрузились",
+      timeoutText: "Проверь соединение и нажми «Повторить».",
+      onStatus: tellFailure,
+    });
+    const board: Board = {
+      host,
+      page,
+      writes: createShiftWrites(host, repaint),
+      week: () => read.data,
+      slotById: (id) => read.data?.slots.find((slot) => slot.id === id),
+      roster: () => (state.empDirCity === host.city.code() ? state.empDir : []),
+      reload: () => read.reload(),
+      repaint,
+    };
+    const editor = createSlotEditor(board);
+    const templates = createTemplates(board);
+    const grid = createGrid(board, presentation, editor.open);
+
+    function repaint(): void {
+      if (!stay) return;
+      state.shiftSlots = cellsOf(read.data?.slots ?? []);
+      grid.paint(monday());
+      editor.paint();
+      templates.paint();
+      for (const place of queues) board.writes.showQueueIn(place);
+    }
+
+    /** The live refresh meets the same failure every few seconds, and says it once. */
+    function tellFailure({ failure, hasData }: ReadStatus): void {
+      if (failure && failure.message !== toldFailure) {
+        host.toast(hasData ? failure.message : "Смены не загрузились. Можно повторить.", "error");
+      }
+      toldFailure = failure?.message;
+    }
+
+    /** Photos, levels and the names to complete follow the first drawing. */
+    function readDirectory(): void {
+      void globals.ensureDirectory().then(repaint);
+    }
+
+    function show(visit: Visit, week: string): Promise<boolean> {
+      stay = visit;
+      state.shiftCity = host.city.code();
+      state.shiftWeekStart = week;
+      closeAll();
+      repaint();
+      return read.load(visit);
+    }
+
+    function enter(visit: Visit): Promise<boolean> {
+      templates.belongTo(visit);
+      readDirectory();
+      return show(visit, monday());
+    }
+
+    function closeAll(): void {
+      grid.reset();
+      editor.close();
+      templates.close();
+    }
+
+    const setShiftWeek = (week: string) => stay && show(stay, week);
+
+    registerShiftsRail();
+    board.writes.onEnded(board.reload);
+    bindLook(page, host.signal);
+    presentation.bind(page, repaint, host.signal);
+    bindActions(host, page, {
+      click: {
+        week: setShiftWeek,
+        "week-step": (days) => setShiftWeek(addDaysIso(monday(), Number(days))),
+        "week-now": () => setShiftWeek(thisWeek()),
+        templates: templates.open,
+      },
+    });
+
+    return {
+      open(visit) {
+        presentation.enter();
+        void globals.mountWeatherStrip(elements.shiftWeatherStrip, visit.signal);
+        return enter(visit);
+      },
+      cityChanged: enter,
+      reload(context) {
+        readDirectory();
+        return read.refresh(context);
+      },
+      selection: monday,
+      edits: ".shiftboard-page",
+      close() {
+        stay = undefined;
+        closeAll();
+      },
+    };
+  },
+});

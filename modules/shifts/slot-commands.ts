@@ -1,0 +1,93 @@
+// The board's commands without a form. Each takes its week once, so that what a question counts is what is sent.
+import type { Reply } from "../../contracts/reply";
+import type { ShiftSlot } from "../../contracts/shifts";
+import { SHIFT_STATUS_MAP } from "../../lib/domain/shift-board";
+import { asNumber, asText } from "../../lib/parse";
+import type { Board } from "./context";
+import { weekEntityKey } from "./week";
+
+export function createSlotCommands(board: Board) {
+  const { host, writes } = board;
+  /** Statuses from the press until the command is queued or answered. */
+  const proposed = new Map<string, string>();
+
+  async function quickSetSlotStatus(id: string, status: string): Promise<void> {
+    const [week, slot] = [board.week(), board.slotById(id)];
+    if (!week || !slot) return;
+    const { name, phone, _offlineCurrent: current } = slot;
+    const label = SHIFT_STATUS_MAP[status]?.label ?? status;
+    proposed.set(id, status);
+    board.repaint();
+    await writes.run(
+      week,
+      {
+        path: "/api/shift-slots",
+        body: { id, name, phone, status },
+        operation: "shift.slot.update",
+        current,
+        entityKey: `slot:${id}`,
+        title: name,
+      },
+      async (_reply, wasQueued) => {
+        if (wasQueued) return;
+        host.toast(`Статус: ${label}`);
+        await board.reload();
+      },
+    );
+    if (proposed.get(id) === status) proposed.delete(id);
+    board.repaint();
+  }
+
+  function tellDeleted(reply: Reply, wasQueued: boolean): unknown {
+    host.toast(`Удалено: ${asNumber(reply.deleted)}`);
+    return wasQueued || board.reload();
+  }
+
+  async function deleteSelectedShiftSlots(ids: string[], leaveSelection: () => void): Promise<void> {
+    const week = board.week();
+    if (!week || !ids.length || !(await host.confirm(`Удалить выбранные смены (${ids.length})?`))) return;
+    const { rows, auditRevision } = week.baseline;
+    await writes.run(
+      week,
+      {
+        path: "/api/shift-slots/bulk-delete",
+        body: { ids },
+        operation: "shift.slot.bulk-delete",
+        current: { rows: rows.filter(({ id }) => ids.includes(asText(id))), auditRevision },
+        entityKey: `slots-selected:${week.city}`,
+        title: "Удаление выбранных смен",
+      },
+      (reply, wasQueued) => {
+        // A receipt may come long after, when other chips are being chosen.
+        if (!wasQueued) leaveSelection();
+        return tellDeleted(reply, wasQueued);
+      },
+    );
+  }
+
+  async function clearShiftWeek(): Promise<void> {
+    const week = board.week();
+    if (!week) return;
+    if (!week.slots.length) return void host.toast("На этой неделе нет смен");
+    if (!(await host.confirm(`Очистить всю неделю? Будет удалено смен: ${week.slots.length}.`))) return;
+    await writes.run(
+      week,
+      {
+        path: "/api/shift-slots/clear-week",
+        body: { week: week.monday },
+        operation: "shift.slot.clear-week",
+        current: week.baseline,
+        entityKey: weekEntityKey(week),
+        title: "Очистка недели",
+      },
+      tellDeleted,
+    );
+  }
+
+  return {
+    quickSetSlotStatus,
+    deleteSelectedShiftSlots,
+    clearShiftWeek,
+    withProposedStatus: (slot: ShiftSlot): ShiftSlot => ({ ...slot, status: proposed.get(slot.id) ?? slot.status }),
+  };
+}

@@ -1,0 +1,180 @@
+import type { ShiftSlot } from "../../contracts/shifts";
+import { findElements } from "../../lib/dom/elements";
+import { html } from "../../lib/dom/html";
+import { paint, paintText } from "../../lib/dom/paint";
+import { weekdayIndex } from "../../lib/domain/calendar";
+import { telHref, validatePhone } from "../../lib/domain/phone";
+import { SHIFT_DAYS, SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
+import { globals } from "../../lib/globals";
+import { asText } from "../../lib/parse";
+import { bindActions } from "../../lib/screen/actions";
+import { createFormDialog } from "../../lib/screen/form-dialog";
+import { type Fields, fieldOf } from "../../lib/screen/form-fields";
+import { isFailed } from "../../lib/screen/outcome";
+import type { Board } from "./context";
+import { createFormReceipt } from "./form-receipt";
+import { dayDotMonth, weekEntityKey } from "./week";
+import { refusal } from "./writes";
+
+interface Editing {
+  date: string;
+  time: string;
+  /** Absent for a new record. The baseline is the one that the person has seen, not that of a later read. */
+  saved?: { id: string; baseline: unknown };
+}
+
+const savedOf = (slot: ShiftSlot | undefined) => slot && { id: slot.id, baseline: slot._offlineCurrent };
+const optionHtml = (value: string, label = value) => html`<option value="${value}">${label}</option>`;
+
+function readSlot(fields: Fields) {
+  const name = fields.text("name", "Укажи имя");
+  const phone = validatePhone(fields.text("phone"));
+  if (!phone.ok) fields.refuse(phone.error, "phone");
+  return { name, phone: phone.value, status: fields.text("status"), slot_time: fields.text("slot_time") };
+}
+
+export function createSlotEditor(board: Board) {
+  const { host, writes } = board;
+  const elements = findElements({
+    shiftSlotDialog: "dialog",
+    shiftSlotForm: "form",
+    shiftSlotTitle: "element",
+    shiftSlotWhen: "element",
+    shiftSlotNames: "datalist",
+    shiftSlotCall: "a",
+    shiftSlotReceipt: "element",
+    shiftSlotSave: "button",
+    deleteShiftSlotButton: "button",
+  });
+  const field = (name: string) => fieldOf(elements.shiftSlotForm, name);
+
+  const receipt = createFormReceipt(host, elements.shiftSlotReceipt, {
+    confirmed: ({ id, baseline }) => id && adopt({ id, baseline }),
+    async refused() {
+      const { subject } = dialog;
+      const isFresh = await board.reload();
+      // A slot that a colleague has deleted can be saved again as a new one.
+      if (isFresh && subject?.saved && subject === dialog.subject) adopt(savedOf(board.slotById(subject.saved.id)));
+    },
+  });
+
+  const dialog = createFormDialog<Editing, ReturnType<typeof readSlot>>(host, elements.shiftSlotDialog, {
+    fill,
+    read: readSlot,
+    send: save,
+    success: false,
+    staysOpen: ({ kind }) => kind === "queued",
+    onSending: (isSending) => paintText(elements.shiftSlotSave, isSending ? "Сохраняю…" : "Сохранить"),
+    done: (outcome, { isLate }) => outcome.kind === "queued" && !isLate && receipt.follow(outcome.key),
+    closed: receipt.reset,
+  });
+
+  function showKind({ saved }: Editing): void {
+    paintText(elements.shiftSlotTitle, saved ? "Запись на смену" : "Новая запись");
+    elements.deleteShiftSlotButton.hidden = !saved;
+  }
+
+  function adopt(saved: Editing["saved"]): void {
+    if (!dialog.subject) return;
+    dialog.adopt({ ...dialog.subject, saved });
+    showKind(dialog.subject);
+  }
+
+  function showCallLink(): void {
+    const href = telHref(field("phone").value);
+    elements.shiftSlotCall.hidden = !href;
+    elements.shiftSlotCall.href = href;
+  }
+
+  function fill(editing: Editing): void {
+    const { date, time, saved } = editing;
+    const slot = saved && board.slotById(saved.id);
+    const status = slot ? slot.status : "confirmed";
+    // A request keeps its status unless another is chosen.
+    const own = !SHIFT_STATUS_MAP[status] && optionHtml(status, "на подтверждении");
+    paint(field("status"), html`${own}${SHIFT_STATUSES.map(({ code, label }) => optionHtml(code, label))}`);
+    paint(field("slot_time"), html`${SHIFT_TIMES.map((each) => optionHtml(each))}`);
+    field("name").value = slot?.name ?? "";
+    field("phone").value = slot?.phone ?? "";
+    field("status").value = status;
+    field("slot_time").value = SHIFT_TIMES.includes(time) ? time : "11:00";
+    paint(elements.shiftSlotWhen, html`<span>${SHIFT_DAYS[weekdayIndex(date)]}</span> ${dayDotMonth(date)}`);
+    receipt.reset();
+    showKind(editing);
+    showCallLink();
+  }
+
+  async function save(values: ReturnType<typeof readSlot>, { date, saved }: Editing) {
+    if (receipt.holdsSave()) return undefined;
+    await receipt.dropRefused();
+    const week = board.week();
+    if (!week) return refusal();
+    const outcome = await writes.send(week, {
+      path: "/api/shift-slots",
+      title: values.name,
+      ...(saved
+        ? { body: { ...values, id: saved.id }, operation: "shift.slot.update", current: saved.baseline, entityKey: `slot:${saved.id}` }
+        : { body: { ...values, slot_date: date }, operation: "shift.slot.create", current: week.baseline, entityKey: weekEntityKey(week) }),
+    });
+    if (outcome.kind === "accepted") {
+      host.toast(saved ? "Изменения сохранены" : "Человек добавлен в смену", "success");
+      void board.reload();
+    }
+    return outcome;
+  }
+
+  async function deleteCurrentSlot(): Promise<void> {
+    const [week, saved] = [board.week(), dialog.subject?.saved];
+    if (!week || !saved) return;
+    await receipt.dropRefused();
+    const outcome = await writes.send(week, {
+      path: `/api/shift-slots/${encodeURIComponent(saved.id)}`,
+      method: "DELETE",
+      body: { id: saved.id },
+      operation: "shift.slot.delete",
+      current: saved.baseline,
+      entityKey: `slot:${saved.id}`,
+      title: "Удаление смены",
+    });
+    if (isFailed(outcome)) host.toast(outcome.message, "error");
+    else if (outcome.kind === "queued" && dialog.subject?.saved?.id === saved.id) receipt.follow(outcome.key);
+    else if (outcome.kind === "accepted") {
+      closeIfAbout(saved.id);
+      await board.reload();
+    }
+  }
+
+  function closeIfAbout(id: string): void {
+    if (dialog.subject?.saved?.id === id) dialog.close();
+  }
+
+  /** A phone that was typed is never replaced. */
+  function completeFromRoster(mendsName: boolean): void {
+    const employee = globals.findEmployeeByName(field("name").value);
+    if (!employee) return;
+    if (mendsName) field("name").value = employee.full_name.trim() || field("name").value;
+    if (!field("phone").value.trim()) field("phone").value = employee.phone;
+    showCallLink();
+  }
+
+  writes.onEnded(({ state, body }) => {
+    if (state === "confirmed" && body.offlineOperation === "shift.slot.delete") closeIfAbout(asText(body.id));
+  });
+  bindActions(host, elements.shiftSlotForm, {
+    click: { "slot-delete": deleteCurrentSlot },
+    input: { "slot-name": () => completeFromRoster(false), "slot-phone": showCallLink },
+    change: { "slot-name": () => completeFromRoster(true) },
+  });
+
+  return {
+    /** Without an id, or with one that is gone, a new record in that cell. */
+    open(date: string, time: string, id = ""): void {
+      if (board.week() && dialog.open({ date, time, saved: savedOf(board.slotById(id)) })) field("name").focus();
+    },
+    close: dialog.close,
+    paint(): void {
+      const names = board.roster().filter(({ status }) => status !== "fired");
+      paint(elements.shiftSlotNames, html`${names.map(({ full_name }) => html`<option value="${full_name}"></option>`)}`);
+    },
+  };
+}

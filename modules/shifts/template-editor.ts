@@ -1,0 +1,120 @@
+import type { Html } from "../../contracts/html";
+import type { ShiftTemplate, ShiftTemplateCell } from "../../contracts/shifts";
+import { findElements } from "../../lib/dom/elements";
+import { html } from "../../lib/dom/html";
+import { paint, paintText } from "../../lib/dom/paint";
+import { MAX_CAPACITY, SHIFT_DAYS, SHIFT_TIMES } from "../../lib/domain/shift-board";
+import { createFormDialog } from "../../lib/screen/form-dialog";
+import { type Fields, fieldOf } from "../../lib/screen/form-fields";
+import type { Read } from "../../lib/screen/read";
+import type { Board } from "./context";
+import { createFormReceipt } from "./form-receipt";
+import type { Source } from "./week";
+import { refusal } from "./writes";
+
+export interface Templates extends Source {
+  list: ShiftTemplate[];
+  baseline: unknown;
+}
+
+/** Nothing for a new template. */
+type Saved = { id: string; baseline: unknown } | undefined;
+
+const savedOf = (template: ShiftTemplate | undefined): Saved => template && { id: template.id, baseline: template._offlineCurrent };
+const cellName = (weekday: number, time: string) => `cell-${weekday}-${time}`;
+
+function gridHtml(): Html {
+  const inputHtml = (time: string) => (day: string, weekday: number) =>
+    html`<input class="input" type="number" min="0" max="${MAX_CAPACITY}" inputmode="numeric" value="0"
+      name="${cellName(weekday, time)}" data-weekday="${weekday}" data-time="${time}" aria-label="${day} ${time}">`;
+  return html`<b></b>${SHIFT_DAYS.map((day) => html`<b>${day}</b>`)}${SHIFT_TIMES.map(
+    (time) => html`<span class="note">${time}</span>${SHIFT_DAYS.map(inputHtml(time))}`,
+  )}`;
+}
+
+function readTemplate(fields: Fields) {
+  const name = fields.text("name", "Введи название");
+  const cells = SHIFT_TIMES.flatMap((slotTime) =>
+    SHIFT_DAYS.flatMap((_, weekday): ShiftTemplateCell[] => {
+      const typed = Math.floor(Number(fields.text(cellName(weekday, slotTime))));
+      return typed > 0 ? [{ weekday, slotTime, capacity: Math.min(MAX_CAPACITY, typed) }] : [];
+    }),
+  );
+  return { name, note: fields.text("note"), cells };
+}
+
+export function createTemplateEditor({ host, writes }: Board, templates: Read<Templates>, showList: () => unknown) {
+  const elements = findElements({
+    shiftTemplateDialog: "dialog",
+    shiftTemplateForm: "form",
+    shiftTemplateTitle: "element",
+    shiftTemplateGrid: "element",
+    shiftTemplateReceipt: "element",
+  });
+  const field = (name: string) => fieldOf(elements.shiftTemplateForm, name);
+  const templateOf = (saved: Saved) => templates.data?.list.find(({ id }) => id === saved?.id);
+
+  const receipt = createFormReceipt(host, elements.shiftTemplateReceipt, {
+    confirmed: ({ id, baseline }) => adopt({ id, baseline }),
+    async refused() {
+      const { subject } = dialog;
+      if ((await templates.reload()) && subject && subject === dialog.subject) adopt(savedOf(templateOf(subject)));
+    },
+  });
+
+  const dialog = createFormDialog<Saved, ReturnType<typeof readTemplate>>(host, elements.shiftTemplateDialog, {
+    fill,
+    read: readTemplate,
+    send: save,
+    success: false,
+    staysOpen: ({ kind }) => kind === "queued",
+    done(outcome, { isLate }) {
+      if (outcome.kind === "queued") return isLate || receipt.follow(outcome.key);
+      host.toast("Шаблон сохранён", "success");
+      return showList();
+    },
+    closed: receipt.reset,
+  });
+
+  function showTitle(saved: Saved): void {
+    paintText(elements.shiftTemplateTitle, saved ? "Изменить шаблон" : "Новый шаблон");
+  }
+
+  function adopt(saved: Saved): void {
+    dialog.adopt(saved);
+    showTitle(saved);
+  }
+
+  function fill(saved: Saved): void {
+    const { name = "", note = "", cells = [] } = templateOf(saved) ?? {};
+    paint(elements.shiftTemplateGrid, gridHtml());
+    field("name").value = name;
+    field("note").value = note;
+    for (const { weekday, slotTime, capacity } of cells) {
+      if (SHIFT_DAYS[weekday] && SHIFT_TIMES.includes(slotTime)) field(cellName(weekday, slotTime)).value = String(capacity);
+    }
+    receipt.reset();
+    showTitle(saved);
+  }
+
+  async function save(values: ReturnType<typeof readTemplate>, saved: Saved) {
+    if (receipt.holdsSave()) return undefined;
+    await receipt.dropRefused();
+    const source = templates.data;
+    if (!source) return refusal();
+    return writes.send(source, {
+      path: "/api/shift-templates",
+      title: values.name,
+      ...(saved
+        ? { body: { ...values, id: saved.id }, operation: "shift.template.update", current: saved.baseline, entityKey: `template:${saved.id}` }
+        : { body: values, operation: "shift.template.create", current: source.baseline, entityKey: `templates:${source.city}` }),
+    });
+  }
+
+  return {
+    open(template?: ShiftTemplate): void {
+      if (dialog.open(savedOf(template))) field("name").focus();
+    },
+    close: dialog.close,
+  };
+}

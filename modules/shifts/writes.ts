@@ -1,0 +1,89 @@
+// The one road of the board's commands, and what became of those that wait on the device.
+import type { Host } from "../../contracts/host";
+import type { Reply } from "../../contracts/reply";
+import { globals } from "../../lib/globals";
+import { asText } from "../../lib/parse";
+import { createCommand } from "../../lib/screen/command";
+import { type FollowedWrite, followWrite, followWrites } from "../../lib/screen/follow";
+import { type Failed, isFailed, type Outcome } from "../../lib/screen/outcome";
+import type { Source } from "./week";
+
+export interface ShiftCommand {
+  path: string;
+  method?: "DELETE";
+  body: object;
+  operation: `shift.${"slot" | "template"}.${string}`;
+  current: unknown;
+  entityKey: string;
+  /** How the device's queue names it. */
+  title: string;
+}
+
+export type ShiftWrites = ReturnType<typeof createShiftWrites>;
+
+const NOT_LOADED = "Сначала загрузите этот раздел при подключении.";
+const NOT_READY = "Офлайн-сохранение ещё не готово. Данные формы сохранены.";
+
+export const refusal = (message = NOT_LOADED): Failed => ({ kind: "refused", key: "", message, status: 0, code: "", reply: {} });
+
+export const isAbout = (subject: "slot" | "template", { body }: Pick<FollowedWrite, "body">) =>
+  asText(body.offlineOperation).startsWith(`shift.${subject}.`);
+
+export function createShiftWrites(host: Host, repaint: () => void) {
+  const command = createCommand(host, { failure: "Ошибка", keyField: false });
+  const listeners: ((write: FollowedWrite) => unknown)[] = [];
+  let known: FollowedWrite[] = [];
+
+  const ofCity = () => known.filter(({ body }) => body.expectedCity === host.city.code());
+  const hasRefused = () => ofCity().some(({ state }) => state === "refused");
+
+  async function send(source: Source, { path, method, body, ...offline }: ShiftCommand): Promise<Outcome> {
+    const { city, readPath, isLeased } = source;
+    const write = { path, method, body: { city, ...body }, about: offline.entityKey };
+    if (!isLeased) return navigator.onLine ? command.send(write) : refusal();
+    if (!globalThis.TarkelOfflineOperations) return refusal(NOT_READY);
+    return command.send({ ...write, offline: { ...offline, domain: "shifts", city, readPath, quiet: true } });
+  }
+
+  /** For a command without a form. `done` hears the server's reply, whether it came at once or as a receipt. */
+  async function run(source: Source, write: ShiftCommand, done: (reply: Reply, wasQueued: boolean) => unknown) {
+    const outcome = await send(source, write);
+    if (isFailed(outcome)) host.toast(outcome.message, "error");
+    else if (outcome.kind === "accepted") await done(outcome.reply, false);
+    else if (outcome.kind === "queued") {
+      followWrite(host, outcome.key, (end) => end.state === "confirmed" && done(end.reply, true));
+    }
+  }
+
+  /** A command that goes straight through shows no card: the board would jump at every status. */
+  function showQueueIn(place: HTMLElement): void {
+    const isHeldUp = ofCity().some((write) => write.state === "waiting" && (write.delay || !navigator.onLine));
+    place.hidden = !hasRefused() && !isHeldUp;
+    place.dataset.city = host.city.code();
+    if (!place.hidden) void globals.pwaRenderActions(place);
+  }
+
+  function hear(writes: FollowedWrite[]): void {
+    known = writes;
+    for (const write of ofCity().filter(({ isNews, state }) => isNews && state !== "waiting")) {
+      if (write.state === "refused") host.toast(write.message, "error");
+      for (const listener of listeners) listener(write);
+    }
+    repaint();
+  }
+
+  followWrites(host, { where: (body) => isAbout("slot", { body }) || isAbout("template", { body }) }, hear);
+  for (const type of ["online", "offline"]) addEventListener(type, repaint, { signal: host.signal });
+
+  return {
+    send,
+    run,
+    showQueueIn,
+    /** A command of the board's city was confirmed, refused or removed, here or in another tab. */
+    onEnded: (listener: (write: FollowedWrite) => unknown) => void listeners.push(listener),
+    waitingSlotIds(): Set<string> {
+      const waiting = ofCity().filter((write) => write.state === "waiting" && isAbout("slot", write));
+      return new Set(waiting.flatMap(({ body }) => [body.id, body.ids].flat().map((id) => asText(id))));
+    },
+  };
+}

@@ -1,0 +1,4 @@
+import type { TextTable } from "../../contracts/texts";
+
+export const texts: TextTable = {
+};
