@@ -10,6 +10,7 @@ import type { Entity } from "../ground/offline/operation";
 import { worldRecords } from "../ground/records";
 import { isManagement } from "../ground/rights";
 import { read, write } from "../ground/route";
+import type { World } from "../ground/world";
 import { type Cabinet, cabinetRead } from "../portal/photographer";
 import { ownWrite } from "./requests";
 
@@ -34,7 +35,12 @@ const trail = auditTrail<OwnDay>({
     id: `${own.employee.id}:${own.day}`,
     city: own.city,
     fields: { ...markOf(own).row },
-    target: { route: "shifts", businessDate: own.day, employeeId: own.employee.id, employeeName: own.employee.fullName },
+    target: {
+      route: "shifts",
+      businessDate: own.day,
+      employeeId: own.employee.id,
+      employeeName: own.employee.fullName,
+    },
   }),
 });
 
@@ -44,13 +50,27 @@ function setMark(call: Call, own: OwnDay, row: Mark["row"], action: string) {
   return { ok: true, day: own.day } as const;
 }
 
+/** For a merge of two cards. The main card's own marks stay. */
+export function moveAvailability(world: World, fromId: string, toId: string): void {
+  const marks = marksOf(world);
+  for (const [key, mark] of [...marks].filter(([each]) => each.startsWith(`availability:${fromId}:`))) {
+    const moved = key.replace(`:${fromId}:`, `:${toId}:`);
+    if (!marks.get(moved)?.row) marks.set(moved, mark);
+    marks.delete(key);
+  }
+}
+
 function readDays({ input }: Call): string[] {
   const [from, to] = [readDate(input.from), readDate(input.to)];
-  if (to < from || to >= addDaysIso(from, LONGEST_PERIOD_DAYS)) throw new Refusal(400, "Укажи период не длиннее двух месяцев");
+  if (to < from || to >= addDaysIso(from, LONGEST_PERIOD_DAYS))
+    throw new Refusal(400, "Укажи период не длиннее двух месяцев");
   return Array.from({ length: LONGEST_PERIOD_DAYS }, (_, step) => addDaysIso(from, step)).filter((day) => day <= to);
 }
 
-const ownDay = { who: ownWrite.who, find: (call: Call): OwnDay => ({ ...ownWrite.find(call), day: readDate(call.input.day) }) };
+const ownDay = {
+  who: ownWrite.who,
+  find: (call: Call): OwnDay => ({ ...ownWrite.find(call), day: readDate(call.input.day) }),
+};
 const dayEntity: Entity<OwnDay> = { entityKey: keyOf, baseline: markOf, conflictCode: "AVAILABILITY_CONFLICT" };
 
 export const availabilityRoutes = [

@@ -3,8 +3,8 @@ import { mondayOf } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
 import { Refusal } from "../ground/http";
 import { newId } from "../ground/records";
-import type { Author, City } from "../ground/world";
-import { type Slot, slotsOn, slotTrail, weekOf } from "./records";
+import type { Author, City, Employee } from "../ground/world";
+import { everySlot, type Slot, slotsOn, slotTrail, weekOf } from "./records";
 
 export type SlotFields = Omit<Slot, "id" | "revision">;
 
@@ -46,8 +46,7 @@ export function addSlot(author: Author, city: City, fields: SlotFields, action: 
 }
 
 export function changeSlot(author: Author, city: City, slot: Slot, fields: SlotFields): void {
-  // Two merged cards may have left one person twice in a cell; their statuses must still be settable.
-  if (fields.time !== slot.time || !isSamePerson(slot, fields)) demandNoTwin(city, fields, slot);
+  demandNoTwin(city, fields, slot);
   const note = { action: "shift_slot.update" };
   if (!slotTrail.changed(author, { city, slot }, note, () => Object.assign(slot, fields))) return;
   slot.revision += 1;
@@ -62,4 +61,13 @@ export function removeSlots(author: Author, city: City, slots: readonly Slot[], 
     slotTrail.removed(author, { city, slot }, { action });
   }
   return slots.length;
+}
+
+/** For a merge of two cards. Where both are booked at one time, the main card's booking stays. */
+export function moveSlots(city: City, from: Employee, to: Employee): void {
+  for (const slot of everySlot(city).filter(({ employeeId }) => employeeId === from.id)) {
+    Object.assign(slot, { employeeId: to.id, name: to.fullName });
+    const day = slotsOn(city, slot.date);
+    if (twinOf(city, slot, slot)) day.splice(day.indexOf(slot), 1);
+  }
 }

@@ -6,7 +6,7 @@ import { readDate } from "../ground/fields";
 import { cityRecords } from "../ground/records";
 import { isManagement } from "../ground/rights";
 import type { City } from "../ground/world";
-import { seedNorm, seedSlots, seedTemplates } from "./seed";
+import { seededDates, seedNorm, seedSlots, seedTemplates } from "./seed";
 
 export interface Slot {
   id: string;
@@ -59,6 +59,12 @@ export function slotsOfWeek(city: City, monday: string): Slot[] {
 /** Those of the days that have been read: nobody can know the id of any other. */
 export function knownSlots(city: City): Slot[] {
   return [...daysOf(city).values()].flat();
+}
+
+/** Also those of the seeded days that nobody has read yet. */
+export function everySlot(city: City): Slot[] {
+  for (const date of seededDates(city)) slotsOn(city, date);
+  return knownSlots(city);
 }
 
 /** Any day names its week. */

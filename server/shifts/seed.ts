@@ -2,7 +2,7 @@
 import type { ShiftTemplateCell } from "../../contracts/shifts";
 import { mondayOf, weekdayIndex } from "../../lib/domain/calendar";
 import { addDaysIso } from "../../lib/domain/dates";
-import { REQUESTED, SHIFT_TIMES } from "../../lib/domain/shift-board";
+import { datesOfWeek, REQUESTED, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { twoDigits } from "../../lib/text";
 import { seedPlan } from "../day-plan/seed";
 import type { City, Employee } from "../ground/world";
@@ -27,7 +27,13 @@ const nextMonday = ({ seed }: City) => addDaysIso(mondayOf(seed.today), 7);
 export function seedTemplates({ id }: City): Template[] {
   const holidays = cells([FRIDAY, SATURDAY, SUNDAY], ["11:30", "15:00", "19:00"], 3);
   return [
-    { id: `t${id}-1`, name: "Обычная неделя", note: "Днём двое, в выходные ещё один вечером", cells: usualWeek(), revision: 1 },
+    {
+      id: `t${id}-1`,
+      name: "Обычная неделя",
+      note: "Днём двое, в выходные ещё один вечером",
+      cells: usualWeek(),
+      revision: 1,
+    },
     { id: `t${id}-2`, name: "Праздничные выходные", note: "", cells: holidays, revision: 1 },
   ];
 }
@@ -76,9 +82,13 @@ function specialCases(city: City, date: string): Booking[] {
   return asker && date === addDaysIso(nextMonday(city), TUESDAY) ? [booking(asker, "13:00", REQUESTED)] : [];
 }
 
+export function seededDates({ seed }: City): string[] {
+  return [-7, 0, 7].flatMap((days) => datesOfWeek(addDaysIso(mondayOf(seed.today), days)));
+}
+
 export function seedSlots(city: City, date: string): Slot[] {
   const { today } = city.seed;
-  if (date < addDaysIso(mondayOf(today), -7) || date > addDaysIso(nextMonday(city), SUNDAY)) return [];
+  if (!seededDates(city).includes(date)) return [];
   const random = randomFor(`${city.code} ${date} slots`);
   const usual = date <= addDaysIso(today, 1) ? plannedDay(city, date, random) : laterDay(city, date, random);
   return [...usual, ...specialCases(city, date)].map((each, index) => ({

@@ -17,6 +17,9 @@ import { duelPostingsOf } from "../pay/postings";
 import { knownPayouts, payoutsOf } from "../payroll/records";
 import { goalsOf } from "../portal/today/records";
 import { moveSnapshots } from "../rating/snapshots";
+import { moveAvailability } from "../shifts/availability";
+import { moveSlots } from "../shifts/bookings";
+import { everySlot } from "../shifts/records";
 import { guardedChecksOf } from "../workday/check-guard";
 import { dayOf } from "../workday/days";
 import { deliveriesOf } from "../workday/delivery-inbox";
@@ -179,6 +182,13 @@ export const BELONGINGS: readonly Belonging[] = [
   listed("galleries", inCities(galleriesOf)),
   listed("interviews", inCities(interviewsOf)),
   dayPlans,
+  {
+    ...listed("shift_slots", inCities(everySlot)),
+    move({ world, from, to }) {
+      for (const city of world.cities) moveSlots(city, from, to);
+    },
+  },
+  { table: "availability", move: ({ world, from, to }) => moveAvailability(world, from.id, to.id) },
   { ...listed("onboarding", progressOf), move: ({ world, from, to }) => moveProgress(world, from.id, to.id) },
   aimed("goals", targetsOf),
   aimed("goal_rules", bonusRulesOf),

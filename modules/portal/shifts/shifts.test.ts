@@ -1,0 +1,72 @@
+import { expect, test, vi } from "vitest";
+import { cityByCode } from "../../../server/ground/rights";
+import type { InProcessServer } from "../../../server/in-process";
+import { slotsOn } from "../../../server/shifts/records";
+import { mountCabinet } from "../cabinet.fixture";
+
+const LAST_PLACE = { slotDate: "2026-07-19", slotTime: "17:00" };
+const ASK = '[data-enroll-date="2026-07-19"][data-enroll-time="17:00"]';
+
+const at = (selector: string) => document.querySelector<HTMLElement>(selector);
+const until = (condition: () => unknown) => vi.waitUntil(condition, { timeout: 10_000 });
+const shows = (selector: string, text: string) => until(() => at(selector)?.textContent.includes(text));
+const click = async (selector: string) => (await vi.waitUntil(() => at(selector), { timeout: 10_000 })).click();
+const sunday = ({ world }: InProcessServer) => slotsOn(cityByCode(world, "severogorsk"), LAST_PLACE.slotDate);
+
+test("a request is acknowledged, stands among the own entries, and can be withdrawn", async () => {
+  const { server } = await mountCabinet("slots");
+  await click(ASK);
+  await shows("#portalMine", "на подтверждении");
+  expect(at("#portalShiftActions")?.textContent).toContain("Заявка принята сервером");
+  expect([at(ASK), sunday(server)]).toMatchObject([null, [{ status: "requested", employeeId: "101" }]]);
+  await click("[data-withdraw-id]");
+  await until(() => at(ASK));
+  expect(at("#portalShiftActions")?.textContent).toContain("Отзыв принят сервером");
+  expect(sunday(server)).toEqual([]);
+});
+
+test("a request made offline for a place that is gone meanwhile ends as a conflict that can be removed", async () => {
+  const { server, toasts, setOnline } = await mountCabinet("slots");
+  await until(() => at(ASK));
+  setOnline(false);
+  await click("#portalWeekNext");
+  await until(() => at("#portalSlotsNotice [data-error-retry]"));
+  await click("#portalWeekPrev");
+  await shows("#portalShiftActions", "Список слотов сохранён ранее.");
+  await click(ASK);
+  await shows("#portalShiftActions", "Сохранено на устройстве — ждёт отправки");
+  await click(`${ASK}:not([aria-busy])`);
+  await until(() => toasts.includes("Эта заявка уже сохранена на устройстве"));
+
+  await server.api("photographer2").post("/api/my/enroll", LAST_PLACE);
+  setOnline(true);
+  await shows("#portalShiftActions", "Конфликт — обновите список и проверьте заявку");
+  await click("[data-shift-discard]");
+  await shows("#portalShiftActions", "Очередь пуста.");
+  await until(() => !at(ASK));
+  expect(sunday(server)).toHaveLength(1);
+});
+
+test("a preview shows no queue and cannot ask", async () => {
+  const { server, toasts } = await mountCabinet("slots", "manager", { as: "101" });
+  await click(ASK);
+  await until(() => toasts.includes("Просмотр как фотограф — запись недоступна"));
+  expect([at("#portalShiftActions")?.hidden, sunday(server)]).toEqual([true, []]);
+});
+
+test("a day goes round its three marks, and a refused mark can be removed", async () => {
+  const { server, toasts } = await mountCabinet("availability");
+  const day = '[data-avail-day="2026-07-18"]';
+  for (const mark of ["Доступен", "Занят", "Не отмечено"]) {
+    await click(`${day}:not([aria-busy])`);
+    await shows(day, mark);
+  }
+  await server.api("photographer").post("/api/my/availability", { day: "2026-07-18", status: "unavailable" });
+  await click(day);
+  await shows(day, "Занят");
+  await until(() => at("#portalAvailQueue:not([hidden]) [data-queue-remove]"));
+  expect([at(`${day}.is-waiting`), toasts.at(-1)]).toEqual([
+    null,
+    "Запись изменена на сервере. Сверь данные и повтори",
+  ]);
+});

@@ -1,0 +1,218 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { cityByCode } from "../../server/ground/rights";
+import type { InProcessServer } from "../../server/in-process";
+import { slotsOfWeek, slotsOn, templatesOf, weekOf } from "../../server/shifts/records";
+import { mountScreen } from "../../tests/support/mount-screen";
+
+const city = "severogorsk";
+const [MONDAY, SUNDAY, NEXT_WEEK] = ["2026-07-13", "2026-07-19", "2026-07-20"];
+const SAVE = { method: "POST", path: "/api/shift-slots" };
+const CONFIRMED = "Изменение подтверждено сервером. Можно обновить список или продолжить редактирование.";
+const CHANGED = "Запись изменена на сервере. Сверь данные и повтори";
+
+const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
+const textOf = (selector: string) => all(selector)[0]?.textContent.replace(/\s+/g, " ").trim();
+const until = (condition: () => unknown) => vi.waitUntil(condition, { timeout: 10_000 });
+const click = async (selector: string) => (await vi.waitUntil(() => all(selector)[0], { timeout: 10_000 })).click();
+const press = (name: string) => page.getByRole("button", { name, exact: true }).last().click({ timeout: 10_000 });
+const type = (label: string, text: string) => page.getByLabelText(label).last().fill(text, { timeout: 10_000 });
+const typedIn = (name: string) => document.querySelector<HTMLInputElement>(`dialog[open] [name=${name}]`)?.value;
+const homeOf = (server: InProcessServer) => cityByCode(server.world, city);
+const firstSlot = (server: InProcessServer) => slotsOn(homeOf(server), "2026-07-18")[0] ?? expect.unreachable();
+
+async function save(form = "shiftSlot"): Promise<string | undefined> {
+  const caption = all(`#${form}Receipt`)[0];
+  const said = new Promise(
+    (resolve) => caption && new MutationObserver(resolve).observe(caption, { attributes: true }),
+  );
+  await click(`#${form}Form [type=submit]`);
+  await said;
+  await until(() => ["confirmed", "refused"].includes(caption?.dataset.state ?? ""));
+  return caption?.textContent;
+}
+
+async function setStatus(id: string, status: string): Promise<void> {
+  await click(`[data-status-caret][data-id="${id}"]`);
+  await click(`.shift-status-menu [data-status=${status}]`);
+}
+
+beforeEach(() => page.viewport(1440, 900));
+
+test("a booking is completed from the roster, checked, saved once however often it is saved, and deleted", async () => {
+  const { server } = await mountScreen("shifts", "manager");
+  const sunday = () => slotsOn(homeOf(server), SUNDAY);
+  await until(() => all("#shiftSlotNames option").length);
+  await click(`[data-sfb-day="${SUNDAY}"] button[data-add]`);
+  await type("Имя", "глеб орлов");
+  expect(typedIn("phone")).toBe("+79005550104");
+  await type("Телефон", "123456789012");
+  await press("Сохранить");
+  expect(textOf("#shiftSlotForm [data-form-problem]")).toBe("Некорректный номер телефона: нужно 10 или 11 цифр");
+  expect(server.switches.requests(SAVE)).toEqual([]);
+
+  await type("Телефон", "8 (900) 111-22-33");
+  expect(await save()).toBe(CONFIRMED);
+  await type("Телефон", "9001112244");
+  expect(await save()).toBe(CONFIRMED);
+  expect(sunday()).toMatchObject([{ name: "Глеб Орлов", phone: "9001112244", employeeId: "104" }]);
+  await until(() => all(`[data-chip][data-date="${SUNDAY}"]`).length === 1);
+
+  await press("Удалить");
+  await until(() => !all("dialog[open]").length && !all(`[data-chip][data-date="${SUNDAY}"]`).length);
+  expect(sunday()).toEqual([]);
+});
+
+test("a booking whose reply is lost waits, refuses a second save, and exists once", async () => {
+  const { server, toasts, setOnline } = await mountScreen("shifts", "manager");
+  const lost = server.switches.dropReply({ ...SAVE, times: 1 });
+  await click(`[data-sfb-day="${SUNDAY}"] button[data-add]`);
+  await type("Имя", "Гость");
+  await press("Сохранить");
+  await lost.hit;
+  setOnline(false);
+  await until(() => all("#shiftSlotReceipt[data-state=waiting]").length);
+  await click("#shiftSlotSave");
+  await until(() => toasts.includes("Предложение уже сохранено в очереди."));
+  vi.setSystemTime(Date.now() + 120_000);
+  setOnline(true);
+  await until(() => textOf("#shiftSlotReceipt") === CONFIRMED);
+  expect(slotsOn(homeOf(server), SUNDAY)).toHaveLength(1);
+});
+
+test("the later of two managers is told, keeps what was typed, and can save again", async () => {
+  const { server } = await mountScreen("shifts", "manager");
+  const slot = firstSlot(server);
+  await click(`[data-chip="${slot.id}"]`);
+  await type("Телефон", "9001112233");
+  await server.api("admin").post(SAVE.path, { city, id: slot.id, status: "no_answer" });
+  expect(await save()).toBe(CHANGED);
+  await until(
+    () => all(`[data-chip="${slot.id}"].st-no_answer`).length && all("dialog[open] [data-queue-remove]").length,
+  );
+  expect([typedIn("phone"), slot.phone === "9001112233"]).toEqual(["9001112233", false]);
+  expect(await save()).toBe(CONFIRMED);
+  expect([slot.phone, await globalThis.TarkelPWA?.pwaQueueAll()]).toEqual(["9001112233", []]);
+});
+
+test("a refused quick status is removed from the board's card, and the next one counts among the risks", async () => {
+  const { server, toasts } = await mountScreen("shifts", "manager");
+  const { id } = firstSlot(server);
+  const risks = () => Number(textOf("[data-sfb-tile=risk] strong"));
+  const before = risks();
+  await server.api("admin").post(SAVE.path, { city, id, status: "early" });
+  await setStatus(id, "no_answer");
+  await until(() => toasts.includes(CHANGED) && all(`[data-chip="${id}"].st-early`).length);
+  await click("#shiftQueue [data-queue-remove]");
+  await press("Убрать");
+  await until(() => all("#shiftQueue[hidden]").length);
+
+  await setStatus(id, "no_answer");
+  await until(() => all(`[data-chip="${id}"].st-no_answer`).length && firstSlot(server).status === "no_answer");
+  await until(() => risks() === before + 1);
+  await click("[data-sfb-tile=risk]");
+  expect(all("#sfbTileRows li")).toHaveLength(before + 1);
+});
+
+test("a week that could not be read shows an error, no days, and cannot be cleared", async () => {
+  const { server, toasts } = await mountScreen("shifts", "manager");
+  const fault = server.switches.refuse({ path: /shift-slots.*2026-07-20/ }, 500);
+  await click("#shiftSelectButton");
+  await click("#shiftNextWeek");
+  await until(() => all("#shiftNotice [data-error-retry]").length);
+  expect([textOf("#shiftGrid"), textOf("[data-sfb-tile=total] strong"), toasts]).toEqual([
+    "",
+    "—",
+    ["Смены не загрузились. Можно повторить."],
+  ]);
+  expect(all("#shiftClearWeekButton:disabled, #shiftboardPage:not(.is-selecting)")).toHaveLength(2);
+
+  fault.off();
+  await press("Повторить");
+  const counts = () => [MONDAY, NEXT_WEEK].map((monday) => slotsOfWeek(homeOf(server), monday).length);
+  const [thisWeek, nextWeek] = counts();
+  await press("Очистить неделю");
+  await expect.element(page.getByText(`Будет удалено смен: ${nextWeek}.`)).toBeVisible();
+  await press("Да");
+  await until(() => !all("[data-chip]").length);
+  expect(counts()).toEqual([thisWeek, 0]);
+});
+
+test("a selection is deleted as a whole, in whatever order it was chosen", async () => {
+  const { server, toasts } = await mountScreen("shifts", "manager");
+  const ids = slotsOfWeek(homeOf(server), MONDAY).map(({ id }) => id);
+  await click("#shiftSelectButton");
+  expect(all("#shiftGrid :is([data-add], [data-status-caret])")).toEqual([]);
+  for (const id of [ids.at(-1), ids[0]]) await click(`[data-chip="${id}"]`);
+  await click("#shiftDeleteSelectedButton");
+  await press("Удалить");
+  await until(() => toasts.includes("Удалено: 2"));
+  expect(slotsOfWeek(homeOf(server), MONDAY).map(({ id }) => id)).toEqual(ids.slice(1, -1));
+});
+
+test("correcting a request's phone keeps it a request", async () => {
+  const { server } = await mountScreen("shifts", "manager");
+  const request = slotsOfWeek(homeOf(server), NEXT_WEEK).find(({ status }) => status === "requested");
+  await click("#shiftNextWeek");
+  await click(`[data-chip="${request?.id}"]`);
+  expect(textOf("#shiftStatusSelect :checked")).toBe("на подтверждении");
+  await type("Телефон", "9001112233");
+  await save();
+  expect(request).toMatchObject({ status: "requested", phone: "9001112233" });
+});
+
+test("a new template saved twice is one template, and applying it replaces the norm alone", async () => {
+  const { server, toasts } = await mountScreen("shifts", "manager");
+  const home = homeOf(server);
+  const booked = slotsOfWeek(home, MONDAY).length;
+  await press("Шаблоны");
+  await press("Новый шаблон");
+  await type("Название", "Проба");
+  await type("Вс 12:00", "25");
+  await save("shiftTemplate");
+  await type("Пн 11:00", "1");
+  expect(await save("shiftTemplate")).toBe(CONFIRMED);
+  const cells = [
+    { weekday: 0, slotTime: "11:00", capacity: 1 },
+    { weekday: 6, slotTime: "12:00", capacity: 20 },
+  ];
+  expect(templatesOf(home).slice(2)).toMatchObject([{ name: "Проба", cells }]);
+
+  await press("Отмена");
+  await press("Шаблоны");
+  await until(() => textOf("#shiftTemplatesList")?.includes("2 ячеек · 21 мест"));
+  await press("Применить");
+  await press("Да");
+  await until(() => toasts.includes("Норма недели задана: 2 ячеек"));
+  expect([weekOf(home, MONDAY).norm, slotsOfWeek(home, MONDAY).length]).toEqual([cells, booked]);
+  await press("Удалить");
+  await press("Удалить");
+  await until(() => all("[data-template]").length === 2);
+});
+
+test("the status menu is worked by keys, and an observer's choice changes nothing", async () => {
+  const { server, toasts } = await mountScreen("shifts", "observer");
+  const { id, status } = firstSlot(server);
+  await click(`[data-status-caret][data-id="${id}"]`);
+  await userEvent.keyboard("{Escape}");
+  expect([all(".shift-status-menu"), all(":focus")[0]?.dataset.id]).toEqual([[], id]);
+  await userEvent.keyboard("{Enter}{Home}{ArrowUp}{Enter}");
+  await until(() => toasts.length && all(`[data-chip="${id}"].st-${status}`).length);
+  expect([toasts, server.switches.requests(SAVE)]).toEqual([["Запись недоступна для текущего аккаунта"], []]);
+});
+
+test("an unchanged reload touches nothing, and a colleague's booking arrives with the next", async () => {
+  const { server, reload } = await mountScreen("shifts", "manager");
+  await until(() => all("#shiftGrid .level").length);
+  const changes: MutationRecord[] = [];
+  const grid = all("#shiftGrid")[0] ?? expect.unreachable();
+  new MutationObserver((records) => changes.push(...records)).observe(grid, {
+    subtree: true,
+    childList: true,
+    attributes: true,
+  });
+  expect([await reload(), changes]).toEqual([true, []]);
+  await server.api("admin").post(SAVE.path, { city, name: "Гость", slot_date: SUNDAY, slot_time: "12:00" });
+  await reload();
+  expect(textOf(`[data-chip][data-date="${SUNDAY}"]`)).toContain("нет тел.");
+});

@@ -1,0 +1,206 @@
+import { expect, test } from "vitest";
+import type { HomeDashboardReply, MyDayReply } from "../../contracts/home";
+import type { AvailabilityReply, OpenSlotsReply, ShiftSlot, ShiftWeekReply } from "../../contracts/shifts";
+import { addDaysIso } from "../../lib/domain/dates";
+import { seedPlan } from "../day-plan/seed";
+import { takeOffers } from "../day-plan/sources";
+import { cityByCode } from "../ground/rights";
+import { startInProcess, TEST_DATE } from "../in-process";
+import { BELONGINGS, handoverOf } from "../team/belongings";
+import { scheduleOffers } from "./places";
+
+const city = "severogorsk";
+const NEXT_WEEK = "2026-07-20";
+const CELL = { slotDate: "2026-07-26", slotTime: "17:00" };
+const ANNA = "Анна Ветрова";
+
+function setUp() {
+  const server = startInProcess();
+  const [manager, anna, other] = [server.api("manager"), server.api("photographer"), server.api("photographer2")];
+  const save = (fields: object) =>
+    manager.post<{ slot: ShiftSlot; error: string }>("/api/shift-slots", { city, ...fields });
+  const book = (fields: object = {}) =>
+    save({ name: ANNA, slot_date: CELL.slotDate, slot_time: CELL.slotTime, ...fields });
+  const week = async () => (await manager.get<ShiftWeekReply>(`/api/shift-slots?city=${city}&week=${NEXT_WEEK}`)).body;
+  const own = async (monday = NEXT_WEEK) => (await anna.get<OpenSlotsReply>(`/api/my/open-slots?week=${monday}`)).body;
+  let commands = 0;
+  const queue = (path: string, seen: ShiftWeekReply, operation: string, expectedCurrent: unknown, body: object) =>
+    manager.post(path, {
+      city,
+      offlineProtocol: 3,
+      offlineOperation: `shift.${operation}`,
+      clientKey: `op:command-number-${++commands}`,
+      expectedActor: seen.offlineOperations?.actor,
+      expectedCity: city,
+      expectedCurrent,
+      ...body,
+    });
+  return { server, manager, anna, other, save, book, week, own, queue };
+}
+
+test("a booking links by name, keeps what a save leaves out, and never stands twice in a cell", async () => {
+  const { book, save, own } = setUp();
+  const { slot } = (await book({ name: " анна ветрова ", phone: "8 (900) 555-01-01" })).body;
+  expect((await own()).mine.map(({ id }) => id)).toContain(slot.id);
+  expect((await book()).status).toBe(409);
+  const later = (await book({ slot_time: "18:00" })).body.slot;
+  expect((await save({ id: later.id, slot_time: CELL.slotTime })).status).toBe(409);
+
+  const moved = await save({ id: slot.id, status: "rescheduled" });
+  expect(moved.body.slot).toMatchObject({ slot_time: "17:00", phone: "8 (900) 555-01-01", employee_id: "101" });
+  expect((await own()).mine.map(({ id }) => id)).not.toContain(slot.id);
+});
+
+test.each([{ phone: "123456789012" }, { slot_time: "20:30" }, { status: "requested" }, { name: " " }])(
+  "a booking with %o is refused",
+  async (fields) => expect((await setUp().book(fields)).status).toBe(400),
+);
+
+test("after a colleague's change a creation passes, and all that would remove or replace is a conflict", async () => {
+  const { week, queue, save, manager } = setUp();
+  const seen = await week();
+  const [slot] = seen.slots;
+  const { rows = [], auditRevision } = seen.offlineCurrent ?? {};
+  await save({ id: slot?.id, status: "no_answer" });
+  await manager.post("/api/shift-templates/apply", { city, week: NEXT_WEEK, templateId: "t1-2" });
+  const ofWeek = { entityKey: `slots:${city}:${NEXT_WEEK}`, week: NEXT_WEEK };
+  const ofNorm = { entityKey: `capacity:${city}:${NEXT_WEEK}`, week: NEXT_WEEK, templateId: "t1-1" };
+  const selection = { entityKey: `slots-selected:${city}`, ids: [slot?.id] };
+  const replies = [
+    await queue("/api/shift-slots", seen, "slot.create", seen.offlineCurrent, {
+      ...ofWeek,
+      name: "Гость",
+      slot_date: NEXT_WEEK,
+      slot_time: "11:00",
+    }),
+    await queue("/api/shift-slots", seen, "slot.update", slot?._offlineCurrent, {
+      entityKey: `slot:${slot?.id}`,
+      id: slot?.id,
+    }),
+    await queue(
+      "/api/shift-slots/bulk-delete",
+      seen,
+      "slot.bulk-delete",
+      { rows: rows.slice(0, 1), auditRevision },
+      selection,
+    ),
+    await queue("/api/shift-slots/clear-week", seen, "slot.clear-week", seen.offlineCurrent, ofWeek),
+    await queue("/api/shift-templates/clear-week", seen, "template.clear-week", seen.offlineCapacityCurrent, ofNorm),
+    await queue(
+      "/api/shift-templates/apply",
+      seen,
+      "template.apply",
+      { template: { id: "t1-1", revision: 1 }, capacity: seen.offlineCapacityCurrent },
+      ofNorm,
+    ),
+  ];
+  expect(replies.map(({ status }) => status)).toEqual([200, 409, 409, 409, 409, 409]);
+  expect((await week()).slots).toHaveLength(seen.slots.length + 1);
+});
+
+test("a template's free times are those still ahead, not full and not the caller's own", async () => {
+  const { manager, book, save, own } = setUp();
+  const cells = [
+    [3, "18:30"],
+    [3, "20:00"],
+    [6, "11:30"],
+    [6, "19:30"],
+  ].map(([weekday, slotTime]) => ({ weekday, slotTime, capacity: slotTime === "19:30" ? 2 : 1 }));
+  const { id: templateId } = (await manager.post("/api/shift-templates", { city, name: "Проба", cells })).body;
+  await manager.post("/api/shift-templates/apply", { city, templateId, week: "2026-07-13" });
+  const guest = (await book({ name: "Гость", slot_date: "2026-07-19", slot_time: "11:30" })).body.slot;
+  await book({ slot_date: "2026-07-19", slot_time: "19:30" });
+  const times = async () =>
+    (await own("2026-07-13")).openSlots.map(({ slotDate, slotTime }) => `${slotDate} ${slotTime}`);
+  expect(await times()).toEqual(["2026-07-16 20:00"]);
+  await save({ id: guest.id, status: "no_show" });
+  expect(await times()).toEqual(["2026-07-16 20:00", "2026-07-19 11:30"]);
+});
+
+test("the last place goes to one person, and only an own unanswered request can be withdrawn", async () => {
+  const { anna, other, save, manager } = setUp();
+  const { slot } = (await anna.post<{ slot: ShiftSlot }>("/api/my/enroll", CELL)).body;
+  const conflict = { status: 409, body: { code: "SHIFT_REQUEST_CONFLICT" } };
+  expect((await anna.post("/api/my/enroll", CELL)).body).toMatchObject({
+    dedup: true,
+    slot: { id: slot.id, status: "requested" },
+  });
+  expect(await other.post("/api/my/enroll", CELL)).toMatchObject(conflict);
+  expect(await other.send("DELETE", `/api/my/enroll/${slot.id}`)).toMatchObject(conflict);
+  expect((await save({ id: slot.id, phone: "9005550000", status: "requested" })).body.slot.status).toBe("requested");
+  await save({ id: slot.id, status: "confirmed" });
+  expect(await anna.send("DELETE", `/api/my/enroll/${slot.id}`)).toMatchObject(conflict);
+  expect(await manager.post("/api/my/enroll", CELL)).toMatchObject({
+    status: 400,
+    body: { error: "Просмотр как фотограф — запись недоступна" },
+  });
+});
+
+test("photographers and recruiters cannot read the board, and an observer only reads it", async () => {
+  const { server } = setUp();
+  const read = (login: string) =>
+    server.api(login).get<ShiftWeekReply>(`/api/shift-slots?city=${city}&week=${NEXT_WEEK}`);
+  expect([(await read("photographer")).status, (await read("recruiter")).status]).toEqual([403, 403]);
+  expect((await read("observer")).body.offlineOperations?.readOnly).toBe(true);
+  const refused = await server.api("observer").post("/api/shift-slots/clear-week", { city, week: NEXT_WEEK });
+  expect(refused.body.error).toBe("Режим наблюдателя: изменения недоступны");
+});
+
+test("every day of an availability read has a baseline", async () => {
+  const { anna } = setUp();
+  await anna.post("/api/my/availability", { day: NEXT_WEEK, status: "unavailable" });
+  const { body } = await anna.get<AvailabilityReply>(`/api/my/availability?from=${NEXT_WEEK}&to=2026-07-26`);
+  expect(body.days).toEqual([{ day: NEXT_WEEK, status: "unavailable", note: "" }]);
+  expect(Object.keys(body.offlineCurrent ?? {})).toHaveLength(7);
+});
+
+test("the day plan takes those who confirmed, and the seed adds nobody to any seeded plan", async () => {
+  const { server, book } = setUp();
+  for (const each of server.world.cities) {
+    const dates = Array.from({ length: 21 }, (_, step) => addDaysIso("2026-07-06", step));
+    expect(dates.filter((date) => takeOffers(seedPlan(each, date), scheduleOffers(each, date)))).toEqual([]);
+  }
+  await book({ slot_time: "19:00" });
+  await book({ status: "early" });
+  await book({ name: "Глеб Орлов", status: "callback" });
+  expect(scheduleOffers(cityByCode(server.world, city), CELL.slotDate)).toMatchObject([
+    { employeeId: "101", start: "17:00" },
+  ]);
+});
+
+test("Home counts the free places and the open calls of today and tomorrow", async () => {
+  const { manager, book } = setUp();
+  async function counts() {
+    const { attention } = (await manager.get<HomeDashboardReply>("/api/dashboard")).body;
+    const { checklist } = (await manager.get<MyDayReply>("/api/my-day")).body;
+    return { free: attention.openShifts, uncalled: checklist.shiftsUncalled[0]?.openSlots ?? 0 };
+  }
+  const before = await counts();
+  await book({ name: "Гость", slot_date: addDaysIso(TEST_DATE, 1), status: "callback" });
+  expect(await counts()).toEqual({ free: before.free - 1, uncalled: before.uncalled + 1 });
+});
+
+test("a renamed employee's slots follow the card", async () => {
+  const { server, book, week } = setUp();
+  const { id } = (await book()).body.slot;
+  await server.api("owner").post("/api/employees", { city, id: "101", full_name: "Анна Светлова" });
+  expect((await week()).slots.find((slot) => slot.id === id)).toMatchObject({
+    name: "Анна Светлова",
+    employee_id: "101",
+  });
+});
+
+test("a merged card's slots go to the main one, and a time at which both were booked stays one booking", async () => {
+  const { server, book, week } = setUp();
+  const [main, , , second] = cityByCode(server.world, city).employees;
+  if (!main || !second) throw new Error("The seeded team is too small");
+  await book();
+  for (const slot_time of ["17:00", "18:00"]) await book({ name: second.fullName, slot_time });
+  BELONGINGS.find(({ table }) => table === "shift_slots")?.move?.(handoverOf(server.world, second, main));
+  const { slots } = await week();
+  expect(slots.filter(({ employee_id }) => employee_id === second.id)).toEqual([]);
+  expect(slots.filter(({ slot_date }) => slot_date === CELL.slotDate)).toMatchObject([
+    { name: ANNA, slot_time: "17:00" },
+    { name: ANNA, slot_time: "18:00", employee_id: main.id },
+  ]);
+});
