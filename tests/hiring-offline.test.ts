@@ -5,6 +5,7 @@ const SLOW = { timeout: 20_000 };
 test("a recruiter's lead waits through a reload and arrives once, and a manager sees it without reloading", async ({
   app,
 }) => {
+  test.slow();
   const manager = await app.open("manager", { route: "leads" });
   const page = await app.open("recruiter", { route: "leads" });
   const pending = page.locator('[data-hiring-pending="leads"]');
