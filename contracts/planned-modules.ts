@@ -24,27 +24,7 @@ export interface ChatSurface extends Record<ChatSurfaceOperation, (...args: unkn
   isOpen(): boolean;
 }
 
-export interface HiringAttendanceContext {
-  enabled: boolean;
-  mode: "ordinary";
-  actorPrincipal: string | undefined;
-  /** Changes with the profile record. */
-  sessionKey: string;
-  /** Changes with the rights. */
-  scopeKey: string;
-  city: string | null;
-  permissionsFresh: boolean;
-}
-
-export interface HiringAttendance {
-  bind(bridge: object): unknown;
-  refresh(options?: object): unknown;
-  prepareCityDuty?(code: string): unknown;
-  render(): void;
-}
-
 declare global {
-  var TarkelHiringAttendance: HiringAttendance | undefined;
   var TarkelTeamChat: TeamChat | undefined;
   var TarkelTeamChatSurfaceRuntime: { create(dependencies: object): ChatSurface } | undefined;
   var TarkelAcademy: { refreshTeamLive(context: object): unknown } | undefined;

@@ -19,7 +19,5 @@ export interface TeamAccessHost {
   currentTeamAccessCity(): string;
   selectTeamAccessCity(code: string): Promise<boolean>;
   settleTeamAccessSettingsRoute(): Promise<boolean>;
-  prepareTeamAccessAttendance(code: string): Promise<boolean>;
-  teamAccessAttendanceHost(): HTMLElement | null;
   beforeTeamAccessWorkdayLeave(): Promise<boolean>;
 }

@@ -29,7 +29,7 @@ for (const [login, tabs] of [
   ["owner", [...PERSONAL_TABS, ACCESS_TAB, "Геймификация", "Категории расходов", "Допродажи"]],
   ["admin", [...PERSONAL_TABS, ACCESS_TAB]],
   ["manager", PERSONAL_TABS],
-  ["regional", PERSONAL_TABS],
+  ["regional", [...PERSONAL_TABS, ACCESS_TAB]],
   ["observer", PERSONAL_TABS],
 ] as const) {
   test(`${login} gets the role's tabs, and each fits a phone`, async ({ app }) => {

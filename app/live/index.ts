@@ -17,7 +17,7 @@ let authRequired = false;
 function setAuthRequired(required: boolean): void {
   const wasRequired = authRequired;
   authRequired = required;
-  globals.hiringAttendanceAuthChanged(required);
+  globals.syncHiringAttendanceService?.();
   if (required || !wasRequired) return;
   // The check began by clearing the roster, and the badges with it.
   globals.refreshNavBadges();

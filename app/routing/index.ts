@@ -3,11 +3,9 @@ import "./day-plan-bridge";
 import "./nav-badges";
 import "./router";
 import "./shipment-reads";
-import { watchHiringAttendance } from "./hiring-attendance";
 import "./route-modules";
 import { watchTopbarTitle } from "./topbar-title";
 
 export function startRouting(): void {
-  watchHiringAttendance();
   watchTopbarTitle();
 }

@@ -32,7 +32,7 @@ async function loadTeamChatModule(): Promise<TeamChat | null> {
   return globalThis.TarkelTeamChat ?? null;
 }
 
-export function looksThroughAnotherPerson(): boolean {
+function looksThroughAnotherPerson(): boolean {
   return Boolean(state.portalAs || new URLSearchParams(location.search).get("as"));
 }
 

@@ -1,4 +1,4 @@
-import type { HiringAttendanceContext, TeamChat } from "../planned-modules";
+import type { TeamChat } from "../planned-modules";
 import type { SignedInProfile } from "../profile";
 import type { RouteResult, RouteTable } from "../route";
 import type { StillCurrent } from "./shell";
@@ -32,13 +32,5 @@ declare global {
     /** Empty when nobody may chat in this page. */
     teamChatSessionKey(): string;
     syncTeamChatService(): Promise<void>;
-
-    hiringAttendanceContext(): HiringAttendanceContext;
-    hiringAttendanceIsBound(): boolean;
-    hiringAttendancePanelHost(): HTMLElement | null;
-    hiringAttendanceSafeToOpen(): boolean;
-    renderHiringAttendanceLoadError(): void;
-    syncHiringAttendanceService(options?: { reuseFresh?: boolean }): Promise<void>;
-    hiringAttendanceAuthChanged(required: boolean): void;
   }
 }

@@ -1,3 +1,4 @@
+import { attendancePlace } from "./attendance/place";
 import type { Hiring, Part } from "./context";
 import { createInterviews } from "./interviews";
 import { createLeads } from "./leads";
@@ -8,7 +9,13 @@ import { createSegment } from "./segment";
 export function createParts(hiring: Hiring, switchTo: (route: string) => void) {
   const leads = createLeads(hiring);
   const interviews = createInterviews(hiring);
-  const parts: Part[] = [createSegment(hiring, switchTo), leads.part, interviews.part, createReminders(hiring)];
+  const parts: Part[] = [
+    createSegment(hiring, switchTo),
+    attendancePlace,
+    leads.part,
+    interviews.part,
+    createReminders(hiring),
+  ];
   const offered = { openLeadDialog: leads.openLeadDialog, ...interviews.offered };
   return { parts, offered };
 }

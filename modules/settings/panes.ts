@@ -4,6 +4,7 @@ import { globals } from "../../lib/globals";
 import { accessAdmin } from "./access-admin";
 import { accountSecurity } from "./account-security";
 import { gamificationAdmin } from "./gamification-admin";
+import { releaseHiringSection } from "./hiring-section";
 import { profileEditor } from "./profile-editor";
 import { settingsTabs } from "./settings-tabs";
 
@@ -36,8 +37,9 @@ export function bindPanes(host: Host): void {
   const { frontendApiFunction, updateSidebarUser } = globals;
   const { openProfileDialog } = profileEditor;
   const cityTitleOf = (code: string) => cityFacts(state.cities, code).title;
+  const releaseAccessPane = () => accessAdmin.releasePane() && releaseHiringSection();
 
-  settingsTabs.bind({ ...shared, frontendApiFunction, releaseAccessPane: accessAdmin.releasePane });
+  settingsTabs.bind({ ...shared, frontendApiFunction, releaseAccessPane });
   profileEditor.bind({ ...shared, switchSettingsTab, updateSidebarUser, cityTitleOf });
   accessAdmin.bind(host);
   gamificationAdmin.bind(host);

@@ -8,6 +8,7 @@ import { globals } from "../../lib/globals";
 import { accessAdmin } from "./access-admin";
 import { accountSecurity } from "./account-security";
 import { gamificationAdmin } from "./gamification-admin";
+import { syncTeamAccessHiring } from "./hiring-section";
 import { bindPanes, switchSettingsTab } from "./panes";
 import { profileEditor } from "./profile-editor";
 import { settingsTabs } from "./settings-tabs";
@@ -15,6 +16,7 @@ import { openTeamAccessCity } from "./team-access";
 
 /** Personal data and security load when their own tab opens. The optional names are other areas' tabs. */
 function open(visit: Visit): void {
+  syncTeamAccessHiring();
   settingsTabs.setupSettingsTabs();
   visit.track(globals.loadAdminCities?.());
   warnOnFailure("[settings] users admin failed", accessAdmin.setupUsersAdmin);
@@ -44,7 +46,7 @@ async function reloadTab(tab: string, context: LiveReloadContext): Promise<unkno
 export default defineScreen({
   routes: ["settings"],
   offers: ["switchSettingsTab", "openProfileDialog", "openSecurityDialog", "openTeamAccessCity"],
-  ifLoaded: ["renderProfileCities", "handleAvatarFile"],
+  ifLoaded: ["renderProfileCities", "handleAvatarFile", "syncTeamAccessHiring"],
   mount(host) {
     const { settingsPage, achievementsTabBtn, expenseCategoriesTabBtn } = findElements({
       settingsPage: "element",
@@ -64,6 +66,7 @@ export default defineScreen({
       cityChanged() {},
       switchSettingsTab,
       openTeamAccessCity,
+      syncTeamAccessHiring,
       openProfileDialog: profileEditor.openProfileDialog,
       openSecurityDialog: accountSecurity.openSecurityDialog,
       renderProfileCities: profileEditor.renderProfileCities,

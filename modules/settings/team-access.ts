@@ -3,18 +3,20 @@ import type { TeamAccessContext, TeamAccessHost, TeamAccessIntent } from "../../
 import { administersAccess } from "../../lib/domain/account-roles";
 import { hasExpenseInFlight } from "../../lib/domain/expense-writes";
 import { globals } from "../../lib/globals";
+import { currentAuthority } from "../../lib/net/authority";
 import { accessAdmin } from "./access-admin";
+import { prepareHiringSection } from "./hiring-section";
 import { settingsTabs } from "./settings-tabs";
 
 function getTeamAccessContext(): TeamAccessContext {
-  const { profile, bootHalted, portalMode, portalAs } = globals.state;
-  const { sessionKey, scopeKey, permissionsFresh } = globals.hiringAttendanceContext();
+  const { profile } = globals.state;
+  const { sessionKey, scopeKey, permissionsFresh } = currentAuthority();
   const account = profile?.accountId || profile?.aid;
   const principal = account ? `a:${account}` : profile?.actorRef || `tg:${profile?.id || profile?.uid || ""}`;
   return {
-    actorKey: sessionKey ? JSON.stringify([principal, sessionKey]) : "",
+    actorKey: profile ? JSON.stringify([principal, sessionKey]) : "",
     scopeKey,
-    permissionsFresh: permissionsFresh && !bootHalted && !portalMode && !portalAs && !profile?.disabled,
+    permissionsFresh: permissionsFresh && !profile?.disabled,
   };
 }
 
@@ -28,14 +30,6 @@ async function settleTeamAccessSettingsRoute(): Promise<boolean> {
   if (!globalThis.TarkelAppRouter) return false;
   await globalThis.TarkelAppRouter.waitForLatestRoute();
   return isShown() && isAsked();
-}
-
-async function prepareTeamAccessAttendance(code: string): Promise<boolean> {
-  const applies = () => code === globals.currentCity() && globals.hiringAttendanceContext().permissionsFresh;
-  if (!applies()) return false;
-  // Only a cold start: a refresh would invalidate the very read that the preparation joins.
-  if (!globals.hiringAttendanceIsBound()) await globals.syncHiringAttendanceService();
-  return (await globalThis.TarkelHiringAttendance?.prepareCityDuty?.(code)) === true && applies();
 }
 
 async function beforeTeamAccessWorkdayLeave(): Promise<boolean> {
@@ -56,26 +50,30 @@ export const TEAM_ACCESS: TeamAccessHost = {
   currentTeamAccessCity: () => globals.currentCity(),
   selectTeamAccessCity: async (code) => (await globals.selectCity(code)) === true && globals.currentCity() === code,
   settleTeamAccessSettingsRoute,
-  prepareTeamAccessAttendance,
-  teamAccessAttendanceHost: () => globals.hiringAttendancePanelHost(),
   beforeTeamAccessWorkdayLeave,
 };
+
+function refuse(): false {
+  globals.showToast("Этот раздел недоступен в текущем режиме доступа", "error");
+  return false;
+}
 
 /** Each step stops the link as soon as the person or their rights change. */
 async function open(code: string, intent: TeamAccessIntent): Promise<boolean> {
   const { profile, cities } = globals.state;
   const context = getTeamAccessContext();
-  if (!administersAccess(profile) || !context.permissionsFresh || !cities.some((city) => city.code === code)) {
-    globals.showToast("Этот раздел недоступен в текущем режиме доступа", "error");
-    return false;
-  }
+  const administers = administersAccess(profile);
+  // A regional manager has nothing here but the hiring section.
+  const mayEnter = administers || intent.section === "hiring";
+  if (!mayEnter || !context.permissionsFresh || !cities.some((city) => city.code === code)) return refuse();
   const steps = [
     accessAdmin.releasePane,
     beforeTeamAccessWorkdayLeave,
     () => TEAM_ACCESS.selectTeamAccessCity(code),
+    async () => administers || (await prepareHiringSection(code)) || refuse(),
     () => settingsTabs.openSettingsSection("users"),
     settleTeamAccessSettingsRoute,
-    () => accessAdmin.showCity(code, intent),
+    () => !administers || accessAdmin.showCity(code, intent),
   ];
   for (const step of steps) {
     if (!(await step())) return false;

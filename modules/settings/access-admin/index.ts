@@ -63,9 +63,9 @@ function editAccount(event: Event): void {
 
 function setupUsersAdmin(): void {
   const { profile } = host.state;
-  const { usersTabBtn, accessList, accessSearch, accessCityFilter, accessScopeNote } = globals.elements;
-  usersTabBtn?.toggleAttribute("hidden", !administersAccess(profile));
-  accessScopeNote?.toggleAttribute("hidden", profile?.can_manage_users === true);
+  const { accessList, accessSearch, accessCityFilter, accessScopeNote } = globals.elements;
+  document.getElementById("accessAccounts")?.toggleAttribute("hidden", !administersAccess(profile));
+  accessScopeNote?.toggleAttribute("hidden", !administersAccess(profile) || profile?.can_manage_users === true);
   if (dialog || !administersAccess(profile)) return;
   dialog = createAccessDialog(host, freshRoster);
   accessList?.addEventListener("click", editAccount);
