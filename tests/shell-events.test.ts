@@ -4,7 +4,7 @@ import { expect, test } from "./support/app";
 async function swipe(page: Page, from: number, to: number): Promise<void> {
   const input = await page.context().newCDPSession(page);
   const screen = await page.locator("#interviewsPage").boundingBox();
-  const finger = (x: number) => [{ x, y: (screen?.y ?? 0) + 100 }];
+  const finger = (x: number) => [{ x, y: (screen?.y ?? 0) + 30 }];
   // Sent together: waiting for each answer on a busy machine would make it too slow for a swipe.
   await Promise.all([
     input.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: finger(from) }),

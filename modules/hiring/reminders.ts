@@ -37,7 +37,10 @@ export function dueCallbacks(leads: readonly LeadRecord[], zone: string, now: nu
 
 function show({ key, title, facts }: Reminder): void {
   try {
-    new Notification(title, { body: facts.filter(Boolean).join(" · "), tag: key });
+    new Notification(globalThis.TarkelI18n?.translate(title) ?? title, {
+      body: facts.filter(Boolean).join(" · "),
+      tag: key,
+    });
   } catch {
     // Some phones refuse a notification that the page makes itself; trying again would not help.
   }

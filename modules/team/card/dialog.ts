@@ -14,7 +14,7 @@ import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { avatarHtml } from "../../../lib/screen/look/person";
 import { type Accepted, isFailed, type Outcome, type Queued, report } from "../../../lib/screen/outcome";
 import { mayEditTeam } from "../access";
-import { rosterChanged } from "../changes";
+import { announceHire, rosterChanged } from "../changes";
 import { photoOf } from "../format";
 import { parseRosterEmployee } from "../replies";
 import { fillFields, readFields } from "./fields";
@@ -181,6 +181,7 @@ export function createEmployeeDialog(host: Host) {
     const isComplete = opening.picture === opening.queuedPicture || (await photos.send(id, opening.picture));
     if (isComplete)
       host.toast(opening.interviewId ? "Сотрудник оформлен из собеседования" : "Сотрудник сохранён", "success");
+    if (opening.interviewId) announceHire(opening.city, opening.interviewId);
     void rosterChanged();
   }
 

@@ -1,0 +1,182 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { globals } from "../../../lib/globals";
+import { cityByCode } from "../../../server/ground/rights";
+import { interviewsOf, leadsOf } from "../../../server/hiring/records";
+import { startInProcess, TEST_DATE } from "../../../server/in-process";
+import { mountScreen } from "../../../tests/support/mount-screen";
+
+/** The first city's cards change through the outbox, the third's directly. */
+const [LEASED, DIRECT] = [0, 2];
+const LONG = { timeout: 8000 };
+
+const at = (selector: string) => document.querySelector<HTMLInputElement>(selector);
+const textOf = (selector: string) => at(selector)?.textContent?.replace(/\s+/g, " ").trim();
+const labelsIn = (root: string) => [...document.querySelectorAll<HTMLButtonElement>(`${root} button`)];
+
+function press(root: string, label: string): void {
+  const button = labelsIn(root).find(({ textContent }) => textContent?.trim() === label);
+  if (!button) throw new Error(`No «${label}» in ${root}`);
+  button.click();
+}
+
+function submit(form: string, values: Record<string, string> = {}): void {
+  for (const [name, value] of Object.entries(values)) Object.assign(at(`${form} [name=${name}]`) ?? {}, { value });
+  at(`${form} [type=submit]`)?.click();
+}
+
+async function answer(question: string, button: string): Promise<void> {
+  await expect.poll(() => textOf("#confirmDialog[open]")).toContain(question);
+  at(button)?.click();
+}
+
+async function openBoard(place: number, login = "owner") {
+  const server = startInProcess();
+  const city = cityByCode(server.world, server.world.cities[place]?.code ?? "");
+  const page = await mountScreen("interviews", login, { server, city: city.code });
+  const [stored] = interviewsOf(city).filter((each) => each.scheduledDate === TEST_DATE && each.status === "planned");
+  if (!stored) throw new Error("The seed has no planned interview today");
+  at(`[data-ivb-toggle="${stored.id}"]`)?.click();
+  const colleagueSaves = (body: object) =>
+    server.api("owner").send("PATCH", `/api/interviews/${stored.id}`, { ...body, clientKey: crypto.randomUUID() });
+  return { ...page, city, stored, colleagueSaves, row: `[data-interview-row="${stored.id}"]` };
+}
+
+test("a new candidate is checked, waits for the network, arrives once, and the list shows their day", async () => {
+  const { city, toasts, setOnline } = await openBoard(LEASED, "manager");
+  const problem = () => textOf("#interviewForm [data-form-problem]");
+  press("#ivbScope", "Завтра · 2");
+  at("#addInterviewButton")?.click();
+  await expect.poll(() => textOf("#interviewForm [data-hiring-draft-state]")).toContain("Новая запись");
+  expect(at("#interviewForm [name=scheduledDate]")?.value).toBe("2026-07-17");
+  const problems = [{ name: "Зоя Ким", phone: "12345" }, { phone: "8 (999) 123-45-67", age: "7" }, { age: "20" }].map(
+    (values) => {
+      submit("#interviewForm", Object.fromEntries(Object.entries(values)));
+      return problem();
+    },
+  );
+  expect(problems).toEqual([
+    "Некорректный номер телефона: нужно 10 или 11 цифр",
+    "Возраст: целое число от 14 до 80",
+    "Выбери источник кандидата",
+  ]);
+
+  setOnline(false);
+  submit("#interviewForm", { sourceCode: "avito", scheduledDate: TEST_DATE, time: "21:00" });
+  await expect.poll(() => toasts).toContain("Сохранено на телефоне. Отправится автоматически при связи");
+  expect(textOf("#ivbScope [aria-pressed=true]")).toBe("Сегодня · 2");
+  setOnline(true);
+  await expect.poll(() => textOf("#ivbScope [aria-pressed=true]"), LONG).toBe("Сегодня · 3");
+  expect(interviewsOf(city).filter(({ name }) => name === "Зоя Ким")).toMatchObject([{ age: 20, time: "21:00" }]);
+});
+
+test.each([LEASED, DIRECT])("a lead booked in city %i becomes «Записан» and counts for today", async (place) => {
+  const { city, open } = await openBoard(place);
+  const lead = leadsOf(city).find(({ status }) => status === "new");
+  await open("leads");
+  at(`#leadsPage [data-lead-id="${lead?.id}"][data-lead-action=convert]`)?.click();
+  await expect.poll(() => at("#interviewDialog[open] [name=name][readonly]")?.value).toBe(lead?.name);
+  submit("#interviewForm", { time: "21:00" });
+  await expect.poll(() => textOf("#hireSegLeads"), LONG).toContain("3 сегодня");
+  await open("interviews");
+  expect([lead?.status, textOf("#ivbScope [aria-pressed=true]")]).toEqual(["scheduled", "Сегодня · 3"]);
+});
+
+test.each([LEASED, DIRECT])("in city %i a candidate who came is hired from the board", async (place) => {
+  const { city, stored, row, toasts } = await openBoard(place);
+  expect(textOf("#ivbHero .iv-hero-when")).toContain("19:30");
+  press(row, "Пришёл");
+  await expect.poll(() => textOf(`${row} .iv-chips`), LONG).toBe("Проведено");
+  press(row, "Оформить сотрудника");
+  await expect.poll(() => at("#employeeDialog[open] [name=full_name]")?.value, LONG).toBe(stored.name);
+  at("#employeeSubmit")?.click();
+  await expect.poll(() => toasts, LONG).toContain("Сотрудник оформлен из собеседования");
+  expect(city.employees.map(({ id }) => String(id))).toContain(stored.employeeId);
+  await expect.poll(() => textOf(row), LONG).not.toContain("Оформить сотрудника");
+});
+
+test("on a classic card a refused question sends nothing, and a no-show with a lost reply makes one lead", async () => {
+  const { server, city, stored, row, toasts } = await openBoard(DIRECT);
+  const leadsBefore = leadsOf(city).length;
+  press("#interviewsSwitch", "Список");
+  expect(textOf("#interviewsRail")).toContain("Воронка найма");
+  press(row, "Отменить");
+  await answer("Отменить собеседование?", "#confirmCancelBtn");
+
+  server.switches.dropReply({ method: "PATCH", times: 1 });
+  press(row, "Не пришёл");
+  await expect.poll(() => toasts).toHaveLength(1);
+  press(row, "Не пришёл");
+  await expect.poll(() => toasts).toContain("Сохранено");
+  expect([stored.status, textOf(`${row} .iv-outcome`)]).toEqual(["no_show", "Не пришёл"]);
+  expect(leadsOf(city)).toHaveLength(leadsBefore + 1);
+});
+
+test.each([LEASED, DIRECT])("in city %i an open editor does not overwrite what a re-read brought", async (place) => {
+  const { stored, row, reload, colleagueSaves } = await openBoard(place);
+  const { name, scheduledDate, time, status } = stored;
+  press(row, "Изменить");
+  await colleagueSaves({ action: "edit", name, scheduledDate, time, status, comment: "Придёт с камерой" });
+  await reload();
+  expect(textOf(row)).toContain("Придёт с камерой");
+  submit("#interviewEditForm", { name: "Зоя Ким" });
+  if (place === DIRECT)
+    await expect
+      .poll(() => textOf("#interviewEditDialog[open] [data-form-problem]"))
+      .toContain("Не удалось сохранить: ");
+  else
+    await expect
+      .poll(() => textOf("[data-hiring-pending=interviews]"), LONG)
+      .toContain("Ваш вариант сохранён; автоматическая перезапись остановлена.");
+  expect(stored).toMatchObject({ name, comment: "Придёт с камерой" });
+});
+
+test("a move that fails after the card was saved says so, and the retry stands on the saved card", async () => {
+  const { server, stored, row, toasts } = await openBoard(DIRECT);
+  press(row, "Перенести");
+  server.switches.refuse({ method: "PATCH", nth: 2 });
+  submit("#interviewEditForm", { name: "Зоя Ким", time: "21:45" });
+  await expect
+    .poll(() => textOf("#interviewEditForm [data-form-problem]"))
+    .toBe("Карточка сохранена, но перенос не выполнен: Сервер временно недоступен");
+  expect(stored).toMatchObject({ name: "Зоя Ким", time: "19:30" });
+  submit("#interviewEditForm");
+  await expect.poll(() => toasts).toEqual(["Сохранено"]);
+  expect(textOf(`${row} .iv-time b`)).toBe("21:45");
+});
+
+test("SMS are sent on request, and switching them off takes the consent along", async () => {
+  const { stored, row, toasts } = await openBoard(DIRECT);
+  press(row, "Отправить сейчас");
+  await expect.poll(() => toasts).toEqual(["SMS поставлено в очередь"]);
+  press(row, "Вкл");
+  await expect.poll(() => textOf(`${row} .iv-sms-state`)).toBe("SMS выключены");
+  expect(stored).toMatchObject({ smsEnabled: false, smsConsent: false });
+});
+
+test("an observer only looks, and a recruiter sees neither SMS nor the hire", async () => {
+  const { row, toasts } = await openBoard(LEASED, "observer");
+  const buttons = labelsIn(`${row} .board-details`);
+  expect(new Set(buttons.map(({ disabled, title }) => `${disabled} ${title}`))).toEqual(
+    new Set(["true Только просмотр"]),
+  );
+  await globals.openInterviewDialog();
+  expect([toasts, at("#interviewDialog[open]")]).toEqual([["Город недоступен для записи"], null]);
+
+  await openBoard(LEASED, "recruiter");
+  press("#ivbScope", "Все");
+  press("#interviewsSwitch", "Список");
+  expect(textOf("#interviewList")).toContain("Не вышел");
+  expect(textOf("#interviewList")).not.toMatch(/SMS|Оформить сотрудника/);
+});
+
+test("a meeting within the hour is announced once, also after a reload", async () => {
+  const shown = Object.assign(vi.fn(), { permission: "granted" });
+  vi.stubGlobal("Notification", shown);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { server, stored } = await openBoard(LEASED);
+  await mountScreen("interviews", "owner", { server });
+  const { id, name, phone } = stored;
+  expect(shown.mock.calls.filter(([title]) => title === "Собеседование через час")).toEqual([
+    ["Собеседование через час", { body: `19:30 · ${name} · ${phone}`, tag: `${id}|${TEST_DATE}|19:30` }],
+  ]);
+});
