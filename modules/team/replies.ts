@@ -1,8 +1,7 @@
 import type { Reply } from "../../contracts/reply";
 import type { RosterEmployee, SeasonalAnswer, StaffFigures } from "../../contracts/team";
 import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
-
-const numberOrNull = (value: unknown) => (typeof value === "number" && Number.isFinite(value) ? value : null);
+import { numberOrNull } from "../../lib/screen/rating/parse";
 
 export function parseRosterEmployee(entry: Record<string, unknown>, city: string): RosterEmployee {
   const text = (field: string) => asText(entry[field]).trim();

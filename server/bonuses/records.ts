@@ -1,8 +1,9 @@
 import { auditTrail } from "../ground/audit";
-import { cityRecords } from "../ground/records";
+import { Refusal } from "../ground/http";
+import { cityRecords, removeWhere } from "../ground/records";
 import type { Actor, City, World } from "../ground/world";
 import { awardsOf } from "../pay/awards";
-import { cardOf, seesAnalytics } from "../team/cards";
+import { type Card, cardOf, seesAnalytics } from "../team/cards";
 import { seedBonuses } from "./seed";
 
 export interface Bonus {
@@ -15,7 +16,7 @@ export interface Bonus {
   decision?: { status: "approved" | "rejected"; byName: string; date: string };
 }
 
-/** Oldest first. A bonus stays with the city that proposed it, in whose currency it is. */
+/** Oldest first. A bonus is in the currency of its city, and stays there once it is decided. */
 export const bonusesOf = cityRecords(seedBonuses);
 
 export function statusOf({ decision }: Bonus): string {
@@ -42,4 +43,20 @@ export function moveBonuses(world: World, fromId: string, toId: string): void {
   for (const record of world.cities.flatMap((city) => [...bonusesOf(city), ...awardsOf(city)])) {
     if (record.employeeId === fromId) record.employeeId = toId;
   }
+}
+
+function pendingOf({ city, employee }: Card): Bonus[] {
+  return bonusesOf(city).filter(({ employeeId, decision }) => employeeId === employee.id && !decision);
+}
+
+export function demandBonusesCanFollow(card: Card, to: City): void {
+  if (card.city.currencyCode !== to.currencyCode && pendingOf(card).length)
+    throw new Refusal(422, "Перед переводом в город с другой валютой нужно решение по бонусам сотрудника");
+}
+
+/** Proposals are decided from the person's card, so in the city that they left nobody would see them again. */
+export function carryPendingBonuses(card: Card, to: City): void {
+  const pending = pendingOf(card);
+  removeWhere(bonusesOf(card.city), (bonus) => pending.includes(bonus));
+  bonusesOf(to).push(...pending);
 }

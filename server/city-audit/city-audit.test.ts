@@ -24,7 +24,7 @@ it("audits the rouble cities by the board's own turnover, and follows a change o
   expect([summary?.missingLeaders, cities[0]?.issues?.[0]?.title]).toEqual([1, "Нет руководителя"]);
 
   const before = await home();
-  expect(before?.dataQuality?.map(({ key }) => key)).toEqual(["lateClosures", "leaderScore"]);
+  expect(before?.dataQuality?.map(({ key }) => key)).toEqual(["lateClosures"]);
   const day = dayOf(cityByCode(server.world, "severogorsk"), "2026-07-10");
   day.closedWith = undefined;
   for (const { fields } of day.shifts) Object.assign(fields, { location_name: "Новая точка", revenue: 900_000 });

@@ -7,6 +7,7 @@ import { leaderOf } from "../cities/leaders";
 import { cityDays } from "../director/city-month";
 import type { City } from "../ground/world";
 import { interviewsOf } from "../hiring/records";
+import { ratingsOf } from "../rating/ratings";
 import { businessDate, knownDates } from "../workday/days";
 import { type AuditedShift, auditedDay } from "./shifts";
 
@@ -73,6 +74,7 @@ export function metricsOf(city: City, month: string): CityAuditMetrics {
   return {
     leaderName: leader?.fullName,
     leaderAvatar: leader?.avatar?.dataUrl,
+    leaderScore: ratingsOf(city, { from: `${month}-01`, to: today }).leader?.score,
     revenue,
     exits,
     revenuePerExit: quotient(revenue, exits),

@@ -14,7 +14,7 @@ const METHOD =
 
 const GAPS: readonly { key: keyof CityAuditMetrics; label: string }[] = [
   { key: "lateClosures", label: "Время закрытия дней не учитывается" },
-  { key: "leaderScore", label: "Рейтинг руководителя не ведётся" },
+  { key: "leaderScore", label: "Рейтинга руководителя пока нет" },
   { key: "revenuePerHour", label: "Нет завершённых смен с указанным временем" },
   { key: "matureRetention5Pct", label: "В прошлом месяце не было новичков" },
 ];

@@ -4,6 +4,7 @@ import type { RosterEmployee } from "../../contracts/team";
 import { sumOf } from "../../lib/domain/money";
 import { careerOf, rulesOf } from "../gamification/career";
 import { gameDaysOf, wholeHistory } from "../gamification/days";
+import { interviewsOf, leadsOf } from "../hiring/records";
 import { startInProcess, TEST_DATE } from "../in-process";
 import { totalsByPerson } from "../pay/people";
 import { knownPayouts } from "../payroll/records";
@@ -71,6 +72,14 @@ test.each([PAIR, { keepId: "291", dropIds: ["201"] }])(
     expect(await merge(seen, cards)).toEqual(result);
   },
 );
+
+test("the candidates that a duplicate brought count for the main card", async () => {
+  const { city, preview, merge } = start();
+  const brought = [...leadsOf(city).slice(0, 1), ...interviewsOf(city).slice(0, 1)];
+  for (const { attribution } of brought) attribution.recruiterEmployeeId = "291";
+  await merge(await preview());
+  expect(brought.map(({ attribution }) => attribution.recruiterEmployeeId)).toEqual(["201", "201"]);
+});
 
 test("a shift that waited for the duplicate lands on the main card", async () => {
   const { api, city, preview, merge } = start();

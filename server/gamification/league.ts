@@ -22,6 +22,9 @@ const seatings = cityRecords((city) => ({
   tierOf: new Map<string, number>(),
 }));
 
+/** By employee id; whoever is missing plays in the lowest. */
+export const tiersOf = (city: City) => seatings(city).tierOf;
+
 function tablesOfWeek(city: City) {
   const { monday, tierOf } = seatings(city);
   const totals = totalsByPerson(city, { from: monday, to: addDaysIso(monday, 6) }, { withOpenDays: true });

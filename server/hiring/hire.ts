@@ -23,6 +23,14 @@ export function linkHire(author: Author, found: InCity<Interview>, { id: employe
   return { ok: true, interviewId: found.record.id, employeeId };
 }
 
+/** When the card is deleted: otherwise the candidate could never be hired again. */
+export function unlinkHire(call: Call, { id }: Employee): void {
+  for (const city of call.world.cities) {
+    for (const record of interviewsOf(city).filter(({ employeeId }) => employeeId === id))
+      changeInterview(call, { city, record }, { employeeId: "" }, { action: "interview.workflow" });
+  }
+}
+
 export function firstDaysOn(city: City, date: string): Offer[] {
   return interviewsOf(city)
     .filter(({ firstExitDate, firstExitAttendance }) => firstExitDate === date && firstExitAttendance !== "no_show")

@@ -1,21 +1,23 @@
 // Everything that names a person. A merge counts and moves exactly this list, so a domain that stores an employee's
 // id adds a line here.
 import { sumOf } from "../../lib/domain/money";
+import { preferredStakes } from "../arena/cabinet";
 import { isLive } from "../arena/duel";
 import { duelsOf, practicesOf } from "../arena/records";
 import { bonusesOf, moveBonuses } from "../bonuses/records";
 import { knownPlans } from "../day-plan/plans";
 import { activeRows } from "../day-plan/records";
 import { galleriesOf } from "../galleries/store";
+import { tiersOf } from "../gamification/league";
 import { type Aim, bonusRulesOf, isSameAim, targetsOf } from "../goals/records";
 import { removeWhere } from "../ground/records";
 import type { City, Employee, World } from "../ground/world";
-import { interviewsOf } from "../hiring/records";
+import { interviewsOf, leadsOf } from "../hiring/records";
 import { moveProgress, progressOf } from "../onboarding/records";
 import { personNamed } from "../pay/day-people";
 import { duelPostingsOf } from "../pay/postings";
 import { knownPayouts, payoutsOf } from "../payroll/records";
-import { goalsOf } from "../portal/today/records";
+import { goalsOf, powerbanksOf } from "../portal/today/records";
 import { moveSnapshots } from "../rating/snapshots";
 import { moveAvailability } from "../shifts/availability";
 import { moveSlots } from "../shifts/bookings";
@@ -167,6 +169,36 @@ const dayPlans: Belonging = {
   },
 };
 
+const candidates = inCities((city) => [...leadsOf(city), ...interviewsOf(city)]);
+
+function recruitedBy({ world, from }: Handover) {
+  return candidates(world).filter(({ attribution }) => attribution.recruiterEmployeeId === from.id);
+}
+
+/** Recruiters are paid by the candidates that they brought. */
+const recruits: Belonging = {
+  table: "recruited_candidates",
+  count: (handover) => recruitedBy(handover).length,
+  move(handover) {
+    for (const candidate of recruitedBy(handover)) {
+      const { attribution } = candidate;
+      // A new revision, so that a form which still shows the old card does not write it back.
+      candidate.attribution = {
+        ...attribution,
+        recruiterEmployeeId: handover.to.id,
+        revision: attribution.revision + 1,
+      };
+    }
+  },
+};
+
+const powerbanks: Belonging = {
+  table: "powerbanks",
+  move({ world, from, to }) {
+    for (const holders of world.cities.map(powerbanksOf)) if (holders.delete(from.id)) holders.add(to.id);
+  },
+};
+
 export const BELONGINGS: readonly Belonging[] = [
   // First: the seeded ones are made from the shifts as they were.
   { table: "rating_snapshots", move: ({ world, from, to }) => moveSnapshots(world, from.id, to.id) },
@@ -181,6 +213,7 @@ export const BELONGINGS: readonly Belonging[] = [
   listed("practices", (world) => practicesOf(world).flatMap(({ players }) => players), "name"),
   listed("galleries", inCities(galleriesOf)),
   listed("interviews", inCities(interviewsOf)),
+  recruits,
   dayPlans,
   {
     ...listed("shift_slots", inCities(everySlot)),
@@ -193,6 +226,10 @@ export const BELONGINGS: readonly Belonging[] = [
   aimed("goals", targetsOf),
   aimed("goal_rules", bonusRulesOf),
   keyed("own_goals", ({ cities }) => cities.map(goalsOf)),
+  // Uncounted: a tier is worked out only when the league is read, which must not outdate a preview.
+  { ...keyed("league_tiers", ({ cities }) => cities.map(tiersOf)), count: undefined },
+  keyed("preferred_stakes", ({ cities }) => cities.map(preferredStakes)),
+  powerbanks,
   keyed("seasonal_answers", (world) => [seasonalAnswersOf(world)]),
   listed("accounts", ({ accounts }) => accounts, "fullName"),
 ];

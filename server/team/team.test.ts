@@ -2,7 +2,10 @@ import { strFromU8, unzipSync } from "fflate";
 import { expect, test } from "vitest";
 import type { PayrollReport } from "../../contracts/payroll";
 import type { RosterEmployee, StaffFigures } from "../../contracts/team";
+import { bonusesOf } from "../bonuses/records";
 import { auditLog } from "../ground/audit";
+import { cityByCode } from "../ground/rights";
+import { interviewsOf } from "../hiring/records";
 import { startInProcess } from "../in-process";
 import { noFigures } from "../pay/payout";
 import { dayOf } from "../workday/days";
@@ -55,6 +58,37 @@ test("only a person without shifts is deleted", async () => {
   expect((await owner.send("DELETE", `/api/employees/${worked.id}`)).status).toBe(422);
   expect((await owner.send("DELETE", `/api/employees/${idle.id}`)).status).toBe(200);
   expect((await roster()).map(({ id }) => id).filter((id) => [worked.id, idle.id].includes(id))).toEqual([worked.id]);
+});
+
+test("a bonus keeps its card from deletion, and while it waits follows a move within one currency", async () => {
+  const { server, owner, card, edit } = openTeam();
+  const { id } = await card("Борис Шилов");
+  await server.api("admin").post("/api/employee-bonuses", { city: HOME, employee: id, amount: 1000, reason: "" });
+  const remove = async () => (await owner.send("DELETE", `/api/employees/${id}`)).status;
+  expect(await remove()).toBe(422);
+
+  const abroad = server.world.cities.find(({ currencyCode }) => currencyCode === "KZT");
+  expect((await edit("Борис Шилов", { city: abroad?.code })).status).toBe(422);
+  expect((await edit("Борис Шилов", { city: "primorsk" })).status).toBe(200);
+  const waitingIn = (code: string) =>
+    bonusesOf(cityByCode(server.world, code)).filter(({ employeeId }) => employeeId === id);
+  expect([waitingIn(HOME).length, waitingIn("primorsk").length]).toEqual([0, 1]);
+
+  expect(
+    (await owner.post(`/api/employee-bonuses/${waitingIn("primorsk")[0]?.id}/decide`, { status: "approved" })).status,
+  ).toBe(200);
+  expect(await remove()).toBe(422);
+});
+
+test("a candidate whose card was deleted can be hired again", async () => {
+  const { server, owner } = openTeam();
+  const interview = interviewsOf(cityByCode(server.world, HOME)).find(({ employeeId }) => !employeeId);
+  const hire = () =>
+    owner.post("/api/employees", { city: HOME, full_name: "Яна Новая", status: "active", interviewId: interview?.id });
+  await hire();
+  expect((await hire()).status).toBe(409);
+  await owner.send("DELETE", `/api/employees/${interview?.employeeId}`);
+  expect((await hire()).status).toBe(200);
 });
 
 test.each([

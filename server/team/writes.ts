@@ -1,6 +1,7 @@
 // Creating, correcting, moving and deleting a card.
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { asText } from "../../lib/parse";
+import { bonusesOf, carryPendingBonuses, demandBonusesCanFollow, statusOf } from "../bonuses/records";
 import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
 import { raiseCursor } from "../ground/live-cursor";
@@ -9,7 +10,8 @@ import { newId } from "../ground/records";
 import { isManagement, namedCity, ownCity } from "../ground/rights";
 import { write } from "../ground/route";
 import type { City, Employee } from "../ground/world";
-import { interviewToHire, linkHire } from "../hiring/hire";
+import { interviewToHire, linkHire, unlinkHire } from "../hiring/hire";
+import { awardsOf } from "../pay/awards";
 import { peopleOn } from "../pay/people";
 import { knownPayouts } from "../payroll/records";
 import { seededPeople } from "../seed/history";
@@ -46,7 +48,7 @@ const OFFLINE: Operation<Target>[] = [
   },
 ];
 
-export function createEmployee(call: Call, city: City): Card {
+function createEmployee(call: Call, city: City): Card {
   const employee = { ...readCardFields(call.input), id: newId(call.world), camera: "" };
   bindTypedName(city, employee.fullName);
   city.employees.push(employee);
@@ -62,6 +64,7 @@ function leave({ city, employee }: Card): void {
 /** Past shifts stay in the city where they were worked. */
 function move(card: Card, to: City): void {
   for (const city of [card.city, to]) bindTypedName(city, card.employee.fullName);
+  carryPendingBonuses(card, to);
   leave(card);
   to.employees.push(card.employee);
   card.city = to;
@@ -75,6 +78,7 @@ function updateEmployee(call: Call, card: Card): Card {
   const { employee } = card;
   const next = readCardFields(call.input);
   const city = ownCity(call, call.input.city ?? card.city.code);
+  demandBonusesCanFollow(card, city);
   employeeTrail.changed(call, card, { action: city === card.city ? "employee.update" : "employee.move" }, () => {
     rename(card, next.fullName);
     if (city !== card.city) move(card, city);
@@ -87,12 +91,13 @@ function updateEmployee(call: Call, card: Card): Card {
 }
 
 /** In any city: the person may have been moved. */
-function hasWorked({ city: { world }, employee }: Card): boolean {
+function hasWorkOrMoney({ city: { world }, employee }: Card): boolean {
   const isTheirs = ({ employeeId }: { employeeId: string }) => employeeId === employee.id;
   return world.cities.some(
     (city) =>
       seededPeople(city).some(({ id, status }) => id === employee.id && status === "active") ||
-      knownPayouts(city).some(isTheirs) ||
+      [...knownPayouts(city), ...awardsOf(city)].some(isTheirs) ||
+      bonusesOf(city).some((bonus) => isTheirs(bonus) && statusOf(bonus) === "pending") ||
       daysOpened(city).some(({ date }) => peopleOn(city, date).some(isTheirs)),
   );
 }
@@ -117,10 +122,11 @@ export const cardWrites = [
     who: isManagement,
     find: namedCard,
     apply(call, card) {
-      if (hasWorked(card))
+      if (hasWorkOrMoney(card))
         throw new Refusal(422, "У сотрудника есть выходы или выплаты. Вместо удаления поставь статус «Уволен»");
       employeeTrail.removed(call, card, { action: "employee.delete" });
       setAccess(card, "closed");
+      unlinkHire(call, card.employee);
       leave(card);
       return { ok: true };
     },

@@ -9,7 +9,7 @@ import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import type { Currency } from "./context";
 
 /** An observer's profile lists every city, and so would pass for a regional manager. */
-export function canApproveBonus(profile: SignedInProfile | null): boolean {
+function canApproveBonus(profile: SignedInProfile | null): boolean {
   if (!profile || isReadOnlyProfile(profile)) return false;
   const temporary = [asRecord(profile).temporary_cities].flat();
   const permanent = (profile.cities ?? []).filter((code) => !temporary.includes(code));

@@ -240,7 +240,7 @@ export function createEmployeeDialog(host: Host) {
     click: {
       "employee-photo": () => elements.empAvaInput.click(),
       "employee-revoke": revokeEmployeeAccess,
-      "employee-analytics": () => present && globals.openEmployeeAnalytics?.(present.card, { city: present.city }),
+      "employee-analytics": () => present && globals.openEmployeeAnalytics(present.card, { city: present.city }),
     },
     change: {
       async "employee-photo-file"() {

@@ -14,7 +14,7 @@ export function createCardActions(team: Team, reads: TeamReads) {
   const { host, page } = team;
   const removal = createCommand(host, { failure: "Ошибка" });
   const actions: Record<string, (employee: RosterEmployee) => unknown> = {
-    analyze: (employee) => globals.openEmployeeAnalytics?.(employee),
+    analyze: (employee) => globals.openEmployeeAnalytics(employee),
     portal: ({ id }) => globals.openEmployeePortalPreview(id),
     onboarding: (employee) => globals.openOnboarding(employee),
     autumn: createAutumnDialog(host, reads),

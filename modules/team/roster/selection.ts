@@ -3,7 +3,7 @@ import type { RosterEmployee } from "../../../contracts/team";
 import { globals } from "../../../lib/globals";
 import { EMP_LEVEL_SCALE, tmbTenureDays } from "../format";
 
-export const TMB_STATUS_ORDER: readonly string[] = ["active", "intern", "candidate", "paused", "fired"];
+const TMB_STATUS_ORDER: readonly string[] = ["active", "intern", "candidate", "paused", "fired"];
 
 export interface Filters {
   /** A code, or "all". */
