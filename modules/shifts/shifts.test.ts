@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { globals } from "../../lib/globals";
 import { cityByCode } from "../../server/ground/rights";
 import type { InProcessServer } from "../../server/in-process";
 import { slotsOfWeek, slotsOn, templatesOf, weekOf } from "../../server/shifts/records";
@@ -16,7 +17,11 @@ const textOf = (selector: string) => all(selector)[0]?.textContent.replace(/\s+/
 const until = (condition: () => unknown) => vi.waitUntil(condition, { timeout: 10_000 });
 const click = async (selector: string) => (await vi.waitUntil(() => all(selector)[0], { timeout: 10_000 })).click();
 const press = (name: string) => page.getByRole("button", { name, exact: true }).last().click({ timeout: 10_000 });
-const type = (label: string, text: string) => page.getByLabelText(label).last().fill(text, { timeout: 10_000 });
+const type = (label: string, text: string) =>
+  page
+    .getByLabelText(new RegExp(`^\\s*${label}`))
+    .last()
+    .fill(text, { timeout: 10_000 });
 const typedIn = (name: string) => document.querySelector<HTMLInputElement>(`dialog[open] [name=${name}]`)?.value;
 const homeOf = (server: InProcessServer) => cityByCode(server.world, city);
 const firstSlot = (server: InProcessServer) => slotsOn(homeOf(server), "2026-07-18")[0] ?? expect.unreachable();
@@ -32,12 +37,21 @@ async function save(form = "shiftSlot"): Promise<string | undefined> {
   return caption?.textContent;
 }
 
+/** The question's own button: the cards behind it have buttons of the same name. */
+async function confirmDeletion(): Promise<void> {
+  const find = () => all("dialog[open] button").find((button) => button.textContent.trim() === "Удалить");
+  (await vi.waitUntil(find, { timeout: 10_000 })).click();
+}
+
 async function setStatus(id: string, status: string): Promise<void> {
   await click(`[data-status-caret][data-id="${id}"]`);
   await click(`.shift-status-menu [data-status=${status}]`);
 }
 
-beforeEach(() => page.viewport(1440, 900));
+beforeEach(() => {
+  globals.state.shiftWeekStart = "";
+  return page.viewport(1440, 900);
+});
 
 test("a booking is completed from the roster, checked, saved once however often it is saved, and deleted", async () => {
   const { server } = await mountScreen("shifts", "manager");
@@ -186,7 +200,7 @@ test("a new template saved twice is one template, and applying it replaces the n
   await until(() => toasts.includes("Норма недели задана: 2 ячеек"));
   expect([weekOf(home, MONDAY).norm, slotsOfWeek(home, MONDAY).length]).toEqual([cells, booked]);
   await press("Удалить");
-  await press("Удалить");
+  await confirmDeletion();
   await until(() => all("[data-template]").length === 2);
 });
 
@@ -211,7 +225,9 @@ test("an unchanged reload touches nothing, and a colleague's booking arrives wit
     childList: true,
     attributes: true,
   });
-  expect([await reload(), changes]).toEqual([true, []]);
+  expect(await reload()).toBe(true);
+  // A photo marks itself when it has loaded or failed.
+  expect(changes.filter(({ target }) => !(target instanceof HTMLImageElement))).toEqual([]);
   await server.api("admin").post(SAVE.path, { city, name: "Гость", slot_date: SUNDAY, slot_time: "12:00" });
   await reload();
   expect(textOf(`[data-chip][data-date="${SUNDAY}"]`)).toContain("нет тел.");
