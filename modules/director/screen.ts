@@ -100,6 +100,7 @@ export default defineScreen({
     return {
       open() {
         isOpen = true;
+        document.body.classList.add("dirb-is-open");
         state.dirView ??= storedDirView();
         state.dirMonth ||= host.city.today().slice(0, 7);
         renderDirBeta();
@@ -111,6 +112,7 @@ export default defineScreen({
       add: dirbAddMenu,
       close() {
         isOpen = false;
+        document.body.classList.remove("dirb-is-open");
         for (const part of partsOf(reads.view())) part.leave?.();
         reads.leave();
       },

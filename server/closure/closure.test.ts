@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { DirectorSummary, MonthClosureStatus } from "../../contracts/director";
 import type { OfflineCapabilityLease } from "../../contracts/offline-operations";
+import { cityDays } from "../director/city-month";
 import { ownersOf } from "../director/records";
 import { listedExpenses } from "../expenses/records";
 import { openCity } from "../summary/summary.fixture";
@@ -74,6 +75,19 @@ test("the preview is the board's month; the closure keeps it, locks the money an
   const report = (login: string) => server.connect(login)(`/api/documents/${info?.pdfDocumentId}/view`);
   expect(await (await report("observer")).text()).toContain("<td>&lt;script&gt;x&lt;/script&gt;</td>");
   expect((await report("manager")).status).toBe(403);
+});
+
+test("a city's new shares leave a closed month alone, also its refund on a day without shifts", async () => {
+  const { city, owner, post, close, closeOpenDay } = openClosure();
+  const board = async () => (await owner.get<DirectorSummary>(`/api/dir-summary?month=${JUNE}`)).body;
+  const idle = cityDays(city, JUNE).find(({ exits }) => !exits);
+  const refund = { kind: "expense", date: idle?.date, amount: -7000, category: "Прочее" };
+  expect((await post("/api/expenses", refund)).status).toBe(200);
+  await closeOpenDay();
+  await close(JUNE);
+  const { totals, settlement } = await board();
+  expect((await owner.send("PATCH", `/api/cities/${city.id}`, { admin_pct: 0.5 })).status).toBe(200);
+  expect(await board()).toMatchObject({ totals, settlement });
 });
 
 test("a proposal from a device passes the same checks, and stands on the closures that it saw", async () => {

@@ -1,5 +1,6 @@
 // Closing a month and taking that back. What a closure forbids is said in one place, `demandMoneyUnlocked`.
 import { asText } from "../../lib/parse";
+import { effectiveShares } from "../cities/shares";
 import { closuresOf } from "../director/records";
 import { readsDirectorBoard } from "../director/rights";
 import { takeSnapshot } from "../director/settlement";
@@ -49,8 +50,9 @@ function closeMonth(call: Call) {
     throw new Refusal(409, "Закрывай месяцы по возрастанию — сначала откати более поздние закрытия.");
   if (preconditions.open_days.length) throw new Refusal(409, `Сначала закрой дни (${preconditions.open_days.length})`);
   const [snapshot, reportId] = [takeSnapshot(world, month), fileReport(call, month)];
+  const cityShares = new Map(world.cities.map((city) => [city.id, effectiveShares(city)]));
   trail.changed(call, { world, month }, { action: "month.close" }, () =>
-    closuresOf(world).set(month, { closedAt: world.now(), closedBy: account.fullName, snapshot, reportId }),
+    closuresOf(world).set(month, { closedAt: world.now(), closedBy: account.fullName, cityShares, snapshot, reportId }),
   );
   return { ok: true, month, report: { ok: true, format: "html", documentId: reportId } } as const;
 }

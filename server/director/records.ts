@@ -8,7 +8,7 @@ import type {
 } from "../../contracts/director";
 import type { StoredFile } from "../ground/files";
 import { worldRecords } from "../ground/records";
-import { utcTime } from "../ground/world";
+import { type City, utcTime } from "../ground/world";
 import { seedClosures, seedDirectorExpenses, seedPartners, seedPayIns } from "./seed";
 
 export interface Voiding {
@@ -48,6 +48,8 @@ export interface PayIn {
 export interface MonthClosure {
   closedAt: number;
   closedBy: string;
+  /** By city id. A day without shifts is never closed itself, yet a refund on it is shared out: by these. */
+  cityShares: Map<string, City["shares"]>;
   /** A month that was closed before the server started has none yet: read it through `snapshotOf`. */
   snapshot?: ClosureSnapshot;
   /** Its report among the documents. A seeded closure has none. */

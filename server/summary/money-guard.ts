@@ -1,13 +1,18 @@
 // The one guard of every write that changes a date's money. The workday's trails pass it by themselves.
 import { closuresOf } from "../director/records";
 import { Refusal } from "../ground/http";
-import type { World } from "../ground/world";
+import type { City, World } from "../ground/world";
 
 /** A city or a call: a month is closed for the whole network. */
 type InWorld = { world: World };
 
 export function isMoneyLocked({ world }: InWorld, date: string): boolean {
   return closuresOf(world).has(date.slice(0, 7));
+}
+
+/** In a closed month, the city's shares as they were when it was closed. */
+export function lockedShares(city: City, date: string): City["shares"] | undefined {
+  return closuresOf(city.world).get(date.slice(0, 7))?.cityShares.get(city.id);
 }
 
 /** Call it before anything is changed. */

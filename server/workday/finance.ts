@@ -8,6 +8,7 @@ import { commissionMinor, referralBonus, shareOfNet, shiftSalary, trainerShare }
 import { effectiveShares } from "../cities/shares";
 import { type Booked, bookedOn } from "../expenses/records";
 import type { Actor, City } from "../ground/world";
+import { lockedShares } from "../summary/money-guard";
 import { activeChecks, type Day, liveShifts, postedSales, type Shift, type SoldLine } from "./records";
 
 type ShiftFigure =
@@ -78,7 +79,7 @@ export function workOf(day: Day): DayWork {
     plan,
     payments,
     isClosed: closedWith !== undefined,
-    shares: closedWith?.shares ?? effectiveShares(city),
+    shares: closedWith?.shares ?? lockedShares(city, date) ?? effectiveShares(city),
     leader: closedWith?.leader,
     ofShifts: {
       baseSum: sumOf(shifts, ({ fields }) => fields.revenue),

@@ -174,6 +174,29 @@ test("a pay-in without an answer is not resent: its amount stays and the history
   expect([payInsOf(world).length, at(OWNER_AMOUNT)?.value]).toEqual([count + 1, "5000"]);
 });
 
+test("a request that the browser repeats by itself is one record, and the same sum pressed again is another", async () => {
+  const { world, switches } = await openFinance();
+  const send = globalThis.fetch;
+  const repeating = vi.spyOn(globalThis, "fetch").mockImplementation(async (address, init) => {
+    if (init?.method === "POST") await send(address, init).catch(() => undefined);
+    return send(address, init);
+  });
+  onTestFinished(() => repeating.mockRestore());
+  const [paid, debts] = [figure("owner", "Отдано"), debtEntriesOf(world).length];
+  switches.dropReply({ ...PAY_IN, times: 2 });
+  await type(OWNER_AMOUNT, "5000");
+  for (const added of [5000, 10_000]) {
+    await press(OWNER_SAVE);
+    await agree();
+    await until(() => figure("owner", "Отдано")).toBe(paid + added);
+  }
+  await press("#dirDebtsBoard > summary");
+  await type("#ddbtAmount", "5000");
+  await press("#ddbtAdd");
+  await until(() => at("#ddbtAmount")?.value).toBe("");
+  expect([switches.requests(PAY_IN).length, debtEntriesOf(world).length]).toEqual([4, debts + 1]);
+});
+
 test("a pay-in is not sent when the month was read anew under its question", async () => {
   const { world, server, reload, lastToast } = await openFinance();
   await type(OWNER_AMOUNT, "5000");

@@ -57,13 +57,8 @@ export function createDirectorReads(host: ReadsHost) {
     month: scope.month,
     view: scope.view,
     on: scope.on,
-    /** True while the live refresh repaints the board. */
-    isQuiet: scope.isQuiet,
     status: () => readStatusOf(data, scope.view(), scope.month()),
     syncDirReadStatus: () => scope.tell("status"),
-    /** For a command or a read of a panel's own: true while the same person looks at the same month, view and summary. */
-    captureDirectorRead: scope.captureDirectorRead,
-    fetchDirJson: scope.get,
     dirPartners: (): DirectorPartner[] => data.dirSummary?.split.partners ?? [],
 
     loadDir: monthRead.loadDir,

@@ -44,7 +44,6 @@ export function createReadScope(host: ReadsHost) {
   };
   let generation = 0;
   let paintedModel = "";
-  let isPaintingQuietly = false;
 
   const view = () => normalizeDirView(state.dirView);
 
@@ -75,9 +74,7 @@ export function createReadScope(host: ReadsHost) {
     const model = boardModel();
     if (!always && model === paintedModel) return;
     paintedModel = model;
-    isPaintingQuietly = quiet;
     tell("board", { revalidate });
-    isPaintingQuietly = false;
   }
 
   function captureDirectorRead({ projection = true, canContinue = () => true }: CaptureOptions = {}): StillCurrent {
@@ -116,7 +113,6 @@ export function createReadScope(host: ReadsHost) {
     /** The admitted summary, if it is of the month on display. */
     summary: (): DirectorSummary | null => (data.dirSummary?.month === month() ? data.dirSummary : null),
     get: (path: string, options?: FetchOptions) => fetchDirJson(host.transport, path, options),
-    isQuiet: () => isPaintingQuietly,
     /** Ends every test that was captured before. */
     supersedeAll(): void {
       generation += 1;

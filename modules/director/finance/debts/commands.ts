@@ -1,9 +1,10 @@
-// The writes to the debts. None has a key, so none is repeated: after a lost answer the ledgers are read at once.
+// The writes to the debts. None is repeated: after a lost answer the ledgers are read at once.
 import type { DebtLedgerKey } from "../../../../contracts/director";
-import { createCommand, type Write } from "../../../../lib/screen/command";
-import { isFailed } from "../../../../lib/screen/outcome";
+import { createCommand } from "../../../../lib/screen/command";
+import { isFailed, type Outcome } from "../../../../lib/screen/outcome";
 import { ddbtParseSigned } from "../amounts";
 import type { Finance } from "../context";
+import { createSingleWrite } from "../single-write";
 import { ledgerTitle } from "./markup";
 
 const DEBTS = "/api/dir/debts";
@@ -20,10 +21,10 @@ const notSaved = (message: string) => `Не сохранилось: ${message}`;
 export function createDebtCommands(finance: Finance) {
   const { host, reads } = finance;
   const command = createCommand(host, { failure: "Ошибка", keyField: false });
+  const addOperation = createSingleWrite(host);
   const isReadOnly = () => finance.isReadOnly(reads.data.dirDebts);
 
-  async function send(write: Write, success: string, failure = notSaved, accepted?: () => void): Promise<void> {
-    const outcome = await command.send(write);
+  async function conclude(outcome: Outcome, success: string, failure = notSaved, accepted?: () => void): Promise<void> {
     if (outcome.kind === "ignored") return;
     if (isFailed(outcome)) host.toast(failure(outcome.message), "error");
     else {
@@ -33,8 +34,9 @@ export function createDebtCommands(finance: Finance) {
     await reads.loadDirDebts();
   }
 
-  function record(body: NewOperation, accepted: () => void): Promise<void> {
-    return send({ path: DEBTS, body }, body.amount > 0 ? "Записано: долг вырос" : "Погашение записано", notSaved, accepted);
+  async function record(body: NewOperation, accepted: () => void): Promise<void> {
+    const success = body.amount > 0 ? "Записано: долг вырос" : "Погашение записано";
+    await conclude(await addOperation({ path: DEBTS, body }), success, notSaved, accepted);
   }
 
   async function remove(id: string, control: HTMLElement): Promise<void> {
@@ -42,7 +44,7 @@ export function createDebtCommands(finance: Finance) {
     const question = `Удалить операцию долга? ${control.dataset.ddbtLabel}`;
     if (!(await host.confirm(question, { danger: true, okLabel: "Удалить" }))) return;
     const write = { path: `${DEBTS}/${encodeURIComponent(id)}`, method: "DELETE", control } as const;
-    await send(write, "Операция удалена", (message) => `Не удалилось: ${message}`);
+    await conclude(await command.send(write), "Операция удалена", (message) => `Не удалилось: ${message}`);
   }
 
   async function changeStart(key: DebtLedgerKey): Promise<void> {
@@ -56,7 +58,7 @@ export function createDebtCommands(finance: Finance) {
     const start = ddbtParseSigned(answer);
     if (Number.isNaN(start)) return host.toast("Сумма не распознана — нужно число в рублях", "warn");
     const body = { kantora: ledgers.kantora.start, kardo: ledgers.kardo.start, [key]: start };
-    await send({ path: `${DEBTS}/start`, method: "PUT", body }, "Старт леджера обновлён");
+    await conclude(await command.send({ path: `${DEBTS}/start`, method: "PUT", body }), "Старт леджера обновлён");
   }
 
   return { isReadOnly, record, remove, changeStart };

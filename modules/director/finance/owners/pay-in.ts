@@ -1,11 +1,11 @@
-// Handing money to an owner. A pay-in has no key: each request is a new payment, so none is ever sent twice from here.
+// Handing money to an owner. Each press is a new payment, so none is ever sent twice from here.
 import { asNumber, errorMessage } from "../../../../lib/parse";
-import { createCommand } from "../../../../lib/screen/command";
 import { type Accepted, isFailed } from "../../../../lib/screen/outcome";
 import { roubles } from "../../format";
 import { parseDirExpenseAmount } from "../amounts";
 import type { Finance } from "../context";
 import { dirReceiptChoose, dirReceiptUpload } from "../receipt-files";
+import { createSingleWrite } from "../single-write";
 import type { Drafts, PayInDraft } from "./drafts";
 
 const PAY_IN_STALE = "Месяц или доступ изменились. Откройте выплату заново.";
@@ -17,7 +17,7 @@ function problemOf(text: string): string {
 
 export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => void) {
   const { host, reads, director } = finance;
-  const pay = createCommand(host, { failure: "Ошибка", keyField: false });
+  const pay = createSingleWrite(host);
 
   async function dirbPickSettleReceipt(partner: string): Promise<void> {
     if (finance.isReadOnly()) return;
@@ -54,7 +54,7 @@ export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => vo
     const isSameActor = finance.captureActor();
     const paid = parseDirExpenseAmount(sent.amount);
     const body = { partner, month: director.month(), paid, mode: "add", comment: sent.comment.trim() };
-    const outcome = await pay.send({ path: "/api/dir-settlement", body, about: partner });
+    const outcome = await pay({ path: "/api/dir-settlement", body, about: partner });
     if (!isSameActor()) return;
     if (isFailed(outcome)) host.toast(outcome.message, "error");
     if (outcome.kind === "accepted") await finish(outcome, draft, sent, total);
