@@ -2,8 +2,10 @@ import { attendancePlace } from "./attendance/place";
 import type { Hiring, Part } from "./context";
 import { createInterviews } from "./interviews";
 import { createLeads } from "./leads";
+import { createRecruiting } from "./recruiting/part";
 import { createReminders } from "./reminders";
 import { createSegment } from "./segment";
+import { createStages } from "./stages/part";
 
 /** The parts, and the names that `screen.ts` offers to other areas. */
 export function createParts(hiring: Hiring, switchTo: (route: string) => void) {
@@ -14,7 +16,7 @@ export function createParts(hiring: Hiring, switchTo: (route: string) => void) {
     attendancePlace,
     leads.part,
     interviews.part,
-    createReminders(hiring),
+    createReminders(hiring), createRecruiting(hiring), createStages(hiring),
   ];
   const offered = { openLeadDialog: leads.openLeadDialog, ...interviews.offered };
   return { parts, offered };

@@ -24,7 +24,7 @@ declare global {
 }
 
 export default defineScreen({
-  routes: ["interviews", "leads"],
+  routes: ["interviews", "leads", "recruiting", "hiring"],
   offers: ["openLeadDialog", "openInterviewDialog", "openInterviewEditDialog"],
   ifLoaded: ["renderLeads", "renderInterviews"],
   mount(host) {
@@ -144,6 +144,7 @@ export default defineScreen({
         shownParts()
           .find((part) => part.add)
           ?.add?.(),
+      canAdd: () => shownParts().some((part) => part.add),
       reveal: (target) => Promise.all(shownParts().map((part) => part.reveal?.(target))),
       close() {
         stay = undefined;

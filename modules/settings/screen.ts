@@ -21,6 +21,7 @@ function open(visit: Visit): void {
   visit.track(globals.loadAdminCities?.());
   warnOnFailure("[settings] users admin failed", accessAdmin.setupUsersAdmin);
   if (globals.state.profile?.can_manage_users) visit.track(globals.setupAddonProducts());
+  if (globals.state.profile?.is_admin) visit.track(globals.setupHiringSettings());
   warnOnFailure("[settings] tokens admin failed", () => globals.setupTokensAdmin?.());
   globals.setupSystemStatus?.();
   globals.setupRatesAdmin?.();
@@ -34,6 +35,7 @@ async function reloadTab(tab: string, context: LiveReloadContext): Promise<unkno
   const quiet = { ...context, quiet: true };
   if (tab === "regs") return globals.setupRegAdmin?.(quiet);
   if (tab === "academy") return globalThis.TarkelAcademy?.refreshTeamLive(context);
+  if (tab === "hiring") return globals.refreshHiringSettings(context);
   if (tab !== "users") return false;
   // Both to their end: neither may still be painting when the quiet reload is over.
   const reads = await Promise.allSettled([

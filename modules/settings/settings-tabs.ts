@@ -51,6 +51,7 @@ function loadSettingsSection(tab: string): void {
   if (tab === "expense-categories") void openCategoryEditor();
   if (tab === "achievements") globals.loadRoleAchievements?.();
   if (tab === "addons") void globals.loadAddonProducts();
+  if (tab === "hiring") void globals.openHiringSourcesSettings();
   const [module = "", ...operations] = SECTION_LOADS[tab] ?? [];
   for (const name of operations) {
     warnOnFailure(`[settings-tabs] ${name} failed`, () => bridge.frontendApiFunction(module, name)?.());

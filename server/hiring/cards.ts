@@ -5,8 +5,8 @@ import type { Call } from "../ground/call";
 import { leaseOf } from "../ground/offline/leases";
 import { profileOf } from "../ground/profile";
 import { type City, utcTime } from "../ground/world";
+import { attemptIdOf, smsOf } from "../hiring-sms/interview-messages";
 import { type Candidate, type InCity, type Interview, interviewsOf, type Lead, sourcesOf } from "./records";
-import { attemptIdOf, smsOf } from "./sms-state";
 
 const NO_SHOW_SOURCE = "собеседование-неявка";
 

@@ -7,13 +7,13 @@ import { findInCities, newId } from "../ground/records";
 import { demand, isManagement, isStaff } from "../ground/rights";
 import { write } from "../ground/route";
 import type { City } from "../ground/world";
+import { attemptIdOf, requestManualSms, takesSms } from "../hiring-sms/interview-messages";
 import { readAttribution, readCorrection } from "./attribution";
 import { interviewCard, interviewCommandState, interviewEditState, leadCard, leadCommandState } from "./cards";
 import { readAge, readContacts, readMeeting } from "./fields";
 import { statusFields } from "./leads";
 import { CONFLICT, cityOrLead, namedInterview, queuedCommand, queuedCreation, queuedEdit } from "./queued";
 import { type InCity, type Interview, interviewsOf, isOpen, type Lead } from "./records";
-import { attemptIdOf, requestManualSms, smsOf } from "./sms-state";
 import { interviewTrail, leadTrail } from "./trails";
 import { changeInterview } from "./workflow";
 
@@ -123,9 +123,8 @@ function edit(call: Call, found: InCity<Interview>) {
 }
 
 function requestSms(call: Call, found: InCity<Interview>): boolean {
-  const { record } = found;
   demand(isManagement(call.account));
-  if (!isOpen(record) || !record.smsEnabled || !record.smsConsent || !smsOf(found).hasValidPhone)
+  if (!takesSms(found.record))
     throw new Refusal(422, "Для SMS нужны предстоящая встреча, телефон и согласие кандидата");
   let isNew = false;
   interviewTrail.changed(call, found, { action: "interview.sms" }, () => {

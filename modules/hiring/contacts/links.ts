@@ -45,7 +45,7 @@ export function waHref({ phone }: HiringCard, text: string): string {
   return `https://wa.me/${waPhone(phone)}?text=${encodeURIComponent(text)}`;
 }
 
-function telegramHref({ telegram, phone }: HiringCard): string {
+export function telegramHref({ telegram, phone }: HiringCard): string {
   const name = telegram.trim().replace(/^@/, "");
   if (name) return `https://t.me/${encodeURIComponent(name)}`;
   return waPhone(phone) && `tg://resolve?phone=${waPhone(phone)}`;

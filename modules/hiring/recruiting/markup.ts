@@ -1,0 +1,199 @@
+import type { Html } from "../../../contracts/html";
+import { dotted } from "../../../lib/dom/dotted";
+import { type HtmlValue, html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { cityWallClock, formatShortDate } from "../../../lib/domain/dates";
+import { sumOf } from "../../../lib/domain/money";
+import { boardHtml } from "../../../lib/screen/look/board";
+import { buttonHtml, chipHtml, segmentsHtml } from "../../../lib/screen/look/controls";
+import { factsHtml, stripHtml, tileHtml } from "../../../lib/screen/look/figures";
+import { pageOf } from "../../../lib/screen/look/pager";
+import { emptyHtml, panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
+import { type Candidate, contactLineHtml, keyOf, matchesQuery, nameHtml, reachLinksHtml, STATUSES } from "./candidate";
+import { contactQueue, meetingsOn, type Workspace, type WorkspaceCity } from "./workspace";
+import "./recruiting.css";
+
+export interface View {
+  tab: string;
+  /** Empty for all. */
+  city: string;
+  cityQuery: string;
+  candidateQuery: string;
+  day: string;
+  page: number;
+}
+
+const PAGE_SIZE = 60;
+const CALL_LABELS = { due: "Пора связаться", today: "Перезвонить сегодня", later: "Перезвонить" };
+
+export const MARKS = [
+  { status: "confirmed", label: "Подтвердить" },
+  { status: "completed", label: "Пришёл" },
+  { status: "no_show", label: "Не пришёл" },
+] as const;
+
+const messageHtml = (title: string) => emptyHtml({ icon: "map-pinned", title });
+
+/** Never the device's own time: it would pass for the city's. */
+function localTime(timezone: string): string {
+  try {
+    if (timezone) return cityWallClock(timezone).time;
+  } catch {
+    // The zone is one that this browser does not know.
+  }
+  return "Время недоступно";
+}
+
+function totalsHtml(cities: readonly WorkspaceCity[]): Html {
+  const total = (name: "interviewsToday" | "interviewsTomorrow") =>
+    cities.length > 0 ? sumOf(cities, ({ stats }) => stats[name]) : "—";
+  return stripHtml([
+    {
+      caption: "Встреч сегодня",
+      icon: "calendar-clock",
+      figure: total("interviewsToday"),
+      note: "По выбранным городам",
+    },
+    {
+      caption: "Встреч завтра",
+      icon: "calendar",
+      figure: total("interviewsTomorrow"),
+      note: "Отменённые встречи не учитываются",
+    },
+  ]);
+}
+
+function cityCardHtml({ code, title, timezone, today, tomorrow, stats }: WorkspaceCity): Html {
+  const action = (name: string) => ({ "data-rco-action": name, "data-city": code });
+  const day = (scope: string, caption: string, date: string, figure: number) =>
+    tileHtml({
+      caption,
+      figure,
+      change: icon("arrow-up-right"),
+      note: formatShortDate(date),
+      press: { ...action("list"), "data-scope": scope },
+    });
+  return html`<article class="card stack rco-city" data-key="${code}" tabindex="-1">
+    <header>
+      <div><p class="note">Найм команды</p><h3 class="title">${title}</h3></div>
+      <div title="${timezone || "Часовой пояс недоступен"}"><p class="note">Местное время</p><time class="title">${localTime(timezone)}</time></div>
+    </header>
+    <div class="rco-days">
+      ${day("today", "Сегодня", today, stats.interviewsToday)}${day("tomorrow", "Завтра", tomorrow, stats.interviewsTomorrow)}
+    </div>
+    <footer>
+      ${buttonHtml({ label: "Записать кандидата", icon: "calendar-plus", marks: action("record") })}
+      ${buttonHtml({ label: "+ Лид", marks: action("lead") })}
+    </footer>
+  </article>`;
+}
+
+function citiesHtml(workspace: Workspace | undefined, query: string): Html {
+  const needle = query.trim().toLocaleLowerCase("ru");
+  const found = workspace?.cities.filter(({ title, code }) =>
+    `${title} ${code}`.toLocaleLowerCase("ru").includes(needle),
+  );
+  if (found?.length) return panelGridHtml(found.map(cityCardHtml));
+  if (needle) return messageHtml("Город не найден. Измените поиск.");
+  return messageHtml(workspace ? "Нет доступных городов." : "Города ещё не загружены.");
+}
+
+function personRowHtml(record: Candidate): Html {
+  const { kind, card } = record;
+  const { label, tone } = STATUSES[card.status];
+  const button = (text: string, marks: Record<string, string | boolean>) =>
+    buttonHtml({ label: text, isSmall: true, marks: { "data-record": keyOf(record), ...marks } });
+  const what =
+    kind === "lead"
+      ? "Лид"
+      : html`<span>Собеседование</span> <b>${formatShortDate(card.scheduledDate)} ${card.time}</b>`;
+  const callback =
+    kind === "lead" &&
+    card.callbackAt &&
+    html`<p class="${record.call === "due" ? "tone-warn" : ""}">${dotted([CALL_LABELS[record.call ?? "later"], card.callbackAt])}</p>`;
+  const marks =
+    kind === "interview" &&
+    card.status !== "cancelled" &&
+    html`<div class="toolbar">${MARKS.map(({ status, label: text }) =>
+      button(text, { "data-rco-action": "mark", "data-status": status, disabled: status === card.status }),
+    )}</div>`;
+  return html`<article class="board-row rco-person" data-key="${keyOf(record)}" tabindex="-1">
+    <div class="rco-person-text">
+      <p class="toolbar">${nameHtml(card)}${chipHtml(label, tone)}</p>
+      <p>${dotted([card.cityName || card.cityCode, what])}</p>
+      <p class="note">${contactLineHtml(card)}</p>
+      ${callback}
+      ${record.isDuplicate && html`<p class="tone-warn">Есть другие записи с этим телефоном. Проверьте кандидата перед записью.</p>`}
+    </div>
+    <div class="rco-person-actions">
+      <div class="toolbar">${reachLinksHtml(card)}${button(kind === "lead" ? "К лидам" : "К собеседованиям", { "data-rco-action": "open" })}</div>
+      ${marks}
+    </div>
+  </article>`;
+}
+
+function peopleHtml(records: readonly Candidate[], wanted: number, filters?: HtmlValue): Html {
+  const { items, number, pages, start, total } = pageOf(records, wanted, PAGE_SIZE);
+  const step = (label: string, page: number) =>
+    buttonHtml({
+      label,
+      kind: "quiet",
+      isSmall: true,
+      marks: { "data-rco-page": page, disabled: page < 1 || page > pages },
+    });
+  return boardHtml({
+    label: "Кандидаты",
+    filters,
+    rows:
+      total > 0 ? items.map(personRowHtml) : emptyHtml({ icon: "search", title: "Нет записей по выбранным условиям." }),
+    foot: html`<span role="status"><span>${`Всего: ${total}`}</span>${total > 0 && ` · ${start + 1}–${start + items.length}`}</span>
+      <span class="push">${step("Назад", number - 1)}${step("Далее", number + 1)}</span>`,
+  });
+}
+
+function worklistHtml(workspace: Workspace, { day, page }: View): Html {
+  const queue = contactQueue(workspace);
+  const days = segmentsHtml({
+    label: "Рабочий список",
+    mark: "data-rco-day",
+    chosen: day,
+    choices: [
+      { value: "today", label: "Встречи сегодня" },
+      { value: "tomorrow", label: "Встречи завтра" },
+      { value: "contacts", label: `Связаться · ${queue.length}` },
+    ],
+  });
+  return peopleHtml(day === "today" || day === "tomorrow" ? meetingsOn(workspace, day) : queue, page, days);
+}
+
+function resultsHtml({ cities }: Workspace): Html {
+  const blocks = cities.map(({ code, title, today, stats }) =>
+    panelHtml({
+      title,
+      note: formatShortDate(today),
+      marks: { "data-key": code },
+      body: factsHtml([
+        ["Новых лидов сегодня", stats.newLeadsToday],
+        ["Встреч назначено на сегодня", stats.interviewsToday],
+        ["Пришли из этих встреч", stats.completedToday],
+      ]),
+      foot: `Подтверждены: ${stats.confirmedToday} · Не пришли: ${stats.noShowToday}`,
+    }),
+  );
+  return html`<p class="caption">По выбранным городам, за календарное сегодня каждого города. Новые лиды, назначенные на сегодня встречи и явка — разные записи, не когортная конверсия и не личные показатели рекрутера.</p>
+    ${panelGridHtml(blocks)}`;
+}
+
+function bodyHtml(workspace: Workspace | undefined, view: View): Html {
+  if (view.tab === "cities") return citiesHtml(workspace, view.cityQuery);
+  if (!workspace) return messageHtml("Данные ещё не загружены. Обновите сводку.");
+  if (view.tab === "today") return worklistHtml(workspace, view);
+  if (view.tab === "results") return resultsHtml(workspace);
+  const found = workspace.records.filter((record) => matchesQuery(record, view.candidateQuery));
+  return peopleHtml(found, view.page);
+}
+
+/** `workspace` is already narrowed to the chosen city. */
+export function contentHtml(workspace: Workspace | undefined, view: View): Html {
+  return html`${totalsHtml(workspace?.cities ?? [])}${bodyHtml(workspace, view)}`;
+}

@@ -1,0 +1,144 @@
+import type { HiringSource } from "../../../contracts/hiring";
+import type { Host } from "../../../contracts/host";
+import type { Html } from "../../../contracts/html";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { classes, marksHtml } from "../../../lib/dom/marks";
+import { patch, patchList } from "../../../lib/dom/patch";
+import { newClientKey } from "../../../lib/net/client-key";
+import { bindActions } from "../../../lib/screen/actions";
+import { createCommand } from "../../../lib/screen/command";
+import { createForm } from "../../../lib/screen/form";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+import { report } from "../../../lib/screen/outcome";
+import { publishHiringChange } from "../reads/changes";
+import { type CityCatalog, createCatalog } from "../sources/catalog";
+
+const SOURCE_ICONS: Readonly<Record<string, { icon: string }>> = {
+  site: { icon: "globe-2" },
+  aggressive: { icon: "megaphone" },
+  referral: { icon: "users-round" },
+  social: { icon: "share-2" },
+  outdoor: { icon: "signpost" },
+  other: { icon: "shapes" },
+  unspecified: { icon: "circle-help" },
+};
+
+function rowHtml(source: HiringSource, { canEdit, city }: CityCatalog): Html {
+  const { id, code, label, builtin, enabled } = source;
+  const isEditable = canEdit && source.editable && !builtin;
+  const brand = globalThis.TarkelDateContactUtils?.serviceBrandHtml(code);
+  const shared = source.scope === "global" && !isEditable ? "Общий источник · только просмотр" : code;
+  return html`<div class="${classes("hire-source-row", !enabled && "is-disabled")}" data-city="${city}"
+    data-hire-source-row="${code}" data-hire-source-id="${id}" data-hire-source-editable="${Number(isEditable)}">
+    <span class="${classes("hire-source-icon", Boolean(brand?.markup) && "is-brand")}" data-source-code="${code.toLowerCase()}">${
+      brand?.markup ? brand : icon(SOURCE_ICONS[code.toLowerCase()]?.icon ?? "radio-tower")
+    }</span>
+    <div class="field">
+      <input class="input" name="label" value="${label}" maxlength="80" autocomplete="off"
+        aria-label="${`Название источника ${label}`}"${marksHtml({ disabled: !isEditable })}>
+      <span class="note">${builtin ? "Системный источник · защищён" : shared}</span>
+    </div>
+    <label class="choice hire-source-enabled" title="${enabled ? "Источник включён" : "Источник выключен"}">
+      <input class="switch" type="checkbox"${marksHtml({ checked: enabled, disabled: !isEditable })}>
+      <span class="when-on">Включён</span><span class="when-off">Выключен</span>
+    </label>
+    ${isEditable && buttonHtml({ label: "Сохранить", icon: "save", marks: { "data-hire-source-save": id } })}
+  </div>`;
+}
+
+function stateHtml(isLoading: boolean, catalog: CityCatalog | undefined): Html {
+  if (isLoading || !catalog) return html`${icon("loader-circle")}<span>Загружаем каталог…</span>`;
+  if (!catalog.error)
+    return html`${catalog.sources.length === 0 && [icon("circle-help"), html`<span>Источников пока нет</span>`]}`;
+  const retry = buttonHtml({ label: "Повторить", isSmall: true, marks: { "data-hire-sources-refresh": true } });
+  return html`${icon("cloud-off")}<span>${catalog.error}</span>${retry}`;
+}
+
+export function createSourcesSection(host: Host) {
+  const elements = findElements({
+    hiringSourcesTabBtn: "button",
+    hiringSourcesSettings: "element",
+    hiringSourcesState: "element",
+    hiringSourcesList: "element",
+    hiringSourceCreate: "form",
+  });
+  const catalog = createCatalog(host);
+  const add = createCommand(host, { failure: "Не удалось добавить" });
+  const save = createCommand(host, { failure: "Не удалось сохранить" });
+  let loads = 0;
+  /** A new source whose answer was lost keeps its code, so that the repeat does not make a second. */
+  let unanswered: { city: string; label: string; code: string } | undefined;
+
+  function renderHiringSourcesSettings(): void {
+    const held = catalog.held();
+    // While another city's catalogue is on its way, the open tab must not vanish.
+    if (held && !held.error) elements.hiringSourcesTabBtn.hidden = !held.canEdit;
+    elements.hiringSourceCreate.hidden = !held?.canEdit;
+    const state = stateHtml(loads > 0, held);
+    patch(elements.hiringSourcesState, state);
+    elements.hiringSourcesState.hidden = state.markup === "";
+    patchList(
+      elements.hiringSourcesList,
+      held?.sources.map((source) => ({ key: `${held.city} ${source.id}`, content: rowHtml(source, held) })) ?? [],
+    );
+  }
+
+  async function load({ force = false } = {}): Promise<void> {
+    loads += 1;
+    renderHiringSourcesSettings();
+    await catalog.load({ force });
+    loads -= 1;
+    renderHiringSourcesSettings();
+  }
+
+  function changed(city: string): Promise<void> {
+    catalog.outdate();
+    publishHiringChange(host, { source: "settings", city, resources: ["leads", "interviews"], action: "sources" });
+    return load({ force: true });
+  }
+
+  async function saveCustomSource(id: string, control: HTMLElement): Promise<void> {
+    const row = control.closest<HTMLElement>("[data-hire-source-row]");
+    const label = row?.querySelector<HTMLInputElement>("[name=label]")?.value.trim();
+    if (!row || !label) return host.toast("Название источника не может быть пустым", "error");
+    const { city = "" } = row.dataset;
+    const body = { city, scope: "city", title: label, label, enabled: row.querySelector(":checked") !== null };
+    const outcome = await save.send({
+      path: `/api/hiring/sources/${encodeURIComponent(id)}`,
+      method: "PATCH",
+      body,
+      control,
+    });
+    if (outcome.kind === "accepted") await changed(city);
+    report(host, outcome, "Источник обновлён");
+  }
+
+  const form = createForm(host, elements.hiringSourceCreate, {
+    read: (fields) => ({
+      city: host.city.code(),
+      label: fields.text("label", "Название источника не может быть пустым"),
+    }),
+    async send({ city, label }) {
+      const earlier = unanswered?.city === city && unanswered.label === label ? unanswered.code : undefined;
+      const code = earlier ?? `custom-${newClientKey().replaceAll("-", "").slice(0, 24)}`;
+      const body = { city, scope: "city", code, title: label, label };
+      const outcome = await add.send({ path: "/api/hiring/sources", body });
+      unanswered = outcome.kind === "unanswered" ? { city, label, code } : undefined;
+      return outcome;
+    },
+    success: false,
+    async done(outcome, { values }) {
+      if (!form.isDirty()) elements.hiringSourceCreate.reset();
+      await changed(values.city);
+      report(host, outcome, "Источник добавлен");
+    },
+  });
+
+  bindActions(host, elements.hiringSourcesSettings, {
+    click: { "hire-sources-refresh": () => load({ force: true }), "hire-source-save": saveCustomSource },
+  });
+  addEventListener("tarkel:city-changed", () => host.state.route === "settings" && load(), { signal: host.signal });
+  return { load };
+}
