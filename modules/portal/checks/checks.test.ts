@@ -140,6 +140,21 @@ test.each([403, 503])(
   },
 );
 
+test("a check left over from the city before a move is given up after a question, and the next one goes", async () => {
+  const { server } = await openChecks();
+  const actor = `emp:${server.account("photographer").employeeId}`;
+  const made = { client_key: "before-the-move", source_event_at: "2026-07-15T10:00:00Z", expected_actor: actor };
+  writeDurable(INTENT_PREFIX + actor, JSON.stringify({ ...made, amount: 800, expected_city: "primorsk" }));
+  await openDialog();
+  press("[data-new-check-intent]");
+  await expect.poll(() => textOf("#confirmDialog[open]")).toContain("Чек из прежнего города");
+  expect(durableKeys(INTENT_PREFIX)).toHaveLength(1);
+  press("#confirmOkBtn");
+  await expect.poll(() => durableKeys(INTENT_PREFIX)).toEqual([]);
+  await punch("500");
+  await expect.poll(() => entered(server)).toEqual([500]);
+});
+
 test("a restored check that the outbox delivers under the open dialog is not entered again", async () => {
   const { server, setOnline } = await openChecks();
   setOnline(false);

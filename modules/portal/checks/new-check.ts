@@ -18,6 +18,8 @@ export const RESTORED = "Восстановлен неподтверждённы
 const ANOTHER_AMOUNT =
   "Предыдущий чек ещё не подтверждён. Повтори исходную сумму или сверь её с сервером перед новым чеком.";
 const ANOTHER_CITY = "Исходный город старого чека не подтверждён. Нужна ручная сверка; сумма и ключ сохранены";
+const GIVE_UP =
+  "Чек из прежнего города отправить нельзя. Сначала сверь его сумму с руководителем. Убрать его с устройства?";
 const UNPROVEN = "Подтверждение чека не удалось проверить. Исходная сумма и ключ сохранены для повтора";
 const QUEUED = "Чек ожидает подтверждения · сохранён на устройстве";
 const SAVED = "Чек сохранён";
@@ -67,7 +69,10 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     const isQueued = async () => (await queuedWrites(CHECK_PATH)).some(({ body }) => body.client_key === key);
     const isStored = storedIntent()?.client_key === key;
     if (isStored && !checkIntent.isRefused(actor, key) && !isListed(key) && !(await isQueued())) {
-      throw new Error("Сначала сверь или повтори предыдущий чек. Его подтверждение ещё не получено.");
+      if (intent.expected_city === host.state.profile?.city)
+        throw new Error("Сначала сверь или повтори предыдущий чек. Его подтверждение ещё не получено.");
+      // After a move it can never be repeated, and would hold up every later check of this device.
+      if (!(await host.confirm(GIVE_UP))) return;
     }
     if (!isStillOwner(intent) || dialog.isBusy() || shown !== intent) return;
     checkIntent.clear(actor, key);

@@ -31,7 +31,7 @@ function checkHtml(
 ): Html {
   const isChecking = panel !== undefined && !panel.preview && !panel.error;
   const marks = { "data-dup-preview": true, "aria-expanded": String(Boolean(panel)), "aria-busy": String(isChecking) };
-  return html`<div class="dup-member">
+  return html`<div class="dup-member is-check">
       <p class="note">${keepReason || "Основная выбрана по подтверждённым контактам, полноте карточки и истории активности."}</p>
       ${buttonHtml({ label: panel && !isChecking ? "Скрыть проверку" : "Проверить перенос", marks })}
     </div>
