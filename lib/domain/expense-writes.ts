@@ -1,6 +1,6 @@
 import { globals } from "../globals";
 
-const CARD_IN_FLIGHT = '.expense-card[data-id]:is([data-saving="1"], [data-pending="1"])';
+const CARD_IN_FLIGHT = '.expense-card[data-id][data-saving="1"]';
 
 /** An expense that the server has not confirmed yet. */
 export function hasExpenseInFlight(): boolean {

@@ -41,14 +41,26 @@ function overlapHtml({ paidOverlapping }: PayrollRow, { decade }: PayPeriod): Ht
   return noticeHtml({ text, icon: "triangle-alert", tone: "warn" });
 }
 
-function fieldsHtml({ row, period }: Opening, currency: string): Html {
+/** What was paid for a month's decades is paid for the month. */
+function leftToPay({ row, period }: Opening): number {
+  return row.payout - row.paid - (period.decade === "month" ? row.paidOverlapping : 0);
+}
+
+/** Nobody can tell how much of a whole month's payout was meant for this decade, so then no sum is offered. */
+function offeredAmount(opening: Opening): number {
+  const isUnknown = opening.period.decade !== "month" && opening.row.paidOverlapping > 0;
+  return isUnknown ? 0 : Math.max(0, leftToPay(opening));
+}
+
+function fieldsHtml(opening: Opening, currency: string): Html {
+  const { row, period } = opening;
   return html`${personHtml({ name: row.employee || "—", note: payrollPeriodLabel(period) })}
     <div class="dialog-figures">
       <div><span class="caption">К выплате</span><b id="payoutComputed" class="title">${money(row.payout)}</b></div>
       <div><span class="caption">Уже выплачено</span><b id="payoutAlready" class="title">${money(row.paid)}</b></div>
     </div>
     ${overlapHtml(row, period)}
-    ${moneyField({ name: "amount", label: "Сумма выплаты", currency, value: Math.max(0, row.payout - row.paid) })}`;
+    ${moneyField({ name: "amount", label: "Сумма выплаты", currency, value: offeredAmount(opening) })}`;
 }
 
 export function createPayoutDialog({ host, period, reload }: Payroll): (row: PayrollRow) => void {
@@ -94,9 +106,9 @@ export function createPayoutDialog({ host, period, reload }: Payroll): (row: Pay
   });
 
   function updatePayoutRemainder(): void {
-    const row = dialog.subject?.row;
+    const opening = dialog.subject;
     const typed = readMoney(amountField().value);
-    const left = row && "amount" in typed ? row.payout - row.paid - typed.amount : undefined;
+    const left = opening && "amount" in typed ? leftToPay(opening) - typed.amount : undefined;
     paintText(elements.payoutRemain, left === undefined ? "—" : money(left));
     elements.payoutRemain.className = classes((left ?? 0) < 0 && "is-negative", left === 0 && "is-zero-remain");
   }

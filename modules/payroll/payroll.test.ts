@@ -95,6 +95,21 @@ test("the payslip of a decade's row is the month's row, which warns of the decad
   expect(amountIn("#payoutFields .notice-row")).toBe(total);
 });
 
+test("what was paid under another period is not offered for paying again", async () => {
+  const { toasts } = await mountScreen("payroll", "manager");
+  const offered = () =>
+    Number(document.querySelector<HTMLInputElement>("#payoutForm [name=amount]")?.value.replace(/\D/g, ""));
+  const ofSecondDecade = owed();
+  await choose('data-decade="month"');
+  await press(`Выплатить ${NAME}`);
+  expect([offered(), amountIn("#payoutRemain")]).toEqual([ofSecondDecade, 0]);
+  await press("Выплатить");
+  await expect.poll(() => toasts.at(-1)).toContain("Выплата проведена");
+  await choose('data-decade="2"');
+  await press(`Выплатить ${NAME}`);
+  expect([offered(), amountIn("#payoutFields .notice-row")]).toEqual([0, ofSecondDecade]);
+});
+
 test("a payout's comment is corrected in the history", async () => {
   const { toasts } = await mountScreen("payroll", "manager");
   await press("История выплат");

@@ -13,6 +13,7 @@ import { MAX_EXPENSE_FILES, RECEIPT_TYPES, TOO_MANY_FILES } from "./limits";
 import { filesHtml } from "./list";
 import { announceFileChange, filesPath, parseFiles } from "./records";
 import { boardSummary, classicSummary, withProblems } from "./summaries";
+import { askBeforeUnload } from "./unload";
 import type { UploadFiles } from "./upload";
 import { countQueuedExpenseFiles } from "./waiting";
 
@@ -102,6 +103,7 @@ export function createFilesDialog(host: Host, uploadFiles: UploadFiles) {
     },
   });
   addEventListener("tarkel:pwa-outbox-changed", refresh, { signal: host.signal });
+  askBeforeUnload(host, () => progress !== "");
 
   return {
     finbOpenFiles(id: string): Promise<void> {

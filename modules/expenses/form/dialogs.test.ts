@@ -165,3 +165,21 @@ test("an eleventh file and a huge one are named, and staged files are not thrown
   await answer("Закрыть без сохранения?", "#confirmCancelBtn");
   expect(isOpen()).toBe(true);
 });
+
+test("the page asks before it goes while it alone holds a receipt", async () => {
+  const { rejected, switches } = await mountDialogs();
+  const asks = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  await globals.openExpenseDialog();
+  type({ amount: "1000" });
+  drop(pdfs(1));
+  await expect.poll(asks).toBe(true);
+  await save();
+  expect(asks()).toBe(false);
+
+  const slow = switches.hold(UPLOAD);
+  const uploading = globals.finbUploadFiles(rejected.id, pdfs(1));
+  await expect.poll(asks).toBe(true);
+  slow.off();
+  await uploading;
+  expect(asks()).toBe(false);
+});

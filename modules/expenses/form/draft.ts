@@ -1,8 +1,7 @@
 import type { ExpenseFields, ExpenseKind, ExpenseRecord } from "../../../contracts/expenses";
-import { canonCategory, ZERO_AMOUNT } from "../../../lib/domain/expenses";
-import { MAX_AMOUNT } from "../../../lib/domain/money";
+import { canonCategory } from "../../../lib/domain/expenses";
 import type { Fields } from "../../../lib/screen/form-fields";
-import type { MoneyRules } from "../../../lib/screen/money-field";
+import { AMOUNT_RULES } from "../amount";
 import { isHiringExpenseCategory } from "./hiring-category";
 
 /** One opening of the dialog. What is still under way when it closes keeps its own draft, and touches no other. */
@@ -24,8 +23,6 @@ export interface Draft {
   /** The server's copies of files that came from the share sheet. */
   readonly stagedIds: Map<File, string>;
 }
-
-const AMOUNT_RULES: MoneyRules = { zero: ZERO_AMOUNT, negative: true, max: [MAX_AMOUNT, "Слишком большая сумма"] };
 
 export function readExpenseFields(fields: Fields, { kind }: Draft): ExpenseFields {
   const category = canonCategory(fields.text("category"));

@@ -15,6 +15,7 @@ import { expenseCategoryOptionsHtml, loadExpenseCategories, offeredCategory } fr
 import { RECEIPT_TYPES } from "../files/limits";
 import { prepareExpenseFile } from "../files/prepare";
 import { withProblems } from "../files/summaries";
+import { askBeforeUnload } from "../files/unload";
 import type { UploadFiles } from "../files/upload";
 import type { SharedFileDownload } from "../inbox/staged";
 import { createRecognition } from "../recognition/recognize";
@@ -170,6 +171,8 @@ export function createExpenseDialog(host: Host, uploadFiles: UploadFiles) {
       },
     },
   });
+
+  askBeforeUnload(host, () => submitsUnderWay > 0 || Boolean(dialog.subject?.files.length));
 
   return { openExpenseDialog, shareFilesToExpense, isSaving: () => submitsUnderWay > 0 };
 }

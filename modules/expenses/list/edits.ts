@@ -3,20 +3,19 @@ import type { DangerDecision } from "../../../contracts/dialogs";
 import type { ExpenseRecord } from "../../../contracts/expenses";
 import { closest } from "../../../lib/dom/dom";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
-import { canonCategory, ZERO_AMOUNT } from "../../../lib/domain/expenses";
-import { MAX_AMOUNT } from "../../../lib/domain/money";
+import { canonCategory } from "../../../lib/domain/expenses";
 import { asRecord } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import type { Field } from "../../../lib/screen/form-fields";
 import { moneyText, readMoney } from "../../../lib/screen/money-field";
 import { report } from "../../../lib/screen/outcome";
 import { money } from "../../../lib/screen/rail-figures";
+import { AMOUNT_RULES } from "../amount";
 import type { Book, RecordOf } from "../context";
 import { savedRecord, type Writes } from "../writes";
 
 export type Draft = Partial<Pick<ExpenseRecord, "amount" | "comment" | "category">>;
 
-const AMOUNT_RULES = { zero: ZERO_AMOUNT, negative: true, max: [MAX_AMOUNT, "Слишком большая сумма"] } as const;
 /** Long enough for the focus to arrive in the next field, and for a click to land where it was aimed. */
 const REPAINT_AFTER_LEAVING_MS = 120;
 
