@@ -31,6 +31,10 @@ export function weatherFactsHtml(facts: readonly (readonly [label: string, value
   return html`<dl class="weather-facts">${rows}</dl>`;
 }
 
+export function temperatureSpan({ temperatureMinC, temperatureMaxC }: WeatherDay): string {
+  return `${temperatureText(temperatureMinC)}…${temperatureText(temperatureMaxC)}`;
+}
+
 export function intervalsText(day: WeatherDay): string {
   return day.precipitationWindows.length ? rainWindowLabel(day) : "";
 }
@@ -77,7 +81,7 @@ function compactFactsHtml(day: WeatherDay): Html {
 export function dayChip(day: WeatherDay, position: number, compact = false, currentTime = "", zone = ""): Html {
   const window = workWindow(day, currentTime, zone);
   return html`<article class="weather-day" data-key="${day.date}" data-risk="${day.precipitationRisk}">
-    <header><h4>${dateLabel(day.date, position)}</h4>${skyHtml(day.symbolCode)}<strong>${temperatureText(day.temperatureMinC)}…${temperatureText(day.temperatureMaxC)}</strong></header>
+    <header><h4>${dateLabel(day.date, position)}</h4>${skyHtml(day.symbolCode)}<strong>${temperatureSpan(day)}</strong></header>
     <p class="weather-window" data-weather-tone="${window.tone}">${icon("clock")}${!compact && html`<span>Лучшее окно</span>`}<b>${window.label}</b></p>
     ${compact ? compactFactsHtml(day) : fullFactsHtml(day)}
   </article>`;

@@ -1,13 +1,13 @@
 // Home's hero and the shift board's strip.
 import type { Html } from "../../contracts/html";
 import type { WeatherReport } from "../../contracts/weather";
-import { html } from "../../lib/dom/html";
+import { type HtmlValue, html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { operationalAdvice } from "../../lib/domain/weather/advice";
 import { condition } from "../../lib/domain/weather/condition";
-import { amountText, probabilityLabel, temperatureText, windText } from "../../lib/domain/weather/formats";
+import { amountText, dateLabel, probabilityLabel, temperatureText, windText } from "../../lib/domain/weather/formats";
 import { daylight, nextRainHint, riskTitle, workWindow } from "../../lib/domain/weather/work-window";
-import { dayChip, intervalsText, peakText, weatherFactsHtml } from "./day-card";
+import { dayChip, intervalsText, peakText, temperatureSpan, weatherFactsHtml } from "./day-card";
 import { joined, skyHtml, sourceHtml, updateHtml } from "./parts";
 
 const SHOWN_DAYS = 3;
@@ -34,29 +34,70 @@ function daysHtml({ days, current, city }: WeatherReport, compact: boolean): Htm
 }
 
 function currentHtml({ current: now, city }: WeatherReport): Html {
-  const amount = now.precipitationAmountNextHourMm;
-  const nextHour = joined(amount === null ? "" : amountText(amount), probabilityLabel(now.precipitationProbabilityPct));
-  return html`<div class="weather-current">
-    ${skyHtml(now.symbolCode)}
-    <h3 class="caption">Погода · ${city.title || "город"}</h3>
-    <strong>${temperatureText(now.temperatureC)}</strong>
-    <p>${joined(condition(now.symbolCode).label, `ощущается ${temperatureText(now.feelsLikeC)}`, `ветер ${windText(now.windSpeedKph)}`)}</p>
-    ${nextHour && html`<p class="note"><span>Ближайший час:</span> <span>${nextHour}</span></p>`}
-  </div>`;
+  return html`<span class="weather-current">
+    ${skyHtml(now.symbolCode)}<strong>${temperatureText(now.temperatureC)}</strong>
+    <span class="weather-lines">
+      <b>Погода · ${city.title || "город"}</b>
+      <small class="note">${conditionsText(now)}</small>
+    </span>
+  </span>`;
 }
 
-function decisionHtml(report: WeatherReport): Html {
+function conditionsText({ symbolCode, feelsLikeC, windSpeedKph }: WeatherReport["current"]): string {
+  return joined(
+    condition(symbolCode).label,
+    `ощущается ${temperatureText(feelsLikeC)}`,
+    `ветер ${windText(windSpeedKph)}`,
+  );
+}
+
+function nextHourHtml({ current: now }: WeatherReport): HtmlValue {
+  const amount = now.precipitationAmountNextHourMm;
+  const nextHour = joined(amount === null ? "" : amountText(amount), probabilityLabel(now.precipitationProbabilityPct));
+  return nextHour && html`<p class="note"><span>Ближайший час:</span> <span>${nextHour}</span></p>`;
+}
+
+function decisionOf(report: WeatherReport) {
   const { today, current, city } = report;
   const window = workWindow(today, current.time, city.timezone);
   const advice = operationalAdvice(report, window);
+  return {
+    ...advice,
+    caption: joined(
+      "Условия для смены",
+      window.reason === "after_sunset" ? "световой день завершён" : riskTitle(today),
+    ),
+    title: advice.tone === "danger" || window.start === null ? advice.title : `Лучшее окно: ${window.label}`,
+  };
+}
+
+type Decision = ReturnType<typeof decisionOf>;
+
+function verdictHtml({ tone, icon: name, caption, title }: Decision): Html {
+  return html`<span class="weather-verdict" data-weather-tone="${tone}">
+    ${icon(name)}<span class="weather-lines"><b>${title}</b><small class="note">${caption}</small></span>
+  </span>`;
+}
+
+function outlookHtml({ days }: WeatherReport): Html {
+  const brief = days.slice(0, SHOWN_DAYS).map(
+    (day, position) => html`<span>${skyHtml(day.symbolCode)}<span class="weather-lines">
+      <b>${temperatureSpan(day)}</b><small class="note">${dateLabel(day.date, position)}</small>
+    </span></span>`,
+  );
+  return html`<span class="weather-outlook">${brief}</span>`;
+}
+
+function adviceHtml(report: WeatherReport, { tone, caption, text }: Decision): Html {
+  const { today, current, city } = report;
   const light = daylight(today);
   const rainHint = nextRainHint(today, city.timezone, current.time);
-  return html`<section class="weather-decision" data-weather-tone="${advice.tone}" aria-label="Анализ погоды для смены">
-    ${icon(advice.icon)}
+  return html`<section class="weather-decision" data-weather-tone="${tone}" aria-label="Анализ погоды для смены">
     <div class="weather-advice">
-      <small class="caption">${joined("Условия для смены", window.reason === "after_sunset" ? "световой день завершён" : riskTitle(today))}</small>
-      <strong class="title">${advice.tone === "danger" || window.start === null ? advice.title : `Лучшее окно: ${window.label}`}</strong>
-      <p><span>${advice.text}</span>${rainHint && html` <span>${rainHint}</span>`}</p>
+      <small class="caption weather-unfitted">${caption}</small>
+      <p><span>${text}</span>${rainHint && html` <span>${rainHint}</span>`}</p>
+      <p class="note weather-unfitted">${conditionsText(current)}</p>
+      ${nextHourHtml(report)}
     </div>
     <a class="btn btn-sm" href="#shifts">Открыть смены</a>
     ${weatherFactsHtml([
@@ -68,12 +109,21 @@ function decisionHtml(report: WeatherReport): Html {
   </section>`;
 }
 
+/** One line until it is unfolded: it stands above the takings, which must show without scrolling. */
 export function heroHtml(report: WeatherReport): Html {
   if (!report.available) return unavailableHtml();
-  return html`<div class="panel weather-hero">
-    ${currentHtml(report)}${decisionHtml(report)}${daysHtml(report, false)}
-    <footer class="note">${updateHtml(report)}${attributionHtml(report)}</footer>
-  </div>`;
+  const decision = decisionOf(report);
+  return html`<details class="panel weather-hero">
+    <summary>
+      ${currentHtml(report)}${verdictHtml(decision)}${outlookHtml(report)}
+      ${report.stale && html`<span class="weather-update is-stale" role="img" title="Сохранённый прогноз" aria-label="Сохранённый прогноз">${icon("history")}</span>`}
+      ${icon("chevron-down", "weather-fold")}
+    </summary>
+    <div class="weather-unfolded">
+      ${adviceHtml(report, decision)}${daysHtml(report, false)}
+      <footer class="note">${updateHtml(report)}${attributionHtml(report)}</footer>
+    </div>
+  </details>`;
 }
 
 export function shiftStripHtml(report: WeatherReport): Html {

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { HomeDashboardReply, MyDayReply } from "../../contracts/home";
 import { sumOf } from "../../lib/domain/money";
 import { cityByCode } from "../ground/rights";
+import { leadsOf } from "../hiring/records";
 import { startInProcess, TEST_DATE } from "../in-process";
 import { dayOf, peekDay } from "../workday/days";
 import { openWorkday } from "../workday/workday.fixture";
@@ -57,6 +58,18 @@ test("a regional manager is told nothing of other cities", async () => {
   expect(myDay).toMatchObject({ view: "regional", split: null });
   expect(dashboard.cities).toHaveLength(2);
   expect(JSON.stringify([dashboard, myDay])).not.toMatch(/severogorsk|Северогорск/);
+});
+
+test("a lead that is to be called back leaves the new ones for the checklist", async () => {
+  const server = startInProcess();
+  async function counts(): Promise<number[]> {
+    const { dashboard, myDay } = await homeOf(server, "manager");
+    return [dashboard.attention.newLeads, sumOf(myDay.checklist.leadsCallback, ({ count }) => count)];
+  }
+  const [fresh = 0, waiting = 0] = await counts();
+  const lead = leadsOf(cityByCode(server.world, "severogorsk")).find(({ status }) => status === "new");
+  if (lead) lead.status = "callback";
+  expect(await counts()).toEqual([fresh - 1, waiting + 1]);
 });
 
 test("an unclosed day is listed until it is closed, and the running one from the next morning", async () => {

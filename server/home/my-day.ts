@@ -16,7 +16,7 @@ import { partnersIn } from "../director/settlement";
 import type { Call } from "../ground/call";
 import { isManagement, visibleCities } from "../ground/rights";
 import type { Account, City } from "../ground/world";
-import { interviewsOf, newLeadCount } from "../hiring/records";
+import { interviewsOf, isOpen, leadsOf } from "../hiring/records";
 import { uncalledCount } from "../shifts/places";
 import { workOn } from "../summary/periods";
 import { alertsOf, unclosedDays } from "./alerts";
@@ -51,13 +51,18 @@ function snapshotOf({ date, counted }: NetworkDay): MyDaySnapshot {
 /** Today's and tomorrow's that are still to be held, by the city's own calendar whichever date Home shows. */
 function interviewsSoon(city: City): MyDayChecklist["interviewsSoon"] {
   const today = cityDateIso(city.timezone, new Date(city.world.now()));
-  const awaited = interviewsOf(city).filter(({ status }) => status === "planned" || status === "confirmed");
+  const awaited = interviewsOf(city).filter(isOpen);
   return (["today", "tomorrow"] as const).flatMap((when, daysAhead) =>
     awaited
       .filter(({ scheduledDate }) => scheduledDate === addDaysIso(today, daysAhead))
       .sort((a, b) => a.time.localeCompare(b.time))
       .map(({ name, time }) => ({ ...named(city), name, when, time })),
   );
+}
+
+/** The leads' own column «Перезвонить». New ones have their count on the dashboard. */
+function callbackCount(city: City): number {
+  return leadsOf(city).filter(({ status }) => status === "callback").length;
 }
 
 function checklistOf(cities: readonly City[]): MyDayChecklist {
@@ -68,9 +73,11 @@ function checklistOf(cities: readonly City[]): MyDayChecklist {
       revenue: ofShifts.baseSum,
       currencyCode: city.currencyCode,
     })),
-    leadsCallback: cities.map((city) => ({ ...named(city), count: newLeadCount(city) })).filter(({ count }) => count),
+    leadsCallback: cities.map((city) => ({ ...named(city), count: callbackCount(city) })).filter(({ count }) => count),
     interviewsSoon: cities.flatMap(interviewsSoon),
-    shiftsUncalled: cities.map((city) => ({ ...named(city), openSlots: uncalledCount(city) })).filter(({ openSlots }) => openSlots),
+    shiftsUncalled: cities
+      .map((city) => ({ ...named(city), openSlots: uncalledCount(city) }))
+      .filter(({ openSlots }) => openSlots),
   };
 }
 

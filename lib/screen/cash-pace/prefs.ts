@@ -49,10 +49,6 @@ export function saveCashPacePrefs(state: PrefsState, next: { [Name in keyof Cash
   return prefs;
 }
 
-export function cashPaceRequestKey({ mode, period, target }: CashPacePrefs): string {
-  return [mode, period, target].join("|");
-}
-
 /** It names no date: the pace is always that of this minute. */
 export function cashPaceUrl({ mode, period }: CashPacePrefs): string {
   return `/api/dashboard/cash-pace?mode=${mode}&period=${period}`;

@@ -7,9 +7,6 @@ import type { Home } from "../context";
 export function bindClassicClicks(home: Home, root: HTMLElement): void {
   const { host } = home;
 
-  /** Without its dialog, the section's own page says that it is not there. */
-  const openOrGo = (open: (() => unknown) | undefined, route: string) => (open ? open() : host.navigate(route));
-
   async function addShift(): Promise<void> {
     if (await globals.openBusinessDate(home.date())) await host.reveal("today", { kind: "new-shift" });
   }
@@ -18,12 +15,12 @@ export function bindClassicClicks(home: Home, root: HTMLElement): void {
     exit: addShift,
     expense: () => globals.openExpenseDialog("expense"),
     ad: () => globals.openExpenseDialog("ad"),
-    interview: () => openOrGo(globals.openInterviewDialog, "interviews"),
-    lead: () => openOrGo(globals.openLeadDialog, "leads"),
+    interview: () => globals.openInterviewDialog(),
+    lead: () => globals.openLeadDialog?.(),
   };
 
   function openEmployee(id: string, { dataset: { mydayCity: city = "" } }: HTMLElement): unknown {
-    if (!id || !globals.openEmployeeAnalytics || !globals.canSeeAnalytics()) return enterCity(host, city, "team");
+    if (!id || !globals.canSeeAnalytics()) return enterCity(host, city, "team");
     return globals.openEmployeeAnalytics({ id }, city ? { city } : undefined);
   }
 
