@@ -1,4 +1,5 @@
 import { defineScreen } from "../../lib/define-entry";
+import { isNarrowScreen } from "../../lib/dom/dom";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
@@ -100,7 +101,6 @@ export default defineScreen({
     return {
       open() {
         isOpen = true;
-        document.body.classList.add("dirb-is-open");
         state.dirView ??= storedDirView();
         state.dirMonth ||= host.city.today().slice(0, 7);
         renderDirBeta();
@@ -110,9 +110,10 @@ export default defineScreen({
       edits: EDITS,
       isEditing,
       add: dirbAddMenu,
+      // A laptop has «Добавить» in the view bar; the floating «+» would only lie over the rows' sums and buttons.
+      canAdd: isNarrowScreen,
       close() {
         isOpen = false;
-        document.body.classList.remove("dirb-is-open");
         for (const part of partsOf(reads.view())) part.leave?.();
         reads.leave();
       },
