@@ -26,8 +26,8 @@ async function changePassword(page: Page, current: string, next: string, repeate
 }
 
 for (const [login, tabs] of [
-  ["owner", [...PERSONAL_TABS, ACCESS_TAB, "Геймификация", "Категории расходов", "Допродажи"]],
-  ["admin", [...PERSONAL_TABS, ACCESS_TAB]],
+  ["owner", [...PERSONAL_TABS, ACCESS_TAB, "Геймификация", "Категории расходов", "Найм", "Допродажи"]],
+  ["admin", [...PERSONAL_TABS, ACCESS_TAB, "Найм"]],
   ["manager", PERSONAL_TABS],
   ["regional", [...PERSONAL_TABS, ACCESS_TAB]],
   ["observer", PERSONAL_TABS],

@@ -21,7 +21,7 @@ async function openTab() {
 
 test("a manager has no such tab", async () => {
   await mountScreen("settings", "manager");
-  expect(document.getElementById("hiringSourcesTabBtn")).toBeNull();
+  expect(document.getElementById("hiringSourcesTabBtn")?.hidden).toBe(true);
 });
 
 test("a source is added once although its answer was lost, and the lead form offers it", async () => {
