@@ -106,7 +106,30 @@ test("the later of two managers is told, keeps what was typed, and can save agai
   );
   expect([typedIn("phone"), slot.phone === "9001112233"]).toEqual(["9001112233", false]);
   expect(await save()).toBe(CONFIRMED);
-  expect([slot.phone, await globalThis.TarkelPWA?.pwaQueueAll()]).toEqual(["9001112233", []]);
+  expect([slot.phone, slot.status, await globalThis.TarkelPWA?.pwaQueueAll()]).toEqual(["9001112233", "no_answer", []]);
+});
+
+test("behind a waiting booking a doubled one is not queued, and a colleague's change stops no other", async () => {
+  const { server, reload } = await mountScreen("shifts", "manager");
+  async function book(name: string): Promise<void> {
+    await click(`[data-sfb-day="${SUNDAY}"] button[data-add]`);
+    await type("Имя", name);
+    await click("#shiftSlotSave");
+  }
+  const held = server.switches.hold({ ...SAVE, login: "manager" });
+  await book("Первый");
+  await held.hit;
+  await click("#closeShiftSlotDialog");
+  await server.api("admin").post(SAVE.path, { city, name: "Второй", slot_date: SUNDAY, slot_time: "11:00" });
+  await reload();
+  await book("второй");
+  await until(() => textOf("#shiftSlotForm [data-form-problem]") === "Этот человек уже записан на это время");
+  await type("Имя", "Третий");
+  await click("#shiftSlotSave");
+  await until(() => all("#shiftSlotReceipt[data-state=waiting]").length);
+  held.off();
+  await until(() => textOf("#shiftSlotReceipt") === CONFIRMED);
+  expect(slotsOn(homeOf(server), SUNDAY).map(({ name }) => name)).toEqual(["Второй", "Первый", "Третий"]);
 });
 
 test("a refused quick status is removed from the board's card, and the next one counts among the risks", async () => {

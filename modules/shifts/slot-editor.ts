@@ -3,7 +3,8 @@ import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { paint, paintText } from "../../lib/dom/paint";
 import { weekdayIndex } from "../../lib/domain/calendar";
-import { telHref, validatePhone } from "../../lib/domain/phone";
+import { nameKey } from "../../lib/domain/checks";
+import { telHref, validatePhone, waPhone } from "../../lib/domain/phone";
 import { SHIFT_DAYS, SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
 import { asText } from "../../lib/parse";
@@ -13,7 +14,7 @@ import { type Fields, fieldOf } from "../../lib/screen/form-fields";
 import { isFailed } from "../../lib/screen/outcome";
 import type { Board } from "./context";
 import { createFormReceipt } from "./form-receipt";
-import { dayDotMonth, weekEntityKey } from "./week";
+import { dayDotMonth, slotsAt, type Week, weekEntityKey } from "./week";
 import { refusal } from "./writes";
 
 interface Editing {
@@ -23,6 +24,8 @@ interface Editing {
   saved?: { id: string; baseline: unknown };
 }
 
+const FIELD_NAMES = ["name", "phone", "status", "slot_time"] as const;
+
 const savedOf = (slot: ShiftSlot | undefined) => slot && { id: slot.id, baseline: slot._offlineCurrent };
 const optionHtml = (value: string, label = value) => html`<option value="${value}">${label}</option>`;
 
@@ -31,6 +34,13 @@ function readSlot(fields: Fields) {
   const phone = validatePhone(fields.text("phone"));
   if (!phone.ok) fields.refuse(phone.error, "phone");
   return { name, phone: phone.value, status: fields.text("status"), slot_time: fields.text("slot_time") };
+}
+
+/** A week's new bookings wait in one chain, where a doubled one would hold up the rest. Namesakes are for the server to judge. */
+function isBooked(week: Week, date: string, { name, phone, slot_time }: ReturnType<typeof readSlot>): boolean {
+  return slotsAt(week.slots, date, slot_time).some(
+    (slot) => nameKey(slot.name) === nameKey(name) && waPhone(slot.phone) === waPhone(phone),
+  );
 }
 
 export function createSlotEditor(board: Board) {
@@ -47,14 +57,22 @@ export function createSlotEditor(board: Board) {
     deleteShiftSlotButton: "button",
   });
   const field = (name: string) => fieldOf(elements.shiftSlotForm, name);
+  /** What the form last knew to be on the server. */
+  let stored: Partial<Record<(typeof FIELD_NAMES)[number], unknown>> = {};
 
   const receipt = createFormReceipt(host, elements.shiftSlotReceipt, {
-    confirmed: ({ id, baseline }) => id && adopt({ id, baseline }),
+    confirmed({ id, baseline, body }) {
+      stored = body;
+      if (id) adopt({ id, baseline });
+    },
     async refused() {
       const { subject } = dialog;
       const isFresh = await board.reload();
+      if (!isFresh || !subject?.saved || subject !== dialog.subject) return;
+      const slot = board.slotById(subject.saved.id);
+      if (slot) takeUntouchedFrom(slot);
       // A slot that a colleague has deleted can be saved again as a new one.
-      if (isFresh && subject?.saved && subject === dialog.subject) adopt(savedOf(board.slotById(subject.saved.id)));
+      adopt(savedOf(slot));
     },
   });
 
@@ -80,6 +98,13 @@ export function createSlotEditor(board: Board) {
     showKind(dialog.subject);
   }
 
+  /** Otherwise saving a corrected phone again would undo the status that a colleague has just set. */
+  function takeUntouchedFrom(slot: ShiftSlot): void {
+    for (const name of FIELD_NAMES) if (field(name).value.trim() === stored[name]) field(name).value = slot[name];
+    stored = slot;
+    showCallLink();
+  }
+
   function showCallLink(): void {
     const href = telHref(field("phone").value);
     elements.shiftSlotCall.hidden = !href;
@@ -89,6 +114,7 @@ export function createSlotEditor(board: Board) {
   function fill(editing: Editing): void {
     const { date, time, saved } = editing;
     const slot = saved && board.slotById(saved.id);
+    stored = slot ?? {};
     const status = slot ? slot.status : "confirmed";
     // A request keeps its status unless another is chosen.
     const own = !SHIFT_STATUS_MAP[status] && optionHtml(status, "на подтверждении");
@@ -109,12 +135,24 @@ export function createSlotEditor(board: Board) {
     await receipt.dropRefused();
     const week = board.week();
     if (!week) return refusal();
+    if (!saved && isBooked(week, date, values)) return refusal("Этот человек уже записан на это время");
+    const weekKey = weekEntityKey(week);
     const outcome = await writes.send(week, {
       path: "/api/shift-slots",
       title: values.name,
       ...(saved
-        ? { body: { ...values, id: saved.id }, operation: "shift.slot.update", current: saved.baseline, entityKey: `slot:${saved.id}` }
-        : { body: { ...values, slot_date: date }, operation: "shift.slot.create", current: week.baseline, entityKey: weekEntityKey(week) }),
+        ? {
+            body: { ...values, id: saved.id },
+            operation: "shift.slot.update",
+            current: saved.baseline,
+            entityKey: `slot:${saved.id}`,
+          }
+        : {
+            body: { ...values, slot_date: date },
+            operation: "shift.slot.create",
+            current: writes.waitingBaselineOf(weekKey) ?? week.baseline,
+            entityKey: weekKey,
+          }),
     });
     if (outcome.kind === "accepted") {
       host.toast(saved ? "Изменения сохранены" : "Человек добавлен в смену", "success");
@@ -174,7 +212,10 @@ export function createSlotEditor(board: Board) {
     close: dialog.close,
     paint(): void {
       const names = board.roster().filter(({ status }) => status !== "fired");
-      paint(elements.shiftSlotNames, html`${names.map(({ full_name }) => html`<option value="${full_name}"></option>`)}`);
+      paint(
+        elements.shiftSlotNames,
+        html`${names.map(({ full_name }) => html`<option value="${full_name}"></option>`)}`,
+      );
     },
   };
 }

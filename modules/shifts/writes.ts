@@ -24,7 +24,14 @@ export type ShiftWrites = ReturnType<typeof createShiftWrites>;
 const NOT_LOADED = "Сначала загрузите этот раздел при подключении.";
 const NOT_READY = "Офлайн-сохранение ещё не готово. Данные формы сохранены.";
 
-export const refusal = (message = NOT_LOADED): Failed => ({ kind: "refused", key: "", message, status: 0, code: "", reply: {} });
+export const refusal = (message = NOT_LOADED): Failed => ({
+  kind: "refused",
+  key: "",
+  message,
+  status: 0,
+  code: "",
+  reply: {},
+});
 
 export const isAbout = (subject: "slot" | "template", { body }: Pick<FollowedWrite, "body">) =>
   asText(body.offlineOperation).startsWith(`shift.${subject}.`);
@@ -81,6 +88,9 @@ export function createShiftWrites(host: Host, repaint: () => void) {
     showQueueIn,
     /** A command of the board's city was confirmed, refused or removed, here or in another tab. */
     onEnded: (listener: (write: FollowedWrite) => unknown) => void listeners.push(listener),
+    /** A new booking joins the week's waiting commands, whatever a later read has shown. */
+    waitingBaselineOf: (entityKey: string): unknown =>
+      ofCity().findLast(({ state, body }) => state === "waiting" && body.entityKey === entityKey)?.body.expectedCurrent,
     waitingSlotIds(): Set<string> {
       const waiting = ofCity().filter((write) => write.state === "waiting" && isAbout("slot", write));
       return new Set(waiting.flatMap(({ body }) => [body.id, body.ids].flat().map((id) => asText(id))));

@@ -102,6 +102,7 @@ export function detailsOf(row: QueueRow): string {
   if (kind === "hiring-edit") {
     return joined([`Статус: ${pwaLeadStatusLabel(asText(body.status))}`, asText(body.callback_at).replace("T", " ")]);
   }
+  if (body.slot_time) return joined([body.slot_date && dottedDate(asText(body.slot_date)), body.slot_time]);
   if (body.note || body.descr) return asText(body.note || body.descr);
   const day = kind !== "summary-note" && asText(body.date);
   return joined([day && isIsoDate(day) && dottedDate(day), body.text || body.comment, body.reason]);
@@ -131,7 +132,8 @@ export function conflictOf(row: QueueRow): [theirs: string, assurance: string] |
   }
   const { offlineCommandState, offlineEditState } = asRecord(current);
   const record = asRecord(offlineCommandState ?? offlineEditState ?? current);
-  const status = pwaLeadStatusLabel(asText(record.status));
+  // A booking's call status is a code of the shift board, whose chip shows it in words.
+  const status = record.slot_time ?? pwaLeadStatusLabel(asText(record.status));
   // The status line mostly quotes the same refusal.
   const isQuoted = Boolean(message) && message === row.lastError;
   const theirs = joined([!isQuoted && (message || "Данные изменены на сервере"), contactsOf(record), status]);
