@@ -1,6 +1,7 @@
 import type { TextTable } from "../../../contracts/texts";
 
 export const texts: TextTable = {
+  "Доступность": ["Availability", "Даступнасць", "Қолжетімділік"],
   "Доступен": ["Available", "Даступны", "Боспын"],
   "Занят": ["Busy", "Заняты", "Бос емеспін"],
   "Не отмечено": ["Not marked", "Не адзначана", "Белгіленбеген"],
