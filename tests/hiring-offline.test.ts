@@ -8,7 +8,7 @@ test("a recruiter's lead waits through a reload and arrives once, and a manager 
   test.slow();
   const manager = await app.open("manager", { route: "leads" });
   const page = await app.open("recruiter", { route: "leads" });
-  const pending = page.locator('[data-hiring-pending="leads"]');
+  const pending = page.locator('#leadsPage [data-hiring-pending="leads"]');
   await expect(page.locator("#hireSegLeads")).toContainText("45 в воронке");
   const form = page.locator("#leadForm");
   await page.locator("#addLeadButton").click();

@@ -17,6 +17,28 @@ export function storedText(entity: HiringEntity, field: string, typed: string): 
   return [...(needsAt ? `@${text}` : text)].slice(0, length).join("");
 }
 
+export interface SourceNotes {
+  sourceCampaign: string;
+  sourceDetail: string;
+}
+
+const NOTES_JOINT = " · ";
+
+/** A queued write has one text for campaign and detail, so where there are both it carries both. */
+export function joinedNotes({ sourceCampaign, sourceDetail }: SourceNotes): string {
+  return [sourceCampaign.trim(), sourceDetail.trim()].filter(Boolean).join(NOTES_JOINT);
+}
+
+/** A single note is the detail, unless the card knows it as its campaign or has nothing but a campaign. */
+export function partedNotes(text: string, before: SourceNotes): SourceNotes {
+  if (text === joinedNotes(before)) return { sourceCampaign: before.sourceCampaign, sourceDetail: before.sourceDetail };
+  const [first = "", ...rest] = text.split(NOTES_JOINT);
+  const parted = { sourceCampaign: first, sourceDetail: rest.join(NOTES_JOINT) };
+  if (rest.length && joinedNotes(parted) === text) return parted;
+  const isCampaign = before.sourceCampaign && (text === before.sourceCampaign || !before.sourceDetail);
+  return isCampaign ? { sourceCampaign: text, sourceDetail: "" } : { sourceCampaign: "", sourceDetail: text };
+}
+
 export function storedCallback(typed: string | null | undefined): string | null {
   return typed ? typed.replace("T", " ") : null;
 }

@@ -11,6 +11,7 @@ import type { Hiring, Part } from "./context";
 import { createParts } from "./parts";
 import { followChanges, publishHiringChange } from "./reads/changes";
 import { createLists } from "./reads/lists";
+import { followReceipts } from "./reads/receipts";
 import { createCatalog } from "./sources/catalog";
 import { createSourceFilter } from "./sources/filter";
 import { createWrites } from "./writes";
@@ -120,6 +121,7 @@ export default defineScreen({
       hiring.presentation.bind(page, repaint, host.signal);
       bindActions(host, page, { click: { "hire-source-filter": chooseSource } });
     }
+    followReceipts(leads, interviews, host.signal);
     followChanges(host, () => {
       hiring.catalog.outdate();
       void globals.refreshNavBadges?.();

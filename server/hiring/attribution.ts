@@ -1,6 +1,6 @@
 // Where a candidate first came from. Recruiters are paid by it, so a change of source or recruiter needs a reason.
 import { isCanonicallyEqual } from "../../lib/canonical-json";
-import { storedText } from "../../lib/domain/hiring-fields";
+import { partedNotes, storedText } from "../../lib/domain/hiring-fields";
 import { asText } from "../../lib/parse";
 import { demandRevision, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
@@ -17,15 +17,12 @@ const UNKNOWN: Attribution = {
 
 const textOf = (field: string, value: unknown) => storedText("lead", field, asText(value));
 
-/** A queued write has one text for both: the detail, else the campaign. */
 function readNotes(input: Body, { sourceCampaign, sourceDetail }: Attribution) {
   const note = (value: unknown) => textOf("campaignDetail", value);
   if (input.sourceCampaign !== undefined || input.sourceDetail !== undefined)
     return { sourceCampaign: note(input.sourceCampaign), sourceDetail: note(input.sourceDetail) };
   if (input.campaignDetail === undefined) return { sourceCampaign, sourceDetail };
-  const text = note(input.campaignDetail);
-  if (!text || (sourceCampaign && !sourceDetail)) return { sourceCampaign: text, sourceDetail: "" };
-  return { sourceCampaign, sourceDetail: text };
+  return partedNotes(note(input.campaignDetail), { sourceCampaign, sourceDetail });
 }
 
 /** What was chosen without a network still counts when the source has been switched off since: no candidate is lost. */

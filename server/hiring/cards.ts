@@ -1,5 +1,6 @@
 // A record as the lists and the replies show it, and the baselines that queued writes stand on.
 import type { HiringCard, InterviewRecord, LeadRecord } from "../../contracts/hiring";
+import { joinedNotes } from "../../lib/domain/hiring-fields";
 import { hiringActorIdOf } from "../../lib/domain/identity";
 import type { Call } from "../ground/call";
 import { leaseOf } from "../ground/offline/leases";
@@ -14,7 +15,7 @@ function attributionState({ attribution }: Candidate) {
   return {
     sourceCode: attribution.sourceCode,
     recruiterEmployeeId: attribution.recruiterEmployeeId || null,
-    campaignDetail: attribution.sourceDetail || attribution.sourceCampaign,
+    campaignDetail: joinedNotes(attribution),
     attributionRevision: attribution.revision,
   };
 }

@@ -10,6 +10,7 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { paint } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { joinedNotes, storedText } from "../../../lib/domain/hiring-fields";
 import { bindActions } from "../../../lib/screen/actions";
 import { fieldOf, fieldsOf } from "../../../lib/screen/form-fields";
 import { buttonHtml } from "../../../lib/screen/look/controls";
@@ -151,14 +152,23 @@ export function createAttributionBlock({ host, catalog }: Pick<Hiring, "host" | 
     });
   }
 
+  /** The server would cut off what does not fit the one text that carries both notes. */
+  function demandNotesFit(): void {
+    const notes = joinedNotes(typed());
+    if (storedText("lead", "campaignDetail", notes) !== notes)
+      fields.refuse("Кампания и деталь вместе — не длиннее 300 знаков", "sourceDetail");
+  }
+
   function value(): AttributionFields {
     if (!fields.text("sourceCode")) fields.refuse("Выбери источник кандидата", "sourceCode");
+    demandNotesFit();
     return typed();
   }
 
   /** Nothing while a saved record's attribution is as it was. */
   function correction(): AttributionCorrection | undefined {
     if (!differs(FIELDS)) return undefined;
+    demandNotesFit();
     if (!differs(FIRST_TOUCH)) return { ...typed(), reason: "" };
     return { ...typed(), reason: fields.text("attributionReason", "Укажи причину исправления атрибуции") };
   }

@@ -29,6 +29,14 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
   const standing = () => `${host.state.profile?.id} ${host.city.code()}`;
   const send = (button: HTMLElement, write: () => Promise<Outcome>) => whileDisabled([button], write);
 
+  const heldWith = (id: string | undefined) => hiring.interviews.data?.interviews.find((each) => each.id === id);
+
+  /** One's own hire of a moment ago may be read back only while the question is open. It changes no mark. */
+  function withSameMarks(interview: InterviewRecord): InterviewRecord {
+    const held = heldWith(interview.id);
+    return held?.workflowRevision === interview.workflowRevision ? held : interview;
+  }
+
   async function saveWorkflow(interview: InterviewRecord, change: WorkflowPatch, button: HTMLElement): Promise<void> {
     const before = standing();
     const outcome = await send(button, () => writes.saveInterviewWorkflow(interview, change));
@@ -45,7 +53,7 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
     const [before, firstExitAttendance] = [standing(), firstExitOf(button.dataset.firstExitAttendance)];
     if (interview.status !== "completed" || !(await host.confirm(EXIT_QUESTIONS[firstExitAttendance]))) return;
     if (before === standing() && canWriteIn(host, interview.cityCode))
-      await saveWorkflow(interview, { firstExitAttendance }, button);
+      await saveWorkflow(withSameMarks(interview), { firstExitAttendance }, button);
     else host.toast("Город, аккаунт или доступ изменились. Повторите отметку в нужной карточке.", "warn");
   };
 
@@ -85,7 +93,7 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
 
   /** The record is the one that was on screen at the press, whatever is read while a question is open. */
   function run(act: Act | undefined, button: HTMLElement): unknown {
-    const interview = hiring.interviews.data?.interviews.find(({ id }) => id === button.dataset.interviewId);
+    const interview = heldWith(button.dataset.interviewId);
     return interview && act?.(interview, button);
   }
 

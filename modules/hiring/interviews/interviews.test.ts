@@ -91,7 +91,24 @@ test.each([LEASED, DIRECT])("in city %i a candidate who came is hired from the b
   at("#employeeSubmit")?.click();
   await expect.poll(() => toasts, LONG).toContain("Сотрудник оформлен из собеседования");
   expect(city.employees.map(({ id }) => String(id))).toContain(stored.employeeId);
+  press(row, "Вышел");
   await expect.poll(() => textOf(row), LONG).not.toContain("Оформить сотрудника");
+  await answer("Отметить «Вышел»?", "#confirmOkBtn");
+  await expect.poll(() => stored.firstExitAttendance, LONG).toBe("attended");
+});
+
+test("a second mark made before the list is read again stands on the first one's receipt", async () => {
+  const { server, stored, row } = await openBoard(LEASED);
+  let outage: { off(): void } | undefined;
+  function cutReads(): void {
+    outage = server.switches.cut({ method: "GET", path: "/api/interviews" });
+  }
+  addEventListener("tarkel:offline-actions-confirmed", cutReads, { once: true });
+  press(row, "Подтвердить");
+  await expect.poll(() => textOf(`${row} .iv-chips`), LONG).toBe("Подтверждено");
+  press(row, "Пришёл");
+  outage?.off();
+  await expect.poll(() => stored.status, LONG).toBe("completed");
 });
 
 test("on a classic card a refused question sends nothing, and a no-show with a lost reply makes one lead", async () => {

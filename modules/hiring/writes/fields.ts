@@ -1,4 +1,5 @@
 import type { FirstExit, InterviewStatus } from "../../../contracts/hiring";
+import { joinedNotes } from "../../../lib/domain/hiring-fields";
 
 export interface Contacts {
   name: string;
@@ -46,15 +47,10 @@ export interface AttributionCorrection extends AttributionFields {
 export type WorkflowPatch = { status: InterviewStatus } | { firstExitAttendance: FirstExit };
 
 /** As the outbox carries it: one text for campaign and detail. */
-export function queuedAttribution({
-  sourceCode,
-  recruiterEmployeeId,
-  sourceCampaign,
-  sourceDetail,
-}: AttributionFields) {
+export function queuedAttribution(fields: AttributionFields) {
   return {
-    sourceCode,
-    recruiterEmployeeId: recruiterEmployeeId || null,
-    campaignDetail: sourceDetail || sourceCampaign,
+    sourceCode: fields.sourceCode,
+    recruiterEmployeeId: fields.recruiterEmployeeId || null,
+    campaignDetail: joinedNotes(fields),
   };
 }

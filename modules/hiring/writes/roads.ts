@@ -74,7 +74,13 @@ export function createRoads(host: Host, { changed, reload }: Aftermath) {
   }
 
   function correct(entity: HiringEntity, card: HiringCard, correction: AttributionCorrection): Promise<Outcome> {
-    const body = { ...correction, ...correctionFields(card, correction), city: card.cityCode, attributionVersion: 1 };
+    const body = {
+      ...correction,
+      ...correctionFields(card, correction),
+      campaignDetail: correction.sourceDetail || correction.sourceCampaign,
+      city: card.cityCode,
+      attributionVersion: 1,
+    };
     const write: Write = { path: `${pathOf(entity, card)}/attribution`, method: "PATCH", body };
     return direct(write, card, "attribution", [`${entity}s`]);
   }

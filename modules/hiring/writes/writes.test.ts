@@ -130,7 +130,30 @@ test.each([
   await expect
     .poll(() => panelText("leads"), { timeout: 8000 })
     .toContain("Ваш вариант сохранён; автоматическая перезапись остановлена.");
+  if (place === 0) expect(panelText("leads")).toMatch(new RegExp(`${lead.name}.*Команда сохранена`));
   expect(stored().lead?.status).toBe(tail ? "refused" : undefined);
+});
+
+test("campaign and detail both outlive the outbox, whichever of them is changed", async () => {
+  const { writes, code, leads } = await openDesk(0);
+  const both = { ...SOURCE, sourceCampaign: "Лето", sourceDetail: "У метро · выход 2" };
+  async function arrived(attribution: object): Promise<LeadRecord> {
+    await settled();
+    await leads.reload();
+    const lead = leads.data?.leads.find(({ name }) => name === ZOYA.name);
+    if (!lead) throw new Error("The lead has not arrived");
+    expect(lead.attribution).toMatchObject(attribution);
+    return lead;
+  }
+  await writes.createLead(code, NEW_LEAD, both, "lead-0002");
+  let lead = await arrived(both);
+  for (const notes of [
+    { ...both, sourceCampaign: "Осень" },
+    { ...SOURCE, sourceCampaign: "Осень" },
+  ]) {
+    await writes.editLead(lead, NEW_LEAD, { correction: { ...notes, reason: "" } });
+    lead = await arrived(notes);
+  }
 });
 
 test("a direct edit does not overwrite a colleague's either", async () => {

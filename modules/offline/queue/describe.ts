@@ -81,6 +81,11 @@ function contactsOf({ name, phone, telegram, comment }: WriteBody): string {
   return joined([name, phone, telegram, comment]);
 }
 
+/** Whose card it is. An edit shows what was typed: after a conflict this is the only place that still has it. */
+function commandSubject(body: WriteBody): string {
+  return contactsOf(body) || asText(asRecord(body.expectedCurrent).name);
+}
+
 function hiringCommandDetails(row: QueueRow): string {
   if (row.body.action !== "sms") {
     return isEntry(row) ? "Команда сохранена на телефоне · ожидает сервера" : "Сервер подтвердил команду";
@@ -96,7 +101,7 @@ export function detailsOf(row: QueueRow): string {
   if (kind === "profile-edit") return joined([body.full_name, body.telegram]);
   if (kind === "hiring-create")
     return joined([body.phone, body.scheduledDate && dottedDate(asText(body.scheduledDate)), body.time]);
-  if (kind === "hiring-command") return hiringCommandDetails(row);
+  if (kind === "hiring-command") return joined([commandSubject(body), hiringCommandDetails(row)]);
   if (kind === "gallery-photo") return `${Math.ceil(asNumber(body.bytes) / 1024)} КБ · файл на телефоне`;
   if (kind === "hiring-edit" && !isOfLead(row)) return contactsOf(body);
   if (kind === "hiring-edit") {
