@@ -85,7 +85,9 @@ test("signing out takes the confirmed drafts and leaves the unsent one", async (
   await expect.poll(drafts).toHaveLength(2);
   // A read that is under way meets the ended session.
   app.expectError(/401/);
-  await page.goto("/logout");
+  await page.locator("#profileButton").click();
+  await page.getByRole("menuitem", { name: "Выйти" }).click();
+  await page.waitForURL(/\/login/);
   expect(await drafts()).toEqual([unsent]);
   await expect.poll(() => page.evaluate(draftsInDatabase)).toEqual([unsent]);
 });
@@ -93,6 +95,9 @@ test("signing out takes the confirmed drafts and leaves the unsent one", async (
 for (const phone of [false, true]) {
   test(`a toast covers no control, and news waits for an error${phone ? ", on a phone" : ""}`, async ({ app }) => {
     const page = await openWorkday(app, "manager", { phone });
+    // A message looks for its place once, so the controls that come after the day must be there.
+    await expect(page.locator("[data-weather-refresh]")).toBeVisible();
+    await expect(page.getByRole("button", { name: /Изменить/ }).first()).toBeVisible();
     await page.evaluate(`{
       setWorkdaySaveState("error");
       showToast("Не удалось сохранить выход: сервер не ответил за 20 секунд", "error");
