@@ -1,6 +1,5 @@
 // What the cabinet tells a photographer about their own money. Amounts are whole units unless a name ends in `Minor`.
 import type { MemeSlots } from "./gamif-config";
-import type { Html } from "./html";
 
 export interface ShiftRank {
   code: string;

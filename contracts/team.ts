@@ -79,7 +79,7 @@ declare global {
     /** For a notification or a history entry, which knows only the name and perhaps the city. */
     openEmpCardByName(name: string, city?: string): Promise<void>;
     /** Reads the roster anew if the team's screen is open. */
-    loadTeam(): void | Promise<unknown>;
+    loadTeam(): unknown;
     renderTeam(): void;
   }
 }

@@ -72,7 +72,12 @@ export default defineEntry({
 
     const edit = (id: string) => openAddonProductEditor(catalogue.data?.cities ?? [], productOf(id));
     bindActions(host, block, {
-      click: { "addon-new": edit, "addon-edit": edit, "addon-history": histories.toggle, "addon-toggle": toggleArchive },
+      click: {
+        "addon-new": edit,
+        "addon-edit": edit,
+        "addon-history": histories.toggle,
+        "addon-toggle": toggleArchive,
+      },
     });
     return { setupAddonProducts, loadAddonProducts, setAddonProductPhoto };
   },

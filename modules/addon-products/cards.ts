@@ -3,11 +3,11 @@ import type { Html } from "../../contracts/html";
 import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { ADDON_CATEGORY_LABELS } from "../../lib/domain/addon-catalogue";
-import { DEFAULT_CITY } from "../../lib/settings";
 import { buttonHtml, chipHtml, iconButtonHtml } from "../../lib/screen/look/controls";
 import { stripHtml } from "../../lib/screen/look/figures";
 import { emptyHtml, panelGridHtml } from "../../lib/screen/look/panels";
 import { recordCardHtml } from "../../lib/screen/look/person";
+import { DEFAULT_CITY } from "../../lib/settings";
 import { pluralize } from "../../lib/text";
 import { addonDateTime, addonMoney, economyOf } from "./terms";
 

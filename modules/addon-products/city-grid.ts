@@ -1,5 +1,10 @@
 // Where an instant photo is sold, and each city's own terms. An empty field takes the network's value.
-import type { AddonCatalogCity, AddonCitySettingInput, AddonTerms, CatalogueProduct } from "../../contracts/addon-catalogue";
+import type {
+  AddonCatalogCity,
+  AddonCitySettingInput,
+  AddonTerms,
+  CatalogueProduct,
+} from "../../contracts/addon-catalogue";
 import type { Html } from "../../contracts/html";
 import { html, typed } from "../../lib/dom/html";
 import { marksHtml } from "../../lib/dom/marks";
@@ -24,7 +29,10 @@ export interface CityGrid {
 
 const nameOf = (code: string, field: string) => `${code} ${field}`;
 
-function rowHtml({ code, title, country_code, currency_code }: AddonCatalogCity, { product, typedIn, network }: CityGrid): Html {
+function rowHtml(
+  { code, title, country_code, currency_code }: AddonCatalogCity,
+  { product, typedIn, network }: CityGrid,
+): Html {
   const setting = product?.city_settings.find((known) => known.code === code);
   const isAtHome = country_code === (product?.country_code ?? "RU");
   const startsEnabled = setting?.enabled ?? isAtHome;

@@ -45,9 +45,14 @@ function economyHtml(fields: Fields): Html {
     return "amount" in sum ? sum.amount * 100 : 0;
   };
   const price = minorIn("recommended_price_minor");
-  if (!price) return html`<p class="caption">${icon("calculator")} Укажи цену — здесь появится экономика одной продажи.</p>`;
+  if (!price)
+    return html`<p class="caption">${icon("calculator")} Укажи цену — здесь появится экономика одной продажи.</p>`;
   const commission_pct = Math.min(100, Math.max(0, percentIn(fields.text("commission_pct")) || 0));
-  const { photographer, company } = economyOf({ cost_minor: minorIn("cost_minor"), recommended_price_minor: price, commission_pct });
+  const { photographer, company } = economyOf({
+    cost_minor: minorIn("cost_minor"),
+    recommended_price_minor: price,
+    commission_pct,
+  });
   return html`<div><span class="caption">Фотографу</span><b class="title">${addonMoney(photographer)}</b></div>
     <div><span class="caption">После себестоимости</span><b class="title ${company < 0 && "tone-bad"}">${addonMoney(company)}</b></div>
     <p class="note">Расчёт по рекомендованной цене</p>`;
@@ -126,11 +131,17 @@ export function createEditor(host: Host, reload: () => Promise<unknown>) {
     grid.hidden = !current || !isOfNetwork();
     const typedIn = grid.childElementCount ? fields : undefined;
     const network = termsBy((term) => fields.text(term));
-    patch(grid, current && !grid.hidden ? cityGridHtml({ cities: current.cities, product: gridOf, typedIn, network }) : html``);
+    patch(
+      grid,
+      current && !grid.hidden ? cityGridHtml({ cities: current.cities, product: gridOf, typedIn, network }) : html``,
+    );
   }
 
   function renderAddonProductPhoto(src: string | undefined): void {
-    paint(elements.addonProductPhotoPreview, src ? html`<img src="${src}" alt="Предпросмотр товара">` : icon("image-plus"));
+    paint(
+      elements.addonProductPhotoPreview,
+      src ? html`<img src="${src}" alt="Предпросмотр товара">` : icon("image-plus"),
+    );
   }
 
   function show(opening: Opening | undefined): void {
@@ -165,7 +176,8 @@ export function createEditor(host: Host, reload: () => Promise<unknown>) {
   async function setAddonProductPhoto(file: File | undefined): Promise<void> {
     const opening = current;
     if (!opening) return;
-    if (!file || !/^image\/(jpeg|png|webp)$/i.test(file.type)) return host.toast("Выбери фото JPG, PNG или WebP", "warn");
+    if (!file || !/^image\/(jpeg|png|webp)$/i.test(file.type))
+      return host.toast("Выбери фото JPG, PNG или WebP", "warn");
     if (file.size > 8 * MEGABYTE) return host.toast("Фото должно быть не больше 8 МБ", "warn");
     const earlier = opening.photo;
     opening.photo = shrinkPicture(file, { side: 1200, square: true })

@@ -24,13 +24,18 @@ const CHANGES = [
 
 function linesOf({ before, after }: AddonProductHistoryEntry): Html[] {
   if (!before) {
-    const [price, alert, cost] = [after.recommended_price_minor, after.alert_price_minor, after.cost_minor].map(addonMoney);
-    return [html`<p>Цена ${price} · алерт ниже ${alert} · себестоимость ${cost} · фотографу ${after.commission_pct}%</p>`];
+    const [price, alert, cost] = [after.recommended_price_minor, after.alert_price_minor, after.cost_minor].map(
+      addonMoney,
+    );
+    return [
+      html`<p>Цена ${price} · алерт ниже ${alert} · себестоимость ${cost} · фотографу ${after.commission_pct}%</p>`,
+    ];
   }
   const lines = CHANGES.filter(([, term]) => before[term] !== after[term]).map(([label, term, show]) =>
     beforeAfterHtml(label, show(before[term]), show(after[term])),
   );
-  if (before.name !== after.name) lines.unshift(beforeAfterHtml("Название:", typed(`«${before.name}»`), typed(`«${after.name}»`)));
+  if (before.name !== after.name)
+    lines.unshift(beforeAfterHtml("Название:", typed(`«${before.name}»`), typed(`«${after.name}»`)));
   return lines.length ? lines : [html`<p>Статус карточки обновлён</p>`];
 }
 

@@ -53,7 +53,9 @@ export function parseCatalogue(reply: Reply): AddonCatalogue {
     })),
     summary: {
       active: asNumber(summary.active ?? active.length),
-      instant_photos: asNumber(summary.instant_photos ?? active.filter(({ category }) => category === "instant_photo").length),
+      instant_photos: asNumber(
+        summary.instant_photos ?? active.filter(({ category }) => category === "instant_photo").length,
+      ),
       enabled_cities: asNumber(summary.enabled_cities),
     },
   };

@@ -26,7 +26,11 @@ export function addonDateTime(value: string): string {
 }
 
 /** One unit at the recommended price, by the payroll's own rule. */
-export function economyOf({ cost_minor, recommended_price_minor, commission_pct }: Omit<AddonTerms, "alert_price_minor">) {
+export function economyOf({
+  cost_minor,
+  recommended_price_minor,
+  commission_pct,
+}: Omit<AddonTerms, "alert_price_minor">) {
   const photographer = commissionMinor({ line_total_minor: recommended_price_minor, commission_pct });
   return { photographer, company: recommended_price_minor - photographer - cost_minor };
 }

@@ -16,7 +16,9 @@ export function createParts(hiring: Hiring, switchTo: (route: string) => void) {
     attendancePlace,
     leads.part,
     interviews.part,
-    createReminders(hiring), createRecruiting(hiring), createStages(hiring),
+    createReminders(hiring),
+    createRecruiting(hiring),
+    createStages(hiring),
   ];
   const offered = { openLeadDialog: leads.openLeadDialog, ...interviews.offered };
   return { parts, offered };

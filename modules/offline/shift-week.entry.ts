@@ -45,7 +45,10 @@ function isOwnWeek(reply: Reply, week: string): boolean {
 }
 
 async function keptWeek(read: WeekRead): Promise<ShiftWeekSnapshot | undefined> {
-  const [row, identity] = await Promise.all([pwaHiringSnapshot<ShiftWeekSnapshot>(rowId(read)), leasedIdentity(read.fence)]);
+  const [row, identity] = await Promise.all([
+    pwaHiringSnapshot<ShiftWeekSnapshot>(rowId(read)),
+    leasedIdentity(read.fence),
+  ]);
   const isUsable = identity && row?.schema === 1 && isWithinLease(row.savedAt) && isOwnWeek(row.payload, read.week);
   return isUsable && read.isAllowed() ? row : undefined;
 }
@@ -85,7 +88,14 @@ function createReader() {
     }
     if ([401, 403].includes(response.status) && read.fence.holds()) pwaDistrustIdentity();
     if (!response.ok) return response;
-    const reply = asRecord(parseJson(await response.clone().text().catch(() => "")));
+    const reply = asRecord(
+      parseJson(
+        await response
+          .clone()
+          .text()
+          .catch(() => ""),
+      ),
+    );
     // The saved reads answered for the network. Their copy is cut down to what can be shown, and ours is whole.
     const isSaved = "offlineSavedAt" in reply;
     if (!isSaved && !(isOwnWeek(reply, read.week) && read.isAllowed())) return response;

@@ -9,7 +9,10 @@ export function downloadPayroll({ host, period }: Payroll, format: string): Prom
   const [city, title] = [host.city.code(), host.city.title()];
   if (format === "csv") {
     const { from, to } = payrollRange(month, decade);
-    return globals.downloadExactExport(withQuery("/api/payroll.csv", { city, from, to }), `Зарплата_${title}_${from}_${to}.csv`);
+    return globals.downloadExactExport(
+      withQuery("/api/payroll.csv", { city, from, to }),
+      `Зарплата_${title}_${from}_${to}.csv`,
+    );
   }
   if (decade !== "month") {
     host.toast(`В файл выгружается весь ${monthLabelRu(month)}, а не декада (декаду выгружает CSV)`);

@@ -90,7 +90,10 @@ export function createHistoryDialog({ host, period }: Payroll): () => Promise<vo
     const outcome = await saveNote.send({ path: "/api/payroll/payout/note", body, about: id, control });
     if (isFailed(outcome)) host.toast(`Не удалось сохранить комментарий: ${outcome.message}`, "error");
     if (outcome.kind !== "accepted") return;
-    host.toast(outcome.reply.changed === false ? "Комментарий не изменился" : "Комментарий выплаты сохранён", "success");
+    host.toast(
+      outcome.reply.changed === false ? "Комментарий не изменился" : "Комментарий выплаты сохранён",
+      "success",
+    );
     await refresh();
   }
 

@@ -35,7 +35,11 @@ declare global {
 
 function closesByItself(menu: HTMLDetailsElement, signal: AbortSignal): void {
   const close = () => menu.toggleAttribute("open", false);
-  addEventListener("click", ({ target }) => (target instanceof Node && menu.firstElementChild?.contains(target)) || close(), { signal });
+  addEventListener(
+    "click",
+    ({ target }) => (target instanceof Node && menu.firstElementChild?.contains(target)) || close(),
+    { signal },
+  );
   menu.addEventListener("keydown", ({ key }) => key === "Escape" && close(), { signal });
 }
 
@@ -72,7 +76,12 @@ export default defineScreen({
     const openPayoutsHistory = createHistoryDialog(payroll);
 
     function renderPayroll(report: PayrollReport | undefined): void {
-      const tabs = tabsHtml({ label: "Период выплаты", mark: "data-decade", chosen: period().decade, choices: DECADES });
+      const tabs = tabsHtml({
+        label: "Период выплаты",
+        mark: "data-decade",
+        chosen: period().decade,
+        choices: DECADES,
+      });
       patch(elements.payrollPeriodBar, html`${monthStepperHtml({ month: period().month })}${tabs}`);
       const owed = report ? [html`<b>к выплате ${money(report.totals.payout)}</b>`] : [];
       patch(elements.payrollSummary, dotted([typed(host.city.title()), decadeText(period()), ...owed]));

@@ -127,7 +127,8 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
       "sfb-jump": jumpToDay,
       shiftview: chooseLayout,
       "select-mode": (mode) => setShiftSelectMode(mode === "on"),
-      "delete-selected": () => commands.deleteSelectedShiftSlots([...(selected ?? [])], () => setShiftSelectMode(false)),
+      "delete-selected": () =>
+        commands.deleteSelectedShiftSlots([...(selected ?? [])], () => setShiftSelectMode(false)),
       "clear-week": commands.clearShiftWeek,
     },
   });

@@ -1,6 +1,12 @@
 import type { RailBlock } from "../../contracts/layout";
 import { typed } from "../../lib/dom/html";
-import { COMING_STATUSES, datesOfWeek, SHIFT_STATUS_MAP, SHIFT_STATUSES, SHIFT_TIMES } from "../../lib/domain/shift-board";
+import {
+  COMING_STATUSES,
+  datesOfWeek,
+  SHIFT_STATUS_MAP,
+  SHIFT_STATUSES,
+  SHIFT_TIMES,
+} from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
 import { asRecord, asRecords, asText } from "../../lib/parse";
 import { emptyBlock, listBlock, noteBlock, type Row, registerRail } from "../../lib/screen/rail-blocks";

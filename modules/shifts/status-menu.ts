@@ -67,7 +67,9 @@ export function createStatusMenu(choose: (slotId: string, status: string) => unk
     shown = { menu, anchor, listeners: new AbortController() };
     anchor.ariaExpanded = "true";
     place(menu, anchor);
-    (menu.querySelector<HTMLElement>("[aria-checked=true]") ?? menu.querySelector("button"))?.focus({ preventScroll: true });
+    (menu.querySelector<HTMLElement>("[aria-checked=true]") ?? menu.querySelector("button"))?.focus({
+      preventScroll: true,
+    });
 
     const onClick = (event: Event) => {
       const path = event.composedPath();

@@ -29,7 +29,8 @@ export function summarize(
   today: string,
 ): ShiftWeekSummary {
   const counts = new Map<string, number>();
-  for (const name of slots.map((slot) => slot.name.trim()).filter(Boolean)) counts.set(name, (counts.get(name) ?? 0) + 1);
+  for (const name of slots.map((slot) => slot.name.trim()).filter(Boolean))
+    counts.set(name, (counts.get(name) ?? 0) + 1);
   const booked = new Set([...counts.keys()].map((name) => nameKey(name)));
   const active = roster.filter(({ status }) => status !== "fired");
   return {

@@ -20,7 +20,8 @@ export interface Templates extends Source {
 /** Nothing for a new template. */
 type Saved = { id: string; baseline: unknown } | undefined;
 
-const savedOf = (template: ShiftTemplate | undefined): Saved => template && { id: template.id, baseline: template._offlineCurrent };
+const savedOf = (template: ShiftTemplate | undefined): Saved =>
+  template && { id: template.id, baseline: template._offlineCurrent };
 const cellName = (weekday: number, time: string) => `cell-${weekday}-${time}`;
 
 function gridHtml(): Html {
@@ -91,7 +92,8 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
     field("name").value = name;
     field("note").value = note;
     for (const { weekday, slotTime, capacity } of cells) {
-      if (SHIFT_DAYS[weekday] && SHIFT_TIMES.includes(slotTime)) field(cellName(weekday, slotTime)).value = String(capacity);
+      if (SHIFT_DAYS[weekday] && SHIFT_TIMES.includes(slotTime))
+        field(cellName(weekday, slotTime)).value = String(capacity);
     }
     receipt.reset();
     showTitle(saved);
@@ -106,8 +108,18 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
       path: "/api/shift-templates",
       title: values.name,
       ...(saved
-        ? { body: { ...values, id: saved.id }, operation: "shift.template.update", current: saved.baseline, entityKey: `template:${saved.id}` }
-        : { body: values, operation: "shift.template.create", current: source.baseline, entityKey: `templates:${source.city}` }),
+        ? {
+            body: { ...values, id: saved.id },
+            operation: "shift.template.update",
+            current: saved.baseline,
+            entityKey: `template:${saved.id}`,
+          }
+        : {
+            body: values,
+            operation: "shift.template.create",
+            current: source.baseline,
+            entityKey: `templates:${source.city}`,
+          }),
     });
   }
 

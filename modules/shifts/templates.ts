@@ -24,7 +24,13 @@ function parseTemplate(row: Record<string, unknown>): ShiftTemplate {
     slotTime: asText(slotTime),
     capacity: asNumber(capacity),
   }));
-  return { id: asText(row.id), name: asText(row.name), note: asText(row.note), cells, _offlineCurrent: row._offlineCurrent };
+  return {
+    id: asText(row.id),
+    name: asText(row.name),
+    note: asText(row.note),
+    cells,
+    _offlineCurrent: row._offlineCurrent,
+  };
 }
 
 function cardHtml({ id, name, note, cells }: ShiftTemplate, hasWeek: boolean): Html {

@@ -68,7 +68,8 @@ function detailRows(view: WeekView, summary: ShiftWeekSummary, key: TileKey): Ht
     return person(name, html`${reason}<span>${formatShortDate(slot_date)}</span>`, callHtml(phone));
   };
   if (key === "top") return summary.top.map(({ name, count }) => person(name, `${count} смен`));
-  if (key === "idle") return summary.idle.map(({ full_name, phone }) => person(full_name, "нет смен на неделе", callHtml(phone)));
+  if (key === "idle")
+    return summary.idle.map(({ full_name, phone }) => person(full_name, "нет смен на неделе", callHtml(phone)));
   if (key !== "holes") return summary[key].map(entry);
   return summary.holes.map(
     ({ date, isPast }) =>
@@ -105,7 +106,10 @@ export function createTiles({ host, roster }: Board, jumpToDay: (date: string) =
     if (!tile || !shown || !elements.sfbStripPop.hidden) return;
     const rows = detailRows(shown.view, shown.summary, tile.key);
     paint(elements.sfbTileTitle, html`<span>${tile.title}</span> · ${rows.length}`);
-    paint(elements.sfbTileRows, rows.length ? html`<ul class="list sfb-detail">${rows}</ul>` : html`<p class="empty">Никого</p>`);
+    paint(
+      elements.sfbTileRows,
+      rows.length ? html`<ul class="list sfb-detail">${rows}</ul>` : html`<p class="empty">Никого</p>`,
+    );
     modal.open();
   }
 

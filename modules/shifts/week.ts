@@ -60,7 +60,9 @@ export function monthOfWeek(monday: string): string {
 
 export function weeksOfMonth(month: string): string[] {
   const first = mondayOf(`${month}-01`);
-  return [0, 1, 2, 3, 4, 5].map((step) => addDaysIso(first, step * 7)).filter((monday) => monthOfWeek(monday) === month);
+  return [0, 1, 2, 3, 4, 5]
+    .map((step) => addDaysIso(first, step * 7))
+    .filter((monday) => monthOfWeek(monday) === month);
 }
 
 /** «06.07». */

@@ -43,7 +43,8 @@ test.each(["/api/live-board", "/api/insights?city=severogorsk", "/api/hr/reminde
 test("a week that took next to nothing is the first insight", async () => {
   const server = startInProcess();
   const city = cityByCode(server.world, "severogorsk");
-  for (let day = 10; day <= 15; day++) for (const { fields } of dayOf(city, `2026-07-${day}`).shifts) fields.revenue = 100;
+  for (let day = 10; day <= 15; day++)
+    for (const { fields } of dayOf(city, `2026-07-${day}`).shifts) fields.revenue = 100;
   const { insights } = (await server.api("owner").get<InsightsReply>("/api/insights?city=severogorsk")).body;
   expect(insights.filter(({ severity }) => severity === "critical").map(({ title }) => title)).toContain("Сбор падает");
   expect(insights[0]?.severity).toBe("critical");

@@ -50,8 +50,11 @@ function findSelection(call: Call) {
 
 /** Of namesakes only the phone can tell who is meant. */
 function employeeNamed(city: City, name: string, phone: string): string {
-  const named = city.employees.filter(({ fullName, status }) => status !== "fired" && nameKey(fullName) === nameKey(name));
-  const [only, second] = named.length > 1 ? named.filter((each) => phone && waPhone(each.phone) === waPhone(phone)) : named;
+  const named = city.employees.filter(
+    ({ fullName, status }) => status !== "fired" && nameKey(fullName) === nameKey(name),
+  );
+  const [only, second] =
+    named.length > 1 ? named.filter((each) => phone && waPhone(each.phone) === waPhone(phone)) : named;
   return only && !second ? only.id : "";
 }
 
@@ -122,7 +125,10 @@ export const boardRoutes = [
     who,
     find: findSlot,
     offline: { ...slotEntity, name: "shift.slot.delete" },
-    apply: (call: Call, { city, slot }: Required<MaybeSlot>) => ({ ok: true, deleted: removeSlots(call, city, [slot], "shift_slot.delete") }),
+    apply: (call: Call, { city, slot }: Required<MaybeSlot>) => ({
+      ok: true,
+      deleted: removeSlots(call, city, [slot], "shift_slot.delete"),
+    }),
   }),
   write("POST /api/shift-slots/bulk-delete", {
     who,

@@ -18,7 +18,9 @@ export const holdsPlace = ({ status }: Slot) => !GIVEN_UP.includes(status);
 export function openCellsOn(city: City, date: string): (OpenSlot & { free: number })[] {
   const now = wallClockOf(city);
   return weekOf(city, mondayOf(date))
-    .norm.filter(({ weekday, slotTime }) => weekday === weekdayIndex(date) && `${date} ${slotTime}` > `${now.date} ${now.time}`)
+    .norm.filter(
+      ({ weekday, slotTime }) => weekday === weekdayIndex(date) && `${date} ${slotTime}` > `${now.date} ${now.time}`,
+    )
     .map(({ slotTime, capacity }) => {
       const held = slotsOn(city, date).filter((slot) => slot.time === slotTime && holdsPlace(slot));
       return { slotDate: date, slotTime, free: capacity - held.length };
@@ -34,7 +36,10 @@ function todayAndTomorrow(city: City): string[] {
 
 /** Today's and tomorrow's places that nobody has taken. */
 export function freePlaceCount(city: City): number {
-  return sumOf(todayAndTomorrow(city).flatMap((date) => openCellsOn(city, date)), ({ free }) => free);
+  return sumOf(
+    todayAndTomorrow(city).flatMap((date) => openCellsOn(city, date)),
+    ({ free }) => free,
+  );
 }
 
 /** Today's and tomorrow's bookings whose call has not ended in a yes or a no. */

@@ -54,9 +54,14 @@ function openSlotsReply({ input }: Call, cabinet: Cabinet): OpenSlotsReply {
 
 function enrol(call: Call, cabinet: Cabinet) {
   const { city, employee } = cabinet;
-  const request = requestOf(cabinet, readDate(call.input.slotDate), readChoice(call.input.slotTime, "Время", SHIFT_TIMES));
+  const request = requestOf(
+    cabinet,
+    readDate(call.input.slotDate),
+    readChoice(call.input.slotTime, "Время", SHIFT_TIMES),
+  );
   const held = twinOf(city, request);
-  if (held?.employeeId === employee.id && holdsPlace(held)) return { ok: true, dedup: true, slot: slotRow(held) } as const;
+  if (held?.employeeId === employee.id && holdsPlace(held))
+    return { ok: true, dedup: true, slot: slotRow(held) } as const;
   if (held || !openCellsOn(city, request.date).some(({ slotTime }) => slotTime === request.time)) {
     throw conflict("На это время свободных мест уже нет", conflictCode);
   }
@@ -114,7 +119,12 @@ export const requestRoutes = [
       name: "shift.withdraw",
       protocol: 1,
       entityKey: ({ slot }) => `slot:${slot.id}`,
-      baseline: ({ slot: { date, time, status, employeeId } }) => ({ slotDate: date, slotTime: time, status, employeeId }),
+      baseline: ({ slot: { date, time, status, employeeId } }) => ({
+        slotDate: date,
+        slotTime: time,
+        status,
+        employeeId,
+      }),
       conflictCode,
       receipt,
     },

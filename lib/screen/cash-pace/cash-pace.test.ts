@@ -3,13 +3,26 @@ import { homeCashPaceDelta, homeCashPaceDeltaText, homeCashPaceTone } from "./de
 import { readCashPacePrefs, saveCashPacePrefs } from "./prefs";
 import { normalizeHomeCashPace } from "./record";
 
-const recordOf = (...cities: object[]) => normalizeHomeCashPace({ cities }, { mode: "weekday", period: "60", target: "" });
+const recordOf = (...cities: object[]) =>
+  normalizeHomeCashPace({ cities }, { mode: "weekday", period: "60", target: "" });
 
 it.each([
-  [{ expectedMinor: 1_234_500, expected: 99, actual_minor: 500, sampleDays: 8 }, { expected: 12_345, actual: 5, sufficient: true }],
-  [{ expectedMinor: null, usual: "700", sample_dates: ["a", "b"] }, { expected: 700, actual: null, lowConfidence: true }],
-  [{ expected: 700, sampleDays: 0 }, { included: false, lowConfidence: false }],
-  [{ expected: "", included: true, sufficient: true }, { included: false, sufficient: false }],
+  [
+    { expectedMinor: 1_234_500, expected: 99, actual_minor: 500, sampleDays: 8 },
+    { expected: 12_345, actual: 5, sufficient: true },
+  ],
+  [
+    { expectedMinor: null, usual: "700", sample_dates: ["a", "b"] },
+    { expected: 700, actual: null, lowConfidence: true },
+  ],
+  [
+    { expected: 700, sampleDays: 0 },
+    { included: false, lowConfidence: false },
+  ],
+  [
+    { expected: "", included: true, sufficient: true },
+    { included: false, sufficient: false },
+  ],
 ])("a city of %j is %j", (city, expected) => {
   expect(recordOf(city).cities[0]).toMatchObject(expected);
 });
@@ -33,7 +46,10 @@ it.each([
   [null, 1000, "muted", "Факт ещё не рассчитан"],
 ])("%s against a usual %s is %s: %s", (actual, usual, tone, text) => {
   const delta = homeCashPaceDelta(actual, usual);
-  expect([homeCashPaceTone(delta), homeCashPaceDeltaText(delta, "RUB", true).replace(/\s/g, " ")]).toEqual([tone, text]);
+  expect([homeCashPaceTone(delta), homeCashPaceDeltaText(delta, "RUB", true).replace(/\s/g, " ")]).toEqual([
+    tone,
+    text,
+  ]);
 });
 
 it("stores the history alone, and only when it is chosen", () => {

@@ -37,7 +37,11 @@ export async function dirReceiptUpload(finance: Finance, upload: ReceiptUpload):
   });
   if (finance.isReadOnly()) throw new Error(READ_ONLY);
   if (!isSameActor()) throw new Error("Аккаунт изменился. Откройте расход заново");
-  const attach = createCommand(finance.host, { failure: "Чек не загрузился", limitMs: UPLOAD_LIMIT_MS, keyField: false });
+  const attach = createCommand(finance.host, {
+    failure: "Чек не загрузился",
+    limitMs: UPLOAD_LIMIT_MS,
+    keyField: false,
+  });
   const outcome = await attach.send({ path, body: { id, name: file.name, type: file.type, dataBase64, clientKey } });
   if (isFailed(outcome)) throw new Error(outcome.message);
   return outcome.kind === "accepted" ? outcome.reply : {};

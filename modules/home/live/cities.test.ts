@@ -2,7 +2,12 @@ import { expect, it } from "vitest";
 import type { LiveBoardCity } from "../../../contracts/live-board";
 import { tnSortedCities } from "./cities";
 
-function city(key: string, risk_level: string | null, gap_to_plan: number, rest: Partial<LiveBoardCity> = {}): LiveBoardCity {
+function city(
+  key: string,
+  risk_level: string | null,
+  gap_to_plan: number,
+  rest: Partial<LiveBoardCity> = {},
+): LiveBoardCity {
   return { key, title: key, currencyCode: "RUB", plan: 100, fact: 0, percent: 0, risk_level, gap_to_plan, ...rest };
 }
 

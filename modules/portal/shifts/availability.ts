@@ -74,7 +74,10 @@ export function createAvailability(host: Host): PortalTab {
 
   function paint(week: Availability | undefined): void {
     patch(elements.portalAvailBar, weekStepperHtml(monday(), "portalAvail"));
-    patch(elements.portalAvail, html`${week && datesOfWeek(monday()).map((day, weekday) => dayHtml(week, day, weekday))}`);
+    patch(
+      elements.portalAvail,
+      html`${week && datesOfWeek(monday()).map((day, weekday) => dayHtml(week, day, weekday))}`,
+    );
     // A waiting mark shows on its day; only a refused one needs a card.
     elements.portalAvailQueue.hidden = !writes.some((write) => write.state === "refused");
     if (!elements.portalAvailQueue.hidden) void globals.pwaRenderActions(elements.portalAvailQueue);

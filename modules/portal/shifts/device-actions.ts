@@ -10,7 +10,8 @@ import { portalDayLabel } from "../periods";
 
 const CONFIRMED_SHOWN = 10;
 
-export const isShiftCommand = (body: WriteBody) => body.offlineProtocol === 1 && Boolean(body.slotDate ?? body.expectedSlot);
+export const isShiftCommand = (body: WriteBody) =>
+  body.offlineProtocol === 1 && Boolean(body.slotDate ?? body.expectedSlot);
 
 function titleHtml({ state, body }: FollowedWrite): Html {
   const { slotDate, slotTime } = body.slotDate ? body : asRecord(body.expectedSlot);
@@ -22,10 +23,18 @@ function titleHtml({ state, body }: FollowedWrite): Html {
 function standingOf(write: FollowedWrite): Pick<QueueCard, "state" | "face" | "reason" | "actions"> {
   const line = (text: string, error: string) => html`<span>${text}</span>${error && html` · <span>${error}</span>`}`;
   if (write.state === "waiting") {
-    return { state: "local", face: { icon: "cloud-upload" }, reason: line("Сохранено на устройстве — ждёт отправки", write.delay) };
+    return {
+      state: "local",
+      face: { icon: "cloud-upload" },
+      reason: line("Сохранено на устройстве — ждёт отправки", write.delay),
+    };
   }
   if (write.state !== "refused") {
-    return { state: "confirmed", face: { icon: "check" }, reason: "Подтверждение доставки. Текущий статус — в списке «Мои записи»." };
+    return {
+      state: "confirmed",
+      face: { icon: "check" },
+      reason: "Подтверждение доставки. Текущий статус — в списке «Мои записи».",
+    };
   }
   const { conflict, lastError } = write.entry;
   return {
@@ -39,7 +48,9 @@ function standingOf(write: FollowedWrite): Pick<QueueCard, "state" | "face" | "r
 export function deviceActionsHtml(writes: readonly FollowedWrite[], isSavedWeek: boolean): Html {
   const open = writes.filter(({ state }) => state === "waiting" || state === "refused");
   const confirmed = writes.filter(({ state }) => state === "confirmed").slice(-CONFIRMED_SHOWN);
-  const cards = [...open, ...confirmed].map((write) => queueCardHtml({ key: write.key, title: titleHtml(write), ...standingOf(write) }));
+  const cards = [...open, ...confirmed].map((write) =>
+    queueCardHtml({ key: write.key, title: titleHtml(write), ...standingOf(write) }),
+  );
   return html`<h2 class="portal-caption">Действия на устройстве</h2>
     ${isSavedWeek && html`<p class="caption">Список слотов сохранён ранее. Доступность проверится при отправке.</p>`}
     ${cards.length ? queueHtml(cards) : html`<p class="note">Очередь пуста.</p>`}`;

@@ -26,7 +26,8 @@ export function mayQueue(host: Host, week: OwnWeek | undefined): week is OwnWeek
   return globalThis.TarkelPWA?.pwaShiftCanWrite(profile, week.city) === true;
 }
 
-export const isOfWeek = (body: WriteBody, week: OwnWeek) => body.city === week.city && body.expectedEmployeeId === week.employeeId;
+export const isOfWeek = (body: WriteBody, week: OwnWeek) =>
+  body.city === week.city && body.expectedEmployeeId === week.employeeId;
 
 export function createRequests(host: Host, read: Read<OwnWeek>) {
   const request = createCommand(host, { failure: "Не удалось записаться", keyField: false });
@@ -47,7 +48,8 @@ export function createRequests(host: Host, read: Read<OwnWeek>) {
     const { kind, path, target } = write;
     const outbox = globalThis.TarkelPWA;
     const author = { expectedActorId: `emp:${week.employeeId}`, expectedEmployeeId: week.employeeId, city: week.city };
-    const isSame = (body: WriteBody) => isOfWeek(body, week) && Object.entries(target).every(([name, value]) => body[name] === value);
+    const isSame = (body: WriteBody) =>
+      isOfWeek(body, week) && Object.entries(target).every(([name, value]) => body[name] === value);
     let message = write.saved;
 
     async function enqueue(body: WriteBody) {
@@ -68,7 +70,11 @@ export function createRequests(host: Host, read: Read<OwnWeek>) {
     const [week, path, target] = [weekForQueue(), "/api/my/enroll", { slotDate, slotTime }];
     if (week) {
       const saved = "Заявка сохранена на устройстве. Статус отправки — в очереди";
-      return queue(week, { kind: "shift-request", path, target, saved, alreadySaved: "Эта заявка уже сохранена на устройстве" }, control);
+      return queue(
+        week,
+        { kind: "shift-request", path, target, saved, alreadySaved: "Эта заявка уже сохранена на устройстве" },
+        control,
+      );
     }
     const outcome = await request.send({ path, body: target, about: `${slotDate} ${slotTime}`, control });
     if (outcome.kind !== "accepted") return isFailed(outcome) && host.toast(outcome.message, "error");

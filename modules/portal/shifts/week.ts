@@ -23,7 +23,10 @@ export interface OwnWeek {
 export const WEEK_FAILURE = "Не удалось загрузить слоты";
 
 export function parseOwnWeek(reply: Reply): OwnWeek {
-  const open = asRecords(reply.openSlots).map((slot) => ({ slotDate: asText(slot.slotDate), slotTime: asText(slot.slotTime) }));
+  const open = asRecords(reply.openSlots).map((slot) => ({
+    slotDate: asText(slot.slotDate),
+    slotTime: asText(slot.slotTime),
+  }));
   return {
     city: asText(reply.city),
     employeeId: asText(reply.employeeId),
@@ -46,7 +49,10 @@ export function weekStepperHtml(monday: string, name: string): Html {
 
 function entryHtml({ id, slot_date, slot_time, status }: ShiftSlot): Html {
   const standing = isUnanswered(status)
-    ? [chipHtml("на подтверждении", "warn"), buttonHtml({ label: "Отменить", isSmall: true, marks: { "data-withdraw-id": id } })]
+    ? [
+        chipHtml("на подтверждении", "warn"),
+        buttonHtml({ label: "Отменить", isSmall: true, marks: { "data-withdraw-id": id } }),
+      ]
     : chipHtml("подтверждено", "good");
   return html`<div class="my-entry" data-key="${id}"><b>${portalDayLabel(slot_date)}</b><time>${slot_time.slice(0, 5)}</time>${standing}</div>`;
 }

@@ -42,7 +42,13 @@ export function levelCodeOf({ employeeOf }: People, name: string): string {
 }
 
 export function addButtonHtml(label: string, date: string, time = "11:00"): Html {
-  return iconButtonHtml({ label, icon: "plus", kind: "quiet", isSmall: true, marks: { "data-add": true, "data-date": date, "data-time": time } });
+  return iconButtonHtml({
+    label,
+    icon: "plus",
+    kind: "quiet",
+    isSmall: true,
+    marks: { "data-add": true, "data-date": date, "data-time": time },
+  });
 }
 
 function controlsHtml({ selected }: WeekView, { id, phone, status }: ShiftSlot): Html {

@@ -39,7 +39,9 @@ export function shiftTableInnerHtml(view: WeekView): Html {
     const chips = slotsAt(view.slots, date, time).map((slot) => classicChipHtml(view, slot));
     return html`<td class="${chips.length ? "is-filled" : "is-empty"}">${chips}${!view.selected && addButtonHtml("Добавить человека", date, time)}</td>`;
   };
-  const rows = SHIFT_TIMES.map((time) => html`<tr><th scope="row">${time}</th>${dates.map((date) => cellHtml(date, time))}</tr>`);
+  const rows = SHIFT_TIMES.map(
+    (time) => html`<tr><th scope="row">${time}</th>${dates.map((date) => cellHtml(date, time))}</tr>`,
+  );
   return html`<div class="panel shift-table" data-key="table">
     <table><thead><tr><th scope="col">Время</th>${heads}</tr></thead><tbody>${rows}</tbody></table>
   </div>`;

@@ -46,14 +46,17 @@ export function sfbFocusHtml(view: WeekView): Html {
 function levelsHtml(view: WeekView, entries: readonly ShiftSlot[]): Html {
   const codes = entries.map(({ name }) => levelCodeOf(view, name));
   const counts = COUNTED_LEVELS.filter((level) => codes.includes(level)).map(
-    (level) => html`<span><span>${levelOfCode(level)}</span> <b>${codes.filter((code) => code === level).length}</b></span>`,
+    (level) =>
+      html`<span><span>${levelOfCode(level)}</span> <b>${codes.filter((code) => code === level).length}</b></span>`,
   );
   return html`${counts.length > 0 && html`<p class="sfb-levels" title="Сколько кого выходит по уровню">${counts}</p>`}`;
 }
 
 function bodyHtml(view: WeekView, date: string, entries: readonly ShiftSlot[]): Html {
   const add = view.selected ? {} : { "data-add": true, "data-date": date, "data-time": "11:00" };
-  const empty = view.selected ? html`<p class="note">—</p>` : buttonHtml({ label: "Записать", icon: "plus", isSmall: true, marks: add });
+  const empty = view.selected
+    ? html`<p class="note">—</p>`
+    : buttonHtml({ label: "Записать", icon: "plus", isSmall: true, marks: add });
   return html`<div class="shift-day-body"${marksHtml(add)}>${entries.length ? entries.map((slot) => sfbChipHtml(view, slot)) : empty}</div>`;
 }
 
@@ -61,7 +64,10 @@ export function sfbColsInnerHtml(view: WeekView): Html {
   const { today } = view;
   const days = datesOfWeek(view.monday).map((date) => ({ date, entries: dayEntries(view.slots, date) }));
   const weekMax = Math.max(...days.map(({ entries }) => entries.length));
-  const todayIndex = Math.max(0, days.findIndex(({ date }) => date === today));
+  const todayIndex = Math.max(
+    0,
+    days.findIndex(({ date }) => date === today),
+  );
 
   const cards = days.map(({ date, entries }, weekday) => {
     const condition = dayCondition(entries.length, weekMax, date < today);

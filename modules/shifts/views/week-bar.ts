@@ -22,7 +22,9 @@ export function weekBarHtml({ monday, today, isTiles, layout }: WeekBar): Html {
   const monthLabel = monthLabelRu(monthOfWeek(monday));
   const monthName = monthLabel.replace(/\s.*/, "").toLowerCase();
   const stepper = stepperHtml({
-    label: isTiles ? html`<span>${shortDay(monday)}</span> — <span>${shortDay(addDaysIso(monday, 6))}</span>` : monthLabel,
+    label: isTiles
+      ? html`<span>${shortDay(monday)}</span> — <span>${shortDay(addDaysIso(monday, 6))}</span>`
+      : monthLabel,
     previous: { label: "Предыдущая неделя", marks: { id: "shiftPrevWeek", "data-week-step": "-7" } },
     next: { label: "Следующая неделя", marks: { id: "shiftNextWeek", "data-week-step": "7" } },
   });
@@ -36,7 +38,8 @@ export function weekBarHtml({ monday, today, isTiles, layout }: WeekBar): Html {
       marks: { "aria-label": `Неделя ${index + 1}, ${monthName}` },
     })),
   });
-  const back = monday !== mondayOf(today) && buttonHtml({ label: "к текущей", kind: "quiet", marks: { "data-week-now": true } });
+  const back =
+    monday !== mondayOf(today) && buttonHtml({ label: "к текущей", kind: "quiet", marks: { "data-week-now": true } });
   const layouts = segmentsHtml({
     label: "Вид смен",
     mark: "data-shiftview",

@@ -49,7 +49,9 @@ export function createSharesEditor(finance: Finance, repaint: () => void) {
   }
 
   function configuredRows(): PartnerDraftRow[] {
-    return reads.dirPartners().map(({ key, label, pct }) => ({ key, label: label || key, pctWhole: String(sharePercent(pct)) }));
+    return reads
+      .dirPartners()
+      .map(({ key, label, pct }) => ({ key, label: label || key, pctWhole: String(sharePercent(pct)) }));
   }
 
   async function dirbSavePartners(control: HTMLElement): Promise<void> {
