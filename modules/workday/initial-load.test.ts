@@ -19,7 +19,8 @@ test.each([false, true])("rows left unsent stay with their own day (storage full
   await page.addShift(KIRILL, "5000");
   page.typePlan("60000");
 
-  page.state.date = "2026-07-17";
+  // A day without a plan of its own; tomorrow has a seeded one.
+  page.state.date = "2026-07-18";
   expect(await page.flush()).toBe(false);
   await clock.until(page.screen.refreshDayStatus());
   await clock.pass(30_000);
