@@ -75,7 +75,7 @@ test("Back and Forward walk the screens, and a refused address leaves no entry o
 
 test("a screen whose style sheet does not come says so, and opens at the next click", async ({ app }) => {
   const page = await app.open("owner", { route: "tasks" });
-  const sheet = { path: /settings\.css/ };
+  const sheet = { path: /\/settings\.css/ };
   const blocked = app.switches.refuse(sheet, 404);
   await menuEntry(page, "settings").click();
   await expect(page.locator("#toast")).toHaveText(
@@ -96,7 +96,7 @@ test("a screen whose style sheet does not come says so, and opens at the next cl
 test("a style sheet that hangs is given up after eight seconds", async ({ app }) => {
   const page = await app.open("manager", { route: "tasks" });
   app.expectError(/Таймаут загрузки стилей/);
-  const held = app.switches.hold({ path: /settings\.css/ });
+  const held = app.switches.hold({ path: /\/settings\.css/ });
   await menuEntry(page, "settings").click();
   await held.hit;
   await app.fastForward(8000);

@@ -240,7 +240,7 @@ test("a link from another screen opens a city's people at the person it names", 
   expect(await open(page, { section: "hiring" }, "primorsk")).toBe(true);
   await expect(page.locator(".access-row strong")).toHaveText(["Лидия Нестерова"]);
 
-  const regional = await app.open("regional");
+  const regional = await app.open("regional", { route: "today" });
   expect(await open(regional)).toBe(false);
   await expect(toast(regional)).toHaveText("Этот раздел недоступен в текущем режиме доступа");
 });
