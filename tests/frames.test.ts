@@ -39,6 +39,7 @@ for (const { name, phone, size, prefs } of DEVICES) {
       await expect(page.locator("body")).toHaveAttribute("data-mono-route", route);
       await expect(page.locator("[data-route-page]:visible")).toHaveId(`${entry.page}Page`);
       if (route === "today") await expect(page.locator("#betaList .beta-row").first()).toBeVisible();
+      if (route === "home") await expect(page.locator(".weather-verdict")).toBeVisible();
       await expectSound(page, route);
     }
 
