@@ -27,7 +27,8 @@ export interface NetworkOwner {
 }
 
 /** A city's plan for the row's `planDate`. */
-export type NetworkPlanning = ({ state: "available" } & DayPlanSummary) | { state: "error" | "missing"; error?: string };
+export type NetworkPlanning =
+  ({ state: "available" } & DayPlanSummary) | { state: "error" | "missing"; error?: string };
 
 export interface NetworkCityRow {
   city: string;
