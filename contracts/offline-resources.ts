@@ -26,7 +26,7 @@ export interface OfflineTask {
   id: number;
   title?: string;
   city?: string;
-  checklist?: { text: string; done: boolean; localPending?: boolean }[];
+  checklist?: { text: string; done: boolean | 0 | 1; localPending?: boolean }[];
   offlineProtocol?: number;
   /** The server's fingerprint of the task's state. */
   offlineBaseline?: string;

@@ -24,6 +24,8 @@ type State =
 
 export type FollowedWrite = State & {
   key: string;
+  /** Empty while only its ending has been heard of. */
+  path: string;
   /** What was sent, to show in place of the record's fields while it waits. */
   body: WriteBody;
   /** It came into this state while it was followed, since the listener's last call. */
@@ -33,13 +35,15 @@ export type FollowedWrite = State & {
 /** All that is named must fit. */
 export interface WriteFilter {
   key?: string;
+  /** The address or its beginning: "/api/tasks". */
+  path?: string;
   entityKey?: string;
   /** An operation's name, or its first words: "workday.plan", "workday". */
   operation?: string;
   where?(body: WriteBody): boolean;
 }
 
-type Known = State & { key: string; body: WriteBody; order: number };
+type Known = State & { key: string; path: string; body: WriteBody; order: number };
 
 const OUTBOX_CHANGES = [
   "tarkel:offline-actions-outbox-changed",
@@ -50,8 +54,10 @@ const OUTBOX_CHANGES = [
 const keyOf = (body: WriteBody) => asText(body.clientKey ?? body.client_key);
 const hasEnded = (write: State | undefined) => write?.state === "confirmed" || write?.state === "removed";
 
-function fits({ key, entityKey, operation, where }: WriteFilter, write: Pick<Known, "key" | "body">): boolean {
+function fits(filter: WriteFilter, write: Pick<Known, "key" | "path" | "body">): boolean {
+  const { key, path, entityKey, operation, where } = filter;
   const { body } = write;
+  if (path !== undefined && !`${write.path}/`.startsWith(`${path}/`)) return false;
   if ((key !== undefined && key !== write.key) || (entityKey !== undefined && entityKey !== body.entityKey))
     return false;
   return (!operation || `${asText(body.offlineOperation)}.`.startsWith(`${operation}.`)) && (where?.(body) ?? true);
@@ -69,15 +75,15 @@ function stateOf(entry: OutboxEntry): State {
 }
 
 function writesOf({ pending, confirmed }: ActionsSnapshot): Known[] {
-  const facts = (body: WriteBody, order: number) => ({ key: keyOf(body), body, order });
+  const facts = (path: string, body: WriteBody, order: number) => ({ key: keyOf(body), path, body, order });
   return [
     ...pending.map((entry) => ({
       ...stateOf(entry),
-      ...facts(entry.body, entry.meta.operationSequence ?? entry.createdAt),
+      ...facts(entry.path, entry.body, entry.meta.operationSequence ?? entry.createdAt),
     })),
     ...confirmed.map((row) => ({
       ...confirmedBy(row.receipt),
-      ...facts(row.body, row.operationSequence ?? row.createdAt),
+      ...facts(row.path, row.body, row.operationSequence ?? row.createdAt),
     })),
   ];
 }
@@ -128,8 +134,9 @@ export function followWrites(
 
   /** Not every ending leaves a record behind, so each is noted as it is announced. */
   function note(ending: State, key: string, body = known.get(key)?.body ?? {}): void {
-    if (!fits(filter, { key, body }) || known.get(key)?.state === "confirmed") return;
-    known.set(key, { ...ending, key, body, order: known.get(key)?.order ?? Date.now() });
+    const path = known.get(key)?.path ?? "";
+    if (!fits(filter, { key, path, body }) || known.get(key)?.state === "confirmed") return;
+    known.set(key, { ...ending, key, path, body, order: known.get(key)?.order ?? Date.now() });
   }
 
   function onChange({ detail }: WindowEventMap[(typeof OUTBOX_CHANGES)[number]]): void {
@@ -162,7 +169,7 @@ export function followWrite(
   if (signal.aborted) return;
   signal.addEventListener("abort", () => ended.abort(), { signal: ended.signal });
 
-  function hear([write = { state: "removed", key, body: {}, isNews: false }]: FollowedWrite[]): void {
+  function hear([write = { state: "removed", key, path: "", body: {}, isNews: false }]: FollowedWrite[]): void {
     if (hasEnded(write)) ended.abort();
     listener(write);
   }

@@ -14,6 +14,11 @@ import { cached, mutate, readId, reserve } from "./rows";
 import { isOfflineTask, listTasks } from "./task-view";
 
 const WARM_RETRY_MS = 2000;
+
+/** Through the reads of the command engine, which keep the leases for deletions, reminders, rules and templates. */
+const send: typeof fetch = (input, init) =>
+  globalThis.TarkelOfflineOperations?.read(input as RequestInfo | URL, init) ?? fetch(input, init);
+
 const warmRetries = new Set<string>();
 
 /** Refills a copy once, after a read that ended while the account was being confirmed anew. */
@@ -59,7 +64,7 @@ async function leaseEndOf(kind: ResourceListKind, path: string, reply: Reply): P
 async function ask(address: string, init: RequestInit | undefined, copy: () => Promise<Response | undefined>) {
   let response: Response;
   try {
-    response = await fetch(address, { ...init, cache: "no-store" });
+    response = await send(address, { ...init, cache: "no-store" });
   } catch (error) {
     const saved = isTransportFailure(error) && !init?.signal?.aborted && (await copy());
     if (!saved) throw error;
@@ -106,7 +111,7 @@ async function readThrough(
 export async function read(kind: ResourceListKind, address: string, init?: RequestInit): Promise<Response> {
   const path = resourcePath(kind, address);
   const isGet = describeRequest(address, init).method === "GET";
-  if (!path || !isGet || !isAccessOn() || !canRead()) return fetch(address, init);
+  if (!path || !isGet || !isAccessOn() || !canRead()) return send(address, init);
   const scope = personalScope();
   const holds = accessGuard();
   try {

@@ -167,7 +167,7 @@ export function createEmployeeDialog(host: Host) {
 
   function awaitReceipt(opening: Opening, { key }: Queued): void {
     opening.ownKeys.add(key);
-    opening.unsettled = [{ key, state: "waiting", delay: "", body: {}, isNews: false }];
+    opening.unsettled = [{ key, state: "waiting", delay: "", path: "", body: {}, isNews: false }];
     if (opening.picture !== opening.queuedPicture) photos.sendOnReceipt(key, opening.picture);
     opening.queuedPicture = opening.picture;
     host.toast(WAITS);

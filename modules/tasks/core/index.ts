@@ -1,0 +1,125 @@
+/**
+ * The tasks as every screen, dialog and the cabinet share them. Hand it the host that `mount` was given:
+ *
+ *   const tasks = tasksOf(host);
+ *   tasks.onChange(() => patch(root, tasks.list ? rowsHtml(tasks.shown()) : html``), host.signal);
+ *   await tasks.list.load();
+ *   const outcome = await tasks.writes.act(pinned, "return", { comment });
+ */
+import type { Host } from "../../../contracts/host";
+import type { TaskRecord } from "../../../contracts/tasks";
+import { createManagerList, createOwnList, type TaskList } from "./lists";
+import { pressAction } from "./press";
+import { isSameId } from "./rules";
+import { createTimelines, type Timelines } from "./timelines";
+import { type Created, createWaiting, type WaitingChange } from "./waiting";
+import { createWrites, type Writes } from "./writes";
+
+export interface Tasks {
+  readonly host: Host;
+  /** The managers' list, over all their cities. */
+  readonly list: TaskList;
+  /** A photographer's own, also in a manager's preview of the cabinet. */
+  readonly own: TaskList;
+  readonly timelines: Timelines;
+  readonly writes: Writes;
+
+  /** The records of a list with the ticks that still wait; nothing before its first read. */
+  shown(list?: TaskList): readonly TaskRecord[] | undefined;
+  find(id: string | number): TaskRecord | undefined;
+  /** What this device holds of the task's changes, oldest first. */
+  waitingOf(id: string | number): readonly WaitingChange[];
+
+  /** After any change of a list, of its read, of a timeline or of what waits. Paint with `patch`. */
+  onChange(listener: () => unknown, signal?: AbortSignal): void;
+  /** The server has confirmed new tasks, and the list was read again. */
+  onCreated(listener: (created: Created) => unknown, signal?: AbortSignal): void;
+
+  /** A button of a card or of the inspector: acts at once, or opens the dialog that the action needs. */
+  press(id: string | number, action: string): Promise<unknown>;
+  toggleCheck(id: string | number, index: number): Promise<boolean>;
+}
+
+class CreatedEvent extends Event {
+  constructor(readonly created: Created) {
+    super("created");
+  }
+}
+
+function createTasks(host: Host): Tasks {
+  const events = new EventTarget();
+  let isAnnounced = false;
+
+  /** Several changes of one moment are painted once. */
+  function changed(): void {
+    if (isAnnounced) return;
+    isAnnounced = true;
+    queueMicrotask(() => {
+      isAnnounced = false;
+      if (!host.signal.aborted) events.dispatchEvent(new Event("change"));
+    });
+  }
+
+  async function settled(created: Created | undefined): Promise<void> {
+    // Somebody else's later change may have overtaken the receipt, so the lists are read and never patched from it.
+    const isCabinet = host.state.portalMode;
+    const isRead = await (isCabinet ? own : list).readAgain();
+    if (created && isRead && !host.signal.aborted) events.dispatchEvent(new CreatedEvent(created));
+  }
+
+  function applied(task: TaskRecord): void {
+    list.replace(task);
+    own.replace(task);
+  }
+
+  const waiting = createWaiting(host, { settled, changed });
+  const told = { changed, fresh: waiting.shownSince };
+  const list = createManagerList(host, told);
+  const own = createOwnList(host, told);
+  const writes = createWrites({ host, applied });
+
+  function find(id: string | number): TaskRecord | undefined {
+    const task = [...(list.sent ?? []), ...(own.sent ?? [])].find((each) => isSameId(each.id, id));
+    return task && waiting.withTicks(task);
+  }
+
+  async function toggleCheck(id: string | number, index: number): Promise<boolean> {
+    const task = find(id);
+    const item = task?.checklist[index];
+    if (!task || !item || task.status === "done" || task.status === "cancelled") return false;
+    const tick = waiting.tick(task.id, index, !item.done);
+    const outcome = await writes.act(task, "check", { index, done: !item.done });
+    if (outcome.kind === "queued") tick.waitsAs(outcome.key);
+    else tick.end();
+    // Ticks come in rows, and each shows by itself that it waits.
+    return outcome.kind === "queued" || writes.tell(outcome);
+  }
+
+  const tasks: Tasks = {
+    host,
+    list,
+    own,
+    timelines: createTimelines(host, changed),
+    writes,
+    shown: (from = list) => from.sent?.map(waiting.withTicks),
+    find,
+    waitingOf: waiting.of,
+    onChange: (listener, signal = host.signal) => events.addEventListener("change", () => listener(), { signal }),
+    onCreated(listener, signal = host.signal) {
+      events.addEventListener("created", (event) => event instanceof CreatedEvent && listener(event.created), {
+        signal,
+      });
+    },
+    press: (id, action) => pressAction(tasks, id, action),
+    toggleCheck,
+  };
+  return tasks;
+}
+
+const byHost = new WeakMap<Host, Tasks>();
+
+export function tasksOf(host: Host): Tasks {
+  const tasks = byHost.get(host) ?? createTasks(host);
+  byHost.set(host, tasks);
+  return tasks;
+}

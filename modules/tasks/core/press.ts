@@ -1,0 +1,61 @@
+import type { TaskPerson, TaskPriority, TaskRecord } from "../../../contracts/tasks";
+import { globals } from "../../../lib/globals";
+import type { Tasks } from ".";
+
+/** What a task form may be opened with. */
+export interface TaskPrefill {
+  title?: string;
+  descr?: string;
+  assignee?: Partial<TaskPerson> & { city?: string };
+  priority?: TaskPriority;
+  need_photo?: boolean;
+  checklist?: readonly (string | { text: string })[];
+}
+
+declare global {
+  interface Globals {
+    /** Each is offered by the entry of its dialog. */
+    openTaskDialogWith?(prefill: TaskPrefill): unknown;
+    openTaskEditDialog?(task: TaskRecord): unknown;
+    openTaskCancelDialog?(task: TaskRecord): unknown;
+    openTaskReturnDialog?(task: TaskRecord): unknown;
+    /** One task, or the ids of several. */
+    openTaskReassignDialog?(task: TaskRecord | readonly string[]): unknown;
+    openTaskSubmitDialog?(task: TaskRecord): unknown;
+  }
+}
+
+const deletionQuestion = (title: string) =>
+  `Удалить задачу «${title}»? Она исчезнет полностью — из списков, у исполнителя и из истории. Отменить нельзя.`;
+
+export async function pressAction({ host, writes, find }: Tasks, id: string | number, action: string) {
+  const task = find(id);
+  if (!task) return undefined;
+
+  const actions: Readonly<Record<string, () => unknown>> = {
+    take: async () => writes.tell(await writes.act(task, "take", {}), "Задача в работе 💪"),
+    async submit() {
+      if (task.need_photo) return globals.openTaskSubmitDialog?.(task);
+      const outcome = await writes.act(task, "submit", {});
+      const isClosed = find(id)?.status === "done";
+      return writes.tell(outcome, isClosed ? "Задача выполнена ✅" : "Сдано на проверку");
+    },
+    done: async () => writes.tell(await writes.act(task, "done", {}), "Задача принята ✅"),
+    return: () => globals.openTaskReturnDialog?.(task),
+    reassign: () => globals.openTaskReassignDialog?.(task),
+    edit: () => globals.openTaskEditDialog?.(task),
+    cancel: () => globals.openTaskCancelDialog?.(task),
+    nudge: async () => writes.tell(await writes.remind(task)),
+    duplicate() {
+      const { title, descr, priority, need_photo, checklist, assignee, city } = task;
+      const copy = { title, descr, priority, need_photo, checklist: checklist.map(({ text }) => text) };
+      globals.openTaskDialogWith?.({ ...copy, ...(assignee && { assignee: { ...assignee, city } }) });
+      host.toast("Заполнил как копию — проверь сроки и создай", "success");
+    },
+    async delete() {
+      const isMeant = await host.confirm(deletionQuestion(task.title), { okLabel: "Удалить", danger: true });
+      return isMeant && writes.tell(await writes.remove(task));
+    },
+  };
+  return actions[action]?.();
+}

@@ -1,0 +1,209 @@
+import type { Host } from "../../../contracts/host";
+import type { TaskAction } from "../../../contracts/offline-resources";
+import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
+import type { Reply } from "../../../contracts/reply";
+import type { TaskActionFields, TaskEditBody, TaskRecord } from "../../../contracts/tasks";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
+import { asRecord } from "../../../lib/parse";
+import { createCommand, type Write } from "../../../lib/screen/command";
+import { followWrite } from "../../../lib/screen/follow";
+import { type Accepted, isFailed, type Outcome, type Queued } from "../../../lib/screen/outcome";
+import { parseTask } from "./parse";
+import { taskIdOf } from "./waiting";
+
+/**
+ * The one way in which a task is changed. A change waits in the outbox whenever the task offers it there, also online,
+ * and shows with the list that is read after its receipt. With offline access off it goes to the server directly.
+ */
+
+const WAITS_FOR_SERVER = "Сохранено на устройстве · ожидает подтверждения сервера";
+const FAILURE = "Не получилось — попробуй ещё раз";
+
+/** A task as a dialog was opened with it: what is typed there is compared with this copy, and belongs to this person. */
+export interface PinnedTask extends TaskRecord {
+  _offlineActorRef: string;
+}
+
+/** Each of these waits once per task. The others may follow each other. */
+const SINGLE: readonly string[] = ["take", "submit", "done", "return", "cancel", "reassign", "edit"];
+const FIELDS = [
+  ...["comment", "photo_ids", "assignee_employee_id"],
+  ...["title", "descr", "due_date", "due_time", "priority", "need_photo", "checklist"],
+];
+
+export interface Proposal {
+  /** A name of `lib/domain/offline-catalogue.ts`. */
+  operation: string;
+  method?: "POST" | "PATCH" | "DELETE";
+  path: string;
+  body?: object;
+  /** The record's `_offlineCurrent`; null for a creation. */
+  current: unknown;
+  /** Of the lease: a city's code, or "personal". */
+  city: string;
+  entityKey: string;
+  /** The read whose lease it stands on. */
+  readPath: string;
+  title?: string;
+  /** Once the server has confirmed it, also after the screen was left. */
+  confirmed?(reply: Reply): unknown;
+  /** Instead of the toast with the server's words. */
+  refused?(message: string): unknown;
+}
+
+interface Parts {
+  host: Host;
+  applied(task: TaskRecord): void;
+}
+
+const currentActor = () => globalThis.TarkelPWA?.pwaActorRef() ?? "";
+const namedFields = (body: object) => Object.fromEntries(FIELDS.map((name) => [name, asRecord(body)[name]]));
+
+export function pinTask(task: TaskRecord): PinnedTask {
+  return { ...task, _offlineActorRef: currentActor() };
+}
+
+/** After a refusal: the same opened copy, standing on what the server holds now. */
+export function renewPin(pinned: PinnedTask, { offlineBaseline, offlineActions, _offlineCurrent }: TaskRecord) {
+  return { ...pinned, offlineBaseline, offlineActions, _offlineCurrent };
+}
+
+/** What the form changed of the task that it was opened with. */
+export function changedFields(opened: TaskRecord, body: TaskEditBody): TaskEditBody {
+  const before = asRecord({ ...opened });
+  return Object.fromEntries(Object.entries(body).filter(([name, value]) => !isCanonicallyEqual(value, before[name])));
+}
+
+export function createWrites({ host, applied }: Parts) {
+  const command = createCommand(host, { failure: FAILURE });
+  const comments = createCommand(host, { failure: FAILURE, keyField: "client_key" });
+
+  function refusal(message: string): Outcome {
+    return { kind: "refused", key: "", message, status: 0, code: "", reply: {} };
+  }
+
+  const isAnothers = (task: TaskRecord | PinnedTask) =>
+    "_offlineActorRef" in task && task._offlineActorRef !== currentActor();
+
+  function mayQueue(task: TaskRecord, action: TaskAction | "upload"): boolean {
+    const isOn = globalThis.TarkelOfflineAccess?.isEnabled() ?? true;
+    return isOn && globalThis.TarkelPWA !== undefined && task.offlineActions.includes(action);
+  }
+
+  /** One that was refused gives way to its successor, unless other changes are chained to it. */
+  async function dropRefused(entries: OutboxEntry[], queue: OutboxEntry[]): Promise<void> {
+    for (const entry of entries) {
+      const isFollowed = queue.some(({ body }) => body.previousClientKey === entry.body.clientKey);
+      if (!isFollowed) await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    }
+  }
+
+  async function enqueue(task: TaskRecord, action: TaskAction, fields: object, clientKey: string): Promise<unknown> {
+    const outbox = globalThis.TarkelPWA;
+    const queue = (await outbox?.pwaQueueAll()) ?? [];
+    const own = queue.filter((entry) => taskIdOf(entry) === String(task.id) && entry.body.action === action);
+    const waiting = SINGLE.includes(action) && own.find(({ status }) => status === "pending");
+    if (waiting) {
+      if (isCanonicallyEqual(namedFields(waiting.body), namedFields(fields))) return waiting;
+      throw new Error("Ожидает подтверждения предыдущего действия по задаче");
+    }
+    const stored = await outbox?.pwaTaskCommand(task, action, { ...fields, clientKey });
+    await dropRefused(
+      own.filter(({ status }) => status === "failed"),
+      queue,
+    );
+    return stored;
+  }
+
+  function take(outcome: Outcome): Outcome {
+    const { task } = outcome.kind === "accepted" ? outcome.reply : {};
+    if (task) applied(parseTask(asRecord(task)));
+    return outcome;
+  }
+
+  async function act<Action extends Exclude<keyof TaskActionFields, "nudge">>(
+    task: TaskRecord | PinnedTask,
+    action: Action,
+    fields: TaskActionFields[Action],
+  ): Promise<Outcome> {
+    if (isAnothers(task)) return refusal("Аккаунт изменился. Откройте задачу заново; ввод сохранён.");
+    const write: Write = { path: `/api/tasks/${task.id}/action`, body: { action, ...fields }, about: task.id };
+    if (mayQueue(task, action))
+      return command.send({ ...write, enqueue: (_, key) => enqueue(task, action, fields, key) });
+    if (action !== "comment") return take(await command.send(write));
+    const store = (body: WriteBody) =>
+      globalThis.TarkelPWA?.pwaEnqueue(write.path, body, { kind: "task-comment", taskId: task.id, title: task.title }) ??
+      Promise.reject(new Error(FAILURE));
+    return take(await comments.send({ ...write, enqueueUnanswered: store }));
+  }
+
+  /** `opened` is the task that the form was filled from. Only what differs from it is sent. */
+  async function edit(opened: PinnedTask, body: TaskEditBody): Promise<Outcome> {
+    if (isAnothers(opened)) return refusal("Аккаунт изменился. Откройте задачу заново; ввод сохранён.");
+    const changed = changedFields(opened, body);
+    const hasChanged = Object.keys(changed).length > 0;
+    const write: Write = { path: `/api/tasks/${opened.id}`, method: "PATCH", about: opened.id };
+    if (hasChanged && mayQueue(opened, "edit"))
+      return command.send({ ...write, body: changed, enqueue: (_, key) => enqueue(opened, "edit", changed, key) });
+    if (!navigator.onLine) return refusal("Эта правка требует подключения. Ввод сохранён.");
+    const { checklist: _, ...unchanged } = body;
+    return take(await command.send({ ...write, body: hasChanged ? changed : unchanged }));
+  }
+
+  /** Deletions, reminders, rules and templates: always through the engine for commands, also online. */
+  async function propose(proposal: Proposal): Promise<Outcome> {
+    const { operation, method, path, body, current, city, entityKey, readPath, title, confirmed, refused } = proposal;
+    if (!globalThis.TarkelOfflineOperations)
+      return refusal("Офлайн-модуль недоступен. Исходное предложение сохранено");
+    const offline = { domain: "tasks", operation, current, city, entityKey, readPath, title, quiet: true };
+    const outcome = await command.send({ path, method, body, about: entityKey, offline });
+    if (outcome.kind !== "queued") return outcome;
+    followWrite(host, outcome.key, (write) => {
+      if (write.state === "confirmed") return confirmed?.(write.reply);
+      if (write.state !== "refused" || !write.isNews) return undefined;
+      return refused ? refused(write.message) : host.toast(write.message, "error");
+    });
+    return outcome;
+  }
+
+  const ofTask = ({ id, city, title, _offlineCurrent }: TaskRecord) => ({
+    ...{ current: _offlineCurrent, city, title, entityKey: String(id), readPath: "/api/tasks" },
+  });
+
+  /** A run over several tasks says its own words and passes `false`. */
+  function remind(task: TaskRecord, isTold = true): Promise<Outcome> {
+    return propose({
+      ...ofTask(task),
+      operation: "task.nudge",
+      path: `/api/tasks/${task.id}/action`,
+      body: { action: "nudge" },
+      confirmed({ throttled }) {
+        if (!isTold) return;
+        if (throttled) host.toast("Уже напоминали — можно раз в час", "info");
+        else host.toast("Напоминание отправлено 🔔", "success");
+      },
+    });
+  }
+
+  function remove(task: TaskRecord): Promise<Outcome> {
+    return propose({
+      ...ofTask(task),
+      operation: "task.delete",
+      method: "DELETE",
+      path: `/api/tasks/${task.id}`,
+      confirmed: () => host.toast("Задача удалена 🗑", "success"),
+    });
+  }
+
+  /** Says the outcome once, and answers whether it went through. A form passes only what did: it shows failures itself. */
+  function tell(outcome: Outcome, success?: string): outcome is Accepted | Queued {
+    if (isFailed(outcome)) host.toast(outcome.message, "error");
+    else if (outcome.kind === "queued") host.toast(WAITS_FOR_SERVER, "success");
+    else if (outcome.kind === "accepted" && success) host.toast(success, "success");
+    return outcome.kind === "accepted" || outcome.kind === "queued";
+  }
+
+  return { act, edit, propose, remind, remove, tell, mayQueue };
+}
+
+export type Writes = ReturnType<typeof createWrites>;
