@@ -1,4 +1,5 @@
 import { pluralize } from "../text";
+import { parseTimestamp } from "./dates";
 
 /** How a moment is told to a person. `parseTimestamp` makes one of a server's timestamp. */
 
@@ -39,4 +40,13 @@ export function exactTsRu(moment: Date | null | undefined): string {
       minute: "2-digit",
     }) ?? ""
   );
+}
+
+/** «сегодня 18:42», «14.07 18:42», by the device's own clock. Empty for a stamp that cannot be read. */
+export function brWhen(stamp: string | null | undefined, now = new Date()): string {
+  const moment = parseTimestamp(stamp);
+  if (!moment) return "";
+  const time = moment.toLocaleTimeString("ru-RU", { hour: "2-digit", minute: "2-digit" });
+  if (moment.toDateString() === now.toDateString()) return `сегодня ${time}`;
+  return `${moment.toLocaleDateString("ru-RU", { day: "2-digit", month: "2-digit" })} ${time}`;
 }

@@ -59,11 +59,15 @@ export async function authorityFor(write: OutboxWrite): Promise<WriteAuthority> 
   return { valid: () => holds() && isOwnToWrite(write) };
 }
 
-/** One rising chain per task and baseline. A file joins it, but nothing is chained to a file: commands name theirs. */
+/**
+ * One rising chain per task and baseline. A file joins it, but nothing is chained to a file: commands name theirs. Nor
+ * to a refused command, which would hold back all that is done after it.
+ */
 export function chain({ actorRef, meta, body }: OutboxEntry, rows: ChainRow[]): void {
   if (meta.kind !== "task-command" && meta.kind !== "task-file") return;
   const [latest] = rows
     .filter((row) => row.meta.kind === "task-command" && row.actorRef === actorRef)
+    .filter((row) => "type" in row || row.status === "pending")
     .filter((row) => row.meta.personalScope === meta.personalScope && row.meta.taskId === meta.taskId)
     .filter((row) => row.body.expectedBaseline === body.expectedBaseline)
     .sort((a, b) => sequenceOf(b) - sequenceOf(a));

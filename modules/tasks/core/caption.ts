@@ -1,7 +1,7 @@
 import { paintText } from "../../../lib/dom/paint";
 import { followWrite } from "../../../lib/screen/follow";
 import type { Tasks } from ".";
-import { pinTask, renewPin, type PinnedTask } from "./writes";
+import { type PinnedTask, pinTask, renewPin } from "./writes";
 
 /**
  * The line in a dialog that stays open while its write waits on the device:

@@ -74,7 +74,11 @@ export function createWaiting(host: Host, heard: Heard) {
       if (id && change) changes.set(id, [...(changes.get(id) ?? []), change]);
     }
     const known = new Set(writes.map(({ key }) => key));
-    for (const [id, own] of ticks) ticks.set(id, own.filter(({ key }) => !key || !known.has(key)));
+    for (const [id, own] of ticks)
+      ticks.set(
+        id,
+        own.filter(({ key }) => !key || !known.has(key)),
+      );
     heard.changed();
     const ended = news.filter(({ state }) => state !== "waiting");
     if (ended.length) heard.settled(ended.map(createdBy).findLast(Boolean));
@@ -118,7 +122,10 @@ export function createWaiting(host: Host, heard: Heard) {
           if (of(id).some((change) => change.key === key)) this.end();
         },
         end(): void {
-          ticks.set(String(id), (ticks.get(String(id)) ?? []).filter((each) => each !== tick));
+          ticks.set(
+            String(id),
+            (ticks.get(String(id)) ?? []).filter((each) => each !== tick),
+          );
           heard.changed();
         },
       };
@@ -128,7 +135,10 @@ export function createWaiting(host: Host, heard: Heard) {
     shownSince(startedAt: number): void {
       for (const [key, at] of confirmedAt) if (at <= startedAt) confirmedAt.delete(key);
       for (const [id, own] of changes) {
-        changes.set(id, own.filter(({ key, state }) => state !== "confirmed" || confirmedAt.has(key)));
+        changes.set(
+          id,
+          own.filter(({ key, state }) => state !== "confirmed" || confirmedAt.has(key)),
+        );
       }
     },
   };

@@ -132,8 +132,11 @@ export function createWrites({ host, applied }: Parts) {
       return command.send({ ...write, enqueue: (_, key) => enqueue(task, action, fields, key) });
     if (action !== "comment") return take(await command.send(write));
     const store = (body: WriteBody) =>
-      globalThis.TarkelPWA?.pwaEnqueue(write.path, body, { kind: "task-comment", taskId: task.id, title: task.title }) ??
-      Promise.reject(new Error(FAILURE));
+      globalThis.TarkelPWA?.pwaEnqueue(write.path, body, {
+        kind: "task-comment",
+        taskId: task.id,
+        title: task.title,
+      }) ?? Promise.reject(new Error(FAILURE));
     return take(await comments.send({ ...write, enqueueUnanswered: store }));
   }
 
@@ -153,8 +156,7 @@ export function createWrites({ host, applied }: Parts) {
   /** Deletions, reminders, rules and templates: always through the engine for commands, also online. */
   async function propose(proposal: Proposal): Promise<Outcome> {
     const { operation, method, path, body, current, city, entityKey, readPath, title, confirmed, refused } = proposal;
-    if (!globalThis.TarkelOfflineOperations)
-      return refusal("Офлайн-модуль недоступен. Исходное предложение сохранено");
+    if (!globalThis.TarkelOfflineOperations) return refusal("Офлайн-модуль недоступен. Исходное предложение сохранено");
     const offline = { domain: "tasks", operation, current, city, entityKey, readPath, title, quiet: true };
     const outcome = await command.send({ path, method, body, about: entityKey, offline });
     if (outcome.kind !== "queued") return outcome;

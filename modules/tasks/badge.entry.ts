@@ -1,0 +1,30 @@
+// How many tasks are overdue or handed in, on the menu's entry. The list that it reads is the screen's own.
+import { defineEntry } from "../../lib/define-entry";
+import { paintText } from "../../lib/dom/paint";
+import { tasksOf } from "./core";
+import { needsAttention } from "./core/rules";
+
+const EVERY_MS = 300_000;
+
+export default defineEntry({
+  startsFor: ["manager"],
+  mount(host) {
+    const tasks = tasksOf(host);
+
+    function renderTskNavBadge(): void {
+      const badge = document.getElementById("tasksNavBadge");
+      const count = tasks.list.sent?.filter(needsAttention).length ?? 0;
+      paintText(badge, count > 99 ? "99+" : String(count));
+      badge?.toggleAttribute("hidden", count === 0);
+    }
+
+    tasks.onChange(renderTskNavBadge);
+    return {
+      start() {
+        const timer = setInterval(() => document.hidden || tasks.list.refresh(), EVERY_MS);
+        host.signal.addEventListener("abort", () => clearInterval(timer));
+        return tasks.list.refresh();
+      },
+    };
+  },
+});
