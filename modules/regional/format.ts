@@ -1,0 +1,68 @@
+// How every view of the region writes its figures. Amounts are whole units of the city's own currency, with kopecks.
+import type { RegionalCurrencyBucket, RegionalRecord, RegionalShift, RegionalWorkday } from "../../contracts/regional";
+import { formatNumber } from "../../lib/domain/money";
+import { pluralize } from "../../lib/text";
+
+// Making a formatter costs far more than using one.
+const formatters = new Map<string, Intl.NumberFormat>();
+
+function formatterOf(currency: string): Intl.NumberFormat {
+  const known = formatters.get(currency);
+  if (known) return known;
+  const style = { style: "currency", currency, currencyDisplay: "narrowSymbol", maximumFractionDigits: 2 } as const;
+  const formatter = new Intl.NumberFormat("ru-RU", style);
+  formatters.set(currency, formatter);
+  return formatter;
+}
+
+/** «1 500,00 ₽», and a dash for what is not known. */
+export function money(value: number | null | undefined, currency = "RUB"): string {
+  if (value === null || value === undefined) return "—";
+  const amount = Number.isFinite(value) ? value : 0;
+  try {
+    return formatterOf(currency || "RUB")
+      .format(amount)
+      .replace("-", "−");
+  } catch {
+    return `${formatNumber(Math.round(amount))} ${currency}`;
+  }
+}
+
+/** In a row of figures nothing is a dash, so that the eye finds what there is. */
+export function moneyOrDash(value: number | null | undefined, currency?: string): string {
+  return money(value || null, currency);
+}
+
+export function citiesText(count: number): string {
+  return `${formatNumber(count)} ${pluralize(count, "город", "города", "городов")}`;
+}
+
+export function payrollCityCaption({ payrollScope }: RegionalRecord, { cities }: RegionalCurrencyBucket): string {
+  return payrollScope?.includesHistoricalCities ? "Личный финансовый итог с историей" : citiesText(cities);
+}
+
+const DAY_STATUS = { open: "Открыт", closed: "Закрыт" };
+
+export function statusLabel(day: RegionalWorkday["day"]): string {
+  return day ? DAY_STATUS[day.status] : "Не создан";
+}
+
+const USUAL_PLAN = 5000;
+
+/** A shift's takings against its plan; one without a plan is measured by the usual one. */
+export function shiftProgress({ plan, revenue }: Pick<RegionalShift, "plan" | "revenue">) {
+  const target = Math.max(1, plan || USUAL_PLAN);
+  const taken = Math.max(0, revenue || 0);
+  return { plan: target, revenue: taken, percent: Math.round((taken / target) * 100) };
+}
+
+/** «10:00–17:30», or the one of the two that is known. */
+export function shiftHours({ start_time, end_time }: Pick<RegionalShift, "start_time" | "end_time">): string {
+  return [start_time, end_time].filter(Boolean).join("–") || "Время не указано";
+}
+
+/** «12,5%» for 0.125. */
+export function percent(fraction: number | null | undefined, digits = 2): string {
+  const value = Number.isFinite(fraction) ? (fraction ?? 0) * 100 : 0;
+  return `${value.toLocaleString("ru-RU", { maximumFractionDigits: digits })}%`;
+}

@@ -1,0 +1,82 @@
+// What stands above every view: the tabs, whose region it is, and how fresh its figures are.
+import type { Html } from "../../../contracts/html";
+import type { RegionalSummary } from "../../../contracts/regional";
+import { dotted } from "../../../lib/dom/dotted";
+import { html } from "../../../lib/dom/html";
+import { buttonHtml, tabsHtml } from "../../../lib/screen/look/controls";
+import { emptyHtml, noticeHtml } from "../../../lib/screen/look/panels";
+import { avatarHtml } from "../../../lib/screen/look/person";
+import { monthStepperHtml } from "../../../lib/screen/look/view-bar";
+import { citiesText } from "../format";
+import type { MonthStatus } from "../month/read";
+import { loadingHtml } from "../month/view";
+import { REGION_VIEWS, type RegionView, type Selection } from "../selection";
+
+/** These two read and say for themselves whose cities they show. */
+function readsByItself(view: RegionView): boolean {
+  return view === "operations" || view === "inventory";
+}
+
+export function barHtml({ view, month }: Selection, views: readonly RegionView[], thisMonth: string): Html {
+  const choices = views.map((value) => ({ value, label: REGION_VIEWS[value].label, icon: REGION_VIEWS[value].icon }));
+  const stepper = monthStepperHtml({
+    month: month || thisMonth,
+    latest: thisMonth,
+    previous: { "data-reg-month": -1 },
+    next: { "data-reg-month": 1 },
+  });
+  return html`<div class="view-bar">
+    <div class="view-bar-start">${tabsHtml({ label: "Разделы региона", mark: "data-reg-view", chosen: view, choices })}</div>
+    ${view !== "operations" && html`<div class="view-bar-end">${stepper}</div>`}
+  </div>`;
+}
+
+function updatedText({ at }: MonthStatus): string {
+  if (!at) return "Live";
+  return `Обновлено ${new Date(at).toLocaleTimeString("ru-RU", { hour: "2-digit", minute: "2-digit" })}`;
+}
+
+function personSwitchHtml({ regionalOptions, canSelectRegional, regional }: RegionalSummary): Html | false {
+  if (!canSelectRegional || !regionalOptions.length) return false;
+  return html`<label class="region-person"><span class="note">Смотреть как</span><select class="input" data-reg-person>${regionalOptions.map(
+    ({ uid, displayName }) =>
+      html`<option value="${uid}"${String(uid) === String(regional.uid) && html` selected`}>${displayName}</option>`,
+  )}</select></label>`;
+}
+
+export function identityHtml({ view }: Selection, month: RegionalSummary | undefined, status: MonthStatus): Html {
+  if (!month || readsByItself(view)) return html``;
+  const { displayName, fullName, avatar, cities } = month.regional;
+  return html`<header class="region-identity">
+    ${avatarHtml({ name: displayName || fullName || "Регион", photo: avatar })}
+    <div class="region-name">
+      <span class="note">Региональный штаб</span>
+      <h2 class="title" data-i18n-skip>${displayName}</h2>
+    </div>
+    <p class="note">${dotted([citiesText(cities.length), "единые данные со Сводными и Дир"])}</p>
+    <div class="region-tools">${personSwitchHtml(month)}<span class="note" role="status">${updatedText(status)}</span></div>
+  </header>`;
+}
+
+function staleText({ message }: MonthStatus): Html {
+  const text = "Свежие данные не получены. Показан последний успешный снимок";
+  return message ? html`<span>${text}: <span>${message}</span></span>` : html`${text}.`;
+}
+
+/** How fresh the figures are; in place of them, that they load or why they did not. */
+export function noticeOf({ view }: Selection, month: RegionalSummary | undefined, status: MonthStatus): Html {
+  if (readsByItself(view)) return html``;
+  if (!month) {
+    if (status.state !== "error") return loadingHtml("Собираю регион", "Сводные, рабочие дни, переводы и команда");
+    const action = buttonHtml({ label: "Повторить", icon: "refresh-cw", marks: { "data-reg-retry": true } });
+    const text = status.message;
+    return html`<div class="panel">${emptyHtml({ icon: "cloud-off", title: "Регион не загрузился", text, action })}</div>`;
+  }
+  if (status.state === "stale") {
+    return html`<div data-reg-transport-state="stale" role="status">${noticeHtml({ icon: "cloud-off", tone: "warn", text: staleText(status) })}</div>`;
+  }
+  const failed = Object.values(month.sectionState).filter(({ state }) => state === "error").length;
+  if (!failed) return html``;
+  const text = `Часть данных недоступна (${failed}). Откройте раздел для подробностей.`;
+  return html`<div data-reg-transport-state="degraded" role="status">${noticeHtml({ icon: "triangle-alert", tone: "warn", text })}</div>`;
+}

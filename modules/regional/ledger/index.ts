@@ -1,0 +1,29 @@
+// «Сводные»: the month's figures, and a row per day that unfolds into its cities.
+import { html } from "../../../lib/dom/html";
+import { bindActions } from "../../../lib/screen/actions";
+import type { Part, Region } from "../context";
+import { createMonthView } from "../month/view";
+import { bindPlanForms } from "../workday/plan-form";
+import { activeDays } from "./days";
+import { heroHtml } from "./hero";
+import { ledgerViewHtml } from "./view";
+
+export function createSummary(region: Region): Part {
+  const { host, root, openDays } = region;
+
+  /** Only the working date's shifts are read, so this shows the others without them. */
+  function toggleAll(): void {
+    const days = activeDays(region.month()?.regional.summary).map(({ date }) => date);
+    const areAllOpen = days.length > 0 && days.every((date) => openDays.has(date));
+    openDays.clear();
+    if (!areAllOpen) for (const date of days) openDays.add(date);
+    region.repaint();
+  }
+
+  bindActions(host, root, { click: { "reg-expand-days": toggleAll } });
+  bindPlanForms(region);
+  return createMonthView({
+    view: "summary",
+    html: (regional, month) => html`${heroHtml(regional)}${ledgerViewHtml(region, regional, month)}`,
+  });
+}

@@ -1,0 +1,116 @@
+import type { Html } from "../../../contracts/html";
+import type { RegionalDayFinance, RegionalFinance, RegionalRecord, RegionalSummary } from "../../../contracts/regional";
+import { type HtmlValue, html } from "../../../lib/dom/html";
+import { WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+import { type LedgerColumn, ledgerHtml } from "../../../lib/screen/look/ledger";
+import { emptyHtml } from "../../../lib/screen/look/panels";
+import type { Tone } from "../../../lib/screen/look/tone";
+import { currencySign } from "../../../lib/screen/money-field";
+import type { Region } from "../context";
+import { money, moneyOrDash } from "../format";
+import { regionalSalaryTotal } from "../payments/lookups";
+import { activeDays, ledgerCurrency } from "./days";
+import { drawerHtml } from "./drawer";
+
+const FIGURES: readonly [key: keyof RegionalFinance, label: string, tone?: Tone][] = [
+  ["photoSalary", "ЗП фото"],
+  ["traineeSalary", "ЗП стаж."],
+  ["bonus", "Бонус"],
+  ["expense", "Расход"],
+  ["adExpense", "Расх. АД"],
+  ["net", "Чистая", "good"],
+  ["adminShare", "Админ"],
+  ["regionalShare", "Регионал", "violet"],
+  ["regionalDirectorShare", "Рег дир", "violet"],
+  ["transfer", "Отправка", "teal"],
+];
+
+/** The turnover, and under it what add-on sales brought. */
+function turnoverHtml({ oborot, baseOborot, addonSales }: RegionalFinance, currency: string): Html {
+  const split =
+    addonSales !== 0 &&
+    `сбор ${money(baseOborot ?? oborot - addonSales, currency)} · доп ${money(addonSales, currency)}`;
+  return html`<span class="region-turnover"><b data-live>${money(oborot, currency)}</b>${split && html`<small>${split}</small>`}</span>`;
+}
+
+/** Sent of those that there are, and how many have a receipt. Unknown while the month's marks are not read. */
+function statusHtml({ transfers }: RegionalRecord, date: string): HtmlValue {
+  if (!transfers) return "—";
+  const marks = transfers.filter((mark) => mark.date === date && (mark.amount || mark.sent || mark.receipt));
+  const count = (has: (mark: (typeof marks)[number]) => unknown) => marks.filter(has).length;
+  return html`<span class="region-status" data-live>${count(({ sent }) => sent)}/${marks.length} <small>${count(({ receipt }) => receipt)} чек.</small></span>`;
+}
+
+function dayHtml(date: string): Html {
+  return html`${Number(date.slice(8))} <span class="muted">${WEEKDAYS_SHORT[weekdayIndex(date)]?.toLowerCase()}</span>`;
+}
+
+function columnsOf(regional: RegionalRecord, currency: string): LedgerColumn<RegionalDayFinance>[] {
+  const amountOf = (day: RegionalDayFinance, key: keyof RegionalFinance) =>
+    key === "regionalShare" ? regionalSalaryTotal(regional, currency, day.date) : day[key];
+  return [
+    { key: "date", label: "День", cell: ({ date }) => dayHtml(date) },
+    { key: "oborot", label: "Оборот", cell: (day) => turnoverHtml(day, currency) },
+    { key: "exits", label: "Вых.", cell: ({ exits }) => html`<span data-live>${exits}</span>` },
+    ...FIGURES.map(
+      ([key, label, tone]): LedgerColumn<RegionalDayFinance> => ({
+        key,
+        label,
+        tone,
+        cell: (day) => html`<span data-live>${moneyOrDash(amountOf(day, key), currency)}</span>`,
+      }),
+    ),
+    { key: "status", label: "Статус", cell: ({ date }) => statusHtml(regional, date) },
+    {
+      key: "cities",
+      label: "Города",
+      cell: ({ date }) => regional.summary?.byCity.filter(({ dailyFinance }) => dailyFinance[date]).length ?? 0,
+    },
+  ];
+}
+
+function totalsOf(regional: RegionalRecord, totals: RegionalFinance, currency: string): Record<string, HtmlValue> {
+  const sums = { ...totals, regionalShare: regionalSalaryTotal(regional, currency) };
+  return {
+    date: "Итого",
+    oborot: turnoverHtml(totals, currency),
+    exits: totals.exits,
+    ...Object.fromEntries(FIGURES.map(([key]) => [key, money(sums[key], currency)])),
+    cities: regional.cities.length,
+  };
+}
+
+export function ledgerViewHtml(region: Region, regional: RegionalRecord, month: RegionalSummary): Html {
+  const { summary, mixedCurrency } = regional;
+  if (!summary) return html``;
+  const { openDays } = region;
+  const { date: chosen } = region.selected();
+  const [days, currency] = [activeDays(summary), ledgerCurrency(regional)];
+  const areAllOpen = days.length > 0 && days.every(({ date }) => openDays.has(date));
+  const tools = html`
+    ${buttonHtml({ label: areAllOpen ? "Свернуть все" : "Развернуть все", icon: "chevrons-up-down", kind: "quiet", marks: { "data-reg-expand-days": true } })}
+    <label class="region-date"><span class="note">Рабочая дата</span><input class="input" type="date" value="${chosen}" data-reg-date></label>
+    <p class="note region-hint">${
+      mixedCurrency
+        ? `Строки и итог — только города с валютой ${currencySign(currency)}. Остальные — внутри дня и в карточках.`
+        : "Раскрой день: внутри города доступны план, отправка, чек и выходы сотрудников."
+    }</p>`;
+  return html`${ledgerHtml({
+    label: "Сводные региона",
+    columns: columnsOf(regional, currency),
+    rows: days,
+    row: ({ date }) => ({
+      key: date,
+      isToday: date === chosen,
+      drawer: openDays.has(date) && drawerHtml(region, regional, month, date),
+      marks: { "data-reg-summary-date": date },
+    }),
+    totals: [totalsOf(regional, summary.totals, currency)],
+    totalsOnTop: true,
+    opens: "data-reg-toggle-day",
+    isMatrix: true,
+    tools,
+  })}
+  ${!days.length && html`<div class="panel">${emptyHtml({ icon: "calendar-days", title: "За месяц пока нет финансовых дней." })}</div>`}`;
+}

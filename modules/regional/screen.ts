@@ -1,0 +1,165 @@
+import { defineScreen } from "../../lib/define-entry";
+import { findElements } from "../../lib/dom/elements";
+import { html } from "../../lib/dom/html";
+import { patch } from "../../lib/dom/patch";
+import { addMonthsIso } from "../../lib/domain/calendar";
+import { addDaysIso } from "../../lib/domain/dates";
+import { liveSig } from "../../lib/net/live-signature";
+import { bindActions } from "../../lib/screen/actions";
+import { enterCity } from "../../lib/screen/enter-city";
+import { bindLook } from "../../lib/screen/look/keyboard";
+import type { ReadOptions, Region } from "./context";
+import { createDrafts } from "./drafts";
+import { createHighlight } from "./frame/highlight";
+import { barHtml, identityHtml, noticeOf } from "./frame/view";
+import { createMonthRead, type Painting } from "./month/read";
+import { createParts } from "./parts";
+import { firstSelection, isRegionView, type Selection } from "./selection";
+import "./regional.css";
+
+export default defineScreen({
+  routes: ["regional"],
+  mount(host) {
+    const elements = findElements({
+      regionalRoot: "element",
+      regionalBar: "element",
+      regionalIdentity: "element",
+      regionalNotice: "element",
+    });
+    const root = elements.regionalRoot;
+    const selection = firstSelection();
+    const [drafts, openDays, openShifts] = [createDrafts(), new Set<string>(), new Set<string>()];
+    const highlight = createHighlight(root);
+    let paintedModel = "";
+
+    const month = createMonthRead(host, selection, {
+      isDayOpen: () => openDays.has(selection.date),
+      scopeChanged() {
+        openDays.clear();
+        openShifts.clear();
+      },
+      personChanged: drafts.clear,
+      repaint,
+    });
+
+    const region: Region = {
+      host,
+      root,
+      drafts,
+      openDays,
+      openShifts,
+      selected: () => selection,
+      month: month.data,
+      status: month.status,
+      holdsWorkdaysOf: (date) => month.data()?.regional.workdaysLoadedDate === date,
+      isConfirmed: month.isConfirmed,
+      capture: month.capture,
+      repaint: () => repaint(),
+      readAgain() {
+        month.supersede();
+        return read({ quiet: true, isForced: true });
+      },
+      choose,
+    };
+    const parts = createParts(region);
+    const openPart = () => parts.find(({ view }) => view === selection.view);
+
+    function repaint({ isQuiet, isSameScope }: Painting = { isQuiet: false, isSameScope: false }): void {
+      const [data, status] = [month.data(), month.status()];
+      patch(
+        elements.regionalBar,
+        barHtml(
+          selection,
+          parts.map(({ view }) => view),
+          host.city.today().slice(0, 7),
+        ),
+      );
+      patch(elements.regionalIdentity, identityHtml(selection, data, status));
+      patch(elements.regionalNotice, noticeOf(selection, data, status));
+      // With what may be written: a mark that was drawn without its button gets it as soon as the figures are confirmed.
+      const model = liveSig([selection, data, status.state, status.message, month.isConfirmed()]);
+      if (isQuiet && model === paintedModel) return;
+      paintedModel = model;
+      const paintParts = () => {
+        for (const part of parts) {
+          const place = root.querySelector<HTMLElement>(`[data-region-view="${part.view}"]`);
+          if (!place) continue;
+          const isOpen = part.view === selection.view;
+          place.hidden = !isOpen;
+          if (isOpen) part.paint(place, data);
+          // A denial leaves no figure behind, in a hidden view either.
+          else if (!data && !part.read) patch(place, html``);
+        }
+      };
+      if (isQuiet && isSameScope) highlight(paintParts);
+      else paintParts();
+    }
+
+    function read(options: ReadOptions & { isForced?: boolean } = {}): Promise<boolean> {
+      const own = openPart()?.read;
+      if (!own) return month.load(options);
+      month.supersede();
+      return own(options);
+    }
+
+    function choose(change: Partial<Selection>): Promise<boolean> {
+      Object.assign(selection, change);
+      repaint();
+      return read({ quiet: true });
+    }
+
+    function toggleDay(date: string): unknown {
+      if (openDays.delete(date)) return repaint();
+      openDays.add(date);
+      const chosen = { date, month: date.slice(0, 7), isRunningDay: false };
+      const isHeld = region.holdsWorkdaysOf(date) && month.keepFor(() => Object.assign(selection, chosen));
+      return isHeld ? repaint() : choose(chosen);
+    }
+
+    function chooseDate(date: string): unknown {
+      return date && choose({ date, month: date.slice(0, 7), isRunningDay: false });
+    }
+
+    drafts.listen(root, host.signal);
+    bindLook(root, host.signal);
+    bindActions(host, root, {
+      click: {
+        "reg-view": (view) => isRegionView(view) && view !== selection.view && choose({ view }),
+        "reg-month"(step) {
+          const next = addMonthsIso(selection.month, Number(step));
+          return choose({ month: next, date: `${next}-01`, isRunningDay: false });
+        },
+        "reg-date-shift": (days) => chooseDate(addDaysIso(selection.date, Number(days))),
+        "reg-toggle-day": toggleDay,
+        "reg-show-day": chooseDate,
+        "reg-open-city": (city, { dataset }) =>
+          enterCity(host, city, dataset.regRoute ?? "summary", dataset.regDate || selection.date),
+        "reg-retry": () => read({ isForced: true }),
+      },
+      change: {
+        "reg-date": chooseDate,
+        "reg-person": (_value, field) => choose({ uid: field.value, date: "", isRunningDay: true }),
+      },
+    });
+    addEventListener(
+      "tarkel:network-regional-selected",
+      ({ detail: { uid } }) => {
+        if (!/^\d+$/.test(uid) || uid === selection.uid) return;
+        month.forget();
+        Object.assign(selection, { uid, date: "", isRunningDay: true });
+      },
+      { signal: host.signal },
+    );
+
+    return {
+      open(visit) {
+        repaint();
+        return read({ visit });
+      },
+      reload: ({ canContinue }) => read({ quiet: true, isForced: true, canContinue }),
+      // Drafts are drawn as the fields' values, so a reload disturbs nobody who types.
+      mergesEveryMs: 3500,
+      selection: () => ({ ...selection }),
+    };
+  },
+});

@@ -1,0 +1,134 @@
+import type { Html } from "../../../contracts/html";
+import type { RegionalCity, RegionalRecord, RegionalSalaryTransfer } from "../../../contracts/regional";
+import { dotted } from "../../../lib/dom/dotted";
+import { html, typed } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { monthLabelRu } from "../../../lib/domain/calendar";
+import { cityDot } from "../../../lib/domain/city";
+import { dottedDate } from "../../../lib/domain/dates";
+import { boardHtml, boardRowHtml } from "../../../lib/screen/look/board";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+import { stripHtml, type Tile } from "../../../lib/screen/look/figures";
+import { money, payrollCityCaption, percent } from "../format";
+import { kindOf } from "../payments/lookups";
+import { type PaymentRights, paidToggleHtml, payoutPlace } from "../payments/marks";
+
+export interface TransfersView {
+  /** "YYYY-MM" */
+  month: string;
+  /** The figures are older than the last try to read them. */
+  isStale: boolean;
+  rights: PaymentRights;
+}
+
+function payrollTiles(regional: RegionalRecord): Tile[] {
+  return (regional.currencyBuckets ?? []).flatMap((bucket): Tile[] => {
+    const amount = (value: number) => html`<span data-live>${money(value, bucket.currencyCode)}</span>`;
+    const director = money(bucket.regionalDirectorSalary ?? 0, bucket.currencyCode);
+    return [
+      {
+        caption: "Начислено",
+        icon: "hand-coins",
+        tone: "violet",
+        figure: amount(bucket.salary),
+        note: dotted([payrollCityCaption(regional, bucket), `включая Рег дир ${director}`]),
+      },
+      {
+        caption: "Отмечено в CRM",
+        icon: "circle-check-big",
+        tone: "good",
+        figure: amount(bucket.paid),
+        note: "Суммы сохранённых отметок",
+      },
+      {
+        caption: "Остаток по отметкам",
+        icon: "clock-3",
+        tone: "warn",
+        figure: amount(bucket.balance),
+        note: bucket.paidTotalsKnown ? "Расчётный, не подтверждение задолженности" : "Отметки требуют проверки",
+      },
+    ];
+  });
+}
+
+function sourceText({ regionalAssigned, salaryMode, opening, salaryPct, adminPct, regionalPct }: RegionalCity): string {
+  if (regionalAssigned === false) return "Региональная доля закреплена за другим получателем";
+  return salaryMode === "opening_admin" || opening
+    ? `Источник: открытие · ${percent(salaryPct ?? adminPct)} от чистой`
+    : `Источник: региональный процент · ${percent(salaryPct ?? regionalPct)} от чистой`;
+}
+
+function receiptStatus(payout: RegionalSalaryTransfer, { marksSalary }: PaymentRights): string {
+  if (payout.receipt) return "Чек прикреплён";
+  return marksSalary ? "Чек пока не прикреплён" : "Прикрепляет назначенный получатель или уполномоченный руководитель";
+}
+
+function actionsHtml(payout: RegionalSalaryTransfer, { isStale, rights }: TransfersView): Html | false {
+  const place = payoutPlace(payout);
+  const button = (label: string, iconName: string, mark: string) =>
+    buttonHtml({ label, icon: iconName, isSmall: true, marks: { [mark]: true, ...place } });
+  if (isStale) return button("Обновить данные", "refresh-cw", "data-reg-proof-refresh");
+  if (!payout.receipt)
+    return rights.marksSalary && button("Прикрепить чек", "paperclip", "data-reg-salary-receipt-attach");
+  return html`${button(`Чеки · ${payout.receipt.count}`, "file", "data-reg-salary-receipt-open")}
+    ${rights.deletesSalaryReceipts && button("Удалить чек", "trash-2", "data-reg-salary-receipt-delete")}
+    ${rights.marksSalary && button("Добавить чеки", "paperclip", "data-reg-salary-receipt-attach")}`;
+}
+
+function periodOf({ date, periodLabel }: RegionalSalaryTransfer, isDirector: boolean): string[] {
+  if (!isDirector) return [`За ${dottedDate(date)}`];
+  return [`Период ${periodLabel || "не указан"}`, monthLabelRu(date.slice(0, 7)), `Дата выплаты: ${dottedDate(date)}`];
+}
+
+function payoutHtml(payout: RegionalSalaryTransfer, view: TransfersView): Html {
+  const { city, date, amount, currencyCode, paid, receipt, invalidated } = payout;
+  const kind = kindOf(payout);
+  const isDirector = kind === "director";
+  const key = `${city}:${date}:${kind}`;
+  return boardRowHtml({
+    key,
+    lead: icon("paperclip", receipt ? "tone-good" : "muted"),
+    title: isDirector ? "Чек выплаты РегДиру" : "Чек выплаты регионалу",
+    note: dotted([...periodOf(payout, isDirector), receiptStatus(payout, view.rights)]),
+    cells: [
+      html`<span class="region-paid"><b class="amount" data-live>${money(amount, currencyCode)}</b><small class="note">${
+        paid ? "Выплата отмечена" : "Выплата не отмечена"
+      }</small>${invalidated && html`<small class="tone-warn">Начисление изменилось — нужна сверка</small>`}</span>`,
+      paidToggleHtml(payout, view.rights, { hasLabel: true }),
+      html`<span class="region-receipts">${actionsHtml(payout, view)}</span>`,
+    ],
+    marks: { "data-reg-salary-row": key },
+  });
+}
+
+function cityHtml(city: RegionalCity, payouts: readonly RegionalSalaryTransfer[], view: TransfersView): Html {
+  const { code, title, currencyCode, salary, regionalDirectorAssigned, regionalDirectorPct, regionalDirectorSalary } =
+    city;
+  const own = payouts.filter((payout) => payout.city === code);
+  const head = html`<div class="region-city-head" data-reg-salary-city="${code}">
+    <h3>${cityDot(code)}${typed(title)}</h3>
+    <p class="note">${sourceText(city)}</p>
+    ${
+      regionalDirectorAssigned &&
+      html`<p class="note">Регдир: ${percent(regionalDirectorPct)} от чистой · начислено к ЗП ${money(regionalDirectorSalary, currencyCode)}</p>`
+    }
+    <strong class="figure amount" data-live>${money(salary, currencyCode)}</strong>
+  </div>`;
+  return html`<div data-key="${code}">${boardHtml({
+    label: title,
+    columns: "9rem 12rem 15rem",
+    filters: head,
+    rows: own.length
+      ? own.map((payout) => payoutHtml(payout, view))
+      : html`<p class="note region-none">Начислений пока нет.</p>`,
+  })}</div>`;
+}
+
+export function transfersHtml(regional: RegionalRecord, view: TransfersView): Html {
+  return html`<header class="region-head">
+      <span class="note">Переводы региональной ЗП</span><h2 class="title">${monthLabelRu(view.month)}</h2>
+      <p class="note">Отметки о получении необязательны. Неотмеченная выплата не означает долг.</p>
+    </header>
+    ${stripHtml(payrollTiles(regional))}
+    ${regional.cities.map((city) => cityHtml(city, regional.salaryTransfers ?? [], view))}`;
+}

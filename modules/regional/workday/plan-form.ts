@@ -1,0 +1,74 @@
+/** The plan of a city's day: a field, or the amount and its editor where the day plan's own commands keep it. */
+import type { Html } from "../../../contracts/html";
+import type { RegionalWorkday } from "../../../contracts/regional";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { globals } from "../../../lib/globals";
+import { bindActions } from "../../../lib/screen/actions";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+import { currencySign } from "../../../lib/screen/money-field";
+import { canAttachReceipt } from "../../../lib/screen/payments/rights";
+import type { Region } from "../context";
+import { money } from "../format";
+
+/** What the form's `data-draft` names, and a save reads. */
+export function planDraftKey(city: string, date: string): string {
+  return `plan:${date}:${city}`;
+}
+
+interface PlanForm {
+  city: string;
+  currencyCode: string;
+  /** Absent while nobody has opened the date. */
+  day: RegionalWorkday["day"];
+  isCompact?: boolean;
+}
+
+export function planFormHtml(
+  { drafts, selected, host }: Region,
+  { city, currencyCode, day, isCompact }: PlanForm,
+): Html {
+  const label = isCompact ? `План города, ${currencySign(currencyCode)}` : "План дня";
+  const marks = html`data-key="plan" data-city="${city}" data-reg-day-plan`;
+  if (day?.planManaged && day.status !== "closed") {
+    const open = buttonHtml({
+      label: "Открыть план",
+      icon: "calendar-check",
+      isSmall: true,
+      marks: { "data-reg-open-plan": city },
+    });
+    return html`<div class="region-plan" ${marks}><span class="note">${label}</span><b class="amount">${money(day.plan, currencyCode)}</b>${open}</div>`;
+  }
+  const key = planDraftKey(city, selected().date);
+  const { values } = drafts.shown(key, { revision: day?.revision ?? "", values: { plan: String(day?.plan ?? 0) } });
+  const isClosed = day?.status === "closed";
+  const isLocked = isClosed || !canAttachReceipt(host.state);
+  return html`<form class="region-plan" data-draft="${key}" ${marks}>
+    <label><span class="note">${label}</span><input class="input" name="plan" inputmode="decimal" autocomplete="off" placeholder="0" value="${values.plan}"${isLocked && html` disabled`}></label>
+    ${
+      isClosed
+        ? html`<span class="note">${icon("lock")}День закрыт</span>`
+        : html`<button class="btn btn-sm" type="submit"${isLocked && html` disabled`}>${isCompact ? "Сохранить" : "Сохранить план"}</button>`
+    }
+  </form>`;
+}
+
+/** Once for the screen. The forms' own saves are bound with the other commands. */
+export function bindPlanForms({ host, root, selected, month, readAgain }: Region): void {
+  bindActions(host, root, {
+    click: {
+      async "reg-open-plan"(city) {
+        const cityTitle = month()?.regional.cities.find(({ code }) => code === city)?.title ?? city;
+        await globals.openDayPlan({
+          city,
+          cityTitle,
+          date: selected().date,
+          surface: "regional",
+          viewUid: selected().uid,
+          focus: "city-plan",
+        });
+        await readAgain();
+      },
+    },
+  });
+}
