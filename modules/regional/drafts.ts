@@ -5,8 +5,8 @@
  *   const form = drafts.shown(`shift:${key}`, { revision: shift.revision, values: { camera: shift.camera } });
  *   html`<form data-draft="shift:${key}"><input name="camera" value="${form.values.camera}"></form>`
  *
- * A save sends `drafts.shown…` as it was drawn last (`drafts.read(key)`) and not the page's fields: what nobody has
- * touched follows the server. Then `saved`, or after a conflict and a new read `overrule`.
+ * A save sends `drafts.read(key)` and not the page's fields: what nobody has touched follows the server. Then it calls
+ * `saved`, or after a conflict and a new read `overrule`.
  */
 import { isField } from "../../lib/screen/form-fields";
 
@@ -37,23 +37,22 @@ export type Drafts = ReturnType<typeof createDrafts>;
 export function createDrafts() {
   const forms = new Map<string, Form>();
 
-  function read(key: string): ShownForm | undefined {
-    const form = forms.get(key);
-    if (!form) return undefined;
-    const { stored, typed, revision } = form;
-    const values = { ...stored.values, ...Object.fromEntries([...typed].map(([name, { value }]) => [name, value])) };
+  function show({ stored, typed, revision }: Form): ShownForm {
+    const typedValues = Object.fromEntries([...typed].map(([name, { value }]) => [name, value]));
+    const values = { ...stored.values, ...typedValues };
     return { values, typed: [...typed.keys()], revision, isOvertaken: revision !== stored.revision };
   }
 
   function shown(key: string, stored: StoredForm): ShownForm {
     const known = forms.get(key);
-    const typed = known?.typed ?? new Map();
+    const typed: Form["typed"] = known?.typed ?? new Map();
     // A colleague may have typed the very same.
     for (const [name, { value }] of typed) if (value === stored.values[name]) typed.delete(name);
     const isOvertaken = [...typed].some(([name, { seen }]) => seen !== stored.values[name]);
     const revision = known && isOvertaken ? known.revision : stored.revision;
-    forms.set(key, { stored, typed, revision });
-    return { ...stored, ...read(key) } as ShownForm;
+    const form = { stored, typed, revision };
+    forms.set(key, form);
+    return show(form);
   }
 
   function type(key: string, name: string, value: string): void {
@@ -67,7 +66,11 @@ export function createDrafts() {
 
   return {
     shown,
-    read,
+    /** As it was drawn last, with what is typed. */
+    read(key: string): ShownForm | undefined {
+      const form = forms.get(key);
+      return form && show(form);
+    },
     type,
     /** The server has taken these values. What was typed after they were sent stays. */
     saved(key: string, sent: Values): void {
