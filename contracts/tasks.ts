@@ -111,17 +111,7 @@ export interface TaskReply {
 }
 
 export type TaskEventKind =
-  | "created"
-  | "take"
-  | "submit"
-  | "return"
-  | "done"
-  | "comment"
-  | "edited"
-  | "nudge"
-  | "cancelled"
-  | "attach"
-  | "reassign";
+  "created" | "take" | "submit" | "return" | "done" | "comment" | "edited" | "nudge" | "cancel" | "attach" | "reassign";
 
 export interface TaskEvent {
   kind: TaskEventKind;
@@ -218,6 +208,12 @@ export interface TaskUploadReply {
 export type RuleSchedule = "weekly" | "monthly";
 export type RuleAssigneeMode = "employee" | "city_lead";
 
+/** A new rule or template also answers its `id`. */
+export interface TaskRuleReply {
+  ok: true;
+  rule: TaskRecurringRule;
+}
+
 export interface TaskRecurringRule {
   id: number;
   title: string;
@@ -269,6 +265,11 @@ export interface TaskTemplate {
   need_photo: boolean;
   checklist: { text: string }[];
   _offlineCurrent: unknown;
+}
+
+export interface TaskTemplateReply {
+  ok: true;
+  template: TaskTemplate;
 }
 
 export type TaskTemplateBody = Pick<TaskTemplate, "title" | "descr" | "priority" | "need_photo"> & {

@@ -7,7 +7,8 @@ import { isManagement, noCity, visibleCities } from "../ground/rights";
 import { read } from "../ground/route";
 import type { City, World } from "../ground/world";
 import { leadsOf } from "../hiring/records";
-import { tasksOf } from "../tasks/records";
+import { tasksIn } from "../tasks/records";
+import { personOf } from "../tasks/views";
 import { nameOf, runningDay } from "../workday/days";
 
 const LEAST_QUERY_LENGTH = 2;
@@ -64,12 +65,13 @@ function findLeads(city: City, matches: Matcher): SearchResult[] {
 }
 
 function findTasks(city: City, matches: Matcher): SearchResult[] {
-  return tasksOf(city)
-    .filter(({ title, assignee }) => matches(title, assignee))
-    .map(({ title, assignee, dueDate }) => ({
+  return tasksIn(city)
+    .map((task) => ({ ...task, assignee: personOf(city.world, task.employeeId)?.name }))
+    .filter(({ title, descr, assignee = "" }) => matches(title, descr, assignee))
+    .map(({ title, assignee, due_date }) => ({
       type: "task",
       label: title,
-      sublabel: `Задача · ${assignee} · до ${formatShortDate(dueDate)}`,
+      sublabel: ["Задача", assignee, due_date && `до ${formatShortDate(due_date)}`].filter(Boolean).join(" · "),
       city: city.code,
       route: "tasks",
     }));

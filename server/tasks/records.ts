@@ -1,10 +1,94 @@
-import { cityRecords } from "../ground/records";
-import { seedTasks } from "./seed";
+import type {
+  RuleAssigneeMode,
+  RuleSchedule,
+  TaskCheck,
+  TaskEventKind,
+  TaskPriority,
+  TaskStatus,
+} from "../../contracts/tasks";
+import type { StoredFile } from "../ground/files";
+import { worldRecords } from "../ground/records";
+import type { Actor, City, World } from "../ground/world";
+import { seedRules, seedTasks, seedTemplates } from "./seed";
 
-export interface Task {
+/** What somebody is asked to do. Named as on the wire. */
+export interface Assignment {
   title: string;
-  assignee: string;
-  dueDate: string;
+  descr: string;
+  priority: TaskPriority;
+  need_photo: boolean;
+  checklist: TaskCheck[];
 }
 
-export const tasksOf = cityRecords<Task[]>(seedTasks);
+export interface StoredEvent {
+  kind: TaskEventKind;
+  actorName: string;
+  comment: string;
+  at: number;
+}
+
+export interface Task extends Assignment {
+  id: number;
+  city: City;
+  status: TaskStatus;
+  due_date: string;
+  due_time: string;
+  /** Empty while nobody has the task. */
+  employeeId: string;
+  author: Actor;
+  groupKey?: string;
+  ruleId?: number;
+  autoKey?: string;
+  files: StoredFile[];
+  events: StoredEvent[];
+  createdAt: number;
+  takenAt?: number;
+  submittedAt?: number;
+  doneAt?: number;
+  remindedAt?: number;
+  /** Of the last event, and never the same for two. */
+  changedAt: number;
+  /** Raised by all that an edit could overwrite: by no comment, file or reminder. */
+  revision: number;
+}
+
+export interface Rule extends Assignment {
+  id: number;
+  /** Where its tasks are made. */
+  city: City;
+  author: Actor;
+  schedule_kind: RuleSchedule;
+  schedule_days: number[];
+  due_time: string;
+  assignee_mode: RuleAssigneeMode;
+  /** Empty where the city's leader gets the tasks. */
+  employeeId: string;
+  enabled: boolean;
+  /** The first date that has not been looked at yet. */
+  nextDate: string;
+  /** The last date that has its task. */
+  madeFor: string;
+  revision: number;
+}
+
+export interface Template extends Assignment {
+  id: number;
+}
+
+const ofAllCities =
+  <Item>(seed: (city: City) => Item[]) =>
+  ({ cities }: World) =>
+    cities.flatMap(seed);
+
+export const tasksOf = worldRecords(ofAllCities<Task>(seedTasks));
+export const rulesOf = worldRecords(ofAllCities<Rule>(seedRules));
+/** Newest first. */
+export const templatesOf = worldRecords((): Template[] => seedTemplates());
+
+export function tasksIn(city: City): Task[] {
+  return tasksOf(city.world).filter((task) => task.city === city);
+}
+
+export function isClosed({ status }: Pick<Task, "status">): boolean {
+  return status === "done" || status === "cancelled";
+}

@@ -22,6 +22,8 @@ import { moveSnapshots } from "../rating/snapshots";
 import { moveAvailability } from "../shifts/availability";
 import { moveSlots } from "../shifts/bookings";
 import { everySlot } from "../shifts/records";
+import { crewRoles } from "../tasks/crew";
+import { rulesOf, tasksOf } from "../tasks/records";
 import { guardedChecksOf } from "../workday/check-guard";
 import { dayOf } from "../workday/days";
 import { deliveriesOf } from "../workday/delivery-inbox";
@@ -231,5 +233,8 @@ export const BELONGINGS: readonly Belonging[] = [
   keyed("preferred_stakes", ({ cities }) => cities.map(preferredStakes)),
   powerbanks,
   keyed("seasonal_answers", (world) => [seasonalAnswersOf(world)]),
+  listed("tasks", tasksOf),
+  listed("task_rules", rulesOf),
+  keyed("task_crew", (world) => [crewRoles(world)]),
   listed("accounts", ({ accounts }) => accounts, "fullName"),
 ];

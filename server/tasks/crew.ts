@@ -1,0 +1,53 @@
+// Who may be given tasks: a few people of each city, one of whom leads it.
+import type { TaskAssigneeTarget } from "../../contracts/tasks";
+import { asText } from "../../lib/parse";
+import type { Call } from "../ground/call";
+import { Refusal } from "../ground/http";
+import { worldRecords } from "../ground/records";
+import { visibleCities } from "../ground/rights";
+import type { City } from "../ground/world";
+
+const LEADER = "Лидер города";
+/** By their places in the seeded team. */
+const SEEDED_ROLES = { 0: "Старший фотограф", 1: LEADER, 2: "Наставник", 4: "Администратор смены" };
+
+/** Roles by the employee's id. They stay with a person who moves. */
+export const crewRoles = worldRecords(({ cities }) => {
+  const named = cities.flatMap(({ seed }) =>
+    Object.entries(SEEDED_ROLES).map(([place, role]) => [seed.team[Number(place)]?.id ?? "", role] as const),
+  );
+  return new Map(named);
+});
+
+export interface Target {
+  city: City;
+  employeeId: string;
+  name: string;
+  role: string;
+}
+
+export function crewIn(city: City): Target[] {
+  const roles = crewRoles(city.world);
+  return city.employees
+    .filter(({ id, status }) => status === "active" && roles.has(id))
+    .map(({ id, fullName }) => ({ city, employeeId: id, name: fullName, role: roles.get(id) ?? "" }));
+}
+
+export function leaderIn(city: City): Target | undefined {
+  return crewIn(city).find(({ role }) => role === LEADER);
+}
+
+export function crewFor({ world, account }: Call): Target[] {
+  return visibleCities(world, account).flatMap(crewIn);
+}
+
+export function targetRow({ city, employeeId, name, role }: Target): TaskAssigneeTarget {
+  return { id: employeeId, name, city: city.code, role };
+}
+
+/** A conflict and no missing right: the person was in the catalogue when they were picked. */
+export function demandTarget(call: Call, id: unknown): Target {
+  const target = crewFor(call).find(({ employeeId }) => employeeId === asText(id));
+  if (target) return target;
+  throw new Refusal(409, "Исполнители или их города изменились. Проверьте задачу", { code: "DESTINATION_CHANGED" });
+}

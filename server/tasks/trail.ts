@@ -1,0 +1,52 @@
+// Every event of a task's timeline also stands in the audit log, and raises the live cursor there.
+import type { TaskEventKind } from "../../contracts/tasks";
+import { auditTrail } from "../ground/audit";
+import { fileFacts } from "../ground/files";
+import { isManagement } from "../ground/rights";
+import type { Author } from "../ground/world";
+import type { Task } from "./records";
+import { personOf } from "./views";
+
+const SAFE_TO_OVERWRITE: TaskEventKind[] = ["comment", "attach", "nudge"];
+
+export const taskTrail = auditTrail<Task>({
+  entity: "task",
+  right: isManagement,
+  describe({ id, city, files, events, employeeId, ...task }) {
+    const { title, descr, status, priority, due_date, due_time, need_photo, checklist, remindedAt } = task;
+    const employeeName = personOf(city.world, employeeId)?.name;
+    return {
+      id,
+      city,
+      fields: {
+        ...{ title, descr, status, priority, due_date, due_time, need_photo, checklist },
+        employeeId,
+        city: city.code,
+        files: files.map(fileFacts),
+        comments: events.filter(({ kind }) => kind === "comment").length,
+        remindedAt: remindedAt ?? null,
+      },
+      target: { route: "tasks", employeeId, employeeName, recordLabel: title },
+    };
+  },
+});
+
+function touch(task: Task, now: number): number {
+  task.changedAt = Math.max(now, task.changedAt + 1);
+  return task.changedAt;
+}
+
+export function record(author: Author, task: Task, kind: TaskEventKind, comment: string, change = () => {}): void {
+  const { world, account } = author;
+  const action = kind === "edited" ? "edit" : kind;
+  taskTrail.changed(author, task, { action: `task.${action}`, reason: comment }, () => {
+    change();
+    task.events.push({ kind, actorName: account.fullName, comment, at: touch(task, world.now()) });
+    if (!SAFE_TO_OVERWRITE.includes(kind)) task.revision += 1;
+  });
+}
+
+/** A tick is no event of the timeline. */
+export function recordTick(author: Author, task: Task, change: () => void): void {
+  if (taskTrail.changed(author, task, { action: "task.check" }, change)) task.revision += 1;
+}
