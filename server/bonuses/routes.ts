@@ -1,12 +1,14 @@
 // One person proposes a bonus and another decides it.
 import type { EmployeeBonuses, EmployeeBonusProposal } from "../../contracts/rating";
-import { sumOf } from "../../lib/domain/money";
+import { formatAmount, sumOf } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
 import { readChoice, readText, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
+import { type Notice, notify } from "../ground/notifications";
 import { newId, recordById } from "../ground/records";
 import { namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
+import type { City } from "../ground/world";
 import { awardsOf } from "../pay/awards";
 import { demandMoneyUnlocked } from "../summary/money-guard";
 import { seesAnalytics } from "../team/cards";
@@ -22,6 +24,12 @@ function proposalOf(bonus: Bonus): EmployeeBonusProposal {
   const { id, amount, reason, proposedBy, decision } = bonus;
   const names = { proposedByName: proposedBy.fullName, decidedByName: decision?.byName ?? "" };
   return { id, status: statusOf(bonus), amount, reason, proposedBy: String(proposedBy.id), ...names, toPayroll: true };
+}
+
+function bonusNotice({ city, record }: { city: City; record: Bonus }): Notice {
+  const sum = formatAmount(record.amount, city.currencyCode, city.locale);
+  const values = { name: rewardedName(city, record), sum, reason: record.reason };
+  return { kind: "bonus", values, city, route: "team", entityId: record.employeeId, audience: seesAnalytics };
 }
 
 export const routes = [
@@ -48,6 +56,7 @@ export const routes = [
       const record = { id: newId(world), employeeId: employee.id, amount, reason, proposedBy };
       bonusesOf(city).push(record);
       bonusTrail.created(call, { city, record }, { action: "bonus.propose" });
+      notify(call, { ...bonusNotice({ city, record }), template: "bonus_proposed", audience: decidesBonuses });
       return { ok: true, item: proposalOf(record) };
     },
   }),
@@ -70,6 +79,7 @@ export const routes = [
       bonusTrail.changed(call, found, { action: "bonus.decide" }, () => {
         record.decision = { status, byName: call.account.fullName, date };
       });
+      if (status === "approved") notify(call, { ...bonusNotice(found), template: "bonus_approved" });
       return { ok: true, item: proposalOf(record) };
     },
   }),

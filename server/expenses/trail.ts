@@ -2,11 +2,13 @@
 import type { ExpenseWriteReply } from "../../contracts/expenses";
 import { type AuditNote, auditTrail } from "../ground/audit";
 import { fileFacts } from "../ground/files";
+import { notify, settleNotice } from "../ground/notifications";
 import { isManagement } from "../ground/rights";
 import type { Author } from "../ground/world";
 import { demandMoneyUnlocked } from "../summary/money-guard";
 import { dayOf, peekDay } from "../workday/days";
 import { noteOutsideChange } from "../workday/trails";
+import { expenseDecided, expenseKey, expenseWaits } from "./notices";
 import { type Expense, expenseRecord, expensesOf, type FoundExpense } from "./records";
 
 const trail = auditTrail<FoundExpense>({
@@ -35,6 +37,13 @@ function touchDays(author: Author, { city }: FoundExpense, dates: readonly strin
     noteOutsideChange(author, dayOf(city, date), { action, summary: "изменены расходы дня" });
 }
 
+/** An earlier notice names a sum or a state that is gone. */
+function tellOf(author: Author, found: FoundExpense): void {
+  const { approval } = found.record;
+  settleNotice(author.world, expenseKey(found));
+  notify(author, approval === "pending" ? expenseWaits(found) : expenseDecided(found, approval));
+}
+
 export function addExpense(author: Author, found: FoundExpense): void {
   const { city, record } = found;
   const note = { action: "expense.create" };
@@ -42,11 +51,13 @@ export function addExpense(author: Author, found: FoundExpense): void {
   expensesOf(city).push(record);
   trail.created(author, found, note);
   touchDays(author, found, [record.date], note);
+  tellOf(author, found);
 }
 
 /** Texts and files may still change on a locked date. False when the record already was so. */
 export function changeExpense(author: Author, found: FoundExpense, note: AuditNote, next: Partial<Expense>): boolean {
   const { city, record } = found;
+  const before = { ...record };
   const after = { ...record, ...next };
   const dates = [record.date, after.date];
   if (after.amount !== record.amount || after.date !== record.date || after.approval !== record.approval) {
@@ -57,6 +68,7 @@ export function changeExpense(author: Author, found: FoundExpense, note: AuditNo
     if (record.approval === "pending") record.decided = undefined;
   });
   if (hasChanged) touchDays(author, found, dates, note);
+  if (after.amount !== before.amount || after.approval !== before.approval) tellOf(author, found);
   return hasChanged;
 }
 
@@ -74,6 +86,7 @@ export function deleteExpense(author: Author, found: FoundExpense, reason: strin
   record.deleted = { by: author.account.fullName, reason, at: author.world.now() };
   trail.removed(author, found, note);
   touchDays(author, found, [record.date], note);
+  settleNotice(author.world, expenseKey(found));
 }
 
 /** `before` is a copy of the record from before the write. */

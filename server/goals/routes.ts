@@ -1,11 +1,12 @@
 import type { AwardStatus, GoalBonusRule } from "../../contracts/goals";
 import { payrollRange } from "../../lib/domain/calendar";
-import { sumOf } from "../../lib/domain/money";
+import { formatAmount, sumOf } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { decimalOf, readChoice, readMonth, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
+import { notify } from "../ground/notifications";
 import { newId, recordById, removeWhere } from "../ground/records";
 import { namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
@@ -159,7 +160,15 @@ export const routes = [
         );
         awardTimesOf(city).set(month, call.world.now());
       });
-      return { ok: true, ...awardStatus(found) };
+      const status = awardStatus(found);
+      notify(call, {
+        kind: "goal",
+        values: { month, sum: formatAmount(status.total, city.currencyCode, city.locale) },
+        city,
+        route: "team",
+        audience: seesAnalytics,
+      });
+      return { ok: true, ...status };
     },
   }),
 ];

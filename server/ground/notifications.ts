@@ -1,12 +1,15 @@
 // The one way in which a domain tells people of something.
+import type { HourlyCash } from "../../contracts/notifications";
 import { newId, worldRecords } from "./records";
 import { type Right, seesCity } from "./rights";
 import type { Account, Author, City, World } from "./world";
 
 export interface Notice {
-  /** Chooses the template, the icon and the person's switch: "shift_closed", "expense_pending". */
+  /** Chooses the icon, the section and the person's switches: "shift_closed", "expense_pending". */
   kind: string;
-  /** What the kind's template is filled with. */
+  /** The text, where the kind has several; see `server/notifications/kinds.ts`. */
+  template?: string;
+  /** What the text is filled with. The city's title comes by itself. */
   values: Record<string, string | number>;
   city: City | null;
   /** The screen that a tap opens, and the record to show there: "task:42", "reg:15", "check-delivery:7". */
@@ -14,28 +17,68 @@ export interface Notice {
   entityId?: string;
   /** Judged at each read, as is the city: who loses the right loses the notification. */
   audience: Right;
-  /** Names the occasion. A second notice with the same key is dropped. */
+  /** Names the occasion. A second notice with the same key is dropped, until the first is settled. */
   key?: string;
+  /**
+   * The person asked for exactly this, so no switch of its kind hides it. "now" is not even held back by quiet hours.
+   */
+  asked?: "later" | "now";
+  hourlyCash?: HourlyCash;
 }
 
 export interface StoredNotice extends Notice {
   id: string;
   authorId: number;
   createdAt: number;
+  /** What it asked for is done: it counts as read for everybody and offers no buttons. */
+  settled?: true;
 }
 
-const stored = worldRecords(() => ({ notices: [] as StoredNotice[], keys: new Set<string>() }));
+const stored = worldRecords(() => ({
+  notices: [] as StoredNotice[],
+  keys: new Map<string, StoredNotice>(),
+  unsent: [] as StoredNotice[],
+}));
+
+function store(world: World, notice: StoredNotice): boolean {
+  const { notices, keys } = stored(world);
+  if (notice.key && keys.has(notice.key)) return false;
+  if (notice.key) keys.set(notice.key, notice);
+  notices.push(notice);
+  return true;
+}
 
 export function notify({ world, account }: Author, notice: Notice): void {
-  const { notices, keys } = stored(world);
-  if (notice.key && keys.has(notice.key)) return;
-  if (notice.key) keys.add(notice.key);
-  notices.push({ ...notice, id: newId(world), authorId: account.id, createdAt: world.now() });
+  const added = { ...notice, id: newId(world), authorId: account.id, createdAt: world.now() };
+  if (store(world, added)) stored(world).unsent.push(added);
+}
+
+/** For seeds: older than anything that has been stored, and never pushed. Newest first. */
+export function storePastNotices(world: World, past: readonly StoredNotice[]): void {
+  for (const notice of past) store(world, notice);
+  stored(world).notices.sort((one, other) => one.createdAt - other.createdAt);
+}
+
+/** The occasion's work is done, by whomever. */
+export function settleNotice(world: World, key: string): void {
+  const { keys } = stored(world);
+  const notice = keys.get(key);
+  if (notice) notice.settled = true;
+  keys.delete(key);
+}
+
+/** What nobody has been sent yet; each is handed out once. */
+export function takeUnsent(world: World): StoredNotice[] {
+  return stored(world).unsent.splice(0);
+}
+
+export function isFor(account: Account, { authorId, audience, city }: StoredNotice): boolean {
+  return authorId !== account.id && audience(account) && (!city || seesCity(account, city));
 }
 
 /** Newest first. Nobody is told of their own doing. */
 export function noticesFor(world: World, account: Account): StoredNotice[] {
-  const concerns = ({ authorId, audience, city }: StoredNotice) =>
-    authorId !== account.id && audience(account) && (!city || seesCity(account, city));
-  return stored(world).notices.filter(concerns).reverse();
+  return stored(world)
+    .notices.filter((notice) => isFor(account, notice))
+    .reverse();
 }

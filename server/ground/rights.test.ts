@@ -78,14 +78,17 @@ test("no endpoint answers a revoked session", async () => {
   ).toEqual([]);
 });
 
-test("an observer reads a city's money and writes nothing but their own sign-in", async () => {
+/** The own sign-in, and what one hears of on one's own devices. */
+const PERSONAL_WRITES =
+  /^\/(auth\/|api\/((me|my)\/(password|login)$|(my\/)?security\/|notifications\/([^/]+\/read|read-all|prefs|extras)$|push\/))/;
+
+test("an observer reads a city's money and writes nothing but what is their own", async () => {
   const { send } = startInProcess().api("observer");
   const reads = PRIMORSK_REQUESTS.filter(([method]) => method === "GET");
   const writes = endpoints(({ personal }, method) => method !== "GET" && !personal);
   expect(await answeredOtherwise(200, send, reads)).toEqual([]);
   expect(await answeredOtherwise(403, send, writes)).toEqual([]);
-  const ownSignIn = /^\/(auth\/|api\/((me|my)\/(password|login)$|(my\/)?security\/))/;
-  const others = endpoints(({ personal }) => personal === true).filter(([, path]) => !ownSignIn.test(path));
+  const others = endpoints(({ personal }) => personal === true).filter(([, path]) => !PERSONAL_WRITES.test(path));
   expect(others).toEqual([["POST", expect.stringContaining("/api/ratings/simulate/")]]);
 });
 

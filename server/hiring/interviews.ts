@@ -3,6 +3,7 @@ import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { demandRevision, readChoice, readText } from "../ground/fields";
 import { Refusal } from "../ground/http";
+import { notify, settleNotice } from "../ground/notifications";
 import { findInCities, newId } from "../ground/records";
 import { demand, isManagement, isStaff } from "../ground/rights";
 import { write } from "../ground/route";
@@ -12,6 +13,7 @@ import { readAttribution, readCorrection } from "./attribution";
 import { interviewCard, interviewCommandState, interviewEditState, leadCard, leadCommandState } from "./cards";
 import { readAge, readContacts, readMeeting } from "./fields";
 import { statusFields } from "./leads";
+import { interviewBooked, leadKey } from "./notices";
 import { CONFLICT, cityOrLead, namedInterview, queuedCommand, queuedCreation, queuedEdit } from "./queued";
 import { type InCity, type Interview, interviewsOf, isOpen, type Lead } from "./records";
 import { interviewTrail, leadTrail } from "./trails";
@@ -56,6 +58,7 @@ function book(call: Call, city: City, booking: Booking): InCity<Interview> {
   };
   interviewsOf(city).push(record);
   interviewTrail.created(call, { city, record }, { action: "interview.create" });
+  notify(call, interviewBooked({ city, record }));
   return { city, record };
 }
 
@@ -84,6 +87,7 @@ function convert(call: Call, found: InCity<Lead>) {
   leadTrail.changed(call, found, { action: "lead.convert" }, () =>
     Object.assign(lead, statusFields(call, lead, "scheduled")),
   );
+  settleNotice(call.world, leadKey(lead));
   return { ...replyOf(booked), lead: leadCard(found) };
 }
 

@@ -3,6 +3,7 @@ import { asRecord } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { readChoice } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
+import { notify, settleNotice } from "../ground/notifications";
 import { newId } from "../ground/records";
 import { isManagement, isStaff, namedCity } from "../ground/rights";
 import { write } from "../ground/route";
@@ -10,6 +11,7 @@ import type { Author, City } from "../ground/world";
 import { readAttribution, readCorrection } from "./attribution";
 import { leadCard, leadCommandState, leadEditState } from "./cards";
 import { readCallback, readChatUrl, readContacts } from "./fields";
+import { leadArrived, leadKey } from "./notices";
 import { cityOrLead, namedLead, queuedCommand, queuedCreation, queuedEdit } from "./queued";
 import { calendarDateOf, type InCity, type Lead, leadsOf } from "./records";
 import { leadTrail } from "./trails";
@@ -32,6 +34,7 @@ export function addLead(author: Author, city: City, fields: NewLead): Lead {
   };
   leadsOf(city).unshift(record);
   leadTrail.created(author, { city, record }, { action: "lead.create" });
+  notify(author, leadArrived({ city, record }));
   return record;
 }
 
@@ -55,6 +58,7 @@ function replyOf(found: InCity<Lead>) {
 
 function change(call: Call, found: InCity<Lead>, action: string, next: Partial<Lead>, reason?: string) {
   leadTrail.changed(call, found, { action, reason }, () => Object.assign(found.record, next));
+  if (found.record.status !== "new") settleNotice(call.world, leadKey(found.record));
   return replyOf(found);
 }
 
@@ -62,6 +66,7 @@ function remove(call: Call, found: InCity<Lead>): void {
   const leads = leadsOf(found.city);
   leads.splice(leads.indexOf(found.record), 1);
   leadTrail.removed(call, found, { action: "lead.delete" });
+  settleNotice(call.world, leadKey(found.record));
 }
 
 /** A form says what it showed, so that it overwrites nothing that a colleague has changed since. */

@@ -4,9 +4,11 @@ import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { storedText } from "../../lib/domain/hiring-fields";
 import type { AuditNote } from "../ground/audit";
 import { Refusal } from "../ground/http";
+import { notify, settleNotice } from "../ground/notifications";
 import type { Author } from "../ground/world";
 import { addLead } from "./leads";
-import type { InCity, Interview } from "./records";
+import { interviewBooked, interviewKey } from "./notices";
+import { type InCity, type Interview, isOpen } from "./records";
 import { interviewTrail } from "./trails";
 
 type Change = Partial<Omit<Interview, "id" | "version" | "workflowRevision" | "noShowLeadId">>;
@@ -42,7 +44,11 @@ export function changeInterview(author: Author, found: InCity<Interview>, change
   if (!isCanonicallyEqual({ ...next, attribution: record.attribution }, record)) next.version += 1;
   if (!isCanonicallyEqual(workflowOf(next), workflowOf(record))) next.workflowRevision += 1;
   if (next.status === "no_show") next.noShowLeadId ||= leadOfNoShow(author, { city, record: next });
-  return interviewTrail.changed(author, found, note, () => Object.assign(record, next));
+  const isMoved = next.scheduledDate !== record.scheduledDate || next.time !== record.time;
+  const hasChanged = interviewTrail.changed(author, found, note, () => Object.assign(record, next));
+  if (isMoved || !isOpen(record)) settleNotice(author.world, interviewKey(record));
+  if (isMoved) notify(author, interviewBooked(found));
+  return hasChanged;
 }
 
 export function moveInterview(

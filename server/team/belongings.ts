@@ -19,6 +19,7 @@ import { duelPostingsOf } from "../pay/postings";
 import { knownPayouts, payoutsOf } from "../payroll/records";
 import { goalsOf, powerbanksOf } from "../portal/today/records";
 import { moveSnapshots } from "../rating/snapshots";
+import { registrationsOf } from "../registrations/records";
 import { moveAvailability } from "../shifts/availability";
 import { moveSlots } from "../shifts/bookings";
 import { everySlot } from "../shifts/records";
@@ -215,6 +216,7 @@ export const BELONGINGS: readonly Belonging[] = [
   listed("practices", (world) => practicesOf(world).flatMap(({ players }) => players), "name"),
   listed("galleries", inCities(galleriesOf)),
   listed("interviews", inCities(interviewsOf)),
+  { ...listed("registrations", inCities(registrationsOf)), count: undefined },
   recruits,
   dayPlans,
   {

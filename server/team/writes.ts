@@ -9,7 +9,7 @@ import type { Operation } from "../ground/offline/operation";
 import { newId } from "../ground/records";
 import { isManagement, namedCity, ownCity } from "../ground/rights";
 import { write } from "../ground/route";
-import type { City, Employee } from "../ground/world";
+import type { Author, City, Employee } from "../ground/world";
 import { interviewToHire, linkHire, unlinkHire } from "../hiring/hire";
 import { awardsOf } from "../pay/awards";
 import { peopleOn } from "../pay/people";
@@ -48,11 +48,11 @@ const OFFLINE: Operation<Target>[] = [
   },
 ];
 
-function createEmployee(call: Call, city: City): Card {
-  const employee = { ...readCardFields(call.input), id: newId(call.world), camera: "" };
+export function addEmployee(author: Author, city: City, fields: ReturnType<typeof readCardFields>): Card {
+  const employee = { ...fields, id: newId(author.world), camera: "" };
   bindTypedName(city, employee.fullName);
   city.employees.push(employee);
-  employeeTrail.created(call, { city, employee }, { action: "employee.create" });
+  employeeTrail.created(author, { city, employee }, { action: "employee.create" });
   return { city, employee };
 }
 
@@ -113,7 +113,9 @@ export const cardWrites = [
     },
     apply(call, { city, employee }) {
       const interview = call.input.interviewId ? interviewToHire(call, call.input.interviewId) : undefined;
-      const card = employee ? updateEmployee(call, { city, employee }) : createEmployee(call, city);
+      const card = employee
+        ? updateEmployee(call, { city, employee })
+        : addEmployee(call, city, readCardFields(call.input));
       const hiringLink = interview && linkHire(call, interview, card.employee);
       return { ok: true, id: card.employee.id, employee: rosterEntry(card), hiringLink };
     },

@@ -17,6 +17,7 @@ import { type Author, timestamp } from "../ground/world";
 import { addonDayOf } from "./addons";
 import { businessDate, dayById, dayRecord, demandOpen, liveShift, money, namedDay, nameOf, recordEvent } from "./days";
 import { workDayFinance } from "./finance";
+import { announceClosing, announceReopening, announceShift } from "./notices";
 import { dayBaseline, dayEntity, PLAN_REVISION } from "./offline";
 import { activeChecks, blankShiftFields, type Day, liveShifts, postedSales } from "./records";
 import { readShiftFields, shiftRecord, storeShiftFields } from "./shift-fields";
@@ -119,6 +120,7 @@ function commit(author: Author, day: Day, body: Body): void {
       shiftTrail.changed(author, { day, shift }, { action: "work_day.shift_edit" }, () =>
         storeShiftFields(day, shift, fields),
       );
+      announceShift(author, day, shift);
     }
   }
   const note = { action: "work_day.commit", summary: closing ? "смена закрыта" : "день сохранён" };
@@ -129,6 +131,7 @@ function commit(author: Author, day: Day, body: Body): void {
   });
   if (!closing) return;
   day.wasClosed = true;
+  announceClosing(author, day);
   endDuelsOfDay(author, day);
 }
 
@@ -139,6 +142,7 @@ function reopen(author: Author, day: Day, reason: string): void {
     day.closedWith = undefined;
   });
   recordEvent(author, day, { kind: "day_reopened" });
+  announceReopening(author, day, reason);
 }
 
 function percent(fraction: number): number {

@@ -8,6 +8,7 @@ import { write } from "../ground/route";
 import type { Author } from "../ground/world";
 import { checkItem, readCheckAmount } from "./checks";
 import { annulment, dayById, demandOpen, liveShift, money, recordEvent } from "./days";
+import { announceDeletedCheck } from "./notices";
 import { dayEntity, markOf, needsReason } from "./offline";
 import type { Check, Day } from "./records";
 import { storeShiftFields } from "./shift-fields";
@@ -63,6 +64,7 @@ export function deleteCheck(author: Author, day: Day, check: Check, reason: stri
     check.voided = annulment(author, reason);
   });
   recordEvent(author, day, { kind: "check_deleted", employee, amount, prev: amount });
+  announceDeletedCheck(author, day, check, reason);
 }
 
 export const checkCorrectionRoutes = [

@@ -9,10 +9,12 @@ import { gameOfCheck, gameSoFar } from "../gamification/results";
 import type { Call } from "../ground/call";
 import { readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
+import { notify } from "../ground/notifications";
 import { isManagement, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { Author } from "../ground/world";
 import { cityTime, demandOpen, liveShift, money, namedDay, nameOf, runningDay } from "./days";
+import { checkTaken } from "./notices";
 import {
   activeChecks,
   addCheck,
@@ -53,12 +55,14 @@ function recordOnShift(
   const isOwn = author.account.fullName === nameOf(shift);
   const summary = isOwn ? `чек ${money(day, amount)}` : `чек ${money(day, amount)} — ${nameOf(shift)}`;
   const note = { action: "check.create", summary };
-  return checkTrail.created(author, day, note, () => {
+  const { check } = checkTrail.created(author, day, note, () => {
     storeShiftFields(day, shift, { ...shift.fields, revenue: shift.fields.revenue + amount });
     const check = addCheck(day, shift, { amount, source, time });
     check.storedAt = author.world.now();
     return { day, check };
-  }).check;
+  });
+  notify(author, checkTaken(day, check));
+  return check;
 }
 
 /** Goes to the photographer's first unfinished shift, else to their last one; a first check opens the shift. */

@@ -4,12 +4,15 @@ import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { readReason, readRevision } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
+import { raiseCursor } from "../ground/live-cursor";
+import { notify, settleNotice } from "../ground/notifications";
 import { cityRecords, recordById } from "../ground/records";
 import { isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type Author, type City, timestamp } from "../ground/world";
 import { recordCheck } from "./checks";
 import { dayOf, runningDay } from "./days";
+import { deliveryFailed, deliveryKey } from "./notices";
 import type { Day, Delivery } from "./records";
 import { seedDeliveries } from "./seed/incidents";
 
@@ -65,6 +68,16 @@ function recordDelivery(author: Author, delivery: Delivery, day: Day, reason = "
     delivery.note = reason;
     delivery.revision += 1;
   });
+  settleNotice(author.world, deliveryKey(day.city, delivery));
+}
+
+/** A messenger's event that did not become a check. */
+export function addFailedDelivery(author: Author, city: City, delivery: Omit<Delivery, "id">): Delivery {
+  const added = { ...delivery, id: Math.max(0, ...deliveriesOf(city).map(({ id }) => id)) + 1 };
+  deliveriesOf(city).push(added);
+  raiseCursor(author.world, city);
+  notify(author, deliveryFailed(city, added));
+  return added;
 }
 
 export const deliveryInboxRoutes = [
@@ -144,6 +157,7 @@ export const deliveryInboxRoutes = [
         delivery.status = "resolved";
         delivery.revision += 1;
       });
+      settleNotice(call.world, deliveryKey(city, delivery));
       return { ok: true };
     },
   }),

@@ -22,6 +22,7 @@ import {
   SHIFT_NOT_FOUND,
 } from "./days";
 import { addonTotals } from "./finance";
+import { announceShift } from "./notices";
 import { dayEntity, markOf, needsReason } from "./offline";
 import { activeChecks, addShift, blankShiftFields, type Day, liveShifts, postedSales, type Shift } from "./records";
 import { readShiftFields, revisionOf, shiftRecord, storeShiftFields, typedDifferences } from "./shift-fields";
@@ -60,12 +61,15 @@ function updateShift(author: Author, day: Day, shift: Shift, body: Body, chain: 
     summary: `выход «${nameOf({ fields })}» — ${changes.join(", ")}`,
   };
   shiftTrail.changed(author, { day, shift }, note, () => storeShiftFields(day, shift, fields));
+  announceShift(author, day, shift);
   return shift;
 }
 
 export function createShift(author: Author, day: Day, fields: Shift["fields"], summary = "", clientKey = ""): Shift {
   const note = { action: "work_day.shift_create", summary };
-  return shiftTrail.created(author, day, note, () => ({ day, shift: addShift(day, fields, clientKey) })).shift;
+  const { shift } = shiftTrail.created(author, day, note, () => ({ day, shift: addShift(day, fields, clientKey) }));
+  announceShift(author, day, shift);
+  return shift;
 }
 
 function dayOfSave(call: Call): Day {

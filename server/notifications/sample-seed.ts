@@ -1,0 +1,23 @@
+/** An example of each value, for the preview and the test of a text. */
+export const SAMPLES: Readonly<Record<string, string>> = {
+  author: "Ольга Громова",
+  category: "Аренда",
+  city: "Северогорск",
+  count: "14",
+  date: "16.07.2026",
+  exits: "7",
+  from: "17:00",
+  month: "2026-07",
+  name: "Анна Смирнова",
+  percent: "12",
+  phone: "+7 900 555-01-02",
+  plan: "90 000 ₽",
+  problem: "На счёте МТС не хватает денег",
+  reason: "Пробит дважды",
+  sum: "4 500 ₽",
+  text: "Сверить кассу",
+  time: "18:00",
+  to: "18:00",
+  urgent: "2",
+  version: "1210",
+};

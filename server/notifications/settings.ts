@@ -1,0 +1,157 @@
+import type {
+  NotificationChannels,
+  NotificationExtras,
+  NotificationExtrasReply,
+  NotificationPrefsReply,
+  NotificationRolesReply,
+  NotificationTemplatesReply,
+} from "../../contracts/notifications";
+import { ROLE_LABELS } from "../../lib/domain/account-roles";
+import { asNumber, asRecord, asText } from "../../lib/parse";
+import type { Call } from "../ground/call";
+import { systemAuthor } from "../ground/due-work";
+import { readChoice, readRecords, readText } from "../ground/fields";
+import { type Body, Refusal } from "../ground/http";
+import { notify } from "../ground/notifications";
+import { isManagement, isSignedIn, noCity, type Right, roleOf } from "../ground/rights";
+import { read, write } from "../ground/route";
+import type { World } from "../ground/world";
+import { channelRows, choose, chooseExtras, extrasOf } from "./choices";
+import { isUrgentKind } from "./kinds";
+import { changeTemplate, samplesFor, templateNamed, templatesReply } from "./templates";
+
+const ROLES = ["owner", "regional", "admin", "manager", "recruiter", "observer"] as const;
+
+/** Presets and texts are everybody's. */
+const editsForAll: Right = (account) => isManagement(account) && account.rights.can_manage_users === true;
+
+function readChannels({ kind, inApp, push }: Body, known: readonly NotificationChannels[]): NotificationChannels {
+  const stored = known.find((one) => one.kind === kind);
+  if (!stored) throw new Refusal(422, "Такого вида уведомлений нет. Обнови страницу");
+  const flag = (value: unknown, kept: boolean) => (typeof value === "boolean" ? value : kept);
+  return { kind: stored.kind, inApp: flag(inApp, stored.inApp), push: flag(push, stored.push) };
+}
+
+function prefsReply({ world, account }: Call): NotificationPrefsReply {
+  const roleLabel = ROLE_LABELS[roleOf(account)];
+  return { ok: true, items: channelRows(world, account), extras: extrasOf(world, account), roleLabel };
+}
+
+function rolesReply(world: World): NotificationRolesReply {
+  return {
+    ok: true,
+    roles: ROLES.map((role) => ({ role, label: ROLE_LABELS[role], items: channelRows(world, role) })),
+  };
+}
+
+function readClock(value: unknown): string {
+  const time = asText(value);
+  if (!/^([01]\d|2[0-3]):[0-5]\d$/.test(time)) throw new Refusal(400, "Укажи время в виде ЧЧ:ММ");
+  return time;
+}
+
+function readExtras(sent: unknown): NotificationExtras {
+  const { quietHours, dailyDigest, belowPlanAlert } = asRecord(sent);
+  const [quiet, digest, alert] = [quietHours, dailyDigest, belowPlanAlert].map(asRecord) as [Body, Body, Body];
+  const threshold = alert.threshold ?? null;
+  return {
+    quietHours: { enabled: quiet.enabled === true, from: readClock(quiet.from), to: readClock(quiet.to) },
+    dailyDigest: { enabled: digest.enabled === true, time: readClock(digest.time) },
+    belowPlanAlert: {
+      enabled: alert.enabled === true,
+      threshold: threshold === null ? null : Math.min(100, Math.max(1, Math.round(asNumber(threshold, 1)))),
+    },
+  };
+}
+
+function namedTemplate({ input }: Call) {
+  const found = templateNamed(asText(input.key));
+  if (!found) throw new Refusal(404, "Такого текста нет. Обнови страницу");
+  return { ...found, city: null };
+}
+
+export const settingsRoutes = [
+  read("GET /api/notifications/prefs", { who: isSignedIn, find: noCity, reply: prefsReply }),
+  write("POST /api/notifications/prefs", {
+    who: isSignedIn,
+    personal: true,
+    find: noCity,
+    ignoresKey: true,
+    apply(call) {
+      const { world, account, input } = call;
+      const known = channelRows(world, account);
+      choose(
+        world,
+        account,
+        readRecords(input.prefs, "Уведомления").map((one) => readChannels(one, known)),
+      );
+      return prefsReply(call);
+    },
+  }),
+  write("POST /api/notifications/extras", {
+    who: isSignedIn,
+    personal: true,
+    find: noCity,
+    ignoresKey: true,
+    apply({ world, account, input }): NotificationExtrasReply {
+      chooseExtras(world, account, readExtras(input.extras));
+      return { ok: true, extras: extrasOf(world, account) };
+    },
+  }),
+  read("GET /api/notifications/role-defaults", {
+    who: editsForAll,
+    find: noCity,
+    reply: ({ world }) => rolesReply(world),
+  }),
+  write("POST /api/notifications/role-defaults", {
+    who: editsForAll,
+    find: noCity,
+    ignoresKey: true,
+    apply({ world, input }) {
+      const role = readChoice(input.role, "Роль", ROLES);
+      const known = channelRows(world, role);
+      choose(
+        world,
+        role,
+        readRecords(input.prefs, "Уведомления").map((one) => readChannels(one, known)),
+      );
+      return rolesReply(world);
+    },
+  }),
+  read("GET /api/notifications/templates", {
+    who: editsForAll,
+    find: noCity,
+    reply: ({ world }): NotificationTemplatesReply => templatesReply(world),
+  }),
+  write("POST /api/notifications/templates", {
+    who: editsForAll,
+    find: namedTemplate,
+    ignoresKey: true,
+    apply({ world, input }, { template }): NotificationTemplatesReply {
+      const title = readText(input.title, "Заголовок", 200)
+        .replace(/\s*\n\s*/g, " ")
+        .trim();
+      const body = readText(input.body, "Текст", 1000).replace(/\r\n?/g, "\n").trimEnd();
+      if (!title && body) throw new Refusal(422, "Впиши заголовок");
+      changeTemplate(world, template, { title, body });
+      return templatesReply(world);
+    },
+  }),
+  write("POST /api/notifications/templates/test", {
+    who: editsForAll,
+    find: namedTemplate,
+    apply({ world, account }, { kind, template }) {
+      notify(systemAuthor(world), {
+        // Nobody has to act on it.
+        kind: isUrgentKind(kind) ? "info" : kind,
+        template: template.key,
+        values: samplesFor(template),
+        city: null,
+        route: "",
+        audience: (reader) => reader === account,
+        asked: "now",
+      });
+      return { ok: true };
+    },
+  }),
+];
