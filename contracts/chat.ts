@@ -172,13 +172,14 @@ export interface ChatMessage {
   canDelete: boolean;
   /** Only on the message of an event: true for the event that created it, never for a later one. */
   notification?: { eligible: boolean };
-  /** Text and deletion, no more: what an edit or a deletion from the device's queue is compared with. */
+  /** What an edit or a deletion from the device's queue is compared with. */
   _offlineCurrent: ChatMessageBaseline;
 }
 
 export interface ChatMessageBaseline {
   id: number;
-  body: string;
+  /** Of the text alone: no reaction, reader or answer moves it. */
+  textRevision: number;
   deleted: boolean;
 }
 
@@ -399,10 +400,20 @@ export interface ChatDirectBody {
   peerId: string;
 }
 
-/**
- * POST `/rooms/<room>/attachments`, a form with `file`, `clientKey` and, when known, `width`, `height`, `duration`,
- * `expectedActorId`. At most 20 MB; a larger one is refused with 413 `attachment_too_large`.
- */
+/** POST `/rooms/<room>/attachments`. More than 20 MB are refused with 413 `attachment_too_large`. */
+export interface ChatUploadBody {
+  /** A repeated key answers the same file. */
+  clientKey: string;
+  name: string;
+  /** The file's own type. Only a recording's is asked: its bytes do not tell sound from film. */
+  mime: string;
+  /** A "data:" address or bare base 64. */
+  data: string;
+  width?: number;
+  height?: number;
+  duration?: number;
+}
+
 export interface ChatUploadReply extends ChatRoomEcho {
   attachment: ChatAttachment;
 }

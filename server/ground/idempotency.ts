@@ -7,7 +7,7 @@ import { Refusal } from "./http";
 import type { Link } from "./offline/chain";
 import { worldRecords } from "./records";
 import { demandCity } from "./rights";
-import type { City } from "./world";
+import type { City, World } from "./world";
 
 export interface Intent {
   key: string;
@@ -63,4 +63,9 @@ export function knownReply(call: Call, intent: Intent): object | undefined {
 /** Call it in the same synchronous step as the change, so that two copies of a request cannot both get in. */
 export function keepReply(call: Call, { key, fingerprint }: Intent, write: KeptWrite): void {
   keptWrites(call.world).set(slotOf(call, key), { ...write, reply: structuredClone(write.reply), fingerprint });
+}
+
+/** For what must be gone everywhere, such as a deleted message: changes the replies that were kept for repeats. */
+export function amendKeptReplies(world: World, amend: (reply: object) => void): void {
+  for (const { reply } of keptWrites(world).values()) amend(reply);
 }

@@ -20,6 +20,11 @@ export function actorRefOf({ employeeId, accountId }: Account): string {
   return employeeId ? `emp:${employeeId}` : `a:${accountId}`;
 }
 
+/** Who the person is in the team chat: a photographer is their card, whichever account they have. */
+export function chatActorIdOf({ employeeId, id }: Account): string {
+  return employeeId ? `e:${employeeId}` : `t:${id}`;
+}
+
 /** Nothing in it may change by itself: the client reloads the page when the rights differ from the last answer. */
 export function profileOf(world: World, account: Account): SignedInProfile {
   const cities = visibleCities(world, account);

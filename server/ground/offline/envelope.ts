@@ -8,7 +8,7 @@ import { fromBase64 } from "../bytes";
 import type { RequestCall } from "../call";
 import { type Body, Refusal } from "../http";
 import { keptWrite } from "../idempotency";
-import { profileOf } from "../profile";
+import { chatActorIdOf, profileOf } from "../profile";
 import type { Operation } from "./operation";
 
 const COMMAND_MEMBERS = ["expectedActor", "expectedCity", "expectedCurrent", "entityKey"];
@@ -36,7 +36,14 @@ export function demandSender({ world, account, body }: RequestCall): void {
   const profile = profileOf(world, account);
   const actor = actorOf(profile);
   const employeeId = asText(actor.employeeId);
-  const names = [actor.uid, actor.aid, principalOf(profile), actorRefOf(profile), `tg:${actor.uid}`];
+  const names = [
+    actor.uid,
+    actor.aid,
+    principalOf(profile),
+    actorRefOf(profile),
+    `tg:${actor.uid}`,
+    chatActorIdOf(account),
+  ];
   const fits = (expected: unknown, own: readonly unknown[]) => expected === undefined || own.includes(asText(expected));
   const expected = asRecord(body.expectedActor);
   // Hiring names its actor by one id.

@@ -1,0 +1,75 @@
+// Cards of CRM records in messages. A reference says only which record; what a reader sees of it is judged anew each time.
+import type { ChatCard, ChatCardNavigation } from "../../contracts/chat";
+import { addDaysIso, dottedDate, isCalendarDate } from "../../lib/domain/dates";
+import { isManagement, seesCity } from "../ground/rights";
+import type { City } from "../ground/world";
+import { payeeName, payoutsOf } from "../payroll/records";
+import { businessDate } from "../workday/days";
+import type { Reader } from "./people";
+
+type Found = Pick<ChatCard, "title" | "note"> & { navigation: ChatCardNavigation };
+
+const TYPES = ["day_plan", "employee", "payout"] as const;
+const REF = /^(day_plan|employee|payout):([a-z0-9_-]{1,32}):([\w-]{1,80})(?::([\w-]{1,80}))?$/;
+const PICKED = 40;
+const PLANNED_DAYS = 7;
+
+export function isCardRef(ref: string): boolean {
+  return REF.test(ref);
+}
+
+function dayPlan(city: City, date: string): Found | undefined {
+  if (!isCalendarDate(date)) return undefined;
+  const navigation = { type: "day_plan", city: city.code, date, cityTitle: city.title } as const;
+  return { title: "План дня", note: `${city.title} · ${dottedDate(date)}`, navigation };
+}
+
+function employee(city: City, employeeId: string): Found | undefined {
+  const card = city.employees.find(({ id }) => id === employeeId);
+  const navigation = { type: "employee", city: city.code, employeeId } as const;
+  return card && { title: card.fullName, note: city.title, navigation };
+}
+
+function payout(city: City, month: string, payoutId: string): Found | undefined {
+  const paid = isCalendarDate(`${month}-01`) && payoutsOf(city, month).find(({ id }) => id === payoutId);
+  if (!paid) return undefined;
+  const navigation = { type: "payout", payoutKind: "employee", city: city.code, month, payoutId } as const;
+  return { title: payeeName(city, paid), note: `${city.title} · ${month.split("-").reverse().join(".")}`, navigation };
+}
+
+export function cardFor({ world, me }: Reader, ref: string): ChatCard {
+  const [, type = "", code, first = "", second = ""] = REF.exec(ref) ?? [];
+  const city = world.cities.find((known) => known.code === code);
+  const mayOpen = Boolean(city && me.account && isManagement(me.account) && seesCity(me.account, city));
+  const known = TYPES.find((name) => name === type) ?? "employee";
+  const find = { day_plan: dayPlan, employee, payout }[known];
+  const found = mayOpen && city ? find(city, first, second) : undefined;
+  return { ref, type: known, title: "", note: "", ...found, available: Boolean(found) };
+}
+
+function refsIn(city: City): string[] {
+  const date = businessDate(city);
+  const days = Array.from({ length: PLANNED_DAYS }, (_unused, place) => addDaysIso(date, place));
+  const month = date.slice(0, 7);
+  return [
+    ...days.map((day) => `day_plan:${city.code}:${day}`),
+    ...city.employees.filter(({ status }) => status !== "fired").map(({ id }) => `employee:${city.code}:${id}`),
+    ...payoutsOf(city, month).map(({ id }) => `payout:${city.code}:${month}:${id}`),
+  ];
+}
+
+/** What the reader can attach, of one type or of all. */
+export function cardsToPick(reader: Reader, type: string, query: string): ChatCard[] {
+  const { account } = reader.me;
+  if (!account || !isManagement(account)) return [];
+  const wanted = query.trim().toLocaleLowerCase("ru");
+  const refs = reader.world.cities.filter((city) => seesCity(account, city)).flatMap(refsIn);
+  const cards: ChatCard[] = [];
+  for (const ref of refs) {
+    if (cards.length === PICKED) break;
+    if (type && !ref.startsWith(`${type}:`)) continue;
+    const card = cardFor(reader, ref);
+    if (card.available && `${card.title} ${card.note}`.toLocaleLowerCase("ru").includes(wanted)) cards.push(card);
+  }
+  return cards;
+}
