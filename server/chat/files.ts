@@ -5,6 +5,7 @@ import { pictureResponse } from "../account/own-profile";
 import { decimalOf } from "../ground/fields";
 import { fileResponse, MEGABYTE, readUpload, storeFile, type Upload } from "../ground/files";
 import { Refusal } from "../ground/http";
+import { noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { photoResponse } from "../team/photos";
 import { echo, type InRoom, inRoom, readKey } from "./fields";
@@ -98,7 +99,7 @@ export const fileRoutes = [
   }),
   read("GET /api/team-chat/avatars/:actor", {
     who: hasChat,
-    find: () => ({ city: null }),
+    find: noCity,
     reply(call) {
       const { me, people } = readerOf(call);
       const person = people.get(asText(call.input.actor));
