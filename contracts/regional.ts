@@ -1,7 +1,7 @@
 // What the server answers about the month of one regional manager, and about their cities' audits. Amounts are whole
 // units of a city's currency.
 import type { InventoryAuditRow } from "./director";
-import type { RegionalRole } from "./network-today";
+import type { RegionalOption, RegionalRole } from "./network-today";
 import type { ReadBoundary } from "./read-boundary";
 import type { ReceiptCollection } from "./receipts";
 import type { BusinessDayRecord, DeletedWorkShift, WorkDayFinance, WorkShift } from "./workday-api";
@@ -24,7 +24,6 @@ export interface RegionalFinance {
   exits: number;
   photoSalary: number;
   traineeSalary: number;
-  /** With the bonuses for brought colleagues. */
   bonus: number;
   expense: number;
   adExpense: number;
@@ -200,7 +199,7 @@ export interface RegionalSummary {
   readBoundary: ReadBoundary;
   /** Only on a copy saved on the device. */
   offlineSavedAt?: number;
-  regionalOptions: { uid: number; displayName: string }[];
+  regionalOptions: Pick<RegionalOption, "uid" | "displayName">[];
   canSelectRegional: boolean;
   canMarkShipment: boolean;
   canMarkRegionalSalary: boolean;

@@ -1,24 +1,12 @@
-// Who holds a city as its regional manager or regional director, and what that has brought them.
+// What their cities have brought the regional managers and the regional directors.
+import type { RegionalRole } from "../../contracts/network-today";
 import { payrollRange } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
-import { findAccount } from "../account/credentials";
-import type { Account, City, World } from "../ground/world";
+import type { City, World } from "../ground/world";
 import { sumsBetween, workBetween } from "../summary/periods";
+import { type Holder, holderOf } from "./holders";
 
-/** Named as the day's payments are. */
-export type RegionalRole = "regional" | "director";
-
-const ROLES = {
-  regional: { setting: "regionalTelegram", figure: "regionalShare" },
-  director: { setting: "regionalDirectorTelegram", figure: "regionalDirectorShare" },
-} as const;
-
-export interface Holder {
-  /** As the city's settings have it, in lower case; empty when they name nobody. */
-  username: string;
-  /** Absent while nobody signs in under that name. */
-  account?: Account;
-}
+export const SHARE_FIGURES = { regional: "regionalShare", director: "regionalDirectorShare" } as const;
 
 /** One role in one city over a month, in whole units of the city's currency. */
 export interface Holding {
@@ -30,16 +18,11 @@ export interface Holding {
   balance: number;
 }
 
-export function holderOf(city: City, role: RegionalRole): Holder {
-  const username = city[ROLES[role].setting].toLowerCase();
-  return { username, account: findAccount(city.world, username) };
-}
-
-function holdingsIn(city: City, month: string): Holding[] {
+export function holdingsIn(city: City, month: string): Holding[] {
   const period = payrollRange(month, "month");
   const [{ total }, days] = [sumsBetween(city, period), workBetween(city, period)];
   return (["regional", "director"] as const).map((role) => {
-    const salary = total[ROLES[role].figure];
+    const salary = total[SHARE_FIGURES[role]];
     const paid = sumOf(days, ({ payments }) => payments[role].markedAmount ?? 0);
     return { city, role, salary, paid, balance: salary - paid };
   });

@@ -1,5 +1,6 @@
 // An account as the client knows it.
 import type { SignedInProfile } from "../../contracts/profile";
+import { ownHeldCities } from "../cities/holders";
 import { visibleCities } from "./rights";
 import type { Account, World } from "./world";
 
@@ -41,7 +42,7 @@ export function profileOf(world: World, account: Account): SignedInProfile {
     ...NO_RIGHTS,
     ...account.rights,
     cities: codes,
-    regional_cities: account.rights.access_role === "regional" ? codes : [],
+    regional_cities: ownHeldCities(cities, account).map((city) => city.code),
     ...(account.employeeId && {
       employee_id: account.employeeId,
       city: home?.code,

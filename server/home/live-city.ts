@@ -84,8 +84,12 @@ function analysisOf(cityDay: CityDay, checked: number): LiveBoardCityAnalysis {
 }
 
 /** Somebody with two shifts is one person. */
+export function peopleAmong(shifts: readonly Shift[]): number {
+  return new Set(shifts.map(({ id, fields }) => fields.employee_id || fields.employee_name.trim() || id)).size;
+}
+
 export function peopleOut({ day }: CityDay): number {
-  return new Set(liveShifts(day).map(({ id, fields }) => fields.employee_id || fields.employee_name.trim() || id)).size;
+  return peopleAmong(liveShifts(day));
 }
 
 export function liveCity(cityDay: CityDay): LiveCity {

@@ -8,8 +8,9 @@ import type {
 } from "../../contracts/director";
 import { datesOfMonth, payrollRange } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
+import type { Holder } from "../cities/holders";
 import { administratorsOf, leaderOf } from "../cities/leaders";
-import { type Holder, type Holding, regionalHolders } from "../cities/regionals";
+import { type Holding, regionalHolders } from "../cities/regionals";
 import { directorMonth } from "../director/month";
 import type { Call } from "../ground/call";
 import { cityByCode } from "../ground/rights";

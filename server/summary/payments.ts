@@ -2,7 +2,7 @@
 import type { ReceiptCollection, ReceiptFile } from "../../contracts/receipts";
 import type { RegionalSalaryMarksRecord, ShipmentMarksRecord } from "../../contracts/summary";
 import { payrollRange } from "../../lib/domain/calendar";
-import { holderOf } from "../cities/regionals";
+import { holderOf } from "../cities/holders";
 import { readMonth } from "../ground/fields";
 import { fileResponse, MEGABYTE, PICTURE_TYPES, readUpload, storeFile, type Upload } from "../ground/files";
 import { type Body, Refusal } from "../ground/http";
@@ -34,6 +34,17 @@ const RECEIPT_RULES = {
 const makesPayments: Right = (account) =>
   isApprover(account) || (isManagement(account) && account.rights.access_role === "regional");
 
+/** How one of a day's payments stands to the amount that is now due. */
+export function paymentState(payment: Payment, amount: number) {
+  const { markedAmount, receipts } = payment;
+  const isMade = markedAmount !== undefined;
+  return {
+    isMade,
+    isOutdated: isMade && markedAmount !== amount,
+    receipt: receipts.length ? collection(payment) : null,
+  };
+}
+
 function amountDue(day: Day | DayWork, kind: Kind): number {
   return financeOf(day)[KINDS[kind].figure];
 }
@@ -42,7 +53,7 @@ function payoutKind({ kind }: Body): Kind {
   return kind === "director" ? "director" : "regional";
 }
 
-function payoutAccess(account: Account) {
+export function payoutAccess(account: Account) {
   const writes = !account.rights.read_only_admin;
   const canAttach = writes && makesPayments(account);
   return { canMark: canAttach, canAttach, canDelete: writes && isApprover(account) };
@@ -87,6 +98,10 @@ function readMark(value: unknown): boolean {
 }
 
 function mark(author: Author, day: Day, kind: Kind, made: boolean) {
+  const { markedAmount, receipts } = day.payments[kind];
+  // A director's payout that was marked before may be marked anew, for the amount that is due by now.
+  if (made && kind === "director" && markedAmount === undefined && !receipts.length)
+    throw new Refusal(422, "Сначала прикрепи скрин перевода");
   const note = { action: "payment.mark", summary: `${KINDS[kind].title} — отметка ${made ? "поставлена" : "снята"}` };
   paymentTrail.changed(author, { day, kind }, note, () => {
     day.payments[kind].markedAmount = made ? amountDue(day, kind) : undefined;
@@ -168,7 +183,7 @@ export const paymentRoutes = [
       const { days, reply, outdated } = readMonthOfPayments(city, input, "regional");
       // The client prefers these to the day's live figure, so an open day must not be among them.
       const amounts = byDate(days, (day) => day.isClosed && amountDue(day, "regional"));
-      const regionalUserId = city.shares.regional ? holderOf(city, "regional").account?.id : undefined;
+      const regionalUserId = holderOf(city, "regional").account?.id;
       return { ok: true, ...reply, amounts, invalidated: outdated, regionalUserId, ...payoutAccess(account) };
     },
   }),

@@ -24,7 +24,7 @@ import { readShiftFields, shiftRecord, storeShiftFields } from "./shift-fields";
 import { cancelShift, createShift } from "./shifts";
 import { businessDayTrail, shiftTrail } from "./trails";
 
-function deletedShifts(day: Day): DeletedWorkShift[] {
+export function deletedShifts(day: Day): DeletedWorkShift[] {
   return day.shifts.flatMap((shift) => {
     if (!shift.cancelled) return [];
     const { reason, by, at } = shift.cancelled;

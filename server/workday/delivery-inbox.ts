@@ -20,6 +20,13 @@ const UNKNOWN_SENDER = "Отправитель не найден среди со
 
 export const deliveriesOf = cityRecords(seedDeliveries);
 
+/** "deferred": what waits is tried again by itself. "attention": somebody has to decide on a message. */
+export function deliveryState(cities: readonly City[]): "ok" | "deferred" | "attention" {
+  const waiting = cities.flatMap(deliveriesOf).filter(({ checkId, status }) => !checkId && status !== "resolved");
+  if (!waiting.length) return "ok";
+  return waiting.every(({ status }) => ["pending", "retry"].includes(status)) ? "deferred" : "attention";
+}
+
 function deliveryById(call: Call) {
   return recordById(call, deliveriesOf, "Событие не найдено");
 }

@@ -1,0 +1,28 @@
+// Who holds a city as its regional manager or regional director. The city's settings name them, and nothing else does.
+import type { RegionalRole } from "../../contracts/network-today";
+import { seesCity } from "../ground/rights";
+import type { Account, City } from "../ground/world";
+
+const SETTINGS = { regional: "regionalTelegram", director: "regionalDirectorTelegram" } as const;
+
+export interface Holder {
+  /** As the city's settings have it, in lower case; empty when they name nobody. */
+  username: string;
+  /** Absent while nobody signs in under that name. */
+  account?: Account;
+}
+
+export function holderOf(city: City, role: RegionalRole): Holder {
+  const username = city[SETTINGS[role]].trim().toLowerCase();
+  return { username, account: city.world.accounts.find(({ login }) => username && login === username) };
+}
+
+export function holdsCity(account: Account, city: City, role?: RegionalRole): boolean {
+  const roles: RegionalRole[] = role ? [role] : ["regional", "director"];
+  return roles.some((each) => holderOf(city, each).account === account);
+}
+
+/** To hold a city opens nothing by itself: whoever has lost the access to it does not have it here either. */
+export function ownHeldCities(cities: readonly City[], account: Account): City[] {
+  return cities.filter((city) => seesCity(account, city) && holdsCity(account, city));
+}

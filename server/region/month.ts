@@ -1,0 +1,152 @@
+// A manager's month: their cities' own day figures, added up per currency.
+import type {
+  RegionalCity,
+  RegionalCurrencyBucket,
+  RegionalFinance,
+  RegionalMonthSummary,
+  RegionalSalaryTransfer,
+  RegionalShipmentMark,
+} from "../../contracts/regional";
+import type { MoneyFigures } from "../../contracts/summary";
+import { datesOfMonth, dayAndMonth } from "../../lib/domain/calendar";
+import { sumOf } from "../../lib/domain/money";
+import { holdsCity } from "../cities/holders";
+import { type Holding, holdingsIn, SHARE_FIGURES } from "../cities/regionals";
+import { effectiveShares } from "../cities/shares";
+import { type CityDay, cityDays } from "../director/city-month";
+import type { Account, City } from "../ground/world";
+import { paymentState } from "../summary/payments";
+import { sumsOf, workOn } from "../summary/periods";
+import type { Region } from "./scope";
+
+interface CityMonth {
+  city: City;
+  days: CityDay[];
+  /** Only what goes to the manager. */
+  holdings: Holding[];
+}
+
+export type RegionMonth = CityMonth[];
+
+export function monthOf({ subject, cities }: Region, month: string): RegionMonth {
+  return cities.map((city) => ({
+    city,
+    days: cityDays(city, month),
+    holdings: holdingsIn(city, month).filter(({ role }) => holdsCity(subject, city, role)),
+  }));
+}
+
+function financeIn(figures: MoneyFigures): RegionalFinance {
+  const { sum, baseSum, addonSales, exits, photoSalary, traineeSalary, bonus, expense, adExpense } = figures;
+  const { net, adminShare, regionalShare, regionalDirectorShare, transfer } = figures;
+  return {
+    ...{ oborot: sum, baseOborot: baseSum, addonSales, exits, photoSalary, traineeSalary, bonus, expense, adExpense },
+    ...{ net, adminShare, regionalShare, regionalDirectorShare, transfer },
+  };
+}
+
+/** In the order of the cities, so that the first is the first city's. */
+function byCurrency<Item>(items: readonly Item[], cityOf: (item: Item) => City): [currencyCode: string, Item[]][] {
+  const currencies = new Set(items.map((item) => cityOf(item).currencyCode));
+  return [...currencies].map((code) => [code, items.filter((item) => cityOf(item).currencyCode === code)]);
+}
+
+function dailyFinance(days: readonly CityDay[]): Record<string, RegionalFinance> {
+  const entries = days.map((day) => [day.date, financeIn(day)] as const);
+  return Object.fromEntries(entries.filter(([, finance]) => Object.values(finance).some(Boolean)));
+}
+
+export function monthSummary(region: RegionMonth, month: string): RegionalMonthSummary {
+  const currencies = byCurrency(region, ({ city }) => city);
+  const [, counted] = currencies[0] ?? ["", []];
+  const days = datesOfMonth(month).map((date, place) => ({
+    date,
+    ...financeIn(sumsOf(counted.flatMap((cityMonth) => cityMonth.days[place] ?? [])).total),
+  }));
+  const totals = financeIn(sumsOf(counted.flatMap((cityMonth) => cityMonth.days)).total);
+  const daysWithRevenue = days.filter(({ oborot }) => oborot > 0).length;
+  return {
+    days,
+    totals,
+    kpis: { oborot: totals.oborot, chistaya: totals.net, daysWithRevenue },
+    byCity: region.map(({ city, days: ownDays }) => ({
+      city: city.code,
+      title: city.title,
+      currencyCode: city.currencyCode,
+      dailyFinance: dailyFinance(ownDays),
+    })),
+    currencyBuckets: currencies.map(([currencyCode, months]) => {
+      const { sum, net, transfer } = sumsOf(months.flatMap((cityMonth) => cityMonth.days)).total;
+      return { currencyCode, oborot: sum, net, transfer };
+    }),
+  };
+}
+
+const ofDirector = ({ role }: Holding) => role === "director";
+
+export function regionalCity({ city, days, holdings }: CityMonth): RegionalCity {
+  const { code, id, title, currencyCode } = city;
+  const shares = effectiveShares(city);
+  const director = holdings.find(ofDirector);
+  return {
+    ...{ code, id, title, currencyCode },
+    opening: false,
+    net: sumOf(days, ({ net }) => net),
+    salary: sumOf(holdings, ({ salary }) => salary),
+    salaryMode: "regional",
+    salaryPct: shares.regional,
+    adminPct: shares.admin,
+    regionalPct: shares.regional,
+    regionalAssigned: holdings.some((holding) => !ofDirector(holding)),
+    regionalDirectorAssigned: director !== undefined,
+    regionalDirectorPct: shares.regionalDirector,
+    regionalDirectorSalary: director?.salary ?? 0,
+  };
+}
+
+export function salaryBuckets(region: RegionMonth): RegionalCurrencyBucket[] {
+  return byCurrency(region, ({ city }) => city).map(([currencyCode, months]) => {
+    const holdings = months.flatMap((cityMonth) => cityMonth.holdings);
+    return {
+      currencyCode,
+      salary: sumOf(holdings, ({ salary }) => salary),
+      paid: sumOf(holdings, ({ paid }) => paid),
+      balance: sumOf(holdings, ({ balance }) => balance),
+      cities: months.length,
+      regionalDirectorSalary: sumOf(holdings.filter(ofDirector), ({ salary }) => salary),
+      paidTotalsKnown: true,
+    };
+  });
+}
+
+export function shipmentMarks(region: RegionMonth): RegionalShipmentMark[] {
+  return region.flatMap(({ city, days }) =>
+    days.flatMap(({ date, transfer: amount }) => {
+      const { isMade: sent, receipt } = paymentState(workOn(city, date).payments.shipment, amount);
+      return amount || sent || receipt ? [{ city: city.code, date, amount, sent, receipt }] : [];
+    }),
+  );
+}
+
+/**
+ * The regional payouts of every city, whoever gets them: its days show them as made or not. A director's payout is
+ * shown only to the director that it goes to.
+ */
+export function salaryTransfers(region: RegionMonth, subject: Account): RegionalSalaryTransfer[] {
+  return region.flatMap(({ city, days }) => {
+    const kinds = (["regional", "director"] as const).filter(
+      (kind) => kind === "regional" || holdsCity(subject, city, kind),
+    );
+    return days.flatMap((day) => {
+      const { payments } = workOn(city, day.date);
+      return kinds.flatMap((kind): RegionalSalaryTransfer[] => {
+        const amount = day[SHARE_FIGURES[kind]];
+        const { isMade: paid, isOutdated: invalidated, receipt } = paymentState(payments[kind], amount);
+        if (!amount && !paid && !receipt) return [];
+        const row = { city: city.code, date: day.date, kind, amount, currencyCode: city.currencyCode };
+        const period = kind === "director" && { periodLabel: dayAndMonth(day.date) };
+        return [{ ...row, paid, receipt, invalidated, ...period }];
+      });
+    });
+  });
+}

@@ -1,0 +1,23 @@
+// What a manager's whole region is to take in a month. The owners set it, and no screen of this server does yet.
+import type { RegionalRecord } from "../../contracts/regional";
+import { sumOf } from "../../lib/domain/money";
+import { holdsCity } from "../cities/holders";
+import type { Account, World } from "../ground/world";
+import { seededDates } from "../seed/history";
+
+type RegionPlan = NonNullable<RegionalRecord["plans"]>[number];
+
+const PLANNED_MANAGER = "regional";
+const USUAL_SHIFT_TAKINGS = 6400;
+const DAYS = 30;
+
+export function regionPlans({ cities }: World, account: Account, month: string): RegionPlan[] {
+  const [first] = cities;
+  const isPlanned =
+    account.login === PLANNED_MANAGER && first && seededDates(first).some((date) => date.startsWith(month));
+  if (!isPlanned) return [];
+  const held = cities.filter((city) => holdsCity(account, city, "regional"));
+  const shifts = sumOf(held, ({ seed: { shiftsPerDay } }) => (shiftsPerDay[0] + shiftsPerDay[1]) / 2);
+  const amount = Math.round((shifts * USUAL_SHIFT_TAKINGS * DAYS) / 100_000) * 100_000;
+  return [{ amount, currencyCode: first.currencyCode, note: "" }];
+}

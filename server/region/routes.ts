@@ -1,0 +1,128 @@
+import type { RegionalDirectory } from "../../contracts/network-today";
+import type {
+  RegionalAuditsOverview,
+  RegionalRecord,
+  RegionalSection,
+  RegionalSectionState,
+  RegionalSummary,
+} from "../../contracts/regional";
+import { holdsCity, ownHeldCities } from "../cities/holders";
+import type { RequestCall } from "../ground/call";
+import { readDate, readMonth } from "../ground/fields";
+import { readBoundary } from "../ground/read-boundary";
+import { noCity, visibleCities } from "../ground/rights";
+import { read } from "../ground/route";
+import { payoutAccess } from "../summary/payments";
+import { businessDate } from "../workday/days";
+import { monthOf, monthSummary, regionalCity, salaryBuckets, salaryTransfers, shipmentMarks } from "./month";
+import { networkToday } from "./network-today";
+import { regionPlans } from "./plans";
+import { choosesManager, monthRegion, type Region, readsRegion, regionalOptions } from "./scope";
+import { cityTeam } from "./team";
+import { regionalWorkday } from "./workdays";
+
+const MONEY_SECTIONS: RegionalSection[] = ["base", "summary", "finance", "transfers", "salaryTransfers"];
+
+function identityOf({ subject, cities }: Region) {
+  const { id, accountId, login, fullName, avatar } = subject;
+  const heldAs = (role: "regional" | "director") =>
+    cities.filter((city) => holdsCity(subject, city, role)).map(({ code }) => code);
+  return {
+    ...{ uid: id, accountId, username: login, resolved: true, displayName: fullName, fullName },
+    avatar: avatar?.dataUrl ?? "",
+    cityCodes: cities.map(({ code }) => code),
+    regionalCityCodes: heldAs("regional"),
+    regionalDirectorCityCodes: heldAs("director"),
+  };
+}
+
+function moneyOf(call: RequestCall, region: Region, month: string) {
+  const months = monthOf(region, month);
+  const currencyBuckets = salaryBuckets(months);
+  return {
+    cities: months.map(regionalCity),
+    summary: monthSummary(months, month),
+    currencyBuckets,
+    mixedCurrency: currencyBuckets.length > 1,
+    payrollScope: { includesHistoricalCities: false },
+    plans: regionPlans(call.world, region.subject, month),
+    transfers: shipmentMarks(months),
+    salaryTransfers: salaryTransfers(months, region.subject),
+  };
+}
+
+/** What the asked `detail` needs. Money is in all but the team's, since a reply of another moment replaces the rest. */
+function sectionsOf(call: RequestCall, region: Region, selectedDate: string) {
+  const { detail } = call.input;
+  const { cities } = region;
+  if (detail === "team-only") {
+    const named = cities.map(({ code, id, title, currencyCode }) => ({
+      code,
+      id,
+      title,
+      currencyCode,
+      opening: false,
+    }));
+    return { loaded: ["base", "team"] as RegionalSection[], fields: { cities: named, leaders: cities.map(cityTeam) } };
+  }
+  const money = moneyOf(call, region, selectedDate.slice(0, 7));
+  if (detail !== "workday" && detail !== "summary-day") return { loaded: MONEY_SECTIONS, fields: money };
+  const workdays = cities.map((city) => regionalWorkday(city, selectedDate));
+  const fields = { ...money, workdays, workdaysLoadedDate: selectedDate };
+  return { loaded: [...MONEY_SECTIONS, "workday" as const], fields };
+}
+
+function regionalSummary(call: RequestCall): RegionalSummary {
+  const { account, input } = call;
+  const region = monthRegion(call);
+  const [first] = region.cities;
+  // The device's month is not asked: on the first of a month the cities' day may still be the last one's.
+  const selectedDate = input.date || !first ? readDate(input.date) : businessDate(first);
+  const { loaded, fields } = sectionsOf(call, region, selectedDate);
+  const regional: RegionalRecord = { ...identityOf(region), selectedDate, ...fields };
+  const { canMark, canDelete } = payoutAccess(account);
+  const ready: RegionalSectionState = { state: "ready" };
+  return {
+    ok: true,
+    month: selectedDate.slice(0, 7),
+    regional,
+    loadedSections: loaded,
+    sectionState: Object.fromEntries(loaded.map((section) => [section, ready])),
+    readBoundary: readBoundary(call),
+    regionalOptions: regionalOptions(call).map(({ uid, displayName }) => ({ uid, displayName })),
+    canSelectRegional: choosesManager(account),
+    canMarkShipment: canMark,
+    canMarkRegionalSalary: canMark,
+    canDeleteRegionalSalaryReceipt: canDelete,
+  };
+}
+
+const who = readsRegion;
+
+export const routes = [
+  read("GET /api/regional/network/today", { who, find: noCity, reply: networkToday }),
+  read("GET /api/reg-directory", {
+    who,
+    find: noCity,
+    reply: (call): RegionalDirectory => ({
+      ok: true,
+      canSelectRegional: choosesManager(call.account),
+      regionalOptions: regionalOptions(call),
+    }),
+  }),
+  read("GET /api/reg-summary", { who, find: noCity, reply: regionalSummary }),
+  // This server keeps no inventory, so no city has ever been counted.
+  read("GET /api/regional/inventory/audits-overview", {
+    who,
+    find: noCity,
+    reply: ({ world, account, input }): RegionalAuditsOverview => ({
+      ok: true,
+      month: readMonth(input.month),
+      cities: ownHeldCities(visibleCities(world, account), account).map(({ code, title }) => ({
+        city: code,
+        city_title: title,
+        status: "no_audit_record",
+      })),
+    }),
+  }),
+];
