@@ -1,3 +1,4 @@
+import type { Host } from "../../../contracts/host";
 import { globals } from "../../../lib/globals";
 import { type Actions, bindActions } from "../../../lib/screen/actions";
 import type { Tasks } from ".";
@@ -7,6 +8,7 @@ export function cardActions(tasks: Tasks) {
   return {
     click: {
       "tsk-act": (action, button) => tasks.press(button.dataset.tskActId ?? "", action),
+      "tsk-attach": (id, button) => tasks.files.tskPickAndAttach(id, button.closest("dialog") ?? undefined),
       "tsk-photo"(place, button) {
         const file = tasks.find(button.dataset.tskPhotoTask ?? "")?.photos[Number(place)];
         if (file) globals.openMediaLightbox(file.url, file.name);
@@ -18,6 +20,46 @@ export function cardActions(tasks: Tasks) {
   } as const satisfies Actions;
 }
 
-export function bindCardActions(tasks: Tasks, root: HTMLElement): void {
-  bindActions(tasks.host, root, cardActions(tasks));
+/** The text stays in the field until it is safe, and so does whatever was typed after it. */
+export async function sendComment(tasks: Tasks, id: string, field: HTMLInputElement | HTMLTextAreaElement) {
+  const comment = field.value.trim();
+  const task = tasks.find(id);
+  if (!comment) return field.focus();
+  if (!task) return undefined;
+  const sent = field.value;
+  const outcome = await tasks.writes.act(task, "comment", { comment });
+  if (outcome.kind === "queued" && !navigator.onLine)
+    tasks.host.toast("Комментарий сохранён — отправится при появлении сети", "success");
+  else if (!tasks.writes.tell(outcome, "Комментарий отправлен")) return undefined;
+  if (field.value === sent) field.value = "";
+  return undefined;
+}
+
+/** Everything that a card offers, with the composer's Enter. */
+export function bindCards(tasks: Tasks, root: HTMLElement, more: Actions = {}): void {
+  const { host } = tasks;
+  const { click, change } = cardActions(tasks);
+  const send = (id: string) => {
+    const field = root.querySelector<HTMLInputElement>(`[data-tsk-cbox="${CSS.escape(id)}"]`);
+    return field && sendComment(tasks, id, field);
+  };
+  bindActions(host, root, {
+    ...more,
+    click: { ...click, "tsk-comment-send": send, ...more.click },
+    change: { ...change, ...more.change },
+  });
+  sendOnEnter(host, root, send);
+}
+
+function sendOnEnter({ signal }: Host, root: HTMLElement, send: (id: string) => unknown): void {
+  root.addEventListener(
+    "keydown",
+    (event) => {
+      const { target, key, isComposing, repeat } = event;
+      if (key !== "Enter" || isComposing || !(target instanceof HTMLInputElement) || !target.dataset.tskCbox) return;
+      event.preventDefault();
+      if (!repeat) void send(target.dataset.tskCbox);
+    },
+    { signal },
+  );
 }

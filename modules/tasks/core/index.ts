@@ -8,6 +8,7 @@
  */
 import type { Host } from "../../../contracts/host";
 import type { TaskRecord } from "../../../contracts/tasks";
+import { createTaskFiles, type TaskFiles } from "./files";
 import { createManagerList, createOwnList, type TaskList } from "./lists";
 import { pressAction } from "./press";
 import { isSameId } from "./rules";
@@ -23,6 +24,7 @@ export interface Tasks {
   readonly own: TaskList;
   readonly timelines: Timelines;
   readonly writes: Writes;
+  readonly files: TaskFiles;
 
   /** The records of a list with the ticks that still wait; nothing before its first read. */
   shown(list?: TaskList): readonly TaskRecord[] | undefined;
@@ -101,6 +103,7 @@ function createTasks(host: Host): Tasks {
     own,
     timelines: createTimelines(host, changed),
     writes,
+    files: createTaskFiles({ host, find, writes }),
     shown: (from = list) => from.sent?.map(waiting.withTicks),
     find,
     waitingOf: waiting.of,

@@ -1,0 +1,77 @@
+import type { Host } from "../../../contracts/host";
+import type { TaskRecord } from "../../../contracts/tasks";
+import { UPLOAD_LIMIT_MS } from "../../../lib/net/api";
+import { newClientKey } from "../../../lib/net/client-key";
+import { asText, errorMessage } from "../../../lib/parse";
+import { createCommand } from "../../../lib/screen/command";
+import { readDataUrl } from "../../../lib/screen/files/content";
+import { chooseFiles, type FileLimits } from "../../../lib/screen/files/intake";
+import { shrinkPicture } from "../../../lib/screen/files/picture";
+import { isFailed } from "../../../lib/screen/outcome";
+import type { Tasks } from ".";
+
+/** Files reach a task in two steps: each is uploaded by itself, then one action names them in `photo_ids`. */
+
+const MOST_FILES = 10;
+const TYPES = "image/* .pdf .doc .docx .xls .xlsx .ppt .pptx .zip .txt .csv .mp4 .mov .heic".split(" ");
+const PICKER: FileLimits = { types: [TYPES, ""] };
+
+export const shrinkForTask = (file: File) => shrinkPicture(file, { side: 1600, quality: 0.85 });
+
+/** A file that is chosen again, or sent again after a failure, is the same upload. */
+const prepared = new WeakMap<File, Promise<File>>();
+const keys = new WeakMap<File, string>();
+
+/** A picture that this browser cannot read goes as it is: the server judges it. */
+function prepare(file: File): Promise<File> {
+  const isShrunk = file.type.startsWith("image/") && file.type !== "image/heic";
+  const ready = prepared.get(file) ?? (isShrunk ? shrinkForTask(file).catch(() => file) : Promise.resolve(file));
+  prepared.set(file, ready);
+  return ready;
+}
+
+export function createTaskFiles({ host, find, writes }: Pick<Tasks, "find" | "writes"> & { host: Host }) {
+  const command = createCommand(host, { failure: "Не удалось загрузить файл", limitMs: UPLOAD_LIMIT_MS });
+
+  /** Answers the id for `photo_ids`. Throws with a text for the person. */
+  async function upload(given: File, task?: TaskRecord): Promise<string> {
+    const file = await prepare(given);
+    const name = file.name || "файл";
+    if (task && writes.mayQueue(task, "upload")) {
+      const stored = await globalThis.TarkelPWA?.pwaTaskFileEnqueue(task, file);
+      return `local-${stored?.clientKey}`;
+    }
+    const data = await readDataUrl(file).catch(() => "");
+    if (!data) throw new Error(`Не удалось прочитать «${name}»`);
+    const key = keys.get(given) ?? newClientKey();
+    keys.set(given, key);
+    const body = { name, mime: file.type, data };
+    const outcome = await command.send({ path: "/api/tasks/photo", body, key, about: key });
+    if (outcome.kind === "accepted") return asText(outcome.reply.id);
+    throw new Error(isFailed(outcome) ? outcome.message : `Не удалось загрузить «${name}»`);
+  }
+
+  async function tskAttachFilesToTask(id: string | number, files: readonly File[]): Promise<boolean> {
+    const ids: string[] = [];
+    for (const file of files.slice(0, MOST_FILES)) {
+      try {
+        ids.push(await upload(file, find(id)));
+      } catch (error) {
+        host.toast(errorMessage(error, `Не удалось загрузить «${file.name}»`), "error");
+      }
+    }
+    const task = find(id);
+    if (!ids.length || !task) return false;
+    const success = ids.length > 1 ? `Прикреплено файлов: ${ids.length}` : "Файл прикреплён";
+    return writes.tell(await writes.act(task, "attach", { photo_ids: ids }), success);
+  }
+
+  /** Only during a click. */
+  async function tskPickAndAttach(id: string | number, within?: Element): Promise<boolean> {
+    return tskAttachFilesToTask(id, await chooseFiles(PICKER, within));
+  }
+
+  return { upload, tskAttachFilesToTask, tskPickAndAttach };
+}
+
+export type TaskFiles = ReturnType<typeof createTaskFiles>;

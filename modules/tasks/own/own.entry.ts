@@ -1,0 +1,83 @@
+// A photographer's own tasks: the block on the cabinet's first tab, and the sheet with all of them as cards.
+import { defineEntry } from "../../../lib/define-entry";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { bindActions } from "../../../lib/screen/actions";
+import { createModal } from "../../../lib/screen/modal";
+import { tasksOf } from "../core";
+import { bindCards } from "../core/card-actions";
+import { taskPendingMarker } from "../core/queue";
+import { isClosed, isSameId } from "../core/rules";
+import { blockHtml, sheetHtml } from "./markup";
+
+const REFRESH_MS = 15_000;
+const FAILURE = "Не удалось загрузить мои задачи";
+
+export default defineEntry({
+  offers: ["openMyTasksDialog", "tskAttachFilesToTask"],
+  offersQuietly: ["loadMyTasksBlock"],
+  mount(host) {
+    const { state } = host;
+    const tasks = tasksOf(host);
+    const { myTasksDialog, myTasksList, myTasksQueue } = findElements({
+      myTasksDialog: "dialog",
+      myTasksList: "element",
+      myTasksQueue: "element",
+    });
+    let expandedId = "";
+    let timer: ReturnType<typeof setInterval> | undefined;
+    const modal = createModal(host, myTasksDialog, { closed: () => clearInterval(timer) });
+
+    /** The block belongs to the cabinet's tab, which may be there or not. */
+    function renderMyTasksBlock(): void {
+      const block = document.getElementById("todayTasks");
+      const open = tasks.shown(tasks.own)?.filter((task) => !isClosed(task)) ?? [];
+      patch(block, open.length ? blockHtml(open) : html``);
+      block?.toggleAttribute("hidden", !open.length);
+    }
+
+    function renderMyTasksDialog(): void {
+      if (modal.isOpen()) patch(myTasksList, sheetHtml(tasks, expandedId));
+    }
+
+    async function openMyTasksDialog(): Promise<boolean> {
+      if (!modal.isOpen()) {
+        modal.open();
+        timer = setInterval(() => document.hidden || tasks.own.refresh(), REFRESH_MS);
+      }
+      void taskPendingMarker(myTasksQueue);
+      const reading = tasks.own.load();
+      renderMyTasksDialog();
+      const isRead = await reading;
+      if (!isRead && tasks.own.status.failure) host.toast(FAILURE, "error");
+      return isRead;
+    }
+
+    function toggle(id: string): void {
+      expandedId = isSameId(expandedId, id) ? "" : id;
+      const task = expandedId && tasks.find(id);
+      if (task) void tasks.timelines.retry(task);
+      renderMyTasksDialog();
+    }
+
+    tasks.onChange(renderMyTasksBlock);
+    tasks.onChange(renderMyTasksDialog);
+    bindCards(tasks, myTasksDialog, { click: { "tsk-toggle": toggle, "tsk-my-open": openMyTasksDialog } });
+    const block = document.getElementById("todayTasks");
+    if (block) bindActions(host, block, { click: { "tsk-my-open": openMyTasksDialog } });
+
+    return {
+      openMyTasksDialog,
+      tskAttachFilesToTask: tasks.files.tskAttachFilesToTask,
+      loadMyTasksBlock: () => (state.portalMode ? tasks.own.refresh() : undefined),
+    };
+  },
+});
+
+declare global {
+  interface Globals {
+    /** A picture that is pasted over an open card. */
+    tskAttachFilesToTask(id: string | number, files: readonly File[]): Promise<boolean>;
+  }
+}
