@@ -13,7 +13,6 @@ import { forgetOnSignOut } from "./network/sign-out";
 import "./events";
 import { createLiveRefresh } from "./live";
 import { startRouting } from "./routing";
-import { createTeamChatSurface, installTeamChat } from "./routing/team-chat";
 
 // Interface kit
 import { startFloatingButtons, startKitRuntimes } from "./kit";
@@ -47,9 +46,7 @@ function startController(): void {
   forgetOnSignOut(state);
   createLiveRefresh();
   startRouting();
-  createTeamChatSurface();
   startFloatingButtons();
-  installTeamChat();
   core("city-shell", "appearance", "shell-clock");
   core("layout-editor", "dom-startup");
   screens("employee-access-profile");

@@ -1,3 +1,4 @@
+import { paintCount } from "../../lib/dom/count";
 import { cityDateIso } from "../../lib/domain/dates";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { expose, globals } from "../../lib/globals";
@@ -11,11 +12,7 @@ let newestRefresh: object | undefined;
 let shownScope = "";
 
 function setNavBadge(id: string, count: number): void {
-  const badge = document.getElementById(id);
-  if (!badge) return;
-  badge.hidden = count <= 0;
-  const text = count > 99 ? "99+" : String(count);
-  badge.textContent = badge.hidden ? "" : text;
+  paintCount(document.getElementById(id), count);
 }
 
 function showCounts(leads: number, interviews: number): void {

@@ -1,4 +1,3 @@
-import type { TeamChat } from "../planned-modules";
 import type { SignedInProfile } from "../profile";
 import type { RouteResult, RouteTable } from "../route";
 import type { StillCurrent } from "./shell";
@@ -27,10 +26,5 @@ declare global {
     topbarCityShortTitle(title: unknown): string;
     syncTopbarCityShortTitle(): void;
     syncAndroidRoleShortcuts(profile: SignedInProfile | null): boolean;
-
-    loadTeamChatModule(): Promise<TeamChat | null>;
-    /** Empty when nobody may chat in this page. */
-    teamChatSessionKey(): string;
-    syncTeamChatService(): Promise<void>;
   }
 }

@@ -1,5 +1,6 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import { warnOnFailure } from "../../lib/async";
+import { globals } from "../../lib/globals";
 import { asRecord } from "../../lib/parse";
 import type { LiveDeps } from "./live-deps";
 import { liveResumeProfileKey } from "./profile-key";
@@ -22,7 +23,7 @@ async function keyOfReply(deps: LiveDeps, response: Response | undefined): Promi
 function haltApp(deps: LiveDeps): void {
   globalThis.TarkelAppRouter?.openScreen()?.keepDraft?.();
   deps.state.bootHalted = true;
-  globalThis.TarkelTeamChat?.stopService();
+  globals.stopTeamChat();
   globalThis.TarkelPWA?.pwaHiringForgetIdentity?.().catch(() => {});
   globalThis.TarkelOfflineReads?.forget().catch(() => {});
 }

@@ -1,4 +1,5 @@
 import type { DeliveryIncident } from "../../../contracts/check-delivery";
+import { chatSessionKey } from "../../../lib/domain/chat-session";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
 import { errorMessage } from "../../../lib/parse";
@@ -24,7 +25,7 @@ function revealIncident({ id = "", checkId }: DeliveryIncident): void {
 
 /** Opens the review of a bot check or, for a notice without an event, the workday on which it happened. */
 export async function openCheckDeliveryIncident(incident: DeliveryIncident): Promise<boolean> {
-  const actor = globals.teamChatSessionKey();
+  const actor = chatSessionKey(state);
   const city = (incident.city || host.city.code()).trim().toLowerCase();
   if (!actor) return false;
   if (!state.cities.some(({ code }) => code === city)) {
@@ -46,12 +47,12 @@ export async function openCheckDeliveryIncident(incident: DeliveryIncident): Pro
   ];
   try {
     for (const step of steps) {
-      if ((await step()) === false || globals.teamChatSessionKey() !== actor) return false;
+      if ((await step()) === false || chatSessionKey(state) !== actor) return false;
     }
     revealIncident(incident);
     return true;
   } catch (error) {
-    if (globals.teamChatSessionKey() === actor) host.toast(errorMessage(error, "Событие недоступно"), "error");
+    if (chatSessionKey(state) === actor) host.toast(errorMessage(error, "Событие недоступно"), "error");
     return false;
   }
 }

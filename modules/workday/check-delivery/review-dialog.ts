@@ -1,5 +1,6 @@
 import { closest } from "../../../lib/dom/dom";
 import { patch } from "../../../lib/dom/patch";
+import { chatSessionKey } from "../../../lib/domain/chat-session";
 import { parseDeliveryItem } from "../../../lib/domain/check-delivery";
 import { dottedDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
@@ -7,7 +8,7 @@ import { accepted, readJson, sendJson } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
 import { createModal, type Modal } from "../../../lib/screen/modal";
-import { elements, engine, host } from "../page";
+import { elements, engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
 import { openCheckDeliveryIncident } from "./incident-opener";
 import { parseTodayPreview, provenRecord } from "./incident-rules";
@@ -31,7 +32,7 @@ function close(): void {
 
 /** An answer for a dialog that was closed or replaced changes nothing; another person's dialog is closed. */
 function update(review: Review, changes: Partial<Review>): boolean {
-  if (shown && shown.actor !== globals.teamChatSessionKey()) close();
+  if (shown && shown.actor !== chatSessionKey(state)) close();
   if (shown?.review !== review) return false;
   patch(elements.checkDeliveryDialogBody, reviewHtml(Object.assign(review, changes)));
   return true;
@@ -63,10 +64,10 @@ async function readReview(id: number, city: string): Promise<Review> {
 
 export async function openCheckDeliveryPreview(eventId: number | string, city: string): Promise<boolean> {
   const id = Number(eventId);
-  const actor = globals.teamChatSessionKey();
+  const actor = chatSessionKey(state);
   if (!Number.isSafeInteger(id) || id <= 0 || !city || !actor) return false;
   const opening = ++newestOpening;
-  const isWanted = () => opening === newestOpening && actor === globals.teamChatSessionKey();
+  const isWanted = () => opening === newestOpening && actor === chatSessionKey(state);
   try {
     const review = await readReview(id, city);
     if (!isWanted()) return false;

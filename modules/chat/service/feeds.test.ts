@@ -1,0 +1,47 @@
+import { describe, expect, test } from "vitest";
+import { createDeletions } from "./deletions";
+import { type Feed, mergeMessages, withReader } from "./feeds";
+import { ANNA, message } from "./messages.fixture";
+
+const feed = (ids: number[], changes: Partial<Feed> = {}): Feed => ({
+  ...{ roomId: "r", messages: ids.map((id) => message(id)), hasOlder: true, hasNewer: false },
+  ...changes,
+});
+const idsOf = ({ messages }: Feed) => messages.map(({ id }) => id);
+
+describe("a feed takes in", () => {
+  test.each([
+    ["a new message", {}, message(13), [10, 11, 12, 13]],
+    ["one that was missing in between", { messages: [message(10), message(12)] }, message(11), [10, 11, 12]],
+    ["no reaction to a message older than what is loaded", {}, message(3, { revision: 2 }), [10, 11, 12]],
+    ["an older one once everything is loaded", { hasOlder: false }, message(3), [3, 10, 11, 12]],
+    ["no new message while the past is read", { hasNewer: true }, message(13), [10, 11, 12]],
+    ["no answer of a thread", {}, message(13, { threadRootId: 10 }), [10, 11, 12]],
+    ["nothing of another room", {}, message(13, { roomId: "s" }), [10, 11, 12]],
+  ])("%s", (_, changes, incoming, expected) => {
+    expect(idsOf(mergeMessages(feed([10, 11, 12], changes), [incoming]))).toEqual(expected);
+  });
+
+  test("the newer copy, whichever comes last", () => {
+    const edited = mergeMessages(feed([10]), [message(10, { revision: 3, body: "Новый" })]);
+    const late = mergeMessages(edited, [message(10, { revision: 2, body: "Старый" })]);
+    expect(late.messages[0]?.body).toBe("Новый");
+  });
+});
+
+test("what was once seen deleted stays empty, also in quotes and in late answers", () => {
+  const { clean } = createDeletions();
+  const quote = { id: 10, author: ANNA, body: "Текст 10", attachments: [] };
+  clean({ items: [message(10, { revision: 2, deletedAt: "2026-07-16T12:05:00Z" })] });
+  const { items } = clean({ items: [message(10), message(11, { reply: quote })] });
+  expect(items[0]).toMatchObject({ body: "", deletedAt: "2026-07-16T12:05:00Z", canEdit: false });
+  expect(items[1]?.reply).toMatchObject({ body: "", deletedAt: "2026-07-16T12:05:00Z" });
+  expect(items[1]?.body).toBe("Текст 11");
+});
+
+test("a reader counts once, and the author never", () => {
+  const reader = { id: "e:8", name: "Участник" };
+  const once = withReader([message(10), message(11, { readByCount: 25 })], reader, new Set([10, 11]));
+  const twice = withReader(withReader(once, reader, new Set([10])), ANNA, new Set([10]));
+  expect(twice.map(({ readByCount }) => readByCount)).toEqual([1, 26]);
+});

@@ -1,0 +1,122 @@
+import type { ChatActor, ChatEvent, ChatMessage, ChatMessagesReply } from "../../../contracts/chat";
+import { currentMessage } from "./deletions";
+import type { NewsDesk } from "./news";
+import type { ChatRequest, RequestOptions } from "./requests";
+
+/** The loaded stretch of a room's main feed. */
+export interface Feed {
+  readonly roomId: string;
+  /** In rising order of their ids, without holes. */
+  readonly messages: readonly ChatMessage[];
+  /** Older ones exist before the first. */
+  readonly hasOlder: boolean;
+  /** Newer ones exist after the last: the person reads the past, and what arrives does not join. */
+  readonly hasNewer: boolean;
+}
+
+export const PAGE = 50;
+const KEPT_ROOMS = 12;
+
+/**
+ * Takes changed and new messages in. One that is not loaded joins only where no hole can come to lie before it: a
+ * reaction to an old message must not put that message under the newest ones.
+ */
+export function mergeMessages(feed: Feed, incoming: readonly ChatMessage[]): Feed {
+  const held = new Map(feed.messages.map((message) => [message.id, message]));
+  const first = feed.messages[0]?.id ?? 0;
+  const last = feed.messages.at(-1)?.id ?? 0;
+  const belongs = ({ id }: ChatMessage) =>
+    held.has(id) || ((id > first || !feed.hasOlder) && (id < last || !feed.hasNewer));
+  const taken = incoming.filter(
+    (message) => message.roomId === feed.roomId && !message.threadRootId && belongs(message),
+  );
+  if (!taken.length) return feed;
+  for (const message of taken) held.set(message.id, currentMessage(held.get(message.id), message));
+  return { ...feed, messages: [...held.values()].sort((one, other) => one.id - other.id) };
+}
+
+/** The messages with one more reader. An author does not read their own, and nobody reads twice. */
+export function withReader(messages: readonly ChatMessage[], reader: Pick<ChatActor, "id" | "name">, ids: Set<number>) {
+  return messages.map((message) => {
+    const { id, actorId, deletedAt, readBy, readByCount } = message;
+    if (!ids.has(id) || actorId === reader.id || deletedAt || readBy.some((known) => known.id === reader.id))
+      return message;
+    const readers = [...readBy, { id: reader.id, name: reader.name }];
+    return { ...message, readBy: readers, readByCount: Math.max(readers.length, readByCount + 1) };
+  });
+}
+
+export interface Feeds {
+  of(roomId: string): Feed | undefined;
+  /** Puts another stretch in the feed's place. The rooms shown longest ago are forgotten. */
+  put(feed: Feed): void;
+  merge(messages: readonly ChatMessage[]): void;
+  /** The newest page. What was loaded before it stays when the two meet. */
+  loadNewest(roomId: string, options?: RequestOptions): Promise<Feed>;
+  /** Of any loaded feed. */
+  find(messageId: number): ChatMessage | undefined;
+  forget(roomId: string): void;
+}
+
+interface FeedParts {
+  request: ChatRequest;
+  news: NewsDesk;
+  actor(id: string): ChatActor | undefined;
+}
+
+export function createFeeds({ request, news, actor }: FeedParts): Feeds {
+  const feeds = new Map<string, Feed>();
+
+  function put(feed: Feed): void {
+    if (feeds.get(feed.roomId) === feed) return;
+    feeds.delete(feed.roomId);
+    feeds.set(feed.roomId, feed);
+    const [oldest] = feeds.keys();
+    if (feeds.size > KEPT_ROOMS && oldest) feeds.delete(oldest);
+    news.tell("feed", feed.roomId);
+  }
+
+  /** A change from outside does not make the room one that was looked at lately. */
+  function change(feed: Feed, next: Feed): void {
+    if (feed === next) return;
+    feeds.set(feed.roomId, next);
+    news.tell("feed", feed.roomId);
+  }
+
+  function merge(messages: readonly ChatMessage[]): void {
+    for (const roomId of new Set(messages.map((message) => message.roomId))) {
+      const feed = feeds.get(roomId);
+      if (feed) change(feed, mergeMessages(feed, messages));
+    }
+    news.tell("messages", messages);
+  }
+
+  async function loadNewest(roomId: string, options?: RequestOptions): Promise<Feed> {
+    const path = `/rooms/${encodeURIComponent(roomId)}/messages?limit=${PAGE}`;
+    const { items, hasMore } = await request<ChatMessagesReply>(path, undefined, options);
+    const held = feeds.get(roomId);
+    const page: Feed = { roomId, messages: items, hasOlder: hasMore, hasNewer: false };
+    const meets = held && !held.hasNewer && held.messages.some(({ id }) => id === items[0]?.id);
+    put(meets ? mergeMessages(held, items) : page);
+    news.tell("messages", items);
+    return feeds.get(roomId) ?? page;
+  }
+
+  function applyRead({ roomId, actorId, payload }: ChatEvent): void {
+    const feed = feeds.get(roomId);
+    const reader = actor(actorId) ?? { id: actorId, name: "Участник" };
+    if (feed) change(feed, { ...feed, messages: withReader(feed.messages, reader, new Set(payload.messageIds)) });
+  }
+
+  news.on("event", (event) => event.kind === "read" && applyRead(event));
+  news.on("roomGone", (roomId) => feeds.delete(roomId));
+
+  return {
+    of: (roomId) => feeds.get(roomId),
+    put,
+    merge,
+    loadNewest,
+    find: (messageId) => [...feeds.values()].flatMap(({ messages }) => messages).find(({ id }) => id === messageId),
+    forget: (roomId) => void feeds.delete(roomId),
+  };
+}

@@ -1,0 +1,48 @@
+import type { ChatEvent, ChatMessage } from "../../../contracts/chat";
+
+/** What the chat tells its parts. A listener hears of it in the order in which the parts were made. */
+export interface ChatNews {
+  /** The list of rooms or a record in it is another. */
+  rooms: [];
+  /** The room is no longer this person's: nothing of it may stay in sight or in memory. */
+  roomGone: [roomId: string];
+  /** Messages of any room, as the latest reply or event has them. Deleted ones are already emptied. */
+  messages: [messages: readonly ChatMessage[]];
+  /** What is held of a room's feed has changed. */
+  feed: [roomId: string];
+  /** One event of the poll, after its message has been taken in. */
+  event: [event: ChatEvent];
+  /** The line to the server came, went or is late. */
+  connection: [];
+  /** The server has just answered: what waits on the device can go out now. */
+  synced: [];
+}
+
+type Listener<Kind extends keyof ChatNews> = (...news: ChatNews[Kind]) => unknown;
+
+export interface NewsDesk {
+  on<Kind extends keyof ChatNews>(kind: Kind, listener: Listener<Kind>, signal?: AbortSignal): void;
+  tell<Kind extends keyof ChatNews>(kind: Kind, ...news: ChatNews[Kind]): void;
+}
+
+export function createNews(): NewsDesk {
+  const listeners = new Map<keyof ChatNews, Set<(...news: never) => unknown>>();
+
+  return {
+    on(kind, listener, signal) {
+      const group = listeners.get(kind) ?? new Set();
+      listeners.set(kind, group.add(listener));
+      signal?.addEventListener("abort", () => group.delete(listener));
+    },
+    tell(kind, ...news) {
+      for (const listener of [...(listeners.get(kind) ?? [])]) {
+        try {
+          Reflect.apply(listener, undefined, news);
+        } catch (error) {
+          // One part that fails must not keep the others from the news.
+          console.error(`[chat] a listener of "${kind}" failed`, error);
+        }
+      }
+    },
+  };
+}

@@ -1,0 +1,86 @@
+import type { ChatEventsReply } from "../../../contracts/chat";
+import { errorMessage } from "../../../lib/parse";
+import type { Attention, ChatParts } from "./chat";
+
+/** How long after the last poll the next one is due, by what the person looks at. */
+const CADENCE_MS: Readonly<Record<Attention, number>> = { chat: 1500, page: 8000, away: 20_000 };
+const LONGEST_WAIT_MS = 60_000;
+const FURTHER_PAGE_MS = 100;
+const ROOMS_FRESH_MS = 15_000;
+
+export function waitOf(attention: Attention, failures: number): number {
+  return Math.min(CADENCE_MS[attention] * 2 ** Math.min(failures, 4), LONGEST_WAIT_MS);
+}
+
+export type Connection = "online" | "connecting" | "delayed" | "offline";
+
+export interface Poll {
+  /** Called every second; asks the server only when it is time. */
+  tick(): void;
+  connection(): Connection;
+  /** Why the last poll failed; empty once one has succeeded. */
+  failure(): string;
+  /** When the server last answered; 0 before the first answer. */
+  syncedAt(): number;
+}
+
+/** Follows everything that happens in the person's rooms, by a cursor that only rises. */
+export function createPoll(chat: ChatParts, start: number, attention: () => Attention): Poll {
+  const { request, rooms, feeds, news, actor, signal } = chat;
+  let cursor = start;
+  let lastPollAt = 0;
+  let failures = 0;
+  let isBusy = false;
+  let syncedAt = 0;
+  let failure = "";
+
+  async function takeEvents(reply: ChatEventsReply): Promise<void> {
+    rooms.keepOnly(reply.roomIds);
+    const fresh = reply.items.filter(({ id }) => id > cursor);
+    const isUnknown = fresh.some(({ roomId }) => reply.roomIds.includes(roomId) && !rooms.of(roomId));
+    if (isUnknown) await chat.refreshRooms();
+    for (const event of fresh.filter(({ roomId }) => rooms.of(roomId))) {
+      if (event.message) feeds.merge([event.message]);
+      news.tell("event", event);
+    }
+    cursor = Math.max(cursor, reply.nextCursor, ...fresh.map(({ id }) => id));
+    const isStale = fresh.length > 0 || Date.now() - chat.roomsReadAt() > ROOMS_FRESH_MS;
+    if (isStale && !isUnknown) await chat.refreshRooms();
+  }
+
+  async function poll(): Promise<void> {
+    isBusy = true;
+    lastPollAt = Date.now();
+    try {
+      const reply = await request<ChatEventsReply>(`/events?afterId=${cursor}&limit=100`);
+      if (reply.actorId !== actor.id) return chat.end();
+      await takeEvents(reply);
+      [syncedAt, failures, failure] = [Date.now(), 0, ""];
+      if (reply.hasMore) setTimeout(() => signal.aborted || isBusy || void poll(), FURTHER_PAGE_MS);
+      news.tell("synced");
+    } catch (error) {
+      if (signal.aborted) return;
+      failures++;
+      failure = errorMessage(error);
+    } finally {
+      isBusy = false;
+      if (!signal.aborted) news.tell("connection");
+    }
+  }
+
+  for (const change of ["online", "offline"]) addEventListener(change, () => news.tell("connection"), { signal });
+
+  return {
+    tick() {
+      if (isBusy || !navigator.onLine || Date.now() - lastPollAt < waitOf(attention(), failures)) return;
+      void poll();
+    },
+    connection() {
+      if (!navigator.onLine) return "offline";
+      if (failures) return "delayed";
+      return syncedAt ? "online" : "connecting";
+    },
+    failure: () => failure,
+    syncedAt: () => syncedAt,
+  };
+}

@@ -1,0 +1,120 @@
+import type { Host } from "../../../contracts/host";
+import type { Reply } from "../../../contracts/reply";
+import { exchange, UPLOAD_LIMIT_MS, USUAL_LIMIT_MS } from "../../../lib/net/api";
+import { asRecord, asText } from "../../../lib/parse";
+
+export const CHAT_API = "/api/team-chat";
+
+/** The message is for the person. */
+export class ChatFailure extends Error {
+  constructor(
+    message: string,
+    /** 0 when no answer came. */
+    readonly status: number,
+    readonly code = "",
+  ) {
+    super(message);
+  }
+
+  /** Whether the server may have carried the write out, or may do so later. A final refusal has not. */
+  get isTemporary(): boolean {
+    return this.status === 0 || this.status === 429 || this.status >= 500;
+  }
+}
+
+export interface RequestOptions {
+  /** The stay in a room, for a read that nobody waits for afterwards. */
+  signal?: AbortSignal;
+  method?: "GET" | "POST";
+}
+
+/** `path` is relative to the chat's address. With a body it is a write; a form is sent as it is. */
+export type ChatRequest = <Answer extends Reply = Reply>(
+  path: string,
+  body?: object | FormData,
+  options?: RequestOptions,
+) => Promise<Answer>;
+
+interface RequestParts {
+  host: Host;
+  /** Of the person's session. */
+  signal: AbortSignal;
+  /** Empty until the first answer has named the person. */
+  actorId(): string;
+  isReadOnly(): boolean;
+  /** The server has refused the person something that they had: a room, or the whole chat. */
+  denied(path: string, failure: ChatFailure): void;
+  /** Empties what was deleted, before anybody sees the answer. */
+  clean<Answer>(answer: Answer): Answer;
+}
+
+const TEXTS: Readonly<Record<string, string>> = {
+  forbidden: "Нет доступа к этой переписке.",
+  actor_changed: "Аккаунт изменился. Открой чаты заново перед отправкой.",
+  not_found: "Сообщение или переписка больше недоступны.",
+  client_key_conflict: "Ключ операции уже занят. Открой форму заново, чтобы создать новую команду.",
+  revision_conflict: "Настройки уже изменил другой участник. Обнови сведения и проверь изменения.",
+  attachment_too_large: "Файл превышает разрешённый размер.",
+  rate_limited: "Слишком много запросов. Попробуй чуть позже.",
+};
+
+function failureOf(status: number, reply: Reply): ChatFailure {
+  const told = asRecord(reply.error);
+  const code = asText(told.code ?? reply.code ?? reply.error);
+  const text = TEXTS[code] ?? (asText(reply.message) || asText(told.message ?? reply.error));
+  return new ChatFailure(text || `Ошибка сервера (${status})`, status, code);
+}
+
+function encode(body: object | FormData, expectedActorId: string): RequestInit {
+  if (body instanceof FormData) {
+    if (expectedActorId) body.set("expectedActorId", expectedActorId);
+    return { body };
+  }
+  const fields = { ...body, ...(expectedActorId && { expectedActorId }) };
+  return { headers: { "Content-Type": "application/json" }, body: JSON.stringify(fields) };
+}
+
+export function createRequests({ host, signal, actorId, isReadOnly, denied, clean }: RequestParts): ChatRequest {
+  async function send(path: string, init: RequestInit, limitMs: number, caller?: AbortSignal) {
+    const signals = caller ? [signal, caller] : [signal];
+    try {
+      return await exchange(
+        host.transport,
+        `${CHAT_API}${path}`,
+        { ...init, signal: AbortSignal.any(signals) },
+        limitMs,
+      );
+    } catch (error) {
+      if (signal.aborted) throw new ChatFailure("Подключение чата изменилось.", 409, "service_stopped");
+      // Whoever left the room is told nothing.
+      if (caller?.aborted) throw error;
+      const isLate = error instanceof DOMException && error.name === "TimeoutError";
+      throw new ChatFailure(
+        isLate
+          ? "Сервер не ответил вовремя. Попробуй ещё раз."
+          : "Не удалось связаться с сервером. Проверь соединение.",
+        0,
+      );
+    }
+  }
+
+  return async function request<Answer extends Reply>(
+    path: string,
+    body?: object | FormData,
+    { signal: caller, method = body ? "POST" : "GET" }: RequestOptions = {},
+  ): Promise<Answer> {
+    if (body && isReadOnly()) throw new ChatFailure("Режим наблюдателя: только просмотр.", 403, "read_only");
+    const init = { method, cache: "no-store", ...(body && encode(body, actorId())) } as const;
+    const limitMs = body instanceof FormData ? UPLOAD_LIMIT_MS : USUAL_LIMIT_MS;
+    const { response, reply } = await send(path, init, limitMs, caller);
+    if (signal.aborted) throw new ChatFailure("Подключение чата изменилось.", 409, "service_stopped");
+
+    if (response.ok && reply.ok === true) return clean(reply) as Answer;
+    const failure = reply.receiptUnknown
+      ? // A success that cannot be read proves nothing: the write may well have arrived.
+        new ChatFailure("Сервер вернул неполный ответ. Повтори запрос.", response.ok ? 502 : response.status)
+      : failureOf(response.status, reply);
+    denied(path, failure);
+    throw failure;
+  };
+}

@@ -1,0 +1,58 @@
+import type { ChatActor, ChatRoom } from "../../../contracts/chat";
+import type { NewsDesk } from "./news";
+
+export interface Rooms {
+  readonly all: readonly ChatRoom[];
+  of(roomId: string): ChatRoom | undefined;
+  /** Others' unread messages in all rooms: what every badge shows. */
+  unread(): number;
+  /** The server's whole list. Rooms that it lacks are gone. */
+  replace(rooms: readonly ChatRoom[]): void;
+  /** One room, as a command's answer brings it. */
+  put(room: ChatRoom): void;
+  /** Drops every room that is not named. */
+  keepOnly(roomIds: readonly string[]): void;
+  remove(roomId: string): void;
+  /** A member or an author whom the list knows. */
+  person(actorId: string): ChatActor | undefined;
+}
+
+/** A late answer never undoes a newer title or member list, and members stay known while the room is the same. */
+export function mergeRoom(held: ChatRoom | undefined, incoming: ChatRoom): ChatRoom {
+  if (!held) return incoming;
+  if (held.revision > incoming.revision) return held;
+  const isSame = held.revision === incoming.revision && held.memberCount === incoming.memberCount;
+  const members = incoming.members.length ? incoming.members : isSame ? held.members : [];
+  return { ...held, ...incoming, members };
+}
+
+export function createRooms(news: NewsDesk): Rooms {
+  let rooms: readonly ChatRoom[] = [];
+  const of = (roomId: string) => rooms.find(({ id }) => id === roomId);
+
+  function set(next: readonly ChatRoom[]): void {
+    const gone = rooms.filter(({ id }) => !next.some((room) => room.id === id));
+    rooms = next;
+    for (const { id } of gone) news.tell("roomGone", id);
+    news.tell("rooms");
+  }
+
+  return {
+    get all() {
+      return rooms;
+    },
+    of,
+    unread: () => rooms.reduce((sum, { unreadCount }) => sum + unreadCount, 0),
+    replace: (next) => set(next.map((room) => mergeRoom(of(room.id), room))),
+    put: (room) => set([...rooms.filter(({ id }) => id !== room.id), mergeRoom(of(room.id), room)]),
+    keepOnly(roomIds) {
+      const kept = rooms.filter(({ id }) => roomIds.includes(id));
+      if (kept.length !== rooms.length) set(kept);
+    },
+    remove: (roomId) => set(rooms.filter(({ id }) => id !== roomId)),
+    person: (actorId) =>
+      rooms
+        .flatMap(({ members, peer, lastMessage }) => [...members, peer, lastMessage?.author])
+        .find((actor) => actor?.id === actorId),
+  };
+}

@@ -1,0 +1,113 @@
+import type { Host } from "../../../contracts/host";
+import { html } from "../../../lib/dom/html";
+import { paint } from "../../../lib/dom/paint";
+import { globals } from "../../../lib/globals";
+import { bindActions } from "../../../lib/screen/actions";
+import { emptyHtml } from "../../../lib/screen/look/panels";
+import type { ChatView } from "../view/context";
+import type { Attention } from "./chat";
+import { type ChatService, createChatService } from "./service";
+
+export interface ChatTarget {
+  roomId: string;
+  /** The message to stand in sight; without it the room opens where it was left. */
+  messageId?: number;
+}
+
+/** There is one chat in the page. The chats page, the cabinet's tab and the dock take turns in showing it. */
+export interface ChatSurface {
+  readonly service: ChatService;
+  /** The element that shows the chat now. */
+  readonly place: HTMLElement | undefined;
+  /** Takes the chat over from wherever it stands. What is typed, playing or open in it goes along. */
+  show(place: HTMLElement, options?: { isDocked?: boolean }): void;
+  /** Takes the chat off the screen, unless another place has taken it over. */
+  hide(place: HTMLElement): void;
+  /** Answers whether the message or room is on screen. The chat has to be shown. */
+  open(target: ChatTarget): Promise<boolean>;
+}
+
+export function createSurface(host: Host): ChatSurface {
+  const root = document.createElement("div");
+  root.className = "tq-chat";
+  let place: HTMLElement | undefined;
+  let view: ChatView | undefined;
+  let opening: Promise<ChatView | undefined> | undefined;
+
+  function attention(): Attention {
+    if (document.hidden) return "away";
+    return view && root.isConnected ? "chat" : "page";
+  }
+
+  /** In the chat's own place while there is no chat to show. */
+  function paintStatus(): void {
+    const { failure } = service;
+    const retry = html`<button class="btn" type="button" data-chat-retry>Повторить</button>`;
+    const status = failure
+      ? emptyHtml({ icon: "cloud-off", title: "Чаты не открылись", text: failure, action: retry })
+      : emptyHtml({ icon: "messages-square", title: "Подключение…" });
+    paint(root, html`<div class="tq-status" role="status">${status}</div>`);
+  }
+
+  async function openView(): Promise<ChatView | undefined> {
+    const { chat } = service;
+    if (!chat) {
+      paintStatus();
+      return undefined;
+    }
+    const opened = await globals.openChatView(chat, root);
+    if (!opened || chat.signal.aborted || !place) {
+      opened?.close();
+      return undefined;
+    }
+    view = opened;
+    return opened;
+  }
+
+  function closeView(): void {
+    view?.close();
+    view = undefined;
+    opening = undefined;
+  }
+
+  /** Makes the view fit who is signed in and whether the chat is shown at all. */
+  function renew(): Promise<ChatView | undefined> {
+    if (view?.signal.aborted || !place) closeView();
+    if (!place) return Promise.resolve(undefined);
+    opening ??= openView().finally(() => {
+      if (!view) opening = undefined;
+    });
+    return opening;
+  }
+
+  const service = createChatService(host, attention, () => void renew());
+
+  bindActions(host, root, { click: { "chat-retry": service.retry } });
+
+  return {
+    service,
+    get place() {
+      return place;
+    },
+    show(next, { isDocked = false } = {}) {
+      place = next;
+      root.toggleAttribute("data-docked", isDocked);
+      if (root.parentElement !== next) {
+        next.append(root);
+        view?.moved();
+      }
+      service.sync();
+      void renew();
+    },
+    hide(from) {
+      if (place !== from) return;
+      place = undefined;
+      closeView();
+      root.remove();
+    },
+    async open({ roomId, messageId }) {
+      const shown = await renew();
+      return (await shown?.open(roomId, messageId)) ?? false;
+    },
+  };
+}

@@ -1,0 +1,49 @@
+import type { ChatRoom } from "../../../contracts/chat";
+import type { OpenChat } from "../service/service";
+
+/** The named places of the frame. Each belongs to one part, which alone paints it. */
+export type PlaceName = "roomTools" | "rooms" | "heading" | "pins" | "feed" | "status" | "composer" | "details";
+
+/** The time in which one room is open. */
+export interface RoomStay {
+  readonly roomId: string;
+  /** Reads, timers and listeners about this room end with it. */
+  readonly signal: AbortSignal;
+  /** The message that the person came for. */
+  readonly messageId?: number;
+}
+
+/** The chat on the screen, made anew each time it is shown. What must outlive that belongs to the chat's side. */
+export interface ChatView {
+  readonly chat: OpenChat;
+  readonly root: HTMLElement;
+  readonly signal: AbortSignal;
+  place(name: PlaceName): HTMLElement;
+  stay(): RoomStay | undefined;
+  /** The open room as it is now. */
+  room(): ChatRoom | undefined;
+  /** False when the room is not the person's, or the message is gone. */
+  open(roomId: string, messageId?: number): Promise<boolean>;
+  /** Back to the list, where the conversation covers it. */
+  leaveRoom(): void;
+  /** A line above the composer, until the next one. */
+  notice(text: string, isError?: boolean): void;
+  showDetails(isShown: boolean): void;
+  /** Whether messages in the feed can be read right now. */
+  isInSight(): boolean;
+  /** Paints all parts from what they hold. Cheap when nothing has changed. */
+  repaint(): void;
+  /** The frame stands elsewhere in the page: scroll positions are lost. */
+  moved(): void;
+  close(): void;
+}
+
+/** What the view asks of its parts. */
+export interface ViewPart {
+  paint?(): void;
+  /** A room was opened. Answers whether the message that was asked for is in sight. */
+  enter?(stay: RoomStay): unknown;
+  /** The room is being left; its feed is still in the page. */
+  leave?(stay: RoomStay): void;
+  moved?(): void;
+}

@@ -1,0 +1,46 @@
+import type { ChatMessage } from "../../../contracts/chat";
+import type { Html } from "../../../contracts/html";
+import { html, typed } from "../../../lib/dom/html";
+import { patchList } from "../../../lib/dom/patch";
+import { errorMessage } from "../../../lib/parse";
+import type { ChatView, RoomStay, ViewPart } from "./context";
+import { clockTime } from "./words";
+
+function messageHtml({ id, actorId, author, body, deletedAt, createdAt }: ChatMessage, ownId: string): Html {
+  const isOwn = actorId === ownId;
+  return html`<article class="tq-message" data-message="${id}" data-own="${String(isOwn)}">
+    ${!isOwn && html`<b class="note" data-i18n-skip>${author.name}</b>`}
+    <p>${deletedAt ? "Сообщение удалено" : typed(body)}</p><time class="note">${clockTime(createdAt)}</time>
+  </article>`;
+}
+
+/** The open room's messages, the newest at the end. */
+export function createFeed(view: ChatView): ViewPart {
+  const { chat, signal } = view;
+  const place = view.place("feed");
+
+  function paint(): void {
+    const messages = chat.feeds.of(view.stay()?.roomId ?? "")?.messages ?? [];
+    const isAtEnd = place.scrollHeight - place.scrollTop - place.clientHeight < 90;
+    patchList(
+      place,
+      messages.map((message) => ({ key: String(message.id), content: messageHtml(message, chat.actor.id) })),
+    );
+    if (isAtEnd) place.scrollTop = place.scrollHeight;
+  }
+
+  async function enter({ roomId, signal: own, messageId }: RoomStay): Promise<boolean> {
+    paint();
+    try {
+      await chat.feeds.loadNewest(roomId, { signal: own });
+    } catch (error) {
+      if (!own.aborted) view.notice(errorMessage(error), true);
+      return false;
+    }
+    place.scrollTop = place.scrollHeight;
+    return !messageId || Boolean(chat.feeds.find(messageId));
+  }
+
+  chat.news.on("feed", (roomId) => roomId === view.stay()?.roomId && paint(), signal);
+  return { paint, enter };
+}

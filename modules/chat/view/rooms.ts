@@ -1,0 +1,44 @@
+import type { ChatRoom } from "../../../contracts/chat";
+import type { Html } from "../../../contracts/html";
+import { html, typed } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { bindActions } from "../../../lib/screen/actions";
+import { emptyHtml } from "../../../lib/screen/look/panels";
+import { roomAvatarHtml } from "./avatar";
+import type { ChatView, ViewPart } from "./context";
+import { previewText, roomTime } from "./words";
+
+function previewOf({ kind, lastMessage }: ChatRoom, ownId: string): Html | undefined {
+  if (!lastMessage) return undefined;
+  const text = typed(previewText(lastMessage));
+  if (lastMessage.actorId === ownId) return html`<span>Вы: </span>${text}`;
+  return kind === "dm" ? text : html`${typed(`${lastMessage.author.name.split(" ")[0]}: `)}${text}`;
+}
+
+function rowHtml(room: ChatRoom, ownId: string, isOpen: boolean): Html {
+  const { id, title, unreadCount, lastMessage } = room;
+  return html`<button class="tq-room" type="button" data-key="${id}" data-chat-room="${id}" aria-current="${String(isOpen)}">
+    ${roomAvatarHtml(room)}
+    <span class="tq-room-text"><b data-i18n-skip>${title}</b><span class="note">${previewOf(room, ownId)}</span></span>
+    <span class="tq-room-end"><time class="note">${roomTime(lastMessage?.createdAt)}</time>${
+      unreadCount > 0 &&
+      html`<span class="count" aria-label="Непрочитанных: ${unreadCount}">${unreadCount > 99 ? "99+" : unreadCount}</span>`
+    }</span>
+  </button>`;
+}
+
+/** The list of rooms, newest first. */
+export function createRoomList(view: ChatView): ViewPart {
+  const { chat, signal } = view;
+  const list = view.place("rooms");
+
+  function paint(): void {
+    const newest = [...chat.rooms.all].sort((one, other) => other.lastEventId - one.lastEventId);
+    const rows = newest.map((room) => rowHtml(room, chat.actor.id, room.id === view.stay()?.roomId));
+    patch(list, rows.length ? html`${rows}` : emptyHtml({ icon: "messages-square", title: "Переписок пока нет" }));
+  }
+
+  chat.news.on("rooms", paint, signal);
+  bindActions(chat.host, list, { click: { "chat-room": (id) => view.open(id) } }, signal);
+  return { paint };
+}
