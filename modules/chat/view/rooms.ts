@@ -33,7 +33,8 @@ export function createRoomList(view: ChatView): ViewPart {
   const list = view.place("rooms");
 
   function paint(): void {
-    const newest = [...chat.rooms.all].sort((one, other) => other.lastEventId - one.lastEventId);
+    const timeOf = ({ lastMessage }: ChatRoom) => Date.parse(lastMessage?.createdAt ?? "") || 0;
+    const newest = [...chat.rooms.all].sort((one, other) => timeOf(other) - timeOf(one));
     const rows = newest.map((room) => rowHtml(room, chat.actor.id, room.id === view.stay()?.roomId));
     patch(list, rows.length ? html`${rows}` : emptyHtml({ icon: "messages-square", title: "Переписок пока нет" }));
   }
