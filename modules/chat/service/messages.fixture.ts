@@ -8,7 +8,7 @@ export function message(id: number, changes: Partial<ChatMessage> = {}): ChatMes
     ...{ id, roomId: "r", actorId: ANNA.id, author: ANNA, body: `Текст ${id}`, createdAt: "2026-07-16T12:00:00Z" },
     ...{ revision: 1, eventId: id, attachments: [], reactions: [], mentions: [], mentionedMe: false, cards: [] },
     ...{ poll: null, reply: null, pinned: false, replyCount: 0, readBy: [], readByCount: 0, canEdit: false },
-    ...{ canDelete: false, _offlineCurrent: { id, body: `Текст ${id}`, deleted: false } },
+    ...{ canDelete: false, _offlineCurrent: { id, textRevision: 1, deleted: false } },
     ...changes,
   };
 }
