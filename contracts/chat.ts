@@ -319,7 +319,7 @@ export interface ChatAttentionReply extends Reply {
   items: { kind: "mention" | "acknowledgement" | "reminder"; roomTitle: string; at: string; message: ChatMessage }[];
 }
 
-/** GET `/cards?q=&type=`: what the caller can attach. */
+/** GET `/cards?city=&q=&type=`: what the caller can attach from that city. */
 export interface ChatCardsReply extends Reply {
   actorId: string;
   items: ChatCard[];

@@ -11,7 +11,7 @@ type Found = Pick<ChatCard, "title" | "note"> & { navigation: ChatCardNavigation
 
 const TYPES = ["day_plan", "employee", "payout"] as const;
 const REF = /^(day_plan|employee|payout):([a-z0-9_-]{1,32}):([\w-]{1,80})(?::([\w-]{1,80}))?$/;
-const PICKED = 40;
+const PICKED = 100;
 const PLANNED_DAYS = 7;
 
 export function isCardRef(ref: string): boolean {
@@ -47,29 +47,28 @@ export function cardFor({ world, me }: Reader, ref: string): ChatCard {
   return { ref, type: known, title: "", note: "", ...found, available: Boolean(found) };
 }
 
-function refsIn(city: City): string[] {
+function refsIn(city: City, type: string): string[] {
   const date = businessDate(city);
-  const days = Array.from({ length: PLANNED_DAYS }, (_unused, place) => addDaysIso(date, place));
   const month = date.slice(0, 7);
-  return [
-    ...days.map((day) => `day_plan:${city.code}:${day}`),
-    ...city.employees.filter(({ status }) => status !== "fired").map(({ id }) => `employee:${city.code}:${id}`),
-    ...payoutsOf(city, month).map(({ id }) => `payout:${city.code}:${month}:${id}`),
-  ];
+  switch (type) {
+    case "day_plan":
+      return Array.from(
+        { length: PLANNED_DAYS },
+        (_unused, place) => `${type}:${city.code}:${addDaysIso(date, place)}`,
+      );
+    case "employee":
+      return city.employees.filter(({ status }) => status !== "fired").map(({ id }) => `${type}:${city.code}:${id}`);
+    default:
+      return payoutsOf(city, month).map(({ id }) => `${type}:${city.code}:${month}:${id}`);
+  }
 }
 
-/** What the reader can attach, of one type or of all. */
-export function cardsToPick(reader: Reader, type: string, query: string): ChatCard[] {
-  const { account } = reader.me;
-  if (!account || !isManagement(account)) return [];
+/** What the reader can attach from one city, of one type or of all. */
+export function cardsToPick(reader: Reader, city: City, type: string, query: string): ChatCard[] {
   const wanted = query.trim().toLocaleLowerCase("ru");
-  const refs = reader.world.cities.filter((city) => seesCity(account, city)).flatMap(refsIn);
-  const cards: ChatCard[] = [];
-  for (const ref of refs) {
-    if (cards.length === PICKED) break;
-    if (type && !ref.startsWith(`${type}:`)) continue;
-    const card = cardFor(reader, ref);
-    if (card.available && `${card.title} ${card.note}`.toLocaleLowerCase("ru").includes(wanted)) cards.push(card);
-  }
-  return cards;
+  return TYPES.filter((known) => !type || known === type)
+    .flatMap((known) => refsIn(city, known))
+    .map((ref) => cardFor(reader, ref))
+    .filter(({ available, title, note }) => available && `${title} ${note}`.toLocaleLowerCase("ru").includes(wanted))
+    .slice(0, PICKED);
 }

@@ -52,6 +52,8 @@ export interface StoredMessage {
   /** Who read it, and when. */
   readers: Map<string, number>;
   pinnedAt?: number;
+  /** Tasks that belong to it although their description does not name it. */
+  taskIds: number[];
 }
 
 export interface StoredRoom {
@@ -189,6 +191,7 @@ export function newMessage(fields: Pick<StoredMessage, "id" | "actorId" | "creat
     replyToId: 0,
     reactions: new Map(),
     readers: new Map(),
+    taskIds: [],
     ...fields,
   };
   return message;

@@ -13,7 +13,7 @@ import type { RequestCall } from "../ground/call";
 import { readText, readWhole } from "../ground/fields";
 import { leaseOf } from "../ground/offline/leases";
 import { profileOf } from "../ground/profile";
-import { noCity } from "../ground/rights";
+import { isManagement, noCity, ownCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { cardsToPick } from "./cards";
 import { echo, type InRoom, inRoom, readTexts } from "./fields";
@@ -127,7 +127,9 @@ export const roomRoutes = [
     find: noCity,
     reply(call): ChatCardsReply & { ok: true } {
       const reader = readerOf(call);
-      const items = cardsToPick(reader, asText(call.input.type), asText(call.input.q));
+      // A photographer has none: their cabinet opens no card.
+      const city = isManagement(call.account) ? ownCity(call, call.input.city) : undefined;
+      const items = city ? cardsToPick(reader, city, asText(call.input.type), asText(call.input.q)) : [];
       return { ok: true, actorId: reader.me.id, items };
     },
   }),

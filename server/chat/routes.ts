@@ -3,7 +3,15 @@ import { historyRoutes } from "./history";
 import { messageRoutes } from "./messages";
 import { personalRoutes } from "./personal";
 import { roomRoutes } from "./rooms";
+import { taskRoutes } from "./tasks";
 
-export const routes = [...roomRoutes, ...historyRoutes, ...messageRoutes, ...fileRoutes, ...personalRoutes];
+export const routes = [
+  ...roomRoutes,
+  ...historyRoutes,
+  ...messageRoutes,
+  ...fileRoutes,
+  ...personalRoutes,
+  ...taskRoutes,
+];
 
 export { dueWork } from "./personal";

@@ -14,7 +14,9 @@ const MESSAGES = 300;
 /** The latest messages, which nobody but their authors has read. */
 const UNREAD = 4;
 const THREAD_TEXT = "Кто завтра может взять новенькую с собой на точку?";
-const TASK_TEXT = "На Аллее мастеров шатается стойка, её нужно заменить до выходных";
+/** "Оформить стенд у фонтана" among the seeded tasks. */
+const STAND_TASK = 101;
+const TASK_TEXT = "Примеры у фонтана выцвели, стенд пора оформить заново";
 
 /** By the letters of `talk.ts`: the team in its order, and the city's manager. */
 const SPEAKERS = ["А", "Т", "М", "Г", "С", "Д", "В", "И"];
@@ -104,7 +106,7 @@ function homeTalk(city: City, now: number): Draft[] {
       },
     }),
     said(250, "Д", { deletedAt: now - 248 * MINUTE_MS, revision: 2, textRevision: 2 }),
-    said(180, "М", TASK_TEXT),
+    said(180, "М", { body: TASK_TEXT, taskIds: [STAND_TASK] }),
     said(95, "В", THREAD_TEXT),
     said(18, "А", {
       body: "На Набережной очередь",
