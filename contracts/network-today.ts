@@ -106,6 +106,8 @@ export interface NetworkMount {
   uid?: string;
   /** That manager's name. */
   title?: string;
+  /** The view has just been opened again, in the element that it had before. */
+  isEntry?: boolean;
 }
 
 declare global {
@@ -119,7 +121,7 @@ declare global {
     refreshNetworkPlans(
       surface: NetworkMount["surface"],
       context?: { canContinue?: StillCurrent },
-    ): Promise<boolean | undefined>;
+    ): Promise<boolean> | undefined;
   }
 
   interface WindowEventMap {

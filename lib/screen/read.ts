@@ -134,7 +134,8 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
   }
 
   function fetchText(address: string, stop: AbortSignal) {
-    const url = options.extraQuery ? `${address}&${new URLSearchParams(options.extraQuery())}` : address;
+    const extra = String(new URLSearchParams(options.extraQuery?.()));
+    const url = extra ? `${address}&${extra}` : address;
     // Also the repeats: past the host's transport no lease is kept, and the screen's commands would be refused.
     const send = host.transport.request;
     return withinLimit(options.limitMs ?? USUAL_LIMIT_MS, stop, async (signal) => {

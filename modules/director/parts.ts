@@ -15,7 +15,7 @@ import { createTransfersPanel } from "./transfers";
 export function createParts(director: Director): Part[] {
   return [
     // «Планы»
-    createPlans(),
+    createPlans(director),
 
     // «Сводка» and «Города»
     createFlags(director),

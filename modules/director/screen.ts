@@ -4,6 +4,7 @@ import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
 import { addMonthsIso, monthLabelRu } from "../../lib/domain/calendar";
+import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import type { Director, Painting } from "./context";
@@ -15,7 +16,9 @@ import { createDirectorReads } from "./reads";
 import { type DirectorView, normalizeDirView } from "./reads/data";
 import { bindReadStatus } from "./reads/status-view";
 
-const EDITS = "#dirPage :is(input:not([type=checkbox], [type=search]), textarea:not(.dash-note), select)";
+// The fields of «Планы» only choose what is read.
+const EDITS =
+  "#dirPage :is(input:not([type=checkbox], [type=search]), textarea:not(.dash-note), select):not(.network *)";
 
 export default defineScreen({
   routes: ["dir"],
@@ -106,7 +109,8 @@ export default defineScreen({
         renderDirBeta();
         return reads.loadDir();
       },
-      reload: reads.refreshDirLive,
+      reload: (context) =>
+        reads.view() === "today" ? globals.refreshNetworkPlans("director", context) : reads.refreshDirLive(context),
       edits: EDITS,
       isEditing,
       add: dirbAddMenu,

@@ -1,3 +1,4 @@
+import type { Host } from "../../contracts/host";
 import type { Html } from "../../contracts/html";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
@@ -68,6 +69,19 @@ function show(element: HTMLElement, content: Html | false): void {
   element.hidden = !content;
 }
 
+/** Where this person finds the plans of the cities; nothing for whoever may open neither place. */
+function plansRoute({ state }: Host): string | undefined {
+  if (state.profile?.can_approve) return "dir";
+  if (state.profile?.can_view_regional) return "regional";
+  return ["dir", "regional"].find(
+    (route) => document.querySelector<HTMLElement>(`[data-route="${route}"]`)?.hidden === false,
+  );
+}
+
+function plansLinkHtml(route: string | undefined): Html | false {
+  return route !== undefined && html`<a class="btn btn-quiet" href="#${route}">Планы городов${icon("arrow-right")}</a>`;
+}
+
 /** What both views share: the view bar, and what is said about the month's read. */
 export function createFrame(summary: Summary, presentation: Presentation): Required<Pick<Part, "paint">> {
   const { host, page } = summary;
@@ -75,6 +89,7 @@ export function createFrame(summary: Summary, presentation: Presentation): Requi
     summaryStepper: "element",
     summarySyncState: "element",
     summarySwitch: "element",
+    summaryNetworkStrip: "element",
     summaryBackup: "button",
     summaryWarning: "element",
     summaryEmpty: "element",
@@ -89,6 +104,7 @@ export function createFrame(summary: Summary, presentation: Presentation): Requi
     const label = monthSelectHtml(month, cityMonthIso(host.city.timezone()));
     patch(elements.summaryStepper, monthStepperHtml({ month, label }));
     patch(elements.summarySwitch, presentation.html());
+    show(elements.summaryNetworkStrip, plansLinkHtml(plansRoute(host)));
     elements.summaryBackup.hidden = !host.state.profile?.is_owner;
     paintText(elements.summarySyncState, syncText(status));
     elements.summarySyncState.className = classes("view-bar-status", status.failure && !status.loading && "is-error");

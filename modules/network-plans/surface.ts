@@ -1,0 +1,348 @@
+// One panel: what is chosen on it, its read, and its cards' ways to the plan's editor and to the workday.
+import type { DayPlanTarget, DayPlanUpdate } from "../../contracts/day-plan";
+import type { StillCurrent } from "../../contracts/globals/shell";
+import type { Host } from "../../contracts/host";
+import type { NetworkMount } from "../../contracts/network-today";
+import { patch } from "../../lib/dom/patch";
+import { isIsoDate } from "../../lib/domain/dates";
+import { globals } from "../../lib/globals";
+import { withQuery } from "../../lib/net/api";
+import { confirmedReadBoundary, sameReadObservation } from "../../lib/net/read-boundary";
+import { requestWeather } from "../../lib/net/weather";
+import { bindActions } from "../../lib/screen/actions";
+import { arrange, type Card, cardsOf, type Filter, isFuturePlan } from "./cities";
+import type { Directory } from "./managers";
+import type { PreviewDialog, PreviewOwner } from "./preview";
+import { createNetworkRead } from "./reads";
+import type { Network } from "./reply";
+import { hasRole, type PanelView, panelHtml } from "./view/panel";
+import type { Detail } from "./view/preview";
+import { FORECAST_HOLDS_MS, type Forecast, weatherText } from "./weather";
+
+const HOLDS_MS = 30_000;
+const AFTER_SAVE_MS = 300;
+
+interface HeldDetail extends Detail {
+  observed?: Network;
+  at: number;
+}
+
+const isFilter = (value: string): value is Filter => ["all", "action", "no-plan", "fill"].includes(value);
+
+export function createSurface(
+  host: Host,
+  surface: NetworkMount["surface"],
+  directory: Directory,
+  preview: PreviewDialog,
+) {
+  const view: PanelView = { date: "", day: "today", role: "regional", manager: "", filter: "all", search: "" };
+  let place: HTMLElement | undefined;
+  let isSameVisit: StillCurrent = () => false;
+  /** The manager whom the regional screen itself shows. */
+  let parent: string | undefined;
+  let title = "";
+  let cards: Card[] = [];
+  let order: string[] = [];
+  let openKey = "";
+  let isRenewing = false;
+  let seen: Network | undefined;
+  let afterSave: ReturnType<typeof setTimeout> | undefined;
+  const details = new Map<string, HeldDetail>();
+  const forecasts = new Map<string, Forecast>();
+  const recent = new Map<string, { network: Network; at: number }>();
+
+  const openCard = () => cards.find(({ key }) => key === openKey);
+
+  function url(): string | undefined {
+    if (!place?.isConnected) return undefined;
+    const { date, manager, role, day } = view;
+    return withQuery("/api/regional/network/today", {
+      ...(date && { date }),
+      ...(manager && { view_uid: manager }),
+      role,
+      projection: "plans",
+      plan_day: date ? "today" : day,
+    });
+  }
+
+  const read = createNetworkRead(host, {
+    url,
+    request: () => ({ ...view, detailCity: openCard()?.code ?? "" }),
+    readAhead() {
+      const held = recent.get(url() ?? "");
+      return held && Date.now() - held.at < HOLDS_MS ? held.network : undefined;
+    },
+    changed: repaint,
+  });
+
+  function forget(): void {
+    openKey = "";
+    order = [];
+    details.clear();
+    preview.close(owner);
+  }
+
+  function admit(network: Network | undefined): void {
+    seen = network;
+    if (!network) {
+      // Another choice, or a right that was withdrawn: then nothing of it may come back either.
+      const status = read.status().failure?.status;
+      if (status === 401 || status === 403) recent.clear();
+      forget();
+      return;
+    }
+    directory.learn(network.managers);
+    recent.set(url() ?? "", { network, at: Date.now() });
+    if (!network.detail) return;
+    const { city, plan, error } = network.detail;
+    const held = details.get(city);
+    const isFailed = !plan;
+    details.set(
+      city,
+      isFailed
+        ? { ...held, at: 0, isPending: false, isStale: Boolean(held?.plan), error }
+        : { plan, observed: network, at: Date.now() },
+    );
+  }
+
+  /** Nothing moves under the pointer of somebody who is busy with the list. */
+  function isHeld(): boolean {
+    if (!place || openKey || place.contains(document.activeElement) || document.querySelector("dialog[open]"))
+      return true;
+    for (let element: Element | null = place; element; element = element.parentElement)
+      if (element.scrollTop > 0) return true;
+    return false;
+  }
+
+  function repaint(): void {
+    if (!place?.isConnected) return;
+    const network = read.data();
+    if (network !== seen) admit(network);
+    const found = network ? cardsOf(network.cities, network.selection) : [];
+    order = arrange(found, order, isHeld());
+    cards = order.flatMap((key) => found.find((card) => card.key === key) ?? []);
+    if (openKey && !openCard()) preview.close(owner);
+    patch(
+      place,
+      panelHtml({
+        view,
+        title: surface === "regional" ? title : "",
+        managers: directory.known(),
+        status: read.status(),
+        code: read.refusalCode(),
+        network,
+        cards,
+        openKey,
+        isRenewing,
+      }),
+    );
+    const card = openCard();
+    if (!card || !network) return;
+    const weather = weatherText(card, forecasts.get(card.code));
+    preview.show(owner, { card, detail: details.get(card.code), weather, generatedAt: network.generatedAt });
+  }
+
+  async function renew(): Promise<void> {
+    isRenewing = true;
+    repaint();
+    await read.renew();
+    isRenewing = false;
+    repaint();
+  }
+
+  /** Another day, date, role or manager: what is on screen belongs to the former one. */
+  function choose(change: Partial<PanelView>): Promise<unknown> {
+    Object.assign(view, change);
+    forget();
+    const result = read.renew();
+    repaint();
+    return result;
+  }
+
+  async function readWeather({ code }: Card): Promise<void> {
+    const held = forecasts.get(code);
+    if (held && Date.now() - held.at <= FORECAST_HOLDS_MS) return;
+    const report = await requestWeather(host.transport, code);
+    forecasts.set(code, { report, at: Date.now() });
+    repaint();
+  }
+
+  async function readDetail(isForced: boolean): Promise<void> {
+    const card = openCard();
+    if (!card?.plan) return;
+    const held = details.get(card.code);
+    const isFresh =
+      held?.plan && !held.isStale && sameReadObservation(held.observed, seen) && Date.now() - held.at < HOLDS_MS;
+    if (held?.isPending || (isFresh && !isForced)) return;
+    const pending: HeldDetail = { ...held, at: 0, isPending: true, isStale: Boolean(held?.plan), error: undefined };
+    details.set(card.code, pending);
+    repaint();
+    await read.renew();
+    if (details.get(card.code) !== pending) return;
+    const error = read.status().failure?.message ?? "План не загрузился";
+    details.set(card.code, { ...pending, isPending: false, error });
+    repaint();
+  }
+
+  function openPreview(key: string): void {
+    openKey = key;
+    repaint();
+    const card = openCard();
+    if (!card) return;
+    void readDetail(false);
+    void readWeather(card);
+  }
+
+  /** On whose behalf a card's plan is opened: its rights may come from the manager, or from the person's own work there. */
+  function planScope({ scopeKind, owner: manager }: Card): Pick<DayPlanTarget, "surface" | "viewUid"> {
+    const onlyWorks = scopeKind === "working" || (manager?.workingAdministrator && manager.businessRoles.length === 0);
+    if (view.manager === "all" || (onlyWorks && directory.known()?.canSelect)) return { surface: "director" };
+    if (onlyWorks || scopeKind === "access_only") return { surface: "workday" };
+    return { surface: "regional", viewUid: view.manager };
+  }
+
+  function editPlan(card: Card | undefined): unknown {
+    if (!card || !isIsoDate(card.businessDate)) return;
+    preview.close(owner);
+    return globals.openDayPlan({
+      ...planScope(card),
+      city: card.code,
+      cityTitle: card.title,
+      date: card.planDate,
+      actualMinor: isFuturePlan(card) ? null : card.takings,
+      currencyCode: card.currency,
+    });
+  }
+
+  function openDay(card: Card | undefined): void {
+    if (!card || !isIsoDate(card.businessDate)) return;
+    const { surface: target, viewUid = "" } = planScope(card);
+    preview.close(owner);
+    const { code: city, businessDate } = card;
+    const detail = { city, businessDate, date: businessDate, route: "#today-beta", surface: target, viewUid };
+    dispatchEvent(new CustomEvent("tarkel:network-open-city", { detail }));
+  }
+
+  const owner: PreviewOwner = {
+    closed() {
+      openKey = "";
+      repaint();
+    },
+    editPlan: () => editPlan(openCard()),
+    openDay: () => openDay(openCard()),
+    readDetail: () => readDetail(true),
+  };
+
+  function chooseRole(role: string): unknown {
+    if (role !== "regional" && role !== "director") return;
+    const managers = directory.known();
+    const isOne = view.manager !== "" && view.manager !== "all";
+    const option = managers?.options.find(({ uid }) => uid === view.manager);
+    const manager = isOne && managers?.canSelect && !hasRole(option, role) ? "all" : view.manager;
+    return choose({ role, manager });
+  }
+
+  function chooseManager(uid: string): unknown {
+    const managers = directory.known();
+    const option = managers?.options.find((listed) => listed.uid === uid);
+    if (!managers?.canSelect || (uid !== "all" && !hasRole(option, view.role))) return;
+    title = option?.displayName ?? "Доступная сеть";
+    const reading = choose({ manager: uid });
+    if (surface === "regional")
+      dispatchEvent(new CustomEvent("tarkel:network-regional-selected", { detail: { uid, title } }));
+    return reading;
+  }
+
+  const bound = new WeakSet<HTMLElement>();
+
+  function bind(root: HTMLElement): void {
+    if (bound.has(root)) return;
+    bound.add(root);
+    bindActions(host, root, {
+      click: {
+        "network-refresh": renew,
+        "network-role": chooseRole,
+        "network-day": (day) =>
+          (view.date || view.day !== day) && choose({ date: "", day: day === "tomorrow" ? "tomorrow" : "today" }),
+        "network-today": () => choose({ date: "", day: "today" }),
+        "network-filter"(filter) {
+          if (isFilter(filter)) view.filter = filter;
+          repaint();
+        },
+        "network-toggle": openPreview,
+        "network-plan": (key) => editPlan(cards.find((card) => card.key === key)),
+      },
+      input: {
+        "network-search"(_, { value }) {
+          view.search = value.trim();
+          repaint();
+        },
+      },
+      change: {
+        "network-date": (_, { value }) =>
+          (value === "" || isIsoDate(value)) && value !== view.date && choose({ date: value }),
+        "network-region": (_, { value }) => chooseManager(value),
+      },
+    });
+  }
+
+  async function enter(): Promise<void> {
+    const isHere = host.capture();
+    isSameVisit = isHere;
+    repaint();
+    if (!view.manager) {
+      await directory.ready();
+      if (!isHere()) return;
+      if (!view.manager && directory.known()?.canSelect) {
+        view.manager = "all";
+        title = "Все руководители";
+      }
+    }
+    await read.renew();
+  }
+
+  /** The editor announces every saved command; a row of quick ones causes one read. */
+  function followPlan({ detail: { city, businessDate } }: CustomEvent<DayPlanUpdate>): void {
+    recent.clear();
+    const isShown = cards.some(({ code, planDate }) => code === city && planDate === businessDate);
+    if (!place?.isConnected || !isSameVisit() || !isShown) return;
+    const held = details.get(city);
+    if (held) details.set(city, { ...held, isPending: false, isStale: true });
+    clearTimeout(afterSave);
+    afterSave = setTimeout(() => isSameVisit() && read.renew(), AFTER_SAVE_MS);
+  }
+
+  addEventListener("tarkel:day-plan-updated", followPlan, { signal: host.signal });
+  host.signal.addEventListener("abort", () => clearTimeout(afterSave));
+
+  return {
+    async mount(element: HTMLElement, mount: NetworkMount): Promise<void> {
+      const isOther = mount.uid !== undefined && mount.uid !== parent;
+      const isNews = isOther && mount.uid !== view.manager;
+      if (isOther) parent = mount.uid;
+      if (isNews) {
+        view.manager = mount.uid ?? "";
+        forget();
+      }
+      if (isNews || mount.uid === view.manager) title = mount.title || "Регион";
+      const isEntry = mount.isEntry || isNews || element !== place || !isSameVisit();
+      place = element;
+      bind(element);
+      if (isEntry) await enter();
+      else repaint();
+    },
+
+    /** True only when every figure on screen is of one fresh observation. */
+    async refresh(canContinue?: StillCurrent): Promise<boolean> {
+      if (!place?.isConnected || !(await read.renew(canContinue))) return false;
+      const network = read.data();
+      if (!network || !confirmedReadBoundary(network)) return false;
+      const detail = details.get(openCard()?.code ?? "");
+      const isWhole = network.cities.every(
+        ({ takings, checks, staff, plan, businessDate }) =>
+          isIsoDate(businessDate) && ![takings, checks, staff.worked].includes(null) && plan && !plan.isStale,
+      );
+      return isWhole && (!openKey || Boolean(detail?.plan && !detail.isStale && detail.observed === network));
+    },
+  };
+}

@@ -1,0 +1,90 @@
+import type { Html } from "../../../contracts/html";
+import { html } from "../../../lib/dom/html";
+import { marksHtml } from "../../../lib/dom/marks";
+import { sumOf } from "../../../lib/domain/money";
+import { stripHtml, type Tile } from "../../../lib/screen/look/figures";
+import { type City, hasPlan, isFuturePlan, reasonsFor } from "../cities";
+import { formatCount, money } from "../format";
+
+interface Sum {
+  currency: string;
+  amount: number | null;
+  caption: Html;
+}
+
+/** Nothing known is no sum, and never 0. */
+function total(values: readonly (number | null | undefined)[]): number | null {
+  const known = values.filter((value) => typeof value === "number");
+  return known.length > 0 ? sumOf(known, Number) : null;
+}
+
+function takingsOf(cities: readonly City[]): Omit<Sum, "currency"> {
+  const known = cities.filter(({ takings }) => takings !== null).length;
+  const caption =
+    known < cities.length
+      ? html`<span>Получен сбор ${known}/${cities.length}</span> · <span>сумма неполная</span>`
+      : html`Сбор за рабочую дату`;
+  return { amount: total(cities.map(({ takings }) => takings)), caption };
+}
+
+function plansOf(cities: readonly City[]): Omit<Sum, "currency"> {
+  const amounts = cities.map(({ plan }) => plan?.amount ?? null);
+  const [goals, count] = [cities.filter(hasPlan).length, cities.length];
+  const isWhole = goals === count && !amounts.includes(null);
+  const caption = html`<span>Задан в ${goals}/${count}</span> · <span>${isWhole ? "все города" : "сумма неполная"}</span>`;
+  return { amount: total(amounts), caption };
+}
+
+/** No rate joins two currencies: each has a figure of its own. */
+function sums(
+  cities: readonly City[],
+  kind: "actual" | "plan",
+  sumUp: (cities: readonly City[]) => Omit<Sum, "currency">,
+): Pick<Tile, "figure" | "note" | "body"> {
+  if (cities.length === 0) return { figure: "—", note: "Нет доступных городов" };
+  const currencies = [...new Set(cities.map(({ currency }) => currency))];
+  return {
+    body: currencies.map((currency) => {
+      const { amount, caption } = sumUp(cities.filter((city) => city.currency === currency));
+      const marks = { "data-network-money": kind, "data-currency": currency, "data-amount-minor": amount ?? "" };
+      return html`<div class="network-total" data-key="${currency}"><strong class="figure"${marksHtml(marks)}>${money(amount, currency)}</strong><span class="note">${caption}</span></div>`;
+    }),
+  };
+}
+
+/** Over the cities themselves: one that stands under two managers counts once. */
+export function kpisHtml(cities: readonly City[]): Html {
+  const isFuture = cities.some(isFuturePlan);
+  const worked = cities.map(({ staff }) => staff.worked);
+  const planned = cities.map(({ plan }) => plan?.people ?? null);
+  const lacksPeople = worked.includes(null) || planned.includes(null);
+  const people = formatCount(total(planned));
+  return stripHtml([
+    {
+      caption: isFuture ? "Сбор текущего рабочего дня" : "Собрано сейчас",
+      icon: "wallet",
+      tone: "good",
+      ...sums(cities, "actual", takingsOf),
+    },
+    {
+      caption: isFuture ? "План на завтра" : "План городов",
+      icon: "target",
+      tone: "info",
+      ...sums(cities, "plan", plansOf),
+    },
+    {
+      caption: isFuture ? "Людей в плане" : "В выходах / план",
+      icon: "users",
+      tone: "violet",
+      figure: isFuture ? people : `${formatCount(total(worked))} / ${people}`,
+      note: lacksPeople ? "Часть данных недоступна" : isFuture ? "Состав выбранного дня" : "Людей за рабочий день",
+    },
+    {
+      caption: "Нужно действие",
+      icon: "circle-alert",
+      tone: "warn",
+      figure: `${cities.filter((city) => reasonsFor(city).length > 0).length} / ${cities.length}`,
+      note: "Городов требуют проверки",
+    },
+  ]);
+}
