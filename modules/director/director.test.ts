@@ -47,11 +47,10 @@ async function monthOn(server: InProcessServer): Promise<DirectorSummary> {
   return (await server.api("owner").get<DirectorSummary>("/api/dir-summary?month=2026-07")).body;
 }
 
-test("the board begins on «Планы» without a read, and after a reload on the view that was open last", async () => {
+test("the board begins on «Планы» without a read of the month, and after a reload on the view that was open last", async () => {
   const { server } = await mountScreen("dir", "owner");
+  await expect.poll(() => textOf("#dirNetworkHost")).toContain("Собрано сейчас");
   expect(server.switches.requests({ path: /dir-/ })).toEqual([]);
-  await userEvent.click(find("#dirNetworkHost button"));
-  await expect.poll(() => find("#dirbHero").checkVisibility()).toBe(true);
   await showView("cities");
 
   await mountScreen("dir", "owner", { server });
