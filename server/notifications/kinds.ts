@@ -95,6 +95,29 @@ export const KINDS: readonly Kind[] = [
     ],
   },
   {
+    kind: "task",
+    label: "Задачи",
+    isPushed: true,
+    templates: [
+      text("task_assigned", "Поручена", (v) => ({
+        title: `Новая задача: ${v.text}`,
+        body: `${v.author} · до ${v.date}`,
+      })),
+      text("task_returned", "Возвращена", (v) => ({
+        title: `Задача вернулась: ${v.text}`,
+        body: `${v.author}: ${v.reason}`,
+      })),
+      text("task_reminder", "Напоминание о задаче", (v) => ({
+        title: `Напоминание о задаче: ${v.text}`,
+        body: `${v.author} · до ${v.date}`,
+      })),
+      text("task_submitted", "Сдана", (v) => ({
+        title: `Задача сдана: ${v.text}`,
+        body: `${v.author}`,
+      })),
+    ],
+  },
+  {
     kind: "plan_below",
     label: "День ниже плана",
     isPushed: true,

@@ -1,27 +1,31 @@
-import { notify } from "../ground/notifications";
-import type { Right } from "../ground/rights";
+import { dottedDate } from "../../lib/domain/dates";
+import { type Notice, notify } from "../ground/notifications";
 import type { Author } from "../ground/world";
 import type { Task } from "./records";
 
-type Occasion = "task_assigned" | "task_returned" | "task_reminder" | "task_submitted";
+type Occasion = "task_assigned" | "task_returned" | "task_reminder";
 
-function tell(author: Author, task: Task, kind: Occasion, audience: Right): void {
-  const { id, title, due_date: date, city } = task;
+function about({ account }: Author, { id, title, due_date, events, author }: Task) {
+  // A rule's task comes from whoever made the rule.
+  const { fullName } = account.id ? account : author;
+  const reason = events.at(-1)?.comment ?? "";
+  const values = { text: title, author: fullName, date: dottedDate(due_date), reason };
+  return { kind: "task", values, route: "tasks", entityId: `task:${id}` } satisfies Partial<Notice>;
+}
+
+/** In whichever city the person is by now. */
+export function tellAssignee(author: Author, task: Task, template: Occasion): void {
+  const { employeeId } = task;
+  if (!employeeId) return;
   notify(author, {
-    kind,
-    values: { title, date, author: author.account.fullName, comment: task.events.at(-1)?.comment ?? "" },
-    city,
-    route: "tasks",
-    entityId: `task:${id}`,
-    audience,
+    ...about(author, task),
+    template,
+    city: null,
+    audience: (account) => account.employeeId === employeeId,
   });
 }
 
-export function tellAssignee(author: Author, task: Task, kind: Exclude<Occasion, "task_submitted">): void {
-  const { employeeId } = task;
-  if (employeeId) tell(author, task, kind, (account) => account.employeeId === employeeId);
-}
-
 export function tellAuthor(author: Author, task: Task): void {
-  tell(author, task, "task_submitted", ({ id }) => id === task.author.id);
+  const audience = ({ id }: { id: number }) => id === task.author.id;
+  notify(author, { ...about(author, task), template: "task_submitted", city: task.city, audience });
 }

@@ -29,7 +29,7 @@ async function startWithTask(more: object = {}) {
   const told = (login: string) =>
     noticesFor(server.world, server.account(login))
       .filter(({ entityId }) => entityId === `task:${ids[0]}`)
-      .map(({ kind }) => kind);
+      .map(({ template }) => template);
   return { server, manager, photographer, stranger, path, stored, act, upload, shown, told };
 }
 
@@ -182,7 +182,7 @@ test("a reminder goes out once an hour", async () => {
   expect([await remind(), await remind()]).toEqual([false, true]);
   server.switches.setClock(TEST_NOW + HOUR + 1000);
   expect(await remind()).toBe(false);
-  expect(told("photographer").filter((kind) => kind === "task_reminder")).toHaveLength(2);
+  expect(told("photographer").filter((template) => template === "task_reminder")).toHaveLength(2);
 });
 
 test("a task is late by its own city's clock: after its time, or after the whole day", async () => {
