@@ -3,7 +3,6 @@ import type { InterviewsReply, LeadsReply, RecruitersReply, SourcesReply } from 
 import { readDate } from "../ground/fields";
 import { isAdministrator, isStaff, namedCity } from "../ground/rights";
 import { read } from "../ground/route";
-import { attentionFor } from "../tasks/views";
 import { listedInterviews, listedLeads } from "./cards";
 import { pageAskedFor } from "./prepared-page";
 import {
@@ -80,15 +79,14 @@ export const listRoutes = [
   }),
   read("GET /api/nav-counts", {
     ...cityStaff,
-    reply(call, { city }) {
-      const date = readDate(call.input.date);
+    reply({ input }, { city }) {
+      const date = readDate(input.date);
       return {
         ok: true,
         city: city.code,
         date,
         leadsNew: newLeadCount(city),
         interviewsToday: interviewCountOn(city, date),
-        tasksAttention: attentionFor(call),
       };
     },
   }),

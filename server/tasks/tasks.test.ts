@@ -229,9 +229,7 @@ test("the seeded world shows every status, and two reads of it are equal", async
   expect(new Set(tasks.map(({ status }) => status)).size).toBe(5);
   const own = tasks.filter(({ assignee, status }) => assignee?.id === ANNA && status !== "done");
   expect(own).toHaveLength(4);
-  const { tasksAttention } = (await server.api("manager").get(`/api/nav-counts?city=severogorsk&date=${TEST_DATE}`))
-    .body;
-  expect([counts.attention, tasksAttention]).toEqual([2, 2]);
+  expect(counts.attention).toBe(2);
   server.switches.setClock(TEST_NOW + 2 * HOUR);
   expect((await read()).tasks).toEqual(tasks);
 });

@@ -4,7 +4,7 @@ import type { Call } from "../ground/call";
 import type { StoredFile } from "../ground/files";
 import { leaseOf } from "../ground/offline/leases";
 import { digestOf } from "../ground/offline/receipts";
-import { isManagement, seesCity, visibleCities } from "../ground/rights";
+import { visibleCities } from "../ground/rights";
 import { type City, timestamp, type World } from "../ground/world";
 import { cardOf } from "../team/cards";
 import { actionsOf } from "./powers";
@@ -103,11 +103,6 @@ export function countsOf(tasks: readonly Task[]): TaskCounts {
     attention: active.filter((task) => isOverdue(task) || inReview(task)).length,
     done: tasks.length - active.length,
   };
-}
-
-/** Over all cities of the caller, as the tasks' own screen counts them. */
-export function attentionFor({ world, account }: Call): number {
-  return isManagement(account) ? countsOf(tasksOf(world).filter(({ city }) => seesCity(account, city))).attention : 0;
 }
 
 export function leasesOf(call: Call): TaskLeases {
