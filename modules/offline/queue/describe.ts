@@ -19,6 +19,19 @@ const TITLES: Partial<Record<OutboxKind, string>> = {
   "task-comment": "Комментарий к задаче",
 };
 
+const TASK_ACTIONS: Readonly<Record<string, string | undefined>> = {
+  take: "Взята в работу",
+  submit: "Сдана на проверку",
+  done: "Принята",
+  return: "Возвращена",
+  cancel: "Отменена",
+  reassign: "Передана",
+  edit: "Изменена",
+  attach: "Прикреплены файлы",
+  comment: "Комментарий",
+  check: "Пункт чек-листа",
+};
+
 /** The kinds that a host of the key's kind shows besides. */
 const RELATED_KINDS: Readonly<Record<string, readonly string[] | undefined>> = {
   "task-create": ["task-create-files"],
@@ -102,6 +115,7 @@ export function detailsOf(row: QueueRow): string {
   if (kind === "hiring-create")
     return joined([body.phone, body.scheduledDate && dottedDate(asText(body.scheduledDate)), body.time]);
   if (kind === "hiring-command") return joined([commandSubject(body), hiringCommandDetails(row)]);
+  if (kind === "task-command") return joined([TASK_ACTIONS[asText(body.action)], body.comment, body.descr]);
   if (kind === "gallery-photo") return `${Math.ceil(asNumber(body.bytes) / 1024)} КБ · файл на телефоне`;
   if (kind === "hiring-edit" && !isOfLead(row)) return contactsOf(body);
   if (kind === "hiring-edit") {

@@ -1,0 +1,115 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { TaskRecord } from "../../../contracts/tasks";
+import { mountScreen } from "../../../tests/support/mount-screen";
+import { tasksOf } from ".";
+import { sourceAddress } from "./source-link";
+import { pinTask, renewPin } from "./writes";
+
+const EDIT = { method: "PATCH" };
+
+async function manage() {
+  const mounted = await mountScreen("tasks.badge", "manager");
+  const tasks = tasksOf(mounted.host);
+  expect(await tasks.list.load()).toBe(true);
+  const only = (status: string): TaskRecord => {
+    const task = tasks.list.sent?.find((each) => each.status === status && each.city === "severogorsk");
+    if (!task) throw new Error(`No task is ${status}`);
+    return task;
+  };
+  return { ...mounted, tasks, only };
+}
+
+/** The form as a dialog would send it, whole. */
+function formOf({ title, descr, due_date, due_time, priority, need_photo, checklist }: TaskRecord) {
+  return { title, descr, due_date, due_time, priority, need_photo, checklist };
+}
+
+test("of two managers' edits the later one is refused, and goes through when it is sent again", async () => {
+  const { server, tasks, only } = await manage();
+  const opened = pinTask(only("new"));
+  const other = server.api("owner");
+  await other.send("PATCH", `/api/tasks/${opened.id}`, { descr: "Правка коллеги" });
+
+  const form = { ...formOf(opened), title: "Моя правка" };
+  expect(await tasks.writes.edit(opened, form)).toMatchObject({ kind: "queued" });
+  await vi.waitFor(() => expect(tasks.waitingOf(opened.id)).toMatchObject([{ state: "refused", action: "edit" }]));
+  await vi.waitFor(() => expect(tasks.find(opened.id)?.descr).toBe("Правка коллеги"));
+
+  const present = tasks.find(opened.id);
+  if (!present) throw new Error("The task is gone");
+  expect(await tasks.writes.edit(renewPin(opened, present), form)).toMatchObject({ kind: "queued" });
+  // The colleague's field was not touched in this form, and stays.
+  await vi.waitFor(() => expect(tasks.find(opened.id)).toMatchObject({ title: "Моя правка", descr: "Правка коллеги" }));
+  await vi.waitFor(() => expect(tasks.waitingOf(opened.id)).toEqual([]));
+});
+
+test("while an edit waits, the same one is no second write, and another is refused instead of lost", async () => {
+  const { server, tasks, only, setOnline } = await manage();
+  const opened = pinTask(only("new"));
+  setOnline(false);
+  const edit = (title: string) => tasks.writes.edit(opened, { ...formOf(opened), title });
+  const first = await edit("Первая");
+  expect(await edit("Первая")).toEqual(first);
+  expect(await edit("Вторая")).toMatchObject({
+    kind: "refused",
+    message: "Ожидает подтверждения предыдущего действия по задаче",
+  });
+  setOnline(true);
+  await vi.waitFor(() => expect(tasks.find(opened.id)?.title).toBe("Первая"));
+  expect(server.switches.requests(EDIT).map(({ body }) => body)).toMatchObject([{ title: "Первая" }]);
+});
+
+test("a tick outlives every read while it waits, and goes when it is refused", async () => {
+  const { server, tasks, only, setOnline } = await manage();
+  const { id } = only("new");
+  const isTicked = () => Boolean(tasks.find(id)?.checklist[0]?.done);
+  setOnline(false);
+  await tasks.toggleCheck(id, 0);
+  await tasks.list.refresh();
+  expect(isTicked()).toBe(true);
+  setOnline(true);
+  await vi.waitFor(() => expect(tasks.list.sent?.find((task) => task.id === id)?.checklist_done).toBe(1));
+  expect(isTicked()).toBe(true);
+
+  await server.api("owner").send("PATCH", `/api/tasks/${id}`, { descr: "Правка коллеги" });
+  await tasks.toggleCheck(id, 0);
+  expect(isTicked()).toBe(false);
+  await vi.waitFor(() => expect(tasks.waitingOf(id).at(-1)).toMatchObject({ state: "refused" }));
+  expect(isTicked()).toBe(true);
+});
+
+test("with offline access off a change goes directly; a reminder still waits for its receipt", async () => {
+  const { tasks, only, toasts } = await manage();
+  globalThis.TarkelOfflineAccess?.setEnabled(false);
+  onTestFinished(() => void globalThis.TarkelOfflineAccess?.setEnabled(true));
+  await tasks.list.load();
+  const { id } = only("review");
+  await tasks.press(id, "done");
+  expect([toasts.at(-1), tasks.find(id)?.status]).toEqual(["Задача принята ✅", "done"]);
+  const task = only("new");
+  for (const said of ["Напоминание отправлено 🔔", "Уже напоминали — можно раз в час"]) {
+    await tasks.press(task.id, "nudge");
+    await vi.waitFor(() => expect(toasts.at(-1)).toBe(said));
+  }
+});
+
+test("only an exact link to a chat message of this site is a task's source", () => {
+  const link = (query: string, start = `${location.origin}/`) => `Текст\nИсточник: ${start}?${query}#chats`;
+  const good = "chatRoom=r:1&chatMessage=7";
+  expect(sourceAddress(`${link(good)} \n`)).toBe(`${location.origin}/?${good}#chats`);
+  for (const descr of [
+    `${link(good)} и ещё`,
+    `Смотри Источник: ${location.origin}/?${good}#chats`,
+    link(`${good}&chatPushActor=a`),
+    link("chatRoom=r&chatRoom=r"),
+    link("chatRoom=r/1&chatMessage=7"),
+    link(`chatRoom=${"r".repeat(161)}&chatMessage=7`),
+    link("chatRoom=r&chatMessage=012"),
+    link("chatRoom=r&chatMessage=9007199254740992"),
+    link(good, "https://example.com/"),
+    link(good, `${location.origin}/g/`),
+    link(good, `${location.protocol}//user@${location.host}/`),
+    link(good).replace("#chats", "#tasks"),
+  ])
+    expect([descr, sourceAddress(descr)]).toEqual([descr, undefined]);
+});

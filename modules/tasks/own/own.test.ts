@@ -1,0 +1,77 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { globals } from "../../../lib/globals";
+import { mountScreen } from "../../../tests/support/mount-screen";
+
+const cardOf = (title: string) =>
+  vi.waitUntil(() =>
+    [...document.querySelectorAll<HTMLElement>("#myTasksDialog .tsk-card")].find((card) =>
+      card.textContent?.includes(title),
+    ),
+  );
+
+async function press(card: HTMLElement, selector: string): Promise<void> {
+  (await vi.waitUntil(() => card.querySelector<HTMLElement>(selector))).click();
+}
+
+async function openSheet() {
+  const mounted = await mountScreen("tasks.own", "photographer");
+  await globals.openMyTasksDialog?.();
+  const writes = () =>
+    mounted.server.switches.requests({ method: "WRITE" }).flatMap(({ path, body }) => {
+      const action = Reflect.get(Object(body), "action");
+      return path.startsWith("/api/tasks") ? [action ?? "upload"] : [];
+    });
+  return { ...mounted, writes };
+}
+
+async function picture(): Promise<File> {
+  const canvas = Object.assign(document.createElement("canvas"), { width: 40, height: 30 });
+  const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
+  return new File([blob ?? ""], "стенд.PNG", { type: "image/png" });
+}
+
+test("what is done without a network arrives once and in order, and a half-typed comment outlives it", async () => {
+  const { writes, setOnline } = await openSheet();
+  const card = await cardOf("Оформить стенд");
+  await press(card, "[data-tsk-toggle]");
+  await press(card, "[data-tsk-act=take]");
+  await vi.waitFor(() => expect(card.textContent).toContain("В работе"));
+
+  setOnline(false);
+  await press(card, "[data-tsk-check-idx='0']");
+  await press(card, "[data-tsk-check-idx='1']");
+  const field = await vi.waitUntil(() => card.querySelector<HTMLInputElement>("[data-tsk-cbox]"));
+  await userEvent.fill(field, "Готово");
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(field.value).toBe(""));
+  await userEvent.fill(field, "И ещё");
+  await press(card, "[data-tsk-act=submit]");
+  await vi.waitFor(() => expect(card.textContent).toContain("Сдана на проверку · ожидает подтверждения сервера"));
+
+  setOnline(true);
+  await vi.waitFor(() => expect(card.textContent).toMatch(/2\/3.*На проверке/s));
+  expect(writes()).toEqual(["take", "check", "check", "comment", "submit"]);
+  expect([field.isConnected, field.value]).toEqual([true, "И ещё"]);
+});
+
+test("a task that asks for a photo is not handed in without one, and a pasted one is added once", async () => {
+  const { server, writes } = await openSheet();
+  const card = await cardOf("Снять витрину");
+  await press(card, "[data-tsk-toggle]");
+  await press(card, "[data-tsk-act=submit]");
+  const dialog = await vi.waitUntil(() => document.querySelector<HTMLDialogElement>("#taskSubmitDialog[open]"));
+  await press(dialog, "#taskSubmitBtn");
+  expect(dialog.textContent).toContain("Приложи хотя бы одно фото");
+  expect(writes()).toEqual([]);
+
+  const clipboardData = new DataTransfer();
+  clipboardData.items.add(await picture());
+  dialog.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  await vi.waitFor(() => expect(dialog.querySelectorAll("#taskShots img")).toHaveLength(1));
+  await press(dialog, "#taskSubmitBtn");
+  await vi.waitFor(() => expect(card.textContent).toContain("На проверке"));
+  expect([dialog.open, writes()]).toEqual([false, ["upload", "submit"]]);
+  await vi.waitFor(() => expect(card.querySelectorAll(".task-pictures img").length).toBeGreaterThan(0));
+  expect(server.switches.requests({ path: "/api/tasks/photo" })).toMatchObject([{ body: { name: "стенд.jpg" } }]);
+});
