@@ -3,7 +3,7 @@ import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
 import { addMonthsIso } from "../../lib/domain/calendar";
-import { addDaysIso } from "../../lib/domain/dates";
+import { addDaysIso, cityWallClock } from "../../lib/domain/dates";
 import { liveSig } from "../../lib/net/live-signature";
 import { bindActions } from "../../lib/screen/actions";
 import { enterCity } from "../../lib/screen/enter-city";
@@ -74,7 +74,7 @@ export default defineScreen({
           host.city.today().slice(0, 7),
         ),
       );
-      patch(elements.regionalIdentity, identityHtml(selection, data, status));
+      patch(elements.regionalIdentity, identityHtml(selection, data, updatedAt(status.at)));
       patch(elements.regionalNotice, noticeOf(selection, data, status));
       // With what may be written: a mark that was drawn without its button gets it as soon as the figures are confirmed.
       const model = liveSig([selection, data, status.state, status.message, month.isConfirmed()]);
@@ -95,6 +95,10 @@ export default defineScreen({
       else paintParts();
     }
 
+    function updatedAt(moment: number): string {
+      return moment ? `Обновлено ${cityWallClock(host.city.timezone(), new Date(moment)).time}` : "Live";
+    }
+
     function read(options: ReadOptions & { isForced?: boolean } = {}): Promise<boolean> {
       const own = openPart()?.read;
       if (!own) return month.load(options);
@@ -108,12 +112,18 @@ export default defineScreen({
       return read({ quiet: true });
     }
 
-    function toggleDay(date: string): unknown {
-      if (openDays.delete(date)) return repaint();
+    function toggleDay(date: string): void {
+      if (openDays.delete(date)) {
+        repaint();
+        return;
+      }
       openDays.add(date);
       const chosen = { date, month: date.slice(0, 7), isRunningDay: false };
       const isHeld = region.holdsWorkdaysOf(date) && month.keepFor(() => Object.assign(selection, chosen));
-      return isHeld ? repaint() : choose(chosen);
+      if (isHeld) repaint();
+      else void choose(chosen);
+      // The last rows would open out of sight.
+      root.querySelector(`[data-reg-summary-date="${date}"] + .ledger-drawer`)?.scrollIntoView({ block: "nearest" });
     }
 
     function chooseDate(date: string): unknown {
@@ -159,7 +169,6 @@ export default defineScreen({
       reload: ({ canContinue }) => read({ quiet: true, isForced: true, canContinue }),
       // Drafts are drawn as the fields' values, so a reload disturbs nobody who types.
       mergesEveryMs: 3500,
-      selection: () => ({ ...selection }),
     };
   },
 });

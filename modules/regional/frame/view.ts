@@ -31,11 +31,6 @@ export function barHtml({ view, month }: Selection, views: readonly RegionView[]
   </div>`;
 }
 
-function updatedText({ at }: MonthStatus): string {
-  if (!at) return "Live";
-  return `Обновлено ${new Date(at).toLocaleTimeString("ru-RU", { hour: "2-digit", minute: "2-digit" })}`;
-}
-
 function personSwitchHtml({ regionalOptions, canSelectRegional, regional }: RegionalSummary): Html | false {
   if (!canSelectRegional || !regionalOptions.length) return false;
   return html`<label class="region-person"><span class="note">Смотреть как</span><select class="input" data-reg-person>${regionalOptions.map(
@@ -44,7 +39,7 @@ function personSwitchHtml({ regionalOptions, canSelectRegional, regional }: Regi
   )}</select></label>`;
 }
 
-export function identityHtml({ view }: Selection, month: RegionalSummary | undefined, status: MonthStatus): Html {
+export function identityHtml({ view }: Selection, month: RegionalSummary | undefined, updated: string): Html {
   if (!month || readsByItself(view)) return html``;
   const { displayName, fullName, avatar, cities } = month.regional;
   return html`<header class="region-identity">
@@ -53,8 +48,8 @@ export function identityHtml({ view }: Selection, month: RegionalSummary | undef
       <span class="note">Региональный штаб</span>
       <h2 class="title" data-i18n-skip>${displayName}</h2>
     </div>
-    <p class="note">${dotted([citiesText(cities.length), "единые данные со Сводными и Дир"])}</p>
-    <div class="region-tools">${personSwitchHtml(month)}<span class="note" role="status">${updatedText(status)}</span></div>
+    <p class="note">${dotted([citiesText(cities.length), "единые данные со Сводными и Дир", updated])}</p>
+    ${personSwitchHtml(month)}
   </header>`;
 }
 

@@ -61,7 +61,6 @@ function cityHtml(
   return html`<section class="card region-city" data-key="${city}" data-reg-summary-city="${date}:${city}">
     <header>
       <h4>${cityDot(city)}${typed(title)}</h4>
-      ${shipmentControlsHtml(regional.transfers && transferFor(regional, city, date, day.transfer), rights)}
       ${openDay}
     </header>
     ${figuresHtml([
@@ -73,14 +72,16 @@ function cityHtml(
       ["Чистая", money(day.net, currencyCode), "good"],
       ["Админ", amount(day.adminShare)],
       ["Рег дир", amount(day.regionalDirectorShare), "violet"],
-      ["Отправка", amount(day.transfer), "teal"],
-      [
-        "Регионал",
-        regional.salaryTransfers ? payoutControlsHtml(payoutFor(regional, salary), rights) : amount(salary.amount),
-        "violet",
-      ],
     ])}
-    ${areShiftsRead && planFormHtml(region, { city, currencyCode, day: workday?.day, isCompact: true })}
+    <div class="region-payments">
+      <div><span class="note">Отправка</span><span class="region-payout"><b class="amount tone-teal" data-live>${amount(day.transfer)}</b>${shipmentControlsHtml(regional.transfers && transferFor(regional, city, date, day.transfer), rights)}</span></div>
+      <div><span class="note">Регионал</span>${
+        regional.salaryTransfers
+          ? payoutControlsHtml(payoutFor(regional, salary), rights)
+          : html`<b class="amount" data-live>${amount(salary.amount)}</b>`
+      }</div>
+      ${areShiftsRead && planFormHtml(region, { city, currencyCode, day: workday?.day, isCompact: true })}
+    </div>
     ${
       !areShiftsRead
         ? missingShiftsHtml(region, date)

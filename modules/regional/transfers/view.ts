@@ -7,7 +7,7 @@ import { monthLabelRu } from "../../../lib/domain/calendar";
 import { cityDot } from "../../../lib/domain/city";
 import { dottedDate } from "../../../lib/domain/dates";
 import { boardHtml, boardRowHtml } from "../../../lib/screen/look/board";
-import { buttonHtml } from "../../../lib/screen/look/controls";
+import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { stripHtml, type Tile } from "../../../lib/screen/look/figures";
 import { money, payrollCityCaption, percent } from "../format";
 import { kindOf } from "../payments/lookups";
@@ -21,11 +21,12 @@ export interface TransfersView {
   rights: PaymentRights;
 }
 
-function payrollTiles(regional: RegionalRecord): Tile[] {
-  return (regional.currencyBuckets ?? []).flatMap((bucket): Tile[] => {
+/** A strip for each currency, for they have no common sum. */
+function payrollStrips(regional: RegionalRecord): Html[] {
+  return (regional.currencyBuckets ?? []).map((bucket) => {
     const amount = (value: number) => html`<span data-live>${money(value, bucket.currencyCode)}</span>`;
     const director = money(bucket.regionalDirectorSalary ?? 0, bucket.currencyCode);
-    return [
+    const tiles: Tile[] = [
       {
         caption: "Начислено",
         icon: "hand-coins",
@@ -48,6 +49,7 @@ function payrollTiles(regional: RegionalRecord): Tile[] {
         note: bucket.paidTotalsKnown ? "Расчётный, не подтверждение задолженности" : "Отметки требуют проверки",
       },
     ];
+    return html`<div data-key="${bucket.currencyCode}">${stripHtml(tiles)}</div>`;
   });
 }
 
@@ -65,14 +67,14 @@ function receiptStatus(payout: RegionalSalaryTransfer, { marksSalary }: PaymentR
 
 function actionsHtml(payout: RegionalSalaryTransfer, { isStale, rights }: TransfersView): Html | false {
   const place = payoutPlace(payout);
-  const button = (label: string, iconName: string, mark: string) =>
-    buttonHtml({ label, icon: iconName, isSmall: true, marks: { [mark]: true, ...place } });
+  const button = (label: string, iconName: string, mark: string, isBare = false) =>
+    (isBare ? iconButtonHtml : buttonHtml)({ label, icon: iconName, isSmall: true, marks: { [mark]: true, ...place } });
   if (isStale) return button("Обновить данные", "refresh-cw", "data-reg-proof-refresh");
   if (!payout.receipt)
     return rights.marksSalary && button("Прикрепить чек", "paperclip", "data-reg-salary-receipt-attach");
   return html`${button(`Чеки · ${payout.receipt.count}`, "file", "data-reg-salary-receipt-open")}
-    ${rights.deletesSalaryReceipts && button("Удалить чек", "trash-2", "data-reg-salary-receipt-delete")}
-    ${rights.marksSalary && button("Добавить чеки", "paperclip", "data-reg-salary-receipt-attach")}`;
+    ${rights.deletesSalaryReceipts && button("Удалить чек", "trash-2", "data-reg-salary-receipt-delete", true)}
+    ${rights.marksSalary && button("Добавить чеки", "paperclip", "data-reg-salary-receipt-attach", true)}`;
 }
 
 function periodOf({ date, periodLabel }: RegionalSalaryTransfer, isDirector: boolean): string[] {
@@ -89,11 +91,13 @@ function payoutHtml(payout: RegionalSalaryTransfer, view: TransfersView): Html {
     key,
     lead: icon("paperclip", receipt ? "tone-good" : "muted"),
     title: isDirector ? "Чек выплаты РегДиру" : "Чек выплаты регионалу",
-    note: dotted([...periodOf(payout, isDirector), receiptStatus(payout, view.rights)]),
+    note: dotted([
+      ...periodOf(payout, isDirector),
+      receiptStatus(payout, view.rights),
+      ...(invalidated ? [html`<span class="tone-warn">Начисление изменилось — нужна сверка</span>`] : []),
+    ]),
     cells: [
-      html`<span class="region-paid"><b class="amount" data-live>${money(amount, currencyCode)}</b><small class="note">${
-        paid ? "Выплата отмечена" : "Выплата не отмечена"
-      }</small>${invalidated && html`<small class="tone-warn">Начисление изменилось — нужна сверка</small>`}</span>`,
+      html`<span class="region-paid"><b class="amount" data-live>${money(amount, currencyCode)}</b>${!paid && html`<small class="note">Выплата не отмечена</small>`}</span>`,
       paidToggleHtml(payout, view.rights, { hasLabel: true }),
       html`<span class="region-receipts">${actionsHtml(payout, view)}</span>`,
     ],
@@ -116,7 +120,7 @@ function cityHtml(city: RegionalCity, payouts: readonly RegionalSalaryTransfer[]
   </div>`;
   return html`<div data-key="${code}">${boardHtml({
     label: title,
-    columns: "9rem 12rem 15rem",
+    columns: "9rem 11rem 12rem",
     filters: head,
     rows: own.length
       ? own.map((payout) => payoutHtml(payout, view))
@@ -129,6 +133,6 @@ export function transfersHtml(regional: RegionalRecord, view: TransfersView): Ht
       <span class="note">Переводы региональной ЗП</span><h2 class="title">${monthLabelRu(view.month)}</h2>
       <p class="note">Отметки о получении необязательны. Неотмеченная выплата не означает долг.</p>
     </header>
-    ${stripHtml(payrollTiles(regional))}
+    ${payrollStrips(regional)}
     ${regional.cities.map((city) => cityHtml(city, regional.salaryTransfers ?? [], view))}`;
 }
