@@ -11,13 +11,15 @@ import { ledgerViewHtml } from "./view";
 export function createSummary(region: Region): Part {
   const { host, root, openDays } = region;
 
-  /** Only the working date's shifts are read, so this shows the others without them. */
+  /** Only the working date's shifts are read; the other days offer to show theirs. */
   function toggleAll(): void {
     const days = activeDays(region.month()?.regional.summary).map(({ date }) => date);
     const areAllOpen = days.length > 0 && days.every((date) => openDays.has(date));
     openDays.clear();
     if (!areAllOpen) for (const date of days) openDays.add(date);
-    region.repaint();
+    const { date } = region.selected();
+    if (!openDays.has(date) || region.holdsWorkdaysOf(date)) region.repaint();
+    else void region.choose({});
   }
 
   bindActions(host, root, { click: { "reg-expand-days": toggleAll } });

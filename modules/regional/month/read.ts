@@ -81,6 +81,7 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
   let held: RegionalSummary | undefined;
   let status: MonthStatus = { state: "idle", message: "", at: 0 };
   let actor = "";
+  let scope: string | undefined;
   let newest = 0;
   let sharedRequest: { key: string; isCurrent: StillCurrent; answer: Promise<Answer> } | undefined;
   /** True while what was chosen when the month was admitted is still chosen. */
@@ -141,7 +142,9 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
   }
 
   function admit(reply: RegionalSummary): { isSameScope: boolean } {
-    const isSameScope = !held || scopeOf(held.regional) === scopeOf(reply.regional);
+    const replyScope = scopeOf(reply.regional);
+    const isSameScope = scope === undefined || scope === replyScope;
+    scope = replyScope;
     if (!isSameScope) options.scopeChanged();
     held = mergeMonth(held, reply);
     const { month, regional, sectionState } = held;

@@ -1,0 +1,166 @@
+import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { DirectorPayrollReply } from "../../contracts/director";
+import type { SummaryMonthPayload } from "../../contracts/summary";
+import { sumOf } from "../../lib/domain/money";
+import { mountScreen } from "../../tests/support/mount-screen";
+
+const YESTERDAY = "2026-07-15";
+const TODAY = "2026-07-16";
+const MONTH_READ = { path: "/api/reg-summary" };
+const dayRow = (date: string) => `[data-reg-summary-date="${date}"]`;
+
+function find(selector: string): HTMLElement {
+  const found = document.querySelector<HTMLElement>(`#regionalRoot ${selector}`);
+  if (!found) throw new Error(`Nothing in the region is ${selector}`);
+  return found;
+}
+
+function textOf(selector: string): string {
+  return (document.querySelector(`#regionalRoot ${selector}`)?.textContent ?? "").replace(/\s+/g, " ").trim();
+}
+
+const amountIn = (selector: string) =>
+  Number(/-?\d[\d ]*(?:,\d+)?/.exec(textOf(selector))?.[0].replaceAll(" ", "").replace(",", "."));
+
+async function openView(login: string, view: string, ready: string) {
+  const screen = await mountScreen("regional", login);
+  // A whole minute lies ahead, so only the test itself moves the observation.
+  screen.server.switches.setClock("2026-07-16T18:43:00+03:00");
+  find(`[data-reg-view=${view}]`).click();
+  await expect.poll(() => textOf(ready)).not.toBe("");
+  return screen;
+}
+
+async function openDay(date: string): Promise<void> {
+  find(dayRow(date)).click();
+  await expect.poll(() => textOf(`${dayRow(date)} + .ledger-drawer .region-shifts`)).not.toBe("");
+}
+
+test("a day's cities show their own summaries, and the month what the director's card accrues", async () => {
+  const { server } = await openView("regional", "summary", dayRow(YESTERDAY));
+  await openDay(YESTERDAY);
+  const cities = [...document.querySelectorAll<HTMLElement>("[data-reg-summary-city]")];
+  const shown = cities.map(({ dataset }) => amountIn(`[data-reg-summary-city="${dataset.regSummaryCity}"] dd`));
+  const own = await Promise.all(
+    cities.map(async ({ dataset }) => {
+      const city = dataset.regSummaryCity?.split(":")[1];
+      const address = `/api/summary?city=${city}&month=2026-07`;
+      const { days } = (await server.api("regional").get<SummaryMonthPayload>(address)).body;
+      return days.find(({ date }) => date === YESTERDAY)?.sum ?? 0;
+    }),
+  );
+  expect(shown).toEqual(own);
+  expect(amountIn(`${dayRow(YESTERDAY)} [data-col=oborot] b`)).toBe(sumOf(own, Number));
+
+  find("[data-reg-view=transfers]").click();
+  await expect.poll(() => textOf("[data-region-view=transfers] .figure")).not.toBe("");
+  const name = textOf(".region-name h2");
+  const payroll = (await server.api("owner").get<DirectorPayrollReply>("/api/dir-payroll?month=2026-07")).body;
+  const card = payroll.regionalPayroll.groups.find(({ displayName }) => displayName === name);
+  expect(amountIn("[data-region-view=transfers] .figure")).toBe(card?.currencyBuckets[0]?.salary);
+});
+
+test("tenge and roubles have no common sum", async () => {
+  await openView("regional2", "summary", dayRow(YESTERDAY));
+  const rows = [...document.querySelectorAll("#regionalRoot .ledger-total, #regionalRoot .ledger-row")];
+  expect(rows.filter((row) => row.textContent?.includes("₸"))).toEqual([]);
+  expect(textOf(".region-hint")).toContain("только города с валютой ₽");
+  expect(textOf(".region-amounts")).toMatch(/₽.*₸/);
+  await openDay(YESTERDAY);
+  expect(textOf(".ledger-drawer")).toMatch(/₽.*₸/);
+});
+
+test("marks can be pressed again after every change of view and of day", async () => {
+  const { server } = await openView("regional", "summary", dayRow(YESTERDAY));
+  const canPress = () => document.querySelectorAll("#regionalRoot .ledger-drawer [data-reg-ship-toggle]").length > 0;
+  find("[data-reg-expand-days]").click();
+  await expect.poll(() => textOf(`${dayRow(TODAY)} + .ledger-drawer .region-shifts`)).not.toBe("");
+  expect(canPress()).toBe(true);
+  // The running day is held, so choosing it reads nothing that could bring the buttons back.
+  const reads = server.switches.requests(MONTH_READ).length;
+  find(dayRow(TODAY)).click();
+  find(dayRow(TODAY)).click();
+  expect(canPress()).toBe(true);
+  expect(server.switches.requests(MONTH_READ)).toHaveLength(reads);
+  find("[data-reg-view=transfers]").click();
+  await expect.poll(() => document.querySelectorAll("[data-reg-salary-toggle]:enabled").length).toBeGreaterThan(0);
+  find("[data-reg-view=summary]").click();
+  await expect.poll(canPress).toBe(true);
+});
+
+test("a failed background read keeps the figures and the typed text, and closes the marks until the next one", async () => {
+  const { server, reload } = await openView("regional", "summary", dayRow(YESTERDAY));
+  // Where the day plan's own commands keep the plan, it has no field.
+  server.switches.usePlainPlan();
+  await openDay(TODAY);
+  await userEvent.fill(find('[data-reg-day-plan] input[name="plan"]'), "77000");
+  const figure = textOf(".figure-hero");
+
+  server.switches.refuse({ ...MONTH_READ, times: 1 }, 500, { ok: false, error: "База занята" });
+  expect(await reload()).toBe(false);
+  expect(textOf("[data-reg-transport-state=stale]")).toBe(
+    "Свежие данные не получены. Показан последний успешный снимок: База занята",
+  );
+  expect(textOf(".figure-hero")).toBe(figure);
+  expect(document.querySelectorAll("[data-reg-ship-toggle]")).toHaveLength(0);
+
+  find("[data-reg-view=transfers]").click();
+  await expect.poll(() => textOf("[data-region-view=transfers] .figure")).not.toBe("");
+  find("[data-reg-view=summary]").click();
+  await expect.poll(() => document.querySelectorAll("[data-reg-ship-toggle]").length).toBeGreaterThan(0);
+  expect(find('[data-reg-day-plan] input[name="plan"]')).toHaveProperty("value", "77000");
+});
+
+test("an unchanged reload touches nothing, and a changed one only marks what changed", async () => {
+  const { server, reload } = await openView("regional", "summary", dayRow(YESTERDAY));
+  const touched: Node[] = [];
+  const observer = new MutationObserver((changes) => touched.push(...changes.map(({ target }) => target)));
+  observer.observe(find(""), { subtree: true, childList: true, attributes: true, characterData: true });
+  expect(await reload()).toBe(true);
+  await Promise.resolve();
+  expect(touched).toEqual([]);
+  observer.disconnect();
+
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+  await reload();
+  const marked = [...document.querySelectorAll(".reg-live-changed")].map((figure) => figure.closest("tr")?.dataset.key);
+  expect(new Set(marked)).toEqual(new Set([undefined, TODAY]));
+});
+
+test("the device's copy is shown with its time and changes no mark", async () => {
+  const { server } = await openView("regional", "summary", dayRow(YESTERDAY));
+  const copy = "/api/reg-summary?month=2026-07&detail=summary";
+  await expect.poll(() => globalThis.TarkelOfflineReads?.getSaved(copy)).toBeTruthy();
+  const { setOnline } = await mountScreen("regional", "regional", { server });
+  setOnline(false);
+  find("[data-reg-view=summary]").click();
+  await expect
+    .poll(() => textOf("[data-reg-transport-state=stale]"))
+    .toMatch(/снимок: Сохранённые данные на устройстве$/);
+  find(dayRow(YESTERDAY)).click();
+  expect(textOf(".ledger-drawer")).toMatch(/Отправка (не )?отмечена/);
+  expect(document.querySelectorAll("#regionalRoot :is([data-reg-ship-toggle], .receipt-attach)")).toHaveLength(0);
+});
+
+test("a withdrawn right leaves no figure on the page", async () => {
+  const { server, reload } = await openView("regional", "summary", dayRow(YESTERDAY));
+  server.switches.refuse(MONTH_READ, 403, { ok: false, error: "Недостаточно прав" });
+  await reload();
+  expect(textOf("")).toMatch(/Регион не загрузился ?Недостаточно прав/);
+  expect(textOf("")).not.toContain("₽");
+});
+
+test("the reply to an older choice is dropped", async () => {
+  const { server, reload } = await openView("regional", "summary", dayRow(YESTERDAY));
+  const held = server.switches.holdReply({ path: /reg-summary\?month=2026-06/ });
+  const previous = find("[data-reg-month='-1']");
+  previous.click();
+  await expect.poll(() => textOf("")).toContain("Собираю регион");
+  find("[data-reg-month='1']").click();
+  await expect.poll(() => textOf(dayRow(YESTERDAY))).not.toBe("");
+  held.off();
+  await reload();
+  expect(textOf(".stepper")).toBe("Июль 2026");
+  expect(textOf(dayRow(YESTERDAY))).not.toBe("");
+});
