@@ -1,0 +1,33 @@
+import type { DueWork } from "../ground/due-work";
+import { notify } from "../ground/notifications";
+import { isStaff } from "../ground/rights";
+import type { Author } from "../ground/world";
+import { type Reminder, remindersOf } from "./records";
+import { nextAfter } from "./schedule";
+
+/** However many firings were missed, the person hears of it once. */
+function fire(author: Author, reminder: Reminder): void {
+  const { id, owner, text, kind, countLeft, nextAt } = reminder;
+  notify(author, {
+    kind: "reminder",
+    values: { text },
+    city: null,
+    route: "settings",
+    entityId: `reminder:${id}`,
+    audience: (account) => account === owner && isStaff(account),
+  });
+  if (countLeft !== null) reminder.countLeft = countLeft - 1;
+  reminder.isOver = kind === "once" || reminder.countLeft === 0;
+  reminder.enabled = !reminder.isOver;
+  if (reminder.enabled) reminder.nextAt = nextAfter(reminder, author.world.now(), nextAt);
+}
+
+export const firing: DueWork = {
+  name: "personal reminders",
+  everyMs: 0,
+  run(author) {
+    const now = author.world.now();
+    for (const reminder of remindersOf(author.world))
+      if (reminder.enabled && reminder.nextAt <= now) fire(author, reminder);
+  },
+};
