@@ -199,10 +199,13 @@ test("the board has the caller's cities, narrowed by a view as another manager",
   const { server } = planAt();
   const cities = async (login: string, query = "") =>
     (await server.api(login).get<DayPlanBoard>(`${PLAN_PATH}s?date=tomorrow${query}`)).body.cities;
-  expect(await cities("manager", "&view_uid=1")).toMatchObject([
+  expect(await cities("manager", "&view_uid=4")).toMatchObject([
     { city: "severogorsk", businessDate: "2026-07-17", totals: { unresolved: 2, pd: 2 } },
   ]);
-  expect([(await cities("owner")).length, (await cities("owner", "&view_uid=4")).length]).toEqual([5, 3]);
+  const counts = ["", "&view_uid=4", "&view_uid=9&role=director"].map(
+    async (query) => (await cities("owner", query)).length,
+  );
+  expect(await Promise.all(counts)).toEqual([5, 3, 1]);
 });
 
 test("a photographer sees their own row as their personal plan", async () => {

@@ -1,15 +1,17 @@
 // A 403 erases a device's saved data, so a capability is offered by the very rule that admits the command.
 import type { DayPlanCapabilities } from "../../contracts/day-plan";
+import { holdsCity } from "../cities/holders";
 import { isManagement, type Right, roleOf } from "../ground/rights";
-import type { Account } from "../ground/world";
+import type { Account, City } from "../ground/world";
 import type { Day } from "../workday/records";
 
 const mayEditPlan: Right = (account) =>
   isManagement(account) && !account.rights.read_only_admin && !account.rights.mustChangePassword;
 
-/** The owner, and a regional manager in the cities that they have. */
-export const mayApprovePlan: Right = (account) =>
-  mayEditPlan(account) && ["owner", "regional"].includes(roleOf(account));
+/** The owner, and the regional manager who holds the city. */
+export function mayApprovePlan(account: Account, city: City): boolean {
+  return mayEditPlan(account) && (roleOf(account) === "owner" || holdsCity(account, city, "regional"));
+}
 
 export function capabilitiesOf(account: Account, day: Day): DayPlanCapabilities {
   const canEdit = mayEditPlan(account) && !day.closedWith;
@@ -17,6 +19,6 @@ export function capabilitiesOf(account: Account, day: Day): DayPlanCapabilities 
     canEdit,
     canSetCityPlan: canEdit,
     canPrepareWorkflow: canEdit,
-    canApprove: canEdit && mayApprovePlan(account),
+    canApprove: canEdit && mayApprovePlan(account, day.city),
   };
 }

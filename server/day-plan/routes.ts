@@ -1,10 +1,11 @@
 import type { DayPlanBoard, DayPlanReply } from "../../contracts/day-plan";
 import { asText } from "../../lib/parse";
+import { holdsCity } from "../cities/holders";
 import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
 import { readBoundary } from "../ground/read-boundary";
-import { cityByCode, isManagement, noCity, seesCity, visibleCities } from "../ground/rights";
+import { cityByCode, isManagement, noCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type City, timestamp } from "../ground/world";
 import { dayOf, peekDay } from "../workday/days";
@@ -21,14 +22,15 @@ function namedPlan({ world, input }: Call, findDay: typeof dayOf): PlannedDay {
   return { city, plan: planOf(city, date), day: findDay(city, date) };
 }
 
-/** A view as another manager narrows the caller's own cities, and never widens them. */
+/** A view as another manager narrows the caller's own cities to those that the manager holds, and never widens them. */
 function boardCities({ world, account, input }: Call): City[] {
   const own = visibleCities(world, account);
   const viewUid = asText(input.view_uid);
   if (!viewUid) return own;
   const viewed = world.accounts.find(({ id }) => String(id) === viewUid);
   if (!viewed) throw new Refusal(404, "Руководитель не найден");
-  return own.filter((city) => seesCity(viewed, city));
+  const role = input.role === "regional" || input.role === "director" ? input.role : undefined;
+  return own.filter((city) => holdsCity(viewed, city, role));
 }
 
 export const routes = [

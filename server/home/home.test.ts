@@ -56,7 +56,7 @@ test("tenge are in no rouble total or ranking, and an unchanged network answers 
 test("a regional manager is told nothing of other cities", async () => {
   const { dashboard, myDay } = await homeOf(startInProcess(), "regional2");
   expect(myDay).toMatchObject({ view: "regional", split: null });
-  expect(dashboard.cities).toHaveLength(2);
+  expect(dashboard.cities).toHaveLength(3);
   expect(JSON.stringify([dashboard, myDay])).not.toMatch(/severogorsk|Северогорск/);
 });
 

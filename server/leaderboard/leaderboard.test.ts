@@ -45,7 +45,7 @@ test("a shift that names nobody is in the total and on no row", async () => {
 test.each([
   ["owner", "", "RUB", ["kedrovsk", "primorsk", HOME, "zarechye"]],
   ["owner", "aksai", "KZT", ["aksai"]],
-  ["regional2", "", "RUB", ["kedrovsk"]],
+  ["regional2", "", "RUB", ["kedrovsk", "primorsk"]],
   ["manager", "", "RUB", [HOME]],
 ])("%s asking for the city «%s» gets %s of their own cities", async (login, code, currency, cities) => {
   const { currencyCode, rows, totals } = await start().board(`city=${code}`, login);

@@ -4,7 +4,7 @@ import { auditTrail } from "../ground/audit";
 import { demandRevision, readText, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { intentUnder, keepReply, knownReply } from "../ground/idempotency";
-import { isManagement, namedCity } from "../ground/rights";
+import { demand, isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { Account, City } from "../ground/world";
 import { changeDirectory, readAction } from "./changes";
@@ -28,7 +28,7 @@ function directoryReply(account: Account, city: City, includeArchived: boolean):
     city: city.code,
     revision,
     initialized,
-    capabilities: { manage: mayApprovePlan(account) },
+    capabilities: { manage: mayApprovePlan(account, city) },
     items: cards.filter((card) => !card.mergedInto && (includeArchived || !card.archived)),
     points: activePointNames(city),
   };
@@ -41,9 +41,12 @@ export const routes = [
     reply: ({ account, input }, { city }) => directoryReply(account, city, input.includeArchived === "1"),
   }),
   write("POST /api/points", {
-    who: mayApprovePlan,
-    refusal: "Справочник точек ведут регионал города и владелец",
-    find: namedCity,
+    who: isManagement,
+    find(call) {
+      const found = namedCity(call);
+      demand(mayApprovePlan(call.account, found.city), "Справочник точек ведут регионал города и владелец");
+      return found;
+    },
     apply(call, { city }) {
       const { input } = call;
       const commandKey = readText(input.commandKey, "Ключ операции");

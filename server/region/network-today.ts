@@ -22,6 +22,8 @@ import { peopleAmong } from "../home/live-city";
 import { hasEnded, hasStarted } from "../portal/today/shift";
 import { holdsPlace } from "../shifts/places";
 import { slotsOn } from "../shifts/records";
+import { isClosed as isTaskClosed, tasksIn } from "../tasks/records";
+import { listed, personOf } from "../tasks/views";
 import { businessDate } from "../workday/days";
 import { deliveryState } from "../workday/delivery-inbox";
 import { financeOf } from "../workday/finance";
@@ -53,6 +55,19 @@ function checksOf(day: Day): NetworkCityRow["checks"] {
   return { count: checks.length, averageMinor: checks.length ? Math.round((total * 100) / checks.length) : null };
 }
 
+const TASKS_SHOWN = 5;
+
+/** The open ones that are due by the date. */
+function tasksOn(city: City, date: string) {
+  const due = tasksIn(city).filter((task) => !isTaskClosed(task) && task.due_date && task.due_date <= date);
+  const items = listed(due, TASKS_SHOWN).map(({ title, due_time, employeeId }) => ({
+    title,
+    dueTime: due_time,
+    assignee: personOf(city.world, employeeId)?.name ?? "",
+  }));
+  return { total: due.length, items };
+}
+
 /** A city that has no plan yet has one with nothing entered, so that the read still counts as complete. */
 function planningOf(planned: PlannedDay): NetworkPlanning {
   return { state: "available", ...planSummary(planned) };
@@ -74,6 +89,7 @@ function cityRow(city: City, dates: { businessDate: string; planDate: string }, 
     checks: checksOf(day),
     decision: decisionOf(planned),
     day: { exists: money.exits > 0 || isClosed, closed: isClosed },
+    plan: { tasks: tasksOn(city, dates.businessDate) },
     regionalOwners: ownersOf(city, role),
     regionalScopeKind: "assigned",
     planning: planningOf(dates.planDate === dates.businessDate ? planned : peekPlannedDay(city, dates.planDate)),

@@ -5,6 +5,7 @@ import { holderOf, holdsCity } from "../cities/holders";
 import { administratorsOf, leaderOf } from "../cities/leaders";
 import { effectiveShares } from "../cities/shares";
 import type { Account, City } from "../ground/world";
+import { crewIn, type Target } from "../tasks/crew";
 
 const HELD_ROLES = [
   { role: "regional", label: "Регионал", share: "regional" },
@@ -50,6 +51,24 @@ function person(city: City, account: Account): RegionalLeaderPerson {
   };
 }
 
+/** Of the photographers, those who may be given tasks. */
+function crewMember(city: City, { employeeId, name, role }: Target): RegionalLeaderPerson {
+  const card = city.employees.find(({ id }) => id === employeeId);
+  return {
+    accountId: `emp:${employeeId}`,
+    ...{ tgId: 0, fullName: name, avatar: card?.photo ? `/api/employees/${employeeId}/avatar` : "", employeeId },
+    ...{
+      phone: card?.phone ?? "",
+      telegram: card?.telegram ?? "",
+      isAdministrator: false,
+      adminRole: "",
+      workRole: "",
+    },
+    businessRoles: [{ source: "crew", label: role, pct: null, assigned: false }],
+    businessRolesState: "ready",
+  };
+}
+
 /** The leader comes first. */
 export function cityTeam(city: City): RegionalLeaderCity {
   const holders = HELD_ROLES.flatMap(({ role }) => holderOf(city, role).account ?? []);
@@ -58,6 +77,9 @@ export function cityTeam(city: City): RegionalLeaderCity {
     city: city.code,
     cityId: city.id,
     cityTitle: city.title,
-    items: [...people].map((account) => person(city, account)),
+    items: [
+      ...[...people].map((account) => person(city, account)),
+      ...crewIn(city).map((each) => crewMember(city, each)),
+    ],
   };
 }

@@ -111,7 +111,7 @@ export function seedAccounts(cities: readonly City[], demoPassword: string): Acc
       fullName: "Айгуль Сарсенова",
       role: "manager",
       rights: { access_role: "regional", can_view_regional: true },
-      cities: firstCities(5).slice(3),
+      cities: firstCities(5).filter((_code, place) => [1, 3, 4].includes(place)),
     },
     {
       login: "director",

@@ -106,7 +106,7 @@ describe("marks", () => {
     };
   }
 
-  test("the seed's marks are true to its figures, but for the one transfer that was changed", async () => {
+  test("the seed's marks are true to its figures, but for a transfer and a payout that were changed", async () => {
     const outdated: string[] = [];
     for (const { code } of openCity().server.world.cities) {
       const { shipments, payouts } = openMarks(code);
@@ -116,7 +116,7 @@ describe("marks", () => {
         outdated.push(...Object.keys({ ...reviews, ...invalidated }).map((date) => `${code} ${date}`));
       }
     }
-    expect(outdated).toEqual(["severogorsk 2026-07-10"]);
+    expect(outdated).toEqual(["severogorsk 2026-07-10", "primorsk 2026-07-11"]);
   });
 
   test("an expense on a closed day keeps its marks and asks for their review, until they are set again", async () => {

@@ -86,7 +86,7 @@ test("the board and the button show each city in its own money, and open the edi
 
   server.switches.refuse({ path: `${PLAN_PATH}s` }, 500);
   await globals.refreshDayPlan({ force: true });
-  expect([place.querySelectorAll("li").length, place.querySelectorAll("[role=status]").length]).toEqual([2, 1]);
+  expect([place.querySelectorAll("li").length, place.querySelectorAll("[role=status]").length]).toEqual([3, 1]);
 });
 
 test("on the workday a colleague's target reaches the card, the widget and the percentage at once; keys cost no read", async () => {

@@ -4,7 +4,7 @@ import { DEFAULT_CITY } from "../../../lib/settings";
 import { twoDigits } from "../../../lib/text";
 import { seededProducts } from "../../addon-products/records";
 import { recordOnSecondCard } from "../../duplicates/seed";
-import type { City } from "../../ground/world";
+import type { City, Employee } from "../../ground/world";
 import { daysBack, isIdle } from "../../seed/history";
 import { type Random, randomFor } from "../../seed/random";
 import { addCheck, addShift, type Day, emptyDay, fieldsOfEmployee, nextId, type Shift, saleLine } from "../records";
@@ -16,6 +16,7 @@ const DAY_START = BUSINESS_DAY_START_HOUR * 60;
 const FIRST_SCRIPTED_START = at("10:00");
 /** The default city's people up to this place are left as its script has them, with or without a shift. */
 const SCRIPTED_TEAM = 14;
+const CITY_WITH_DELETED_SHIFT = 1;
 const TOMORROW_PER_SHIFT = 7000;
 const SOURCES = ["telegram", "telegram", "telegram", "telegram", "telegram", "vk", "vk", "manual"];
 
@@ -104,6 +105,18 @@ function scriptsFor(random: Random, city: City, date: string): ShiftScript[] {
   return [...scripted, ...working.map((employee) => randomShift(random, city, employee, date))];
 }
 
+/** Entered in the wrong city and deleted within the hour. */
+function addDeletedShift(day: Day): void {
+  const { city, shifts } = day;
+  const isFree = ({ id, status }: Employee) =>
+    status === "active" && !shifts.some(({ fields }) => fields.employee_id === id);
+  const employee = city.seed.team.find(isFree);
+  if (!employee) return;
+  const deleted = addShift(day, fieldsOfEmployee(employee));
+  Object.assign(deleted.fields, { location_name: city.seed.points[0] ?? "", start_time: "10:00", revenue: 1500 });
+  deleted.cancelled = { by: "Оксана Селезнёва", reason: "Выход другого города", at: city.world.startedAt - 3_600_000 };
+}
+
 function setInDayPlan(day: Day, target: number): void {
   day.plan = target;
   day.managedPlanMinor = target * 100;
@@ -131,6 +144,7 @@ export function seedDay(city: City, date: string): Day {
     const employee = check.employeeName;
     day.events.push({ kind: "check_deleted", actor, employee, amount: 0, prev: amount, time: check.time });
   }
+  if (date === today && city.seed.index === CITY_WITH_DELETED_SHIFT) addDeletedShift(day);
   if (date < today) {
     addPay(day);
     recordOnSecondCard(day);

@@ -18,6 +18,8 @@ const JUNIOR_LEVELS = ["SP", "N"];
 export const UNSENT_DAYS = 2;
 /** In the default city the takings of this day were raised after its transfer had been marked. */
 const CORRECTED = { daysBack: 6, transferGrewBy: 420 };
+/** In the second city the same happened to a payout to the regional manager. */
+const OUTDATED_PAYOUT = { daysBack: 5, grewBy: 150 };
 const DAYS_WITH_RECEIPTS = 45;
 
 export function addPay({ city, date, shifts }: Day): void {
@@ -61,7 +63,9 @@ export function closeSeededDay(day: Day): void {
   const isCorrected = city.seed.index === 0 && back === CORRECTED.daysBack;
   if (money.transfer > 0)
     payments.shipment.markedAmount = money.transfer - (isCorrected ? CORRECTED.transferGrewBy : 0);
-  if (money.regionalShare) payments.regional.markedAmount = money.regionalShare;
+  const hasGrown = city.seed.index === 1 && back === OUTDATED_PAYOUT.daysBack;
+  if (money.regionalShare)
+    payments.regional.markedAmount = money.regionalShare - (hasGrown ? OUTDATED_PAYOUT.grewBy : 0);
   if (money.regionalDirectorShare) payments.director.markedAmount = money.regionalDirectorShare;
   if (back > DAYS_WITH_RECEIPTS || money.transfer <= 0) return;
   if (back % 4 === 3) payments.shipment.receipts.push(seededFile("picture", 1, "Перевод", date));
