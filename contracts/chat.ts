@@ -572,3 +572,14 @@ export interface ChatPushSubscribeReply extends Reply {
   actorId: string;
   subscriptionId: string;
 }
+
+/** What the service worker gets, as JSON. It is shown only while that person's device is bound and not in the room. */
+export interface ChatPushMessage {
+  kind: "team_chat";
+  actorId: string;
+  subscriptionId: string;
+  roomId: string;
+  messageId: number;
+  title: string;
+  body: string;
+}

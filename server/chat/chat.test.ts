@@ -14,6 +14,7 @@ import type { SignedInProfile } from "../../contracts/profile";
 import { actorOf } from "../../lib/domain/offline-actor";
 import { toBase64 } from "../ground/bytes";
 import { type ApiClient, startInProcess, TEST_NOW } from "../in-process";
+import { moveChatPerson } from "./merge";
 
 const API = "/api/team-chat";
 const TEAM = `${API}/rooms/team%3Aseverogorsk`;
@@ -238,6 +239,13 @@ test("a file is its sender's until it is sent, and nothing that could run is sho
   const response = await server.connect("photographer")(attachment.url);
   expect(response.headers.get("Content-Disposition")).toMatch(/^attachment/);
   expect(response.headers.get("Content-Type")).toBe("application/octet-stream");
+  const recording = (await feedOf(reader)).flatMap(({ attachments }) => attachments).find(({ duration }) => duration);
+  const piece = await server.connect("photographer")(recording?.url ?? "", { headers: { Range: "bytes=0-9" } });
+  expect([piece.status, piece.headers.get("Content-Type"), (await piece.bytes()).length]).toEqual([
+    206,
+    "audio/wav",
+    10,
+  ]);
   const large = await upload(manager, "большой.bin", "A".repeat(28 * 1024 * 1024));
   expect(large).toMatchObject({ status: 413, body: { code: "attachment_too_large" } });
 });
@@ -317,4 +325,42 @@ test("a scheduled text and a reminder come once, at their time, and only while t
     ["reminder", expect.any(String)],
   ]);
   expect((await eventsOf(manager, after)).items.map(({ kind }) => kind)).toEqual(["message"]);
+});
+
+test("when two cards become one, so do their messages, rooms and read marks", async () => {
+  const server = startInProcess();
+  const [manager, anna, timur] = [server.api("manager"), server.api("photographer"), server.api("photographer2")];
+  const open = async (peerId: string) => (await manager.post<ChatRoomReply>(`${API}/direct`, { peerId })).body.roomId;
+  const [kept, joined] = [await open("e:101"), await open("e:102")];
+  await say(manager, "второй карточке", {}, `${API}/rooms/${encodeURIComponent(joined)}`);
+  const { message } = (await say(timur, "от второй карточки")).body;
+
+  moveChatPerson(server.world, "102", "101");
+  expect(await open("e:101")).toBe(kept);
+  expect((await feedOf(anna, `${API}/rooms/${encodeURIComponent(kept)}`)).at(-1)?.body).toBe("второй карточке");
+  expect((await feedOf(anna)).find(({ id }) => id === message.id)).toMatchObject({ actorId: "e:101", canEdit: true });
+  expect((await roomsOf(manager)).map(({ id }) => id)).not.toContain(joined);
+});
+
+test("a group that waited on the device is made once, for the people that its maker knows", async () => {
+  const server = startInProcess();
+  const manager = server.api("manager");
+  const { user } = (await manager.get<{ user: SignedInProfile }>("/api/me")).body;
+  const command = {
+    offlineProtocol: 3,
+    offlineOperation: "chat.room.create",
+    expectedActor: actorOf(user),
+    expectedActorId: "t:3",
+    expectedCity: "personal",
+    expectedCurrent: null,
+    entityKey: "chat-groups:t:3",
+    clientKey: `op:${newKey()}`,
+    title: "Съёмка в парке",
+    memberIds: ["e:101", "e:102"],
+  };
+  const [first, again] = [await manager.post(`${API}/groups`, command), await manager.post(`${API}/groups`, command)];
+  expect([first.status, again.body.id]).toEqual([200, first.body.id]);
+  const rooms = await roomsOf(server.api("photographer2"));
+  expect(rooms.filter(({ title }) => title === command.title)).toMatchObject([{ id: first.body.id, memberCount: 3 }]);
+  expect((await manager.post(`${API}/groups`, { ...command, expectedActorId: "t:2" })).status).toBe(409);
 });

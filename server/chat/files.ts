@@ -4,7 +4,7 @@ import { asText } from "../../lib/parse";
 import { pictureResponse } from "../account/own-profile";
 import { decimalOf } from "../ground/fields";
 import { fileResponse, MEGABYTE, readUpload, storeFile, type Upload } from "../ground/files";
-import { Refusal } from "../ground/http";
+import { askedRange, Refusal } from "../ground/http";
 import { noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { photoResponse } from "../team/photos";
@@ -33,6 +33,23 @@ function fileOf({ reader, room }: InRoom, id: unknown): ChatFile {
   const file = own ?? room.messages.flatMap(({ files }) => files).find((known) => known.id === id);
   if (!file) throw refuse(404, "not_found", "Файл не найден");
   return file;
+}
+
+/** The browser asks anew each time, since the file may have been deleted or the room lost, but fetches it once. */
+function fileAnswer(request: Request, file: ChatFile): Response {
+  const { headers } = fileResponse(file, { download: !SHOWN_IN_PLACE.test(file.type) });
+  const { content, sha256 } = file;
+  const tag = `"${sha256}"`;
+  headers.set("ETag", tag);
+  headers.set("Cache-Control", "private, no-cache");
+  headers.set("Accept-Ranges", "bytes");
+  if (request.headers.get("If-None-Match") === tag) return new Response(null, { status: 304, headers });
+  const range = askedRange(request, content.length);
+  if (!range) return new Response(content, { headers });
+  const piece = content.subarray(range[0], range[1] + 1);
+  headers.set("Content-Range", `bytes ${range.join("-")}/${content.length}`);
+  headers.set("Content-Length", String(piece.length));
+  return new Response(piece, { status: 206, headers });
 }
 
 function repeatOf({ reader, room }: InRoom, clientKey: string): ChatFile | undefined {
@@ -81,13 +98,7 @@ export const fileRoutes = [
   read("GET /api/team-chat/rooms/:room/attachments/:file", {
     who: hasChat,
     find: inRoom,
-    reply({ input }, found) {
-      const file = fileOf(found, input.file);
-      const response = fileResponse(file, { download: !SHOWN_IN_PLACE.test(file.type) });
-      // A deleted file must be gone for who has seen it, too.
-      response.headers.set("Cache-Control", "no-store");
-      return response;
-    },
+    reply: ({ input, http }, found) => fileAnswer(http.req.raw, fileOf(found, input.file)),
   }),
   read("GET /api/team-chat/rooms/:room/attachments/:file/transcript", {
     who: hasChat,

@@ -13,6 +13,7 @@ import type { RequestCall } from "../ground/call";
 import { readText, readWhole } from "../ground/fields";
 import { leaseOf } from "../ground/offline/leases";
 import { profileOf } from "../ground/profile";
+import { newId } from "../ground/records";
 import { isManagement, noCity, ownCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { cardsToPick } from "./cards";
@@ -150,7 +151,7 @@ export const roomRoutes = [
       const chosen = readTexts(call.input.memberIds, "Участники", MOST_MEMBERS).filter((id) => id !== reader.me.id);
       if (!chosen.length) throw refuse(400, "bad_request", "Выбери участников группы");
       const memberIds = [reader.me.id, ...chosen.map((id) => findPeer(reader, id).id)];
-      const id = `group:${chatOf(call.world).rooms.size + 1}`;
+      const id = `group:${newId(call.world)}`;
       return opened({ city: null, reader, room: addRoom(reader, { id, kind: "group", title, memberIds }) });
     },
   }),
@@ -168,7 +169,7 @@ export const roomRoutes = [
         kind === "dm" && memberIds.includes(me.id) && memberIds.includes(peerId) && peerId !== me.id;
       const known = [...rooms.values()].find(isTheirs);
       const memberIds = known ? known.memberIds : [me.id, findPeer(reader, peerId).id];
-      const room = known ?? addRoom(reader, { id: `dm:${rooms.size + 1}`, kind: "dm", title: "", memberIds });
+      const room = known ?? addRoom(reader, { id: `dm:${newId(world)}`, kind: "dm", title: "", memberIds });
       room.openedBy.add(me.id);
       return opened({ city: null, reader, room });
     },

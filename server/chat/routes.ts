@@ -2,6 +2,7 @@ import { fileRoutes } from "./files";
 import { historyRoutes } from "./history";
 import { messageRoutes } from "./messages";
 import { personalRoutes } from "./personal";
+import { pushRoutes } from "./push";
 import { roomRoutes } from "./rooms";
 import { taskRoutes } from "./tasks";
 
@@ -12,6 +13,7 @@ export const routes = [
   ...fileRoutes,
   ...personalRoutes,
   ...taskRoutes,
+  ...pushRoutes,
 ];
 
 export { dueWork } from "./personal";

@@ -50,3 +50,10 @@ export async function readBody(http: Http): Promise<Body> {
 export function readForm(http: Http): Promise<Body> {
   return http.req.parseBody().catch(() => ({}));
 }
+
+/** Safari plays a video, and Chromium moves within a recording, only where the server hands it out in pieces. */
+export function askedRange(request: Request, size: number): [first: number, last: number] | undefined {
+  const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(request.headers.get("Range") ?? "") ?? [];
+  const range: [number, number] = [Number(first), Math.min(size - 1, Number(last || size))];
+  return range[0] <= range[1] ? range : undefined;
+}

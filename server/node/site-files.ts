@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { extname, join, resolve, sep } from "node:path";
 import { asRecord, asText, parseJson } from "../../lib/parse";
+import { askedRange } from "../ground/http";
 import type { SiteFiles } from "../site/pages";
 
 const CONTENT_TYPES: Readonly<Record<string, string>> = {
@@ -20,13 +21,6 @@ const CONTENT_TYPES: Readonly<Record<string, string>> = {
   ".webp": "image/webp",
   ".woff2": "font/woff2",
 };
-
-/** Safari plays a video only from a server that hands it out in pieces. */
-function askedRange(request: Request, size: number): [first: number, last: number] | undefined {
-  const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(request.headers.get("Range") ?? "") ?? [];
-  const range: [number, number] = [Number(first), Math.min(size - 1, Number(last || size))];
-  return range[0] <= range[1] ? range : undefined;
-}
 
 /** Reads the disk on every request, so a new build is served without a restart. */
 export function siteFiles(folder: string): SiteFiles {

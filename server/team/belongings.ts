@@ -5,6 +5,7 @@ import { preferredStakes } from "../arena/cabinet";
 import { isLive } from "../arena/duel";
 import { duelsOf, practicesOf } from "../arena/records";
 import { bonusesOf, moveBonuses } from "../bonuses/records";
+import { moveChatPerson } from "../chat/merge";
 import { knownPlans } from "../day-plan/plans";
 import { activeRows } from "../day-plan/records";
 import { galleriesOf } from "../galleries/store";
@@ -238,5 +239,6 @@ export const BELONGINGS: readonly Belonging[] = [
   listed("tasks", tasksOf),
   listed("task_rules", rulesOf),
   keyed("task_crew", (world) => [crewRoles(world)]),
+  { table: "chat", move: ({ world, from, to }) => moveChatPerson(world, from.id, to.id) },
   listed("accounts", ({ accounts }) => accounts, "fullName"),
 ];
