@@ -1,6 +1,8 @@
 // The home board's one record, put together from the single reads.
 import { activeGalleries } from "../../galleries/store";
 import { sha256Of } from "../../ground/bytes";
+import { isClosed, tasksIn } from "../../tasks/records";
+import { isOverdue } from "../../tasks/views";
 import { ownAddonSales } from "../addon-sales";
 import type { Cabinet } from "../photographer";
 import { earningsLive } from "./earnings";
@@ -15,6 +17,10 @@ const LIVE_SECTIONS: Sections = {
   addon({ city, employee }) {
     const { can_sell, reason } = ownAddonSales(presentDay(city), employee);
     return { can_sell, reason };
+  },
+  tasks({ city, employee }) {
+    const open = tasksIn(city).filter((task) => task.employeeId === employee.id && !isClosed(task));
+    return { tasks: open.map((task) => ({ status: task.status, overdue: isOverdue(task) })) };
   },
 };
 
