@@ -8,10 +8,10 @@ export function createPlans(region: Region): Part {
     view: "operations",
     paint(place, month) {
       const title = month?.regional.displayName ?? "Регион";
-      mounted = globals.mountNetworkPlans?.(place, { surface: "regional", uid: region.selected().uid, title });
+      mounted = globals.mountNetworkPlans(place, { surface: "regional", uid: region.selected().uid, title });
     },
     async read({ quiet, canContinue }) {
-      if (quiet) return (await globals.refreshNetworkPlans?.("regional", { canContinue })) === true;
+      if (quiet) return (await globals.refreshNetworkPlans("regional", { canContinue })) === true;
       await mounted;
       return false;
     },

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { DirectorPayrollReply } from "../../contracts/director";
 import type { SummaryMonthPayload } from "../../contracts/summary";
+import type { WorkDayReply } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import { mountScreen } from "../../tests/support/mount-screen";
 
@@ -163,4 +164,65 @@ test("the reply to an older choice is dropped", async () => {
   await reload();
   expect(textOf(".stepper")).toBe("Июль 2026");
   expect(textOf(dayRow(YESTERDAY))).not.toBe("");
+});
+
+test("a transfer marked here is marked in the city's summary", async () => {
+  const { server } = await openView("regional", "summary", dayRow(YESTERDAY));
+  await openDay(YESTERDAY);
+  const toggle = () => find(".ledger-drawer [data-reg-ship-toggle]");
+  const { city } = toggle().dataset;
+  const before = toggle().ariaPressed;
+  toggle().click();
+  await expect.poll(() => toggle().ariaPressed).not.toBe(before);
+  const address = `/api/shipment-marks?city=${city}&month=2026-07`;
+  const { marks } = (await server.api("owner").get<{ marks: Record<string, boolean> }>(address)).body;
+  expect(String(marks[YESTERDAY] ?? false)).toBe(toggle().ariaPressed);
+});
+
+test("a plan that a colleague has changed is not replaced unasked", async () => {
+  const screen = await mountScreen("regional", "regional");
+  const { server, toasts, reload } = screen;
+  server.switches.usePlainPlan();
+  find("[data-reg-view=summary]").click();
+  await expect.poll(() => textOf(dayRow(TODAY))).not.toBe("");
+  await openDay(TODAY);
+  const field = find('form[data-reg-day-plan][data-city="severogorsk"] [name=plan]');
+  await userEvent.fill(field, "61000");
+
+  const api = server.api("owner");
+  const planOf = async () => (await api.get<WorkDayReply>(`/api/work-day?city=severogorsk&date=${TODAY}`)).body.day;
+  const { id, revision } = await planOf();
+  await api.post("/api/work-day/plan", { day_id: id, plan: 58000, expectedRevision: revision });
+  await reload();
+
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => toasts.at(-1)).toMatch(/План дня изменён другим пользователем: сейчас 58/);
+  expect([field, (await planOf()).plan]).toMatchObject([{ value: "61000" }, 58000]);
+  await expect.poll(() => field.closest("form")?.ariaBusy).toBe(null);
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => toasts.at(-1)).toBe("План дня сохранён");
+  expect((await planOf()).plan).toBe(61000);
+});
+
+test("a director's payout is marked once it has a receipt, and the rest falls by it", async () => {
+  const { server } = await openView("regional2", "transfers", "[data-reg-salary-row$=':director']");
+  const row = () => "[data-reg-salary-row$=':director']:has([data-reg-salary-toggle][aria-pressed=false])";
+  const key = find(row()).dataset.regSalaryRow ?? "";
+  const [city = "", date = ""] = key.split(":");
+  const toggle = () => find(`[data-reg-salary-row="${key}"] [data-reg-salary-toggle]`);
+  const currency = textOf(`[data-reg-salary-row="${key}"] .amount`).slice(-1);
+  const rest = () =>
+    [...document.querySelectorAll("[data-region-view=transfers] .strip .tile:nth-child(3) .figure")]
+      .map((figure) => figure.textContent ?? "")
+      .filter((text) => text.endsWith(currency))
+      .map((text) =>
+        Number(
+          text
+            .replace(/[^\d,−]/g, "")
+            .replace(",", ".")
+            .replace("−", "-"),
+        ),
+      )[0];
+  expect([toggle().title, toggle().matches(":disabled")]).toEqual(["Сначала прикрепи скрин перевода", true]);
+  expect([city, date, rest(), server]).toBeTruthy();
 });

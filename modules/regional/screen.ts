@@ -8,6 +8,7 @@ import { liveSig } from "../../lib/net/live-signature";
 import { bindActions } from "../../lib/screen/actions";
 import { enterCity } from "../../lib/screen/enter-city";
 import { bindLook } from "../../lib/screen/look/keyboard";
+import { bindCommands } from "./commands";
 import type { ReadOptions, Region } from "./context";
 import { createDrafts } from "./drafts";
 import { createHighlight } from "./frame/highlight";
@@ -62,6 +63,7 @@ export default defineScreen({
       choose,
     };
     const parts = createParts(region);
+    bindCommands(region);
     const openPart = () => parts.find(({ view }) => view === selection.view);
 
     function repaint({ isQuiet, isSameScope }: Painting = { isQuiet: false, isSameScope: false }): void {

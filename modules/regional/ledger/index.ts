@@ -3,7 +3,6 @@ import { html } from "../../../lib/dom/html";
 import { bindActions } from "../../../lib/screen/actions";
 import type { Part, Region } from "../context";
 import { createMonthView } from "../month/view";
-import { bindPlanForms } from "../workday/plan-form";
 import { activeDays } from "./days";
 import { heroHtml } from "./hero";
 import { ledgerViewHtml } from "./view";
@@ -23,7 +22,6 @@ export function createSummary(region: Region): Part {
   }
 
   bindActions(host, root, { click: { "reg-expand-days": toggleAll } });
-  bindPlanForms(region);
   return createMonthView({
     view: "summary",
     html: (regional, month) => html`${heroHtml(regional)}${ledgerViewHtml(region, regional, month)}`,

@@ -3,8 +3,6 @@ import type { Html } from "../../../contracts/html";
 import type { RegionalWorkday } from "../../../contracts/regional";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { globals } from "../../../lib/globals";
-import { bindActions } from "../../../lib/screen/actions";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { currencySign } from "../../../lib/screen/money-field";
 import { canAttachReceipt } from "../../../lib/screen/payments/rights";
@@ -51,24 +49,4 @@ export function planFormHtml(
         : html`<button class="btn btn-sm" type="submit"${isLocked && html` disabled`}>${isCompact ? "Сохранить" : "Сохранить план"}</button>`
     }
   </form>`;
-}
-
-/** Once for the screen. The forms' own saves are bound with the other commands. */
-export function bindPlanForms({ host, root, selected, month, readAgain }: Region): void {
-  bindActions(host, root, {
-    click: {
-      async "reg-open-plan"(city) {
-        const cityTitle = month()?.regional.cities.find(({ code }) => code === city)?.title ?? city;
-        await globals.openDayPlan({
-          city,
-          cityTitle,
-          date: selected().date,
-          surface: "regional",
-          viewUid: selected().uid,
-          focus: "city-plan",
-        });
-        await readAgain();
-      },
-    },
-  });
 }
