@@ -206,23 +206,23 @@ test("a plan that a colleague has changed is not replaced unasked", async () => 
 
 test("a director's payout is marked once it has a receipt, and the rest falls by it", async () => {
   const { server } = await openView("regional2", "transfers", "[data-reg-salary-row$=':director']");
-  const row = () => "[data-reg-salary-row$=':director']:has([data-reg-salary-toggle][aria-pressed=false])";
-  const key = find(row()).dataset.regSalaryRow ?? "";
-  const [city = "", date = ""] = key.split(":");
-  const toggle = () => find(`[data-reg-salary-row="${key}"] [data-reg-salary-toggle]`);
-  const currency = textOf(`[data-reg-salary-row="${key}"] .amount`).slice(-1);
-  const rest = () =>
-    [...document.querySelectorAll("[data-region-view=transfers] .strip .tile:nth-child(3) .figure")]
-      .map((figure) => figure.textContent ?? "")
-      .filter((text) => text.endsWith(currency))
-      .map((text) =>
-        Number(
-          text
-            .replace(/[^\d,−]/g, "")
-            .replace(",", ".")
-            .replace("−", "-"),
-        ),
-      )[0];
+  const place = find("[data-reg-salary-row$=':director'] [data-reg-salary-toggle][aria-pressed=false]").dataset;
+  const row = `[data-reg-salary-row="${place.city}:${place.date}:director"]`;
+  const rest = () => amountIn("[data-region-view=transfers] .tile:nth-child(3) .figure");
+  const toggle = () => find(`${row} [data-reg-salary-toggle]`);
   expect([toggle().title, toggle().matches(":disabled")]).toEqual(["Сначала прикрепи скрин перевода", true]);
-  expect([city, date, rest(), server]).toBeTruthy();
+
+  find(`${row} [data-reg-salary-receipt-attach]`).click();
+  const picker = () => document.querySelector<HTMLInputElement>("dialog[open] input[type=file]");
+  await expect.poll(picker).toBeTruthy();
+  const file = new File(["%PDF-1.4"], "payout.pdf", { type: "application/pdf" });
+  await userEvent.upload(picker() ?? document.body, file);
+  await expect.poll(() => toggle().matches(":enabled")).toBe(true);
+  document.querySelector<HTMLDialogElement>("dialog[open]")?.close();
+
+  const [before, amount] = [rest(), amountIn(`${row} .amount`)];
+  toggle().click();
+  await expect.poll(() => toggle().textContent).toBe("Выплата отмечена");
+  expect(rest()).toBe(before - amount);
+  expect(server.switches.requests({ path: "/api/regional-salary-marks", method: "POST" })).toHaveLength(1);
 });

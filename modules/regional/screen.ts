@@ -40,6 +40,10 @@ export default defineScreen({
         openShifts.clear();
       },
       personChanged: drafts.clear,
+      // Also in the views that read for themselves; they draw anew when they are opened.
+      denied() {
+        for (const place of root.querySelectorAll("[data-region-view]")) place.replaceChildren();
+      },
       repaint,
     });
 

@@ -32,6 +32,8 @@ interface MonthReadOptions {
   /** Another manager, or other cities of the same one. */
   scopeChanged(): void;
   personChanged(): void;
+  /** The right to read was withdrawn: nothing of what was shown may stay. */
+  denied(): void;
   repaint(painting: Painting): void;
 }
 
@@ -183,7 +185,10 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
     try {
       const { response, reply } = await ask(detail, isSame, !isForced);
       if (!isCurrent()) return false;
-      if (response.status === 401 || response.status === 403) held = undefined;
+      if (response.status === 401 || response.status === 403) {
+        held = undefined;
+        options.denied();
+      }
       if (!response.ok || reply.ok !== true) throw new Error(reply.error || "Не удалось загрузить регион");
       const month = readable(reply);
       const { isSameScope } = admit(month);
