@@ -1,4 +1,5 @@
 import type { ChatEvent, ChatMessage } from "../../../contracts/chat";
+import type { DraftPlace } from "../writing/draft";
 
 /** What the chat tells its parts. A listener hears of it in the order in which the parts were made. */
 export interface ChatNews {
@@ -16,6 +17,12 @@ export interface ChatNews {
   connection: [];
   /** The server has just answered: what waits on the device can go out now. */
   synced: [];
+  /** What waits on this device for that room has changed. */
+  queue: [roomId: string];
+  /** The draft of a room or a thread has changed, here, in another tab or on another device. */
+  draft: [place: DraftPlace];
+  /** Something for whoever looks at that room. */
+  said: [roomId: string, text: string, isError?: boolean];
 }
 
 type Listener<Kind extends keyof ChatNews> = (...news: ChatNews[Kind]) => unknown;

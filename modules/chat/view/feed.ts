@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { patchList } from "../../../lib/dom/patch";
 import { errorMessage } from "../../../lib/parse";
+import { waitingHtml } from "../writing/waiting";
 import type { ChatView, RoomStay, ViewPart } from "./context";
 import { clockTime } from "./words";
 
@@ -20,12 +21,14 @@ export function createFeed(view: ChatView): ViewPart {
   const place = view.place("feed");
 
   function paint(): void {
-    const messages = chat.feeds.of(view.stay()?.roomId ?? "")?.messages ?? [];
+    const roomId = view.stay()?.roomId ?? "";
+    const messages = chat.feeds.of(roomId)?.messages ?? [];
     const isAtEnd = place.scrollHeight - place.scrollTop - place.clientHeight < 90;
-    patchList(
-      place,
-      messages.map((message) => ({ key: String(message.id), content: messageHtml(message, chat.actor.id) })),
-    );
+    const waiting = chat.queue.waiting(roomId);
+    patchList(place, [
+      ...messages.map((message) => ({ key: String(message.id), content: messageHtml(message, chat.actor.id) })),
+      ...waiting.map((entry) => ({ key: entry.storageKey, content: waitingHtml(entry) })),
+    ]);
     if (isAtEnd) place.scrollTop = place.scrollHeight;
   }
 
@@ -41,6 +44,7 @@ export function createFeed(view: ChatView): ViewPart {
     return !messageId || Boolean(chat.feeds.find(messageId));
   }
 
-  chat.news.on("feed", (roomId) => roomId === view.stay()?.roomId && paint(), signal);
+  for (const kind of ["feed", "queue"] as const)
+    chat.news.on(kind, (roomId) => roomId === view.stay()?.roomId && paint(), signal);
   return { paint, enter };
 }

@@ -1,3 +1,5 @@
+import { createComposer } from "../writing/composer";
+import { bindWaiting } from "../writing/waiting";
 import type { ChatView, ViewPart } from "./context";
 import { createFeed } from "./feed";
 import { createHeading } from "./heading";
@@ -5,5 +7,13 @@ import { createRoomList } from "./rooms";
 
 /** In the order in which they are painted. A part that needs another is handed it here. */
 export function createParts(view: ChatView): readonly ViewPart[] {
-  return [createRoomList(view), createHeading(view), createFeed(view)];
+  const composer = createComposer(view, {
+    host: view.place("composer"),
+    place: () => {
+      const stay = view.stay();
+      return stay && { roomId: stay.roomId };
+    },
+  });
+  bindWaiting(view);
+  return [createRoomList(view), createHeading(view), createFeed(view), composer];
 }

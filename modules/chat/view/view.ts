@@ -7,6 +7,7 @@ import { createFrame } from "./frame";
 import { createParts } from "./parts";
 
 const LAST_ROOM_KEY = "tq:chat:last-room:";
+const NOTICE_MS = 5000;
 
 export function createView(chat: OpenChat, root: HTMLElement): ChatView {
   const ending = new AbortController();
@@ -16,6 +17,7 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
   let parts: readonly ViewPart[] = [];
   let stay: RoomStay | undefined;
   let leaving = new AbortController();
+  let noticeTimer: ReturnType<typeof setTimeout>;
 
   const view: ChatView = {
     chat,
@@ -48,6 +50,8 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
 
   function notice(text: string, isError = false): void {
     paint(place("status"), html`${text && html`<p class="${isError ? "tone-bad" : "note"}">${text}</p>`}`);
+    clearTimeout(noticeTimer);
+    if (text && !isError) noticeTimer = setTimeout(notice, NOTICE_MS, "");
   }
 
   function endStay(): void {
@@ -80,6 +84,7 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
 
   parts = createParts(view);
   chat.news.on("roomGone", (roomId) => roomId === stay?.roomId && leaveRoom(), signal);
+  chat.news.on("said", (roomId, text, isError) => roomId === stay?.roomId && notice(text, isError), signal);
   leaveRoom();
   const last = readStored(lastRoomKey);
   // On a phone the list comes first: there is no room beside it to fill.

@@ -1,0 +1,34 @@
+import type { Html } from "../../../contracts/html";
+import type { Composer, ComposerState } from "./composer";
+
+export interface ComposerFlags {
+  /** Files of this draft are still on their way: the message has to wait for them. */
+  isUploading?: boolean;
+  isRecording?: boolean;
+  /** A recording waits to be heard and sent: `send` of the same addition takes the press on "send" over. */
+  hasVoice?: boolean;
+  /** Something is being sent that must not be sent twice. */
+  isBusy?: boolean;
+}
+
+/**
+ * What another part puts into every composer. It calls `composer.paint()` after each change of what it shows, and
+ * marks its buttons with `data-act`.
+ */
+export interface ComposerAddition {
+  flags?(): ComposerFlags;
+  /** A row over the text: chosen files, a recording. */
+  strip?(state: ComposerState): Html | false;
+  /** A button before the text. */
+  tools?(state: ComposerState): Html | false;
+  /** A button after the text, before "send". */
+  ending?(state: ComposerState): Html | false;
+  /** One of its `data-act` buttons was pressed. Names of others are to be passed over. */
+  act?(name: string): unknown;
+  send?(): unknown;
+}
+
+/** In the order in which they are shown. Made once for each composer. */
+export function createAdditions(_composer: Composer): readonly ComposerAddition[] {
+  return [];
+}

@@ -1,0 +1,275 @@
+import type { ChatMessage, ChatReply } from "../../../contracts/chat";
+import type { Html } from "../../../contracts/html";
+import { html, typed } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { patch } from "../../../lib/dom/patch";
+import { bindActions } from "../../../lib/screen/actions";
+import type { ChatView, ViewPart } from "../view/context";
+import { previewText } from "../view/words";
+import { type ComposerAddition, createAdditions } from "./additions";
+import { type Draft, type DraftPlace, EMPTY_DRAFT, hasContent } from "./draft";
+import { MOST } from "./entries";
+import "./writing.css";
+
+export const NO_SPACE = "Не хватает места для очереди. Весь черновик сохранён, отправка не началась.";
+const TALLEST_PX = 140;
+
+/** What the composer is doing, for the additions to show themselves by. */
+export interface ComposerState {
+  readonly place: DraftPlace;
+  readonly draft: Draft;
+  /** There is something that "send" would send. */
+  readonly hasContent: boolean;
+  readonly isEditing: boolean;
+  readonly isUploading: boolean;
+  readonly isRecording: boolean;
+  /** A recording waits to be heard and sent. */
+  readonly hasVoice: boolean;
+  readonly isBusy: boolean;
+}
+
+/** The writing area under a conversation or a thread. */
+export interface Composer extends ViewPart {
+  readonly view: ChatView;
+  /** The open room or thread. */
+  place(): DraftPlace | undefined;
+  draft(): Draft;
+  change(fields: Partial<Draft>): void;
+  /** Answers the message, with the next one that is sent. */
+  reply(message: ChatReply): void;
+  edit(message: ChatMessage): void;
+  /** Puts a text where the caret stands. False when the message would become too long. */
+  insert(text: string): boolean;
+  focus(): void;
+  /** After every change of what an addition shows or reports. */
+  paint(): void;
+}
+
+export interface ComposerOptions {
+  host: HTMLElement;
+  place(): DraftPlace | undefined;
+  placeholder?: string;
+}
+
+/** Whoever taps a key of an on-screen keyboard wants a new line, not to send half a message. */
+const hasKeyboard = () => matchMedia("(hover: hover) and (pointer: fine)").matches;
+
+export function createComposer(view: ChatView, options: ComposerOptions): Composer {
+  const { chat, signal } = view;
+  const { drafts, queue, edits } = chat;
+  const { host, place, placeholder = "Сообщение" } = options;
+  let additions: readonly ComposerAddition[] = [];
+
+  const field = () => host.querySelector<HTMLTextAreaElement>("textarea");
+  const draft = () => drafts.of(place() ?? { roomId: "" });
+  const editing = () => edits.of(place());
+
+  function stateOf(own: DraftPlace): ComposerState {
+    const flags = additions.map((addition) => addition.flags?.() ?? {});
+    const edit = edits.of(own);
+    const has = (flag: keyof (typeof flags)[number]) => flags.some((each) => each[flag]);
+    const hasVoice = has("hasVoice");
+    const isFilled = edit ? edit.text.trim() !== "" : hasContent(draft());
+    return {
+      ...{ place: own, draft: draft(), hasVoice, hasContent: isFilled || hasVoice, isEditing: edit !== undefined },
+      ...{ isUploading: has("isUploading"), isRecording: has("isRecording"), isBusy: has("isBusy") },
+    };
+  }
+
+  function contextHtml(): Html | false {
+    const edit = editing();
+    const message = edit?.message ?? draft().reply;
+    if (!message) return false;
+    const title = edit ? "Редактирование" : message.author.name ? typed(message.author.name) : "Ответ";
+    return html`<div class="tq-compose-context">${icon(edit ? "pencil" : "reply")}
+      <p><b>${title}</b><span class="note">${typed(previewText(message))}</span></p>
+      <button class="btn btn-quiet btn-icon" type="button" aria-label="Отменить" data-act="cancel-context">${icon("x")}</button>
+    </div>`;
+  }
+
+  function importantHtml(): Html | false {
+    if (editing() || !draft().requireAcknowledgement) return false;
+    return html`<div class="tq-compose-options">${icon("badge-check")}<span>Важное сообщение · запрос «Ознакомился»</span>
+      <button class="btn btn-quiet btn-icon" type="button" aria-label="Убрать подтверждение" data-act="require-ack">${icon("x")}</button>
+    </div>`;
+  }
+
+  function conflictHtml(own: DraftPlace): Html | false {
+    const other = drafts.conflictOf(own);
+    if (!other) return false;
+    return html`<div class="tq-compose-conflict" role="alert">
+      <p>Черновик изменён и на другом устройстве:</p>
+      <blockquote>${other.body ? typed(other.body) : html`<span>Черновик пуст</span>`}</blockquote>
+      <div><button class="btn btn-sm" type="button" data-act="draft-own">Оставить этот</button>
+      <button class="btn btn-sm" type="button" data-act="draft-other">Взять другой</button></div>
+    </div>`;
+  }
+
+  function sendHtml(state: ComposerState): Html | false {
+    const { hasContent: isFilled, isEditing, isUploading, isRecording, isBusy } = state;
+    if (!isFilled && !isEditing) return false;
+    const isDisabled = !isFilled || isUploading || isRecording || isBusy;
+    const label = isEditing ? "Сохранить изменения" : "Отправить сообщение";
+    return html`<button class="btn btn-main btn-icon tq-send" type="button" data-act="send" aria-label="${label}"${
+      isDisabled && html` disabled`
+    }>${icon(isEditing ? "check" : "arrow-up")}</button>`;
+  }
+
+  function textOnlyHtml({ draft: { body }, isUploading, isEditing, isRecording, hasVoice }: ComposerState) {
+    const isOffered = isUploading && body.trim() !== "" && !isEditing && !isRecording && !hasVoice;
+    return (
+      isOffered &&
+      html`<button class="btn btn-sm" type="button" data-act="send-text-only">Отправить только текст</button>`
+    );
+  }
+
+  function fit(): void {
+    const text = field();
+    if (!text) return;
+    text.style.height = "";
+    text.style.height = `${Math.min(text.scrollHeight + text.offsetHeight - text.clientHeight, TALLEST_PX)}px`;
+  }
+
+  function paint(): void {
+    const own = place();
+    if (!own || chat.isReadOnly() || view.room()?.canWrite === false) return void patch(host, html``);
+    const state = stateOf(own);
+    const parts = (name: "strip" | "tools" | "ending") => additions.map((addition) => addition[name]?.(state));
+    patch(
+      host,
+      html`${contextHtml()}${importantHtml()}${conflictHtml(own)}<div class="tq-compose-strips">${parts("strip")}${textOnlyHtml(state)}</div>
+      <div class="tq-write">
+        <div class="tq-compose-tools">${parts("tools")}</div>
+        <textarea class="input" rows="1" maxlength="${MOST.text}" placeholder="${placeholder}" aria-label="${placeholder}" data-compose-text></textarea>
+        <div class="tq-compose-end">${parts("ending")}${sendHtml(state)}</div>
+      </div>`,
+    );
+    const text = field();
+    const shown = editing()?.text ?? state.draft.body;
+    if (text && text.value !== shown) text.value = shown;
+    fit();
+  }
+
+  function change(fields: Partial<Draft>): void {
+    const own = place();
+    if (own) drafts.change(own, fields);
+  }
+
+  /** Empties what was sent. What was typed since stays. */
+  function clear(own: DraftPlace, sent: Draft, isTextOnly = false): void {
+    const now = drafts.of(own);
+    const { uploads, uploadOrder, sendMode } = now;
+    if (isTextOnly) drafts.change(own, { ...EMPTY_DRAFT, uploads, uploadOrder, sendMode });
+    else if (now.body === sent.body) drafts.change(own, EMPTY_DRAFT);
+  }
+
+  function sendDraft(own: DraftPlace, isTextOnly = false): void {
+    const whole = drafts.of(own);
+    const sent = isTextOnly ? { ...whole, uploads: [] } : whole;
+    if (!hasContent(sent)) return;
+    const [first, ...others] = sent.sendMode === "separate" ? sent.uploads : [];
+    const messages = others.length
+      ? [{ ...own, ...sent, uploads: first ? [first] : [] }, ...others.map((file) => ({ ...own, uploads: [file] }))]
+      : [{ ...own, ...sent }];
+    if (queue.sendAll(messages)) clear(own, sent, isTextOnly);
+    else view.notice(NO_SPACE, true);
+  }
+
+  async function send(): Promise<void> {
+    const own = place();
+    if (!own) return;
+    const state = stateOf(own);
+    if (state.isUploading) return view.notice("Вложение ещё загружается — отправь сообщение после завершения.");
+    if (state.isRecording) return view.notice("Останови запись перед отправкой.", true);
+    if (state.isBusy) return;
+    if (state.hasVoice) await additions.find((addition) => addition.flags?.().hasVoice)?.send?.();
+    else if (state.isEditing) await edits.save(own);
+    else sendDraft(own);
+  }
+
+  function cancelContext(): void {
+    const own = place();
+    if (own && editing()) edits.end(own);
+    else change({ reply: null });
+    focus();
+  }
+
+  function focus(): void {
+    field()?.focus();
+  }
+
+  function type(text: string): void {
+    const own = place();
+    if (own && editing()) edits.type(own, text);
+    else change({ body: text });
+  }
+
+  function insert(text: string): boolean {
+    const area = field();
+    if (!area || area.value.length + text.length > MOST.text) return false;
+    area.setRangeText(text, area.selectionStart, area.selectionEnd, "end");
+    type(area.value);
+    focus();
+    return true;
+  }
+
+  function act(name: string): unknown {
+    const own = place();
+    if (name === "send") return send();
+    if (name === "send-text-only") return own && sendDraft(own, true);
+    if (name === "cancel-context") return cancelContext();
+    if (name === "require-ack") return change({ requireAcknowledgement: !draft().requireAcknowledgement });
+    if (own && (name === "draft-own" || name === "draft-other"))
+      return drafts.choose(own, name === "draft-own" ? "own" : "other");
+    for (const addition of additions) addition.act?.(name);
+    return undefined;
+  }
+
+  function onKey(event: KeyboardEvent): void {
+    if (event.target !== field() || event.isComposing) return;
+    if (event.key === "Escape" && (editing() || draft().reply)) {
+      event.stopPropagation();
+      cancelContext();
+    } else if (event.key === "Enter" && !event.shiftKey && (hasKeyboard() || event.ctrlKey || event.metaKey)) {
+      event.preventDefault();
+      void send();
+    }
+  }
+
+  /** A tap on a button keeps the phone's keyboard open. */
+  function keepFocus(event: Event): void {
+    if (document.activeElement === field() && event.target instanceof Element && event.target.closest("[data-act]"))
+      event.preventDefault();
+  }
+
+  const isHere = (other: DraftPlace) =>
+    other.roomId === place()?.roomId && other.threadRootId === place()?.threadRootId;
+
+  chat.news.on("draft", (changed) => isHere(changed) && paint(), signal);
+  chat.news.on("synced", () => void (place() && drafts.check(place() ?? { roomId: "" })), signal);
+  bindActions(chat.host, host, { click: { act }, input: { "compose-text": (_, { value }) => type(value) } }, signal);
+  host.addEventListener("keydown", onKey, { signal });
+  host.addEventListener("pointerdown", keepFocus, { signal });
+
+  const composer: Composer = {
+    ...{ view, place, draft, change, insert, focus, paint, moved: fit },
+    reply(message) {
+      const own = place();
+      if (own && editing()) edits.end(own);
+      change({ reply: message });
+      focus();
+    },
+    edit(message) {
+      const own = place();
+      if (!own || !message.canEdit) return;
+      edits.begin(own, message);
+      focus();
+    },
+    enter() {
+      paint();
+      void drafts.check(place() ?? { roomId: "" });
+    },
+  };
+  additions = createAdditions(composer);
+  return composer;
+}

@@ -1,0 +1,69 @@
+import type {
+  ChatAttachment,
+  ChatCard,
+  ChatDraftFields,
+  ChatReader,
+  ChatReply,
+  ChatStoredDraft,
+} from "../../../contracts/chat";
+
+/** A room's composer, or that of a thread in it. */
+export interface DraftPlace {
+  roomId: string;
+  threadRootId?: number;
+}
+
+/**
+ * What stands in a composer. A field that is added here needs its empty value below; to reach the person's other
+ * devices it also has to stand in `travellingFields` and in the server's draft.
+ */
+export interface Draft {
+  body: string;
+  reply: ChatReply | null;
+  /** Files that are on the server already. */
+  uploads: readonly ChatAttachment[];
+  /** The order in which the person has put the files, also of those that are still being uploaded. */
+  uploadOrder: readonly string[];
+  /** Several files as one message or each as its own. */
+  sendMode: "album" | "separate";
+  mentions: readonly ChatReader[];
+  cards: readonly ChatCard[];
+  requireAcknowledgement: boolean;
+}
+
+export const EMPTY_DRAFT: Draft = {
+  ...{ body: "", reply: null, uploads: [], uploadOrder: [], sendMode: "album" },
+  ...{ mentions: [], cards: [], requireAcknowledgement: false },
+};
+
+export function travellingFields(draft: Draft): ChatDraftFields {
+  return {
+    body: draft.body,
+    replyToId: draft.reply?.id ?? null,
+    attachmentIds: draft.uploads.map(({ id }) => id),
+    sendMode: draft.sendMode,
+    mentionActorIds: draft.mentions.map(({ id }) => id),
+    cardRefs: draft.cards.map(({ ref }) => ref),
+    requireAcknowledgement: draft.requireAcknowledgement,
+  };
+}
+
+/** Two drafts with the same signature are the same to the server. */
+export function signatureOf(draft: Draft): string {
+  return JSON.stringify(travellingFields(draft));
+}
+
+export function draftFrom(stored: ChatStoredDraft): Draft {
+  const { body, reply, attachments, sendMode, mentions, cards, requireAcknowledgement } = stored;
+  const people = mentions.map(({ id, name }) => ({ id, name }));
+  const order = attachments.map(({ id }) => id);
+  return {
+    ...{ body, reply, uploads: attachments, uploadOrder: order, sendMode, mentions: people, cards },
+    requireAcknowledgement,
+  };
+}
+
+/** Whether it would make a message. Blanks alone do not. */
+export function hasContent({ body, uploads, mentions, cards }: Draft): boolean {
+  return body.trim() !== "" || uploads.length + mentions.length + cards.length > 0;
+}

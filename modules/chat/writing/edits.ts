@@ -1,0 +1,146 @@
+import type { ChatMessage, ChatMessageActions, ChatMessageReply } from "../../../contracts/chat";
+import { asRecord, errorMessage } from "../../../lib/parse";
+import { createCommand } from "../../../lib/screen/command";
+import { type FollowedWrite, followWrite } from "../../../lib/screen/follow";
+import { isFailed } from "../../../lib/screen/outcome";
+import type { ChatParts } from "../service/chat";
+import { CHAT_API } from "../service/requests";
+import type { DraftPlace } from "./draft";
+
+const WAITS = "Изменение сохранено на устройстве и ожидает подтверждения.";
+
+export interface Edit {
+  readonly message: ChatMessage;
+  readonly text: string;
+}
+
+type DirectAction = Exclude<keyof ChatMessageActions, "edit" | "delete">;
+
+export interface Edits {
+  /** The message that is being edited there. Its text never touches the draft, which comes back afterwards. */
+  of(place: DraftPlace | undefined): Edit | undefined;
+  begin(place: DraftPlace, message: ChatMessage): void;
+  type(place: DraftPlace, text: string): void;
+  end(place: DraftPlace): void;
+  save(place: DraftPlace): Promise<void>;
+  /** Deletes a message for everybody. Ask before. False when it was refused at once. */
+  remove(message: ChatMessage): Promise<boolean>;
+  /** Pins, reacts, votes or acknowledges. False when it failed; the person has been told. */
+  act<Action extends DirectAction>(
+    message: ChatMessage,
+    action: Action,
+    body: ChatMessageActions[Action],
+  ): Promise<boolean>;
+}
+
+/** Changes of messages that are already sent. */
+export function createEdits(chat: ChatParts): Edits {
+  const { host, actor, request, feeds, news, signal } = chat;
+  const command = createCommand(host, { failure: "Не удалось изменить сообщение" });
+  const edits = new Map<string, Edit & { place: DraftPlace }>();
+  const keyOf = ({ roomId, threadRootId }: DraftPlace) => `${roomId} ${threadRootId ?? ""}`;
+
+  function set(place: DraftPlace, edit: Edit | undefined): void {
+    if (edit) edits.set(keyOf(place), { ...edit, place });
+    else edits.delete(keyOf(place));
+    news.tell("draft", place);
+  }
+
+  const say = ({ roomId }: { roomId: string }, text: string, isError = false) =>
+    news.tell("said", roomId, text, isError);
+
+  async function act(message: ChatMessage, action: keyof ChatMessageActions, body: object): Promise<boolean> {
+    try {
+      const reply = await request<ChatMessageReply>(`/messages/${message.id}/${action}`, body);
+      feeds.merge([reply.message]);
+      return true;
+    } catch (error) {
+      if (!signal.aborted) say(message, errorMessage(error), true);
+      return false;
+    }
+  }
+
+  /** One's own text and its deletion wait on the device until the server's receipt, also online. */
+  async function propose(
+    message: ChatMessage,
+    action: "edit" | "delete",
+    body: object,
+    ended: (write: FollowedWrite) => void,
+  ): Promise<boolean> {
+    const outcome = await command.send({
+      path: `${CHAT_API}/messages/${message.id}/${action}`,
+      body: { ...body, expectedActorId: actor.id },
+      about: message.id,
+      offline: {
+        ...{ domain: "chat", operation: `chat.message.${action}`, city: "personal", quiet: true },
+        ...{ current: message._offlineCurrent, entityKey: `chat-message:${message.id}` },
+      },
+    });
+    if (signal.aborted || outcome.kind === "ignored") return false;
+    if (isFailed(outcome)) {
+      say(message, outcome.message, true);
+      return false;
+    }
+    if (outcome.kind === "queued") {
+      say(message, WAITS);
+      followWrite(host, outcome.key, ended, signal);
+    }
+    return true;
+  }
+
+  function messageOf({ reply }: Extract<FollowedWrite, { state: "confirmed" }>): ChatMessage | undefined {
+    const { message }: Partial<ChatMessageReply> = chat.deletions.clean(asRecord(reply));
+    return message;
+  }
+
+  async function save(place: DraftPlace): Promise<void> {
+    const edit = edits.get(keyOf(place));
+    const submitted = edit?.text ?? "";
+    if (!edit || !submitted.trim()) return;
+    const { message } = edit;
+    await propose(message, "edit", { body: submitted.trim() }, (write) => {
+      const now = edits.get(keyOf(place));
+      if (write.state === "refused") return say(message, write.message, true);
+      if (write.state !== "confirmed") return undefined;
+      const changed = messageOf(write);
+      if (changed) feeds.merge([changed]);
+      if (now?.message.id !== message.id) return undefined;
+      if (now.text !== submitted && changed) {
+        set(place, { message: changed, text: now.text });
+        return say(message, "Изменения сохранены. Новый текст остаётся в поле.");
+      }
+      set(place, undefined);
+      return say(message, "Сообщение изменено");
+    });
+  }
+
+  /** Nothing can be answered or edited that is gone. */
+  function onMessages(messages: readonly ChatMessage[]): void {
+    for (const { id, deletedAt } of messages) {
+      if (!deletedAt) continue;
+      for (const { place, message } of edits.values()) if (message.id === id) set(place, undefined);
+    }
+  }
+
+  news.on("messages", onMessages);
+
+  return {
+    of: (place) => place && edits.get(keyOf(place)),
+    begin: (place, message) => set(place, { message, text: message.body }),
+    type(place, text) {
+      const edit = edits.get(keyOf(place));
+      if (edit) set(place, { ...edit, text });
+    },
+    end: (place) => set(place, undefined),
+    save,
+    async remove(message) {
+      if (message.actorId !== actor.id) return act(message, "delete", {});
+      return propose(message, "delete", {}, (write) => {
+        if (write.state === "refused") say(message, write.message, true);
+        const changed = write.state === "confirmed" && messageOf(write);
+        if (changed) feeds.merge([changed]);
+      });
+    },
+    act,
+  };
+}

@@ -1,0 +1,225 @@
+import type { ChatMessage, ChatSentReply } from "../../../contracts/chat";
+import { waitAtMost } from "../../../lib/async";
+import { durableKeys, readDurable, restoreDurable, writeDurable } from "../../../lib/durable-storage";
+import { newClientKey } from "../../../lib/net/client-key";
+import { errorMessage } from "../../../lib/parse";
+import type { ChatParts } from "../service/chat";
+import { ChatFailure } from "../service/requests";
+import { entryOf, type Outgoing, parseEntry, type QueuedMessage, queuePrefix } from "./entries";
+
+const RETRY_MS = 3000;
+const LONGEST_PAUSE_MS = 60_000;
+const COMMITTED = "committed";
+
+export interface Queue {
+  /** What of a room waits on this device, oldest first: of its main feed, or of the thread under that message. */
+  waiting(roomId: string, threadRootId?: number): readonly QueuedMessage[];
+  find(storageKey: string): QueuedMessage | undefined;
+  /**
+   * Puts a message on its way. It is shown as waiting at once and arrives exactly once, also after a reload. False when
+   * the device has no room for it: then nothing is sent, and what was typed has to stay.
+   */
+  send(message: Outgoing): boolean;
+  /** The same for several messages: all of them or none. */
+  sendAll(messages: readonly Outgoing[]): boolean;
+  /** Tries a message again now, with its old key. */
+  retry(storageKey: string): void;
+  /** Sends what is due. Cheap, so it may be called at any time. */
+  flush(): Promise<void>;
+  put(entry: QueuedMessage): boolean;
+  remove(entry: QueuedMessage): void;
+  /** Runs the work while no tab of this person sends. False when one does. */
+  whileIdle(work: () => unknown): Promise<boolean>;
+}
+
+/** What an answer other than a success does to the message. */
+export function afterFailure(entry: QueuedMessage, error: unknown, now = Date.now()): QueuedMessage {
+  const { status, isTemporary } = error instanceof ChatFailure ? error : { status: 0, isTemporary: true };
+  const attempts = (entry.attempts ?? 0) + 1;
+  const isRefused = status >= 400 && !isTemporary;
+  return {
+    ...entry,
+    attempts,
+    error: errorMessage(error),
+    blocked: isRefused,
+    // "Too many requests" says nothing about the attempt before it.
+    ambiguous: !isRefused && (entry.ambiguous === true || status !== 429),
+    sendingAt: 0,
+    nextTry: now + Math.min(RETRY_MS * 2 ** Math.min(attempts, 4), LONGEST_PAUSE_MS),
+  };
+}
+
+/**
+ * Every message leaves through this queue. It is on the device before it is sent and until the server has confirmed
+ * it, and carries one key all that time. One tab of a person sends at a time.
+ */
+export function createQueue({ actor, request, rooms, feeds, news, signal, isReadOnly }: ChatParts): Queue {
+  const prefix = queuePrefix(actor.id);
+  const lockName = `tarkel:team-chat:queue:${actor.id}`;
+  let isBusy = false;
+  let isWanted = false;
+
+  const find = (storageKey: string) => parseEntry(storageKey, readDurable(storageKey), actor.id);
+
+  function entries(): QueuedMessage[] {
+    return durableKeys(prefix)
+      .flatMap((key) => find(key) ?? [])
+      .sort((one, other) => one.createdAt.localeCompare(other.createdAt));
+  }
+
+  function put(entry: QueuedMessage): boolean {
+    const { stored } = writeDurable(entry.storageKey, JSON.stringify(entry));
+    news.tell("queue", entry.roomId);
+    return stored;
+  }
+
+  function remove(entry: QueuedMessage): void {
+    writeDurable(entry.storageKey, null);
+    const { batchKey } = entry;
+    if (batchKey && !entries().some((other) => other.batchKey === batchKey)) writeDurable(batchKey, null);
+    news.tell("queue", entry.roomId);
+  }
+
+  function sendAll(messages: readonly Outgoing[]): boolean {
+    const at = Date.now();
+    const batchKey = messages.length > 1 ? `${prefix}batch:${newClientKey()}` : undefined;
+    const added = messages.map((message, index) => ({
+      ...entryOf(actor.id, message),
+      createdAt: new Date(at + index).toISOString(),
+      ...(batchKey && { batchKey }),
+    }));
+    const isStored = added.every(put) && (!batchKey || writeDurable(batchKey, COMMITTED).stored);
+    if (isStored) void flush();
+    else for (const entry of added) remove(entry);
+    return isStored;
+  }
+
+  /** What the server shows under the message's key has arrived, whatever became of the answer. */
+  function confirm(messages: readonly ChatMessage[]): void {
+    const own = messages.filter(({ actorId, clientKey }) => actorId === actor.id && clientKey);
+    if (!own.length) return;
+    for (const entry of entries()) {
+      const { roomId, payload } = entry;
+      if (own.some((message) => message.roomId === roomId && message.clientKey === payload.clientKey)) remove(entry);
+    }
+  }
+
+  function accept(entry: QueuedMessage, message: ChatMessage): void {
+    remove(entry);
+    feeds.merge([message]);
+    const room = rooms.of(entry.roomId);
+    if (room && !message.threadRootId && message.id > (room.lastMessage?.id ?? 0))
+      rooms.put({ ...room, lastMessage: message });
+    news.tell("said", entry.roomId, "Сообщение отправлено");
+  }
+
+  /** Answers whether the room's next message may follow. */
+  async function deliver(entry: QueuedMessage): Promise<boolean> {
+    const isUnsettled = entry.ambiguous === true || Boolean(entry.sendingAt);
+    const sending = { ...entry, ambiguous: isUnsettled, sendingAt: Date.now() };
+    // A killed browser must know afterwards that this one may have gone out.
+    await writeDurable(entry.storageKey, JSON.stringify(sending)).kept;
+    if (signal.aborted) return false;
+    news.tell("queue", entry.roomId);
+    try {
+      const path = `/rooms/${encodeURIComponent(entry.roomId)}/messages`;
+      const { message } = await request<ChatSentReply>(path, entry.payload);
+      if (!message?.id) throw new ChatFailure("Сервер не подтвердил сообщение. Повтор сохранит ключ отправки.", 0);
+      accept(entry, message);
+      return true;
+    } catch (error) {
+      // The mark of the attempt stays: nobody has heard how it ended.
+      if (signal.aborted || !find(entry.storageKey)) return false;
+      const failed = afterFailure(sending, error);
+      put(failed);
+      news.tell("said", entry.roomId, failed.error ?? "", true);
+      return false;
+    }
+  }
+
+  function isDue({ batchKey, blocked, nextTry = 0 }: QueuedMessage): boolean {
+    return !blocked && nextTry <= Date.now() && (!batchKey || readDurable(batchKey) === COMMITTED);
+  }
+
+  /** In each room strictly in order: one that cannot go now holds back those behind it. */
+  async function sendDue(): Promise<void> {
+    const held = new Set<string>();
+    for (const { storageKey, roomId } of entries()) {
+      if (signal.aborted || !navigator.onLine) return;
+      // Another tab may have sent, changed or taken it back since.
+      const entry = find(storageKey);
+      if (!entry || held.has(roomId)) continue;
+      if (!isDue(entry)) {
+        held.add(roomId);
+      } else if (!rooms.of(roomId)) {
+        put({ ...entry, blocked: true, ambiguous: false, sendingAt: 0, error: "Доступ к переписке отсутствует" });
+        held.add(roomId);
+      } else if (!(await deliver(entry))) {
+        held.add(roomId);
+      }
+    }
+  }
+
+  async function whileIdle(work: () => unknown): Promise<boolean> {
+    if (!navigator.locks) {
+      await work();
+      return true;
+    }
+    return navigator.locks.request(lockName, { ifAvailable: true }, async (lock) => {
+      if (lock) await work();
+      return lock !== null;
+    });
+  }
+
+  async function flush(): Promise<void> {
+    isWanted = true;
+    if (isBusy || isReadOnly()) return;
+    isBusy = true;
+    try {
+      while (isWanted && !signal.aborted) {
+        isWanted = false;
+        await whileIdle(sendDue);
+      }
+    } finally {
+      isBusy = false;
+    }
+  }
+
+  async function restore(): Promise<void> {
+    isBusy = true;
+    await waitAtMost(restoreDurable(prefix), RETRY_MS);
+    isBusy = false;
+    if (signal.aborted) return;
+    for (const { roomId } of entries()) news.tell("queue", roomId);
+    await flush();
+  }
+
+  /** Another tab has changed the queue. */
+  function onStorage({ key }: StorageEvent): void {
+    if (!key?.startsWith(prefix)) return;
+    const roomId = key.slice(prefix.length).split(":")[0] ?? "";
+    news.tell("queue", decodeURIComponent(roomId));
+  }
+
+  news.on("messages", confirm);
+  news.on("synced", flush);
+  addEventListener("storage", onStorage, { signal });
+  void restore();
+
+  return {
+    waiting: (roomId, threadRootId = 0) =>
+      entries().filter((entry) => entry.roomId === roomId && (entry.payload.threadRootId ?? 0) === threadRootId),
+    find,
+    send: (message) => sendAll([message]),
+    sendAll,
+    retry(storageKey) {
+      const entry = find(storageKey);
+      if (entry) put({ ...entry, blocked: false, nextTry: 0 });
+      void flush();
+    },
+    flush,
+    put,
+    remove,
+    whileIdle,
+  };
+}

@@ -1,0 +1,33 @@
+import type { Html } from "../../../contracts/html";
+import { html, typed } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { bindActions } from "../../../lib/screen/actions";
+import type { ChatView } from "../view/context";
+import { previewText } from "../view/words";
+import type { QueuedMessage } from "./entries";
+
+function stateOf({ error, blocked, sendingAt }: QueuedMessage): string {
+  if (error) return error;
+  return sendingAt && !blocked && navigator.onLine ? "Отправляется…" : "Ожидает отправки";
+}
+
+/** A message that the server has not confirmed yet. It stands under the loaded ones. */
+export function waitingHtml(entry: QueuedMessage): Html {
+  const { storageKey, payload, reply, attachments, cards, blocked, error } = entry;
+  const poll = payload.poll && { question: payload.poll.question, options: [], votes: 0 };
+  const text =
+    payload.body ||
+    previewText({ attachments: [...attachments], cards: [...cards], poll }) ||
+    (payload.forwardId ? "Пересланное сообщение" : "");
+  return html`<article class="tq-message tq-waiting" data-own="true" data-queued="${payload.clientKey}">
+    ${reply && html`<blockquote class="tq-quote"><b>${typed(reply.author.name)}</b><span>${typed(previewText(reply))}</span></blockquote>`}
+    <p>${typed(text)}</p>
+    <footer><span class="${blocked ? "tone-bad" : "note"}">${icon(error ? "alert-circle" : "clock")}${stateOf(entry)}</span>
+      <button class="btn btn-quiet btn-sm" type="button" data-chat-resend="${storageKey}">Повторить</button></footer>
+  </article>`;
+}
+
+/** The controls of waiting messages, wherever in the chat they are shown. */
+export function bindWaiting({ chat, root, signal }: ChatView): void {
+  bindActions(chat.host, root, { click: { "chat-resend": chat.queue.retry } }, signal);
+}
