@@ -24,7 +24,7 @@ import { holdsPlace } from "../shifts/places";
 import { slotsOn } from "../shifts/records";
 import { isClosed as isTaskClosed, tasksIn } from "../tasks/records";
 import { listed, personOf } from "../tasks/views";
-import { businessDate } from "../workday/days";
+import { businessDate, momentOn } from "../workday/days";
 import { deliveryState } from "../workday/delivery-inbox";
 import { financeOf } from "../workday/finance";
 import { activeChecks, type Day, liveShifts } from "../workday/records";
@@ -37,6 +37,7 @@ function staffingOf(day: Day): NetworkCityRow["staffing"] {
   const shifts = liveShifts(day);
   const present = date === businessDate(city) ? shifts.filter((shift) => !hasEnded(day, shift)) : [];
   const hasCome = new Set(shifts.map(({ fields }) => fields.employee_id));
+  const isAhead = (time: string) => momentOn(city, date, time) > city.world.now();
   const booked = slotsOn(city, date).filter(holdsPlace);
   const isComing = ({ status }: { status: string }) => COMING_STATUSES.includes(status);
   return {
@@ -44,8 +45,9 @@ function staffingOf(day: Day): NetworkCityRow["staffing"] {
     workingNow: peopleAmong(present.filter((shift) => shift.fields.start_time && hasStarted(day, shift))),
     workingNowUnknown: peopleAmong(present.filter(({ fields }) => !fields.start_time)),
     scheduledConfirmed: booked.filter(isComing).length,
-    // Whoever is out already needs no confirmation.
-    scheduledTentative: booked.filter((slot) => !isComing(slot) && !hasCome.has(slot.employeeId)).length,
+    // Nobody can confirm any more that they will come once they are out, or their hour has passed.
+    scheduledTentative: booked.filter((slot) => !isComing(slot) && isAhead(slot.time) && !hasCome.has(slot.employeeId))
+      .length,
   };
 }
 
