@@ -22,7 +22,9 @@ export function createCaption({ host, list, find }: Tasks, dialog: HTMLDialogEle
 
   function say(key: string, text: string, isBad = false): void {
     line ??= Object.assign(document.createElement("p"), { className: "task-caption", role: "status" });
-    if (!line.isConnected) (dialog.querySelector("form") ?? dialog).append(line);
+    const buttons = dialog.querySelector(".actions");
+    if (!line.isConnected && buttons) buttons.before(line);
+    else if (!line.isConnected) (dialog.querySelector("form") ?? dialog).append(line);
     line.dataset.taskPendingKey = key;
     line.classList.toggle("tone-bad", isBad);
     paintText(line, text);
