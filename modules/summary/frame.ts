@@ -79,7 +79,7 @@ function plansRoute({ state }: Host): string | undefined {
 }
 
 function plansLinkHtml(route: string | undefined): Html | false {
-  return route !== undefined && html`<a class="btn btn-quiet" href="#${route}">Планы городов${icon("arrow-right")}</a>`;
+  return route !== undefined && html`<a class="summary-plans" href="#${route}">Планы городов${icon("arrow-right")}</a>`;
 }
 
 /** What both views share: the view bar, and what is said about the month's read. */

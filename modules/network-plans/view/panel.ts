@@ -83,8 +83,8 @@ function barHtml(panel: Panel): Html {
     marks: { "data-network-refresh": true, disabled: isRenewing },
   });
   return viewBarHtml({
-    start: html`<h2 class="title network-title"><span>Планы</span> <span class="note">${dayLabel(cards)}</span></h2>${days}${date}${view.date && back}`,
-    end: [managerHtml(panel) || "", refresh],
+    start: html`<h2 class="title network-title"><span>Планы</span> <span class="note">${dayLabel(cards)}</span></h2>${days}`,
+    end: [view.date ? back : "", date, managerHtml(panel), refresh],
   });
 }
 
@@ -114,13 +114,18 @@ function roleBarHtml(panel: Panel): Html {
 
 const titlesOf = (cards: readonly Card[]) => [...new Set(cards.map(({ title }) => title))].join(", ");
 
+/** Not every message ends like a sentence, and another one follows. */
+function sentenceHtml(text: string): Html {
+  return html`<span>${text}</span>${!/[.!?…]$/.test(text) && "."}`;
+}
+
 function alertsHtml({ status, network, cards }: Panel): Html[] {
   const stale = cards.filter(({ plan }) => plan?.isStale);
   const lacking = cards.filter(({ plan }) => !plan);
   const alert = (text: Html, name = "cloud-off") =>
     html`<div role="status" data-key="${name}">${noticeHtml({ text, icon: name, tone: "warn" })}</div>`;
   return [
-    status.failure && alert(html`<span>${status.failure.message}</span> <span>Показан предыдущий снимок.</span>`),
+    status.failure && alert(html`${sentenceHtml(status.failure.message)} <span>Показан предыдущий снимок.</span>`),
     stale.length > 0 &&
       alert(
         html`<span>Планы не обновились: ${titlesOf(stale)}.</span> <span>Показаны последние сохранённые планы.</span>`,
