@@ -117,6 +117,24 @@ test.each<[string, (reply: NetworkToday) => unknown]>([
   expect(textOf(PLACE)).toContain(error);
 });
 
+test("facts that come without their plans get them from the board of plans, if both are one observation", async () => {
+  const { server, reload } = await openBoard();
+  const whole = [amounts(PLACE, "plan"), amounts(PLACE)];
+  const { body } = await server
+    .api("owner")
+    .get<NetworkToday>(`${READ.path}?view_uid=all&role=regional&projection=plans&plan_day=today`);
+  const cities = body.cities.map((city) => ({ ...city, planning: undefined, planDate: undefined }));
+  const facts = { ...body, cities, planProjection: undefined };
+  const apart = server.switches.refuse(READ, 200, facts);
+  expect(await reload()).toBe(true);
+  expect([amounts(PLACE, "plan"), amounts(PLACE)]).toEqual(whole);
+
+  apart.off();
+  server.switches.refuse(READ, 200, { ...facts, readBoundary: { ...body.readBoundary, commit: 0 } });
+  expect(await reload()).not.toBe(true);
+  expect(textOf(PLACE)).toContain("Планы и факты требуют повторной загрузки");
+});
+
 test("the preview lists the roster with its facts, follows a new target, and leads to the workday", async () => {
   const { server, host } = await openBoard();
   await userEvent.click(find(`${cardOf("primorsk")} [data-network-toggle]`));

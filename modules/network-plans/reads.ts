@@ -26,6 +26,12 @@ function patientTransport(transport: Transport, remember: (code: string) => void
   return { ...transport, request: (url, init) => request(url, init) };
 }
 
+/** The plans know no "all": who may see every city sees it as a director. */
+function planScope({ role, manager }: NetworkRequest): Record<string, string> {
+  if (manager === "all") return { surface: "director", role };
+  return { surface: "regional", ...(manager && { view_uid: manager }), role };
+}
+
 async function planDetail(
   transport: Transport,
   reply: Reply,
@@ -33,8 +39,7 @@ async function planDetail(
   date: string,
   signal: AbortSignal,
 ) {
-  const { role, manager, detailCity: city } = request;
-  const query = { city, date, surface: "regional", ...(manager && { view_uid: manager }), role };
+  const query = { city: request.detailCity, date, ...planScope(request) };
   try {
     const answer = accepted(await readJson(transport, "/api/operations/day-plan", query, signal), "План не загрузился");
     if (!sameDisplayObservation(answer, reply)) throw new Error(MISMATCH);
@@ -46,7 +51,7 @@ async function planDetail(
 
 /** Gives the facts of a server without the projection the plans that it keeps at another address. */
 async function withPlans(transport: Transport, reply: Reply, request: NetworkRequest, signal: AbortSignal) {
-  const { date, day, role, manager, detailCity } = request;
+  const { date, day, detailCity } = request;
   const isNextDay = !date && day === "tomorrow";
   const rows = asRecords(reply.cities).map((row) => {
     const businessDate = asText(row.businessDate);
@@ -59,7 +64,7 @@ async function withPlans(transport: Transport, reply: Reply, request: NetworkReq
   const dates = [...new Set(rows.map(({ planDate }) => planDate))].filter(isIsoDate);
   const boards = await Promise.all(
     dates.map(async (planDate) => {
-      const query = { surface: "regional", date: planDate, ...(manager && { view_uid: manager }), role };
+      const query = { date: planDate, ...planScope(request) };
       try {
         const answer = await readJson(transport, "/api/operations/day-plans", query, signal);
         const board = accepted(answer, "План не загрузился");
