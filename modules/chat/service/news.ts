@@ -1,4 +1,5 @@
 import type { ChatEvent, ChatMessage } from "../../../contracts/chat";
+import type { Offer } from "../view/context";
 import type { DraftPlace } from "../writing/draft";
 
 /** What the chat tells its parts. A listener hears of it in the order in which the parts were made. */
@@ -22,7 +23,7 @@ export interface ChatNews {
   /** The draft of a room or a thread has changed, here, in another tab or on another device. */
   draft: [place: DraftPlace];
   /** Something for whoever looks at that room. */
-  said: [roomId: string, text: string, isError?: boolean];
+  said: [roomId: string, text: string, isError?: boolean, offer?: Offer];
 }
 
 type Listener<Kind extends keyof ChatNews> = (...news: ChatNews[Kind]) => unknown;

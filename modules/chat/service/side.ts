@@ -1,6 +1,7 @@
 import { createDrafts } from "../writing/draft-sync";
 import { createEdits } from "../writing/edits";
 import { createQueue } from "../writing/queue";
+import { createRecovery } from "../writing/recovery";
 import type { Chat } from "./chat";
 
 /**
@@ -8,7 +9,9 @@ import type { Chat } from "./chat";
  * and ends with `chat.signal`; a part that needs another is handed it.
  */
 export function createSide(chat: Chat) {
-  return { queue: createQueue(chat), drafts: createDrafts(chat), edits: createEdits(chat) };
+  const queue = createQueue(chat);
+  const drafts = createDrafts(chat);
+  return { queue, drafts, edits: createEdits(chat), recovery: createRecovery(chat, queue, drafts) };
 }
 
 export type ChatSide = ReturnType<typeof createSide>;

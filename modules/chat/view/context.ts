@@ -1,8 +1,16 @@
 import type { ChatRoom } from "../../../contracts/chat";
 import type { OpenChat } from "../service/service";
+import type { ChatDialog } from "./dialog";
+import type { ChatMenu } from "./menu";
 
 /** The named places of the frame. Each belongs to one part, which alone paints it. */
 export type PlaceName = "roomTools" | "rooms" | "heading" | "pins" | "feed" | "status" | "composer" | "details";
+
+/** A button beside a notice: to undo what it tells of. */
+export interface Offer {
+  label: string;
+  run(): unknown;
+}
 
 /** The time in which one room is open. */
 export interface RoomStay {
@@ -26,8 +34,10 @@ export interface ChatView {
   open(roomId: string, messageId?: number): Promise<boolean>;
   /** Back to the list, where the conversation covers it. */
   leaveRoom(): void;
-  /** A line above the composer, until the next one. */
-  notice(text: string, isError?: boolean): void;
+  /** A line above the composer: an error until the next one, anything else for some seconds. */
+  notice(text: string, isError?: boolean, offer?: Offer): void;
+  readonly dialog: ChatDialog;
+  readonly menu: ChatMenu;
   showDetails(isShown: boolean): void;
   /** Whether messages in the feed can be read right now. */
   isInSight(): boolean;

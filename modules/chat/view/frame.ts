@@ -15,7 +15,9 @@ const FRAME = html`
     <div class="tq-line" data-chat-place="status" role="status"></div>
     <div class="tq-composer" data-chat-place="composer"></div>
   </section>
-  <aside class="tq-details" data-chat-place="details" aria-label="Сведения о переписке" hidden></aside>`;
+  <aside class="tq-details" data-chat-place="details" aria-label="Сведения о переписке" hidden></aside>
+  <dialog class="dialog tq-dialog"></dialog>
+  <div class="menu tq-menu" role="menu" popover></div>`;
 
 /** Puts the empty frame into the root and answers where its places are. */
 export function createFrame(root: HTMLElement): (name: PlaceName) => HTMLElement {

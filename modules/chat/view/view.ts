@@ -1,13 +1,22 @@
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
+import { bindActions } from "../../../lib/screen/actions";
 import { readStored, writeStored } from "../../../lib/storage";
 import type { OpenChat } from "../service/service";
-import type { ChatView, RoomStay, ViewPart } from "./context";
+import type { ChatView, Offer, RoomStay, ViewPart } from "./context";
+import { createDialog } from "./dialog";
 import { createFrame } from "./frame";
+import { createMenu } from "./menu";
 import { createParts } from "./parts";
 
 const LAST_ROOM_KEY = "tq:chat:last-room:";
 const NOTICE_MS = 5000;
+
+function elementOf<Kind extends HTMLElement>(root: HTMLElement, selector: string): Kind {
+  const element = root.querySelector<Kind>(`:scope > ${selector}`);
+  if (!element) throw new Error(`chat: the frame has no ${selector}`);
+  return element;
+}
 
 export function createView(chat: OpenChat, root: HTMLElement): ChatView {
   const ending = new AbortController();
@@ -18,6 +27,7 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
   let stay: RoomStay | undefined;
   let leaving = new AbortController();
   let noticeTimer: ReturnType<typeof setTimeout>;
+  let offered: Offer | undefined;
 
   const view: ChatView = {
     chat,
@@ -29,6 +39,8 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
     open,
     leaveRoom,
     notice,
+    dialog: createDialog(chat, elementOf(root, "dialog"), signal),
+    menu: createMenu(chat, elementOf(root, "[popover]"), signal),
     showDetails(isShown) {
       place("details").hidden = !isShown;
       root.toggleAttribute("data-details", isShown);
@@ -48,10 +60,19 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
     for (const part of parts) part.paint?.();
   }
 
-  function notice(text: string, isError = false): void {
-    paint(place("status"), html`${text && html`<p class="${isError ? "tone-bad" : "note"}">${text}</p>`}`);
+  function notice(text: string, isError = false, offer?: Offer): void {
+    const button =
+      offer && html`<button class="btn btn-quiet btn-sm" type="button" data-chat-offer>${offer.label}</button>`;
+    paint(place("status"), html`${text && html`<p class="${isError ? "tone-bad" : "note"}">${text}${button}</p>`}`);
+    offered = offer;
     clearTimeout(noticeTimer);
-    if (text && !isError) noticeTimer = setTimeout(notice, NOTICE_MS, "");
+    if (text && !isError && !offer) noticeTimer = setTimeout(notice, NOTICE_MS, "");
+  }
+
+  function takeOffer(): unknown {
+    const offer = offered;
+    notice("");
+    return offer?.run();
   }
 
   function endStay(): void {
@@ -84,7 +105,8 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
 
   parts = createParts(view);
   chat.news.on("roomGone", (roomId) => roomId === stay?.roomId && leaveRoom(), signal);
-  chat.news.on("said", (roomId, text, isError) => roomId === stay?.roomId && notice(text, isError), signal);
+  chat.news.on("said", (roomId, ...told) => roomId === stay?.roomId && notice(...told), signal);
+  bindActions(chat.host, place("status"), { click: { "chat-offer": takeOffer } }, signal);
   leaveRoom();
   const last = readStored(lastRoomKey);
   // On a phone the list comes first: there is no room beside it to fill.

@@ -1,5 +1,8 @@
 import type { Html } from "../../../contracts/html";
+import type { MenuItem } from "../view/menu";
 import type { Composer, ComposerState } from "./composer";
+import { createMore } from "./more";
+import { createRecipients } from "./recipients";
 
 export interface ComposerFlags {
   /** Files of this draft are still on their way: the message has to wait for them. */
@@ -19,6 +22,8 @@ export interface ComposerAddition {
   flags?(): ComposerFlags;
   /** A row over the text: chosen files, a recording. */
   strip?(state: ComposerState): Html | false;
+  /** What the paper clip offers. */
+  menu?(state: ComposerState): readonly MenuItem[];
   /** A button before the text. */
   tools?(state: ComposerState): Html | false;
   /** A button after the text, before "send". */
@@ -29,6 +34,6 @@ export interface ComposerAddition {
 }
 
 /** In the order in which they are shown. Made once for each composer. */
-export function createAdditions(_composer: Composer): readonly ComposerAddition[] {
-  return [];
+export function createAdditions(composer: Composer): readonly ComposerAddition[] {
+  return [createRecipients(composer), createMore(composer)];
 }

@@ -139,7 +139,7 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
       host,
       html`${contextHtml()}${importantHtml()}${conflictHtml(own)}<div class="tq-compose-strips">${parts("strip")}${textOnlyHtml(state)}</div>
       <div class="tq-write">
-        <div class="tq-compose-tools">${parts("tools")}</div>
+        <div class="tq-compose-tools">${!state.isEditing && html`<button class="btn btn-quiet btn-icon" type="button" aria-label="Прикрепить" aria-haspopup="menu" data-act="attach">${icon("paperclip")}</button>`}${parts("tools")}</div>
         <textarea class="input" rows="1" maxlength="${MOST.text}" placeholder="${placeholder}" aria-label="${placeholder}" data-compose-text></textarea>
         <div class="tq-compose-end">${parts("ending")}${sendHtml(state)}</div>
       </div>`,
@@ -213,8 +213,19 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     return true;
   }
 
-  function act(name: string): unknown {
+  function openMenu(anchor: HTMLElement): void {
     const own = place();
+    if (!own) return;
+    const state = stateOf(own);
+    view.menu.open(
+      anchor,
+      additions.flatMap((addition) => addition.menu?.(state) ?? []),
+    );
+  }
+
+  function act(name: string, control: HTMLElement): unknown {
+    const own = place();
+    if (name === "attach") return openMenu(control);
     if (name === "send") return send();
     if (name === "send-text-only") return own && sendDraft(own, true);
     if (name === "cancel-context") return cancelContext();

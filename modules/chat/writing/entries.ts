@@ -89,8 +89,8 @@ function isEntry(value: object): value is QueuedMessage {
   return Boolean(storageKey && roomId && payload?.clientKey);
 }
 
-/** Nothing for what is no message of this person: another version's record, a batch marker, a stopped message. */
-export function parseEntry(key: string, text: string | null, actorId: string): QueuedMessage | undefined {
+/** Nothing for what is no message of this person: another version's record, or a batch marker. */
+export function parseEntry(text: string | null, actorId: string): QueuedMessage | undefined {
   const value = asRecord(parseJson(text));
-  return isEntry(value) && value.storageKey === key && value.actorId === actorId ? value : undefined;
+  return isEntry(value) && value.actorId === actorId ? value : undefined;
 }

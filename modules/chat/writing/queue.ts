@@ -59,7 +59,11 @@ export function createQueue({ actor, request, rooms, feeds, news, signal, isRead
   let isBusy = false;
   let isWanted = false;
 
-  const find = (storageKey: string) => parseEntry(storageKey, readDurable(storageKey), actor.id);
+  /** A stopped message keeps the key that it had here, so it is not found under its own. */
+  function find(storageKey: string): QueuedMessage | undefined {
+    const entry = parseEntry(readDurable(storageKey), actor.id);
+    return entry?.storageKey === storageKey ? entry : undefined;
+  }
 
   function entries(): QueuedMessage[] {
     return durableKeys(prefix)
@@ -160,7 +164,8 @@ export function createQueue({ actor, request, rooms, feeds, news, signal, isRead
     }
   }
 
-  async function whileIdle(work: () => unknown): Promise<boolean> {
+  async function withLock(work: () => unknown): Promise<boolean> {
+    // Absent where the page is not served securely.
     if (!navigator.locks) {
       await work();
       return true;
@@ -178,7 +183,7 @@ export function createQueue({ actor, request, rooms, feeds, news, signal, isRead
     try {
       while (isWanted && !signal.aborted) {
         isWanted = false;
-        await whileIdle(sendDue);
+        await withLock(sendDue);
       }
     } finally {
       isBusy = false;
@@ -220,6 +225,6 @@ export function createQueue({ actor, request, rooms, feeds, news, signal, isRead
     flush,
     put,
     remove,
-    whileIdle,
+    whileIdle: async (work) => !isBusy && withLock(work),
   };
 }

@@ -23,11 +23,19 @@ export function waitingHtml(entry: QueuedMessage): Html {
     ${reply && html`<blockquote class="tq-quote"><b>${typed(reply.author.name)}</b><span>${typed(previewText(reply))}</span></blockquote>`}
     <p>${typed(text)}</p>
     <footer><span class="${blocked ? "tone-bad" : "note"}">${icon(error ? "alert-circle" : "clock")}${stateOf(entry)}</span>
+      <button class="btn btn-quiet btn-sm" type="button" data-chat-take-back="${storageKey}">${payload.poll || payload.forwardId ? "Остановить" : "В черновик"}</button>
       <button class="btn btn-quiet btn-sm" type="button" data-chat-resend="${storageKey}">Повторить</button></footer>
   </article>`;
 }
 
 /** The controls of waiting messages, wherever in the chat they are shown. */
 export function bindWaiting({ chat, root, signal }: ChatView): void {
-  bindActions(chat.host, root, { click: { "chat-resend": chat.queue.retry } }, signal);
+  bindActions(
+    chat.host,
+    root,
+    {
+      click: { "chat-resend": chat.queue.retry, "chat-take-back": chat.recovery.takeBack },
+    },
+    signal,
+  );
 }
