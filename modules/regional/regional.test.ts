@@ -213,12 +213,13 @@ test("a director's payout is marked once it has a receipt, and the rest falls by
   expect([toggle().title, toggle().matches(":disabled")]).toEqual(["Сначала прикрепи скрин перевода", true]);
 
   find(`${row} [data-reg-salary-receipt-attach]`).click();
-  const picker = () => document.querySelector<HTMLInputElement>("dialog[open] input[type=file]");
-  await expect.poll(picker).toBeTruthy();
-  const file = new File(["%PDF-1.4"], "payout.pdf", { type: "application/pdf" });
-  await userEvent.upload(picker() ?? document.body, file);
+  const dialog = () => document.querySelector<HTMLDialogElement>("#receiptsDialog[open]");
+  await expect.poll(() => dialog()?.dataset.busy).toBe("false");
+  const dataTransfer = new DataTransfer();
+  dataTransfer.items.add(new File(["%PDF-1.4"], "payout.pdf", { type: "application/pdf" }));
+  dialog()?.dispatchEvent(new DragEvent("drop", { bubbles: true, cancelable: true, dataTransfer }));
   await expect.poll(() => toggle().matches(":enabled")).toBe(true);
-  document.querySelector<HTMLDialogElement>("dialog[open]")?.close();
+  dialog()?.close();
 
   const [before, amount] = [rest(), amountIn(`${row} .amount`)];
   toggle().click();
