@@ -103,6 +103,7 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
     return !own.signal.aborted && !shown.includes(false);
   }
 
+  signal.addEventListener("abort", () => clearTimeout(noticeTimer));
   parts = createParts(view);
   chat.news.on("roomGone", (roomId) => roomId === stay?.roomId && leaveRoom(), signal);
   chat.news.on("said", (roomId, ...told) => roomId === stay?.roomId && notice(...told), signal);

@@ -1,0 +1,164 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { ChatDraftReply, ChatMessage } from "../../../contracts/chat";
+import { find, messagesOf, openTeamRoom, TEAM, TEAM_API } from "../chat.fixture";
+import { EMPTY_DRAFT } from "./draft";
+import { newEntry, type QueuedMessage } from "./entries";
+import { isUnsettled, mergeIntoDraft } from "./recovery";
+
+const SEND = { method: "POST", path: `${TEAM_API}/messages` };
+const EVENTS = { path: /\/api\/team-chat\/events/ };
+
+const field = () => find<HTMLTextAreaElement>("[data-compose-text]");
+const notice = () => find("[data-chat-place=status]").textContent?.trim();
+const waiting = () => [...document.querySelectorAll<HTMLElement>(".tq-waiting")];
+
+async function write(text: string): Promise<void> {
+  await userEvent.fill(field(), text);
+  await userEvent.keyboard("{Enter}");
+}
+
+const shown = (text: string) => vi.waitFor(() => expect(notice()).toBe(text), 8000);
+
+test.each(["cut", "garble", "dropReply", "garbleReply", "refuse"] as const)(
+  "after a first attempt that met %s, three messages arrive once and in order",
+  async (fault) => {
+    const { server } = await openTeamRoom();
+    const before = (await messagesOf(server)).length;
+    // Nothing but the repeat itself may prove that the message has arrived.
+    const held = server.switches.hold(EVENTS);
+    const struck = server.switches[fault]({ ...SEND, times: 1 });
+    await write("Раз");
+    await struck.hit;
+    await write("Два");
+    await write("Три");
+    await vi.waitFor(() => expect(waiting()).toHaveLength(3));
+    expect(field().value).toBe("");
+    await vi.waitFor(() => expect(waiting()[0]?.textContent).not.toContain("Отправляется"));
+
+    find("[data-chat-resend]").click();
+    await vi.waitFor(() => expect(waiting()).toHaveLength(0), 8000);
+    held.off();
+    const texts = (await messagesOf(server)).slice(-3).map(({ body }) => body);
+    expect([texts, (await messagesOf(server)).length]).toEqual([["Раз", "Два", "Три"], Math.min(50, before + 3)]);
+  },
+);
+
+test("a message whose fate is unknown stays in the queue; one that was refused returns to the draft", async () => {
+  const { server } = await openTeamRoom();
+  const held = server.switches.hold(EVENTS);
+  server.switches.dropReply({ ...SEND, times: 1 });
+  await write("Дошло ли?");
+  await vi.waitFor(() => expect(waiting()[0]?.textContent).toContain("Не удалось связаться"));
+  find("[data-chat-take-back]").click();
+  await shown("Результат отправки ещё не подтверждён. Нажми «Повторить» для проверки тем же ключом.");
+  find("[data-chat-resend]").click();
+  await shown("Сообщение отправлено");
+  held.off();
+  expect((await messagesOf(server)).filter(({ body }) => body === "Дошло ли?")).toHaveLength(1);
+
+  server.switches.refuse({ ...SEND, times: 1 }, 400, { ok: false, error: "Не принято" });
+  await write("Второе");
+  await shown("Не принято");
+  await userEvent.fill(field(), "Уже пишу дальше");
+  find("[data-chat-take-back]").click();
+  await vi.waitFor(() => expect(field().value).toBe("Уже пишу дальше\n\nВторое"));
+  expect(waiting()).toHaveLength(0);
+});
+
+async function editLast() {
+  const mounted = await openTeamRoom();
+  const { server, chat } = mounted;
+  await write("Сбор в девять");
+  await shown("Сообщение отправлено");
+  await userEvent.fill(field(), "Черновик");
+  const message = chat.feeds.of(TEAM)?.messages.at(-1);
+  if (!message) throw new Error("The feed is empty");
+  chat.edits.begin({ roomId: TEAM }, message);
+  expect(field().value).toBe("Сбор в девять");
+  const stored = async (): Promise<ChatMessage | undefined> =>
+    (await messagesOf(server)).find(({ id }) => id === message.id);
+  return { ...mounted, message, stored };
+}
+
+test("an edit ends with the server's receipt, and the draft comes back", async () => {
+  const { stored } = await editLast();
+  await write("Сбор в десять");
+  await shown("Сообщение изменено");
+  expect([(await stored())?.body, field().value]).toEqual(["Сбор в десять", "Черновик"]);
+});
+
+test("a text typed on while its edit is saved stays, and can be saved too", async () => {
+  const { server, stored } = await editLast();
+  const held = server.switches.holdReply({ path: /\/edit$/ });
+  await write("Сбор в десять");
+  await held.hit;
+  await userEvent.fill(field(), "Сбор в одиннадцать");
+  held.off();
+  await shown("Изменения сохранены. Новый текст остаётся в поле.");
+  await userEvent.click(field());
+  await userEvent.keyboard("{Enter}");
+  await shown("Сообщение изменено");
+  expect((await stored())?.body).toBe("Сбор в одиннадцать");
+});
+
+test("an edit of a message that is deleted elsewhere gives way to the draft", async () => {
+  const { server, chat, message } = await editLast();
+  await chat.edits.remove(message);
+  await vi.waitFor(() => expect(field().value).toBe("Черновик"), 8000);
+  expect((await messagesOf(server)).find(({ id }) => id === message.id)?.deletedAt).toBeTruthy();
+  expect(chat.drafts.of({ roomId: TEAM }).body).toBe("Черновик");
+});
+
+test("a draft follows its person, and of two versions neither is lost", async () => {
+  const { server, chat } = await openTeamRoom();
+  const api = server.api("manager");
+  const remote = async () => (await api.get<ChatDraftReply>(`${TEAM_API}/draft`)).body.draft;
+  await vi.waitFor(() => expect(server.switches.requests({ path: `${TEAM_API}/draft` }).length).toBeGreaterThan(0));
+  await userEvent.fill(field(), "С ноутбука");
+  await vi.waitFor(async () => expect((await remote()).body).toBe("С ноутбука"), 5000);
+
+  const cut = server.switches.cut({ method: "POST", path: `${TEAM_API}/draft` });
+  await userEvent.fill(field(), "С ноутбука, дальше");
+  await cut.hit;
+  const { reply: _, attachments: _files, mentions: _people, cards: _cards, revision, ...fields } = await remote();
+  const other = { ...fields, body: "С телефона", expectedRevision: revision, clientKey: "another-device-key" };
+  cut.off();
+  expect((await api.post(`${TEAM_API}/draft`, other)).status).toBe(200);
+
+  await userEvent.fill(field(), "С ноутбука, ещё дальше");
+  vi.setSystemTime(Date.now() + 13_000);
+  await vi.waitFor(() => expect(find(".tq-compose-conflict").textContent).toContain("С телефона"), 8000);
+  expect([field().value, (await remote()).body]).toEqual(["С ноутбука, ещё дальше", "С телефона"]);
+  find("[data-act=draft-own]").click();
+  await vi.waitFor(async () => expect((await remote()).body).toBe("С ноутбука, ещё дальше"), 5000);
+  expect(chat.drafts.conflictOf({ roomId: TEAM })).toBeUndefined();
+});
+
+const file = (id: string) => ({ id, name: id, mime: "image/png", size: 1, url: "" });
+const files = (count: number, from = 0) => Array.from({ length: count }, (_, place) => file(`f${from + place}`));
+const entry = (body: string, uploads = files(0)) =>
+  newEntry("e:1", TEAM, { body, clientKey: "a-key-of-sixteen", mentionActorIds: [], cardRefs: [] }, { uploads });
+
+test.each([
+  ["joined by an empty line", { body: "Раз" }, entry("Два"), "Раз\n\nДва"],
+  ["alone in an empty draft", {}, entry("Два"), "Два"],
+  ["refused with too many files", { uploads: files(8) }, entry("", files(3, 8)), /слишком много файлов/],
+  ["taken with ten files", { uploads: files(7) }, entry("Фото", files(3, 7)), "Фото"],
+  ["refused when the text gets too long", { body: "я".repeat(11_999) }, entry("Два"), /превышают лимит/],
+])("a returned message is %s", (_, draft, queued, expected) => {
+  const merged = mergeIntoDraft({ ...EMPTY_DRAFT, ...draft }, queued);
+  const result = typeof merged === "string" ? merged : merged.body;
+  if (expected instanceof RegExp) expect(result).toMatch(expected);
+  else expect([typeof merged, result]).toEqual(["object", expected]);
+});
+
+test.each<[Partial<QueuedMessage>, boolean]>([
+  [{}, false],
+  [{ sendingAt: 5 }, true],
+  [{ attempts: 1, ambiguous: true }, true],
+  [{ attempts: 1 }, true],
+  [{ attempts: 1, ambiguous: false, blocked: true }, false],
+])("%o may have reached the server: %s", (facts, expected) => {
+  expect(isUnsettled({ ...entry("Раз"), ...facts })).toBe(expected);
+});
