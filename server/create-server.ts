@@ -21,6 +21,8 @@ export interface ServerOptions {
   now?: () => number;
   /** Without it only `/api/` and `/auth/` are answered. */
   site?: SiteFiles;
+  /** How pushes leave the server. Without it there are none. */
+  push?: World["push"];
   /** A test's own small domain, beside those that are found. */
   extra?: Domain;
 }
@@ -34,8 +36,16 @@ function refuseLargeBody(): never {
   throw new Refusal(413, "Запрос слишком большой");
 }
 
-export function createServer({ demoPassword, size = "usual", now = Date.now, site, extra }: ServerOptions): CrmServer {
+export function createServer({
+  demoPassword,
+  size = "usual",
+  now = Date.now,
+  site,
+  push,
+  extra,
+}: ServerOptions): CrmServer {
   const world = seedWorld({ size, demoPassword, now });
+  world.push = push;
   const app = new Hono<Scope>();
   const routes = [...(extra?.routes ?? []), ...ROUTES, commandTunnel(app.fetch)];
   const dueWork = [...(extra?.dueWork ?? []), ...DUE_WORK];

@@ -13,6 +13,7 @@ const options = {
   demoPassword: DEMO_PASSWORD || "demo",
   size: WORLD === "large" ? "large" : "usual",
   site: siteFiles(DIST_DIR ?? "dist"),
+  push: (request: Request) => fetch(request),
 } as const;
 
 const server = testMode ? withRemoteSwitches(createTestServer({ ...options, now: Date.now() })) : createServer(options);

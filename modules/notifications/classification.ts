@@ -1,7 +1,7 @@
 // Under which heading and which filter an entry of the bell stands.
 import type { NotificationEntry, NotificationSection, ReadableNotification } from "../../contracts/notifications";
 import { ACTIVE_NOTIF_KINDS } from "../../lib/domain/notification-kinds";
-import { isObservabilityNotification } from "./observability";
+import { isObservabilityNotification } from "../../lib/domain/observability";
 
 export const NOTIF_FILTER_KEYS = [
   "all",

@@ -1,6 +1,6 @@
 // Repeats, and alerts about one delivery, become one entry of the panel.
 import type { NotificationEntry, NotificationItem, ReadableNotification } from "../../contracts/notifications";
-import { humanizeObservabilityNotification } from "./observability";
+import { humanizeObservabilityNotification } from "../../lib/domain/observability";
 
 type Mergeable = ReadableNotification & Partial<NotificationEntry>;
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { NotificationItem } from "../../contracts/notifications";
+import { humanizeObservabilityNotification, observabilityAge } from "../../lib/domain/observability";
 import {
   actionableUnreadCount,
   notifGroupOf,
@@ -7,7 +8,6 @@ import {
   notificationFilterCounts,
 } from "./classification";
 import { entriesOf } from "./merging";
-import { humanizeObservabilityNotification, observabilityAge } from "./observability";
 
 let lastId = 0;
 

@@ -34,10 +34,13 @@ export interface StoredNotice extends Notice {
   settled?: true;
 }
 
+type Listener = (world: World, notice: StoredNotice) => void;
+
+const listeners: Listener[] = [];
+
 const stored = worldRecords(() => ({
   notices: [] as StoredNotice[],
   keys: new Map<string, StoredNotice>(),
-  unsent: [] as StoredNotice[],
 }));
 
 function store(world: World, notice: StoredNotice): boolean {
@@ -50,7 +53,8 @@ function store(world: World, notice: StoredNotice): boolean {
 
 export function notify({ world, account }: Author, notice: Notice): void {
   const added = { ...notice, id: newId(world), authorId: account.id, createdAt: world.now() };
-  if (store(world, added)) stored(world).unsent.push(added);
+  if (!store(world, added)) return;
+  for (const hear of listeners) hear(world, added);
 }
 
 /** For seeds: older than anything that has been stored, and never pushed. Newest first. */
@@ -67,9 +71,9 @@ export function settleNotice(world: World, key: string): void {
   keys.delete(key);
 }
 
-/** What nobody has been sent yet; each is handed out once. */
-export function takeUnsent(world: World): StoredNotice[] {
-  return stored(world).unsent.splice(0);
+/** For whatever carries news further than the bell. Seeds are no news. */
+export function hearNotices(listener: Listener): void {
+  listeners.push(listener);
 }
 
 export function isFor(account: Account, { authorId, audience, city }: StoredNotice): boolean {

@@ -48,9 +48,10 @@ export function chooseExtras(world: World, { accountId }: Account, extras: Notif
   choices(world).extras.set(accountId, extras);
 }
 
-export function wallClockOf(world: World, account: Account) {
+/** A person's hours are those of their first city. */
+export function zoneOf(world: World, account: Account): string {
   const [{ timezone } = DEFAULT_CITY] = visibleCities(world, account);
-  return cityWallClock(timezone, new Date(world.now()));
+  return timezone;
 }
 
 /** A shortfall is told only to those who switched the alert on, from their own threshold. */
@@ -67,7 +68,7 @@ export function isInBell(world: World, account: Account, notice: StoredNotice): 
 
 function isQuiet(world: World, account: Account): boolean {
   const { enabled, from, to } = extrasOf(world, account).quietHours;
-  const { time } = wallClockOf(world, account);
+  const { time } = cityWallClock(zoneOf(world, account), new Date(world.now()));
   if (!enabled) return false;
   return from <= to ? from <= time && time < to : from <= time || time < to;
 }

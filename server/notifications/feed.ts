@@ -19,7 +19,7 @@ function marksOf(world: World, account: Account): Set<string> {
   return marks;
 }
 
-function itemFor(world: World, account: Account, notice: StoredNotice): NotificationItem {
+export function itemFor(world: World, account: Account, notice: StoredNotice): NotificationItem {
   const { id, kind, city, entityId = "", route, createdAt, settled = false, hourlyCash } = notice;
   return {
     id,

@@ -5,6 +5,7 @@ import { readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { isSignedIn, noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
+import { digests } from "./digests";
 import { feedReply, markAllRead, markRead, noticeNamed } from "./feed";
 import { settingsRoutes } from "./settings";
 
@@ -43,3 +44,5 @@ export const routes = [
   }),
   ...settingsRoutes,
 ];
+
+export const dueWork = digests;

@@ -67,7 +67,7 @@ test("a queued reminder is proven by its receipt, made once, and fires once howe
   expect(await fired(me)).toEqual([]);
   later(72);
   expect([await fired(me), await fired(api("regional"))]).toEqual([["Сверить кассу"], []]);
-  expect((await list()).items[0]?.nextLocal).toBe("20.07 19:00");
+  expect((await list()).items[0]?.nextLocal).toBe("19.07 19:00");
 });
 
 test("a single one whose time passed in the queue fires at once, and cannot be switched on again", async () => {

@@ -7,7 +7,7 @@ import type { Call } from "../ground/call";
 import { readChoice, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import type { Operation } from "../ground/offline/operation";
-import { isStaff } from "../ground/rights";
+import { isStaff, noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { firing } from "./firing";
 import { type Reminder, remindersOf, reminderView, stateOf } from "./records";
@@ -118,7 +118,7 @@ const anOwn = { who: isStaff, find: ownReminder, guard };
 export const routes = [
   read("GET /api/reminders", {
     who: isStaff,
-    find: (): Target => ({ city: null }),
+    find: noCity,
     reply({ world, account }): RemindersReply {
       const items = remindersOf(world).filter(({ owner }) => owner === account);
       return {

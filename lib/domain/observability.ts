@@ -1,6 +1,6 @@
 // The system's own alerts, written for machines, as instructions that a manager can follow.
 import type { DeliveryIncidentRef, ReadableNotification } from "../../contracts/notifications";
-import { KNOWN_CITIES } from "../../lib/settings";
+import { KNOWN_CITIES } from "../settings";
 
 type CityTitle = (code: string) => string | undefined;
 
