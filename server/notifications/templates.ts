@@ -1,6 +1,6 @@
 // The words of a notification: the factory's, or the owner's own.
 import type { NotificationTemplate } from "../../contracts/notifications";
-import type { StoredNotice } from "../ground/notifications";
+import { hearNotices, type StoredNotice } from "../ground/notifications";
 import { worldRecords } from "../ground/records";
 import type { World } from "../ground/world";
 import { type FactoryTemplate, KINDS, type Text } from "./kinds";
@@ -73,6 +73,9 @@ export function textOf(world: World, notice: StoredNotice): Text {
   written.set(notice, text);
   return text;
 }
+
+// Written at once, so that a text which is changed meanwhile does not reword old news.
+hearNotices(textOf);
 
 /** Both texts empty bring the factory's back. */
 export function changeTemplate(world: World, { key }: FactoryTemplate, text: Text): void {

@@ -2,12 +2,17 @@ import { parse as parseCookies } from "hono/utils/cookie";
 import { DEFAULT_CITY } from "../../lib/settings";
 import { findAccount } from "../account/credentials";
 import { type CrmServer, createServer, type ServerOptions } from "../create-server";
+import { systemAuthor } from "../ground/due-work";
 import { openSession, revokeSessions, SESSION_COOKIE } from "../ground/sessions";
-import type { Account, Rights } from "../ground/world";
+import { type Account, type Rights, timestamp } from "../ground/world";
 import { createFaults } from "./faults";
 
 // Not imported outright: a broken workday must fail only the tests that deliver a check.
-const workday = await Promise.all([import("../workday/checks"), import("../workday/days")]).catch(() => undefined);
+const workday = await Promise.all([
+  import("../workday/checks"),
+  import("../workday/days"),
+  import("../workday/delivery-inbox"),
+]).catch(() => undefined);
 
 /** Where tests stand unless they say otherwise: a Thursday, 18:42 in the default city, with the day in full swing. */
 export const TEST_NOW = Date.parse("2026-07-16T18:42:00+03:00");
@@ -49,16 +54,48 @@ export function createTestServer({ now = TEST_NOW, demoPassword = "demo", ...opt
     return found;
   }
 
-  /** A photographer's check arrives from a messenger bot, now. */
-  function deliverCheck({ employee, amount, city: code = DEFAULT_CITY.code, source = "telegram" }: DeliveredCheck) {
-    if (!workday) throw new Error("test server: the workday did not load");
-    const [{ recordCheck }, { runningDay }] = workday;
+  function senderNamed(employee: string, code = DEFAULT_CITY.code as string) {
     const city = world.cities.find((known) => known.code === code);
     const card = city?.employees.find(({ id, fullName }) => employee === id || employee === fullName);
     if (!city || !card) throw new Error(`test server: no employee "${employee}" in ${code}`);
-    const sender = { employeeId: card.id, fullName: card.fullName };
-    const id = world.accounts.find(({ employeeId }) => employeeId === card.id)?.id ?? 0;
+    return { city, sender: { employeeId: card.id, fullName: card.fullName } };
+  }
+
+  /** A photographer's check arrives from a messenger bot, now. */
+  function deliverCheck({ employee, amount, city: code, source = "telegram" }: DeliveredCheck) {
+    if (!workday) throw new Error("test server: the workday did not load");
+    const [{ recordCheck }, { runningDay }] = workday;
+    const { city, sender } = senderNamed(employee, code);
+    const id = world.accounts.find(({ employeeId }) => employeeId === sender.employeeId)?.id ?? 0;
     return recordCheck({ world, account: { id, ...sender }, source }, runningDay(world, city), sender, amount, source);
+  }
+
+  /** The bot's message has come, but no check was made of it: the city's managers get an alert. */
+  function failDelivery({ employee, amount, city: code, source = "telegram" }: DeliveredCheck) {
+    if (!workday) throw new Error("test server: the workday did not load");
+    const [, { businessDate }, { addFailedDelivery }] = workday;
+    const { city, sender } = senderNamed(employee, code);
+    const at = timestamp(world.now());
+    return addFailedDelivery(systemAuthor(world), city, {
+      city: city.code,
+      employee: sender.fullName,
+      employeeId: sender.employeeId,
+      amount,
+      status: "paused",
+      source,
+      eventAt: at,
+      businessDate: businessDate(city),
+      chatId: "",
+      messageId: "",
+      attempts: 3,
+      lastAttemptAt: at,
+      nextAttemptAt: "",
+      checkId: "",
+      recordedDate: "",
+      lastError: "CRM не ответила вовремя",
+      note: "",
+      revision: 1,
+    });
   }
 
   /** The running day's target as if it had been typed on the workday, where it can then be changed. */
@@ -70,6 +107,7 @@ export function createTestServer({ now = TEST_NOW, demoPassword = "demo", ...opt
 
   const switches = {
     deliverCheck,
+    failDelivery,
     usePlainPlan,
     ...faults.switches,
     setClock,

@@ -1,0 +1,52 @@
+import { expect, test } from "vitest";
+import type { NotificationsReply, RegistrationDecisionReply, RegistrationsReply } from "../../contracts/notifications";
+import { startInProcess } from "../in-process";
+
+function start() {
+  const server = startInProcess();
+  const { api, world } = server;
+  const team = () => world.cities[0]?.employees ?? [];
+  const decide = (login: string, id: string, decision = "approve") =>
+    api(login).post<RegistrationDecisionReply & { error: string }>(`/api/registrations/${id}/${decision}`);
+  const entities = async (login: string) =>
+    (await api(login).get<NotificationsReply>("/api/notifications")).body.items.map(({ entityId }) => entityId);
+  return { ...server, team, decide, entities };
+}
+
+test("an approval makes one employee, and its buttons go for everybody", async () => {
+  const { api, team, decide, entities } = start();
+  const before = team().length;
+  expect(await entities("admin")).toContain("reg:701");
+  const { body } = await decide("manager", "701");
+  expect(body).toMatchObject({ ok: true, reused: false, registration: { status: "approved", canDecide: false } });
+  expect(team().at(-1)).toMatchObject({
+    id: body.registration.employeeId,
+    fullName: "Тимофей Ларин",
+    status: "active",
+  });
+  expect(await decide("admin", "701", "reject")).toMatchObject({ status: 409, body: { error: "Заявка уже одобрена" } });
+  expect(team()).toHaveLength(before + 1);
+  for (const login of ["admin", "manager"]) expect(await entities(login)).not.toContain("reg:701");
+  const list = (await api("admin").get<RegistrationsReply>("/api/registrations")).body;
+  expect(list.counts).toEqual({ pending: 1, approved: 1, rejected: 0 });
+});
+
+test("a known phone, however it is written, leads to the card that has it", async () => {
+  const { team, decide } = start();
+  const before = team().length;
+  const { body } = await decide("manager", "702");
+  const card = team().find(({ id }) => id === body.registration.employeeId);
+  expect([body.reused, card?.fullName, team().length]).toEqual([true, body.registration.fullName, before]);
+});
+
+test("another city's managers neither see nor decide a request, and an observer only sees it", async () => {
+  const { api, team, decide } = start();
+  const before = team().length;
+  expect((await api("manager2").get<RegistrationsReply>("/api/registrations")).body.items).toEqual([]);
+  expect((await api("observer").get<RegistrationsReply>("/api/registrations")).body.items).toMatchObject([
+    { canDecide: false },
+    { canDecide: false },
+  ]);
+  expect([(await decide("manager2", "701")).status, (await decide("observer", "701")).status]).toEqual([403, 403]);
+  expect(team()).toHaveLength(before);
+});
