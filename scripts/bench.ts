@@ -1,5 +1,6 @@
 // Measures the built app on a slow device and prints one Markdown table.
 // `RUNS` sets the number of runs (default 5); `HOUR=0` leaves out the hour of ticks, which takes the longest.
+// `FILES=1` lists instead what travels before the day and the cabinet can be used. Load elsewhere hardly changes that.
 import { execFileSync } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
 import { availableParallelism, loadavg, tmpdir } from "node:os";
@@ -93,10 +94,32 @@ async function measure(dist: string, withHour: boolean) {
   return { ...(await measureWorkday(dist, withHour)), cabinet: await measureCabinet(dist) };
 }
 
+/** Each visit's requests in their order: when it left, when its last byte before the first edit came, and its size. */
+async function listFiles(dist: string): Promise<void> {
+  for (const login of ["manager", "photographer"] as const) {
+    const device = await openDevice(dist, login);
+    const open = () => (login === "manager" ? visit(device, 90_001) : cabinetVisit(device));
+    for (const title of ["first", "repeat"]) {
+      const { tab, files, kilobytes, editableMs } = await open();
+      console.log(`\n${login}, ${title} visit: ${Math.round(kilobytes)} kB, ${Math.round(editableMs)} ms`);
+      for (const { path, askedMs, lastMs, bytes } of files) {
+        const figures = [askedMs, lastMs, bytes].map((figure) => String(Math.round(figure)).padStart(7));
+        console.log(`${figures.join("")}  ${path}`);
+      }
+      await leave(tab);
+    }
+    await device.close();
+  }
+}
+
 const folder = mkdtempSync(join(tmpdir(), "tarkel-bench-"));
 const loadAtStart = loadavg()[0]?.toFixed(1);
 try {
   const dist = build(join(folder, "site"));
+  if (process.env.FILES === "1") {
+    await listFiles(dist);
+    process.exit();
+  }
   const results: Run[] = [];
   for (let run = 1; run <= RUNS; run++) {
     const withHour = run === RUNS && process.env.HOUR !== "0";

@@ -62,7 +62,8 @@ files.set("/manifest.webmanifest", readFileSync("page/manifest.webmanifest"));
 const pageSheets = [sheetUrl(PAGE_PACK)].filter((url) => files.has(url));
 const scriptTags = [
   ...pageSheets.map((url) => `<link rel="stylesheet" href="${versioned(url)}">`),
-  `<script defer src="${versioned(moduleUrl(PAGE_PACK))}"></script>`,
+  // Otherwise the browser lets a deferred script wait until the sheet has come.
+  `<script defer fetchpriority="high" src="${versioned(moduleUrl(PAGE_PACK))}"></script>`,
 ].join("\n");
 const filesOf = ({ scripts, sheets }: (typeof built)[number]) => [...scripts.map(moduleUrl), ...sheets.map(sheetUrl)];
 const namesOf = (some: typeof built) => [...new Set(some.flatMap(filesOf))].map((url) => basename(url));

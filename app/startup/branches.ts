@@ -1,9 +1,11 @@
 // The second half of the start-up: the profile is known, and each role continues on its own branch.
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { Role } from "../../contracts/screen";
+import { waitAtMost } from "../../lib/async";
 import { nextPaint } from "../../lib/dom/first-frame";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
+import { isDayOnItsWay } from "../../lib/net/early-reads";
 import { versioned } from "../../lib/net/module-files";
 import { door } from "../door";
 import { confirmSavedStart } from "../live";
@@ -11,6 +13,9 @@ import { finishBoot } from "./finish";
 import { bindSavedReads } from "./saved-reads";
 
 type Checkpoint = () => void;
+
+/** For an answer that is already on its way. */
+const DAY_PATIENCE_MS = 500;
 
 const INITIALIZERS: readonly { label: string; run(): unknown; recruiterToo?: true }[] = [
   { label: "command-palette", run: () => globals.setupCommandPalette() },
@@ -123,10 +128,14 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   // Only now is the city known whose rates the salary preview needs: the resume may have chosen another.
   attempt("salary rates", () => globals.hydrateSalaryRates());
   globals.render();
+  const isDayNear = isDayOnItsWay();
   await openFirstRoute("summary", "Initial route modules unavailable", checkpoint);
   if (shareStripParam()) void globals.offerSharedFiles();
   globals.handleWidgetDeepLink?.();
   globals.startBuildWatcher?.();
+  // An empty frame before the day's would only hold the day up.
+  if (isDayNear) await waitAtMost(globalThis.TarkelAppRouter?.firstLoads(), DAY_PATIENCE_MS);
+  checkpoint();
   finishBoot();
 
   // These two do not wait: an edit in the very first frame may need the outbox.

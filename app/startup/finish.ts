@@ -1,4 +1,4 @@
-import { nextPaint } from "../../lib/dom/first-frame";
+import { nextPaint, showPage } from "../../lib/dom/first-frame";
 import { globals } from "../../lib/globals";
 
 /** Stops the app behind the guard's failure screen. */
@@ -17,6 +17,5 @@ export function finishBoot(): void {
   globalThis.TarkelIcons?.hydrateShown();
   void nextPaint().then(() => globalThis.TarkelIcons?.hydrate());
   TarkelBootGuard?.finish();
-  document.body.classList.remove("booting");
-  document.getElementById("bootSplash")?.remove();
+  showPage();
 }

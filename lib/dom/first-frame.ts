@@ -7,7 +7,20 @@ export function isBooting(): boolean {
   return document.body.classList.contains("booting");
 }
 
-/** Ends after the next paint. A hidden page paints nothing, and must still go on. */
-export function nextPaint(): Promise<unknown> {
-  return waitAtMost(new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))), HIDDEN_PAGE_WAIT_MS);
+let announceShown: () => void;
+const shown = new Promise<void>((resolve) => {
+  announceShown = resolve;
+});
+
+/** Takes the splash's place: the next paint is the first that anybody sees. */
+export function showPage(): void {
+  document.body.classList.remove("booting");
+  document.getElementById("bootSplash")?.remove();
+  announceShown();
+}
+
+/** Ends after the next paint of the page itself. A hidden page paints nothing, and must still go on. */
+export async function nextPaint(): Promise<void> {
+  if (isBooting()) await shown;
+  await waitAtMost(new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))), HIDDEN_PAGE_WAIT_MS);
 }

@@ -7,8 +7,15 @@ export const PROFILE_PATH = "/api/me";
 export const PREFS_PATH = "/api/user-prefs";
 export const CITIES_PATH = "/api/cities";
 
+const WORKDAY_READ = "/api/work-day?";
+
 export function workdayPath(city: string, date: string): string {
-  return `/api/work-day?city=${encodeURIComponent(city)}&date=${date}`;
+  return `${WORKDAY_READ}city=${encodeURIComponent(city)}&date=${date}`;
+}
+
+/** The first day was asked for so early that its answer is here, or nearly so, when the scripts have run. */
+export function isDayOnItsWay(): boolean {
+  return [...(globalThis.TarkelEarlyReads?.keys() ?? [])].some((path) => path.startsWith(WORKDAY_READ));
 }
 
 /** Set by a page that sent its preferences as it left: a read that leaves at once could overtake them. */

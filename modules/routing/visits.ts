@@ -80,5 +80,13 @@ export function createVisits() {
     return (await asked.screen.reveal(target)) !== false;
   }
 
-  return { begin, end, mayLeave, cityChanged, reveal, openScreen: () => stay?.screen };
+  return {
+    begin,
+    end,
+    mayLeave,
+    cityChanged,
+    reveal,
+    openScreen: () => stay?.screen,
+    firstLoads: async () => void (await stay?.firstLoads),
+  };
 }

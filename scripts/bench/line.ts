@@ -41,13 +41,14 @@ export async function openLine(serverUrl: string) {
   const { hostname, port } = new URL(serverUrl);
   const [up, down] = [createDirection(), createDirection()];
   const requests: { at: number; path: string }[] = [];
-  const packets: { at: number; bytes: number }[] = [];
+  const packets: { at: number; bytes: number; path: string }[] = [];
   let isSlow = true;
 
   function carry(browser: Socket): void {
     let server: Socket | undefined;
+    let asked = "";
     const toBrowser: Receiver = (packet) => {
-      packets.push({ at: Date.now(), bytes: packet.length });
+      packets.push({ at: Date.now(), bytes: packet.length, path: asked });
       browser.write(packet);
     };
     const toServer: Receiver = (packet) => {
@@ -61,6 +62,7 @@ export async function openLine(serverUrl: string) {
     browser.on("data", (bytes) => {
       const path = /^[A-Z]+ (\/\S*) HTTP/.exec(bytes.toString("latin1"))?.[1];
       if (path) requests.push({ at: Date.now(), path });
+      asked = path ?? asked;
       if (isSlow) up(toServer, bytes);
       else toServer(bytes);
     });
@@ -76,9 +78,15 @@ export async function openLine(serverUrl: string) {
     /** What the browser asked for in that time, and how many bytes it got, headers included. */
     traffic(from: number, to: number) {
       const inTime = ({ at }: { at: number }) => at >= from && at <= to;
+      const [asked, arrived] = [requests.filter(inTime), packets.filter(inTime)];
+      const sumOf = (some: typeof packets) => some.reduce((sum, { bytes }) => sum + bytes, 0);
       return {
-        paths: requests.filter(inTime).map(({ path }) => path),
-        bytes: packets.filter(inTime).reduce((sum, { bytes }) => sum + bytes, 0),
+        paths: asked.map(({ path }) => path),
+        bytes: sumOf(arrived),
+        files: asked.map(({ at, path }) => {
+          const own = arrived.filter((packet) => packet.path === path);
+          return { path, askedMs: at - from, lastMs: (own.at(-1)?.at ?? Number.NaN) - from, bytes: sumOf(own) };
+        }),
       };
     },
     makeFast(): void {

@@ -65,9 +65,9 @@ async function open(device: Device, fragment: string) {
   await sleep(REST_MS);
   await tab.send("Page.navigate", { url: `${device.line.url}/${fragment}` });
   const { startedAt, editableMs, confirmedMs } = await tab.ask("opened");
-  const { paths, bytes } = device.line.traffic(startedAt, startedAt + editableMs);
+  const { paths, bytes, files } = device.line.traffic(startedAt, startedAt + editableMs);
   await sleep(REST_MS);
-  return { tab, editableMs, confirmedMs, requests: paths.length, kilobytes: bytes / 1000 };
+  return { tab, editableMs, confirmedMs, requests: paths.length, kilobytes: bytes / 1000, files };
 }
 
 /** Opens the workday in a new tab, and makes sure that it works by typing there and finding the sum saved. */

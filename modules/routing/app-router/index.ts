@@ -124,6 +124,8 @@ export const appRouter = publish("TarkelAppRouter", {
   waitForLatestRoute,
   /** The record of the screen on display; nothing on a route that has only its frame. */
   openScreen: visits.openScreen,
+  /** Ends when the open screen's first loads have ended, well or badly. */
+  firstLoads: visits.firstLoads,
   mayLeave: visits.mayLeave,
   cityChanged: visits.cityChanged,
   reveal: visits.reveal,
