@@ -121,6 +121,8 @@ export interface BuiltEntry extends EntryLists {
   hasCoreTexts?: boolean;
   /** Its own script is the last; the others hold what it shares with other entries. */
   scripts: readonly string[];
+  /** The scripts of what it needs only after its first frame. */
+  late?: readonly string[];
   /** Those of the scripts that have a sheet. */
   sheets: readonly string[];
 }

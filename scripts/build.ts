@@ -42,7 +42,7 @@ const define = {
 };
 
 const pageScripts = Object.values(manifest.PAGE_SCRIPTS);
-const [{ built, pageFiles }] = await Promise.all([
+const [{ built, pageFiles, latePageScripts }] = await Promise.all([
   addScripts(site, { pageScripts, entries, sources: clientSources, define }),
   addSheet("/styles.css", manifest.PAGE_STYLES),
 ]);
@@ -66,6 +66,7 @@ const scriptTags = [
   `<script defer fetchpriority="high" src="${versioned(moduleUrl(PAGE_PACK))}"></script>`,
 ].join("\n");
 const filesOf = ({ scripts, sheets }: (typeof built)[number]) => [...scripts.map(moduleUrl), ...sheets.map(sheetUrl)];
+const allFilesOf = (entry: (typeof built)[number]) => [...filesOf(entry), ...(entry.late ?? []).map(moduleUrl)];
 const namesOf = (some: typeof built) => [...new Set(some.flatMap(filesOf))].map((url) => basename(url));
 const firstScreens = [
   ...built.flatMap((entry) => (entry.routes ? [[entry.routes, namesOf([entry])]] : [])),
@@ -83,9 +84,12 @@ const digest = createHash("sha256");
 for (const url of ["/index.html", ...kept]) digest.update(files.get(url) ?? "");
 const build = digest.digest("hex").slice(0, 16);
 files.set("/index.html", String(files.get("/index.html")).replace(/(?<=name="tarkel-build" content=")/, build));
-const alwaysKept = built.filter(({ id }) => manifest.ALWAYS_KEPT.includes(id)).flatMap(filesOf);
-const companions = Object.fromEntries(built.map((entry) => [moduleUrl(entry.id), filesOf(entry)]));
-const forCabinet = [...new Set(built.filter(({ routes }) => !routes).flatMap(filesOf))];
+const alwaysKept = [
+  ...latePageScripts.map(moduleUrl),
+  ...built.filter(({ id }) => manifest.ALWAYS_KEPT.includes(id)).flatMap(allFilesOf),
+];
+const companions = Object.fromEntries(built.map((entry) => [moduleUrl(entry.id), allFilesOf(entry)]));
+const forCabinet = [...new Set(built.filter(({ routes }) => !routes).flatMap(allFilesOf))];
 await site.bundle("/sw.js", {
   entryPoints: ["server/site/service-worker.ts"],
   define: { __APP_SHELL__: JSON.stringify({ build, files: kept, onDemand, alwaysKept, companions, forCabinet }) },

@@ -1,5 +1,7 @@
 import { forward } from "../../lib/bridge";
+import { nextPaint } from "../../lib/dom/first-frame";
 import { expose, globals } from "../../lib/globals";
+import { fetchScript } from "../../lib/net/fetch-script";
 import { routeNamedBy } from "../../modules/routing/route-choice";
 import { fetchScoped, readJsonSafe } from "../network/requests";
 import { elements, state } from "../state";
@@ -10,6 +12,7 @@ import { createHost } from "./host";
 
 /** What the build found. A module test has no build. */
 declare const __ENTRIES__: string | undefined;
+declare const __LATE_PAGE_SCRIPTS__: string | undefined;
 
 async function navigate(fragment: string): Promise<boolean> {
   const address = fragment.replace(/^#?/, "#");
@@ -42,8 +45,21 @@ export const door = createDoor({
   fetchEntry,
   host,
   elements,
-  onMounted: () => globals.safelyRunTarkelMotion((motion) => motion.onMarkupMounted()),
+  onMounted(entry) {
+    globals.safelyRunTarkelMotion((motion) => motion.onMarkupMounted());
+    void nextPaint().then(() => fetchAhead(entry.late));
+  },
 });
+
+/** What does not come now comes with the first call that needs it. */
+function fetchAhead(scripts: readonly string[] = []): void {
+  for (const file of scripts) fetchScript(file).catch(() => undefined);
+}
+
+/** The page's own code that the first frame did without. */
+export function fetchLatePage(): void {
+  fetchAhead(typeof __LATE_PAGE_SCRIPTS__ === "string" ? JSON.parse(__LATE_PAGE_SCRIPTS__) : []);
+}
 
 export function openDoor(): void {
   expose({ ...door.names, screenOf: door.screenOf });

@@ -7,7 +7,7 @@ import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
 import { isDayOnItsWay } from "../../lib/net/early-reads";
 import { versioned } from "../../lib/net/module-files";
-import { door } from "../door";
+import { door, fetchLatePage } from "../door";
 import { confirmSavedStart } from "../live";
 import { finishBoot } from "./finish";
 import { bindSavedReads } from "./saved-reads";
@@ -52,6 +52,7 @@ function registerServiceWorker(): void {
 /** What the first frame can do without. */
 function afterFirstFrame(role: Role, ...steps: (() => unknown)[]): void {
   void nextPaint().then(() => {
+    fetchLatePage();
     door.startServices(role);
     for (const step of steps) attempt("a step after the first frame failed", step);
   });

@@ -2,6 +2,8 @@
 import { posix } from "node:path";
 
 export const PAGE_PACK = "page";
+/** What the page runs only after its first frame. */
+export const LATE_PAGE_PACK = "page-late";
 
 /** The page's files, and by entry id the files that the entry imports, directly or not. */
 export function assignPacks(
@@ -24,6 +26,8 @@ export function assignPacks(
 function packFor(file: string, users: readonly string[]): string {
   const [first = "", ...others] = users;
   if (!others.length) return first;
+  // It comes to everybody a moment later anyway.
+  if (first === LATE_PAGE_PACK && !file.startsWith("lib/")) return first;
   if (file.startsWith("modules/")) return [first, ...others.map((id) => id.split(".").at(-1))].join("~");
   return file.startsWith("lib/screen/") ? posix.dirname(file).split("/").slice(0, 3).join("-") : "lib";
 }

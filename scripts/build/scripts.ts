@@ -1,5 +1,7 @@
 // The page's script and the entries' scripts. Each puts the files that others import into `TarkelModules`, as
 // functions that evaluate the file at the first call; so the scripts of an entry may arrive in any order.
+// What a file only imports by `later(() => import("./part"), "name")` is shipped apart, for after the first frame.
+import { readFileSync } from "node:fs";
 import { relative } from "node:path";
 import { build, type Plugin } from "esbuild";
 import type { BuiltEntry } from "../../contracts/screen";
@@ -7,7 +9,7 @@ import { moduleUrl, sheetUrl } from "../../lib/net/module-files";
 import { errorMessage } from "../../lib/parse";
 import type { FoundEntry } from "./entries";
 import { usedIconShapes } from "./icons";
-import { assignPacks, PAGE_PACK } from "./packs";
+import { assignPacks, LATE_PAGE_PACK, PAGE_PACK } from "./packs";
 import type { Site } from "./site";
 import type { Source } from "./sources";
 
@@ -27,15 +29,33 @@ const COMPILED_AHEAD: readonly string[] = ["workday"];
 /** For each file, the files that its import specifiers lead to. */
 type Imports = Map<string, Map<string, string>>;
 
+const LATE_IMPORT = /=> import\("([^"]+)"\)/g;
+
+const lateId = (id: string) => (id === PAGE_PACK ? LATE_PAGE_PACK : `${id}-late`);
+
+interface Reach {
+  /** What a root needs before it runs. */
+  atOnce: Set<string>;
+  late: Set<string>;
+}
+
 /** The files that a root brings with it; nothing when one of them does not compile. */
-async function trace(site: Site, root: string, imports: Imports): Promise<Set<string> | undefined> {
+async function trace(site: Site, root: string, imports: Imports): Promise<Reach | undefined> {
   try {
     const options = { bundle: true, write: false, metafile: true, logLevel: "silent" } as const;
     const { metafile } = await build({ ...options, entryPoints: [root], loader: { ".css": "empty" } });
     for (const [file, input] of Object.entries(metafile.inputs)) {
       imports.set(file, new Map(input.imports.map(({ original = "", path }) => [original, path])));
     }
-    return new Set(Object.keys(metafile.inputs));
+    const needed = new Set([root]);
+    for (const file of needed) {
+      const atOnce = metafile.inputs[file]?.imports.filter(({ kind }) => kind !== "dynamic-import");
+      for (const { path } of atOnce ?? []) needed.add(path);
+    }
+    // In the order of evaluation, which is also the order of the sheets. These all come at once.
+    const all = Object.keys(metafile.inputs);
+    const atOnce = all.filter((file) => needed.has(file) || file.endsWith(".css"));
+    return { atOnce: new Set(atOnce), late: new Set(all.filter((file) => !atOnce.includes(file))) };
   } catch (error) {
     site.report(`${root}: ${errorMessage(error)}`);
     return undefined;
@@ -43,9 +63,28 @@ async function trace(site: Site, root: string, imports: Imports): Promise<Set<st
 }
 
 function takeFromOtherPacks(pack: string, packs: ReadonlyMap<string, string>, imports: Imports): Plugin {
+  /** The scripts and the sheets that a late file needs. */
+  function filesFor(target: string): [scripts: string[], sheets: string[]] {
+    const needed = new Set([target]);
+    for (const file of needed) for (const next of imports.get(file)?.values() ?? []) needed.add(next);
+    const packsOf = (files: string[]) =>
+      [...new Set(files.flatMap((file) => packs.get(file) ?? []))].filter((each) => each !== PAGE_PACK);
+    return [packsOf([...needed]), packsOf([...needed].filter((file) => file.endsWith(".css")))];
+  }
+
   return {
     name: "other-packs",
     setup(bundler) {
+      bundler.onLoad({ filter: /\.ts$/, namespace: "file" }, ({ path }) => {
+        const text = readFileSync(path, "utf8");
+        if (!text.includes("=> import(")) return undefined;
+        const targets = imports.get(relative(".", path).replaceAll("\\", "/"));
+        const contents = text.replace(LATE_IMPORT, (_import, specifier: string) => {
+          const target = targets?.get(specifier) ?? "";
+          return `=> TarkelLatePart(${JSON.stringify([target, ...filesFor(target)]).slice(1, -1)})`;
+        });
+        return { contents, loader: "ts" };
+      });
       bundler.onResolve({ filter: /./ }, ({ importer, path: specifier }) => {
         const path = imports.get(relative(".", importer).replaceAll("\\", "/"))?.get(specifier);
         return path && packs.get(path) !== pack ? { path: `${path}#`, namespace: "other-pack" } : undefined;
@@ -64,10 +103,18 @@ export async function addScripts(site: Site, { pageScripts, entries, sources, de
   const reach = new Map(
     await Promise.all(roots.map(async (root) => [root, await trace(site, root, imports)] as const)),
   );
-  const filesOf = (root: string) => [...(reach.get(root) ?? [])];
+  const filesOf = (root: string) => [...(reach.get(root)?.atOnce ?? [])];
+  const lateFilesOf = (root: string) => [...(reach.get(root)?.late ?? [])];
   const sound = entries.filter(({ path }) => reach.get(path));
   const pageFiles = new Set(pageScripts.flatMap(filesOf));
-  const packs = assignPacks(pageFiles, new Map(sound.map(({ id, path }) => [id, new Set(filesOf(path))])));
+  const users = new Map([
+    [lateId(PAGE_PACK), new Set(pageScripts.flatMap(lateFilesOf))],
+    ...sound.flatMap(({ id, path }): [string, Set<string>][] => [
+      [id, new Set(filesOf(path))],
+      [lateId(id), new Set(lateFilesOf(path))],
+    ]),
+  ]);
+  const packs = assignPacks(pageFiles, users);
 
   for (const { id, path } of sound) {
     if (packs.get(path) !== id)
@@ -94,10 +141,12 @@ export async function addScripts(site: Site, { pageScripts, entries, sources, de
     });
   }
 
-  const pageIcons = usedIconShapes(sources.filter(({ path }) => pageFiles.has(path) || path.startsWith("page/")));
+  const allPageFiles = new Set([...pageFiles, ...pageScripts.flatMap(lateFilesOf)]);
+  const pageIcons = usedIconShapes(sources.filter(({ path }) => allPageFiles.has(path) || path.startsWith("page/")));
 
   function bundleEntry({ id, path, markup, sheet }: FoundEntry): Promise<void> {
-    const own = sources.filter((source) => reach.get(path)?.has(source.path));
+    const files = [...filesOf(path), ...lateFilesOf(path)];
+    const own = sources.filter((source) => files.includes(source.path));
     const shapes = Object.entries(usedIconShapes([...own, { path, text: markup }]));
     const icons = Object.fromEntries(shapes.filter(([key]) => !(key in pageIcons)));
     const evaluate = `() => [require("./${path}").default${sheet ? `, require("./${sheet}")` : ""}][0]`;
@@ -116,13 +165,19 @@ export async function addScripts(site: Site, { pageScripts, entries, sources, de
   ]);
 
   const built = sound.map(({ id, area, path, lists }): BuiltEntry => {
-    const others = new Set(filesOf(path).flatMap((file) => packs.get(file) ?? []));
-    const needed = [...[...others].filter((pack) => pack !== PAGE_PACK && pack !== id), id];
+    const packsOf = (files: readonly string[]) =>
+      [...new Set(files.flatMap((file) => packs.get(file) ?? []))].filter((pack) => pack !== PAGE_PACK && pack !== id);
+    const needed = [...packsOf(filesOf(path)), id];
+    const late = packsOf(lateFilesOf(path)).filter((pack) => !needed.includes(pack));
     const sheets = needed.filter((pack) => site.files.has(sheetUrl(pack)));
-    const hasCoreTexts = [...pageFiles].some((file) => file.startsWith(`modules/${area}/`));
-    return { id, area, ...lists, ...(hasCoreTexts && { hasCoreTexts }), scripts: needed, sheets };
+    const hasCoreTexts = [...allPageFiles].some((file) => file.startsWith(`modules/${area}/`));
+    const described = { id, area, ...lists, ...(hasCoreTexts && { hasCoreTexts }), scripts: needed, sheets };
+    return { ...described, ...(late.length && { late }) };
   });
 
+  const latePageScripts = [
+    ...new Set([...allPageFiles].flatMap((file) => packs.get(file) ?? []).filter((pack) => pack !== PAGE_PACK)),
+  ];
   // As with separate tags, a module that throws while it loads does not take the later ones with it.
   const run = pageScripts
     .filter((root) => reach.get(root))
@@ -130,10 +185,11 @@ export async function addScripts(site: Site, { pageScripts, entries, sources, de
   await bundlePack(PAGE_PACK, run.join("\n"), {
     define: {
       ...define,
+      __LATE_PAGE_SCRIPTS__: JSON.stringify(JSON.stringify(latePageScripts)),
       __ENTRIES__: JSON.stringify(JSON.stringify(built)),
       __ICON_SHAPES__: JSON.stringify(JSON.stringify(pageIcons)),
     },
     banner: COMPILE_AHEAD,
   });
-  return { built, pageFiles };
+  return { built, pageFiles: allPageFiles, latePageScripts };
 }
