@@ -15,7 +15,7 @@ import { createLiveRefresh } from "./live";
 import { startRouting } from "./routing";
 
 // Interface kit
-import { startFloatingButtons, startKitRuntimes } from "./kit";
+import { startKitRuntimes } from "./kit";
 
 // What several screens share of the business day
 import "./business-date";
@@ -46,7 +46,6 @@ function startController(): void {
   forgetOnSignOut(state);
   createLiveRefresh();
   startRouting();
-  startFloatingButtons();
   core("city-shell", "appearance", "shell-clock");
   core("layout-editor", "dom-startup");
   screens("employee-access-profile");

@@ -27,31 +27,37 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "offline-operations": "modules/offline/operations/index.ts",
   "offline-workset": "modules/offline/workset/index.ts",
   "ru-date-input": "modules/kit/ru-date-input/index.ts",
-  "image-utils": "modules/kit/image-utils/index.ts",
-  "command-palette": "modules/shell/command-palette/index.ts",
   "safety-dialogs": "modules/kit/safety-dialogs/index.ts",
   "layout-editor": "modules/shell/layout-editor/index.ts",
   "screen-access": "modules/shell/screen-access/index.ts",
   "dom-elements": "modules/shell/dom-elements.ts",
   "city-shell": "modules/shell/city-shell/index.ts",
   directory: "modules/directory/index.ts",
-  "shared-media-viewer": "modules/kit/shared-media-viewer/index.ts",
   "appearance-preferences": "modules/shell/appearance-preferences/index.ts",
   "shell-clock": "modules/shell/shell-clock.ts",
   "ui-hints": "modules/kit/ui-hints.ts",
-  "onboarding-tour": "modules/shell/onboarding-tour/index.ts",
   "bridge-runtime": "app/blocks/bridge-runtime.ts",
   "nonfinancial-screens-runtime": "app/blocks/nonfinancial-screens-runtime.ts",
   "core-bridges-runtime": "app/blocks/core-bridges-runtime.ts",
-  "list-search": "modules/kit/list-search.ts",
   "user-prefs-sync": "modules/shell/user-prefs-sync.ts",
-  "clipboard-uploads": "modules/kit/clipboard-uploads.ts",
   "app-router": "modules/routing/app-router/index.ts",
   "live-refresh-owner": "modules/live/live-refresh-owner/index.ts",
   "app-events": "modules/events/app-events/index.ts",
   "sidebar-controls": "modules/shell/sidebar-controls.ts",
   "observer-mode": "modules/shell/observer-mode.ts",
   app: "app/main.ts",
+};
+
+/** The same for what the first frame does without: one more script, which follows that frame unasked. */
+export const LATE_PAGE_SCRIPTS: Readonly<Record<string, string>> = {
+  "image-utils": "modules/kit/image-utils/index.ts",
+  "command-palette": "modules/shell/command-palette/index.ts",
+  "shared-media-viewer": "modules/kit/shared-media-viewer/index.ts",
+  "onboarding-tour": "modules/shell/onboarding-tour/index.ts",
+  "list-search": "modules/kit/list-search.ts",
+  "clipboard-uploads": "modules/kit/clipboard-uploads.ts",
+  motion: "modules/kit/motion/index.ts",
+  "floating-buttons": "modules/kit/floating-buttons/index.ts",
 };
 
 /** The entries that the service worker keeps with the page, opened or not: a refused write must never be out of reach. */

@@ -1,4 +1,5 @@
 import { expose, exposeLive } from "../../lib/globals";
+import { latePage } from "../../lib/net/late-page";
 import { callReadyModuleApi, operationOf } from "./module-calls";
 
 type ModuleName = Extract<keyof typeof globalThis, `Tarkel${string}`>;
@@ -21,6 +22,8 @@ export interface ModuleDeclaration<Name extends ModuleName> {
   file: string;
   /** Left out for a module without `bind`. */
   bridge?: BridgeOf<ModuleOf<Name>>;
+  /** It comes after the first frame, as the build's manifest says. */
+  late?: boolean;
   /** Runs once, right after the binding. */
   afterBind?(module: OperationsOf<ModuleOf<Name>>): void;
 }
@@ -65,7 +68,8 @@ export function linkModule<const Name extends ModuleName>(
   }
 
   // Binding waits for the code that started the block: the controller is still publishing its functions.
-  const ready = Promise.resolve().then<Module | undefined>(() => {
+  const ready = Promise.resolve().then<Module | undefined>(async () => {
+    if (!bound() && declaration.late) await latePage;
     if (!bound()) console.warn(`[module] ${file} failed to load`);
     return api;
   });

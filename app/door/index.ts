@@ -12,7 +12,6 @@ import { createHost } from "./host";
 
 /** What the build found. A module test has no build. */
 declare const __ENTRIES__: string | undefined;
-declare const __LATE_PAGE_SCRIPTS__: string | undefined;
 
 async function navigate(fragment: string): Promise<boolean> {
   const address = fragment.replace(/^#?/, "#");
@@ -54,11 +53,6 @@ export const door = createDoor({
 /** What does not come now comes with the first call that needs it. */
 function fetchAhead(scripts: readonly string[] = []): void {
   for (const file of scripts) fetchScript(file).catch(() => undefined);
-}
-
-/** The page's own code that the first frame did without. */
-export function fetchLatePage(): void {
-  fetchAhead(typeof __LATE_PAGE_SCRIPTS__ === "string" ? JSON.parse(__LATE_PAGE_SCRIPTS__) : []);
 }
 
 export function openDoor(): void {

@@ -1,7 +1,7 @@
 import "./save-error";
 import { callGlobal, forward } from "../../lib/bridge";
 import { expose, globals } from "../../lib/globals";
-import { floatingButtonsRuntime } from "../../modules/kit/floating-buttons";
+import { latePage } from "../../lib/net/late-page";
 import { bindDuelEntry } from "./duel-entry";
 import { startMotion } from "./motion";
 import { configurePasting } from "./pasting";
@@ -21,23 +21,26 @@ let viewer: ReturnType<typeof bindViewer>;
 
 /** What needs the page's elements and that no screen starts for itself. */
 function startInterfaceKit(): void {
-  viewer = bindViewer();
+  void latePage.then(() => {
+    viewer = bindViewer();
+  });
   globals.wireListSearch();
   globals.bindPreferenceControls();
 }
 
 /** What runs from the controller's first moment, before anybody is known to be signed in. */
 export function startKitRuntimes(): void {
-  startMotion();
-  configurePasting();
+  void startMotion();
+  void latePage.then(() => {
+    configurePasting();
+    globalThis.TarkelFloatingButtonsRuntime?.start();
+  });
   bindDuelEntry();
 }
-
-export const startFloatingButtons = floatingButtonsRuntime.start;
 
 expose({
   startInterfaceKit,
   _shipGallery: null,
-  openMediaLightbox: (src, name) => viewer?.openMediaLightbox(src, name),
+  openMediaLightbox: (src, name) => void latePage.then(() => viewer?.openMediaLightbox(src, name)),
   closeMediaLightbox: () => viewer?.closeMediaLightbox(),
 });

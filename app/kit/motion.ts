@@ -1,6 +1,6 @@
 import type { MotionRuntime } from "../../contracts/motion";
 import { expose, globals } from "../../lib/globals";
-import { motionRuntime } from "../../modules/kit/motion";
+import { latePage } from "../../lib/net/late-page";
 import { state } from "../state";
 
 let motion: MotionRuntime | undefined;
@@ -14,10 +14,14 @@ function guarded(run: () => void): void {
   }
 }
 
-export function startMotion(): void {
+export async function startMotion(): Promise<void> {
+  await latePage;
   guarded(() => {
-    motion = motionRuntime.create({ state, ROUTES: globals.ROUTES });
+    motion = globalThis.TarkelMotionRuntime?.create({ state, ROUTES: globals.ROUTES });
     expose({ TARKEL_MOTION_RUNTIME: motion });
+    // What has opened before this was there is no change.
+    if (state.portalMode) motion?.onPortalViewSettled(state.portalTab);
+    else if (state.route) motion?.onRouteSettled(state.route);
   });
 }
 

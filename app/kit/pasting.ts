@@ -1,5 +1,6 @@
 import { callGlobal } from "../../lib/bridge";
 import { expose, globals } from "../../lib/globals";
+import { latePage } from "../../lib/net/late-page";
 import { state } from "../state";
 
 /** Looked up at the moment of the paste, so that a screen which loads later is still reached. */
@@ -47,5 +48,5 @@ export function configurePasting(): void {
 }
 
 expose({
-  bindClipboardScreenshotUploads: () => globalThis.TarkelClipboardUploads?.bind() ?? false,
+  bindClipboardScreenshotUploads: () => void latePage.then(() => globalThis.TarkelClipboardUploads?.bind()),
 });

@@ -6,8 +6,9 @@ import { nextPaint } from "../../lib/dom/first-frame";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
 import { isDayOnItsWay } from "../../lib/net/early-reads";
+import { runLatePage } from "../../lib/net/late-page";
 import { versioned } from "../../lib/net/module-files";
-import { door, fetchLatePage } from "../door";
+import { door } from "../door";
 import { confirmSavedStart } from "../live";
 import { finishBoot } from "./finish";
 import { bindSavedReads } from "./saved-reads";
@@ -52,7 +53,7 @@ function registerServiceWorker(): void {
 /** What the first frame can do without. */
 function afterFirstFrame(role: Role, ...steps: (() => unknown)[]): void {
   void nextPaint().then(() => {
-    fetchLatePage();
+    void runLatePage();
     door.startServices(role);
     for (const step of steps) attempt("a step after the first frame failed", step);
   });

@@ -16,6 +16,8 @@ import type { Source } from "./sources";
 export interface ScriptInputs {
   /** In the order in which they run. */
   pageScripts: readonly string[];
+  /** These run in their order once the first frame is drawn. */
+  lateScripts: readonly string[];
   entries: readonly FoundEntry[];
   sources: readonly Source[];
   define: Record<string, string>;
@@ -30,8 +32,6 @@ const COMPILED_AHEAD: readonly string[] = ["workday"];
 type Imports = Map<string, Map<string, string>>;
 
 const LATE_IMPORT = /=> import\("([^"]+)"\)/g;
-
-const lateId = (id: string) => (id === PAGE_PACK ? LATE_PAGE_PACK : `${id}-late`);
 
 interface Reach {
   /** What a root needs before it runs. */
@@ -97,9 +97,9 @@ function takeFromOtherPacks(pack: string, packs: ReadonlyMap<string, string>, im
 }
 
 /** Builds the scripts and their sheets, and answers with what the page was told of the entries. */
-export async function addScripts(site: Site, { pageScripts, entries, sources, define }: ScriptInputs) {
+export async function addScripts(site: Site, { pageScripts, lateScripts, entries, sources, define }: ScriptInputs) {
   const imports: Imports = new Map();
-  const roots = [...pageScripts, ...entries.map(({ path }) => path)];
+  const roots = [...pageScripts, ...lateScripts, ...entries.map(({ path }) => path)];
   const reach = new Map(
     await Promise.all(roots.map(async (root) => [root, await trace(site, root, imports)] as const)),
   );
@@ -108,10 +108,10 @@ export async function addScripts(site: Site, { pageScripts, entries, sources, de
   const sound = entries.filter(({ path }) => reach.get(path));
   const pageFiles = new Set(pageScripts.flatMap(filesOf));
   const users = new Map([
-    [lateId(PAGE_PACK), new Set(pageScripts.flatMap(lateFilesOf))],
+    [LATE_PAGE_PACK, new Set([...pageScripts.flatMap(lateFilesOf), ...lateScripts.flatMap(filesOf)])],
     ...sound.flatMap(({ id, path }): [string, Set<string>][] => [
       [id, new Set(filesOf(path))],
-      [lateId(id), new Set(lateFilesOf(path))],
+      [`${id}-late`, new Set(lateFilesOf(path))],
     ]),
   ]);
   const packs = assignPacks(pageFiles, users);
@@ -141,7 +141,14 @@ export async function addScripts(site: Site, { pageScripts, entries, sources, de
     });
   }
 
-  const allPageFiles = new Set([...pageFiles, ...pageScripts.flatMap(lateFilesOf)]);
+  const allPageFiles = new Set([...pageFiles, ...(users.get(LATE_PAGE_PACK) ?? [])]);
+  /** As with separate tags, a module that throws while it loads does not take the later ones with it. */
+  const run = (scripts: readonly string[]) =>
+    scripts
+      .filter((root) => reach.get(root))
+      .map((root) => `try { require("./${root}") } catch (e) { reportError(e) }`)
+      .join("\n");
+
   const pageIcons = usedIconShapes(sources.filter(({ path }) => allPageFiles.has(path) || path.startsWith("page/")));
 
   function bundleEntry({ id, path, markup, sheet }: FoundEntry): Promise<void> {
@@ -161,7 +168,11 @@ export async function addScripts(site: Site, { pageScripts, entries, sources, de
   const shared = [...new Set(packs.values())].filter((pack) => !sound.some(({ id }) => id === pack));
   await Promise.all([
     ...sound.map(bundleEntry),
-    ...shared.filter((pack) => pack !== PAGE_PACK).map((pack) => bundlePack(pack)),
+    ...shared
+      .filter((pack) => pack !== PAGE_PACK)
+      .map((pack) =>
+        bundlePack(pack, pack === LATE_PAGE_PACK ? `TarkelModules["${pack}"] = () => { ${run(lateScripts)} }` : ""),
+      ),
   ]);
 
   const built = sound.map(({ id, area, path, lists }): BuiltEntry => {
@@ -175,14 +186,12 @@ export async function addScripts(site: Site, { pageScripts, entries, sources, de
     return { ...described, ...(late.length && { late }) };
   });
 
+  const latePacks = new Set([...allPageFiles].flatMap((file) => packs.get(file) ?? []));
   const latePageScripts = [
-    ...new Set([...allPageFiles].flatMap((file) => packs.get(file) ?? []).filter((pack) => pack !== PAGE_PACK)),
+    ...[...latePacks].filter((pack) => pack !== PAGE_PACK && pack !== LATE_PAGE_PACK),
+    LATE_PAGE_PACK,
   ];
-  // As with separate tags, a module that throws while it loads does not take the later ones with it.
-  const run = pageScripts
-    .filter((root) => reach.get(root))
-    .map((root) => `try { require("./${root}") } catch (e) { reportError(e) }`);
-  await bundlePack(PAGE_PACK, run.join("\n"), {
+  await bundlePack(PAGE_PACK, run(pageScripts), {
     define: {
       ...define,
       __LATE_PAGE_SCRIPTS__: JSON.stringify(JSON.stringify(latePageScripts)),

@@ -9,7 +9,10 @@ export function testPage() {
   const entries = findEntries(readSources(["modules"]), () => {});
   return {
     body: /<body[^>]*>([\s\S]*)<\/body>/.exec(assembleMarkup("page/index.html"))?.[1] ?? "",
-    sources: [...manifest.PAGE_STYLES.map((name) => `assets/${name}`), ...Object.values(manifest.PAGE_SCRIPTS)],
+    sources: [
+      ...manifest.PAGE_STYLES.map((name) => `assets/${name}`),
+      ...Object.values({ ...manifest.PAGE_SCRIPTS, ...manifest.LATE_PAGE_SCRIPTS }),
+    ],
     entries,
   };
 }

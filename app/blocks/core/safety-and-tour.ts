@@ -48,6 +48,7 @@ function linkTour(): void {
   const tour = linkModule({
     name: "TarkelOnboardingTour",
     file: "onboarding-tour",
+    late: true,
     bridge: forward("getState", "escapeHtml", "showToast"),
   });
   expose({

@@ -44,15 +44,15 @@ function linkScreenAccess(): void {
 }
 
 function linkImageUtils(): void {
-  const images = linkModule({ name: "TarkelImageUtils", file: "image-utils" });
+  const images = linkModule({ name: "TarkelImageUtils", file: "image-utils", late: true });
   expose({
     async resizeImage(file, size) {
-      const module = images.bound();
+      const module = await images.ready;
       if (!module) throw new Error("Image utilities are unavailable");
       return module.resizeImage(file, size);
     },
     async renderQrToCanvas(canvas, text) {
-      const module = images.bound();
+      const module = await images.ready;
       if (module) module.renderQrToCanvas(canvas, text);
       else drawQrPlaceholder(canvas);
     },

@@ -12,6 +12,7 @@ function linkListSearch(): void {
   const search = linkModule({
     name: "TarkelListSearch",
     file: "list-search",
+    late: true,
     bridge: {
       ...forward("getDocument", "getState", "escapeHtml"),
       getEmployeeLevelMap: () => EMP_LEVEL_MAP,
