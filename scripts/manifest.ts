@@ -27,6 +27,7 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "offline-operations": "modules/offline/operations/index.ts",
   "offline-workset": "modules/offline/workset/index.ts",
   "ru-date-input": "modules/kit/ru-date-input/index.ts",
+  "command-palette": "modules/shell/command-palette/index.ts",
   "safety-dialogs": "modules/kit/safety-dialogs/index.ts",
   "layout-editor": "modules/shell/layout-editor/index.ts",
   "screen-access": "modules/shell/screen-access/index.ts",
@@ -39,6 +40,7 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "bridge-runtime": "app/blocks/bridge-runtime.ts",
   "nonfinancial-screens-runtime": "app/blocks/nonfinancial-screens-runtime.ts",
   "core-bridges-runtime": "app/blocks/core-bridges-runtime.ts",
+  "list-search": "modules/kit/list-search.ts",
   "user-prefs-sync": "modules/shell/user-prefs-sync.ts",
   "app-router": "modules/routing/app-router/index.ts",
   "live-refresh-owner": "modules/live/live-refresh-owner/index.ts",
@@ -51,10 +53,8 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
 /** The same for what the first frame does without: one more script, which follows that frame unasked. */
 export const LATE_PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "image-utils": "modules/kit/image-utils/index.ts",
-  "command-palette": "modules/shell/command-palette/index.ts",
   "shared-media-viewer": "modules/kit/shared-media-viewer/index.ts",
   "onboarding-tour": "modules/shell/onboarding-tour/index.ts",
-  "list-search": "modules/kit/list-search.ts",
   "clipboard-uploads": "modules/kit/clipboard-uploads.ts",
   motion: "modules/kit/motion/index.ts",
   "floating-buttons": "modules/kit/floating-buttons/index.ts",

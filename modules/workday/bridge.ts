@@ -9,15 +9,13 @@ import { durableStorage, restoreDurable, wasRestored } from "../../lib/durable-s
 import { globals } from "../../lib/globals";
 import { newClientKey } from "../../lib/net/client-key";
 import { focusLastWorkdayRow, preserveWorkdayFocus } from "./card-fields";
-import { renderCheckDeliveryAttention } from "./check-delivery/attention-board";
 import { refreshRevenueChecksBadges, renderChecksMismatch } from "./check-delivery/reconciliation";
 import { renderChecksBoard } from "./checks";
 import { clearWorkdayChecks } from "./checks/reset";
 import { notifyDayClosedOnce, updateDayStatusBadge } from "./closing/day-status";
 import type { WorkdayBridge } from "./context";
+import { loadWorkdayReceipts, renderCheckDeliveryAttention, updateFinanceMetrics } from "./late";
 import { elements, state } from "./page";
-import { updateFinanceMetrics } from "./proofs/finance-metrics";
-import { loadWorkdayReceipts } from "./proofs/receipt-reads";
 import { createLiveReplyReader } from "./repeated-replies";
 import { renderBetaView } from "./view/board";
 import { paintCardsSoon } from "./view/card-list";

@@ -3,9 +3,7 @@ import { closest } from "../../lib/dom/dom";
 import { globals } from "../../lib/globals";
 import { errorMessage } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
-import { changeAddonIssue } from "./addons";
-import { openAddonCorrection } from "./addons/addon-correction";
-import { handleChecksBoardClick } from "./check-delivery";
+import { changeAddonIssue, handleChecksBoardClick, openAddonCorrection } from "./late";
 import { elements, engine, host, state } from "./page";
 import { renderBetaView } from "./view/board";
 

@@ -6,21 +6,14 @@ import { defineScreen } from "../../lib/define-entry";
 import { isNarrowScreen } from "../../lib/dom/dom";
 import { globals } from "../../lib/globals";
 import { publish } from "../../lib/publish";
-import { wireAddonCorrection } from "./addons/addon-correction";
 import { createBridge } from "./bridge";
 import { wireCardClicks } from "./card-clicks";
 import { addRow, wireWorkdayControls } from "./card-fields";
-import { wireCheckDelivery } from "./check-delivery";
-import { openCheckDeliveryIncident } from "./check-delivery/incident-opener";
-import { wireDayClosing } from "./closing";
 import { followDayPlan } from "./day-plan";
+import { exitRangeMode, loadWorkRange, openCheckDeliveryIncident, startLateParts } from "./late";
 import { createLeaving } from "./leaving";
-import { engine, host, state, takePage } from "./page";
-import { wireReceipts } from "./proofs";
-import { wireRangeReports } from "./range-reports/controls";
-import { exitRangeMode, loadWorkRange } from "./range-reports/range-mode";
+import { elements, engine, host, state, takePage } from "./page";
 import { startStripTiles } from "./strip-tiles";
-import { setupBandEditor } from "./summary-band";
 import { renderBetaView, startBoard, tickMinutes } from "./view/board";
 import { refreshPlanCard } from "./view/plan-card";
 import { restartWeatherLine } from "./view/weather-line";
@@ -54,13 +47,13 @@ function resume(): void {
   if (navigator.onLine && !state.dayClosedPersisted) engine.resumeWorkdayWrites();
 }
 
-function leaveRange(): void {
-  if (state.rangeMode) exitRangeMode();
+async function leaveRange(): Promise<void> {
+  if (state.rangeMode) await exitRangeMode();
 }
 
-function add(): void {
+async function add(): Promise<void> {
   // A period hides the cards, and the new one with them.
-  leaveRange();
+  if (state.rangeMode) await leaveRange();
   addRow();
 }
 
@@ -83,15 +76,10 @@ export default defineScreen({
   mount(mountedHost) {
     takePage(mountedHost, createBridge(mountedHost));
     startStripTiles();
-    setupBandEditor();
     startBoard();
     wireWorkdayControls();
     wireCardClicks();
-    wireDayClosing();
-    wireReceipts();
-    wireCheckDelivery();
-    wireAddonCorrection();
-    wireRangeReports();
+    void startLateParts(elements.todayPage);
     followDayPlan();
     const record = publish("TarkelWorkdayScreen", engine);
 

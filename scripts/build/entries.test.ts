@@ -49,10 +49,11 @@ it.each([
 });
 
 it("ships every file once, and to as few people as it can", () => {
-  const both = ["lib/html.ts", "lib/domain/money.ts", "lib/screen/read.ts", "lib/screen/charts/parts/axis.ts"];
+  const both = ["lib/html.ts", "lib/domain/people.ts", "lib/domain/money.ts", "lib/screen/read.ts", "lib/screen/charts/parts/axis.ts"];
   const packs = assignPacks(
     new Set(["lib/html.ts"]),
     new Map([
+      ["workday", new Set(["lib/domain/money.ts", "lib/screen/read.ts"])],
       ["portal", new Set([...both, "modules/portal/tabs.ts", "lib/screen/table.ts"])],
       ["portal.top", new Set([...both, "modules/portal/tabs.ts", "modules/portal/top.ts"])],
     ]),
@@ -60,7 +61,8 @@ it("ships every file once, and to as few people as it can", () => {
   expect(Object.fromEntries(packs)).toEqual({
     "lib/html.ts": "page",
     "lib/domain/money.ts": "lib",
-    "lib/screen/read.ts": "lib-screen",
+    "lib/screen/read.ts": "lib",
+    "lib/domain/people.ts": "lib-more",
     "lib/screen/charts/parts/axis.ts": "lib-screen-charts",
     "lib/screen/table.ts": "portal",
     "modules/portal/tabs.ts": "portal~top",

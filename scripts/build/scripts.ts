@@ -52,9 +52,9 @@ async function trace(site: Site, root: string, imports: Imports): Promise<Reach 
       const atOnce = metafile.inputs[file]?.imports.filter(({ kind }) => kind !== "dynamic-import");
       for (const { path } of atOnce ?? []) needed.add(path);
     }
-    // In the order of evaluation, which is also the order of the sheets. These all come at once.
+    // In the order of evaluation, which is also the order of the sheets. An area has one sheet, which comes at once.
     const all = Object.keys(metafile.inputs);
-    const atOnce = all.filter((file) => needed.has(file) || file.endsWith(".css"));
+    const atOnce = all.filter((file) => needed.has(file) || /^modules.*\.css$/.test(file));
     return { atOnce: new Set(atOnce), late: new Set(all.filter((file) => !atOnce.includes(file))) };
   } catch (error) {
     site.report(`${root}: ${errorMessage(error)}`);

@@ -37,7 +37,7 @@ export function startCommandPalette(): void {
     search,
     logError: (...details: unknown[]) => console.error(...details),
   };
-  const palette = linkModule({ name: "TarkelCommandPalette", file: "command-palette", late: true, bridge });
+  const palette = linkModule({ name: "TarkelCommandPalette", file: "command-palette", bridge });
   const { setup } = palette.effects("setup");
   expose({
     setupCommandPalette: setup,

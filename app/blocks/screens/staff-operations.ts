@@ -12,7 +12,6 @@ function linkListSearch(): void {
   const search = linkModule({
     name: "TarkelListSearch",
     file: "list-search",
-    late: true,
     bridge: {
       ...forward("getDocument", "getState", "escapeHtml"),
       getEmployeeLevelMap: () => EMP_LEVEL_MAP,

@@ -1,8 +1,8 @@
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { paint, paintText } from "../../../lib/dom/paint";
+import { renderWorkdayReceipt } from "../late";
 import { elements, host, state } from "../page";
-import { renderWorkdayReceipt } from "../proofs";
 
 const CLOSED_NOTICE_PAUSE_MS = 4000;
 

@@ -1,0 +1,15 @@
+import { wireAddonCorrection } from "./addons/addon-correction";
+import { wireCheckDelivery } from "./check-delivery";
+import { wireDayClosing } from "./closing";
+import { wireReceipts } from "./proofs";
+import { wireRangeReports } from "./range-reports/controls";
+import { setupBandEditor } from "./summary-band";
+
+export function wireLateParts(): void {
+  wireDayClosing();
+  wireReceipts();
+  wireCheckDelivery();
+  wireAddonCorrection();
+  wireRangeReports();
+  setupBandEditor();
+}
