@@ -47,12 +47,12 @@ function linkImageUtils(): void {
   const images = linkModule({ name: "TarkelImageUtils", file: "image-utils", late: true });
   expose({
     async resizeImage(file, size) {
-      const module = await images.ready;
+      const module = images.bound() ?? (await images.ready);
       if (!module) throw new Error("Image utilities are unavailable");
       return module.resizeImage(file, size);
     },
     async renderQrToCanvas(canvas, text) {
-      const module = await images.ready;
+      const module = images.bound() ?? (await images.ready);
       if (module) module.renderQrToCanvas(canvas, text);
       else drawQrPlaceholder(canvas);
     },
