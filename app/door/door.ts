@@ -9,7 +9,7 @@ export interface DoorParts {
   fetchEntry(entry: BuiltEntry): Promise<Parcel>;
   host: Host;
   elements?: PageElements;
-  onMounted?(entry: BuiltEntry): void;
+  onMounted?(): void;
 }
 
 type Mounted = Partial<Screen & Service>;
@@ -36,7 +36,7 @@ export function createDoor({ entries, fetchEntry, host, elements, onMounted }: D
     inPage.add(entry);
     const record = evaluate().mount(host);
     mounted.set(entry, record);
-    onMounted?.(entry);
+    onMounted?.();
     return record;
   }
 

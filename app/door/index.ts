@@ -1,7 +1,5 @@
 import { forward } from "../../lib/bridge";
-import { nextPaint } from "../../lib/dom/first-frame";
 import { expose, globals } from "../../lib/globals";
-import { fetchScript } from "../../lib/net/fetch-script";
 import { routeNamedBy } from "../../modules/routing/route-choice";
 import { fetchScoped, readJsonSafe } from "../network/requests";
 import { elements, state } from "../state";
@@ -44,16 +42,10 @@ export const door = createDoor({
   fetchEntry,
   host,
   elements,
-  onMounted(entry) {
+  onMounted() {
     globals.safelyRunTarkelMotion((motion) => motion.onMarkupMounted());
-    void nextPaint().then(() => fetchAhead(entry.late));
   },
 });
-
-/** What does not come now comes with the first call that needs it. */
-function fetchAhead(scripts: readonly string[] = []): void {
-  for (const file of scripts) fetchScript(file).catch(() => undefined);
-}
 
 export function openDoor(): void {
   expose({ ...door.names, screenOf: door.screenOf });

@@ -15,6 +15,7 @@ import { bindSavedReads } from "./saved-reads";
 
 type Checkpoint = () => void;
 
+const LOADS_PATIENCE_MS = 1500;
 /** For an answer that is already on its way. */
 const DAY_PATIENCE_MS = 500;
 
@@ -50,13 +51,13 @@ function registerServiceWorker(): void {
   navigator.serviceWorker?.register(versioned("/sw.js")).catch(() => {});
 }
 
-/** What the first frame can do without. */
-function afterFirstFrame(role: Role, ...steps: (() => unknown)[]): void {
-  void nextPaint().then(() => {
-    void runLatePage();
-    door.startServices(role);
-    for (const step of steps) attempt("a step after the first frame failed", step);
-  });
+/** What the first frame can do without. On a slow line it would also hold up what the first screen is reading. */
+async function afterFirstFrame(role: Role, ...steps: (() => unknown)[]): Promise<void> {
+  await nextPaint();
+  await waitAtMost(globalThis.TarkelAppRouter?.firstLoads(), LOADS_PATIENCE_MS);
+  void runLatePage();
+  door.startServices(role);
+  for (const step of steps) attempt("a step after the first frame failed", step);
 }
 
 function startShellTimers(): void {
@@ -109,7 +110,7 @@ function startPortal(): void {
   globals.apkWidgetAutoConnect?.();
   finishBoot();
   confirmSavedStart();
-  afterFirstFrame("photographer");
+  void afterFirstFrame("photographer");
 }
 
 async function startRecruiterShell(checkpoint: Checkpoint): Promise<void> {
@@ -121,7 +122,7 @@ async function startRecruiterShell(checkpoint: Checkpoint): Promise<void> {
   finishBoot();
   // A recruiter's new leads wait in the outbox, and must be there again after a reload without a network.
   globals.pwaInit();
-  afterFirstFrame("recruiter", startShellTimers, registerServiceWorker);
+  void afterFirstFrame("recruiter", startShellTimers, registerServiceWorker);
 }
 
 async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
@@ -143,7 +144,7 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   // These two do not wait: an edit in the very first frame may need the outbox.
   globals.startLiveSync();
   globals.pwaInit();
-  afterFirstFrame(
+  void afterFirstFrame(
     "manager",
     () => globals.maybeStartTour(),
     startShellTimers,

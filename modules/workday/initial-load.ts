@@ -122,7 +122,7 @@ function create(context: WorkdayContext): InitialLoadOwner {
     await undefined;
     startAside("workday directory", () => bridge.ensureDirectory());
     startAside("workday checks", () => owners.checks.loadCityChecks());
-    void bridge.nextPaint().then(() => isOnScreen(scope) && readWhatCanWait());
+    void merged.then(bridge.nextPaint).then(() => isOnScreen(scope) && readWhatCanWait());
     return merged;
   }
 

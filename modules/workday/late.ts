@@ -1,6 +1,7 @@
 // What the day's first frame does without: closing, proofs, periods, reports and the review of bot checks.
-import { sleep } from "../../lib/async";
+import { sleep, waitAtMost } from "../../lib/async";
 import { closest } from "../../lib/dom/dom";
+import { nextPaint } from "../../lib/dom/first-frame";
 import { later } from "../../lib/net/later";
 
 export const changeAddonIssue = later(() => import("./addons"), "changeAddonIssue");
@@ -24,6 +25,7 @@ const wireLateParts = later(() => import("./late-parts"), "wireLateParts");
 
 /** These buttons are in the page from the start, and their listeners come with the parts. */
 const LATE_CONTROLS = "[data-close-shift], #reopenShiftButton, #rangeToggle, #shiftReportButton, #reportsSummaryButton";
+const LOADS_PATIENCE_MS = 1500;
 const RETRY_MS = 3000;
 
 async function untilWired(): Promise<void> {
@@ -37,16 +39,20 @@ async function untilWired(): Promise<void> {
   }
 }
 
-/** A press that comes before its part waits for it. */
+/** After what the day itself reads. A press that comes before its part brings it at once, and counts then. */
 export async function startLateParts(page: HTMLElement): Promise<void> {
-  let pressed: HTMLElement | null = null;
-  const hold = (event: Event) => {
-    pressed = closest(event, LATE_CONTROLS) ?? pressed;
-  };
-  page.addEventListener("click", hold);
+  const listening = new AbortController();
+  const pressed = new Promise<HTMLElement>((resolve) => {
+    const hold = (event: Event) => {
+      const control = closest(event, LATE_CONTROLS);
+      if (control) resolve(control);
+    };
+    page.addEventListener("click", hold, { signal: listening.signal });
+  });
+  await nextPaint();
+  const firstLoads = waitAtMost(globalThis.TarkelAppRouter?.firstLoads(), LOADS_PATIENCE_MS);
+  await Promise.race([pressed, firstLoads]);
   await untilWired();
-  page.removeEventListener("click", hold);
-  // Read through a function: the compiler does not see the listener's writes.
-  const held = ((): HTMLElement | null => pressed)();
-  if (held?.isConnected) held.click();
+  listening.abort();
+  (await Promise.race([pressed, undefined]))?.click();
 }

@@ -17,6 +17,7 @@ const screens: [routes: string[], files: string[]][] = JSON.parse(__FIRST_SCREEN
 const reads = new Map<string, Promise<Response>>();
 /** A device seldom changes hands, so the last role is acted on at once. A wrong guess only costs its bytes. */
 const guessedRole = readStored(ROLE_KEY);
+let dayAsked: Promise<void> | undefined;
 
 function ask(path: string): Promise<Response> {
   const answer = fetch(path, { cache: "no-store" });
@@ -67,11 +68,11 @@ function prepareFor(role: string): void {
     preload("portal");
     return;
   }
-  const cities = reads.has(CITIES_PATH) ? undefined : ask(CITIES_PATH);
+  const cities = reads.get(CITIES_PATH) ?? ask(CITIES_PATH);
   const { startRoute, defaultCity } = asRecord(parseJson(readStored("tk:prefs")));
   const route = location.hash.slice(1).split("?")[0] || asText(startRoute) || readStored("tkr_route") || "summary";
   preload(route);
-  if (cities && route === "today") askDay(cities, defaultCity).catch(() => undefined);
+  if (route === "today") dayAsked ??= askDay(cities, defaultCity).catch(() => undefined);
 }
 
 async function userOf(answer: Promise<Response>): Promise<Record<string, unknown>> {
@@ -88,6 +89,8 @@ function followProfile({ role, mustChangePassword }: Record<string, unknown>): v
 globalThis.TarkelEarlyReads = reads;
 const signedIn = userOf(ask(PROFILE_PATH));
 signedIn.then(followProfile).catch(() => undefined);
+// A screen's address is a manager's, and the day cannot be asked for before its city is known.
+if (!guessedRole && location.hash.length > 1) void ask(CITIES_PATH);
 if (readStored(PREFS_ON_THEIR_WAY_KEY)) writeStored(PREFS_ON_THEIR_WAY_KEY, null);
 else void ask(PREFS_PATH);
 if (guessedRole) prepareFor(guessedRole);

@@ -4,8 +4,16 @@ import { cityWallClock } from "../../lib/domain/dates";
 import { formatAmount } from "../../lib/domain/money";
 import { DEFAULT_CITY } from "../../lib/settings";
 
-setTimeout(() => {
-  cityWallClock(DEFAULT_CITY.timezone);
-  formatAmount(0, "RUB", "ru-RU");
-  "a".localeCompare("b", "ru");
-});
+const tables = [
+  () => cityWallClock(DEFAULT_CITY.timezone),
+  () => formatAmount(0, "RUB", "ru-RU"),
+  () => "a".localeCompare("b", "ru"),
+];
+
+/** One by one: between them an answer of the server can send the next request off. */
+function readNext(): void {
+  tables.shift()?.();
+  if (tables.length) setTimeout(readNext);
+}
+
+setTimeout(readNext);
