@@ -34,8 +34,8 @@ function foldAllCards(): void {
   renderBetaView();
 }
 
-function deleteAddonSale(saleId: string): void {
-  openAddonCorrection(saleId);
+async function deleteAddonSale(saleId: string): Promise<void> {
+  await openAddonCorrection(saleId);
   elements.addonCorrectionReason.focus();
 }
 

@@ -49,7 +49,13 @@ it.each([
 });
 
 it("ships every file once, and to as few people as it can", () => {
-  const both = ["lib/html.ts", "lib/domain/people.ts", "lib/domain/money.ts", "lib/screen/read.ts", "lib/screen/charts/parts/axis.ts"];
+  const both = [
+    "lib/html.ts",
+    "lib/domain/people.ts",
+    "lib/domain/money.ts",
+    "lib/screen/read.ts",
+    "lib/screen/charts/parts/axis.ts",
+  ];
   const packs = assignPacks(
     new Set(["lib/html.ts"]),
     new Map([

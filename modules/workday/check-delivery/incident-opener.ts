@@ -6,6 +6,7 @@ import { errorMessage } from "../../../lib/parse";
 import { elements, engine, host, state } from "../page";
 import { exitRangeMode } from "../range-reports/range-mode";
 import { paintChecksFeed } from "../view/checks-feed";
+import { renderCheckDeliveryAttention } from "./attention-board";
 import { openCheckDeliveryPreview } from "./review-dialog";
 
 function revealIncident({ id = "", checkId }: DeliveryIncident): void {
@@ -49,6 +50,7 @@ export async function openCheckDeliveryIncident(incident: DeliveryIncident): Pro
     for (const step of steps) {
       if ((await step()) === false || chatSessionKey(state) !== actor) return false;
     }
+    renderCheckDeliveryAttention();
     revealIncident(incident);
     return true;
   } catch (error) {
