@@ -17,7 +17,7 @@ const screens: [routes: string[], files: string[]][] = JSON.parse(__FIRST_SCREEN
 const reads = new Map<string, Promise<Response>>();
 /** A device seldom changes hands, so the last role is acted on at once. A wrong guess only costs its bytes. */
 const guessedRole = readStored(ROLE_KEY);
-let dayAsked: Promise<void> | undefined;
+let isDayAsked = false;
 
 function ask(path: string): Promise<Response> {
   const answer = fetch(path, { cache: "no-store" });
@@ -72,7 +72,9 @@ function prepareFor(role: string): void {
   const { startRoute, defaultCity } = asRecord(parseJson(readStored("tk:prefs")));
   const route = location.hash.slice(1).split("?")[0] || asText(startRoute) || readStored("tkr_route") || "summary";
   preload(route);
-  if (route === "today") dayAsked ??= askDay(cities, defaultCity).catch(() => undefined);
+  if (route !== "today" || isDayAsked) return;
+  isDayAsked = true;
+  askDay(cities, defaultCity).catch(() => undefined);
 }
 
 async function userOf(answer: Promise<Response>): Promise<Record<string, unknown>> {
