@@ -1,11 +1,15 @@
 // The chat's engine. It runs behind every screen, so that messages are announced, counted and sent wherever one works.
 import { defineEntry } from "../../lib/define-entry";
 import { type ChatSurface, createSurface } from "./service/surface";
+import { type OfflineText, queueOfflineText } from "./writing/cold";
+import type { QueuedMessage } from "./writing/entries";
 
 declare global {
   interface Globals {
     /** The page's one chat: its engine, and the surface on which it is shown. */
     teamChat(): Promise<ChatSurface | undefined>;
+    /** Takes a text over that was written before the sign-in could be checked. Rejects with what the person is to read. */
+    queueOfflineText(text: OfflineText): Promise<QueuedMessage>;
     /** Before the page ends or the person's rights are gone. */
     stopTeamChat(): void;
   }
@@ -13,13 +17,18 @@ declare global {
 
 export default defineEntry({
   startsFor: ["manager", "photographer"],
-  offers: ["teamChat"],
+  offers: ["teamChat", "queueOfflineText"],
   ifLoaded: ["stopTeamChat"],
   mount(host) {
     const surface = createSurface(host);
     return {
       start: surface.service.sync,
       teamChat: () => Promise.resolve(surface),
+      async queueOfflineText(text) {
+        const entry = queueOfflineText(text);
+        void surface.service.chat?.queue.flush();
+        return entry;
+      },
       stopTeamChat: surface.service.stop,
     };
   },

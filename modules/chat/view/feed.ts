@@ -19,20 +19,30 @@ function messageHtml({ id, actorId, author, body, deletedAt, createdAt }: ChatMe
 export function createFeed(view: ChatView): ViewPart {
   const { chat, signal } = view;
   const place = view.place("feed");
+  /** The feed follows its newest message until the person scrolls up, also when the composer grows. */
+  let follows = true;
+  let waitingBefore = 0;
+
+  function toEnd(): void {
+    if (follows) place.scrollTop = place.scrollHeight;
+  }
 
   function paint(): void {
     const roomId = view.stay()?.roomId ?? "";
     const messages = chat.feeds.of(roomId)?.messages ?? [];
-    const isAtEnd = place.scrollHeight - place.scrollTop - place.clientHeight < 90;
     const waiting = chat.queue.waiting(roomId);
     patchList(place, [
       ...messages.map((message) => ({ key: String(message.id), content: messageHtml(message, chat.actor.id) })),
       ...waiting.map((entry) => ({ key: entry.storageKey, content: waitingHtml(entry) })),
     ]);
-    if (isAtEnd) place.scrollTop = place.scrollHeight;
+    // One's own new message is always shown.
+    if (waiting.length > waitingBefore) follows = true;
+    waitingBefore = waiting.length;
+    toEnd();
   }
 
   async function enter({ roomId, signal: own, messageId }: RoomStay): Promise<boolean> {
+    follows = true;
     paint();
     try {
       await chat.feeds.loadNewest(roomId, { signal: own });
@@ -40,11 +50,18 @@ export function createFeed(view: ChatView): ViewPart {
       if (!own.aborted) view.notice(errorMessage(error), true);
       return false;
     }
-    place.scrollTop = place.scrollHeight;
+    toEnd();
     return !messageId || Boolean(chat.feeds.find(messageId));
   }
 
   for (const kind of ["feed", "queue"] as const)
     chat.news.on(kind, (roomId) => roomId === view.stay()?.roomId && paint(), signal);
-  return { paint, enter };
+  const onScroll = () => {
+    follows = place.scrollHeight - place.scrollTop - place.clientHeight < 90;
+  };
+  const sizes = new ResizeObserver(toEnd);
+  sizes.observe(place);
+  signal.addEventListener("abort", () => sizes.disconnect());
+  place.addEventListener("scroll", onScroll, { signal });
+  return { paint, enter, moved: toEnd };
 }

@@ -31,6 +31,8 @@ export interface ComposerAddition {
   /** One of its `data-act` buttons was pressed. Names of others are to be passed over. */
   act?(name: string): unknown;
   send?(): unknown;
+  /** A key was pressed in the text. True keeps it from the composer, which would send at Enter. */
+  key?(event: KeyboardEvent): boolean;
 }
 
 /** In the order in which they are shown. Made once for each composer. */

@@ -38,8 +38,13 @@ export interface Composer extends ViewPart {
   /** Answers the message, with the next one that is sent. */
   reply(message: ChatReply): void;
   edit(message: ChatMessage): void;
-  /** Puts a text where the caret stands. False when the message would become too long. */
-  insert(text: string): boolean;
+  /**
+   * Puts a text where the caret stands, in place of the selection or of so many characters before it. False when the
+   * message would become too long.
+   */
+  insert(text: string, replaced?: number): boolean;
+  /** What stands before the caret; empty while the field is not in use. */
+  beforeCaret(): string;
   focus(): void;
   /** After every change of what an addition shows or reports. */
   paint(): void;
@@ -155,14 +160,6 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     if (own) drafts.change(own, fields);
   }
 
-  /** Empties what was sent. What was typed since stays. */
-  function clear(own: DraftPlace, sent: Draft, isTextOnly = false): void {
-    const now = drafts.of(own);
-    const { uploads, uploadOrder, sendMode } = now;
-    if (isTextOnly) drafts.change(own, { ...EMPTY_DRAFT, uploads, uploadOrder, sendMode });
-    else if (now.body === sent.body) drafts.change(own, EMPTY_DRAFT);
-  }
-
   function sendDraft(own: DraftPlace, isTextOnly = false): void {
     const whole = drafts.of(own);
     const sent = isTextOnly ? { ...whole, uploads: [] } : whole;
@@ -171,8 +168,9 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     const messages = others.length
       ? [{ ...own, ...sent, uploads: first ? [first] : [] }, ...others.map((file) => ({ ...own, uploads: [file] }))]
       : [{ ...own, ...sent }];
-    if (queue.sendAll(messages)) clear(own, sent, isTextOnly);
-    else view.notice(NO_SPACE, true);
+    const { uploads, uploadOrder, sendMode } = whole;
+    if (!queue.sendAll(messages)) view.notice(NO_SPACE, true);
+    else drafts.change(own, { ...EMPTY_DRAFT, ...(isTextOnly && { uploads, uploadOrder, sendMode }) });
   }
 
   async function send(): Promise<void> {
@@ -204,10 +202,15 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     else change({ body: text });
   }
 
-  function insert(text: string): boolean {
+  function beforeCaret(): string {
     const area = field();
-    if (!area || area.value.length + text.length > MOST.text) return false;
-    area.setRangeText(text, area.selectionStart, area.selectionEnd, "end");
+    return area && area === document.activeElement ? area.value.slice(0, area.selectionStart) : "";
+  }
+
+  function insert(text: string, replaced = 0): boolean {
+    const area = field();
+    if (!area || area.value.length + text.length - replaced > MOST.text) return false;
+    area.setRangeText(text, area.selectionStart - replaced, area.selectionEnd, "end");
     type(area.value);
     focus();
     return true;
@@ -238,7 +241,10 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
 
   function onKey(event: KeyboardEvent): void {
     if (event.target !== field() || event.isComposing) return;
-    if (event.key === "Escape" && (editing() || draft().reply)) {
+    if (additions.some((addition) => addition.key?.(event))) {
+      event.preventDefault();
+      event.stopPropagation();
+    } else if (event.key === "Escape" && (editing() || draft().reply)) {
       event.stopPropagation();
       cancelContext();
     } else if (event.key === "Enter" && !event.shiftKey && (hasKeyboard() || event.ctrlKey || event.metaKey)) {
@@ -263,7 +269,7 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
   host.addEventListener("pointerdown", keepFocus, { signal });
 
   const composer: Composer = {
-    ...{ view, place, draft, change, insert, focus, paint, moved: fit },
+    ...{ view, place, draft, change, insert, beforeCaret, focus, paint, moved: fit },
     reply(message) {
       const own = place();
       if (own && editing()) edits.end(own);

@@ -1,4 +1,10 @@
-import type { ChatMessage, ChatMessageActions, ChatMessageReply } from "../../../contracts/chat";
+import type {
+  ChatMessage,
+  ChatMessageActions,
+  ChatMessageReply,
+  ChatMessagesReply,
+  ChatThreadReply,
+} from "../../../contracts/chat";
 import { asRecord, errorMessage } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { type FollowedWrite, followWrite } from "../../../lib/screen/follow";
@@ -83,9 +89,32 @@ export function createEdits(chat: ChatParts): Edits {
     }
     if (outcome.kind === "queued") {
       say(message, WAITS);
-      followWrite(host, outcome.key, ended, signal);
+      followWrite(
+        host,
+        outcome.key,
+        (write) => (write.state === "refused" ? refused(message, write) : ended(write)),
+        signal,
+      );
     }
     return true;
+  }
+
+  async function readAgain({ roomId, id, threadRootId }: ChatMessage): Promise<ChatMessage | undefined> {
+    const stretch = threadRootId ? `thread?messageId=${threadRootId}&limit=50` : `context?messageId=${id}&limit=1`;
+    const path = `/rooms/${encodeURIComponent(roomId)}/${stretch}`;
+    const reply = await request<ChatMessagesReply | ChatThreadReply>(path).catch(() => undefined);
+    const current = reply?.items.find((message) => message.id === id);
+    if (current) feeds.merge([current]);
+    return current;
+  }
+
+  /** What was typed is still in the field, and the next attempt compares with the message as it is now. */
+  async function refused(message: ChatMessage, { entry, ...write }: Extract<FollowedWrite, { state: "refused" }>) {
+    say(message, write.message, true);
+    await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    const current = await readAgain(message);
+    for (const { place, text, ...edit } of edits.values())
+      if (current && edit.message.id === message.id) set(place, { message: current, text });
   }
 
   function messageOf({ reply }: Extract<FollowedWrite, { state: "confirmed" }>): ChatMessage | undefined {
@@ -100,7 +129,6 @@ export function createEdits(chat: ChatParts): Edits {
     const { message } = edit;
     await propose(message, "edit", { body: submitted.trim() }, (write) => {
       const now = edits.get(keyOf(place));
-      if (write.state === "refused") return say(message, write.message, true);
       if (write.state !== "confirmed") return undefined;
       const changed = messageOf(write);
       if (changed) feeds.merge([changed]);
@@ -136,7 +164,6 @@ export function createEdits(chat: ChatParts): Edits {
     async remove(message) {
       if (message.actorId !== actor.id) return act(message, "delete", {});
       return propose(message, "delete", {}, (write) => {
-        if (write.state === "refused") say(message, write.message, true);
         const changed = write.state === "confirmed" && messageOf(write);
         if (changed) feeds.merge([changed]);
       });

@@ -5,6 +5,7 @@ import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
 import type { ChatParts } from "../service/chat";
 import { ChatFailure } from "../service/requests";
+import { type ColdAccess, coldObstacle, confirmColdAccess, isOfOtherLogin, provesColdText } from "./cold";
 import { entryOf, type Outgoing, parseEntry, type QueuedMessage, queuePrefix } from "./entries";
 
 const RETRY_MS = 3000;
@@ -53,7 +54,8 @@ export function afterFailure(entry: QueuedMessage, error: unknown, now = Date.no
  * Every message leaves through this queue. It is on the device before it is sent and until the server has confirmed
  * it, and carries one key all that time. One tab of a person sends at a time.
  */
-export function createQueue({ actor, request, rooms, feeds, news, signal, isReadOnly }: ChatParts): Queue {
+export function createQueue(chat: ChatParts): Queue {
+  const { actor, request, rooms, feeds, news, signal, isReadOnly } = chat;
   const prefix = queuePrefix(actor.id);
   const lockName = `tarkel:team-chat:queue:${actor.id}`;
   let isBusy = false;
@@ -127,9 +129,12 @@ export function createQueue({ actor, request, rooms, feeds, news, signal, isRead
     news.tell("queue", entry.roomId);
     try {
       const path = `/rooms/${encodeURIComponent(entry.roomId)}/messages`;
-      const { message } = await request<ChatSentReply>(path, entry.payload);
-      if (!message?.id) throw new ChatFailure("Сервер не подтвердил сообщение. Повтор сохранит ключ отправки.", 0);
-      accept(entry, message);
+      const reply = await request<ChatSentReply>(path, entry.payload);
+      if (!reply.message?.id)
+        throw new ChatFailure("Сервер не подтвердил сообщение. Повтор сохранит ключ отправки.", 0);
+      if (entry.coldScope && !provesColdText(entry, reply))
+        throw new ChatFailure("Подтверждение сообщения неполное. Исходный текст и ключ сохранены.", 0);
+      accept(entry, reply.message);
       return true;
     } catch (error) {
       // The mark of the attempt stays: nobody has heard how it ended.
@@ -145,22 +150,28 @@ export function createQueue({ actor, request, rooms, feeds, news, signal, isRead
     return !blocked && nextTry <= Date.now() && (!batchKey || readDurable(batchKey) === COMMITTED);
   }
 
+  /** What keeps a message from going now, as its record is to say it. */
+  function obstacleOf(entry: QueuedMessage, access: ColdAccess | undefined): Partial<QueuedMessage> | undefined {
+    const cold = entry.coldScope ? coldObstacle(entry, access) : undefined;
+    if (cold || rooms.of(entry.roomId)) return cold;
+    return { blocked: true, ambiguous: false, error: "Доступ к переписке отсутствует" };
+  }
+
   /** In each room strictly in order: one that cannot go now holds back those behind it. */
   async function sendDue(): Promise<void> {
     const held = new Set<string>();
-    for (const { storageKey, roomId } of entries()) {
+    const due = entries().filter((entry) => !isOfOtherLogin(entry));
+    const isColdDue = due.some((entry) => entry.coldScope && isDue(entry));
+    const access = isColdDue ? await confirmColdAccess(chat) : undefined;
+    for (const { storageKey, roomId } of due) {
       if (signal.aborted || !navigator.onLine) return;
       // Another tab may have sent, changed or taken it back since.
       const entry = find(storageKey);
-      if (!entry || held.has(roomId)) continue;
-      if (!isDue(entry)) {
-        held.add(roomId);
-      } else if (!rooms.of(roomId)) {
-        put({ ...entry, blocked: true, ambiguous: false, sendingAt: 0, error: "Доступ к переписке отсутствует" });
-        held.add(roomId);
-      } else if (!(await deliver(entry))) {
-        held.add(roomId);
-      }
+      const isOfOtherScope = entry?.coldScope && access?.catalog.valid() && access.catalog.scope !== entry.coldScope;
+      if (!entry || held.has(roomId) || isOfOtherScope) continue;
+      const obstacle = isDue(entry) ? obstacleOf(entry, access) : {};
+      if (obstacle?.error) put({ ...entry, sendingAt: 0, ...obstacle });
+      if (obstacle || !(await deliver(entry))) held.add(roomId);
     }
   }
 
@@ -212,8 +223,11 @@ export function createQueue({ actor, request, rooms, feeds, news, signal, isRead
   void restore();
 
   return {
-    waiting: (roomId, threadRootId = 0) =>
-      entries().filter((entry) => entry.roomId === roomId && (entry.payload.threadRootId ?? 0) === threadRootId),
+    waiting(roomId, threadRootId = 0) {
+      const isThere = ({ payload, ...entry }: QueuedMessage) =>
+        entry.roomId === roomId && (payload.threadRootId ?? 0) === threadRootId;
+      return entries().filter((entry) => isThere(entry) && !isOfOtherLogin(entry));
+    },
     find,
     send: (message) => sendAll([message]),
     sendAll,

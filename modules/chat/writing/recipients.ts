@@ -17,10 +17,18 @@ function chosenHtml(act: string, name: string, label: Html): Html {
   return html`<span class="chip" data-key="${act}">${icon(name)}${label}<button type="button" aria-label="Убрать" data-act="${act}">${icon("x")}</button></span>`;
 }
 
+/** By the beginning of the first or of a later name. */
+function isMeant(name: string, beginning: string): boolean {
+  return ` ${name}`.toLocaleLowerCase("ru").includes(` ${beginning.toLocaleLowerCase("ru")}`);
+}
+
 /** The people and CRM records that go with a message. */
 export function createRecipients(composer: Composer): ComposerAddition {
   const { view, draft, change } = composer;
   const { chat } = view;
+  let isAsking = false;
+  /** The word for which nobody was meant. */
+  let dismissed = "";
 
   function toggleMention(person: ChatReader): void {
     const { mentions } = draft();
@@ -38,24 +46,60 @@ export function createRecipients(composer: Composer): ComposerAddition {
     else chat.host.toast(`Можно прикрепить не больше ${MOST.cards} карточек`, "warn");
   }
 
+  /** The other members, as far as they are known. */
+  function known(): { people: readonly ChatReader[]; isWhole: boolean } {
+    const { members = [], memberCount = 0 } = chat.rooms.of(composer.place()?.roomId ?? "") ?? {};
+    return { people: members.filter(({ id }) => id !== chat.actor.id), isWhole: members.length >= memberCount };
+  }
+
   async function members(): Promise<readonly ChatReader[]> {
-    const roomId = composer.place()?.roomId ?? "";
-    const held = chat.rooms.of(roomId);
-    if (held && held.members.length >= held.memberCount) return held.members;
-    const { room } = await chat.request<ChatRoomReply>(`/rooms/${encodeURIComponent(roomId)}`);
-    chat.rooms.put(room);
-    return room.members;
+    if (!known().isWhole) {
+      const { room } = await chat.request<ChatRoomReply>(
+        `/rooms/${encodeURIComponent(composer.place()?.roomId ?? "")}`,
+      );
+      chat.rooms.put(room);
+    }
+    return known().people;
+  }
+
+  /** The people whom a word such as "@ан" before the caret may mean. */
+  function suggested(): { word: string; people: readonly ChatReader[] } {
+    const [, word = ""] = /(?:^|\s)(@[\p{L}-]*)$/u.exec(composer.beforeCaret()) ?? [];
+    if (!word || word === dismissed) return { word, people: [] };
+    const { people, isWhole } = known();
+    if (!isWhole && !isAsking) {
+      isAsking = true;
+      members()
+        .then(composer.paint, () => undefined)
+        .finally(() => {
+          isAsking = false;
+        });
+    }
+    return { word, people: people.filter(({ name }) => isMeant(name, word.slice(1))).slice(0, 5) };
+  }
+
+  function complete(person: ChatReader): void {
+    const { word } = suggested();
+    if (!composer.insert(`${person.name} `, word.length)) return;
+    if (!draft().mentions.some(({ id }) => id === person.id)) toggleMention(person);
+  }
+
+  function suggestionsHtml(): Html | false {
+    const { people } = suggested();
+    return (
+      people.length > 0 &&
+      html`<div class="tq-suggestions" role="group" aria-label="Упомянуть участника">${people.map(
+        ({ id, name }) =>
+          html`<button class="btn btn-sm" type="button" data-key="${id}" data-act="complete ${id}">${typed(name)}</button>`,
+      )}</div>`
+    );
   }
 
   function pickPeople(): void {
     showPicker<ChatReader>(view, {
       title: "Кого упомянуть",
       placeholder: "Имя участника",
-      async search(query) {
-        const people = await members();
-        const wanted = query.trim().toLocaleLowerCase("ru");
-        return people.filter(({ id, name }) => id !== chat.actor.id && name.toLocaleLowerCase("ru").includes(wanted));
-      },
+      search: async (query) => (await members()).filter(({ name }) => isMeant(name, query.trim())),
       keyOf: ({ id }) => id,
       label: ({ name }) => typed(name),
       isChosen: (person) => draft().mentions.some(({ id }) => id === person.id),
@@ -81,8 +125,10 @@ export function createRecipients(composer: Composer): ComposerAddition {
 
   return {
     strip({ draft: { mentions, cards }, isEditing }) {
-      if (isEditing || !(mentions.length + cards.length)) return false;
-      return html`<div class="tq-recipients">${mentions.map(({ id, name }) => chosenHtml(`mention ${id}`, "at-sign", typed(name)))}${cards.map(
+      if (isEditing) return false;
+      const suggestions = suggestionsHtml();
+      if (!(mentions.length + cards.length)) return suggestions;
+      return html`${suggestions}<div class="tq-recipients">${mentions.map(({ id, name }) => chosenHtml(`mention ${id}`, "at-sign", typed(name)))}${cards.map(
         ({ ref, type, title }) => chosenHtml(`card ${ref}`, CARD_ICONS[type], typed(title)),
       )}</div>`;
     },
@@ -99,6 +145,20 @@ export function createRecipients(composer: Composer): ComposerAddition {
       const card = cards.find(({ ref }) => name === `card ${ref}`);
       if (mention) toggleMention(mention);
       if (card) toggleCard(card);
+      const person = suggested().people.find(({ id }) => name === `complete ${id}`);
+      if (person) complete(person);
+    },
+    key({ key }) {
+      const { word, people } = suggested();
+      const [first] = people;
+      if (!first || !["Enter", "Tab", "Escape"].includes(key)) return false;
+      if (key === "Escape") {
+        dismissed = word;
+        composer.paint();
+      } else {
+        complete(first);
+      }
+      return true;
     },
   };
 }

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { ChatDraftReply, ChatMessage } from "../../../contracts/chat";
+import { globals } from "../../../lib/globals";
 import { find, messagesOf, openTeamRoom, TEAM, TEAM_API } from "../chat.fixture";
 import { EMPTY_DRAFT } from "./draft";
 import { newEntry, type QueuedMessage } from "./entries";
@@ -102,6 +103,19 @@ test("a text typed on while its edit is saved stays, and can be saved too", asyn
   expect((await stored())?.body).toBe("Сбор в одиннадцать");
 });
 
+test("an edit that another device has overtaken is refused with its text kept, and goes through when saved again", async () => {
+  const { server, message, stored } = await editLast();
+  await server.api("manager").post(`/api/team-chat/messages/${message.id}/edit`, { body: "С телефона" });
+  await write("С ноутбука");
+  await vi.waitFor(() => expect(find("[data-chat-place=status] .tone-bad").textContent).not.toBe(""), 8000);
+  expect([field().value, (await stored())?.body]).toEqual(["С ноутбука", "С телефона"]);
+  await userEvent.click(field());
+  await userEvent.keyboard("{Enter}");
+  await shown("Сообщение изменено");
+  expect((await stored())?.body).toBe("С ноутбука");
+  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+});
+
 test("an edit of a message that is deleted elsewhere gives way to the draft", async () => {
   const { server, chat, message } = await editLast();
   await chat.edits.remove(message);
@@ -133,6 +147,30 @@ test("a draft follows its person, and of two versions neither is lost", async ()
   find("[data-act=draft-own]").click();
   await vi.waitFor(async () => expect((await remote()).body).toBe("С ноутбука, ещё дальше"), 5000);
   expect(chat.drafts.conflictOf({ roomId: TEAM })).toBeUndefined();
+});
+
+test("a text from a start without a network goes out only for its own login and list of rooms", async () => {
+  const { server, chat } = await openTeamRoom();
+  const sessionPrincipal = globalThis.TarkelPWA?.pwaChatSessionPrincipal() ?? "";
+  const { profile } = chat.host.state;
+  const catalog = profile && (await globalThis.TarkelOfflineReads?.getChatCatalog(profile));
+  if (!catalog) throw new Error("No list of rooms was saved");
+  const text = { actorId: chat.actor.id, roomId: TEAM, clientKey: "a-text-of-a-cold-start", valid: () => true };
+  const queue = (more: object) =>
+    globals.queueOfflineText({ ...text, body: "Без сети", scope: catalog.scope, sessionPrincipal, ...more });
+
+  await queue({ clientKey: "a-text-of-another-login", sessionPrincipal: `a:${"0".repeat(32)}`, body: "Чужое" });
+  await queue({ clientKey: "a-text-of-another-scope", scope: "another", body: "Прежнее" });
+  const held = server.switches.hold(SEND);
+  const entry = await queue({});
+  expect(await queue({})).toMatchObject({ storageKey: entry.storageKey });
+  await expect(queue({ body: "Другой текст" })).rejects.toThrow("Ключ сообщения уже занят другим текстом");
+  await expect(queue({ body: "я".repeat(12_001) })).rejects.toThrow("Локальный доступ к переписке изменился");
+  held.off();
+  await shown("Сообщение отправлено");
+  const texts = (await messagesOf(server)).slice(-2).map(({ body }) => body);
+  expect([texts.at(-1), texts.includes("Чужое"), texts.includes("Прежнее")]).toEqual(["Без сети", false, false]);
+  expect(localStorage.getItem(entry.storageKey.replace(text.clientKey, "a-text-of-another-login"))).toContain("Чужое");
 });
 
 const file = (id: string) => ({ id, name: id, mime: "image/png", size: 1, url: "" });
