@@ -15,6 +15,8 @@ const COMMITTED = "committed";
 export interface Queue {
   /** What of a room waits on this device, oldest first: of its main feed, or of the thread under that message. */
   waiting(roomId: string, threadRootId?: number): readonly QueuedMessage[];
+  /** The newest one that waits, by room, without answers in threads: for the list of rooms. */
+  newest(): ReadonlyMap<string, QueuedMessage>;
   find(storageKey: string): QueuedMessage | undefined;
   /**
    * Puts a message on its way. It is shown as waiting at once and arrives exactly once, also after a reload. False when
@@ -227,6 +229,10 @@ export function createQueue(chat: ChatParts): Queue {
       const isThere = ({ payload, ...entry }: QueuedMessage) =>
         entry.roomId === roomId && (payload.threadRootId ?? 0) === threadRootId;
       return entries().filter((entry) => isThere(entry) && !isOfOtherLogin(entry));
+    },
+    newest() {
+      const shown = entries().filter((entry) => !entry.payload.threadRootId && !isOfOtherLogin(entry));
+      return new Map(shown.map((entry) => [entry.roomId, entry]));
     },
     find,
     send: (message) => sendAll([message]),

@@ -11,17 +11,19 @@ function stateOf({ error, blocked, sendingAt }: QueuedMessage): string {
   return sendingAt && !blocked && navigator.onLine ? "Отправляется…" : "Ожидает отправки";
 }
 
+/** One line that stands for it. */
+export function waitingText({ payload, attachments, cards }: QueuedMessage): string {
+  const poll = payload.poll && { question: payload.poll.question, options: [], votes: 0 };
+  const text = payload.body || previewText({ attachments: [...attachments], cards: [...cards], poll });
+  return text || (payload.forwardId ? "Пересланное сообщение" : "");
+}
+
 /** A message that the server has not confirmed yet. It stands under the loaded ones. */
 export function waitingHtml(entry: QueuedMessage): Html {
-  const { storageKey, payload, reply, attachments, cards, blocked, error } = entry;
-  const poll = payload.poll && { question: payload.poll.question, options: [], votes: 0 };
-  const text =
-    payload.body ||
-    previewText({ attachments: [...attachments], cards: [...cards], poll }) ||
-    (payload.forwardId ? "Пересланное сообщение" : "");
+  const { storageKey, payload, reply, blocked, error } = entry;
   return html`<article class="tq-message tq-waiting" data-own="true" data-queued="${payload.clientKey}">
     ${reply && html`<blockquote class="tq-quote"><b>${typed(reply.author.name)}</b><span>${typed(previewText(reply))}</span></blockquote>`}
-    <p>${typed(text)}</p>
+    <p>${typed(waitingText(entry))}</p>
     <footer><span class="${blocked ? "tone-bad" : "note"}">${icon(error ? "alert-circle" : "clock")}${stateOf(entry)}</span>
       <button class="btn btn-quiet btn-sm" type="button" data-chat-take-back="${storageKey}">${payload.poll || payload.forwardId ? "Остановить" : "В черновик"}</button>
       <button class="btn btn-quiet btn-sm" type="button" data-chat-resend="${storageKey}">Повторить</button></footer>

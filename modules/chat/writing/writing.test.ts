@@ -1,10 +1,11 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import type { ChatDraftReply, ChatMessage } from "../../../contracts/chat";
+import type { ChatAttachment, ChatDraftReply, ChatMessage, ChatUploadReply } from "../../../contracts/chat";
 import { globals } from "../../../lib/globals";
+import { startInProcess } from "../../../server/in-process";
 import { find, messagesOf, openTeamRoom, TEAM, TEAM_API } from "../chat.fixture";
 import { EMPTY_DRAFT } from "./draft";
-import { newEntry, type QueuedMessage } from "./entries";
+import { newEntry, OUTBOX_PREFIX, type QueuedMessage } from "./entries";
 import { isUnsettled, mergeIntoDraft } from "./recovery";
 
 const SEND = { method: "POST", path: `${TEAM_API}/messages` };
@@ -125,10 +126,12 @@ test("an edit of a message that is deleted elsewhere gives way to the draft", as
 });
 
 test("a draft follows its person, and of two versions neither is lost", async () => {
-  const { server, chat } = await openTeamRoom();
-  const api = server.api("manager");
+  const prepared = startInProcess();
+  const api = prepared.api("manager");
   const remote = async () => (await api.get<ChatDraftReply>(`${TEAM_API}/draft`)).body.draft;
-  await vi.waitFor(() => expect(server.switches.requests({ path: `${TEAM_API}/draft` }).length).toBeGreaterThan(0));
+  await api.post(`${TEAM_API}/draft`, { body: "Начато дома", expectedRevision: 0, clientKey: "the-home-device-key" });
+  const { server, chat } = await openTeamRoom("manager", { server: prepared });
+  await vi.waitFor(() => expect(field().value).toBe("Начато дома"), 5000);
   await userEvent.fill(field(), "С ноутбука");
   await vi.waitFor(async () => expect((await remote()).body).toBe("С ноутбука"), 5000);
 
@@ -147,6 +150,60 @@ test("a draft follows its person, and of two versions neither is lost", async ()
   find("[data-act=draft-own]").click();
   await vi.waitFor(async () => expect((await remote()).body).toBe("С ноутбука, ещё дальше"), 5000);
   expect(chat.drafts.conflictOf({ roomId: TEAM })).toBeUndefined();
+});
+
+test("files sent apart go as messages of their own, all of them or none", async () => {
+  const { server, chat } = await openTeamRoom();
+  const api = server.api("manager");
+  const uploads: ChatAttachment[] = [];
+  for (const name of ["один.txt", "два.txt", "три.txt"]) {
+    const body = { clientKey: `a-file-of-this-test-${uploads.length}`, name, mime: "text/plain", data: btoa("text") };
+    uploads.push((await api.post<ChatUploadReply>(`${TEAM_API}/attachments`, body)).body.attachment);
+  }
+  chat.drafts.change({ roomId: TEAM }, { uploads, sendMode: "separate" });
+
+  const { setItem } = Storage.prototype;
+  let stored = 0;
+  const full = vi.spyOn(Storage.prototype, "setItem").mockImplementation(function (this: Storage, key, value) {
+    if (key.startsWith(OUTBOX_PREFIX) && ++stored > 1) throw new DOMException("full", "QuotaExceededError");
+    setItem.call(this, key, value);
+  });
+  await write("Отчёты");
+  full.mockRestore();
+  expect(notice()).toBe("Не хватает места для очереди. Весь черновик сохранён, отправка не началась.");
+  expect([waiting().length, field().value, chat.drafts.of({ roomId: TEAM }).uploads.length]).toEqual([0, "Отчёты", 3]);
+
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect([field().value, waiting().length]).toEqual(["", 0]), 8000);
+  const sent = (await messagesOf(server)).slice(-3).map(({ body, attachments }) => [body, attachments[0]?.name]);
+  expect(sent).toEqual([
+    ["Отчёты", "один.txt"],
+    ["", "два.txt"],
+    ["", "три.txt"],
+  ]);
+});
+
+test("whoever signs in next on the device neither sees nor sends what waits there, and its writer finds it again", async () => {
+  const first = await openTeamRoom();
+  first.setOnline(false);
+  await write("Только от менеджера");
+  await userEvent.fill(field(), "Черновик менеджера");
+  const { server } = first;
+  vi.restoreAllMocks();
+
+  await openTeamRoom("photographer", { server });
+  expect([field().value, waiting().length]).toEqual(["", 0]);
+  await write("От фотографа");
+  await shown("Сообщение отправлено");
+  await openTeamRoom("manager", { server });
+  await vi.waitFor(async () => {
+    const own = (await messagesOf(server)).slice(-2).map(({ body, author }) => [author.name, body]);
+    expect(own).toEqual([
+      ["Анна Ветрова", "От фотографа"],
+      ["Ольга Громова", "Только от менеджера"],
+    ]);
+  }, 8000);
+  expect(field().value).toBe("Черновик менеджера");
 });
 
 test("a text from a start without a network goes out only for its own login and list of rooms", async () => {
