@@ -32,6 +32,7 @@ export function createDialog({ host }: OpenChat, element: HTMLDialogElement, sig
     const { closed } = page ?? {};
     page = undefined;
     ending.abort();
+    patch(element, html``);
     closed?.();
   }
 

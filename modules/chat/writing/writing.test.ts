@@ -4,8 +4,10 @@ import type { ChatAttachment, ChatDraftReply, ChatMessage, ChatUploadReply } fro
 import { globals } from "../../../lib/globals";
 import { startInProcess } from "../../../server/in-process";
 import { find, messagesOf, openTeamRoom, TEAM, TEAM_API } from "../chat.fixture";
+import { ChatFailure } from "../service/requests";
 import { EMPTY_DRAFT } from "./draft";
 import { newEntry, OUTBOX_PREFIX, type QueuedMessage } from "./entries";
+import { afterFailure } from "./queue";
 import { isUnsettled, mergeIntoDraft } from "./recovery";
 
 const SEND = { method: "POST", path: `${TEAM_API}/messages` };
@@ -45,6 +47,16 @@ test.each(["cut", "garble", "dropReply", "garbleReply", "refuse"] as const)(
     expect([texts, (await messagesOf(server)).length]).toEqual([["Раз", "Два", "Три"], Math.min(50, before + 3)]);
   },
 );
+
+test.each<[status: number, before: boolean, after: Pick<QueuedMessage, "blocked" | "ambiguous">]>([
+  [0, false, { blocked: false, ambiguous: true }],
+  [502, false, { blocked: false, ambiguous: true }],
+  [429, false, { blocked: false, ambiguous: false }],
+  [429, true, { blocked: false, ambiguous: true }],
+  [400, true, { blocked: true, ambiguous: false }],
+])("an answer of %i to a message that may have arrived before (%s) leaves it %o", (status, ambiguous, after) => {
+  expect(afterFailure({ ...entry("Раз"), ambiguous }, new ChatFailure("Ошибка", status))).toMatchObject(after);
+});
 
 test("a message whose fate is unknown stays in the queue; one that was refused returns to the draft", async () => {
   const { server } = await openTeamRoom();
