@@ -8,6 +8,7 @@
  */
 import type { Host } from "../../../contracts/host";
 import type { TaskRecord } from "../../../contracts/tasks";
+import { type Assignees, createAssignees } from "./assignees";
 import { createTaskFiles, type TaskFiles } from "./files";
 import { createManagerList, createOwnList, type TaskList } from "./lists";
 import { pressAction } from "./press";
@@ -25,6 +26,8 @@ export interface Tasks {
   readonly timelines: Timelines;
   readonly writes: Writes;
   readonly files: TaskFiles;
+  /** `createAssigneePicker` shows them in a form. */
+  readonly assignees: Assignees;
 
   /** The records of a list with the ticks that still wait; nothing before its first read. */
   shown(list?: TaskList): readonly TaskRecord[] | undefined;
@@ -32,7 +35,7 @@ export interface Tasks {
   /** What this device holds of the task's changes, oldest first. */
   waitingOf(id: string | number): readonly WaitingChange[];
 
-  /** After any change of a list, of its read, of a timeline or of what waits. Paint with `patch`. */
+  /** After any change of a list, of its read, of a timeline, of the assignees or of what waits. Paint with `patch`. */
   onChange(listener: () => unknown, signal?: AbortSignal): void;
   /** The server has confirmed new tasks, and the list was read again. */
   onCreated(listener: (created: Created) => unknown, signal?: AbortSignal): void;
@@ -104,6 +107,7 @@ function createTasks(host: Host): Tasks {
     timelines: createTimelines(host, changed),
     writes,
     files: createTaskFiles({ host, find, writes }),
+    assignees: createAssignees(host, changed),
     shown: (from = list) => from.sent?.map(waiting.withTicks),
     find,
     waitingOf: waiting.of,
