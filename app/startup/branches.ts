@@ -160,8 +160,6 @@ function startManagerChrome(): void {
   setInterval(refreshNavBadges, 300_000);
   const topbar = document.querySelector(".topbar");
   if (topbar) new ResizeObserver(() => globals.syncTopbarHeight()).observe(topbar);
-  globals.frontendApiFunction("TarkelNotifications", "initNotifications")?.();
-  globals.frontendApiFunction("TarkelNotifications", "bindNotificationLaunch")?.();
 }
 
 /** `ensureCities` swallows a failed read, so an empty list is how the start-up learns of one. */

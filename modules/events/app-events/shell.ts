@@ -1,6 +1,7 @@
 import { type BridgeOf, delegate } from "../../../lib/dom/delegate";
 import { closest, setMenuOpen } from "../../../lib/dom/dom";
 import { isMobileMenuOpen, setMobileMenu } from "../../../lib/dom/mobile-menu";
+import { globals } from "../../../lib/globals";
 import { bindMobileMenuSwipes } from "./menu-swipe";
 
 export const SHELL_CALLS = [
@@ -113,6 +114,7 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
     ["#sidebarCityMenu [data-city]", chooseInSidebar],
     ["#citySwitcherButton", () => bridge.toggleCitySwitcher()],
     ["#citySwitcherMenu [data-city]", chooseInTopBar],
+    ["#notifButton", () => globals.openNotifications()],
     ["#contextFab", () => bridge.contextAction(state.route)],
   ]);
   delegate("keydown", "#citySwitcher", [["#citySwitcher", stepThroughCities]]);

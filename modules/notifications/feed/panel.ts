@@ -1,0 +1,78 @@
+// The panel under the bell: a menu beside it, on phones a sheet.
+import type { Host } from "../../../contracts/host";
+import type { NotificationEntry } from "../../../contracts/notifications";
+import { findElements } from "../../../lib/dom/elements";
+import { patch } from "../../../lib/dom/patch";
+import { globals } from "../../../lib/globals";
+import { bindActions } from "../../../lib/screen/actions";
+import { createModal } from "../../../lib/screen/modal";
+import type { NotificationFilter } from "../classification";
+import type { Feed } from "./feed";
+import { type Decided, filtersHtml, listHtml } from "./markup";
+
+export interface PanelParts {
+  feed: Pick<Feed, "entries" | "find" | "unread" | "refresh" | "markRead" | "markAllRead">;
+  button: HTMLElement;
+  decided: Decided;
+  decide(request: string, action: "approve" | "reject", entryId: string): Promise<void>;
+  /** Leads to the entry's record. */
+  follow(entry: NotificationEntry): unknown;
+}
+
+export function createPanel(host: Host, { feed, button, decided, decide, follow }: PanelParts) {
+  const elements = findElements({
+    notifPanel: "dialog",
+    notifReadAll: "button",
+    notifFilters: "element",
+    notifList: "element",
+  });
+  let filter: NotificationFilter = "all";
+  const modal = createModal(host, elements.notifPanel, { closed: () => setExpanded(false) });
+
+  function setExpanded(isOpen: boolean): void {
+    button.ariaExpanded = String(isOpen);
+  }
+
+  function render(): void {
+    if (!modal.isOpen()) return;
+    elements.notifReadAll.hidden = feed.unread() === 0;
+    patch(elements.notifFilters, filtersHtml(feed.entries(), filter));
+    patch(elements.notifList, listHtml(feed.entries(), filter, decided));
+  }
+
+  function openEntry(id: string): void {
+    const entry = feed.find(id);
+    void feed.markRead(id);
+    modal.close();
+    if (entry) follow(entry);
+  }
+
+  bindActions(host, elements.notifPanel, {
+    click: {
+      "notif-filter"(value) {
+        filter = value as NotificationFilter;
+        render();
+        elements.notifList.scrollTop = 0;
+      },
+      "reg-approve": (request, { dataset }) => decide(request, "approve", dataset.notifId ?? ""),
+      "reg-reject": (request, { dataset }) => decide(request, "reject", dataset.notifId ?? ""),
+      "notif-emp"(name, { dataset }) {
+        modal.close();
+        return globals.openEmpCardByName?.(name, dataset.notifEmpCity ?? "");
+      },
+      "notif-open": openEntry,
+      "notif-read-all": feed.markAllRead,
+    },
+  });
+
+  return {
+    element: elements.notifPanel,
+    render,
+    open(): void {
+      modal.open();
+      setExpanded(true);
+      render();
+      void feed.refresh();
+    },
+  };
+}
