@@ -15,7 +15,29 @@ export interface Feed {
 }
 
 export const PAGE = 50;
+/** So many messages of a room are held and painted. */
+export const FEED_WINDOW = 300;
 const KEPT_ROOMS = 12;
+
+/**
+ * Drops what lies furthest from the reader: the newest after a step into the past, else the oldest. The message with
+ * the id `anchorId` stays, whatever else goes.
+ */
+export function boundFeed(feed: Feed, { isPast = false, anchorId = 0, size = FEED_WINDOW } = {}): Feed {
+  const { messages } = feed;
+  const surplus = messages.length - size;
+  if (surplus <= 0) return feed;
+  const anchor = messages.findIndex(({ id }) => id === anchorId);
+  const wanted = isPast ? 0 : surplus;
+  const near = anchor < 0 ? wanted : Math.min(Math.max(wanted, anchor - size + 1), anchor);
+  const start = Math.min(Math.max(near, 0), surplus);
+  return {
+    ...feed,
+    messages: messages.slice(start, start + size),
+    hasOlder: feed.hasOlder || start > 0,
+    hasNewer: feed.hasNewer || start < surplus,
+  };
+}
 
 /**
  * Takes changed and new messages in. One that is not loaded joins only where no hole can come to lie before it: a
@@ -53,6 +75,12 @@ export interface Feeds {
   merge(messages: readonly ChatMessage[]): void;
   /** The newest page. What was loaded before it stays when the two meet. */
   loadNewest(roomId: string, options?: RequestOptions): Promise<Feed>;
+  /** The page before or after what is loaded. */
+  loadMore(roomId: string, side: "older" | "newer", options?: RequestOptions): Promise<void>;
+  /** The stretch around a message; false when the message is not in it. */
+  loadAround(roomId: string, messageId: number, options?: RequestOptions): Promise<boolean>;
+  /** Tells which message is being read in a room, so that new ones never push it out; 0 for the newest. */
+  keepInSight(anchorOf: (roomId: string) => number): void;
   /** Of any loaded feed. */
   find(messageId: number): ChatMessage | undefined;
   forget(roomId: string): void;
@@ -66,6 +94,10 @@ interface FeedParts {
 
 export function createFeeds({ request, news, actor }: FeedParts): Feeds {
   const feeds = new Map<string, Feed>();
+  /** Of each page that is being read. */
+  const arrivals = new Set<ChatMessage[]>();
+  let anchorOf = (_roomId: string) => 0;
+  const pathOf = (roomId: string) => `/rooms/${encodeURIComponent(roomId)}`;
 
   function put(feed: Feed): void {
     if (feeds.get(feed.roomId) === feed) return;
@@ -79,11 +111,12 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
   /** A change from outside does not make the room one that was looked at lately. */
   function change(feed: Feed, next: Feed): void {
     if (feed === next) return;
-    feeds.set(feed.roomId, next);
+    feeds.set(feed.roomId, boundFeed(next, { anchorId: anchorOf(feed.roomId) }));
     news.tell("feed", feed.roomId);
   }
 
   function merge(messages: readonly ChatMessage[]): void {
+    for (const arrived of arrivals) arrived.push(...messages);
     for (const roomId of new Set(messages.map((message) => message.roomId))) {
       const feed = feeds.get(roomId);
       if (feed) change(feed, mergeMessages(feed, messages));
@@ -91,15 +124,48 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
     news.tell("messages", messages);
   }
 
+  /** What arrives while a page is on its way may be missing in it, or newer than in it. */
+  async function readPage(path: string, options?: RequestOptions) {
+    const arrived: ChatMessage[] = [];
+    arrivals.add(arrived);
+    try {
+      return { ...(await request<ChatMessagesReply>(path, undefined, options)), arrived };
+    } finally {
+      arrivals.delete(arrived);
+    }
+  }
+
   async function loadNewest(roomId: string, options?: RequestOptions): Promise<Feed> {
-    const path = `/rooms/${encodeURIComponent(roomId)}/messages?limit=${PAGE}`;
-    const { items, hasMore } = await request<ChatMessagesReply>(path, undefined, options);
+    const { items, hasMore, arrived } = await readPage(`${pathOf(roomId)}/messages?limit=${PAGE}`, options);
     const held = feeds.get(roomId);
     const page: Feed = { roomId, messages: items, hasOlder: hasMore, hasNewer: false };
     const meets = held && !held.hasNewer && held.messages.some(({ id }) => id === items[0]?.id);
-    put(meets ? mergeMessages(held, items) : page);
+    put(mergeMessages(meets ? mergeMessages(held, items) : page, arrived));
     news.tell("messages", items);
     return feeds.get(roomId) ?? page;
+  }
+
+  async function loadMore(roomId: string, side: "older" | "newer", options?: RequestOptions): Promise<void> {
+    const isPast = side === "older";
+    const edge = feeds.get(roomId)?.messages.at(isPast ? 0 : -1)?.id;
+    if (!edge) return;
+    const path = `${pathOf(roomId)}/messages?${isPast ? "beforeId" : "afterId"}=${edge}&limit=${PAGE}`;
+    const { items, hasMore, hasNewer, arrived } = await readPage(path, options);
+    const feed = feeds.get(roomId);
+    // Another stretch has taken its place meanwhile: the page would leave a hole.
+    if (feed?.messages.at(isPast ? 0 : -1)?.id !== edge) return;
+    const messages = isPast ? [...items, ...feed.messages] : [...feed.messages, ...items];
+    const longer = mergeMessages({ ...feed, messages, ...(isPast ? { hasOlder: hasMore } : { hasNewer }) }, arrived);
+    put(boundFeed(longer, { isPast, anchorId: anchorOf(roomId) }));
+    news.tell("messages", items);
+  }
+
+  async function loadAround(roomId: string, messageId: number, options?: RequestOptions): Promise<boolean> {
+    const path = `${pathOf(roomId)}/context?messageId=${messageId}&limit=${PAGE}`;
+    const { items, hasMore, hasNewer, arrived } = await readPage(path, options);
+    put(mergeMessages({ roomId, messages: items, hasOlder: hasMore, hasNewer }, arrived));
+    news.tell("messages", items);
+    return items.some(({ id }) => id === messageId);
   }
 
   function applyRead({ roomId, actorId, payload }: ChatEvent): void {
@@ -116,6 +182,11 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
     put,
     merge,
     loadNewest,
+    loadMore,
+    loadAround,
+    keepInSight(next) {
+      anchorOf = next;
+    },
     find: (messageId) => [...feeds.values()].flatMap(({ messages }) => messages).find(({ id }) => id === messageId),
     forget: (roomId) => void feeds.delete(roomId),
   };

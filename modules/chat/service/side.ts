@@ -1,3 +1,4 @@
+import { createPositions } from "../reading/positions";
 import { createDrafts } from "../writing/draft-sync";
 import { createEdits } from "../writing/edits";
 import { createQueue } from "../writing/queue";
@@ -11,7 +12,8 @@ import type { Chat } from "./chat";
 export function createSide(chat: Chat) {
   const queue = createQueue(chat);
   const drafts = createDrafts(chat);
-  return { queue, drafts, edits: createEdits(chat), recovery: createRecovery(chat, queue, drafts) };
+  const positions = createPositions(chat.actor.id);
+  return { positions, queue, drafts, edits: createEdits(chat), recovery: createRecovery(chat, queue, drafts) };
 }
 
 export type ChatSide = ReturnType<typeof createSide>;

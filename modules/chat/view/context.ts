@@ -4,7 +4,8 @@ import type { ChatDialog } from "./dialog";
 import type { ChatMenu } from "./menu";
 
 /** The named places of the frame. Each belongs to one part, which alone paints it. */
-export type PlaceName = "roomTools" | "rooms" | "heading" | "pins" | "feed" | "status" | "composer" | "details";
+export type PlaceName =
+  "roomTools" | "rooms" | "heading" | "pins" | "feed" | "navigation" | "status" | "composer" | "details";
 
 /** A button beside a notice: to undo what it tells of. */
 export interface Offer {

@@ -12,6 +12,7 @@ const FRAME = html`
     <header class="tq-heading" data-chat-place="heading"></header>
     <div class="tq-pins" data-chat-place="pins"></div>
     <div class="tq-feed" data-chat-place="feed" tabindex="0" role="log" aria-label="Сообщения"></div>
+    <div class="tq-navigation" data-chat-place="navigation"></div>
     <div class="tq-line" data-chat-place="status" role="status"></div>
     <div class="tq-composer" data-chat-place="composer"></div>
   </section>

@@ -11,9 +11,12 @@ export interface MenuItem {
   run(): unknown;
 }
 
+/** One of a row of signs at the top of the menu. */
+export type QuickItem = Pick<MenuItem, "label" | "run">;
+
 /** The chat's one menu. It closes by itself at a choice, at Escape and at a tap beside it. */
 export interface ChatMenu {
-  open(anchor: HTMLElement, items: readonly MenuItem[]): void;
+  open(anchor: HTMLElement, items: readonly MenuItem[], quick?: readonly QuickItem[]): void;
   close(): void;
 }
 
@@ -29,7 +32,7 @@ function placeAt(menu: HTMLElement, anchor: DOMRect): void {
 }
 
 export function createMenu({ host }: OpenChat, menu: HTMLElement, signal: AbortSignal): ChatMenu {
-  let items: readonly MenuItem[] = [];
+  let items: readonly QuickItem[] = [];
   const close = () => menu.matches(":popover-open") && menu.hidePopover();
 
   function choose(index: string): unknown {
@@ -53,15 +56,17 @@ export function createMenu({ host }: OpenChat, menu: HTMLElement, signal: AbortS
   signal.addEventListener("abort", close);
 
   return {
-    open(anchor, next) {
-      items = next;
-      paint(
-        menu,
-        html`${items.map(
-          ({ label, icon: name, isDanger }, index) =>
-            html`<button type="button" role="menuitem" class="menu-item${isDanger ? " tone-bad" : ""}" data-chat-menu-item="${index}">${icon(name)}<span>${label}</span></button>`,
-        )}`,
+    open(anchor, next, quick = []) {
+      items = [...next, ...quick];
+      const row = quick.map(
+        ({ label }, index) =>
+          html`<button type="button" role="menuitem" data-chat-menu-item="${next.length + index}">${label}</button>`,
       );
+      const list = next.map(
+        ({ label, icon: name, isDanger }, index) =>
+          html`<button type="button" role="menuitem" class="menu-item${isDanger ? " tone-bad" : ""}" data-chat-menu-item="${index}">${icon(name)}<span>${label}</span></button>`,
+      );
+      paint(menu, html`${row.length > 0 && html`<div class="tq-quick" data-i18n-skip>${row}</div>`}${list}`);
       menu.showPopover();
       placeAt(menu, anchor.getBoundingClientRect());
       menu.querySelector("button")?.focus();

@@ -1,7 +1,8 @@
+import { createFeed } from "../reading/feed";
+import { createMessages } from "../reading/messages";
 import { createComposer } from "../writing/composer";
 import { bindWaiting } from "../writing/waiting";
 import type { ChatView, ViewPart } from "./context";
-import { createFeed } from "./feed";
 import { createHeading } from "./heading";
 import { createRoomList } from "./rooms";
 
@@ -14,6 +15,11 @@ export function createParts(view: ChatView): readonly ViewPart[] {
       return stay && { roomId: stay.roomId };
     },
   });
+  const messages = createMessages(view, {
+    composerFor: ({ threadRootId }) => (threadRootId ? undefined : composer),
+    jump: (target) => feed.jump(target),
+  });
+  const feed = createFeed(view, messages, composer.focus);
   bindWaiting(view);
-  return [createRoomList(view), createHeading(view), createFeed(view), composer];
+  return [createRoomList(view), createHeading(view), feed, composer];
 }

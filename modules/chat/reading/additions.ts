@@ -1,0 +1,45 @@
+import type { ChatAttachment, ChatMessage } from "../../../contracts/chat";
+import type { Html } from "../../../contracts/html";
+import type { ChatView } from "../view/context";
+import type { MenuItem } from "../view/menu";
+import type { Messages } from "./messages";
+
+/** What can be done with a message, in the order of its menu. */
+export const MESSAGE_COMMANDS = [
+  "reply",
+  "thread",
+  "readers",
+  "copy",
+  "forward",
+  "pin",
+  "select",
+  "remind",
+  "task",
+  "edit",
+  "delete",
+] as const;
+
+export type MessageMenu = Partial<Record<(typeof MESSAGE_COMMANDS)[number], MenuItem | false>>;
+
+/**
+ * What another part puts into every message, in the feed and wherever else `messages.html` is used. It is asked at
+ * each paint, so it answers from what it holds and calls `view.repaint()` once that has changed. Controls are found by
+ * their `data-` marks: bind them on `view.root`.
+ */
+export interface MessageAddition {
+  /** Classes of the whole message: `is-selected`. */
+  classes?(message: ChatMessage): string | false;
+  /** Before the bubble: the tick of a selection. */
+  beside?(message: ChatMessage): Html | false;
+  /** In the bubble, under text and files: a thread's chip, the badges of tasks. */
+  under?(message: ChatMessage): Html | false;
+  /** Under one of its files: the text of a voice note. */
+  underFile?(file: ChatAttachment, message: ChatMessage): Html | false;
+  /** Its part of the message's menu. Never asked for a deleted message. */
+  menu?(message: ChatMessage): MessageMenu;
+}
+
+/** Made once for each view. */
+export function createMessageAdditions(_view: ChatView, _messages: Messages): readonly MessageAddition[] {
+  return [];
+}
