@@ -1,9 +1,10 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type {
   ChatBootstrapReply,
   ChatEventsReply,
   ChatMessage,
   ChatMessagesReply,
+  ChatPushKeyReply,
   ChatRoomReply,
   ChatRoomsReply,
   ChatSearchReply,
@@ -14,6 +15,7 @@ import type { SignedInProfile } from "../../contracts/profile";
 import { actorOf } from "../../lib/domain/offline-actor";
 import { toBase64 } from "../ground/bytes";
 import { type ApiClient, startInProcess, TEST_NOW } from "../in-process";
+import { createPushService } from "../testing/push-service";
 import { moveChatPerson } from "./merge";
 
 const API = "/api/team-chat";
@@ -363,4 +365,41 @@ test("a group that waited on the device is made once, for the people that its ma
   const rooms = await roomsOf(server.api("photographer2"));
   expect(rooms.filter(({ title }) => title === command.title)).toMatchObject([{ id: first.body.id, memberCount: 3 }]);
   expect((await manager.post(`${API}/groups`, { ...command, expectedActorId: "t:2" })).status).toBe(409);
+});
+
+test("a new message reaches the latest device of those who have the room and did not mute it", async () => {
+  const service = createPushService();
+  const server = startInProcess({ push: service.transport });
+  const devices = async (login: string) => {
+    const api = server.api(login);
+    const { publicKey } = (await api.post<ChatPushKeyReply>(`${API}/push/prepare-key`)).body;
+    const subscription = await service.subscribe(publicKey);
+    expect((await api.post(`${API}/push/subscribe`, { subscription })).status).toBe(200);
+    return { api, subscription };
+  };
+  const [anna, timur, outsider] = [
+    await devices("photographer"),
+    await devices("photographer2"),
+    await devices("manager2"),
+  ];
+  expect(await outsider.api.post(`${API}/push/subscribe`, { subscription: anna.subscription })).toMatchObject({
+    status: 409,
+    body: { code: "push_actor_changed" },
+  });
+  const mute = { muted: true, clientKey: newKey(), expectedRevision: 0 };
+  await timur.api.post(`${TEAM}/preferences`, mute);
+  server.switches.setClock(TEST_NOW + 60_000);
+  const latest = await devices("photographer");
+
+  const manager = server.api("manager");
+  const { message } = (await say(manager, "Все на Набережную")).body;
+  await vi.waitFor(() => expect(service.received).toHaveLength(1));
+  expect(service.received[0]).toMatchObject({
+    endpoint: latest.subscription.endpoint,
+    message: { kind: "team_chat", actorId: "e:101", messageId: message.id, body: "Все на Набережную" },
+  });
+  server.switches.revokeSessions("photographer");
+  await say(manager, "Ещё раз");
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(service.received).toHaveLength(1);
 });

@@ -26,6 +26,7 @@ import {
   readTexts,
 } from "./fields";
 import { hasChat, hasRoom, membersOf, type Reader, refuse } from "./people";
+import { pushMessage } from "./push";
 import {
   type ChatFile,
   chatOf,
@@ -74,6 +75,7 @@ export function addMessage({ reader, room }: InRoom, sending: Sending): StoredMe
   const root = room.messages.find(({ id }) => id === message.threadRootId);
   // Its badge counts the answers.
   if (root) changed({ reader, room, message: root });
+  pushMessage({ city: null, reader, room }, message);
   return message;
 }
 

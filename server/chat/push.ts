@@ -1,62 +1,77 @@
 // The browsers that show a system notification for a new message. A person's latest one gets it, no other.
-import type { ChatPushMessage, ChatPushStatusReply, ChatPushSubscribeReply } from "../../contracts/chat";
-import { asRecord, asText } from "../../lib/parse";
-import { readText } from "../ground/fields";
-import { newId, worldRecords } from "../ground/records";
+import type {
+  ChatPushKeyReply,
+  ChatPushMessage,
+  ChatPushStatusReply,
+  ChatPushSubscribeReply,
+} from "../../contracts/chat";
+import { chatActorIdOf } from "../ground/profile";
+import { newId, removeWhere, worldRecords } from "../ground/records";
 import { noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
-import type { World } from "../ground/world";
+import { isAlive } from "../ground/sessions";
+import type { Session, World } from "../ground/world";
+import { postQuietly, signingKey } from "../push/sending";
+import { type BrowserAddress, readSubscription } from "../push/subscriptions";
 import type { InRoom } from "./fields";
-import { hasChat, membersOf, readerOf, refuse } from "./people";
+import { hasChat, hasRoom, readerOf, refuse } from "./people";
 import { personalOf, type StoredMessage } from "./records";
 
-export interface ChatDevice {
+const MOST_TEXT = 220;
+
+interface ChatDevice extends BrowserAddress {
   id: string;
-  actorId: string;
-  endpoint: string;
-  keys: { p256dh: string; auth: string };
+  /** Whose it is. It ends with this sign-in. */
+  session: Session;
   isEnabled: boolean;
+  /** When the person last had the chat open there. */
   seenAt: number;
 }
 
-export const devicesOf = worldRecords((): ChatDevice[] => []);
+const stored = worldRecords((): ChatDevice[] => []);
 
-function ownDevice(world: World, actorId: string, id: unknown): ChatDevice | undefined {
-  return devicesOf(world).find((device) => device.id === id && device.actorId === actorId);
+function devicesOf(world: World): ChatDevice[] {
+  removeWhere(stored(world), ({ session }) => !isAlive(world, session) || session.account.isClosed === true);
+  return stored(world);
 }
 
-/** Whom to notify of a new message, and with what. */
-export function pushesFor({ reader, room }: InRoom, message: StoredMessage) {
-  const { world, me, people } = reader;
-  const isMuted = (id: string) => personalOf(world).people.get(id)?.preferences.get(room.id)?.muted === true;
-  return membersOf(people, room)
-    .filter(({ id, isPresent }) => id !== me.id && isPresent && !isMuted(id))
-    .flatMap(({ id }) => {
-      const devices = devicesOf(world).filter(({ actorId, isEnabled }) => actorId === id && isEnabled);
-      const [device] = devices.sort((a, b) => b.seenAt - a.seenAt);
-      return device ? [{ device, push: textOf(device) }] : [];
-    });
+function ownerOf({ session }: ChatDevice): string {
+  return chatActorIdOf(session.account);
+}
 
-  function textOf({ actorId, id }: ChatDevice): ChatPushMessage {
-    return {
+function ownDevice(world: World, actorId: string, id: unknown): ChatDevice | undefined {
+  return devicesOf(world).find((device) => device.id === id && ownerOf(device) === actorId);
+}
+
+function latestDevices(world: World): ChatDevice[] {
+  const latest = new Map<string, ChatDevice>();
+  for (const device of devicesOf(world)) {
+    const known = latest.get(ownerOf(device));
+    if (device.isEnabled && (!known || device.seenAt >= known.seenAt)) latest.set(ownerOf(device), device);
+  }
+  return [...latest.values()];
+}
+
+/** Tells everybody of the room who wants it, except the author. */
+export function pushMessage({ reader, room }: InRoom, message: StoredMessage): void {
+  const { world, me, people } = reader;
+  if (!world.push) return;
+  for (const device of latestDevices(world)) {
+    const actorId = ownerOf(device);
+    const person = people.get(actorId);
+    const isMuted = personalOf(world).people.get(actorId)?.preferences.get(room.id)?.muted === true;
+    if (!person || person === me || person.role === "observer" || isMuted || !hasRoom(person, room)) continue;
+    const push: ChatPushMessage = {
       kind: "team_chat",
       actorId,
-      subscriptionId: id,
+      subscriptionId: device.id,
       roomId: room.id,
       messageId: message.id,
       title: me.name,
-      body: message.body.slice(0, 220) || "Новое сообщение",
+      body: message.body.slice(0, MOST_TEXT) || "Новое сообщение",
     };
+    postQuietly(world, device, JSON.stringify(push), () => removeWhere(stored(world), (known) => known === device));
   }
-}
-
-function readSubscription(value: unknown): Pick<ChatDevice, "endpoint" | "keys"> {
-  const { endpoint, keys } = asRecord(value);
-  const { p256dh, auth } = asRecord(keys);
-  const address = readText(endpoint, "Подписка", 2000);
-  if (!URL.canParse(address) || !asText(p256dh) || !asText(auth))
-    throw refuse(400, "bad_request", "Браузер прислал неполную подписку");
-  return { endpoint: address, keys: { p256dh: asText(p256dh), auth: asText(auth) } };
 }
 
 export const pushRoutes = [
@@ -65,9 +80,21 @@ export const pushRoutes = [
     find: noCity,
     reply(call): ChatPushStatusReply & { ok: true } {
       const { me } = readerOf(call);
-      const own = devicesOf(call.world).filter(({ actorId }) => actorId === me.id);
+      const own = devicesOf(call.world).filter((device) => ownerOf(device) === me.id);
       const subscriptions = own.map(({ id, isEnabled }) => ({ id, enabled: isEnabled ? 1 : 0 }) as const);
       return { ok: true, actorId: me.id, subscriptions };
+    },
+  }),
+  write("POST /api/team-chat/push/prepare-key", {
+    who: hasChat,
+    find: noCity,
+    ignoresKey: true,
+    // The same key as for all other pushes: a browser has one subscription, made with one key.
+    prepare: async ({ world }) => signingKey(world),
+    apply(call, _network, key): ChatPushKeyReply & { ok: true } {
+      const { me } = readerOf(call);
+      if (!key) throw refuse(409, "push_unavailable", "Этот сервер не отправляет уведомления");
+      return { ok: true, actorId: me.id, publicKey: key.publicKey };
     },
   }),
   write("POST /api/team-chat/push/subscribe", {
@@ -75,18 +102,18 @@ export const pushRoutes = [
     find: noCity,
     ignoresKey: true,
     apply(call): ChatPushSubscribeReply & { ok: true } {
-      const { world } = call;
+      const { world, session } = call;
       const { me } = readerOf(call);
-      const subscription = readSubscription(call.body.subscription);
-      const devices = devicesOf(world);
-      const known = devices.find(({ endpoint }) => endpoint === subscription.endpoint);
+      const address = readSubscription(call.body.subscription);
+      const known = devicesOf(world).find(({ endpoint }) => endpoint === address.endpoint);
       // The browser then makes itself a new one, so that the other person's pushes cannot arrive here.
-      if (known && known.actorId !== me.id)
+      if (known && ownerOf(known) !== me.id)
         throw refuse(409, "push_actor_changed", "Уведомления этого браузера включены под другим аккаунтом");
-      const device = known ?? { id: newId(world), actorId: me.id, ...subscription, isEnabled: true, seenAt: 0 };
-      Object.assign(device, subscription, { isEnabled: true, seenAt: world.now() });
-      if (!known) devices.push(device);
-      return { ok: true, actorId: me.id, subscriptionId: device.id };
+      const device = { ...address, session, isEnabled: true, seenAt: world.now() };
+      if (known) Object.assign(known, device);
+      const { id } = known ?? { id: newId(world) };
+      if (!known) stored(world).push({ ...device, id });
+      return { ok: true, actorId: me.id, subscriptionId: id };
     },
   }),
   write("POST /api/team-chat/push/unsubscribe", {

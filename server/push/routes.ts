@@ -1,31 +1,11 @@
 import type { PushDeviceRecord, PushKeyReply, PushSubscribeReply } from "../../contracts/notifications";
-import { asRecord, asText, isRecord } from "../../lib/parse";
-import { fromBase64 } from "../ground/bytes";
+import { asText, isRecord } from "../../lib/parse";
 import type { RequestCall } from "../ground/call";
-import { readText } from "../ground/fields";
-import { type Body, Refusal } from "../ground/http";
+import { Refusal } from "../ground/http";
 import { isSignedIn, noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
-import type { BrowserKeys } from "./encryption";
 import { signingKey } from "./sending";
-import { admitDevice, silenceDevice, subscribe, unsubscribe } from "./subscriptions";
-
-const POINT_BYTES = 65;
-const AUTH_BYTES = 16;
-
-function readEndpoint(value: unknown): string {
-  const endpoint = readText(value, "Адрес подписки", 2000);
-  if (URL.parse(endpoint)?.protocol !== "https:") throw new Refusal(422, "Браузер прислал неверную подписку");
-  return endpoint;
-}
-
-function readKeys({ p256dh, auth }: Body): BrowserKeys {
-  const keys = { p256dh: fromBase64(asText(p256dh)), auth: fromBase64(asText(auth)) };
-  const { p256dh: point, auth: secret } = keys;
-  if (point?.length !== POINT_BYTES || point[0] !== 4 || secret?.length !== AUTH_BYTES)
-    throw new Refusal(422, "Браузер прислал неверную подписку");
-  return { p256dh: point, auth: secret };
-}
+import { admitDevice, readSubscription, silenceDevice, subscribe, unsubscribe } from "./subscriptions";
 
 function readDevice(value: unknown): PushDeviceRecord | undefined {
   if (!isRecord(value)) return undefined;
@@ -37,8 +17,7 @@ function readDevice(value: unknown): PushDeviceRecord | undefined {
 }
 
 function acceptSubscription({ world, session, input }: RequestCall): PushSubscribeReply {
-  const subscription = asRecord(input.subscription);
-  const [endpoint, keys] = [readEndpoint(subscription.endpoint), readKeys(asRecord(subscription.keys))];
+  const { endpoint, keys } = readSubscription(input.subscription);
   const device = readDevice(input.device);
   if (!device) {
     subscribe(world, { endpoint, keys, session });

@@ -9,7 +9,7 @@ import { isPushedNow } from "../notifications/choices";
 import { itemFor } from "../notifications/feed";
 import { encryptFor, MOST_TEXT_BYTES } from "./encryption";
 import { newSigningKey, type SigningKey, signatureFor } from "./signature";
-import { type Subscription, subscriptionsOf, unsubscribe } from "./subscriptions";
+import { type BrowserAddress, subscriptionsOf, unsubscribe } from "./subscriptions";
 
 const KEPT_FOR_S = 24 * 3600;
 const ENDED = [404, 410];
@@ -31,10 +31,10 @@ function messageFor(world: World, account: Account, notice: StoredNotice): strin
   return written(body);
 }
 
-async function post(world: World, subscription: Subscription, message: string): Promise<void> {
+/** Answers false for a browser that takes no more: its subscription is to be dropped. */
+async function post(world: World, { endpoint, keys }: BrowserAddress, message: string): Promise<boolean> {
   const key = await signingKey(world);
-  if (!key || !world.push) return;
-  const { endpoint, keys } = subscription;
+  if (!key || !world.push) return true;
   const response = await world.push(
     new Request(endpoint, {
       method: "POST",
@@ -49,8 +49,17 @@ async function post(world: World, subscription: Subscription, message: string): 
       body: await encryptFor(keys, message),
     }),
   );
-  if (ENDED.includes(response.status)) unsubscribe(world, (known) => known === subscription);
-  else if (!response.ok) throw new Error(`the push service answered ${response.status}`);
+  if (ENDED.includes(response.status)) return false;
+  if (!response.ok) throw new Error(`the push service answered ${response.status}`);
+  return true;
+}
+
+/** A push that is lost disturbs nobody. */
+export function postQuietly(world: World, address: BrowserAddress, message: string, drop: () => void): void {
+  post(world, address, message).then(
+    (isAlive) => isAlive || drop(),
+    (error) => console.warn(`server: a push was not delivered: ${errorMessage(error)}`),
+  );
 }
 
 function send(world: World, notice: StoredNotice): void {
@@ -60,9 +69,7 @@ function send(world: World, notice: StoredNotice): void {
     if (subscriptions.length === 0) continue;
     const message = messageFor(world, account, notice);
     for (const subscription of subscriptions) {
-      post(world, subscription, message).catch((error) =>
-        console.warn(`server: a push was not delivered: ${errorMessage(error)}`),
-      );
+      postQuietly(world, subscription, message, () => unsubscribe(world, (known) => known === subscription));
     }
   }
 }
