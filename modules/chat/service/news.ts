@@ -22,6 +22,8 @@ export interface ChatNews {
   queue: [roomId: string];
   /** The draft of a room or a thread has changed, here, in another tab or on another device. */
   draft: [place: DraftPlace];
+  /** Pinned and muted rooms, folders, templates or reminders have changed. */
+  personal: [];
   /** Something for whoever looks at that room. */
   said: [roomId: string, text: string, isError?: boolean, offer?: Offer];
 }

@@ -1,4 +1,6 @@
 import { createPositions } from "../reading/positions";
+import { createPreferences } from "../rooms/preferences";
+import { createWorkspace } from "../rooms/workspace";
 import { createDrafts } from "../writing/draft-sync";
 import { createEdits } from "../writing/edits";
 import { createQueue } from "../writing/queue";
@@ -12,8 +14,14 @@ import type { Chat } from "./chat";
 export function createSide(chat: Chat) {
   const queue = createQueue(chat);
   const drafts = createDrafts(chat);
-  const positions = createPositions(chat.actor.id);
-  return { positions, queue, drafts, edits: createEdits(chat), recovery: createRecovery(chat, queue, drafts) };
+  return {
+    ...{ queue, drafts, edits: createEdits(chat), recovery: createRecovery(chat, queue, drafts) },
+    ...{
+      positions: createPositions(chat.actor.id),
+      preferences: createPreferences(chat),
+      workspace: createWorkspace(chat),
+    },
+  };
 }
 
 export type ChatSide = ReturnType<typeof createSide>;

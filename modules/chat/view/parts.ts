@@ -1,10 +1,10 @@
 import { createFeed } from "../reading/feed";
 import { createMessages } from "../reading/messages";
+import { createRoomList } from "../rooms/list";
 import { createComposer } from "../writing/composer";
 import { bindWaiting } from "../writing/waiting";
 import type { ChatView, ViewPart } from "./context";
 import { createHeading } from "./heading";
-import { createRoomList } from "./rooms";
 
 /** In the order in which they are painted. A part that needs another is handed it here. */
 export function createParts(view: ChatView): readonly ViewPart[] {

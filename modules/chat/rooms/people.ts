@@ -1,0 +1,25 @@
+import type { ChatActor, ChatRoomReply } from "../../../contracts/chat";
+import type { Html } from "../../../contracts/html";
+import { html, typed } from "../../../lib/dom/html";
+import { ROLE_LABELS } from "../../../lib/domain/account-roles";
+import { actorHtml } from "../view/avatar";
+import type { ChatView } from "../view/context";
+
+/** Opens the one room of the two, and makes it where there is none. */
+export async function openDirect(view: ChatView, peerId: string): Promise<boolean> {
+  const { chat, signal } = view;
+  if (peerId === chat.actor.id || chat.isReadOnly()) return false;
+  const { room } = await chat.request<ChatRoomReply>("/direct", { peerId });
+  if (signal.aborted) return false;
+  chat.rooms.put(room);
+  return view.open(room.id);
+}
+
+export function roleHtml({ role, cityTitle }: ChatActor): Html | false {
+  if (!role) return false;
+  return html`<span class="note"><span>${ROLE_LABELS[role]}</span>${cityTitle && html` · <span>${cityTitle}</span>`}</span>`;
+}
+
+export function personHtml(person: ChatActor): Html {
+  return html`${actorHtml(person)}<span class="tq-person"><b>${typed(person.name)}</b>${roleHtml(person)}</span>`;
+}
