@@ -34,7 +34,11 @@ export function isShown(room: ChatRoom, { query, folder }: RoomFilter, marks: Ro
   return (!isArchived || query.trim() !== "") && isInFolder(room, folder, marks);
 }
 
-const timeOf = ({ lastMessage }: ChatRoom) => Date.parse(lastMessage?.createdAt ?? "") || 0;
+/** A conversation that was just started has no message yet. The system's empty rooms have never had one. */
+function timeOf({ lastMessage, system }: ChatRoom): number {
+  if (!lastMessage) return system ? 0 : Number.MAX_SAFE_INTEGER;
+  return Date.parse(lastMessage.createdAt) || 0;
+}
 
 /** Pinned first, then the newest. */
 export function arrangeRooms(rooms: readonly ChatRoom[], filter: RoomFilter, marks: RoomMarks): ChatRoom[] {
