@@ -1,4 +1,4 @@
-import type { TaskPerson, TaskPriority, TaskRecord } from "../../../contracts/tasks";
+import type { TaskPerson, TaskPriority, TaskRecord, TaskRecurringRule } from "../../../contracts/tasks";
 import { globals } from "../../../lib/globals";
 import type { Tasks } from ".";
 
@@ -14,7 +14,8 @@ export interface TaskPrefill {
 
 declare global {
   interface Globals {
-    /** Each is offered by the entry of its dialog. */
+    /** Each is offered by the entry of its dialog. "workspace" is the form's compact look. */
+    openTaskDialog?(mode?: "workspace"): unknown;
     openTaskDialogWith?(prefill: TaskPrefill): unknown;
     openTaskEditDialog?(task: TaskRecord): unknown;
     openTaskCancelDialog?(task: TaskRecord): unknown;
@@ -22,6 +23,8 @@ declare global {
     /** One task, or the ids of several. */
     openTaskReassignDialog?(task: TaskRecord | readonly string[]): unknown;
     openTaskSubmitDialog?(task: TaskRecord): unknown;
+    /** Without a rule, for a new one. */
+    openTaskRecurDialog?(rule?: TaskRecurringRule): unknown;
   }
 }
 

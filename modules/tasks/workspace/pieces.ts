@@ -1,0 +1,83 @@
+import type { Html } from "../../../contracts/html";
+import type { TaskRecord } from "../../../contracts/tasks";
+import { html, typed } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { classes, marksHtml } from "../../../lib/dom/marks";
+import { toneClass } from "../../../lib/screen/look/tone";
+import { assigneeAvatarHtml } from "../core/look";
+import { isClosed, todayIso } from "../core/rules";
+import type { Workspace } from "./context";
+import { dueLabel } from "./queue";
+
+/** What the list and the inspector share. */
+
+export interface Action {
+  action: string;
+  icon: string;
+  label: string;
+  isDangerous?: boolean;
+}
+
+export const ACTIONS = {
+  done: { action: "done", icon: "badge-check", label: "Принять" },
+  return: { action: "return", icon: "undo-2", label: "Вернуть на доработку" },
+  nudge: { action: "nudge", icon: "bell-ring", label: "Напомнить" },
+  due: { action: "edit", icon: "calendar-clock", label: "Изменить срок" },
+  edit: { action: "edit", icon: "pencil", label: "Изменить срок и условия" },
+  reassign: { action: "reassign", icon: "user-round-cog", label: "Передать" },
+  cancel: { action: "cancel", icon: "circle-x", label: "Отменить", isDangerous: true },
+  duplicate: { action: "duplicate", icon: "copy", label: "Дублировать" },
+  delete: { action: "delete", icon: "trash-2", label: "Удалить", isDangerous: true },
+} as const satisfies Record<string, Action>;
+
+/** These wait on the device whatever the task's status. */
+const ALWAYS_WAIT: readonly string[] = ["delete", "duplicate"];
+
+/** One that waits on this device already cannot be pressed again. */
+export function actionMarks({ tasks }: Workspace, task: TaskRecord, { action }: Action) {
+  const isWaiting = tasks.waitingOf(task.id).some((change) => change.action === action && change.state === "waiting");
+  return {
+    "data-key": action,
+    "data-tbx-action": action,
+    "data-tbx-id": String(task.id),
+    "aria-disabled": isWaiting && "true",
+  };
+}
+
+export function menuHtml(
+  workspace: Workspace,
+  task: TaskRecord,
+  {
+    label,
+    icon: name,
+    isSmall,
+    actions,
+  }: { label: string; icon: string; isSmall?: boolean; actions: readonly Action[] },
+): Html {
+  const items = actions.map((action) => {
+    const mayWait = [...ALWAYS_WAIT, ...task.offlineActions].includes(action.action);
+    const marks = {
+      ...actionMarks(workspace, task, action),
+      "data-task-offline": mayWait ? "available" : "online",
+      title: mayWait ? "Можно сохранить без связи" : "Требуется подключение",
+    };
+    const look = classes("menu-item", action.isDangerous && "tone-bad");
+    return html`<button class="${look}" type="button"${marksHtml(marks)}>${icon(action.icon)}${action.label}</button>`;
+  });
+  return html`<details class="task-menu" name="task-menu" data-key="menu">
+    <summary class="${classes("btn btn-icon", isSmall && "btn-sm")}" title="${label}" aria-label="${label}">${icon(name)}</summary>
+    <div class="menu">${items}</div>
+  </details>`;
+}
+
+export function dueHtml(task: TaskRecord): Html {
+  const { text, tone } = dueLabel(task, todayIso());
+  return html`<span class="${classes("task-due", toneClass(tone))}">${text}</span>`;
+}
+
+export function assigneeHtml({ assignee }: TaskRecord): Html {
+  const name = assignee?.name ? typed(assignee.name) : html`<span>Не назначен</span>`;
+  return html`<span class="task-person">${assigneeAvatarHtml(assignee ?? { id: "", name: "Не назначен" }, "sm")}${name}</span>`;
+}
+
+export const closedOf = (tasks: readonly TaskRecord[]) => tasks.filter(isClosed).length;

@@ -1,0 +1,200 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { TaskListReply, TaskRecord } from "../../../contracts/tasks";
+import { mountScreen } from "../../../tests/support/mount-screen";
+import { parseTask } from "../core/parse";
+import { countsOf, dueLabel, inScope, loadsOf, rowsOf, sectionsOf } from "./queue";
+import { scheduleHtml } from "./schedule";
+
+const TODAY = "2026-07-16";
+
+function task(fields: Partial<TaskRecord>): TaskRecord {
+  return parseTask({ id: 1, title: "Задача", city: "a", due_date: TODAY, ...fields });
+}
+
+function find<Found extends HTMLElement = HTMLElement>(selector: string): Found {
+  const found = document.querySelector<Found>(`#tasksPage ${selector}, dialog[open] ${selector}`);
+  if (!found) throw new Error(`Nothing matches ${selector}`);
+  return found;
+}
+
+const textOf = (selector: string) => find(selector).textContent?.replace(/\s+/g, " ").trim();
+const titles = () => [...document.querySelectorAll("#tasksPage .board-title")].map(({ textContent }) => textContent);
+
+async function open(login = "manager") {
+  const mounted = await mountScreen("tasks", login);
+  const api = mounted.server.api("owner");
+  find("[data-tbx-queue=all]").click();
+  const one = (title: string) => {
+    const row = [...document.querySelectorAll<HTMLElement>("#tasksPage .board-open")].find(({ textContent }) =>
+      textContent?.includes(title),
+    );
+    if (!row) throw new Error(`No row is called ${title}`);
+    return row;
+  };
+  return { ...mounted, api, one };
+}
+
+test("sections go by the most pressing member, and rows by date and time", () => {
+  const group = { group_key: "k", group_total: 2 };
+  const all = [
+    task({ id: 1, due_date: "2026-07-15" }),
+    task({ id: 2, due_date: "" }),
+    task({ id: 3 }),
+    task({ id: 4, due_time: "10:00" }),
+    task({ id: 5, overdue: true, due_date: "2026-07-14" }),
+    task({ id: 6, status: "done", ...group }),
+    task({ id: 7, status: "review", ...group }),
+    task({ id: 8, status: "cancelled", overdue: true }),
+    task({ id: 9, due_date: "2026-07-24" }),
+    task({ id: 10, group_key: "alone", group_total: 1 }),
+  ];
+  const sections = sectionsOf(rowsOf(all, all), TODAY).map(({ code, rows }) => [code, ...rows.map(({ key }) => key)]);
+  expect(sections).toEqual([
+    ["review", "g:k"],
+    ["overdue", "5"],
+    ["today", "4", "3", "10"],
+    ["soon", "1"],
+    ["later", "9", "2"],
+    ["closed", "8"],
+  ]);
+  expect(countsOf(all, TODAY)).toEqual({ all: 10, active: 8, my_day: 4, attention: 2, overdue: 1, review: 1 });
+  // The finished member is in no active queue, and still counts for the group's progress.
+  const queued = all.filter(({ status }) => status === "review");
+  expect(rowsOf(queued, all)[0]?.tasks.map(({ id }) => id)).toEqual([6, 7]);
+});
+
+test("the search also knows people and cities; whoever needs a look leads the team", () => {
+  const people = ["Яна", "Анна", "Борис"].map((name, id) => ({ id: String(id), name }));
+  const all = [
+    task({ id: 1, assignee: people[0], author_name: "Ольга" }),
+    task({ id: 2, assignee: people[1], city: "b" }),
+    task({ id: 3, assignee: people[2], overdue: true }),
+    task({ id: 4 }),
+  ];
+  const found = (q: string, city = "") =>
+    inScope(all, { q, city }, (code) => (code === "b" ? "Аксай" : "Заречье")).map(({ id }) => id);
+  expect([found(" ольга"), found("АКСАЙ"), found("  "), found("задача", "b")]).toEqual([[1], [2], [1, 2, 3, 4], [2]]);
+  expect(loadsOf(all, TODAY).map(({ key }) => key)).toEqual(["p:2", "p:1", "p:none", "p:0"]);
+});
+
+test("due labels and schedules", () => {
+  const due = (fields: Partial<TaskRecord>) => dueLabel(task(fields), TODAY).text;
+  expect([
+    due({ due_date: "" }),
+    due({ due_date: "2026-07-14", due_time: "10:00", overdue: true }),
+    due({ due_time: "19:00" }),
+    due({ due_date: "2026-01-05", status: "done", overdue: true }),
+    due({ due_date: "2027-05-01" }),
+  ]).toEqual(["Без срока", "Просрочено · 14 июл", "Сегодня · 19:00", "5 янв", "1 мая 2027 г."]);
+
+  const schedule = (kind: "weekly" | "monthly", ...schedule_days: number[]) =>
+    scheduleHtml({ schedule_kind: kind, schedule_days }).markup.replace(/<[^>]+>/g, "");
+  expect([
+    schedule("weekly"),
+    schedule("weekly", 3, 1),
+    schedule("weekly", 1, 2, 3, 4, 5, 6, 7),
+    schedule("monthly", 31),
+    schedule("monthly", 31, 15, 1),
+  ]).toEqual([
+    "Расписание не задано",
+    "Каждый пн, ср",
+    "Каждый день",
+    "в последний день месяца",
+    "1-го, 15-го числа и в последний день месяца",
+  ]);
+});
+
+test("an open task follows its assignee under a half-typed comment, and the comment goes into its timeline", async () => {
+  const { server, reload, one } = await open();
+  one("Снять витрину").click();
+  await vi.waitFor(() => expect(textOf(".timeline")).toContain("Взята в работу"));
+  await userEvent.fill(find("[data-tbx-comment]"), "Свет луч");
+  const { tasks } = (await server.api("photographer").get<TaskListReply>("/api/my/tasks")).body;
+  const id = tasks.find(({ title }) => title.startsWith("Снять витрину"))?.id;
+  const own = server.api("photographer");
+  await own.send("POST", `/api/tasks/${id}/action`, { action: "comment", comment: "Готовлю фото" });
+  await reload();
+  await vi.waitFor(() => expect(textOf(".timeline")).toContain("Готовлю фото"));
+  const field = find<HTMLInputElement>("[data-tbx-comment]");
+  expect([field.value, document.activeElement === field]).toEqual(["Свет луч", true]);
+
+  // Another task has a field of its own, and the text waits for the return.
+  one("Заказать фотобумагу").click();
+  expect(find<HTMLInputElement>("[data-tbx-comment]").value).toBe("");
+  one("Снять витрину").click();
+  await userEvent.type(find("[data-tbx-comment]"), "ше{Enter}");
+  await vi.waitFor(() => expect(textOf(".inspector")).toContain("Свет лучше"));
+  await vi.waitFor(() => expect(document.querySelector("#tasksPage .timeline .is-local")).toBeNull());
+  expect([
+    textOf(".inspector")?.match(/Свет лучше/g)?.length,
+    find<HTMLInputElement>("[data-tbx-comment]").value,
+  ]).toEqual([1, ""]);
+});
+
+test("a timeline that cannot be read says so, and is read again on demand", async () => {
+  const { server, one } = await open();
+  server.switches.fail({ path: /events$/ }, { status: 500 });
+  one("Заказать фотобумагу").click();
+  await vi.waitFor(() => expect(find(".task-failure").getAttribute("role")).toBe("alert"));
+  expect(textOf(".inspector")).not.toContain("Событий пока нет");
+});
+
+test("ticked tasks keep their ticks under a search, and all get the new date", async () => {
+  const { toasts, one, api } = await open();
+  const chosen = ["Заказать фотобумагу", "Продлить пропуск", "Сдать старые рамки"];
+  for (const title of chosen) one(title).closest(".board-row")?.querySelector<HTMLElement>(".tick input")?.click();
+  await userEvent.fill(find("[data-tbx-search]"), "фотобумагу");
+  expect([titles().length, textOf(".bulk-sum")]).toEqual([1, "Выбрано: 3 3 новых"]);
+  find("[data-tbx-bulk-action=due]").click();
+  find<HTMLInputElement>("[name=due_date]").value = "2026-08-20";
+  find("[type=submit]").click();
+  await vi.waitFor(() => expect(toasts).toContain("Срок изменён у 3 задач"));
+  const { tasks } = (await api.get<TaskListReply>("/api/tasks?city=severogorsk")).body;
+  expect(tasks.filter(({ due_date }) => due_date === "2026-08-20")).toHaveLength(3);
+  expect(document.querySelector("#tasksPage .bulk-bar")).toBeNull();
+});
+
+test("a run of reminders is told once when it waits and once when the server has it", async () => {
+  const { toasts, one } = await open();
+  for (const title of ["Заказать фотобумагу", "Продлить пропуск"])
+    one(title).closest(".board-row")?.querySelector<HTMLElement>(".tick input")?.click();
+  find("[data-tbx-bulk-action=nudge]").click();
+  await vi.waitFor(() => expect(toasts).toContain("Напоминания обработаны: 2"));
+  expect(toasts).toEqual(["Сохранено на устройстве · ожидает подтверждения сервера", "Напоминания обработаны: 2"]);
+});
+
+test("a group that was just made is selected with its progress, and a jump shows its task", async () => {
+  const { server, host, one } = await open();
+  find("[data-tbx-queue=attention]").click();
+  expect(textOf("[data-tbx-queue=attention] small")).toBe(
+    String(document.querySelectorAll("#tasksPage .board-row").length),
+  );
+  const { tasks } = (await server.api("manager").get<TaskListReply>("/api/tasks")).body;
+  const wanted = tasks.find(({ title }) => title.startsWith("Продлить пропуск"));
+  expect(await host.reveal("tasks", { kind: "task", id: wanted?.id })).toBe(true);
+  expect(one("Продлить пропуск").closest(".board-row")?.className).toMatch(/is-open.*is-revealed/);
+  expect(await host.reveal("tasks", { kind: "task", id: 99_999 })).toBe(false);
+});
+
+test("a rule's switch moves once the server has confirmed it", async () => {
+  const { api } = await open();
+  find("[data-tbx-mode=recurring]").click();
+  await vi.waitFor(() => expect(titles()).toHaveLength(2));
+  const box = find<HTMLInputElement>("[data-tbx-rec-toggle]");
+  box.click();
+  expect(box.checked).toBe(true);
+  await vi.waitFor(() => expect(find<HTMLInputElement>("[data-tbx-rec-toggle]").checked).toBe(false));
+  const { rules } = (await api.get<{ rules: { enabled: boolean }[] }>("/api/tasks/recurring")).body;
+  expect(rules.map(({ enabled }) => enabled)).toEqual([false, true]);
+});
+
+test("an observer reads and is offered no change", async () => {
+  const { one } = await open("observer");
+  one("Сдать старые рамки").click();
+  await vi.waitFor(() => expect(textOf(".timeline")).toContain("Поручена"));
+  expect(
+    document.querySelectorAll("#tasksPage :is([data-tbx-action], [data-tick], [data-tbx-comment], [data-tbx-create])"),
+  ).toHaveLength(0);
+  expect(find<HTMLInputElement>("[data-tbx-check]").disabled).toBe(true);
+});
