@@ -155,7 +155,9 @@ export function dateShort(date: string, today: string): string {
   const moment = new Date(`${date}T12:00:00Z`);
   if (!isIsoDate(date) || Number.isNaN(moment.getTime())) return date;
   const year = date.slice(0, 4) === today.slice(0, 4) ? undefined : "numeric";
-  return moment.toLocaleDateString("ru-RU", { day: "numeric", month: "short", year, timeZone: "UTC" }).replace(".", "");
+  return moment
+    .toLocaleDateString("ru-RU", { day: "numeric", month: "short", year, timeZone: "UTC" })
+    .replace(/^(\d+\s\p{L}+)\./u, "$1");
 }
 
 export function dueLabel(task: TaskRecord, today: string): { text: string; tone?: Tone } {

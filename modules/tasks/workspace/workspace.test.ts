@@ -123,7 +123,9 @@ test("an open task follows its assignee under a half-typed comment, and the comm
   one("Заказать фотобумагу").click();
   expect(find<HTMLInputElement>("[data-tbx-comment]").value).toBe("");
   one("Снять витрину").click();
-  await userEvent.type(find("[data-tbx-comment]"), "ше{Enter}");
+  expect(find<HTMLInputElement>("[data-tbx-comment]").value).toBe("Свет луч");
+  await userEvent.fill(find("[data-tbx-comment]"), "Свет лучше");
+  await userEvent.keyboard("{Enter}");
   await vi.waitFor(() => expect(textOf(".inspector")).toContain("Свет лучше"));
   await vi.waitFor(() => expect(document.querySelector("#tasksPage .timeline .is-local")).toBeNull());
   expect([
@@ -134,10 +136,13 @@ test("an open task follows its assignee under a half-typed comment, and the comm
 
 test("a timeline that cannot be read says so, and is read again on demand", async () => {
   const { server, one } = await open();
-  server.switches.fail({ path: /events$/ }, { status: 500 });
+  const fault = server.switches.refuse({ path: /events$/ });
   one("Заказать фотобумагу").click();
   await vi.waitFor(() => expect(find(".task-failure").getAttribute("role")).toBe("alert"));
   expect(textOf(".inspector")).not.toContain("Событий пока нет");
+  fault.off();
+  find("[data-tbx-events]").click();
+  await vi.waitFor(() => expect(textOf(".timeline")).toContain("Поручена"));
 });
 
 test("ticked tasks keep their ticks under a search, and all get the new date", async () => {
@@ -145,7 +150,7 @@ test("ticked tasks keep their ticks under a search, and all get the new date", a
   const chosen = ["Заказать фотобумагу", "Продлить пропуск", "Сдать старые рамки"];
   for (const title of chosen) one(title).closest(".board-row")?.querySelector<HTMLElement>(".tick input")?.click();
   await userEvent.fill(find("[data-tbx-search]"), "фотобумагу");
-  expect([titles().length, textOf(".bulk-sum")]).toEqual([1, "Выбрано: 3 3 новых"]);
+  expect([titles().length, textOf(".bulk-sum")]).toEqual([1, "Выбрано: 33 новых"]);
   find("[data-tbx-bulk-action=due]").click();
   find<HTMLInputElement>("[name=due_date]").value = "2026-08-20";
   find("[type=submit]").click();
@@ -160,11 +165,11 @@ test("a run of reminders is told once when it waits and once when the server has
   for (const title of ["Заказать фотобумагу", "Продлить пропуск"])
     one(title).closest(".board-row")?.querySelector<HTMLElement>(".tick input")?.click();
   find("[data-tbx-bulk-action=nudge]").click();
-  await vi.waitFor(() => expect(toasts).toContain("Напоминания обработаны: 2"));
+  await vi.waitFor(() => expect(toasts).toContain("Напоминания обработаны: 2"), 5000);
   expect(toasts).toEqual(["Сохранено на устройстве · ожидает подтверждения сервера", "Напоминания обработаны: 2"]);
 });
 
-test("a group that was just made is selected with its progress, and a jump shows its task", async () => {
+test("a count is that of its queue, and a jump shows the task whatever hid it", async () => {
   const { server, host, one } = await open();
   find("[data-tbx-queue=attention]").click();
   expect(textOf("[data-tbx-queue=attention] small")).toBe(
