@@ -5,7 +5,7 @@ import { readFileSync } from "node:fs";
 import { relative } from "node:path";
 import { build, type Plugin } from "esbuild";
 import type { BuiltEntry } from "../../contracts/screen";
-import { moduleUrl, sheetUrl } from "../../lib/net/module-files";
+import { COMPILE_AHEAD, moduleUrl, sheetUrl } from "../../lib/net/module-files";
 import { errorMessage } from "../../lib/parse";
 import type { FoundEntry } from "./entries";
 import { usedIconShapes } from "./icons";
@@ -23,8 +23,6 @@ export interface ScriptInputs {
   define: Record<string, string>;
 }
 
-/** Asks the browser to compile the whole script on another thread while it arrives, not piece by piece as it runs. */
-const COMPILE_AHEAD = { js: "//# allFunctionsCalledOnLoad" };
 /** Besides the page: the entries that run much of their code before their first frame. */
 const COMPILED_AHEAD: readonly string[] = ["workday"];
 
@@ -161,7 +159,7 @@ export async function addScripts(site: Site, { pageScripts, lateScripts, entries
     return bundlePack(
       id,
       `(self.TarkelParcels ??= {})["${id}"] = ${parcel};`,
-      COMPILED_AHEAD.includes(id) ? { banner: COMPILE_AHEAD } : {},
+      COMPILED_AHEAD.includes(id) ? { banner: { js: COMPILE_AHEAD } } : {},
     );
   }
 
@@ -198,7 +196,7 @@ export async function addScripts(site: Site, { pageScripts, lateScripts, entries
       __ENTRIES__: JSON.stringify(JSON.stringify(built)),
       __ICON_SHAPES__: JSON.stringify(JSON.stringify(pageIcons)),
     },
-    banner: COMPILE_AHEAD,
+    banner: { js: COMPILE_AHEAD },
   });
   return { built, pageFiles: allPageFiles, latePageScripts };
 }

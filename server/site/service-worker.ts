@@ -1,7 +1,7 @@
 // Keeps the page of one build and the areas that this device has opened, so that it starts without a network and repeat visits ask only for the page.
 // The server names its build in a header; kept files are never combined with a page of another build.
 import { sleep, waitAtMost } from "../../lib/async";
-import { versioned } from "../../lib/net/module-files";
+import { COMPILE_AHEAD, versioned } from "../../lib/net/module-files";
 import { openedFiles } from "../../lib/net/opened-files";
 import {
   type BatchReply,
@@ -64,31 +64,60 @@ function kept(path: string): Promise<Response | undefined> {
   return caches.match(addressOf(path), { cacheName, ignoreVary: true }).catch(() => undefined);
 }
 
+/**
+ * The browser stores a script's compiled code beside it, and reading that back takes as long as there is code. So a
+ * kept script is compiled only as far as it runs.
+ */
+async function forKeeping(path: string, response: Response): Promise<Response> {
+  if (!path.endsWith(".js")) return response;
+  return new Response((await response.text()).replace(COMPILE_AHEAD, ""), response);
+}
+
+async function put(path: string, response: Response): Promise<void> {
+  await (await caches.open(cacheName)).put(addressOf(path), await forKeeping(path, response));
+}
+
 /** One file at a time and under the page's own address for it, so that what the page has loaded costs only a 304. */
-async function keep(paths: readonly string[]): Promise<void> {
-  const cache = await caches.open(cacheName);
+async function keep(paths: readonly string[], store = put): Promise<void> {
   for (const path of paths) {
     if (await kept(path)) continue;
     const response = await fetch(addressOf(path), { cache: "no-cache", redirect: "error", priority: "low" });
     if (!response.ok || !isOwnBuild(response)) throw new Error(`service worker: ${path} is not of build ${build}`);
-    await cache.put(addressOf(path), response);
+    await store(path, response);
   }
 }
 
-/** Also what was opened under an earlier build: it must still open without a network after an update. */
-async function keepOpened(): Promise<void> {
-  const wanted = (await openedFiles()).flatMap((path) => companions[path] ?? path);
-  await keep(onDemand.filter((path) => wanted.includes(path)));
+/** Scripts that were stored during the installation would be compiled whole there and then. */
+const installedScripts = new Map<string, Response>();
+
+async function putOrHold(path: string, response: Response): Promise<void> {
+  if (path.endsWith(".js")) installedScripts.set(path, response);
+  else await put(path, response);
 }
+
+/** Also what was opened under an earlier build: it must still open without a network after an update. */
+async function keepOpened(store = put): Promise<void> {
+  const wanted = (await openedFiles()).flatMap((path) => companions[path] ?? path);
+  await keep(
+    onDemand.filter((path) => wanted.includes(path)),
+    store,
+  );
+}
+
+const alwaysWanted = [...files.filter((path) => !onDemand.includes(path)), ...alwaysKept, PAGE];
 
 async function install(): Promise<void> {
   await sleep(HEAD_START_MS);
-  await keepOpened();
-  await keep([...files.filter((path) => !onDemand.includes(path)), ...alwaysKept, PAGE]);
+  await keepOpened(putOrHold);
+  await keep(alwaysWanted, putOrHold);
   await self.skipWaiting();
 }
 
 async function activate(): Promise<void> {
+  await Promise.all([...installedScripts].map(([path, response]) => put(path, response)));
+  installedScripts.clear();
+  // Nothing is missing unless the browser ended this worker after the installation.
+  await keep(alwaysWanted).catch(() => undefined);
   const outdated = (await caches.keys()).filter((name) => name.startsWith(SHELL_CACHE_PREFIX) && name !== cacheName);
   await Promise.all(outdated.map((name) => caches.delete(name)));
   await self.clients.claim();
@@ -101,10 +130,7 @@ async function fetchFile(request: Request, path: string): Promise<Response> {
   const response = await fetch(request);
   if (onDemand.includes(path) && response.ok && isOwnBuild(response)) {
     const copy = response.clone();
-    await caches
-      .open(cacheName)
-      .then((cache) => cache.put(addressOf(path), copy))
-      .catch(() => undefined);
+    await put(path, copy).catch(() => undefined);
   }
   return response;
 }
