@@ -105,7 +105,6 @@ export function createAssigneePicker(tasks: Tasks, root: HTMLElement, options: A
     { signal: host.signal },
   );
   tasks.onChange(render);
-  render();
 
   return {
     render,

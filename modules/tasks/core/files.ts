@@ -14,7 +14,7 @@ import type { Tasks } from ".";
 
 const MOST_FILES = 10;
 const TYPES = "image/* .pdf .doc .docx .xls .xlsx .ppt .pptx .zip .txt .csv .mp4 .mov .heic".split(" ");
-const PICKER: FileLimits = { types: [TYPES, ""] };
+export const PICKER: FileLimits = { types: [TYPES, ""] };
 
 export const shrinkForTask = (file: File) => shrinkPicture(file, { side: 1600, quality: 0.85 });
 
@@ -23,11 +23,17 @@ const prepared = new WeakMap<File, Promise<File>>();
 const keys = new WeakMap<File, string>();
 
 /** A picture that this browser cannot read goes as it is: the server judges it. */
-function prepare(file: File): Promise<File> {
+export function prepare(file: File): Promise<File> {
   const isShrunk = file.type.startsWith("image/") && file.type !== "image/heic";
   const ready = prepared.get(file) ?? (isShrunk ? shrinkForTask(file).catch(() => file) : Promise.resolve(file));
   prepared.set(file, ready);
   return ready;
+}
+
+/** Why the server would refuse the file, or the empty text: a new task is judged with all its files at once. */
+export function flawOfFile({ name, type }: File): string {
+  const isTaken = type.startsWith("image/") || TYPES.some((ending) => name.toLowerCase().endsWith(ending));
+  return isTaken ? "" : `«${name}»: такой файл приложить нельзя`;
 }
 
 export function createTaskFiles({ host, find, writes }: Pick<Tasks, "find" | "writes"> & { host: Host }) {

@@ -1,18 +1,18 @@
 import type { Html } from "../../../contracts/html";
-import type { TaskFile, TaskPerson, TaskRecord, TaskStatus } from "../../../contracts/tasks";
+import type { TaskFile, TaskPerson, TaskPriority, TaskRecord, TaskStatus } from "../../../contracts/tasks";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { MONTHS_GENITIVE } from "../../../lib/domain/calendar";
 import { addDaysIso, isIsoDate } from "../../../lib/domain/dates";
 import { brWhen } from "../../../lib/domain/moments";
 import { photoUrlOf } from "../../../lib/domain/people";
-import { chipHtml } from "../../../lib/screen/look/controls";
+import { chipHtml, segmentsHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { avatarHtml } from "../../../lib/screen/look/person";
 import { timelineHtml } from "../../../lib/screen/look/timeline";
 import type { Tone } from "../../../lib/screen/look/tone";
 import type { ShownEvent } from "./parse";
-import { isClosed, todayIso } from "./rules";
+import { isClosed, PRIORITIES, todayIso } from "./rules";
 import type { WaitingChange } from "./waiting";
 import "./look.css";
 
@@ -57,6 +57,18 @@ const WAITING: Readonly<Record<string, string | undefined>> = {
   comment: "Комментарий",
   check: "Пункт чек-листа",
 };
+
+const PRIORITY_LABELS: Readonly<Record<TaskPriority, string>> = {
+  normal: "Обычный",
+  important: "Важный",
+  urgent: "Срочный",
+};
+
+/** The choice in every form; its buttons carry `data-tsk-prio`. */
+export function priorityHtml(chosen: TaskPriority): Html {
+  const choices = PRIORITIES.map((value) => ({ value, label: PRIORITY_LABELS[value] }));
+  return segmentsHtml({ label: "Приоритет", mark: "data-tsk-prio", chosen, choices });
+}
 
 export const statusChipHtml = ({ status }: Pick<TaskRecord, "status">): Html =>
   chipHtml(STATUS[status].label, STATUS[status].tone);

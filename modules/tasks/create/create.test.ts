@@ -1,0 +1,170 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { TaskListReply, TaskRecord } from "../../../contracts/tasks";
+import { globals } from "../../../lib/globals";
+import type { InProcessServer } from "../../../server/in-process";
+import { type MountOptions, mountScreen } from "../../../tests/support/mount-screen";
+import { type TaskDraft, taskCreateBody } from "./body";
+
+const CREATE = { method: "POST", path: "/api/tasks" };
+
+const dialog = () => document.querySelector<HTMLDialogElement>("#taskDialog");
+const fieldOf = (id: string) => {
+  const field = document.getElementById(id);
+  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) throw new Error(`No field ${id}`);
+  return field;
+};
+const said = () => document.querySelector("#taskDialog .task-drafts [role=status]")?.textContent;
+const pickedNames = () =>
+  [...document.querySelectorAll("#taskAsgPicked li > span:not(.avatar)")].map(({ textContent }) => textContent);
+
+async function press(selector: string): Promise<void> {
+  (await vi.waitUntil(() => dialog()?.querySelector<HTMLElement>(selector))).click();
+}
+
+async function draftsListed(): Promise<void> {
+  await vi.waitFor(() => expect(dialog()?.querySelector<HTMLElement>(".task-drafts")?.hidden).toBe(false));
+  await vi.waitFor(() => expect(said()).not.toBe("Загружаем черновики…"));
+}
+
+async function openForm({ login = "manager", ...options }: MountOptions & { login?: string } = {}) {
+  const mounted = await mountScreen("tasks.create", login, options);
+  globals.openTaskDialog?.();
+  await draftsListed();
+  return mounted;
+}
+
+async function fillIn(title: string, people = 1): Promise<void> {
+  await userEvent.fill(fieldOf("taskTitle"), title);
+  fieldOf("taskDue").value = "2026-08-01";
+  await press("[data-tsk-asg-search]");
+  dialog()?.querySelector<HTMLElement>("[data-tsk-asg-search]")?.focus();
+  for (let place = 1; place <= people; place++) await press(`[data-tsk-asg]:nth-child(${place})`);
+}
+
+async function tasksNamed(server: InProcessServer, title: string): Promise<TaskRecord[]> {
+  const { tasks } = (await server.api("manager").get<TaskListReply>("/api/tasks")).body;
+  return tasks.filter((task) => task.title === title);
+}
+
+function pastePicture(): void {
+  const clipboardData = new DataTransfer();
+  const bytes = Uint8Array.from(atob("R0lGODdhAQABAIAAAP///////ywAAAAAAQABAAACAkQBADs="), (char) => char.charCodeAt(0));
+  clipboardData.items.add(new File([bytes], "касса.gif", { type: "image/gif" }));
+  fieldOf("taskNeedPhoto").dispatchEvent(
+    new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }),
+  );
+}
+
+test("a task for two people is made once for each, although the reply was lost", async () => {
+  const { server, toasts, setOnline } = await openForm();
+  const title = "<b>Проверить</b> кассу";
+  await fillIn("   ", 2);
+  await press("[type=submit]");
+  expect(dialog()?.querySelector("[data-form-problem]")?.textContent).toBe("Напишите, что сделать");
+
+  server.switches.dropReply({ ...CREATE, times: 1 });
+  await fillIn(title, 0);
+  await press("#taskNeedPhoto");
+  await press("[data-tsk-cl-add]");
+  await userEvent.keyboard("Сверить сумму");
+  await press("[type=submit]");
+  await vi.waitFor(() => expect(dialog()?.open).toBe(false));
+  expect(toasts).toEqual(["Сохранено на телефоне, ожидает отправки"]);
+  await vi.waitFor(() => expect(server.switches.requests(CREATE)).toHaveLength(1));
+  setOnline(false);
+  setOnline(true);
+  await vi.waitFor(async () => expect((await globalThis.TarkelPWA?.pwaQueueAll())?.length).toBe(0), 20_000);
+  const made = await tasksNamed(server, title);
+  expect(made).toHaveLength(2);
+  expect(made[0]).toMatchObject({ need_photo: true, group_total: 2, checklist: [{ text: "Сверить сумму" }] });
+
+  globals.openTaskDialog?.();
+  await draftsListed();
+  expect(fieldOf("taskTitle").value).toBe("");
+});
+
+test("what was typed and pasted comes back after a reload, and the file arrives with the task", async () => {
+  const { server } = await openForm();
+  await fillIn("Заменить вывеску");
+  pastePicture();
+  await vi.waitFor(() => expect(said()).toBe("Черновик и выбранные вложения сохранены на телефоне"));
+  await vi.waitFor(() => expect(dialog()?.querySelectorAll("#taskAttachChips li")).toHaveLength(1));
+  const people = pickedNames();
+
+  const { toasts } = await openForm({ server });
+  await vi.waitFor(() => expect(said()).toBe("Черновик восстановлен · вложений: 1"));
+  expect([fieldOf("taskTitle").value, fieldOf("taskDue").value, pickedNames()]).toEqual([
+    "Заменить вывеску",
+    "2026-08-01",
+    people,
+  ]);
+  await press("[type=submit]");
+  await vi.waitFor(() => expect(toasts).toEqual(["Задача с вложениями сохранена на телефоне · ожидает сервера"]));
+  await vi.waitFor(async () =>
+    expect(await tasksNamed(server, "Заменить вывеску")).toMatchObject([{ photos: [{ mime: "image/jpeg" }] }]),
+  );
+});
+
+test("a form that is filled in for a purpose wins over the newest draft, which can still be chosen", async () => {
+  const { host, toasts } = await openForm({ login: "admin" });
+  await fillIn("Черновик");
+  await vi.waitFor(() => expect(said()).toBe("Черновик и выбранные вложения сохранены на телефоне"));
+  await press("#taskCancel");
+
+  await globals.openTaskDialogWith?.({ descr: "Собес: Иван", assignee: { id: "nobody" }, checklist: ["", "Раз"] });
+  await draftsListed();
+  expect([fieldOf("taskTitle").value, fieldOf("taskDescr").value, pickedNames()]).toEqual(["", "Собес: Иван", []]);
+  expect(toasts).toEqual(["Задачи можно поручать только админ-составу"]);
+
+  const chooser = dialog()?.querySelector("select") as HTMLSelectElement;
+  await vi.waitFor(() => expect([...chooser.options].map(({ text }) => text)).toContain("Черновик"));
+  await userEvent.selectOptions(chooser, "Черновик");
+  await vi.waitFor(() => expect(fieldOf("taskTitle").value).toBe("Черновик"));
+  expect(pickedNames()).toHaveLength(1);
+
+  expect(await host.city.select(host.state.cities[1]?.code ?? "")).toBe(true);
+  await press("[type=submit]");
+  expect(dialog()?.textContent).toContain("Аккаунт или город изменился. Поля сохранены в форме");
+});
+
+test("a saved template fills the form, and leaves its date and people", async () => {
+  const { toasts } = await openForm();
+  await fillIn("Открыть киоск");
+  await press("[data-tsk-tpl-save]");
+  await vi.waitFor(() => expect(toasts.at(-1)).toBe("Шаблон сохранён — теперь в один тап"));
+  await userEvent.fill(fieldOf("taskTitle"), "Другое");
+  const chip = await vi.waitUntil(() =>
+    [...document.querySelectorAll<HTMLElement>("[data-tsk-tpl]")].find((each) => each.textContent === "Открыть киоск"),
+  );
+  chip.click();
+  expect([fieldOf("taskTitle").value, fieldOf("taskDue").value, pickedNames().length]).toEqual([
+    "Открыть киоск",
+    "2026-08-01",
+    1,
+  ]);
+});
+
+test("a draft becomes a task only when it is whole and its people are where they were", () => {
+  const catalogue = ["b", "a", "a"].map((city, place) => ({ id: String(place), name: "", role: "", city }));
+  const picks = (...people: object[]) => JSON.stringify(people);
+  const sound: TaskDraft = {
+    ...{ title: " Имя ", descr: "", due_date: "2026-08-01", due_time: "", priority: "normal", need_photo: "1" },
+    ...{ assignees: picks({ id: 0, city: "b" }, { id: "2", city: "a" }), checklist: '[" раз ",""]' },
+  };
+  expect(taskCreateBody(sound, catalogue)).toMatchObject({
+    ...{ title: "Имя", need_photo: true, checklist: ["раз"] },
+    ...{ assignee_employee_ids: ["0", "2"], expectedCities: ["a", "b"] },
+  });
+  const people = "Проверьте исполнителей и их города в текущем каталоге";
+  for (const [change, refusal] of [
+    [{ title: " ", due_date: "" }, "Напишите, что сделать"],
+    [{ due_date: "", assignees: "[]" }, "Укажите срок"],
+    [{ assignees: "[]" }, people],
+    [{ assignees: "" }, people],
+    [{ assignees: picks({ id: 0, city: "a" }) }, people],
+    [{ assignees: picks(...Array(31).fill({ id: 0, city: "b" })) }, people],
+    [{ checklist: JSON.stringify(Array(21).fill("")) }, "Максимум 20 пунктов чек-листа"],
+  ] as const)
+    expect(() => taskCreateBody({ ...sound, ...change }, catalogue)).toThrow(refusal);
+});

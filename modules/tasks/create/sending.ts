@@ -1,0 +1,34 @@
+import type { Host } from "../../../contracts/host";
+import type { TaskCreateBody } from "../../../contracts/tasks";
+import { globals } from "../../../lib/globals";
+import { createCommand } from "../../../lib/screen/command";
+import type { Outcome } from "../../../lib/screen/outcome";
+import type { TaskDraft } from "./body";
+import type { TaskDrafts } from "./drafts";
+
+const UNAVAILABLE = "Локальное сохранение задач недоступно. Обновите приложение";
+
+/** Puts the form's task into the outbox under the draft's key, and then lets the draft go. */
+export function createSending(host: Host, drafts: TaskDrafts) {
+  const command = createCommand(host, { failure: UNAVAILABLE });
+
+  return async (draft: TaskDraft, body: Omit<TaskCreateBody, "clientKey">): Promise<Outcome> => {
+    const { key, files } = drafts;
+    async function enqueue(keyed: object): Promise<unknown> {
+      if (!files.length) return globalThis.TarkelPWA?.pwaTaskEnqueue(keyed) ?? Promise.reject(new Error(UNAVAILABLE));
+      const resources = await globals.offlineResources();
+      return resources?.createTaskWithFiles(keyed, [...files]) ?? Promise.reject(new Error(UNAVAILABLE));
+    }
+    const outcome = await command.send({ path: "/api/tasks", body, key, about: key, enqueue });
+    if (outcome.kind !== "queued") return outcome;
+    await drafts.clear(draft);
+    const isWithFiles = files.length > 0;
+    host.toast(
+      isWithFiles
+        ? "Задача с вложениями сохранена на телефоне · ожидает сервера"
+        : "Сохранено на телефоне, ожидает отправки",
+      "success",
+    );
+    return outcome;
+  };
+}
