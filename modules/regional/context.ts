@@ -5,6 +5,8 @@ import type { Visit } from "../../contracts/screen";
 import type { Drafts } from "./drafts";
 import type { MonthStatus } from "./month/read";
 import type { RegionView, Selection } from "./selection";
+import type { ShiftList } from "./workday/shift-list";
+import type { Trainees } from "./workday/trainees";
 
 /** What every part of the screen is given. Each member answers for the moment of the call. */
 export interface Region {
@@ -15,7 +17,10 @@ export interface Region {
   readonly drafts: Drafts;
   /** The ledger's days whose drawers are open. */
   readonly openDays: Set<string>;
-  /** The open shift editors, by the key that their view gives them. */
+  /** The shifts of a working date, with those that only this page knows. */
+  readonly shifts: ShiftList;
+  readonly trainees: Trainees;
+  /** The open shift editors, by the keys of their drafts. */
   readonly openShifts: Set<string>;
 
   selected(): Readonly<Selection>;

@@ -16,7 +16,13 @@ function typing(name: string, value: string) {
 
 test("what is typed stays in its field, and the others follow the server under its newest revision", () => {
   const drafts = typing("camera", "B2");
-  const form = { values: { camera: "B2", revenue: "6200" }, revision: 2, typed: ["camera"], isOvertaken: false };
+  const form = {
+    values: { camera: "B2", revenue: "6200" },
+    revision: 2,
+    typed: ["camera"],
+    isOvertaken: false,
+    theirs: {},
+  };
   expect(drafts.shown(KEY, stored(2, { revenue: "6200" }))).toEqual(form);
   expect(drafts.read(KEY)).toEqual(form);
 });
@@ -26,10 +32,16 @@ test("a colleague's change of a typed field keeps the old revision until the per
   drafts.shown(KEY, stored(2, { revenue: "5500" }));
   // Typing on is no consent, and neither is a later change elsewhere.
   drafts.type(KEY, "revenue", "7100");
-  const conflict = { revision: 1, isOvertaken: true, values: { camera: "C3", revenue: "7100" } };
+  const conflict = {
+    revision: 1,
+    isOvertaken: true,
+    values: { camera: "C3", revenue: "7100" },
+    theirs: { revenue: "5500" },
+  };
   expect(drafts.shown(KEY, stored(3, { camera: "C3", revenue: "5500" }))).toMatchObject(conflict);
 
-  drafts.overrule(KEY);
+  drafts.sending(KEY, { camera: "C3", revenue: "7100" });
+  drafts.settle(KEY, "conflict");
   expect(drafts.shown(KEY, stored(3, { camera: "C3", revenue: "5500" }))).toMatchObject({
     ...conflict,
     revision: 3,
@@ -39,10 +51,19 @@ test("a colleague's change of a typed field keeps the old revision until the per
 
 test("a save ends only what it sent", () => {
   const drafts = typing("revenue", "7000");
-  const sent = drafts.read(KEY)?.values ?? {};
+  drafts.sending(KEY, { camera: "A1", revenue: "7000" });
   drafts.type(KEY, "camera", "B2");
-  drafts.saved(KEY, sent);
+  drafts.settle(KEY, "accepted");
   expect(drafts.shown(KEY, stored(2, { revenue: "7000" })).typed).toEqual(["camera"]);
   drafts.type(KEY, "camera", "A1");
   expect(drafts.unsaved()).toEqual([]);
+});
+
+test("the person's own save is no colleague's, whatever was typed since and whether or not it was answered", () => {
+  const drafts = typing("revenue", "7 000");
+  drafts.sending(KEY, { camera: "A1", revenue: "7000" });
+  drafts.settle(KEY, "unanswered");
+  drafts.type(KEY, "revenue", "7100");
+  const form = drafts.shown(KEY, stored(2, { revenue: "7000" }));
+  expect(form).toMatchObject({ revision: 2, isOvertaken: false, theirs: {}, typed: ["revenue"] });
 });

@@ -5,10 +5,12 @@
  *   const form = drafts.shown(`shift:${key}`, { revision: shift.revision, values: { camera: shift.camera } });
  *   html`<form data-draft="shift:${key}"><input name="camera" value="${form.values.camera}"></form>`
  *
- * A save sends `drafts.read(key)` and not the page's fields: what nobody has touched follows the server. Then it calls
- * `saved`, or after a conflict and a new read `overrule`.
+ * A save sends `drafts.read(key)` and not the page's fields: what nobody has touched follows the server. It tells the
+ * form what it sends (`sending`) and, once the figures are read again, what became of it (`settle`).
  */
+
 import { isField } from "../../lib/screen/form-fields";
+import type { Outcome } from "../../lib/screen/outcome";
 
 type Values = Readonly<Record<string, string>>;
 
@@ -23,13 +25,25 @@ export interface ShownForm extends StoredForm {
   typed: readonly string[];
   /** Somebody else has changed a typed field meanwhile. `revision` is the old one, so that the server refuses a save. */
   isOvertaken: boolean;
+  /** What somebody else has stored in typed fields since the typing began. */
+  theirs: Values;
+}
+
+interface TypedField {
+  value: string;
+  /** What was stored when the typing began. */
+  before: string | undefined;
+  /** What was stored when the person last saw it: then, or at a conflict. */
+  seen: string | undefined;
 }
 
 interface Form {
   stored: StoredForm;
   /** The newest revision under which every typed field still had the value that the person saw. */
   revision: StoredForm["revision"];
-  typed: Map<string, { value: string; seen: string | undefined }>;
+  typed: Map<string, TypedField>;
+  /** A save that is under way, or was never answered: the texts, and how the server would store them. */
+  sent?: { texts: Values; asStored: Values };
 }
 
 export type Drafts = ReturnType<typeof createDrafts>;
@@ -40,17 +54,33 @@ export function createDrafts() {
   function show({ stored, typed, revision }: Form): ShownForm {
     const typedValues = Object.fromEntries([...typed].map(([name, { value }]) => [name, value]));
     const values = { ...stored.values, ...typedValues };
-    return { values, typed: [...typed.keys()], revision, isOvertaken: revision !== stored.revision };
+    const theirs = [...typed].flatMap(([name, { before }]) => {
+      const now = stored.values[name];
+      return now === undefined || now === before ? [] : [[name, now]];
+    });
+    const isOvertaken = revision !== stored.revision;
+    return { values, typed: [...typed.keys()], revision, isOvertaken, theirs: Object.fromEntries(theirs) };
+  }
+
+  /** The person's own save has arrived, whatever became of its reply: nobody has overtaken them. */
+  function meetOwnSave({ typed, sent }: Form, values: Values): void {
+    for (const [name, field] of typed) {
+      const now = values[name];
+      if (!sent || now === field.seen || now !== sent.asStored[name]) continue;
+      if (field.value === sent.texts[name]) typed.delete(name);
+      else Object.assign(field, { before: now, seen: now });
+    }
   }
 
   function shown(key: string, stored: StoredForm): ShownForm {
     const known = forms.get(key);
     const typed: Form["typed"] = known?.typed ?? new Map();
+    if (known) meetOwnSave(known, stored.values);
     // A colleague may have typed the very same.
     for (const [name, { value }] of typed) if (value === stored.values[name]) typed.delete(name);
     const isOvertaken = [...typed].some(([name, { seen }]) => seen !== stored.values[name]);
     const revision = known && isOvertaken ? known.revision : stored.revision;
-    const form = { stored, typed, revision };
+    const form = { stored, typed, revision, sent: known?.sent };
     forms.set(key, form);
     return show(form);
   }
@@ -59,9 +89,8 @@ export function createDrafts() {
     const form = forms.get(key);
     if (!form) return;
     const stored = form.stored.values[name];
-    const seen = form.typed.has(name) ? form.typed.get(name)?.seen : stored;
     if (value === stored) form.typed.delete(name);
-    else form.typed.set(name, { value, seen });
+    else form.typed.set(name, { before: stored, seen: stored, ...form.typed.get(name), value });
   }
 
   return {
@@ -72,18 +101,27 @@ export function createDrafts() {
       return form && show(form);
     },
     type,
-    /** The server has taken these values. What was typed after they were sent stays. */
-    saved(key: string, sent: Values): void {
-      const typed = forms.get(key)?.typed;
-      for (const [name, { value }] of typed ?? []) if (value === sent[name]) typed?.delete(name);
-    },
-    /** The person has been shown what a colleague stored: the next save may replace it. */
-    overrule(key: string): void {
+    /** `asStored` writes the same values as the server will. */
+    sending(key: string, asStored: Values): void {
       const form = forms.get(key);
-      if (!form) return;
-      form.revision = form.stored.revision;
-      for (const [name, field] of form.typed) field.seen = form.stored.values[name];
+      if (form) form.sent = { texts: show(form).values, asStored };
     },
+    settle(key: string, outcome: Outcome["kind"]): void {
+      const form = forms.get(key);
+      // Without an answer the save may still arrive.
+      if (!form?.sent || outcome === "unanswered" || outcome === "ignored") return;
+      for (const [name, field] of form.typed) {
+        // What was typed after it was sent stays.
+        if (outcome === "accepted" && field.value === form.sent.texts[name]) form.typed.delete(name);
+        // The person has been shown what a colleague stored: the next save may replace it.
+        if (outcome === "conflict") field.seen = form.stored.values[name];
+      }
+      if (outcome === "conflict") form.revision = form.stored.revision;
+      // An accepted one may still be unread.
+      if (outcome !== "accepted") form.sent = undefined;
+    },
+    /** Gives up what is typed in one field. */
+    release: (key: string, name: string) => void forms.get(key)?.typed.delete(name),
     drop: (key: string) => void forms.delete(key),
     /** The keys of the forms with unsaved text. */
     unsaved: () => [...forms].flatMap(([key, { typed }]) => (typed.size ? key : [])),

@@ -1,6 +1,7 @@
 // How every view of the region writes its figures. Amounts are whole units of the city's own currency, with kopecks.
 import type { RegionalCurrencyBucket, RegionalRecord, RegionalShift, RegionalWorkday } from "../../contracts/regional";
 import { formatNumber } from "../../lib/domain/money";
+import type { Tone } from "../../lib/screen/look/tone";
 import { pluralize } from "../../lib/text";
 
 // Making a formatter costs far more than using one.
@@ -41,19 +42,24 @@ export function payrollCityCaption({ payrollScope }: RegionalRecord, { cities }:
   return payrollScope?.includesHistoricalCities ? "Личный финансовый итог с историей" : citiesText(cities);
 }
 
+/** What a shift without a plan is measured by. */
+export const USUAL_PLAN = 5000;
+
 const DAY_STATUS = { open: "Открыт", closed: "Закрыт" };
 
 export function statusLabel(day: RegionalWorkday["day"]): string {
   return day ? DAY_STATUS[day.status] : "Не создан";
 }
 
-const USUAL_PLAN = 5000;
-
-/** A shift's takings against its plan; one without a plan is measured by the usual one. */
+/** A shift's takings against its plan. */
 export function shiftProgress({ plan, revenue }: Pick<RegionalShift, "plan" | "revenue">) {
   const target = Math.max(1, plan || USUAL_PLAN);
   const taken = Math.max(0, revenue || 0);
   return { plan: target, revenue: taken, percent: Math.round((taken / target) * 100) };
+}
+
+export function planTone(percent: number): Tone {
+  return percent >= 100 ? "good" : percent >= 70 ? "info" : "copper";
 }
 
 /** «10:00–17:30», or the one of the two that is known. */

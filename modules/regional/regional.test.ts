@@ -5,33 +5,15 @@ import type { SummaryMonthPayload } from "../../contracts/summary";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { find, openView, textOf } from "./region.fixture";
 
 const YESTERDAY = "2026-07-15";
 const TODAY = "2026-07-16";
 const MONTH_READ = { path: "/api/reg-summary" };
 const dayRow = (date: string) => `[data-reg-summary-date="${date}"]`;
 
-function find(selector: string): HTMLElement {
-  const found = document.querySelector<HTMLElement>(`#regionalRoot ${selector}`);
-  if (!found) throw new Error(`Nothing in the region is ${selector}`);
-  return found;
-}
-
-function textOf(selector: string): string {
-  return (document.querySelector(`#regionalRoot ${selector}`)?.textContent ?? "").replace(/\s+/g, " ").trim();
-}
-
 const amountIn = (selector: string) =>
   Number(/-?\d[\d ]*(?:,\d+)?/.exec(textOf(selector))?.[0].replaceAll(" ", "").replace(",", "."));
-
-async function openView(login: string, view: string, ready: string) {
-  const screen = await mountScreen("regional", login);
-  // A whole minute lies ahead, so only the test itself moves the observation.
-  screen.server.switches.setClock("2026-07-16T18:43:00+03:00");
-  find(`[data-reg-view=${view}]`).click();
-  await expect.poll(() => textOf(ready)).not.toBe("");
-  return screen;
-}
 
 async function openDay(date: string): Promise<void> {
   find(dayRow(date)).click();

@@ -15,11 +15,15 @@ import { createHighlight } from "./frame/highlight";
 import { barHtml, identityHtml, noticeOf } from "./frame/view";
 import { createMonthRead, type Painting } from "./month/read";
 import { createParts } from "./parts";
+import { createPaymentContext } from "./payment-context";
 import { firstSelection, isRegionView, type Selection } from "./selection";
+import { createShiftList } from "./workday/shift-list";
+import { createTrainees } from "./workday/trainees";
 import "./regional.css";
 
 export default defineScreen({
   routes: ["regional"],
+  offers: ["openPaymentContext"],
   mount(host) {
     const elements = findElements({
       regionalRoot: "element",
@@ -30,6 +34,7 @@ export default defineScreen({
     const root = elements.regionalRoot;
     const selection = firstSelection();
     const [drafts, openDays, openShifts] = [createDrafts(), new Set<string>(), new Set<string>()];
+    const [shifts, trainees] = [createShiftList(drafts), createTrainees(host, () => repaint())];
     const highlight = createHighlight(root);
     let paintedModel = "";
 
@@ -39,7 +44,11 @@ export default defineScreen({
         openDays.clear();
         openShifts.clear();
       },
-      personChanged: drafts.clear,
+      personChanged() {
+        drafts.clear();
+        shifts.clear();
+        trainees.clear();
+      },
       // Also in the views that read for themselves; they draw anew when they are opened.
       denied() {
         for (const place of root.querySelectorAll("[data-region-view]")) place.replaceChildren();
@@ -53,6 +62,8 @@ export default defineScreen({
       drafts,
       openDays,
       openShifts,
+      shifts,
+      trainees,
       selected: () => selection,
       month: month.data,
       status: month.status,
@@ -168,6 +179,7 @@ export default defineScreen({
     );
 
     return {
+      openPaymentContext: createPaymentContext(region, month.settled),
       open(visit) {
         repaint();
         return read({ visit });

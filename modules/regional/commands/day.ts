@@ -3,13 +3,18 @@ import type { BusinessDayRecord, WorkDayReply } from "../../../contracts/workday
 import { accepted, readJson } from "../../../lib/net/api";
 import { isRecord } from "../../../lib/parse";
 import type { Region } from "../context";
+import { UNCONFIRMED } from "./write";
 
 function isDay(reply: Reply): reply is Reply & Pick<WorkDayReply, "day"> {
   return isRecord(reply.day) && Boolean(reply.day.id);
 }
 
 /** The city's business day on the working date. One that nobody has opened yet is opened by this. */
-export async function openedDay({ host, month, selected }: Region, city: string): Promise<BusinessDayRecord> {
+export async function openedDay(
+  { host, month, selected, isConfirmed }: Region,
+  city: string,
+): Promise<BusinessDayRecord> {
+  if (!isConfirmed()) throw new Error(UNCONFIRMED);
   const workday = month()?.regional.workdays?.find((row) => row.city === city);
   if (!workday) throw new Error("Город не найден в регионе");
   if (workday.day) return workday.day;

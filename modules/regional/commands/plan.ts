@@ -1,12 +1,11 @@
 // Saving a city's plan from its form.
-import { closest } from "../../../lib/dom/dom";
 import { globals } from "../../../lib/globals";
-import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { report } from "../../../lib/screen/outcome";
 import type { Region } from "../context";
 import { readAmount } from "./amount";
 import { openedDay } from "./day";
+import { onSubmit } from "./form";
 import type { RegionWrite } from "./write";
 
 export function bindPlanSaves(region: Region, write: RegionWrite): void {
@@ -19,9 +18,9 @@ export function bindPlanSaves(region: Region, write: RegionWrite): void {
     const plan = readAmount(form.values.plan ?? "", "План дня");
     const day = await openedDay(region, city);
     const body = { day_id: day.id, plan, expectedRevision: form.revision === "" ? day.revision : form.revision };
+    drafts.sending(key, { plan: String(plan) });
     const outcome = await write({ path: "/api/work-day/plan", body, about: city });
-    if (outcome.kind === "conflict") drafts.overrule(key);
-    if (outcome.kind === "accepted") drafts.saved(key, form.values);
+    drafts.settle(key, outcome.kind);
     report(host, outcome, "План дня сохранён");
     region.repaint();
   }
@@ -35,21 +34,5 @@ export function bindPlanSaves(region: Region, write: RegionWrite): void {
   }
 
   bindActions(host, root, { click: { "reg-open-plan": openEditor } });
-  root.addEventListener(
-    "submit",
-    async (event) => {
-      const form = closest<HTMLFormElement>(event, "form[data-reg-day-plan]");
-      if (!form) return;
-      event.preventDefault();
-      if (form.ariaBusy === "true") return;
-      form.ariaBusy = "true";
-      try {
-        await save(form);
-      } catch (error) {
-        host.toast(errorMessage(error, "Не сохранено"), "error");
-      }
-      form.ariaBusy = null;
-    },
-    { signal: host.signal },
-  );
+  onSubmit(region, "form[data-reg-day-plan]", save);
 }

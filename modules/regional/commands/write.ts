@@ -9,6 +9,8 @@ import { createCommand, type Write } from "../../../lib/screen/command";
 import { type Failed, isFailed, type Outcome } from "../../../lib/screen/outcome";
 import type { Region } from "../context";
 
+export const UNCONFIRMED = "Для сохранения нужны свежие подтверждённые данные региона";
+
 export type RegionWrite = (write: Write) => Promise<Outcome>;
 
 function failed(kind: Failed["kind"], message: string, reply: Reply = {}): Failed {
@@ -21,7 +23,7 @@ export function createWrite(region: Region): RegionWrite {
   const command = createCommand(region.host, { failure: "Не удалось сохранить", keyField: false });
 
   return async (write) => {
-    if (!region.isConfirmed()) return failed("refused", "Для сохранения нужны свежие подтверждённые данные региона");
+    if (!region.isConfirmed()) return failed("refused", UNCONFIRMED);
     const isSameContext = region.capture();
     const outcome = await command.send(write);
     if (outcome.kind === "ignored") return outcome;

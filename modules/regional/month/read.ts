@@ -161,7 +161,7 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
     return { isSameScope };
   }
 
-  async function load({
+  async function read({
     quiet = false,
     canContinue = () => true,
     visit,
@@ -203,8 +203,20 @@ export function createMonthRead(host: Host, selection: Selection, options: Month
     }
   }
 
+  let latest: Promise<boolean> | undefined;
+
   return {
-    load,
+    load(how?: LoadOptions): Promise<boolean> {
+      latest = read(how);
+      return latest;
+    },
+    /** Resolves once no read is under way: a newer one may have taken the place of the one that was awaited. */
+    async settled(): Promise<void> {
+      for (let awaited: typeof latest; awaited !== latest; ) {
+        awaited = latest;
+        await awaited;
+      }
+    },
     capture,
     isConfirmed,
     forget,

@@ -14,7 +14,7 @@ interface MonthView {
   /** The section's name in the words for its failure. */
   label?: string;
   /** What is being loaded, and what it will show. */
-  loading?: readonly [title: string, text: string];
+  loading?(): readonly [title: string, text: string];
   /** The section may be there and still be of another date. */
   isReady?(month: RegionalSummary): boolean;
   html(regional: RegionalRecord, month: RegionalSummary): Html;
@@ -54,7 +54,7 @@ export function createMonthView({
     if (section && hasFailed(month, section))
       return html`<div class="panel">${sectionErrorHtml(month, section, label)}</div>`;
     const isThere = !section || (month.loadedSections.includes(section) && isReady(month));
-    return isThere || !loading ? draw(month.regional, month) : loadingHtml(...loading);
+    return isThere || !loading ? draw(month.regional, month) : loadingHtml(...loading());
   }
   return { view, paint: (place, month) => void patch(place, month ? contentOf(month) : html``) };
 }

@@ -9,7 +9,7 @@ export function createTransfers(region: Region): Part {
     view: "transfers",
     section: "salaryTransfers",
     label: "Переводы региональной зарплаты",
-    loading: ["Загружаю переводы", "Начисления и чеки региональной зарплаты"],
+    loading: () => ["Загружаю переводы", "Начисления и чеки региональной зарплаты"],
     html: (regional) =>
       transfersHtml(regional, {
         month: region.selected().month,

@@ -5,13 +5,12 @@ import { levelOfCode } from "../../../lib/domain/levels";
 import { photoUrlOf } from "../../../lib/domain/people";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { levelHtml, personHtml } from "../../../lib/screen/look/person";
-import { money, shiftHours, shiftProgress } from "../format";
+import { money, planTone, shiftHours, shiftProgress } from "../format";
 
 /** One shift to read: who, where, how much of the plan. */
 export function shiftLineHtml(shift: RegionalShift, currency: string): Html {
   const { employee_name: name, employee_id: employeeId, location_name: place, level_code: level, bonus } = shift;
   const { plan, revenue, percent } = shiftProgress(shift);
-  const tone = percent >= 100 ? "good" : percent >= 70 ? "info" : "copper";
   return html`<li class="region-shift" data-key="${shift.client_key || shift.id}" data-reg-summary-shift="${shift.id}">
     ${personHtml({
       name: name || "Сотрудник не указан",
@@ -20,7 +19,7 @@ export function shiftLineHtml(shift: RegionalShift, currency: string): Html {
       badge: levelHtml(levelOfCode(level)),
       note: place ? typed(place) : "Точка не указана",
     })}
-    <span class="region-shift-plan">${meterHtml({ value: revenue, of: plan, tone, size: "thin" })}<small>${percent}%</small></span>
+    <span class="region-shift-plan">${meterHtml({ value: revenue, of: plan, tone: planTone(percent), size: "thin" })}<small>${percent}%</small></span>
     <span class="note">${shiftHours(shift)}</span>
     <span class="note amount">${bonus ? `+${money(bonus, currency)}` : ""}</span>
     <b class="amount" data-live>${money(revenue, currency)}</b>

@@ -1,0 +1,92 @@
+// Saving and deleting a shift from its editor.
+import type { DangerDecision } from "../../../contracts/dialogs";
+import { paintText } from "../../../lib/dom/paint";
+import { bindActions } from "../../../lib/screen/actions";
+import { isFailed, type Outcome, report } from "../../../lib/screen/outcome";
+import type { Region } from "../context";
+import { money } from "../format";
+import { readShift, shiftTexts } from "../workday/shift-fields";
+import type { ListedShift } from "../workday/shift-list";
+import { openedDay } from "./day";
+import { onSubmit } from "./form";
+import { type RegionWrite, UNCONFIRMED } from "./write";
+
+const PATH = "/api/work-day/shift";
+
+export function bindShiftSaves(region: Region, write: RegionWrite): void {
+  const { host, drafts, shifts, trainees } = region;
+
+  function currencyOf(code: string): string | undefined {
+    return region.month()?.regional.workdays?.find(({ city }) => city === code)?.currencyCode;
+  }
+
+  /** Nothing when the person declines. */
+  function askForReason({ city, shift }: ListedShift, revenue: number): Promise<DangerDecision | null> {
+    const amount = (value: number) => money(value, currencyOf(city));
+    return host.danger({
+      title: "Уменьшить сбор выхода?",
+      detail: `${amount(shift.revenue)} → ${amount(revenue)}. Причина сохранится в истории.`,
+      okText: "Уменьшить сбор",
+    });
+  }
+
+  async function send(key: string, repeated?: { decision?: DangerDecision }): Promise<Outcome | undefined> {
+    const [listed, form] = [shifts.find(key), drafts.read(key)];
+    if (!listed || !form) return;
+    const { city, date, shift } = listed;
+    const fields = readShift(form.values, shift, trainees.of(city));
+    if (trainees.isLoading(city)) throw new Error("Подожди загрузки списка стажёров");
+    const day = await openedDay(region, city);
+    // Takings that a colleague has changed are a conflict first. Only who has seen it is asked about lowering them.
+    const isLowered = shift.id !== "" && !form.isOvertaken && fields.revenue < shift.revenue;
+    const decision = repeated?.decision ?? (isLowered ? await askForReason(listed, fields.revenue) : undefined);
+    if (decision === null) return;
+
+    const body = {
+      ...{ business_day_id: day.id, city, date, client_key: shift.client_key },
+      ...(shift.id && { id: shift.id }),
+      ...(form.revision !== "" && { expected_revision: form.revision }),
+      ...fields,
+      ...decision,
+    };
+    drafts.sending(key, shiftTexts({ ...shift, ...fields }));
+    const outcome = await write({ path: PATH, body, about: key });
+    const now = drafts.read(key);
+    // A check has arrived meanwhile, or a colleague has changed what nobody types here: nothing is overwritten.
+    const isHarmless = now && now.revision !== form.revision && !now.isOvertaken;
+    if (outcome.kind === "conflict" && isHarmless && !repeated) return send(key, { decision });
+    drafts.settle(key, outcome.kind);
+    return outcome;
+  }
+
+  async function save({ dataset }: HTMLFormElement): Promise<void> {
+    if (!region.isConfirmed()) throw new Error(UNCONFIRMED);
+    const outcome = await send(dataset.draft ?? "");
+    region.repaint();
+    if (outcome && isFailed(outcome)) throw new Error(outcome.message);
+    if (outcome) report(host, outcome, "Выход сохранён");
+  }
+
+  async function remove(key: string, button: HTMLElement): Promise<void> {
+    const listed = shifts.find(key);
+    if (!listed) return;
+    const { id } = listed.shift;
+    if (id) {
+      const decision = await host.danger({
+        title: "Удалить выход?",
+        detail: "Выход исчезнет из рабочего дня. Причина и снимок выхода сохранятся в истории и Центре расхождений.",
+        okText: "Удалить выход",
+      });
+      if (!decision) return;
+      const path = `${PATH}/${encodeURIComponent(id)}/cancel`;
+      if (!report(host, await write({ path, body: decision, control: button }), "Выход удалён")) return;
+    }
+    shifts.remove(key);
+    region.repaint();
+  }
+
+  bindActions(host, region.root, { click: { "reg-shift-delete": remove } });
+  onSubmit(region, "form[data-reg-shift-form]", save, (form, message) =>
+    paintText(form.querySelector("[data-save-state]"), message),
+  );
+}

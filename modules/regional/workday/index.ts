@@ -1,0 +1,79 @@
+// «Рабочий день»: every city's day on the working date, with its shifts to correct.
+import { html } from "../../../lib/dom/html";
+import { dottedDate } from "../../../lib/domain/dates";
+import { bindActions } from "../../../lib/screen/actions";
+import { iconButtonHtml } from "../../../lib/screen/look/controls";
+import { canAttachReceipt } from "../../../lib/screen/payments/rights";
+import type { Part, Region } from "../context";
+import { createMonthView } from "../month/view";
+import { workdayCityHtml } from "./city";
+
+function headHtml(date: string) {
+  const step = (label: string, icon: string, days: number) =>
+    iconButtonHtml({ label, icon, kind: "quiet", marks: { "data-reg-date-shift": days } });
+  return html`<header class="region-head region-day-title">
+    <div>
+      <span class="note">Операционный пульт региона</span><h2 class="title">Рабочий день · ${dottedDate(date)}</h2>
+      <p class="note">Все города, выходы и деньги — без перехода между экранами</p>
+    </div>
+    <div class="region-date">${step("Предыдущий день", "chevron-left", -1)}<input class="input" type="date" value="${date}" aria-label="Рабочая дата" data-reg-date>${step("Следующий день", "chevron-right", 1)}</div>
+  </header>`;
+}
+
+export function createWorkday(region: Region): Part {
+  const { host, root, openShifts, shifts, trainees } = region;
+
+  function open(key: string): void {
+    openShifts.add(key);
+    const city = shifts.find(key)?.city;
+    if (city && canAttachReceipt(host.state)) void trainees.load(city);
+    region.repaint();
+  }
+
+  function toggle(key: string): void {
+    if (openShifts.delete(key)) region.repaint();
+    else open(key);
+  }
+
+  function add(city: string): void {
+    const { key } = shifts.add(city, region.selected().date);
+    // So it stays open once it is saved, too.
+    open(key);
+    root.querySelector<HTMLElement>(`[data-draft="${key}"] [name=employee_name]`)?.focus();
+  }
+
+  bindActions(host, root, {
+    click: {
+      "reg-shift-toggle": toggle,
+      "reg-add-shift": add,
+      "reg-take"(name, button) {
+        region.drafts.release(button.closest<HTMLElement>("[data-draft]")?.dataset.draft ?? "", name);
+        region.repaint();
+      },
+    },
+  });
+  // A list that failed gets its next try.
+  root.addEventListener(
+    "focusin",
+    ({ target }) => {
+      const isTrainee = target instanceof HTMLSelectElement && target.name === "trainee_employee_id";
+      const city = isTrainee && target.form?.dataset.city;
+      if (city && trainees.isMissing(city)) void trainees.load(city);
+    },
+    { signal: host.signal },
+  );
+
+  return createMonthView({
+    view: "workday",
+    section: "workday",
+    label: "Рабочий день",
+    loading: () => ["Загружаю рабочий день", `${dottedDate(region.selected().date)} · все города региона`],
+    isReady: () => region.holdsWorkdaysOf(region.selected().date),
+    html: (regional) =>
+      html`${headHtml(region.selected().date)}${
+        regional.workdays?.length
+          ? regional.workdays.map((workday) => workdayCityHtml(region, regional, workday))
+          : html`<p class="note">На выбранную рабочую дату городов нет.</p>`
+      }`,
+  });
+}

@@ -1,0 +1,143 @@
+// A shift of the day: a line to read, which opens into its form. The form's fields are drawn from its draft.
+import type { Html } from "../../../contracts/html";
+import { type HtmlValue, html, typed } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { classes, marksHtml } from "../../../lib/dom/marks";
+import { LEVEL_TO_CODE, levelOfCode, STATUS_CODES, statusOptionLabel } from "../../../lib/domain/levels";
+import { photoUrlOf } from "../../../lib/domain/people";
+import { buttonHtml, chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
+import { meterHtml } from "../../../lib/screen/look/figures";
+import { levelHtml, personHtml } from "../../../lib/screen/look/person";
+import { currencySign } from "../../../lib/screen/money-field";
+import type { Region } from "../context";
+import type { ShownForm } from "../drafts";
+import { money, planTone, shiftProgress } from "../format";
+import { type ShiftTexts, shiftTexts, WITHOUT_CARD } from "./shift-fields";
+import type { ListedShift } from "./shift-list";
+
+export interface DayRights {
+  currencyCode: string;
+  isClosed: boolean;
+  canWrite: boolean;
+}
+
+type Option = readonly [value: string, label: HtmlValue];
+
+function levelOptions(stored: string): Option[] {
+  const levels = STATUS_CODES.map((letter): Option => [LEVEL_TO_CODE[letter] ?? letter, statusOptionLabel(letter)]);
+  return levels.some(([code]) => code === stored) ? levels : [...levels, [stored, levelOfCode(stored)]];
+}
+
+/** Whoever is named now stays in the list, also without a card or after leaving the city. */
+function traineeOptions({ trainees }: Region, { city, shift }: ListedShift): Option[] {
+  const { trainee_employee_id: id, trainee_name: name } = shift;
+  const people = trainees.of(city);
+  const isListed = people.some((each) => each.id === id);
+  const historical: Option[] = id
+    ? isListed
+      ? []
+      : [[id, name]]
+    : name
+      ? [[WITHOUT_CARD, html`${typed(name)} · без карточки`]]
+      : [];
+  const listed = people.map((each): Option => [each.id, each.telegram ? `${each.name} · ${each.telegram}` : each.name]);
+  return [["", "Не назначен"], ...historical, ...listed];
+}
+
+interface FieldOptions {
+  type?: "time";
+  placeholder?: string;
+  isAmount?: boolean;
+  isRequired?: boolean;
+  options?: readonly Option[];
+  isBusy?: boolean;
+}
+
+/** With what a colleague has stored meanwhile, so that neither of the two values is lost. */
+function fieldHtml(form: ShownForm, isLocked: boolean, name: keyof ShiftTexts, label: string, more: FieldOptions = {}) {
+  const { type, placeholder, isAmount, isRequired, options, isBusy } = more;
+  const value = form.values[name] ?? "";
+  const marks = marksHtml({ name, disabled: isLocked, "aria-busy": isBusy && "true" });
+  const control = options
+    ? html`<select class="input"${marks}>${options.map(([each, text]) => html`<option value="${each}"${each === value && html` selected`}>${text}</option>`)}</select>`
+    : html`<input class="input"${marks}${marksHtml({ type, placeholder, inputmode: isAmount && "decimal", required: isRequired && !isLocked })} autocomplete="off" value="${value}">`;
+  const theirs = form.theirs[name];
+  const theirText = options?.find(([each]) => each === theirs)?.[1] ?? theirs;
+  return html`<div class="field" data-key="${name}"><label class="field"><span class="field-label">${label}</span>${control}</label>${
+    theirs !== undefined &&
+    html`<p class="region-theirs"><span>Коллега:</span> <b data-i18n-skip>${theirText || "—"}</b>${buttonHtml({
+      label: "Взять",
+      kind: "quiet",
+      isSmall: true,
+      marks: { "data-reg-take": name },
+    })}</p>`
+  }</div>`;
+}
+
+function formHtml(region: Region, listed: ListedShift, form: ShownForm, rights: DayRights): Html {
+  const { key, city, shift } = listed;
+  const { currencyCode, isClosed, canWrite } = rights;
+  const isLocked = isClosed || !canWrite;
+  const sign = currencySign(currencyCode);
+  const field = (name: keyof ShiftTexts, label: string, more?: FieldOptions) =>
+    fieldHtml(form, isLocked, name, label, more);
+  const isUnsaved = shift._new || form.typed.length > 0;
+  return html`<form class="region-shift-form" data-draft="${key}" data-city="${city}" data-reg-shift-form novalidate>
+    <div class="region-shift-fields">
+      ${field("employee_name", "Сотрудник", { placeholder: "ФИО", isRequired: true })}
+      ${field("level_code", "Уровень", { options: levelOptions(form.values.level_code ?? "") })}
+      ${field("location_name", "Точка", { placeholder: "Точка" })}
+      ${field("camera", "Камера", { placeholder: "Камера" })}
+      ${field("start_time", "Начало", { type: "time" })}
+      ${field("end_time", "Конец", { type: "time" })}
+      ${field("plan", `План, ${sign}`, { isAmount: true })}
+      ${field("revenue", `Сбор, ${sign}`, { isAmount: true, placeholder: "0" })}
+      ${field("bonus", `Бонус, ${sign}`, { isAmount: true, placeholder: "0" })}
+      ${field("trainee_employee_id", "Стажёр", { options: traineeOptions(region, listed), isBusy: region.trainees.isLoading(city) })}
+      ${field("phone", "Телефон", { placeholder: "Телефон" })}
+      ${field("telegram", "Telegram", { placeholder: "@username" })}
+      ${field("obzvon", `Обзвон, ${sign}`, { isAmount: true, placeholder: "0" })}
+    </div>
+    <footer>
+      <p class="note" role="status" data-save-state></p>
+      ${isClosed && html`<span class="note">${icon("lock")}Закрыт</span>`}
+      ${
+        !isLocked &&
+        html`${iconButtonHtml({ label: "Удалить выход", icon: "trash-2", kind: "quiet", marks: { "data-reg-shift-delete": key } })}
+        <button class="${classes("btn", isUnsaved && "btn-main")}" type="submit">Сохранить</button>`
+      }
+    </footer>
+  </form>`;
+}
+
+export function shiftEditorHtml(region: Region, listed: ListedShift, place: number, rights: DayRights): Html {
+  const { key, shift, isGone } = listed;
+  const form = region.drafts.shown(key, { revision: shift._new ? "" : shift.revision, values: shiftTexts(shift) });
+  const isOpen = shift._new || region.openShifts.has(key);
+  const { plan, revenue, percent } = shiftProgress(shift);
+  const toggle = { "data-reg-shift-toggle": !shift._new && key };
+  const label = isOpen ? "Свернуть" : "Редактировать выход";
+  return html`<li class="${classes("region-editor", isOpen && "is-open")}" data-key="${key}">
+    <div class="region-editor-head"${marksHtml(toggle)}>
+      <span class="region-place">${place}</span>
+      ${personHtml({
+        name: shift.employee_name || "Новый выход",
+        photo: photoUrlOf(shift.employee_id),
+        badge: levelHtml(levelOfCode(shift.level_code)),
+        note: shift.location_name ? typed(shift.location_name) : "Точка не указана",
+      })}
+      <span class="note">${isGone ? chipHtml("Удалён", "bad") : form.typed.length > 0 && !isOpen && chipHtml("Не сохранено", "local")}</span>
+      <span class="note region-hours">${[shift.start_time, shift.end_time].filter(Boolean).join(" → ") || "Время"}</span>
+      <span class="region-shift-plan">${meterHtml({ value: revenue, of: plan, tone: planTone(percent), size: "thin" })}<small>${percent}%</small></span>
+      <b class="amount" data-live>${money(revenue, rights.currencyCode)}</b>
+      ${
+        !shift._new &&
+        iconButtonHtml({
+          ...{ label, icon: isOpen ? "chevron-up" : "chevron-down", kind: "quiet", isSmall: true },
+          marks: { ...toggle, "aria-expanded": String(isOpen) },
+        })
+      }
+    </div>
+    ${isOpen && formHtml(region, listed, form, rights)}
+  </li>`;
+}

@@ -1,0 +1,70 @@
+// A working date's shifts in a city: the server's, and those that only this page knows. A new one is not saved yet; one
+// that a colleague has deleted stays while somebody's text is in it.
+import type { RegionalShift, RegionalWorkday } from "../../../contracts/regional";
+import { newClientKey } from "../../../lib/net/client-key";
+import type { Drafts } from "../drafts";
+import { USUAL_PLAN } from "../format";
+
+const USUAL_LEVEL = "N";
+export const USUAL_CATEGORY = "переходник";
+
+export interface ListedShift {
+  /** Names the shift's draft and its open editor. It stays the same once a new shift is saved. */
+  key: string;
+  city: string;
+  date: string;
+  shift: RegionalShift;
+  /** Somebody has deleted it, and it is shown for the text that is typed in it. */
+  isGone?: true;
+}
+
+export type ShiftList = ReturnType<typeof createShiftList>;
+
+export function newShift(): RegionalShift {
+  return {
+    ...{ _new: true, id: "", client_key: newClientKey(), revision: 0, category: USUAL_CATEGORY },
+    ...{ level_code: USUAL_LEVEL, plan: USUAL_PLAN, revenue: 0, bonus: 0, obzvon: 0 },
+    ...{ employee_name: "", employee_id: "", trainee_name: "", trainee_employee_id: "", phone: "", telegram: "" },
+    ...{ camera: "", location_name: "", start_time: "", end_time: "", route_points: [] },
+    ...{ referral_enabled: false, referrer_employee_id: null, referrer_name: "", referral_bonus_minor: 0 },
+    ...{ check_count: 0, check_total: 0, last_check_time: "" },
+  };
+}
+
+export function createShiftList(drafts: Pick<Drafts, "unsaved" | "drop">) {
+  const known = new Map<string, ListedShift>();
+
+  const listed = (city: string, date: string, shift: RegionalShift): ListedShift => ({
+    key: `shift:${date}:${city}:${shift.client_key || shift.id}`,
+    ...{ city, date, shift },
+  });
+
+  return {
+    /** Call it at every paint: it also keeps what a later read may no longer bring. */
+    of({ city, shifts, deletedShifts }: RegionalWorkday, date: string): ListedShift[] {
+      const stored = shifts.map((shift) => listed(city, date, shift));
+      const present = new Set(stored.map(({ key }) => key));
+      const deleted = new Set(deletedShifts.map((shift) => listed(city, date, shift).key));
+      const typed = new Set(drafts.unsaved());
+      const others = [...known.values()].filter((each) => {
+        if (each.city !== city || each.date !== date || present.has(each.key)) return false;
+        const isKept = (each.shift._new && !deleted.has(each.key)) || typed.has(each.key);
+        if (!isKept) known.delete(each.key);
+        return isKept;
+      });
+      for (const each of stored) known.set(each.key, each);
+      return [...stored, ...others.map((each) => (each.shift._new ? each : { ...each, isGone: true as const }))];
+    },
+    find: (key: string) => known.get(key),
+    add(city: string, date: string): ListedShift {
+      const added = listed(city, date, newShift());
+      known.set(added.key, added);
+      return added;
+    },
+    remove(key: string): void {
+      known.delete(key);
+      drafts.drop(key);
+    },
+    clear: () => known.clear(),
+  };
+}

@@ -1,0 +1,157 @@
+import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { WorkDayReply, WorkShift } from "../../../contracts/workday-api";
+import type { InProcessServer } from "../../../server/in-process";
+import { find, openView, textOf } from "../region.fixture";
+
+const TODAY = "2026-07-16";
+const SAVES = { path: "/api/work-day/shift", method: "POST" };
+const openDay = () => openView("regional", "workday", ".region-editors");
+
+async function dayOf(server: InProcessServer): Promise<WorkDayReply> {
+  return (await server.api("owner").get<WorkDayReply>(`/api/work-day?city=severogorsk&date=${TODAY}`)).body;
+}
+
+async function shiftOf(server: InProcessServer, name: string): Promise<WorkShift> {
+  const shift = (await dayOf(server)).shifts.find(({ employee_name }) => employee_name === name);
+  if (!shift) throw new Error(`Nobody here is ${name}`);
+  return shift;
+}
+
+function rowOf(name: string): HTMLElement {
+  const rows = [...document.querySelectorAll<HTMLElement>("[data-reg-workday-city=severogorsk] .region-editor")];
+  const row = rows.find((each) => each.querySelector(".person-name")?.textContent?.includes(name));
+  if (!row) throw new Error(`No editor of ${name}`);
+  return row;
+}
+
+function openShift(name: string) {
+  const row = rowOf(name);
+  row.querySelector<HTMLElement>(".region-editor-head")?.click();
+  return {
+    field(field: string): HTMLInputElement {
+      const found = row.querySelector<HTMLInputElement>(`[name=${field}]`);
+      if (!found) throw new Error(`${name} has no ${field}`);
+      return found;
+    },
+    said: () => row.querySelector("[data-save-state]")?.textContent,
+    async save(): Promise<void> {
+      row.querySelector<HTMLElement>("[type=submit]")?.click();
+      await expect.poll(() => row.querySelector("form")?.ariaBusy).toBe(null);
+    },
+    row,
+  };
+}
+
+async function giveReason(title: string): Promise<void> {
+  const dialog = () => document.querySelector<HTMLDialogElement>("dialog[open]:has(.danger-action-form)");
+  await expect.poll(() => dialog()?.querySelector("h2")?.textContent).toBe(title);
+  await userEvent.fill(dialog()?.querySelector("textarea") as HTMLElement, "Двойной чек");
+  dialog()?.querySelector<HTMLElement>("[type=submit]")?.click();
+}
+
+test("saving one field leaves the pay, the level and everything else as it was", async () => {
+  const { server, toasts } = await openDay();
+  const before = await dayOf(server);
+  const seniors = before.shifts.filter(({ level_code }) => ["SSH", "IF"].includes(level_code));
+  expect(seniors).toHaveLength(2);
+  for (const { employee_name } of seniors) {
+    const shift = openShift(employee_name);
+    await userEvent.fill(shift.field("camera"), "Canon R9");
+    await shift.save();
+    expect(toasts.at(-1)).toBe("Выход сохранён");
+  }
+  const after = await dayOf(server);
+  const expected = before.shifts.map((shift) => (seniors.includes(shift) ? { ...shift, camera: "Canon R9" } : shift));
+  const withoutRevision = (shifts: WorkShift[]) => shifts.map((shift) => ({ ...shift, revision: 0 }));
+  expect(withoutRevision(after.shifts)).toEqual(withoutRevision(expected));
+  expect(after.finance).toEqual(before.finance);
+});
+
+test("what is typed outlives another editor, a new shift, a failed read and a change of view", async () => {
+  const { server, reload, toasts } = await openDay();
+  const shift = openShift("Тимур Садыков");
+  await userEvent.fill(shift.field("revenue"), "5о0");
+  openShift("Анна Ветрова");
+  find("[data-reg-add-shift=severogorsk]").click();
+  server.switches.refuse({ path: "/api/reg-summary", times: 1 }, 500, { ok: false, error: "База занята" });
+  await reload();
+  expect(textOf("[data-reg-transport-state=stale]")).toMatch(/^Свежие данные не получены\. Показан последний/);
+  expect(shift.field("revenue").value).toBe("5о0");
+  await shift.save();
+  expect([shift.said(), toasts.at(-1)]).toEqual(
+    Array(2).fill("Для сохранения нужны свежие подтверждённые данные региона"),
+  );
+
+  find("[data-reg-view=team]").click();
+  await expect.poll(() => textOf(".region-team")).not.toBe("");
+  find("[data-reg-view=workday]").click();
+  await expect.poll(() => document.querySelectorAll(".region-day [data-reg-ship-toggle]").length).toBeGreaterThan(0);
+  expect(textOf(".region-editors")).toContain("Новый выход");
+  expect(shift.field("revenue").value).toBe("5о0");
+  await shift.save();
+  expect(shift.said()).toBe("Сбор: укажи неотрицательную сумму, например 1 234,56");
+  expect(server.switches.requests(SAVES)).toHaveLength(0);
+});
+
+test("a colleague's takings are neither hidden nor overwritten unasked", async () => {
+  const { server } = await openDay();
+  const shift = openShift("Тимур Садыков");
+  await userEvent.fill(shift.field("revenue"), "8000");
+  const { id, revision, client_key } = await shiftOf(server, "Тимур Садыков");
+  const { day } = await dayOf(server);
+  const theirs = { business_day_id: day.id, id, client_key, expected_revision: revision, revenue: 8400 };
+  await server.api("owner").post(SAVES.path, theirs);
+
+  await shift.save();
+  expect(shift.said()).toBe("Выход изменён другим пользователем. Сверь данные перед сохранением.");
+  expect(shift.field("revenue").value).toBe("8000");
+  expect(shift.row.querySelector(".region-theirs")?.textContent).toMatch(/^Коллега: 8400/);
+  expect((await shiftOf(server, "Тимур Садыков")).revenue).toBe(8400);
+
+  const saving = shift.save();
+  await giveReason("Уменьшить сбор выхода?");
+  await saving;
+  expect((await shiftOf(server, "Тимур Садыков")).revenue).toBe(8000);
+  expect(shift.row.querySelector(".region-theirs")).toBe(null);
+});
+
+test("a check that arrives under an edit neither stops it nor is lost", async () => {
+  const { server, toasts } = await openDay();
+  const shift = openShift("Вера Зимина");
+  await userEvent.fill(shift.field("camera"), "Canon R9");
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+  await shift.save();
+  expect(toasts.at(-1)).toBe("Выход сохранён");
+  expect(await shiftOf(server, "Вера Зимина")).toMatchObject({ camera: "Canon R9", revenue: 500 });
+});
+
+test("a new shift whose reply was lost is saved once, and its form stays under the fingers", async () => {
+  const { server, toasts } = await openDay();
+  const count = (await dayOf(server)).shifts.length;
+  find("[data-reg-add-shift=severogorsk]").click();
+  const name = document.activeElement;
+  await userEvent.keyboard("Пётр Новый");
+  const lost = server.switches.dropReply({ ...SAVES, times: 1 });
+  await userEvent.keyboard("{Enter}");
+  await lost.hit;
+  await expect.poll(() => name?.closest("form")?.ariaBusy).toBe(null);
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => toasts.at(-1)).toBe("Выход сохранён");
+  expect((await dayOf(server)).shifts).toHaveLength(count + 1);
+  expect(document.activeElement).toBe(name);
+  expect(document.querySelectorAll("[data-reg-workday-city=severogorsk] .region-editor")).toHaveLength(count + 1);
+});
+
+test("a saved shift is deleted with a reason, and one that was never saved without a request", async () => {
+  const { server, toasts } = await openDay();
+  find("[data-reg-add-shift=severogorsk]").click();
+  rowOf("Новый выход").querySelector<HTMLElement>("[data-reg-shift-delete]")?.click();
+  await expect.poll(() => textOf(".region-editors")).not.toContain("Новый выход");
+  expect(server.switches.requests({ method: "POST", path: /work-day/ })).toHaveLength(0);
+
+  openShift("Вера Зимина").row.querySelector<HTMLElement>("[data-reg-shift-delete]")?.click();
+  await giveReason("Удалить выход?");
+  await expect.poll(() => toasts.at(-1)).toBe("Выход удалён");
+  expect(textOf("[data-reg-workday-city=severogorsk] .region-archive")).toMatch(/Вера Зимина.*Двойной чек/);
+});
