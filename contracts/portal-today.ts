@@ -212,7 +212,8 @@ export interface PortalLeaderboardReply {
 declare global {
   interface Globals {
     /** Until the tasks offer these, the cabinet shows no tile and no signal of theirs. */
-    openMyTasksDialog?(): unknown;
+    /** With an id that task is unfolded. */
+    openMyTasksDialog?(id?: string | number): unknown;
     loadMyTasksBlock?(): unknown;
     /** Paints `#portalDuelTower` beside the boards. */
     loadMyDuelTower?(options: { scope: "city" | "network"; quiet?: boolean }): unknown;

@@ -1,6 +1,6 @@
 import type { Planned } from "../../contracts/planned";
 
-type Names = "setupTokensAdmin" | "setupRegAdmin" | "loadAccessDelegations";
+type Names = "setupTokensAdmin" | "loadAccessDelegations";
 
 declare global {
   interface Globals extends Planned<Names> {}

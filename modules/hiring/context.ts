@@ -46,7 +46,8 @@ export interface Part {
   refresh?(context?: Partial<LiveReloadContext>): unknown;
   /** The "+" button. */
   add?(): unknown;
-  reveal?(target: RevealTarget): unknown;
+  /** Answers whether it shows the target. */
+  reveal?(target: RevealTarget): boolean;
   isEditing?(): boolean;
   close?(): void;
 }

@@ -147,7 +147,7 @@ export default defineScreen({
           .find((part) => part.add)
           ?.add?.(),
       canAdd: () => shownParts().some((part) => part.add),
-      reveal: (target) => Promise.all(shownParts().map((part) => part.reveal?.(target))),
+      reveal: (target) => shownParts().some((part) => part.reveal?.(target)),
       close() {
         stay = undefined;
         closeLeftParts();

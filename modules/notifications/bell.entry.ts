@@ -1,21 +1,28 @@
 // The bell: what needs this manager, on whatever screen they are.
 import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
+import { globals } from "../../lib/globals";
 import { actionableUnreadCount } from "./classification";
 import { createBadge } from "./feed/badge";
 import { createFeed } from "./feed/feed";
 import { createPanel } from "./feed/panel";
+import { createDecisions } from "./registrations/decide";
 import "./bell.css";
+
+const OUTCOMES = { approve: "Одобрено ✓", reject: "Отклонено", decided: "Уже решено" } as const;
 
 declare global {
   interface Globals {
     openNotifications(): unknown;
+    /** After something was decided that the bell has told of. */
+    refreshNotifications(): unknown;
   }
 }
 
 export default defineEntry({
   startsFor: ["manager"],
   offers: ["openNotifications"],
+  ifLoaded: ["refreshNotifications"],
   mount(host) {
     const { notifButton: button, notifBadge: badge } = findElements({ notifButton: "button", notifBadge: "element" });
     const showCount = createBadge({ button, badge });
@@ -25,14 +32,22 @@ export default defineEntry({
         panel.render();
       },
     });
+    const decideRegistration = createDecisions(host);
     const decided = new Map<string, string>();
     const panel = createPanel(host, {
       feed,
       button,
       decided,
-      decide: async () => undefined,
-      follow: ({ linkRoute }) => linkRoute && host.navigate(linkRoute),
+      async decide(request, decision, entryId) {
+        const outcome = await decideRegistration(request, decision);
+        if (!outcome) return;
+        decided.set(request, OUTCOMES[outcome]);
+        void feed.markRead(entryId);
+        panel.render();
+        void globals.refreshRegistrations();
+      },
+      follow: globals.followNotification,
     });
-    return { start: feed.start, openNotifications: panel.open };
+    return { start: feed.start, openNotifications: panel.open, refreshNotifications: feed.refresh };
   },
 });

@@ -1,10 +1,11 @@
 import type { LiveReloadContext } from "../../contracts/live";
-import type { Visit } from "../../contracts/screen";
+import type { RevealTarget, Visit } from "../../contracts/screen";
 import { warnOnFailure } from "../../lib/async";
 import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { globals } from "../../lib/globals";
+import { revealSoon } from "../../lib/screen/reveal";
 import { accessAdmin } from "./access-admin";
 import { accountSecurity } from "./account-security";
 import { gamificationAdmin } from "./gamification-admin";
@@ -27,13 +28,13 @@ function open(visit: Visit): void {
   globals.setupRatesAdmin?.();
   gamificationAdmin.setupGamifAdmin();
   globals.setupAcademyAdmin?.();
-  warnOnFailure("[settings] registrations admin failed", () => globals.setupRegAdmin?.());
+  visit.track(globals.setupRegAdmin());
 }
 
 /** The other panes are forms, and a repaint could wipe what an administrator has not saved yet. */
 async function reloadTab(tab: string, context: LiveReloadContext): Promise<unknown> {
   const quiet = { ...context, quiet: true };
-  if (tab === "regs") return globals.setupRegAdmin?.(quiet);
+  if (tab === "regs") return globals.setupRegAdmin(quiet);
   if (tab === "academy") return globalThis.TarkelAcademy?.refreshTeamLive(context);
   if (tab === "hiring") return globals.refreshHiringSettings(context);
   if (tab !== "users") return false;
@@ -43,6 +44,26 @@ async function reloadTab(tab: string, context: LiveReloadContext): Promise<unkno
     globals.loadAccessDelegations?.(quiet) ?? true,
   ]);
   return reads.every((read) => read.status === "fulfilled" && read.value === true);
+}
+
+/** Where a notification leads: by the type of its record, else by its own kind. */
+const TABS_OF_TARGETS: Readonly<Record<string, string>> = {
+  app_update: "about",
+  city: "city",
+  hiring_sms_problem: "hiring",
+  registration: "regs",
+  reminder: "reminders",
+  system: "system",
+};
+
+/** False where the person has no such tab. The tab's own module marks its records with `data-<type>-id`. */
+function reveal({ kind, id }: RevealTarget): boolean | Promise<boolean> {
+  const tab = TABS_OF_TARGETS[kind];
+  if (!tab || !settingsTabs.openSettingsSection(tab)) return false;
+  if (!id) return true;
+  const pane = `#settingsPage [data-settings-pane="${tab}"]`;
+  const mark = CSS.escape(String(id));
+  return revealSoon(() => document.querySelector(`${pane} :is([data-reg-id="${mark}"], [data-${kind}-id="${mark}"])`));
 }
 
 export default defineScreen({
@@ -63,6 +84,7 @@ export default defineScreen({
       open,
       reload: (context) => reloadTab(activeTab(), context),
       selection: activeTab,
+      reveal,
       edits: "#settingsPage",
       // Nothing here is the current city's, and opening anew would wipe the forms.
       cityChanged() {},

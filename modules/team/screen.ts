@@ -1,5 +1,5 @@
 // «Сотрудники»: the city's people, as a board of passes or as the classic list with its rail.
-import type { Visit } from "../../contracts/screen";
+import type { RevealTarget, Visit } from "../../contracts/screen";
 import { defineScreen } from "../../lib/define-entry";
 import { closest } from "../../lib/dom/dom";
 import { findElements } from "../../lib/dom/elements";
@@ -10,6 +10,7 @@ import { bindLook } from "../../lib/screen/look/keyboard";
 import { pageOf } from "../../lib/screen/look/pager";
 import { createPresentation } from "../../lib/screen/look/presentation";
 import { chooseView } from "../../lib/screen/remembered-views";
+import { revealRow } from "../../lib/screen/reveal";
 import { mayEditTeam } from "./access";
 import type { Team } from "./context";
 import { canUseDupMerge } from "./duplicates/access";
@@ -87,6 +88,20 @@ export default defineScreen({
       buttons?.querySelector<HTMLElement>("[aria-current=page]")?.focus({ preventScroll: true });
     }
 
+    /** In the directory, on whichever page the person stands once nothing hides them. */
+    function reveal({ kind, id }: RevealTarget): boolean {
+      if (kind !== "employee" || !team.employees().some((known) => known.id === String(id))) return false;
+      if (state.teamViewMode === "rank") state.teamViewMode = "dir";
+      resetFilters();
+      const card = () => page.querySelector(`[data-emp-id="${CSS.escape(String(id))}"]`);
+      for (let number = 1; !card() && number <= Math.ceil(team.employees().length / TEAM_PAGE_SIZE); number++) {
+        pager.number = number;
+        paintRoster();
+      }
+      revealRow(card());
+      return card() !== null;
+    }
+
     function analyse(id: string, _card: HTMLElement, event: Event): void {
       const employee = team.employees().find((known) => known.id === id);
       if (employee && !closest(event, ".tmb-more")) globals.openEmployeeAnalytics(employee);
@@ -133,6 +148,7 @@ export default defineScreen({
       edits: "#autumnStatusDialog",
       add,
       canAdd: () => mayEditTeam(host),
+      reveal,
       loadTeam,
       renderTeam: paintRoster,
     };

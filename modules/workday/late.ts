@@ -15,6 +15,7 @@ export const openCheckDeliveryIncident = later(
   "openCheckDeliveryIncident",
 );
 export const handleChecksBoardClick = later(() => import("./check-delivery"), "handleChecksBoardClick");
+export const revealRecord = later(() => import("./reveal"), "revealRecord");
 export const renderWorkdayReceipt = later(() => import("./proofs"), "renderWorkdayReceipt");
 export const updateFinanceMetrics = later(() => import("./proofs/finance-metrics"), "updateFinanceMetrics");
 export const loadWorkdayReceipts = later(() => import("./proofs/receipt-reads"), "loadWorkdayReceipts");

@@ -10,7 +10,7 @@ import { createBridge } from "./bridge";
 import { wireCardClicks } from "./card-clicks";
 import { addRow, wireWorkdayControls } from "./card-fields";
 import { followDayPlan } from "./day-plan";
-import { exitRangeMode, loadWorkRange, openCheckDeliveryIncident, startLateParts } from "./late";
+import { exitRangeMode, loadWorkRange, openCheckDeliveryIncident, revealRecord, startLateParts } from "./late";
 import { createLeaving } from "./leaving";
 import { elements, engine, host, state, takePage } from "./page";
 import { startStripTiles } from "./strip-tiles";
@@ -101,8 +101,8 @@ export default defineScreen({
       add,
       // On a wide screen the toolbar has its own button for a new shift.
       canAdd: isNarrowScreen,
-      // Home's «Выход»: asked once the day has loaded.
-      reveal: ({ kind }) => kind === "new-shift" && add(),
+      // "new-shift" is Home's «Выход»: asked once the day has loaded.
+      reveal: (target) => (target.kind === "new-shift" ? add() : revealRecord(target)),
       close: leaveRange,
     };
   },

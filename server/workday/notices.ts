@@ -12,7 +12,7 @@ const about = (city: City) => ({ city, route: "today", audience: isManagement })
 export function dayClosed(day: Day): Notice {
   const { baseSum, exits } = financeOf(day);
   const values = { date: dottedDate(day.date), sum: money(day, baseSum), exits };
-  return { ...about(day.city), kind: "shift_closed", values };
+  return { ...about(day.city), kind: "shift_closed", entityId: day.date, values };
 }
 
 export function announceClosing(author: Author, day: Day): void {
@@ -25,12 +25,12 @@ export function announceClosing(author: Author, day: Day): void {
     plan: money(day, day.plan),
     percent: Math.floor((1 - baseSum / day.plan) * 100),
   };
-  notify(author, { ...about(day.city), kind: "plan_below", values });
+  notify(author, { ...about(day.city), kind: "plan_below", entityId: day.date, values });
 }
 
 export function announceReopening(author: Author, day: Day, reason: string): void {
   const values = { date: dottedDate(day.date), reason };
-  notify(author, { ...about(day.city), kind: "shift_closed", template: "shift_reopened", values });
+  notify(author, { ...about(day.city), kind: "shift_closed", template: "shift_reopened", entityId: day.date, values });
 }
 
 export function shiftStarted({ city }: Day, shift: Shift): Notice {

@@ -112,11 +112,3 @@ export function bulkBarHtml({ title, note, actions }: BulkBar): Html {
     <div class="actions">${actions}</div>
   </div>`;
 }
-
-/** Shows the row that a link or a notification led to. */
-export function revealRow(row: Element | null | undefined): void {
-  if (!row) return;
-  row.scrollIntoView({ block: "center", inline: "nearest" });
-  row.classList.add("is-revealed");
-  setTimeout(() => row.classList.remove("is-revealed"), 1300);
-}

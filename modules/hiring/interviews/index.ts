@@ -7,8 +7,8 @@ import { patch, patchList } from "../../../lib/dom/patch";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
-import { revealRow } from "../../../lib/screen/look/board";
 import { registerRail } from "../../../lib/screen/rail-blocks";
+import { revealRow } from "../../../lib/screen/reveal";
 import { bindWaMenus } from "../contacts/links";
 import type { Hiring, Part } from "../context";
 import { interviewSyncState } from "../reads/lists";
@@ -120,13 +120,14 @@ export function createInterviews(hiring: Hiring) {
   }
 
   /** `{ kind: "scope", id: "overdue" }` chooses a period, `{ kind: "interview", id }` shows that one. */
-  function reveal({ kind, id }: RevealTarget): void {
+  function reveal({ kind, id }: RevealTarget): boolean {
     if (kind === "scope") chooseScope(id);
     const interview = kind === "interview" && held().find((each) => each.id === String(id));
-    if (!interview) return;
+    if (!interview) return kind === "scope";
     unfolded.add(interview.id);
     showDate(interview.scheduledDate);
     revealRow(page.querySelector(`[data-interview-row="${CSS.escape(interview.id)}"]`));
+    return true;
   }
 
   const editor = createEditDialog(hiring);

@@ -87,6 +87,11 @@ export function createLeads(hiring: Hiring) {
       return !showsFunnel() || funnel.refresh(context);
     },
     add: () => openLeadDialog(),
+    reveal({ kind, id }) {
+      if (kind !== "lead") return false;
+      setLeadMode("list");
+      return list.reveal(String(id));
+    },
   };
   return { part, openLeadDialog };
 }

@@ -11,6 +11,7 @@ import { boardHtml } from "../../../lib/screen/look/board";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { pageOf, pagerHtml } from "../../../lib/screen/look/pager";
 import { emptyHtml } from "../../../lib/screen/look/panels";
+import { revealRow } from "../../../lib/screen/reveal";
 import type { Hiring } from "../context";
 import { lbRowHtml, leadCard } from "./cards";
 import { CALLBACK_QUEUE, chosenLeads, countByStatus, LEADS_PAGE_SIZE } from "./choice";
@@ -103,5 +104,19 @@ export function createLeadList(hiring: Hiring, stuckDays: (id: string) => number
     unfolded.clear();
   }
 
-  return { paint, reset };
+  /** Nothing that was chosen before may hide the lead, and its page is opened. */
+  function reveal(id: string): boolean {
+    if (!hiring.leads.data?.leads.some((lead) => lead.id === id)) return false;
+    host.state.leadsSearch = "";
+    globals.syncSearchClear("leads");
+    leadSources.chosen = "all";
+    unfolded.add(id);
+    show({ filter: "all" });
+    const leads = chosenLeads(hiring.leads.data.leads, view.filter, view.sort);
+    show({ page: Math.floor(leads.findIndex((lead) => lead.id === id) / LEADS_PAGE_SIZE) + 1 });
+    revealRow(leadsList.querySelector(`[data-key="${CSS.escape(id)}"]`));
+    return true;
+  }
+
+  return { paint, reset, reveal };
 }

@@ -1,12 +1,14 @@
 // The panel under the bell: a menu beside it, on phones a sheet.
 import type { Host } from "../../../contracts/host";
 import type { NotificationEntry } from "../../../contracts/notifications";
+import { whileDisabled } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { createModal } from "../../../lib/screen/modal";
 import type { NotificationFilter } from "../classification";
+import type { Decision } from "../registrations/decide";
 import type { Feed } from "./feed";
 import { type Decided, filtersHtml, listHtml } from "./markup";
 
@@ -14,7 +16,7 @@ export interface PanelParts {
   feed: Pick<Feed, "entries" | "find" | "unread" | "refresh" | "markRead" | "markAllRead">;
   button: HTMLElement;
   decided: Decided;
-  decide(request: string, action: "approve" | "reject", entryId: string): Promise<void>;
+  decide(request: string, decision: Decision, entryId: string): Promise<void>;
   /** Leads to the entry's record. */
   follow(entry: NotificationEntry): unknown;
 }
@@ -47,6 +49,11 @@ export function createPanel(host: Host, { feed, button, decided, decide, follow 
     if (entry) follow(entry);
   }
 
+  function moderate(request: string, decision: Decision, pressed: HTMLElement): Promise<void> {
+    const both = pressed.parentElement?.querySelectorAll("button") ?? [];
+    return whileDisabled([...both], () => decide(request, decision, pressed.dataset.notifId ?? ""));
+  }
+
   bindActions(host, elements.notifPanel, {
     click: {
       "notif-filter"(value) {
@@ -54,8 +61,8 @@ export function createPanel(host: Host, { feed, button, decided, decide, follow 
         render();
         elements.notifList.scrollTop = 0;
       },
-      "reg-approve": (request, { dataset }) => decide(request, "approve", dataset.notifId ?? ""),
-      "reg-reject": (request, { dataset }) => decide(request, "reject", dataset.notifId ?? ""),
+      "reg-approve": (request, pressed) => moderate(request, "approve", pressed),
+      "reg-reject": (request, pressed) => moderate(request, "reject", pressed),
       "notif-emp"(name, { dataset }) {
         modal.close();
         return globals.openEmpCardByName?.(name, dataset.notifEmpCity ?? "");

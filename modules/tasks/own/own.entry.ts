@@ -5,6 +5,7 @@ import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { bindActions } from "../../../lib/screen/actions";
 import { createModal } from "../../../lib/screen/modal";
+import { revealRow } from "../../../lib/screen/reveal";
 import { tasksOf } from "../core";
 import { bindCards } from "../core/card-actions";
 import { taskPendingMarker } from "../core/queue";
@@ -41,7 +42,8 @@ export default defineEntry({
       if (modal.isOpen()) patch(myTasksList, sheetHtml(tasks, expandedId));
     }
 
-    async function openMyTasksDialog(): Promise<boolean> {
+    async function openMyTasksDialog(id: string | number = ""): Promise<boolean> {
+      if (id) expandedId = String(id);
       if (!modal.isOpen()) {
         modal.open();
         timer = setInterval(() => document.hidden || tasks.own.refresh(), REFRESH_MS);
@@ -50,6 +52,7 @@ export default defineEntry({
       const reading = tasks.own.load();
       renderMyTasksDialog();
       const isRead = await reading;
+      if (id) revealRow(myTasksList.querySelector(`[data-tsk-id="${CSS.escape(String(id))}"]`));
       if (!isRead && tasks.own.status.failure) host.toast(FAILURE, "error");
       return isRead;
     }

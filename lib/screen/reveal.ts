@@ -1,0 +1,32 @@
+// Shows the record that a link or a notification led to.
+import { sleep } from "../async";
+import "./reveal.css";
+
+const SHOWN_MS = 1300;
+const LOOK_EVERY_MS = 150;
+const PATIENCE_MS = 6500;
+
+let newestSearch = 0;
+let fading: ReturnType<typeof setTimeout> | undefined;
+
+export function revealRow(row: Element | null | undefined): void {
+  if (!row) return;
+  clearTimeout(fading);
+  for (const older of document.querySelectorAll(".is-revealed")) older.classList.remove("is-revealed");
+  row.scrollIntoView({ block: "center", inline: "nearest" });
+  row.classList.add("is-revealed");
+  fading = setTimeout(() => row.classList.remove("is-revealed"), SHOWN_MS);
+}
+
+/** For what is read or painted a little later. Only the newest search goes on. */
+export async function revealSoon(find: () => Element | null | undefined): Promise<boolean> {
+  const search = ++newestSearch;
+  const patienceEnds = performance.now() + PATIENCE_MS;
+  while (search === newestSearch) {
+    const found = find();
+    if (found) revealRow(found);
+    if (found || performance.now() > patienceEnds) return Boolean(found);
+    await sleep(LOOK_EVERY_MS);
+  }
+  return true;
+}
