@@ -303,7 +303,8 @@ export interface ChatReadersReply extends ChatRoomEcho {
   items: (ChatActor & { readAt: string; acknowledged: boolean })[];
 }
 
-export type ChatSearchType = ChatLibraryType | "text";
+/** "mention": this reader is named. */
+export type ChatSearchType = ChatLibraryType | "text" | "mention";
 
 /** A value of `type` in GET `/search`, whose other keys are `q`, `roomId`, `authorId`, `dateFrom`, `dateTo`, `timeZone`. */
 export interface ChatSearchReply extends Reply {

@@ -116,7 +116,8 @@ function library(input: Body, found: InRoom): ChatLibraryReply & { ok: true } {
   return { ...echo(found), items, nextBeforeId: null };
 }
 
-function fitsType({ body, files }: StoredMessage, type: string): boolean {
+function fitsType({ me }: Reader, { body, files, mentions }: StoredMessage, type: string): boolean {
+  if (type === "mention") return mentions.includes(me.id);
   if (type === "link") return body.search(LINK) >= 0;
   if (type === "text") return Boolean(body) && !files.length;
   return !type || files.some((file) => typeOfFile(file.type) === type);
@@ -141,7 +142,12 @@ function search(_world: World, reader: Reader, input: Body): ChatSearchReply & {
 
   function fits(message: StoredMessage): boolean {
     const { id, actorId, createdAt, deletedAt, poll, files, body } = message;
-    if (deletedAt || id >= cursor || (authorId && actorId !== authorId) || !fitsType(message, asText(input.type)))
+    if (
+      deletedAt ||
+      id >= cursor ||
+      (authorId && actorId !== authorId) ||
+      !fitsType(reader, message, asText(input.type))
+    )
       return false;
     const date = from || to ? cityDateIso(zone, new Date(createdAt)) : "";
     if ((from && date < from) || (to && date > to)) return false;

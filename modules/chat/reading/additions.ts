@@ -1,8 +1,9 @@
 import type { ChatAttachment, ChatMessage } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
+import { threadAddition } from "../threads/addition";
 import type { ChatView } from "../view/context";
 import type { MenuItem } from "../view/menu";
-import type { Messages } from "./messages";
+import type { Messages, MessageTarget } from "./messages";
 
 /** What can be done with a message, in the order of its menu. */
 export const MESSAGE_COMMANDS = [
@@ -39,7 +40,11 @@ export interface MessageAddition {
   menu?(message: ChatMessage): MessageMenu;
 }
 
-/** Made once for each view. */
-export function createMessageAdditions(_view: ChatView, _messages: Messages): readonly MessageAddition[] {
-  return [];
+/** Made once for each view. `jump` brings another message into sight. */
+export function createMessageAdditions(
+  _view: ChatView,
+  _messages: Messages,
+  jump: (target: MessageTarget) => unknown,
+): readonly MessageAddition[] {
+  return [threadAddition(jump)];
 }

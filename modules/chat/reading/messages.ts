@@ -208,7 +208,7 @@ export function createMessages(view: ChatView, { composerFor, jump }: MessagesOp
       view.menu.open(control, [{ label: "Написать лично", icon: "message-square", run: () => writeTo(peerId) }]);
   }
 
-  additions = createMessageAdditions(view, messages);
+  additions = createMessageAdditions(view, messages, jump);
   bindAudio(root, (text) => view.notice(text, true), signal);
   bindActions(
     host,

@@ -9,8 +9,12 @@ export interface ReadMarks {
   soon(pauseMs: number): void;
 }
 
-/** Marks as read what is really in front of the person's eyes. */
-export function createReadMarks(view: ChatView, feed: HTMLElement): ReadMarks {
+/** Marks as read what is really in front of the person's eyes. `held` are the messages that the feed shows. */
+export function createReadMarks(
+  view: ChatView,
+  feed: HTMLElement,
+  held = (): readonly ChatMessage[] => view.chat.feeds.of(view.stay()?.roomId ?? "")?.messages ?? [],
+): ReadMarks {
   const { chat, root, signal } = view;
   const sent = new Set<number>();
   let timer: ReturnType<typeof setTimeout>;
@@ -18,7 +22,11 @@ export function createReadMarks(view: ChatView, feed: HTMLElement): ReadMarks {
   function isCovered(): boolean {
     const details = view.place("details");
     if (root.querySelector("dialog[open], :popover-open")) return true;
-    return !details.hidden && details.getBoundingClientRect().left < feed.getBoundingClientRect().right - 1;
+    return (
+      !details.hidden &&
+      !details.contains(feed) &&
+      details.getBoundingClientRect().left < feed.getBoundingClientRect().right - 1
+    );
   }
 
   function isUnread({ id, actorId, readBy }: ChatMessage): boolean {
@@ -43,7 +51,7 @@ export function createReadMarks(view: ChatView, feed: HTMLElement): ReadMarks {
     const stay = view.stay();
     if (!stay || chat.isReadOnly() || !view.isInSight() || isCovered()) return;
     const visible = visibleIds();
-    const seen = (chat.feeds.of(stay.roomId)?.messages ?? []).filter(({ id }) => visible.has(id)).filter(isUnread);
+    const seen = held().filter((message) => visible.has(message.id) && isUnread(message));
     const messageIds = seen.slice(0, MOST).map(({ id }) => id);
     if (!messageIds.length) return;
     const eventId = Math.max(0, ...seen.map((message) => message.eventId));

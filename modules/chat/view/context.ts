@@ -7,6 +7,8 @@ import type { ChatMenu } from "./menu";
 export type PlaceName =
   "roomTools" | "rooms" | "heading" | "pins" | "feed" | "navigation" | "status" | "composer" | "details";
 
+export type DetailsTab = "people" | "library" | "discussion";
+
 /** A button beside a notice: to undo what it tells of. */
 export interface Offer {
   label: string;
@@ -39,7 +41,8 @@ export interface ChatView {
   notice(text: string, isError?: boolean, offer?: Offer): void;
   readonly dialog: ChatDialog;
   readonly menu: ChatMenu;
-  showDetails(isShown: boolean): void;
+  /** Opens the panel beside the conversation at that tab, or closes it. */
+  showDetails(tab: DetailsTab | undefined): void;
   /** Whether messages in the feed can be read right now. */
   isInSight(): boolean;
   /** Paints all parts from what they hold. Cheap when nothing has changed. */
@@ -57,4 +60,6 @@ export interface ViewPart {
   /** The room is being left; its feed is still in the page. */
   leave?(stay: RoomStay): void;
   moved?(): void;
+  /** The panel of details opens at that tab, or closes. */
+  showDetails?(tab: DetailsTab | undefined): void;
 }

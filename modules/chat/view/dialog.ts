@@ -11,6 +11,7 @@ export interface DialogPage {
   /** Called at every `repaint`; what is typed in its fields stays. */
   content(): Html;
   actions?: Actions;
+  isWide?: boolean;
   /** While true, closing asks whether what was typed may be thrown away. */
   isDirty?(): boolean;
   closed?(): void;
@@ -59,6 +60,7 @@ export function createDialog({ host }: OpenChat, element: HTMLDialogElement, sig
       patch(element, html``);
       page = next;
       ending = new AbortController();
+      element.classList.toggle("dialog-wide", next.isWide === true);
       repaint();
       if (next.actions) bindActions(host, element, next.actions, AbortSignal.any([ending.signal, signal]));
       modal.open();

@@ -4,6 +4,7 @@ import { icon } from "../../../lib/dom/icon";
 import { patch } from "../../../lib/dom/patch";
 import { bindActions } from "../../../lib/screen/actions";
 import { pluralize } from "../../../lib/text";
+import { roomToolsHtml } from "../rooms/room-menu";
 import type { Connection } from "../service/poll";
 import { roomAvatarHtml } from "./avatar";
 import type { ChatView, ViewPart } from "./context";
@@ -40,7 +41,7 @@ export function createHeading(view: ChatView): ViewPart {
       html`<button class="btn btn-quiet btn-icon tq-back" type="button" aria-label="К списку переписок" data-chat-back>${icon("arrow-left")}</button>
         ${roomAvatarHtml(room)}
         <div class="tq-title"><h2 class="title" data-i18n-skip>${title}</h2><p class="note">${members && html`<span>${members}</span> · `}${connectionHtml()}</p></div>
-        <div class="tq-heading-tools"></div>`,
+        <div class="tq-heading-tools">${roomToolsHtml()}</div>`,
     );
   }
 

@@ -1,6 +1,12 @@
+import { createLibraryPage } from "../details/library";
+import { createDetails } from "../details/panel";
+import { createPeoplePage } from "../details/people";
 import { createFeed } from "../reading/feed";
-import { createMessages } from "../reading/messages";
+import { createMessages, type MessageTarget } from "../reading/messages";
 import { createRoomList } from "../rooms/list";
+import { bindRoomTools } from "../rooms/room-menu";
+import { showSearch } from "../search/explorer";
+import { createThreads } from "../threads/page";
 import { createComposer } from "../writing/composer";
 import { bindWaiting } from "../writing/waiting";
 import type { ChatView, ViewPart } from "./context";
@@ -15,11 +21,17 @@ export function createParts(view: ChatView): readonly ViewPart[] {
       return stay && { roomId: stay.roomId };
     },
   });
+  const jump = ({ id, threadRootId }: MessageTarget) =>
+    threadRootId ? threads.open(threadRootId, id) : feed.jump({ id });
+  const threads = createThreads(view, () => messages);
   const messages = createMessages(view, {
-    composerFor: ({ threadRootId }) => (threadRootId ? undefined : composer),
-    jump: (target) => feed.jump(target),
+    composerFor: ({ threadRootId }) => (threadRootId ? threads.composer : composer),
+    jump,
   });
   const feed = createFeed(view, messages, composer.focus);
+  feed.remembers(threads.remember);
   bindWaiting(view);
-  return [createRoomList(view), createHeading(view), feed, composer];
+  bindRoomTools(view, (filter) => showSearch(view, filter, threads.open));
+  const details = createDetails(view, [createPeoplePage(view), createLibraryPage(view, jump), threads.page]);
+  return [createRoomList(view), createHeading(view), feed, composer, threads.part, details];
 }

@@ -41,9 +41,8 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
     notice,
     dialog: createDialog(chat, elementOf(root, "dialog"), signal),
     menu: createMenu(chat, elementOf(root, "[popover]"), signal),
-    showDetails(isShown) {
-      place("details").hidden = !isShown;
-      root.toggleAttribute("data-details", isShown);
+    showDetails(tab) {
+      for (const part of parts) part.showDetails?.(tab);
     },
     isInSight: () => root.isConnected && !document.hidden && document.hasFocus() && stay !== undefined,
     repaint,
@@ -84,7 +83,7 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
   function leaveRoom(): void {
     endStay();
     root.dataset.pane = "rooms";
-    view.showDetails(false);
+    view.showDetails(undefined);
     repaint();
   }
 

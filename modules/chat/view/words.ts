@@ -17,6 +17,11 @@ export function roomTime(stamp: string | undefined, now = new Date()): string {
   return moment.toDateString() === yesterday.toDateString() ? "Вчера" : moment.toLocaleDateString("ru-RU", DAY);
 }
 
+/** The same with the clock for every day. */
+export function momentText(stamp: string | undefined): string {
+  return [...new Set([roomTime(stamp), clockTime(stamp)])].join(" ");
+}
+
 /** One line that stands for a message in the room list, in a quote or in a popup. */
 export function previewText({ body, deletedAt, attachments, poll, cards }: Partial<ChatMessage>): string {
   if (deletedAt) return "Сообщение удалено";

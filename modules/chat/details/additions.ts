@@ -1,0 +1,16 @@
+import type { ChatRoom } from "../../../contracts/chat";
+import type { Html } from "../../../contracts/html";
+import type { ChatView } from "../view/context";
+
+/**
+ * What another part puts among the settings of a room. It is asked at each paint; call `view.repaint()` once its answer
+ * has changed, and bind its `data-` marks on `view.root`.
+ */
+export interface SettingsAddition {
+  html(room: ChatRoom): Html | false;
+}
+
+/** Made once for each view. */
+export function createSettingsAdditions(_view: ChatView): readonly SettingsAddition[] {
+  return [];
+}

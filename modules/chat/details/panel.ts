@@ -1,0 +1,113 @@
+import type { Html } from "../../../contracts/html";
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { bindActions } from "../../../lib/screen/actions";
+import { iconButtonHtml, tabsHtml } from "../../../lib/screen/look/controls";
+import type { ChatView, DetailsTab, ViewPart } from "../view/context";
+import "./details.css";
+
+/** One tab of the panel. It paints its own host, which stays in the page while another tab is shown. */
+export interface DetailsPage {
+  tab: DetailsTab;
+  label: string;
+  /** Without it the tab is not offered. */
+  isOffered?(): boolean;
+  paint(host: HTMLElement): void;
+  /** It came into sight. */
+  shown?(): void;
+}
+
+const FOCUSABLE = "button, input, textarea, [tabindex]";
+
+/** What stands beside the conversation; where there is no room beside it, over it, and then it keeps the keyboard. */
+export function createDetails(view: ChatView, pages: readonly DetailsPage[]): ViewPart {
+  const { chat, root, signal } = view;
+  const panel = view.place("details");
+  const others = () => root.querySelectorAll<HTMLElement>(":scope > .tq-rooms, :scope > .tq-conversation");
+  let current: DetailsTab = "people";
+  let returnTo: Element | null = null;
+
+  const hostOf = (tab: DetailsTab) => panel.querySelector<HTMLElement>(`[data-details-page=${tab}]`);
+
+  function frameHtml(): Html {
+    const offered = pages.filter(({ tab, isOffered }) => tab === current || isOffered?.() !== false);
+    return html`<header class="tq-details-head">${tabsHtml({
+      ...{ label: "Сведения о переписке", mark: "data-details-tab", chosen: current },
+      choices: offered.map(({ tab, label }) => ({ value: tab, label })),
+    })}${iconButtonHtml({ label: "Закрыть сведения", icon: "x", kind: "quiet", marks: { "data-details-close": "" } })}</header>
+    ${pages.map(({ tab }) => html`<div class="tq-detail-body" data-key="${tab}" data-details-page="${tab}"${tab !== current && html` hidden`}></div>`)}`;
+  }
+
+  function paint(): void {
+    if (panel.hidden) return;
+    patch(panel, frameHtml());
+    const host = hostOf(current);
+    if (host) pages.find(({ tab }) => tab === current)?.paint(host);
+  }
+
+  /** Turning a phone can put the panel beside the conversation, or over it. */
+  function fit(): void {
+    if (panel.hidden) return;
+    const isOver = getComputedStyle(panel).position !== "static";
+    for (const other of others()) other.inert = isOver;
+    if (isOver) panel.setAttribute("aria-modal", "true");
+    else panel.removeAttribute("aria-modal");
+    panel.setAttribute("role", isOver ? "dialog" : "complementary");
+    if (isOver && !panel.contains(document.activeElement))
+      panel.querySelector<HTMLElement>(FOCUSABLE)?.focus({ preventScroll: true });
+  }
+
+  function close(): void {
+    if (panel.hidden) return;
+    panel.hidden = true;
+    root.removeAttribute("data-details");
+    for (const other of others()) other.inert = false;
+    const hasDialog = root.querySelector("dialog[open]") !== null;
+    if (returnTo instanceof HTMLElement && returnTo.isConnected && !hasDialog) returnTo.focus({ preventScroll: true });
+    returnTo = null;
+  }
+
+  function showDetails(tab: DetailsTab | undefined): void {
+    if (!tab) {
+      close();
+      return;
+    }
+    if (panel.hidden) returnTo = document.activeElement;
+    current = tab;
+    panel.hidden = false;
+    root.dataset.details = tab;
+    paint();
+    pages.find((page) => page.tab === tab)?.shown?.();
+    requestAnimationFrame(fit);
+  }
+
+  function onKey(event: KeyboardEvent): void {
+    if (event.key !== "Escape" || event.defaultPrevented) return;
+    event.stopPropagation();
+    view.showDetails(undefined);
+  }
+
+  for (const kind of ["rooms", "personal"] as const) chat.news.on(kind, paint, signal);
+  panel.addEventListener("keydown", onKey, { signal });
+  addEventListener("resize", fit, { signal });
+  bindActions(
+    chat.host,
+    panel,
+    {
+      click: {
+        "details-close": () => view.showDetails(undefined),
+        "details-tab": (wanted) => view.showDetails(pages.find(({ tab }) => tab === wanted)?.tab),
+      },
+    },
+    signal,
+  );
+  return {
+    paint,
+    showDetails,
+    enter() {
+      if (panel.hidden) return;
+      if (getComputedStyle(panel).position !== "static") close();
+      else if (current === "discussion") showDetails("people");
+    },
+  };
+}
