@@ -131,11 +131,17 @@ export default defineScreen({
       if (key === "/" && !isEntryField(target)) {
         event.preventDefault();
         page.querySelector<HTMLElement>("[data-tbx-search]")?.focus();
-      } else if (key === "Escape") {
-        const menu = page.querySelector<HTMLDetailsElement>(".task-menu[open]");
-        if (menu) menu.open = false;
-        else page.querySelector<HTMLElement>("[data-tbx-close]")?.click();
-      }
+      } else if (key === "Escape") page.querySelector<HTMLElement>("[data-tbx-close]")?.click();
+    }
+
+    /** Ahead of the inspector, which also ends with this key. */
+    function closeMenuByEscape(event: KeyboardEvent): void {
+      const menu = page.querySelector<HTMLDetailsElement>(".task-menu[open]");
+      if (event.key !== "Escape" || !menu) return;
+      event.preventDefault();
+      event.stopPropagation();
+      menu.open = false;
+      menu.querySelector("summary")?.focus();
     }
 
     function closeMenus(event: Event): void {
@@ -182,11 +188,15 @@ export default defineScreen({
       open(visit) {
         stay = visit;
         document.addEventListener("keydown", onKey, { signal: visit.signal });
+        document.addEventListener("keydown", closeMenuByEscape, { signal: visit.signal, capture: true });
         void taskPendingMarker(elements.tbxPending);
         repaint();
-        return tasks.list.load();
+        return Promise.all([tasks.list.load(), view.mode === "recurring" && rules.read.load()]);
       },
-      reload: (context) => tasks.list.refresh(context),
+      async reload(context) {
+        if (view.mode === "recurring") void rules.read.refresh(context);
+        return tasks.list.refresh(context);
+      },
       // A repaint keeps the focus and what is typed, so a colleague's step shows while a comment is being written.
       mergesEveryMs: 3500,
       liveCity: () => "",

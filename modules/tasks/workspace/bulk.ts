@@ -136,13 +136,13 @@ export function createBulk(workspace: Workspace) {
     const count = (status: string) => chosen.filter((task) => task.status === status).length;
     const [fresh, running, review] = [count("new"), count("in_progress"), count("review")];
     const parts = [fresh && `${fresh} новых`, running && `${running} в работе`, review && `${review} на проверке`];
-    const button = (action: string, label: string, icon: string) =>
-      buttonHtml({ label, icon, marks: { "data-key": action, "data-tbx-bulk-action": action } });
+    const button = (action: string, label: string, icon: string, kind?: "main") =>
+      buttonHtml({ label, icon, kind, marks: { "data-key": action, "data-tbx-bulk-action": action } });
     return bulkBarHtml({
       title: `Выбрано: ${chosen.length}`,
       note: parts.filter(Boolean).join(" · "),
       actions: [
-        button("reassign", "Передать", "user-round-cog"),
+        button("reassign", "Передать", "user-round-cog", "main"),
         chosen.every(mayMove) && button("due", "Изменить срок", "calendar-clock"),
         button("nudge", "Напомнить", "bell-ring"),
         buttonHtml({ label: "Снять", kind: "quiet", marks: { "data-key": "clear", "data-tbx-bulk-clear": true } }),

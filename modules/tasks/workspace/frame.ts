@@ -51,8 +51,7 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews, dra
       { value: "team", label: "Команда" },
       { value: "recurring", label: "Регулярные" },
     ];
-    // The inspector has the next step while it is open.
-    const create = { label: "Новая задача", icon: "plus", kind: view.selected ? undefined : "main" } as const;
+    const create = { label: "Новая задача", icon: "plus", kind: "main" } as const;
     return viewBarHtml({
       start: tabsHtml({ label: "Вид", mark: "data-tbx-mode", chosen: view.mode, choices: modes }),
       status: statusText(),

@@ -13,7 +13,7 @@ import { eventsHtml, filesHtml, statusChipHtml, waitingHtml } from "../core/look
 import { COMMENT_LIMIT, isClosed, todayIso } from "../core/rules";
 import { sourceLinkHtml } from "../core/source-link";
 import type { Workspace } from "./context";
-import { ACTIONS, type Action, actionMarks, assigneeHtml, closedOf, dueHtml, menuHtml } from "./pieces";
+import { ACTIONS, type Action, actionMarks, assigneeHtml, closedOf, dueHtml, isOver, menuHtml } from "./pieces";
 import { countsOf, groupKeyOf, personKeyOf } from "./queue";
 
 const CLOSE = { "data-tbx-close": true };
@@ -45,7 +45,7 @@ function actionsHtml(workspace: Workspace, task: TaskRecord): Html | undefined {
   return html`${main && buttonHtml({ ...main, kind: "main", marks: actionMarks(workspace, task, main) })}${menuHtml(workspace, task, menu)}`;
 }
 
-function checklistHtml({ mayManage }: Workspace, task: TaskRecord): Html | undefined {
+function checklistHtml(workspace: Workspace, task: TaskRecord): Html | undefined {
   const { id, checklist, checklist_done } = task;
   if (!checklist.length) return undefined;
   const items = checklist.map(({ text, done }, place) => {
@@ -53,7 +53,7 @@ function checklistHtml({ mayManage }: Workspace, task: TaskRecord): Html | undef
       "data-tbx-check": String(id),
       "data-tbx-check-index": place,
       checked: done === 1,
-      disabled: isClosed(task) || !mayManage(),
+      disabled: isOver(workspace, task) || !workspace.mayManage(),
     };
     return html`<li data-key="${place}"><label class="choice"><input class="check" type="checkbox"${marksHtml(marks)}>${typed(text)}</label></li>`;
   });
@@ -113,7 +113,7 @@ function taskInspectorHtml(workspace: Workspace, task: TaskRecord, draft: string
       ${photos.length > 0 && sectionHtml("Файлы задачи", filesHtml(task), photos.length)}
       ${timelinePartHtml(workspace, task)}`,
     foot:
-      !isClosed(task) &&
+      !isOver(workspace, task) &&
       workspace.mayManage() &&
       html`<form data-tbx-comment-form="${id}">
         <input class="input" type="text" maxlength="${COMMENT_LIMIT}" placeholder="Комментарий к задаче" aria-label="Комментарий к задаче"

@@ -44,6 +44,16 @@ export function actionMarks({ tasks }: Workspace, task: TaskRecord, { action }: 
   };
 }
 
+const ENDINGS: readonly string[] = ["done", "cancel", "delete"];
+
+/** Also while its end still waits on this device: whatever followed it would be refused. */
+export function isOver({ tasks }: Workspace, task: TaskRecord): boolean {
+  const isEnding = tasks
+    .waitingOf(task.id)
+    .some(({ action, state }) => state === "waiting" && ENDINGS.includes(action));
+  return isEnding || isClosed(task);
+}
+
 export function menuHtml(
   workspace: Workspace,
   task: TaskRecord,
