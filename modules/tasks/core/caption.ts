@@ -1,57 +1,83 @@
-import { paintText } from "../../../lib/dom/paint";
-import { followWrite } from "../../../lib/screen/follow";
+import { html, typed } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { type FollowedWrite, followWrite } from "../../../lib/screen/follow";
 import type { Tasks } from ".";
-import { type PinnedTask, pinTask, renewPin } from "./writes";
+import { type PinnedTask, renewPin } from "./writes";
+
+export interface CaptionedWrite {
+  key: string;
+  task: PinnedTask;
+}
+
+interface Endings {
+  /** The server has all of them. */
+  confirmed?(): unknown;
+  /** One was refused: its opened copy on the server's present state, so that the form can be sent again. */
+  refused?(renewed: PinnedTask): unknown;
+}
 
 /**
- * The line in a dialog that stays open while its write waits on the device:
+ * The line in a dialog that stays open while its writes wait on the device:
  *
  *   const caption = createCaption(tasks, dialog);
  *   open(task) { caption.clear(); … }
- *   done(outcome) { if (outcome.kind === "queued") caption.follow(outcome.key, pinned, (renewed) => { pinned = renewed; }) }
+ *   done(outcome) { if (outcome.kind === "queued") caption.follow([{ key: outcome.key, task: pinned }], { refused }) }
  */
 export function createCaption({ host, list, find }: Tasks, dialog: HTMLDialogElement) {
+  const line = Object.assign(document.createElement("div"), { className: "task-caption" });
+  line.setAttribute("role", "status");
   let ended = new AbortController();
-  let line: HTMLElement | undefined;
 
   function clear(): void {
     ended.abort();
-    line?.remove();
-    line = undefined;
+    line.remove();
   }
 
-  function say(key: string, text: string, isBad = false): void {
-    line ??= Object.assign(document.createElement("p"), { className: "task-caption", role: "status" });
-    const buttons = dialog.querySelector(".actions");
-    if (!line.isConnected && buttons) buttons.before(line);
-    else if (!line.isConnected) (dialog.querySelector("form") ?? dialog).append(line);
-    line.dataset.taskPendingKey = key;
-    line.classList.toggle("tone-bad", isBad);
-    paintText(line, text);
+  function show(writes: readonly CaptionedWrite[], standings: ReadonlyMap<string, FollowedWrite>): void {
+    const refused = writes.flatMap(({ key, task: { title } }) => {
+      const write = standings.get(key);
+      return write?.state === "refused" ? { key, title, message: write.message } : [];
+    });
+    const isConfirmed = [...standings.values()].some(({ state }) => state === "confirmed");
+    const isWaiting = writes.some(({ key }) => (standings.get(key)?.state ?? "waiting") === "waiting");
+    if (!refused.length && !isWaiting && !isConfirmed) {
+      clear();
+      return;
+    }
+    const text = isWaiting
+      ? "Сохранено на устройстве · ожидает подтверждения сервера. Ввод сохранён."
+      : "Сервер подтвердил. Откройте задачу заново перед следующей правкой.";
+    const refusals = refused.map(
+      ({ key, title, message }) =>
+        html`<p data-key="${key}">${writes.length > 1 && html`<b>${typed(title)}</b> · `}<span>${message}</span></p>`,
+    );
+    line.classList.toggle("tone-bad", refused.length > 0);
+    patch(line, refused.length ? html`${refusals}` : html`<p data-key="all">${text}</p>`);
+    if (!line.isConnected) dialog.querySelector(".actions")?.before(line);
   }
 
-  /** After a refusal the form can be sent again: `renewed` gets the opened copy on the server's present state. */
-  function follow(key: string, pinned?: PinnedTask, renewed?: (pinned: PinnedTask) => unknown): void {
+  function follow(writes: readonly CaptionedWrite[], { confirmed, refused }: Endings = {}): void {
     clear();
     ended = new AbortController();
     const { signal } = ended;
+    const standings = new Map<string, FollowedWrite>();
     host.signal.addEventListener("abort", () => ended.abort(), { signal });
-    say(key, "Сохранено на устройстве · ожидает подтверждения сервера. Ввод сохранён.");
-    followWrite(
-      host,
-      key,
-      async (write) => {
-        if (write.state === "confirmed") {
-          say(key, "Сервер подтвердил. Откройте задачу заново перед следующей правкой.");
-        } else if (write.state === "refused") {
-          say(key, write.message, true);
-          await list.readAgain();
-          const present = pinned && find(pinned.id);
-          if (present && !signal.aborted) renewed?.(renewPin(pinned, pinTask(present)));
-        } else if (write.state === "removed") clear();
-      },
-      signal,
-    );
+
+    async function hear(write: FollowedWrite, task: PinnedTask): Promise<void> {
+      standings.set(write.key, write);
+      if (write.state === "refused") {
+        // The form may be sent again as soon as the refusal is read, so it stands on the present state by then.
+        await list.readAgain();
+        if (signal.aborted || standings.get(write.key) !== write) return;
+        const present = find(task.id);
+        if (present) refused?.(renewPin(task, present));
+      }
+      show(writes, standings);
+      if (writes.every(({ key }) => standings.get(key)?.state === "confirmed")) confirmed?.();
+    }
+
+    show(writes, standings);
+    for (const { key, task } of writes) followWrite(host, key, (write) => hear(write, task), signal);
   }
 
   return { clear, follow };

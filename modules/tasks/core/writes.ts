@@ -31,6 +31,9 @@ const FIELDS = [
   ...["title", "descr", "due_date", "due_time", "priority", "need_photo", "checklist"],
 ];
 
+/** What a proposal changes: the switch of a rule says less than its form. */
+const RULE_FIELDS = ["title", "enabled"];
+
 export interface Proposal {
   /** A name of `lib/domain/offline-catalogue.ts`. */
   operation: string;
@@ -153,10 +156,23 @@ export function createWrites({ host, applied }: Parts) {
     return take(await command.send({ ...write, body: hasChanged ? changed : unchanged }));
   }
 
+  /** A refused proposal would hold back all that follows for its record, so it gives way to one that says as much. */
+  async function dropReplaced({ method, path, body = {}, entityKey }: Proposal): Promise<void> {
+    const record = path.replace(/\/action$/, "");
+    const isReplaced = (entry: OutboxEntry) =>
+      entry.status === "failed" &&
+      entry.body.entityKey === entityKey &&
+      `${entry.path}/`.startsWith(`${record}/`) &&
+      (method === "DELETE" || RULE_FIELDS.every((name) => !(name in entry.body) || name in body));
+    const queue = (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
+    await dropRefused(queue.filter(isReplaced), queue);
+  }
+
   /** Deletions, reminders, rules and templates: always through the engine for commands, also online. */
   async function propose(proposal: Proposal): Promise<Outcome> {
     const { operation, method, path, body, current, city, entityKey, readPath, title, confirmed, refused } = proposal;
     if (!globalThis.TarkelOfflineOperations) return refusal("Офлайн-модуль недоступен. Исходное предложение сохранено");
+    await dropReplaced(proposal);
     const offline = { domain: "tasks", operation, current, city, entityKey, readPath, title, quiet: true };
     const outcome = await command.send({ path, method, body, about: entityKey, offline });
     if (outcome.kind !== "queued") return outcome;

@@ -1,0 +1,73 @@
+import type { TaskRecord } from "../../../contracts/tasks";
+import { createFormDialog } from "../../../lib/screen/form-dialog";
+import type { Fields } from "../../../lib/screen/form-fields";
+import type { Outcome } from "../../../lib/screen/outcome";
+import type { Tasks } from "../core";
+import { createCaption } from "../core/caption";
+import { type PinnedTask, pinTask } from "../core/writes";
+
+export interface TaskDialogOptions<Values> {
+  fill(task: PinnedTask): void;
+  read(fields: Fields, task: PinnedTask): Values;
+  send(values: Values, task: PinnedTask): Promise<Outcome>;
+  /** Said when the server has applied it at once. */
+  success: string;
+  /** Said when it waits on the device, in place of the usual words. */
+  queued?: string;
+}
+
+/**
+ * A dialog over one open task. It writes against the task as it was opened, and stays open while the write waits: after a
+ * refusal what was typed is still there and can be sent again.
+ */
+export function createTaskDialog<Values>(
+  tasks: Tasks,
+  element: HTMLDialogElement,
+  options: TaskDialogOptions<Values>,
+): (task: TaskRecord) => boolean {
+  const { host, writes } = tasks;
+  const caption = createCaption(tasks, element);
+  const submit = element.querySelector<HTMLButtonElement>("[type=submit]");
+  let isRefused = false;
+
+  function begin(): void {
+    caption.clear();
+    isRefused = false;
+    if (submit) submit.disabled = false;
+  }
+
+  const dialog = createFormDialog<PinnedTask, Values>(host, element, {
+    fill(task) {
+      begin();
+      options.fill(task);
+    },
+    read: options.read,
+    // The form takes what it has sent for saved.
+    guard: () => isRefused,
+    async send(values, task) {
+      if (!tasks.find(task.id)) throw new Error("Задача больше недоступна");
+      if (isRefused) caption.clear();
+      return options.send(values, task);
+    },
+    success: false,
+    staysOpen: ({ kind }) => kind === "queued",
+    done(outcome, { isLate }) {
+      if (outcome.kind === "queued" && options.queued) host.toast(options.queued, "success");
+      else writes.tell(outcome, options.success);
+      const { subject } = dialog;
+      if (outcome.kind !== "queued" || isLate || !subject) return;
+      isRefused = false;
+      caption.follow([{ key: outcome.key, task: subject }], {
+        // Another change has to start from what the server holds now.
+        confirmed: () => submit && Object.assign(submit, { disabled: true }),
+        refused(renewed) {
+          isRefused = true;
+          dialog.adopt(renewed);
+        },
+      });
+    },
+    closed: begin,
+  });
+
+  return (task) => dialog.open(pinTask(task));
+}
