@@ -95,13 +95,8 @@ export default defineEntry({
       elements.taskRecAsgPicked.hidden = !assignee;
       if (!assignee) return;
       const { id, name, city } = assignee;
-      const remove = {
-        label: "Убрать",
-        icon: "x",
-        kind: "quiet",
-        isSmall: true,
-        marks: { "data-tsk-rasg-clear": true },
-      };
+      const marks = { "data-tsk-rasg-clear": true };
+      const remove = iconButtonHtml({ label: "Убрать", icon: "x", kind: "quiet", isSmall: true, marks });
       paint(
         elements.taskRecAsgPicked,
         html`${assigneeAvatarHtml({ id, name }, "sm")}<b>${typed(name)}</b> <span class="note">${cityTitle(city)}</span>${remove}`,
