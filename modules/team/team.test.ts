@@ -46,8 +46,8 @@ test("a quiet reload keeps the page, its cards and an open menu; a filter starts
 });
 
 test.each([
-  ["manager", "autumn docs edit delete portal", false],
-  ["admin", "autumn analyze docs edit delete portal onboarding", true],
+  ["manager", "autumn docs edit delete portal assign", false],
+  ["admin", "autumn analyze docs edit delete portal assign onboarding", true],
   ["observer", "autumn analyze docs portal", true],
 ])("%s is offered: %s", async (login, actions, seesFigures) => {
   await mountScreen("team", login);

@@ -10,7 +10,6 @@ import { isOpen } from "./sets";
 export interface Viewer {
   isRecruiter: boolean;
   isReadOnly: boolean;
-  canAssign: boolean;
 }
 
 type Action = Button & { icon: string };
@@ -62,7 +61,7 @@ function actionsOf(interview: InterviewRecord, viewer: Viewer, road: "plain" | "
     move: coded("Перенести", "calendar-clock", "workflow-reschedule"),
     edit: button("Изменить", "pencil", { "data-interview-edit": true }),
     contacts: offlineEditState !== undefined && coded("Контакты", "contact", "offline-contact"),
-    assign: viewer.canAssign && coded("Поручить", "clipboard-list", "assign"),
+    assign: !viewer.isRecruiter && coded("Поручить", "clipboard-list", "assign"),
     reset: !isOpen(interview) && toStatus("Сбросить явку", "rotate-ccw", "planned"),
     resetExit: firstExit !== "" && toExit("Сбросить отметку выхода", "rotate-ccw", ""),
     cancel: status !== "cancelled" && toStatus("Отменить", "x", "cancelled"),

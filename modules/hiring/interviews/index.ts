@@ -70,8 +70,7 @@ export function createInterviews(hiring: Hiring) {
 
   function currentView(): ListView {
     const isRecruiter = isHiringOnly(host.state.profile);
-    const canAssign = !isRecruiter && globals.openTaskDialogWith !== undefined;
-    const viewer = { isRecruiter, canAssign, isReadOnly: !canWriteIn(host, host.city.code()) };
+    const viewer = { isRecruiter, isReadOnly: !canWriteIn(host, host.city.code()) };
     return { viewer, scope, today: host.city.today(), query: host.state.interviewsSearch };
   }
 

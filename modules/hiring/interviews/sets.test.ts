@@ -48,7 +48,7 @@ test("a comment is left out only when it is the age and nothing more", () => {
 
 test("a long list is cut with a note, and a day's head counts all of it", () => {
   const many = Array.from({ length: 601 }, (_, place) => meeting(String(place), TODAY, "10:00"));
-  const viewer = { isRecruiter: false, isReadOnly: false, canAssign: false };
+  const viewer = { isRecruiter: false, isReadOnly: false };
   const view = { viewer, today: TODAY, scope: "all", query: "" } as const;
   const [rows, cards] = [boardItems(many, view, new Set()), classicItems(many, view)];
   expect([rows.length, cards.length]).toEqual([402, 601]);

@@ -1,6 +1,6 @@
 import type { Host } from "../../../contracts/host";
 import type { TaskPriority, TaskRecord, TaskStatus } from "../../../contracts/tasks";
-import { isReadOnlyProfile } from "../../../lib/domain/offline-actor";
+import { mayGiveTasks } from "../../../lib/domain/task-rights";
 import { twoDigits } from "../../../lib/text";
 
 /** What counts as what. The server decides every right and status; these only say what is shown and offered. */
@@ -19,11 +19,7 @@ export function todayIso(now = new Date()): string {
 }
 
 /** Creating, editing, accepting, returning, reassigning, reminding and deleting. */
-export function canManageTasks({ state: { profile, portalMode } }: Pick<Host, "state">): boolean {
-  if (!profile || portalMode || profile.role === "employee" || profile.hiring_only) return false;
-  if (isReadOnlyProfile(profile)) return false;
-  return Boolean(profile.can_manage_users || profile.is_admin || profile.cities?.length);
-}
+export const canManageTasks = ({ state }: Pick<Host, "state">): boolean => mayGiveTasks(state);
 
 export function isAssignedTo({ state: { profile } }: Pick<Host, "state">, { assignee }: TaskRecord): boolean {
   return Boolean(assignee?.id && profile?.employee_id) && isSameId(profile?.employee_id, assignee?.id);

@@ -21,10 +21,12 @@ import { CHECK_TEXT_LIMIT, canManageTasks, isSameId } from "../core/rules";
 import { MOST_ASSIGNEES, parseDraft, type TaskDraft, taskCreateBody } from "./body";
 import { createTaskDrafts } from "./drafts";
 import { attachmentsHtml, withNewFiles } from "./files";
-import { createSending } from "./sending";
+import { createSending, SAVED } from "./sending";
 import { createTemplates } from "./templates";
 import "../../../lib/screen/look/editor.css";
 import "./create.css";
+
+const SAVED_WITH_FILES = "Задача с вложениями сохранена на телефоне · ожидает сервера";
 
 export default defineEntry({
   offers: ["openTaskDialog", "openTaskDialogWith"],
@@ -185,7 +187,12 @@ export default defineEntry({
         const draft = readDraft();
         return { draft, body: taskCreateBody(draft, assignees.targets ?? []) };
       },
-      send: ({ draft, body }) => send(draft, body),
+      async send({ draft, body }) {
+        const hasFiles = drafts.files.length > 0;
+        const outcome = await send(draft, body);
+        if (outcome.kind === "queued") host.toast(hasFiles ? SAVED_WITH_FILES : SAVED, "success");
+        return outcome;
+      },
       onSending: (isBusy) => elements.taskForm.toggleAttribute("inert", isBusy),
       success: false,
     });

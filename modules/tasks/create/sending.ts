@@ -6,6 +6,7 @@ import type { Outcome } from "../../../lib/screen/outcome";
 import type { TaskDraft } from "./body";
 import type { TaskDrafts } from "./drafts";
 
+export const SAVED = "Сохранено на телефоне, ожидает отправки";
 const UNAVAILABLE = "Локальное сохранение задач недоступно. Обновите приложение";
 
 /** Puts the form's task into the outbox under the draft's key, and then lets the draft go. */
@@ -20,15 +21,7 @@ export function createSending(host: Host, drafts: TaskDrafts) {
       return resources?.createTaskWithFiles(keyed, [...files]) ?? Promise.reject(new Error(UNAVAILABLE));
     }
     const outcome = await command.send({ path: "/api/tasks", body, key, about: key, enqueue });
-    if (outcome.kind !== "queued") return outcome;
-    await drafts.clear(draft);
-    const isWithFiles = files.length > 0;
-    host.toast(
-      isWithFiles
-        ? "Задача с вложениями сохранена на телефоне · ожидает сервера"
-        : "Сохранено на телефоне, ожидает отправки",
-      "success",
-    );
+    if (outcome.kind === "queued") await drafts.clear(draft);
     return outcome;
   };
 }

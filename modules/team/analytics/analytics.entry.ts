@@ -5,6 +5,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { mayGiveTasks } from "../../../lib/domain/task-rights";
 import { globals } from "../../../lib/globals";
 import { readJson, withQuery } from "../../../lib/net/api";
 import { bindActions } from "../../../lib/screen/actions";
@@ -36,6 +37,7 @@ export default defineEntry({
       empAnAvatar: "element",
       empAnName: "element",
       empAnPills: "element",
+      empAnAssignBtn: "button",
       empAnMonth: "element",
       empAnNotice: "element",
       empAnBody: "element",
@@ -105,6 +107,14 @@ export default defineEntry({
       return month.reload();
     }
 
+    bindActions(host, elements.empAnalyticsDialog, {
+      click: {
+        "emp-an-assign"() {
+          const { id, city, employee } = shown ?? {};
+          return id && globals.openTaskDialogWith?.({ assignee: { id, name: employee?.full_name, city } });
+        },
+      },
+    });
     bindActions(host, elements.empAnMonth, {
       click: { month: (chosen) => shown && showMonth({ ...shown, month: chosen }) },
     });
@@ -115,6 +125,7 @@ export default defineEntry({
         const city = options.city || host.city.code();
         const cityTitle =
           options.cityTitle || host.state.cities.find(({ code }) => code === city)?.title || host.city.title();
+        elements.empAnAssignBtn.hidden = !mayGiveTasks(host.state);
         const opening = { id: employee.id, city, month: options.month ?? currentMonth(), employee, cityTitle };
         const loading = showMonth(opening);
         modal.open();

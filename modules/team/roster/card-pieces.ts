@@ -18,7 +18,7 @@ export interface CardFacts {
   autumn: { status: string; statusLabel: string };
   /** Only for those who see analytics. */
   figures: StaffFigures | undefined;
-  may: { analyse: boolean; onboard: boolean; edit: boolean };
+  may: { analyse: boolean; assign: boolean; onboard: boolean; edit: boolean };
 }
 
 interface Contact {

@@ -38,6 +38,7 @@ function equipmentHtml({ employee: { equipment = [] } }: CardFacts) {
 function actionsHtml({ may }: CardFacts) {
   return [
     may.analyse && actionHtml("analyze", { label: "Анализ сотрудника", icon: "chart-line" }, "Анализ показателей"),
+    may.assign && actionHtml("assign", { label: "Поручить задачу", icon: "clipboard-list" }),
     actionHtml(
       "portal",
       { label: "Открыть кабинет фотографа", icon: "smartphone" },

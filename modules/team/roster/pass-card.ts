@@ -114,6 +114,7 @@ function actionsHtml({ may }: CardFacts): Html {
       <div class="menu">
         ${item("Выходы", icon("calendar-days"), { "data-tmb-today": true, title: "Рабочий день: выходы" })}
         ${item("Кабинет", icon("smartphone"), { "data-team-action": "portal", title: "Кабинет фотографа" })}
+        ${may.assign && item("Поручить", icon("clipboard-list"), { "data-team-action": "assign", title: "Поручить задачу" })}
         ${may.onboard && item("Онбординг", icon("list-checks"), { "data-team-action": "onboarding" })}
       </div>
     </details>

@@ -6,6 +6,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { mayGiveTasks } from "../../../lib/domain/task-rights";
 import { globals } from "../../../lib/globals";
 import { segmentsHtml } from "../../../lib/screen/look/controls";
 import { panelGridHtml } from "../../../lib/screen/look/panels";
@@ -80,7 +81,12 @@ export function createRosterView({ team, reads, parts, presentation, filters }: 
       currencySign: currencySign(host.city.currency()),
       autumn: reads.answerOf(employee.id) ?? { status: "unknown", statusLabel: awaited },
       figures: reads.figures.data?.get(employee.id),
-      may: { analyse: globals.canSeeAnalytics(), onboard: globals.isAdminUser(), edit: mayEditTeam(host) },
+      may: {
+        analyse: globals.canSeeAnalytics(),
+        assign: mayGiveTasks(host.state),
+        onboard: globals.isAdminUser(),
+        edit: mayEditTeam(host),
+      },
     };
   }
 
