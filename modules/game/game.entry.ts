@@ -1,9 +1,11 @@
 // Celebrations and sounds. Nobody waits for them: a save or a check is complete without.
 import { defineEntry } from "../../lib/define-entry";
+import { createTill } from "../../lib/screen/game/till";
 import { clearBetaFeedback } from "./celebrations/notice";
 import { createCelebrations } from "./celebrations/results";
 import { cabinetSurroundings } from "./sound/cabinet";
 import {
+  audibleOutput,
   gamifSoundEnabled,
   playGamifSound,
   setGamifSound,
@@ -11,7 +13,6 @@ import {
   unlockGamifAudio,
 } from "./sound/output";
 import { createReceiptSounds } from "./sound/receipts";
-import { createTill } from "./sound/till";
 import { quietBeta } from "./words";
 
 export default defineEntry({
@@ -27,7 +28,7 @@ export default defineEntry({
   mount(host) {
     const celebrations = createCelebrations(host);
     globalThis.TarkelGamificationLive = Object.freeze({
-      ...createReceiptSounds(cabinetSurroundings(host.state), createTill()),
+      ...createReceiptSounds(cabinetSurroundings(host.state), createTill(audibleOutput)),
       quietBeta,
       clearBetaFeedback,
       confetti: () => celebrations.celebrateMilestone(0),

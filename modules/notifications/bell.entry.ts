@@ -2,6 +2,7 @@
 import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { globals } from "../../lib/globals";
+import { createCashSound } from "./cash-sound/cash-sound";
 import { actionableUnreadCount } from "./classification";
 import { createBadge } from "./feed/badge";
 import { createFeed } from "./feed/feed";
@@ -24,9 +25,15 @@ export default defineEntry({
   offers: ["openNotifications"],
   ifLoaded: ["refreshNotifications"],
   mount(host) {
-    const { notifButton: button, notifBadge: badge } = findElements({ notifButton: "button", notifBadge: "element" });
+    const {
+      notifButton: button,
+      notifBadge: badge,
+      notifSound,
+    } = findElements({ notifButton: "button", notifBadge: "element", notifSound: "button" });
+    const sound = createCashSound(host, notifSound);
     const showCount = createBadge({ button, badge });
     const feed = createFeed(host, {
+      polling: sound.polling,
       changed() {
         showCount(actionableUnreadCount(feed.entries()));
         panel.render();
@@ -38,6 +45,7 @@ export default defineEntry({
       feed,
       button,
       decided,
+      sound,
       async decide(request, decision, entryId) {
         const outcome = await decideRegistration(request, decision);
         if (!outcome) return;

@@ -2,8 +2,8 @@
 // read has taken back. The first list of a source is only remembered.
 import type { ReceiptSoundScope, ReceiptSounds } from "../../../contracts/game-feedback";
 import { asRecord } from "../../../lib/parse";
+import type { Till } from "../../../lib/screen/game/till";
 import { checksOfReply, type HeardCheck, heardCheck, isEarningsFeed } from "./receipt-checks";
-import type { Till } from "./till";
 
 const CHECKS_WINDOW_MS = 30_000;
 const EARNINGS_WINDOW_MS = 90_000;
@@ -48,7 +48,7 @@ function isSameListener(one: Listener, other: Listener | undefined): boolean {
   return one.key === other?.key && one.day === other.day && one.profile === other.profile && one.actor === other.actor;
 }
 
-export function createReceiptSounds(around: Surroundings, till: Till): ReceiptSounds {
+export function createReceiptSounds(around: Surroundings, till: Omit<Till, "stop">): ReceiptSounds {
   let owner: Owner | undefined;
   let cue: Cue | undefined;
 

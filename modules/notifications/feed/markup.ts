@@ -69,7 +69,7 @@ function entryHtml(entry: NotificationEntry, decided: Decided): Html {
   const body = bodyOf(entry);
   const actions = request ? decisionHtml(request, id, decided) : employee && employeeHtml(employee, city);
   const marks = { "data-key": id, "data-notif-open": id, "data-notification-id": id, "data-kind": entry.kind };
-  const className = classes("notif-item", groupUnread > 0 && "unread");
+  const className = classes("notif-item", groupUnread > 0 && "unread", entry.deliveryIncident && "is-brief");
   const content = html`${icon(iconOf(entry), toneClass(notifGroupOf(entry) === "active" && "warn"))}
     <span class="notif-text">
       <b>${title}</b>

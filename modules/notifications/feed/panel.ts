@@ -7,6 +7,7 @@ import { patch } from "../../../lib/dom/patch";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { createModal } from "../../../lib/screen/modal";
+import type { CashSound } from "../cash-sound/cash-sound";
 import type { NotificationFilter } from "../classification";
 import type { Decision } from "../registrations/decide";
 import type { Feed } from "./feed";
@@ -17,11 +18,12 @@ export interface PanelParts {
   button: HTMLElement;
   decided: Decided;
   decide(request: string, decision: Decision, entryId: string): Promise<void>;
+  sound: Pick<CashSound, "toggle" | "syncButton">;
   /** Leads to the entry's record. */
   follow(entry: NotificationEntry): unknown;
 }
 
-export function createPanel(host: Host, { feed, button, decided, decide, follow }: PanelParts) {
+export function createPanel(host: Host, { feed, button, decided, sound, decide, follow }: PanelParts) {
   const elements = findElements({
     notifPanel: "dialog",
     notifReadAll: "button",
@@ -69,6 +71,7 @@ export function createPanel(host: Host, { feed, button, decided, decide, follow 
       },
       "notif-open": openEntry,
       "notif-read-all": feed.markAllRead,
+      "notif-sound": (_mark, _button, event) => sound.toggle(event),
     },
   });
 
@@ -78,6 +81,7 @@ export function createPanel(host: Host, { feed, button, decided, decide, follow 
     open(): void {
       modal.open();
       setExpanded(true);
+      sound.syncButton();
       render();
       void feed.refresh();
     },

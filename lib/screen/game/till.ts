@@ -1,8 +1,7 @@
-// Plays the three till sounds. The bank is fetched at the first need; what failed stays silent until a reload.
+// Plays the three till sounds. The bank is fetched at the first need; what failed stays silent for this till's life.
 import type { ReceiptSoundBank, ReceiptSoundKind } from "../../../contracts/game-feedback";
-import { waitAtMost } from "../../../lib/async";
-import { globals } from "../../../lib/globals";
-import { audibleOutput } from "./output";
+import { waitAtMost } from "../../async";
+import { globals } from "../../globals";
 
 const LIMIT_MS = 6000;
 const LONGEST_TEXT = 4 * 1024 * 1024;
@@ -12,9 +11,11 @@ export interface Till {
   isAudible(): boolean;
   /** Answers the way to start the sound, or nothing when it cannot be had. Never rejects. */
   prepare(kind: ReceiptSoundKind): Promise<(() => void) | undefined>;
+  stop(): void;
 }
 
-export function createTill(): Till {
+/** `audibleOutput` gives nothing while nothing may sound. */
+export function createTill(audibleOutput: () => AudioContext | undefined): Till {
   let bank: Promise<ReceiptSoundBank | undefined> | undefined;
   let playing: AudioBufferSourceNode | undefined;
   const samples = new Map<ReceiptSoundKind, Promise<AudioBuffer | undefined>>();
@@ -40,6 +41,7 @@ export function createTill(): Till {
   }
 
   return {
+    stop: () => playing?.stop(),
     isAudible: () => audibleOutput() !== undefined && !document.hidden && navigator.onLine,
     async prepare(kind) {
       const output = audibleOutput();
