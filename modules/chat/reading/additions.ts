@@ -1,5 +1,6 @@
 import type { ChatAttachment, ChatMessage } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
+import { reminderAddition } from "../personal/reminders";
 import { threadAddition } from "../threads/addition";
 import type { ChatView } from "../view/context";
 import type { MenuItem } from "../view/menu";
@@ -42,9 +43,9 @@ export interface MessageAddition {
 
 /** Made once for each view. `jump` brings another message into sight. */
 export function createMessageAdditions(
-  _view: ChatView,
+  view: ChatView,
   _messages: Messages,
   jump: (target: MessageTarget) => unknown,
 ): readonly MessageAddition[] {
-  return [threadAddition(jump)];
+  return [threadAddition(jump), reminderAddition(view)];
 }

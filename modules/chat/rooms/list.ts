@@ -6,6 +6,9 @@ import { patch } from "../../../lib/dom/patch";
 import { bindActions } from "../../../lib/screen/actions";
 import { iconButtonHtml, pillsHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
+import { showAttention } from "../personal/attention";
+import { showReminders } from "../personal/reminders";
+import type { OpenThread } from "../search/explorer";
 import { roomAvatarHtml } from "../view/avatar";
 import type { ChatView, ViewPart } from "../view/context";
 import { previewText, roomTime } from "../view/words";
@@ -39,8 +42,17 @@ function strangerHtml(person: ChatActor): Html {
   return html`<button class="tq-room" type="button" data-key="${person.id}" data-dm="${person.id}">${personHtml(person)}</button>`;
 }
 
+/** These two stand among the folders and open a list of messages. */
+const DUE = "reminders";
+const ATTENTION = "attention";
+const ATTENTION_CHOICE = {
+  label: "Ответить",
+  icon: "inbox",
+  marks: { "aria-label": "Требует ответа", title: "Требует ответа", "aria-pressed": null },
+};
+
 /** The list of rooms with its search and folders: pinned ones first, then the newest. */
-export function createRoomList(view: ChatView): ViewPart {
+export function createRoomList(view: ChatView, openThread: OpenThread): ViewPart {
   const { chat, signal } = view;
   const { preferences, workspace } = chat;
   const list = view.place("rooms");
@@ -71,6 +83,7 @@ export function createRoomList(view: ChatView): ViewPart {
 
   function toolsHtml(): Html {
     const { folders, archivedRoomIds } = workspace.data;
+    const due = workspace.due().length;
     const archived = archivedRoomIds.filter((id) => chat.rooms.of(id)).length;
     return html`<div class="tq-find">
         <label class="tq-search">${icon("search")}<input class="input" type="search" placeholder="Поиск чатов и людей" aria-label="Поиск чатов и людей" data-room-query></label>
@@ -84,6 +97,8 @@ export function createRoomList(view: ChatView): ViewPart {
           { value: "teams", label: "Команды", icon: "users" },
           ...folders.map(({ id, name }) => ({ value: id, label: typed(name), icon: "folder" })),
           { value: "archive", label: archived ? `Архив · ${archived}` : "Архив", icon: "archive" },
+          ...(due ? [{ value: DUE, label: `Пора ответить · ${due}`, icon: "alarm-clock" }] : []),
+          ...(chat.isReadOnly() ? [] : [{ value: ATTENTION, ...ATTENTION_CHOICE }]),
         ],
       })}`;
   }
@@ -115,6 +130,12 @@ export function createRoomList(view: ChatView): ViewPart {
     paint();
   }
 
+  function choose(folder: string): void {
+    if (folder === DUE) showReminders(view, openThread);
+    else if (folder === ATTENTION) showAttention(view, openThread);
+    else change({ folder });
+  }
+
   async function find(query: string): Promise<void> {
     change({ query });
     search.typed(query);
@@ -130,7 +151,7 @@ export function createRoomList(view: ChatView): ViewPart {
     tools,
     {
       click: {
-        "room-folder": (folder) => change({ folder }),
+        "room-folder": choose,
         act: (name) => name === "directory" && showPeople(view, groups),
       },
       input: { "room-query": (_, { value }) => find(value) },

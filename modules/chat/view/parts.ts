@@ -11,6 +11,7 @@ import { createComposer } from "../writing/composer";
 import { bindWaiting } from "../writing/waiting";
 import type { ChatView, ViewPart } from "./context";
 import { createHeading } from "./heading";
+import { createViewport } from "./viewport";
 
 /** In the order in which they are painted. A part that needs another is handed it here. */
 export function createParts(view: ChatView): readonly ViewPart[] {
@@ -33,5 +34,13 @@ export function createParts(view: ChatView): readonly ViewPart[] {
   bindWaiting(view);
   bindRoomTools(view, (filter) => showSearch(view, filter, threads.open));
   const details = createDetails(view, [createPeoplePage(view), createLibraryPage(view, jump), threads.page]);
-  return [createRoomList(view), createHeading(view), feed, composer, threads.part, details];
+  return [
+    createRoomList(view, threads.open),
+    createHeading(view),
+    feed,
+    composer,
+    threads.part,
+    details,
+    createViewport(view),
+  ];
 }

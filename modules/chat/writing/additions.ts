@@ -1,4 +1,5 @@
 import type { Html } from "../../../contracts/html";
+import { createTemplates } from "../personal/templates";
 import type { MenuItem } from "../view/menu";
 import type { Composer, ComposerState } from "./composer";
 import { createMore } from "./more";
@@ -37,5 +38,5 @@ export interface ComposerAddition {
 
 /** In the order in which they are shown. Made once for each composer. */
 export function createAdditions(composer: Composer): readonly ComposerAddition[] {
-  return [createRecipients(composer), createMore(composer)];
+  return [createRecipients(composer), createMore(composer), createTemplates(composer)];
 }
