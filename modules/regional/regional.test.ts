@@ -4,6 +4,7 @@ import type { DirectorPayrollReply } from "../../contracts/director";
 import type { SummaryMonthPayload } from "../../contracts/summary";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
+import { globals } from "../../lib/globals";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { find, openView, textOf } from "./region.fixture";
 
@@ -208,4 +209,45 @@ test("a director's payout is marked once it has a receipt, and the rest falls by
   await expect.poll(() => toggle().textContent).toBe("Выплата отмечена");
   expect(rest()).toBe(before - amount);
   expect(server.switches.requests({ path: "/api/regional-salary-marks", method: "POST" })).toHaveLength(1);
+});
+
+test("a chat's card opens its payout, and never asks for a region that the person may not see", async () => {
+  const { server, reload } = await openView("regional2", "summary", dayRow(YESTERDAY));
+  const uid = server.account("regional2").id;
+  const context = {
+    city: "primorsk",
+    date: YESTERDAY,
+    month: "2026-07",
+    payoutKind: "director" as const,
+    regionalUid: uid,
+  };
+  const opening = globals.openPaymentContext(context);
+  void reload();
+  expect(await opening).toBe(true);
+  expect(document.activeElement).toBe(find(`[data-reg-salary-row="primorsk:${YESTERDAY}:director"]`));
+
+  const reads = server.switches.requests(MONTH_READ).length;
+  const other = server.account("regional").id;
+  const refusals = [
+    [{ month: "2026-06" }, "Не удалось определить выплату из карточки"],
+    [{ regionalUid: `0${uid}` }, "Не удалось определить выплату из карточки"],
+    [{ regionalUid: other }, "Эта выплата недоступна в текущем регионе"],
+  ] as const;
+  for (const [change, message] of refusals)
+    await expect(globals.openPaymentContext({ ...context, ...change })).rejects.toThrow(message);
+  expect(server.switches.requests(MONTH_READ)).toHaveLength(reads);
+  await expect(globals.openPaymentContext({ ...context, city: "severogorsk" })).rejects.toThrow(refusals[2][1]);
+});
+
+test("the team names everybody's share, and gives a task to whoever has an employee card", async () => {
+  await openView("regional", "team", ".region-team");
+  const person = (name: string) => {
+    const lines = [...document.querySelectorAll<HTMLElement>("[data-reg-team-city=severogorsk] li")];
+    return lines.find(({ textContent }) => textContent?.includes(name));
+  };
+  expect(person("Ольга Громова")?.textContent).toMatch(/Администратор · 30% от чистой\s*@manager/);
+  expect(person("Ольга Громова")?.querySelector("[title='Нет карточки сотрудника']")).not.toBe(null);
+  expect(document.querySelectorAll("[data-reg-manage-team]")).toHaveLength(0);
+  person("Анна Ветрова")?.querySelector("button")?.click();
+  await expect.poll(() => document.querySelector("dialog[open]")?.textContent).toContain("Анна Ветрова");
 });

@@ -49,7 +49,8 @@ function stripOf(region: Region, regional: RegionalRecord, workday: RegionalWork
     { caption: "Чистая", icon: "wallet", tone: "good", figure: amount(finance.net), note: "после ЗП и расходов" },
     {
       ...{ caption: "Отправка", icon: "send", tone: "teal", figure: amount(finance.transfer) },
-      change: shipmentControlsHtml(transfer, rights),
+      // Without the right to mark it, the note says the same.
+      change: (!transfer || transfer.receipt || rights.marksShipments) && shipmentControlsHtml(transfer, rights),
       note: transfer && (transfer.sent ? "отмечена" : "ждёт отправки"),
     },
     {
