@@ -73,6 +73,11 @@ export function createAssigneePicker(tasks: Tasks, root: HTMLElement, options: A
     );
   }
 
+  function fold(): void {
+    isOpen = false;
+    render();
+  }
+
   const search = () => root.querySelector<HTMLInputElement>("[data-tsk-asg-search]");
 
   function show(): void {
@@ -104,6 +109,10 @@ export function createAssigneePicker(tasks: Tasks, root: HTMLElement, options: A
     },
     { signal: host.signal },
   );
+  // Not as soon as the focus leaves: what lies below would move away from under the press.
+  document.addEventListener("click", (event) => isOpen && !event.composedPath().includes(root) && fold(), {
+    signal: host.signal,
+  });
   tasks.onChange(render);
 
   return {
@@ -119,11 +128,9 @@ export function createAssigneePicker(tasks: Tasks, root: HTMLElement, options: A
       return reading;
     },
     /** Folds the list, after a single choice. */
-    fold(): void {
-      isOpen = false;
-      render();
-    },
-    focus: () => search()?.focus(),
+    fold,
+    /** After the press that asked for it has folded the list. */
+    focus: () => setTimeout(() => search()?.focus(), 30),
   };
 }
 

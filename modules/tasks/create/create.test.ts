@@ -106,6 +106,34 @@ test("what was typed and pasted comes back after a reload, and the file arrives 
   );
 });
 
+test("a draft that was sent in another window makes no second task, but a changed one is a new task", async () => {
+  const { server, host } = await openForm();
+  await fillIn("Общий черновик");
+  await vi.waitFor(() => expect(said()).toBe("Черновик и выбранные вложения сохранены на телефоне"));
+  const device = globalThis.TarkelPWA;
+  const [draft] = (await device?.pwaHiringDraftList("tasks", host.city.code())) ?? [];
+  if (!draft) throw new Error("No draft was kept");
+  const sendAgain = async (title: string) => {
+    await device?.pwaHiringDraftSave("tasks", draft.city, { ...draft.fields, title }, draft.clientKey);
+    globals.openTaskDialog?.();
+    await vi.waitFor(() => expect(fieldOf("taskTitle").value).toBe(title));
+    await press("[type=submit]");
+  };
+  const areSent = () =>
+    vi.waitFor(async () => expect([dialog()?.open, (await device?.pwaQueueAll())?.length]).toEqual([false, 0]));
+
+  await press("[type=submit]");
+  await areSent();
+  await sendAgain("Общий черновик");
+  await areSent();
+  await sendAgain("Уже другая");
+  await areSent();
+  expect([
+    (await tasksNamed(server, "Общий черновик")).length,
+    (await tasksNamed(server, "Уже другая")).length,
+  ]).toEqual([1, 1]);
+});
+
 test("a form that is filled in for a purpose wins over the newest draft, which can still be chosen", async () => {
   const { host, toasts } = await openForm({ login: "admin" });
   await fillIn("Черновик");
