@@ -3,7 +3,6 @@ import { patch } from "../../../lib/dom/patch";
 import { chatSessionKey } from "../../../lib/domain/chat-session";
 import { parseDeliveryItem } from "../../../lib/domain/check-delivery";
 import { dottedDate } from "../../../lib/domain/dates";
-import { globals } from "../../../lib/globals";
 import { accepted, readJson, sendJson } from "../../../lib/net/api";
 import { server } from "../../../lib/net/direct";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
@@ -18,6 +17,7 @@ const INBOX = "/api/check-delivery-inbox";
 const MAX_REASON_LENGTH = 500;
 
 let modal: Modal;
+let wiredDialog: HTMLElement | undefined;
 let newestOpening = 0;
 let shown: { review: Review; actor: string } | undefined;
 
@@ -66,6 +66,7 @@ export async function openCheckDeliveryPreview(eventId: number | string, city: s
   const id = Number(eventId);
   const actor = chatSessionKey(state);
   if (!Number.isSafeInteger(id) || id <= 0 || !city || !actor) return false;
+  wireReviewDialog();
   const opening = ++newestOpening;
   const isWanted = () => opening === newestOpening && actor === chatSessionKey(state);
   try {
@@ -154,7 +155,10 @@ function handleReviewClick(event: Event): void {
   if (action && review && update(review, {})) action(review);
 }
 
+/** The bell may open the review on another screen, before the workday's late parts are there. */
 export function wireReviewDialog(): void {
+  if (wiredDialog === elements.checkDeliveryDialog) return;
+  wiredDialog = elements.checkDeliveryDialog;
   modal = createModal(host, elements.checkDeliveryDialog, { backdrop: false });
   elements.checkDeliveryDialog.addEventListener("click", handleReviewClick);
 }
