@@ -96,7 +96,7 @@ export default defineEntry({
 
     function finish(): void {
       elements.taskReasgSubmit.disabled = true;
-      globals.clearTaskTicks?.();
+      globals.clearTaskBulk();
     }
 
     const dialog = createFormDialog(host, elements.taskReassignDialog, {
@@ -132,10 +132,3 @@ export default defineEntry({
     return { openTaskReassignDialog };
   },
 });
-
-declare global {
-  interface Globals {
-    /** The ticked tasks of the workspace have been handed over. */
-    clearTaskTicks?(): unknown;
-  }
-}

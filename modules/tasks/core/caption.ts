@@ -60,18 +60,18 @@ export function createCaption({ host, list, find }: Tasks, dialog: HTMLDialogEle
     clear();
     ended = new AbortController();
     const { signal } = ended;
+    const newest = new Map<string, FollowedWrite>();
     const standings = new Map<string, FollowedWrite>();
     host.signal.addEventListener("abort", () => ended.abort(), { signal });
 
+    /** Said once the list shows it too: the form may be sent again at that moment, and has to stand on the present state. */
     async function hear(write: FollowedWrite, task: PinnedTask): Promise<void> {
+      newest.set(write.key, write);
+      if (write.state !== "waiting") await list.readAgain();
+      if (signal.aborted || newest.get(write.key) !== write) return;
       standings.set(write.key, write);
-      if (write.state === "refused") {
-        // The form may be sent again as soon as the refusal is read, so it stands on the present state by then.
-        await list.readAgain();
-        if (signal.aborted || standings.get(write.key) !== write) return;
-        const present = find(task.id);
-        if (present) refused?.(renewPin(task, present));
-      }
+      const present = find(task.id);
+      if (write.state === "refused" && present) refused?.(renewPin(task, present));
       show(writes, standings);
       if (writes.every(({ key }) => standings.get(key)?.state === "confirmed")) confirmed?.();
     }
