@@ -1,0 +1,131 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { ChatPreferencesReply, ChatRoomsReply, ChatWorkspaceReply } from "../../../contracts/chat";
+import type { InProcessServer } from "../../../server/in-process";
+import { find, openTeamRoom, TEAM, TEAM_API } from "../chat.fixture";
+
+const API = "/api/team-chat";
+const heading = () => document.querySelector(".tq-title h2")?.textContent;
+const rows = () => [...document.querySelectorAll<HTMLElement>("[data-chat-room]")];
+const clickText = (text: string) => page.getByText(text, { exact: true }).first().click();
+
+async function preferenceOf(server: InProcessServer) {
+  const { items } = (await server.api("manager").get<ChatPreferencesReply>(`${API}/preferences`)).body;
+  return items.find(({ roomId }) => roomId === TEAM);
+}
+
+test("a pin holds at once, survives a reload without network, and leaves what another device has changed", async () => {
+  const { server, chat } = await openTeamRoom();
+  const write = { method: "POST", path: `${TEAM_API}/preferences` };
+  const cut = server.switches.cut(write);
+  chat.preferences.change(TEAM, { pinned: true });
+  expect(rows()[0]?.dataset.chatRoom).toBe(TEAM);
+  await vi.waitFor(() =>
+    expect(find("[data-chat-place=status]").textContent).toContain("Настройки на этом устройстве"),
+  );
+  const other = { pinned: false, muted: true, expectedRevision: 0, clientKey: "another-device-key" };
+  cut.off();
+  await server.api("manager").post(`${TEAM_API}/preferences`, other);
+
+  const again = await openTeamRoom("manager", { server });
+  expect(again.chat.preferences.isPinned(TEAM)).toBe(true);
+  await vi.waitFor(async () => expect(await preferenceOf(server)).toMatchObject({ pinned: true, muted: true }), 8000);
+  await vi.waitFor(() => expect(again.chat.preferences.isMuted(TEAM)).toBe(true));
+});
+
+test("a choice that changes while it is being saved ends as the last one", async () => {
+  const { server, chat } = await openTeamRoom();
+  const held = server.switches.holdReply({ method: "POST", path: `${TEAM_API}/preferences`, times: 1 });
+  chat.preferences.change(TEAM, { muted: true });
+  await held.hit;
+  chat.preferences.change(TEAM, { muted: false });
+  held.off();
+  await vi.waitFor(async () => expect(await preferenceOf(server)).toMatchObject({ revision: 2, muted: false }), 5000);
+  expect(chat.preferences.isMuted(TEAM)).toBe(false);
+});
+
+test("two devices that change folders at once lose neither, and a lost answer makes no second folder", async () => {
+  const { server, chat } = await openTeamRoom();
+  const { workspace } = chat;
+  await workspace.load(true);
+  const folder = (id: string) => ({ id, name: id, roomIds: [TEAM] });
+  const body = { workspace: { ...workspace.data, folders: [folder("дом")] }, expectedRevision: 0 };
+  await server.api("manager").post(`${API}/workspace`, { ...body, clientKey: "the-home-device-key" });
+  server.switches.dropReply({ method: "POST", path: `${API}/workspace`, times: 1 });
+  await workspace.change((data) => ({ ...data, folders: [...data.folders, folder("работа")] }));
+  const stored = (await server.api("manager").get<ChatWorkspaceReply>(`${API}/workspace`)).body.workspace;
+  expect(stored.folders.map(({ name }) => name)).toEqual(["дом", "работа"]);
+});
+
+async function fillGroup(title: string): Promise<void> {
+  find("[data-act=directory]").click();
+  find("[data-new-group]").click();
+  await userEvent.fill(find("[data-group-title]"), title);
+  await vi.waitFor(() => find("[data-group-member='e:101']").click());
+}
+
+test("a new group opens once the server has confirmed it, and markup in its title is text", async () => {
+  const { server } = await openTeamRoom();
+  await fillGroup("<b>Парк</b>");
+  const held = server.switches.hold({ method: "POST", path: `${API}/groups` });
+  find("[data-group-create]").click();
+  await held.hit;
+  expect(find(".tq-dialog").textContent).toContain("откроется, когда её подтвердит сервер");
+  held.off();
+  await vi.waitFor(() => expect(heading()).toBe("<b>Парк</b>"), 8000);
+  expect(find<HTMLDialogElement>(".tq-dialog").open).toBe(false);
+  const { items } = (await server.api("manager").get<ChatRoomsReply>(`${API}/rooms`)).body;
+  expect(items.filter(({ title }) => title === "<b>Парк</b>")).toHaveLength(1);
+});
+
+test("a refused group shows why, keeps what was typed also after a reload, and goes through when sent again", async () => {
+  const { server } = await openTeamRoom();
+  await fillGroup("Парк");
+  const refusal = { ok: false, error: "Группы сейчас закрыты" };
+  server.switches.refuse({ method: "POST", path: `${API}/groups`, times: 1 }, 400, refusal);
+  find("[data-group-create]").click();
+  await vi.waitFor(() => expect(find(".tq-dialog .field-error").textContent).toBe(refusal.error), 8000);
+  expect(find<HTMLInputElement>("[data-group-title]").value).toBe("Парк");
+
+  await openTeamRoom("manager", { server });
+  await vi.waitFor(() => find("[data-waiting-group]").click(), 5000);
+  expect(find<HTMLInputElement>("[data-group-title]").value).toBe("Парк");
+  find("[data-group-create]").click();
+  await vi.waitFor(() => expect(heading()).toBe("Парк"), 8000);
+  expect(document.querySelector("[data-waiting-group]")).toBeNull();
+});
+
+test("the search reads the members once and finds people without a room; a tap begins the conversation", async () => {
+  const { server } = await openTeamRoom();
+  await userEvent.fill(find("[data-room-query]"), "Вера Зим");
+  await vi.waitFor(() => expect(rows().map(({ dataset }) => dataset.chatRoom)).toContain(TEAM), 5000);
+  await vi.waitFor(() => find("[data-chat-place=rooms] [data-dm]").click(), 5000);
+  await vi.waitFor(() => expect(heading()).toBe("Вера Зимина"), 5000);
+  expect(server.switches.requests({ path: /rooms\?includeMembers=1/ })).toHaveLength(1);
+});
+
+test("whoever only reads gets no control that writes, and nothing is sent", async () => {
+  const { server } = await openTeamRoom("observer");
+  expect(document.querySelectorAll("[data-act=directory], [data-compose-text]")).toHaveLength(0);
+  find("[data-room-menu]").click();
+  expect([...document.querySelectorAll(".tq-menu [data-chat-menu-item]")].map((item) => item.textContent)).toEqual([
+    "Упоминания",
+    "Участники и настройки",
+  ]);
+  await clickText("Участники и настройки");
+  await vi.waitFor(() =>
+    expect(document.querySelectorAll("[data-details-page=people] [data-profile]").length).toBeGreaterThan(3),
+  );
+  expect(document.querySelector("[data-room-choice]")).toBeNull();
+  expect(server.switches.requests({ method: "WRITE", path: /team-chat/ })).toEqual([]);
+});
+
+test("a manager who loses a city loses its rooms, the open one too", async () => {
+  const { server, chat } = await openTeamRoom("regional");
+  const account = server.world.accounts.find(({ login }) => login === "regional");
+  if (!account) throw new Error("The seed has no regional manager");
+  account.cities = account.cities.filter((code) => code !== "severogorsk");
+  await vi.waitFor(() => expect(chat.rooms.of(TEAM)).toBeUndefined(), 8000);
+  expect([heading(), rows().some(({ dataset }) => dataset.chatRoom === TEAM)]).toEqual([undefined, false]);
+  expect((await server.api("regional").get(TEAM_API)).status).toBe(403);
+});

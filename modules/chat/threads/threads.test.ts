@@ -1,0 +1,80 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { ChatMessage, ChatSentReply } from "../../../contracts/chat";
+import { newClientKey } from "../../../lib/net/client-key";
+import type { InProcessServer } from "../../../server/in-process";
+import { find, messagesOf, openTeamRoom, TEAM_API } from "../chat.fixture";
+
+const shown = () =>
+  [...document.querySelectorAll(".tq-discussion-messages [data-message-id]")].map((entry) =>
+    Number(entry.getAttribute("data-message-id")),
+  );
+
+async function answer(server: InProcessServer, threadRootId: number, body: string): Promise<ChatMessage> {
+  const sent = { clientKey: newClientKey(), body, threadRootId, mentionActorIds: [], cardRefs: [] };
+  return (await server.api("photographer").post<ChatSentReply>(`${TEAM_API}/messages`, sent)).body.message;
+}
+
+async function rootOf(server: InProcessServer): Promise<ChatMessage> {
+  const root = (await messagesOf(server)).find(({ replyCount }) => replyCount > 0);
+  if (!root) throw new Error("The seed has no thread");
+  return root;
+}
+
+test("a thread shows new answers as they come, sends one's own, and keeps its own draft", async () => {
+  const { server } = await openTeamRoom();
+  const root = await rootOf(server);
+  await vi.waitFor(() => find(`[data-act="open-thread:${root.id}"]`).click());
+  await vi.waitFor(() => expect(shown()).toHaveLength(1 + root.replyCount));
+  const { id } = await answer(server, root.id, "Я тоже могу");
+  await vi.waitFor(() => expect(shown()).toContain(id), 8000);
+
+  const field = () => find<HTMLTextAreaElement>(".tq-discussion-compose textarea");
+  await userEvent.fill(field(), "Договорились");
+  expect(find<HTMLTextAreaElement>("[data-chat-place=composer] textarea").value).toBe("");
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(shown()).toHaveLength(3 + root.replyCount), 8000);
+  expect(field().value).toBe("");
+  expect((await messagesOf(server)).some(({ body }) => body === "Договорились")).toBe(false);
+});
+
+test("a thread opened at an old answer stands there, and the newest are a press away", async () => {
+  const { server, chat } = await openTeamRoom();
+  const root = await rootOf(server);
+  const answers: number[] = [];
+  for (let count = 0; count < 60; count++) answers.push((await answer(server, root.id, `Ответ ${count}`)).id);
+  const [first = 0, last = 0] = [answers[0], answers.at(-1)];
+  const link = document.createElement("button");
+  link.dataset.chatJump = String(first);
+  link.dataset.thread = String(root.id);
+  document.querySelector(".tq-chat")?.append(link);
+  link.click();
+  await vi.waitFor(() => expect(shown()).toContain(first));
+  expect(shown()).not.toContain(last);
+  // What arrives would leave a hole after the stretch.
+  const { id } = await answer(server, root.id, "Самый новый");
+  await vi.waitFor(() => expect(chat.feeds.find(root.id)?.replyCount).toBe(root.replyCount + 61), 8000);
+  expect(shown()).not.toContain(id);
+  find("[data-discussion=latest]").click();
+  await vi.waitFor(() => expect(shown()).toContain(id));
+  find("[data-act=thread-more]").click();
+  await vi.waitFor(() => expect(shown()).toHaveLength(1 + root.replyCount + 61));
+  link.remove();
+});
+
+test("an answer that is gone is said to be, and the newest can be opened", async () => {
+  const { server } = await openTeamRoom();
+  const root = await rootOf(server);
+  const link = document.createElement("button");
+  Object.assign(link.dataset, { chatJump: "999999", thread: String(root.id) });
+  document.querySelector(".tq-chat")?.append(link);
+  link.click();
+  await vi.waitFor(() =>
+    expect(find(".tq-discussion-error").textContent).toContain(
+      "Ответ больше недоступен. Можно открыть последние ответы.",
+    ),
+  );
+  find("[data-discussion=latest]").click();
+  await vi.waitFor(() => expect(shown()).toHaveLength(1 + root.replyCount));
+  link.remove();
+});
