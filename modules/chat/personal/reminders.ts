@@ -1,6 +1,6 @@
 import type { ChatMessage, ChatReminder, ChatWorkspace } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
-import { html, typed } from "../../../lib/dom/html";
+import { html } from "../../../lib/dom/html";
 import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
 import { iconButtonHtml } from "../../../lib/screen/look/controls";
@@ -10,7 +10,7 @@ import type { MessageAddition } from "../reading/additions";
 import type { OwnReminder } from "../rooms/workspace";
 import { foundHtml, type OpenThread, showFound } from "../search/explorer";
 import type { ChatView } from "../view/context";
-import { previewText } from "../view/words";
+import { previewHtml } from "../view/words";
 
 const HOUR_MS = 3_600_000;
 
@@ -57,7 +57,7 @@ function remind(view: ChatView, message: ChatMessage): void {
   const dialog = view.dialog.show({
     title: "Напомнить ответить",
     content:
-      () => html`<blockquote class="tq-quote"><b data-i18n-skip>${message.author.name}</b><span>${typed(previewText(message))}</span></blockquote>
+      () => html`<blockquote class="tq-quote"><b data-i18n-skip>${message.author.name}</b>${previewHtml(message)}</blockquote>
       <div class="toolbar"><button class="btn" type="button" data-remind-in="1">Через час</button><button class="btn" type="button" data-remind-in="3">Через три часа</button><button class="btn" type="button" data-remind-in="morning">Завтра в 09:00</button></div>
       <div class="form-row"><label class="field"><span class="field-label">Дата</span><input class="input" type="date" data-remind-at></label>
       <label class="field"><span class="field-label">Время</span><input class="input" type="time" data-remind-at></label></div>

@@ -31,11 +31,11 @@ export function arrange(messages: readonly ChatMessage[], firstUnreadId: number,
   let day = "";
   for (const message of messages) {
     const last = placed.at(-1);
-    const label = dayLabel(message.createdAt, now);
+    const date = parseTimestamp(message.createdAt)?.toDateString() ?? "";
     const isFirstUnread = message.id === firstUnreadId;
     const pause = Date.parse(message.createdAt) - Date.parse(last?.message.createdAt ?? "");
     const continues =
-      label === day &&
+      date === day &&
       !isFirstUnread &&
       last?.message.actorId === message.actorId &&
       !last.message.deletedAt &&
@@ -43,8 +43,14 @@ export function arrange(messages: readonly ChatMessage[], firstUnreadId: number,
       pause >= 0 &&
       pause < GROUP_MS;
     if (continues && last) last.isContinued = true;
-    placed.push({ message, isFirstUnread, continues, isContinued: false, ...(label !== day && { day: label }) });
-    day = label;
+    placed.push({
+      message,
+      isFirstUnread,
+      continues,
+      isContinued: false,
+      ...(date !== day && { day: dayLabel(message.createdAt, now) }),
+    });
+    day = date;
   }
   return placed;
 }

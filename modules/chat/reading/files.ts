@@ -2,11 +2,8 @@ import type { ChatAttachment } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { isPhoto } from "../view/words";
 import { audioHtml } from "./audio";
-
-export function isPhoto({ mime }: Pick<ChatAttachment, "mime">): boolean {
-  return /^image\/(a?png|jpeg|webp|gif|avif)$/.test(mime);
-}
 
 function sizeText(bytes: number): string {
   const kilobytes = Math.max(1, Math.round(bytes / 1024));

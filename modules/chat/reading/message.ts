@@ -4,7 +4,7 @@ import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
 import { actorHtml } from "../view/avatar";
-import { clockTime, previewText } from "../view/words";
+import { clockTime, previewHtml } from "../view/words";
 import type { MessageAddition } from "./additions";
 import { bodyHtml, mentionsHtml } from "./body";
 import { attachmentsHtml } from "./files";
@@ -29,7 +29,7 @@ export interface MessageContext {
 export function quoteHtml({ reply }: Pick<ChatMessage, "reply">): Html | false {
   if (!reply) return false;
   const { id, threadRootId, author } = reply;
-  return html`<button class="tq-quote" type="button" data-chat-jump="${id}" data-thread="${threadRootId}"><b>${typed(author.name)}</b><span>${typed(previewText(reply))}</span></button>`;
+  return html`<button class="tq-quote" type="button" data-chat-jump="${id}" data-thread="${threadRootId}"><b>${typed(author.name)}</b>${previewHtml(reply)}</button>`;
 }
 
 function cardHtml({ ref, type, title, note, available }: ChatCard): Html {

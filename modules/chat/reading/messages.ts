@@ -7,11 +7,10 @@ import { bindActions } from "../../../lib/screen/actions";
 import { actorHtml } from "../view/avatar";
 import type { ChatView } from "../view/context";
 import type { MenuItem } from "../view/menu";
-import { clockTime, previewText, roomTime } from "../view/words";
+import { clockTime, isPhoto, previewText, roomTime } from "../view/words";
 import type { Composer } from "../writing/composer";
 import { createMessageAdditions, MESSAGE_COMMANDS, type MessageAddition, type MessageMenu } from "./additions";
 import { bindAudio } from "./audio";
-import { isPhoto } from "./files";
 import { type MessageLook, messageHtml } from "./message";
 
 const REACTIONS = ["👍", "❤️", "🔥", "😂", "👏", "🙏"];

@@ -11,7 +11,7 @@ import { showReminders } from "../personal/reminders";
 import type { OpenThread } from "../search/explorer";
 import { roomAvatarHtml } from "../view/avatar";
 import type { ChatView, ViewPart } from "../view/context";
-import { previewText, roomTime } from "../view/words";
+import { previewHtml, roomTime } from "../view/words";
 import type { QueuedMessage } from "../writing/entries";
 import { waitingText } from "../writing/waiting";
 import { arrangeRooms, type RoomFilter, type RoomMarks, strangers } from "./filter";
@@ -25,7 +25,7 @@ function previewOf({ kind, lastMessage }: ChatRoom, ownId: string, waiting?: Que
   if (waiting)
     return html`<span class="tq-room-waits" role="img" aria-label="Ожидает отправки">${icon("clock")}</span> <span>Вы: </span>${typed(waitingText(waiting))}`;
   if (!lastMessage) return undefined;
-  const text = typed(previewText(lastMessage));
+  const text = previewHtml(lastMessage);
   if (lastMessage.actorId === ownId) return html`<span>Вы: </span>${text}`;
   return kind === "dm" ? text : html`${typed(`${lastMessage.author.name.split(" ")[0]}: `)}${text}`;
 }

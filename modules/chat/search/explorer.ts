@@ -7,7 +7,7 @@ import { emptyHtml } from "../../../lib/screen/look/panels";
 import { fitsText } from "../rooms/filter";
 import { personHtml } from "../rooms/people";
 import type { ChatView } from "../view/context";
-import { momentText, previewText } from "../view/words";
+import { momentText, previewHtml } from "../view/words";
 import "./search.css";
 
 const WAIT_MS = 300;
@@ -37,7 +37,7 @@ export function foundHtml(message: ChatMessage, roomTitle: string, chip?: Html):
   const { id, roomId, threadRootId, author, createdAt } = message;
   return html`<button class="tq-found" type="button" data-key="${id}" data-found="${id}" data-room="${roomId}" data-root="${threadRootId}">
     <span class="tq-found-head"><b data-i18n-skip>${author.name}</b><time class="note">${momentText(createdAt)}</time></span>
-    <span class="tq-found-text">${typed(previewText(message))}</span>
+    <span class="tq-found-text">${previewHtml(message)}</span>
     <span class="note">${chip}${typed(roomTitle)}</span></button>`;
 }
 

@@ -1,7 +1,8 @@
 import { describe, expect, test } from "vitest";
 import { createDeletions } from "./deletions";
-import { type Feed, mergeMessages, withReader } from "./feeds";
+import { boundFeed, createFeeds, type Feed, mergeMessages, withReader } from "./feeds";
 import { ANNA, message } from "./messages.fixture";
+import { createNews } from "./news";
 
 const feed = (ids: number[], changes: Partial<Feed> = {}): Feed => ({
   ...{ roomId: "r", messages: ids.map((id) => message(id)), hasOlder: true, hasNewer: false },
@@ -27,6 +28,29 @@ describe("a feed takes in", () => {
     const late = mergeMessages(edited, [message(10, { revision: 2, body: "Старый" })]);
     expect(late.messages[0]?.body).toBe("Новый");
   });
+});
+
+test.each([
+  ["the newest", {}, [4, 5, 6], true, false],
+  ["the oldest after a step into the past", { isPast: true }, [1, 2, 3], false, true],
+  ["around the message that is being read", { anchorId: 2 }, [2, 3, 4], true, true],
+])("a long feed keeps %s", (_, options, expected, hasOlder, hasNewer) => {
+  const bound = boundFeed(feed([1, 2, 3, 4, 5, 6], { hasOlder: false }), { size: 3, ...options });
+  expect([idsOf(bound), bound.hasOlder, bound.hasNewer]).toEqual([expected, hasOlder, hasNewer]);
+});
+
+test("what arrives while a page is on its way is not lost behind it", async () => {
+  let answer: (page: object) => void = () => undefined;
+  const page = new Promise<never>((resolve) => {
+    answer = resolve as typeof answer;
+  });
+  const request = () => page;
+  const feeds = createFeeds({ request, news: createNews(), actor: () => ANNA });
+  const loading = feeds.loadNewest("r");
+  feeds.merge([message(10, { revision: 2, body: "Изменено" }), message(12)]);
+  answer({ items: [message(10), message(11)], hasMore: false });
+  expect(idsOf(await loading)).toEqual([10, 11, 12]);
+  expect(feeds.find(10)?.body).toBe("Изменено");
 });
 
 test("what was once seen deleted stays empty, also in quotes and in late answers", () => {

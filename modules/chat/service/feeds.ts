@@ -57,6 +57,21 @@ export function mergeMessages(feed: Feed, incoming: readonly ChatMessage[]): Fee
   return { ...feed, messages: [...held.values()].sort((one, other) => one.id - other.id) };
 }
 
+/** What is deleted is gone from the quotes of it, too, whether or not it is loaded itself. */
+function withEmptiedQuotes(feed: Feed, incoming: readonly ChatMessage[]): Feed {
+  const deleted = new Map(incoming.flatMap(({ id, deletedAt }) => (deletedAt ? [[id, deletedAt]] : [])));
+  const isStale = ({ reply }: ChatMessage) => reply && !reply.deletedAt && deleted.has(reply.id);
+  if (!deleted.size || !feed.messages.some(isStale)) return feed;
+  const messages = feed.messages.map((message) => {
+    if (!message.reply || !isStale(message)) return message;
+    return {
+      ...message,
+      reply: { ...message.reply, body: "", attachments: [], deletedAt: deleted.get(message.reply.id) },
+    };
+  });
+  return { ...feed, messages };
+}
+
 /** The messages with one more reader. An author does not read their own, and nobody reads twice. */
 export function withReader(messages: readonly ChatMessage[], reader: Pick<ChatActor, "id" | "name">, ids: Set<number>) {
   return messages.map((message) => {
@@ -119,7 +134,7 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
     for (const arrived of arrivals) arrived.push(...messages);
     for (const roomId of new Set(messages.map((message) => message.roomId))) {
       const feed = feeds.get(roomId);
-      if (feed) change(feed, mergeMessages(feed, messages));
+      if (feed) change(feed, withEmptiedQuotes(mergeMessages(feed, messages), messages));
     }
     news.tell("messages", messages);
   }

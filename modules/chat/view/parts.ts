@@ -3,6 +3,7 @@ import { createDetails } from "../details/panel";
 import { createPeoplePage } from "../details/people";
 import { createFeed } from "../reading/feed";
 import { createMessages, type MessageTarget } from "../reading/messages";
+import { createPins } from "../reading/pins";
 import { createRoomList } from "../rooms/list";
 import { bindRoomTools } from "../rooms/room-menu";
 import { showSearch } from "../search/explorer";
@@ -37,6 +38,7 @@ export function createParts(view: ChatView): readonly ViewPart[] {
   return [
     createRoomList(view, threads.open),
     createHeading(view),
+    createPins(view, jump),
     feed,
     composer,
     threads.part,

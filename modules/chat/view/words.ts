@@ -1,11 +1,20 @@
-import type { ChatMessage } from "../../../contracts/chat";
+import type { ChatAttachment, ChatMessage } from "../../../contracts/chat";
+import type { Html } from "../../../contracts/html";
+import { html, typed } from "../../../lib/dom/html";
 import { parseTimestamp } from "../../../lib/domain/dates";
+import { twoDigits } from "../../../lib/text";
+
+/** A picture that the browser can show in place. */
+export function isPhoto({ mime }: Pick<ChatAttachment, "mime">): boolean {
+  return /^image\/(a?png|jpeg|webp|gif|avif)$/.test(mime);
+}
 
 const DAY = { day: "numeric", month: "short" } as const;
 
-/** By the device's own clock, as people tell each other. */
+/** By the device's own clock, as people tell each other. Built by hand: a feed asks for hundreds at each paint. */
 export function clockTime(stamp: string | undefined): string {
-  return parseTimestamp(stamp)?.toLocaleTimeString("ru-RU", { hour: "2-digit", minute: "2-digit" }) ?? "";
+  const moment = parseTimestamp(stamp);
+  return moment ? `${twoDigits(moment.getHours())}:${twoDigits(moment.getMinutes())}` : "";
 }
 
 /** The time of a room's last message: today's by the clock, older ones by the day. */
@@ -22,13 +31,32 @@ export function momentText(stamp: string | undefined): string {
   return [...new Set([roomTime(stamp), clockTime(stamp)])].join(" ");
 }
 
+/** The line, and whether it is a person's own words. */
+function previewOf(message: Partial<ChatMessage>): [text: string, isWritten: boolean] {
+  const { body, deletedAt, attachments = [], poll, cards = [], mentions = [] } = message;
+  const [file] = attachments;
+  if (deletedAt) return ["Сообщение удалено", false];
+  if (poll) return [`Опрос: ${poll.question}`, false];
+  if (body) return [body, true];
+  if (mentions.length) return [mentions.map(({ name }) => `@${name}`).join(", "), true];
+  if (cards.length)
+    return [
+      cards.map(({ available, title }) => (available ? title || "Карточка CRM" : "Карточка недоступна")).join(", "),
+      false,
+    ];
+  if (!file) return ["", false];
+  if (attachments.every(isPhoto)) return [attachments.length > 1 ? `Фото · ${attachments.length}` : "Фото", false];
+  if (file.mime.startsWith("audio/")) return ["Голосовое сообщение", false];
+  return [file.name || "Вложение", file.name !== ""];
+}
+
 /** One line that stands for a message in the room list, in a quote or in a popup. */
-export function previewText({ body, deletedAt, attachments, poll, cards }: Partial<ChatMessage>): string {
-  if (deletedAt) return "Сообщение удалено";
-  const [file] = attachments ?? [];
-  if (body) return body.replace(/\s+/g, " ").trim();
-  if (poll) return `Опрос: ${poll.question}`;
-  if (file?.mime.startsWith("image/")) return "Фото";
-  if (file?.mime.startsWith("audio/")) return "Голосовое сообщение";
-  return file?.name ?? cards?.[0]?.title ?? "";
+export function previewText(message: Partial<ChatMessage>): string {
+  return previewOf(message)[0];
+}
+
+/** The same as markup: what people wrote is never translated, the rest is. */
+export function previewHtml(message: Partial<ChatMessage>): Html {
+  const [text, isWritten] = previewOf(message);
+  return isWritten ? typed(text) : html`<span>${text}</span>`;
 }

@@ -5,7 +5,7 @@ import { icon } from "../../../lib/dom/icon";
 import { patch } from "../../../lib/dom/patch";
 import { bindActions } from "../../../lib/screen/actions";
 import type { ChatView, ViewPart } from "../view/context";
-import { previewText } from "../view/words";
+import { previewHtml } from "../view/words";
 import { type ComposerAddition, createAdditions } from "./additions";
 import { type Draft, type DraftPlace, EMPTY_DRAFT, hasContent } from "./draft";
 import { MOST } from "./entries";
@@ -87,7 +87,7 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     if (!message) return false;
     const title = edit ? "Редактирование" : message.author.name ? typed(message.author.name) : "Ответ";
     return html`<div class="tq-compose-context">${icon(edit ? "pencil" : "reply")}
-      <p><b>${title}</b><span class="note">${typed(previewText(message))}</span></p>
+      <p><b>${title}</b><span class="note">${previewHtml(message)}</span></p>
       <button class="btn btn-quiet btn-icon" type="button" aria-label="Отменить" data-act="cancel-context">${icon("x")}</button>
     </div>`;
   }

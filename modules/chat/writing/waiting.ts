@@ -3,7 +3,7 @@ import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { bindActions } from "../../../lib/screen/actions";
 import type { ChatView } from "../view/context";
-import { previewText } from "../view/words";
+import { previewHtml, previewText } from "../view/words";
 import type { QueuedMessage } from "./entries";
 
 function stateOf({ error, blocked, sendingAt }: QueuedMessage): string {
@@ -22,7 +22,7 @@ export function waitingText({ payload, attachments, cards }: QueuedMessage): str
 export function waitingHtml(entry: QueuedMessage): Html {
   const { storageKey, payload, reply, blocked, error } = entry;
   return html`<article class="tq-message tq-waiting" data-own="true" data-queued="${payload.clientKey}">
-    ${reply && html`<blockquote class="tq-quote"><b>${typed(reply.author.name)}</b><span>${typed(previewText(reply))}</span></blockquote>`}
+    ${reply && html`<blockquote class="tq-quote"><b>${typed(reply.author.name)}</b>${previewHtml(reply)}</blockquote>`}
     <p>${typed(waitingText(entry))}</p>
     <footer><span class="${blocked ? "tone-bad" : "note"}">${icon(error ? "alert-circle" : "clock")}${stateOf(entry)}</span>
       <button class="btn btn-quiet btn-sm" type="button" data-chat-take-back="${storageKey}">${payload.poll || payload.forwardId ? "Остановить" : "В черновик"}</button>

@@ -1,0 +1,170 @@
+import { describe, expect, test, vi } from "vitest";
+import type { ChatMessage, ChatMessageReply, ChatSentReply } from "../../../contracts/chat";
+import type { InProcessServer } from "../../../server/in-process";
+import { find, messagesOf, openTeamRoom, TEAM, TEAM_API } from "../chat.fixture";
+import { message } from "../service/messages.fixture";
+import { arrange } from "./arrange";
+import { isLong, linkedHtml } from "./body";
+import { mergePins } from "./pins";
+
+describe("a text keeps its signs, and its addresses become links", () => {
+  test.each([
+    ["<https://a.ru/x> да", "https://a.ru/x", "<https://a.ru/x> да"],
+    ['Вот "https://a.ru/?a=1&b=2"!', "https://a.ru/?a=1&b=2", 'Вот "https://a.ru/?a=1&b=2"!'],
+    ["«https://a.ru»", "https://a.ru", "«https://a.ru»"],
+    ["ftp://a.ru <b>жирно</b>", undefined, "ftp://a.ru <b>жирно</b>"],
+    ["https://", undefined, "https://"],
+  ])("%s", (text, address, shown) => {
+    const place = document.createElement("p");
+    place.innerHTML = linkedHtml(text).markup;
+    expect(place.querySelector("a")?.getAttribute("href")).toBe(address);
+    expect([place.textContent, place.querySelectorAll("*").length]).toEqual([shown, address ? 1 : 0]);
+  });
+});
+
+test.each([
+  ["700 signs on 8 lines", false, "я".repeat(693) + "\n".repeat(7)],
+  ["701 signs", true, "я".repeat(701)],
+  ["a ninth line", true, "\n".repeat(8)],
+])("a text of %s is folded: %s", (_, expected, body) => {
+  expect(isLong(message(1, { body }))).toBe(expected);
+  expect(isLong(message(0, { body }))).toBe(false);
+});
+
+test("messages of one person stand together for five minutes, within a day and on one side of the unread mark", () => {
+  const at = (id: number, minutes: number, changes?: Partial<ChatMessage>) =>
+    message(id, {
+      createdAt: new Date(new Date(2026, 6, 15, 23, 50).getTime() + minutes * 60_000).toISOString(),
+      ...changes,
+    });
+  const feed = [at(1, 0), at(2, 4.99), at(3, 9.99), at(4, 11), at(5, 12), at(6, 13, { deletedAt: "x" }), at(7, 14)];
+  const placed = arrange(feed, 5, new Date(2026, 6, 16, 12));
+  expect(placed.map(({ continues, isContinued }) => [continues, isContinued])).toEqual([
+    [false, true],
+    [true, false],
+    [false, false],
+    [false, false],
+    [false, false],
+    [false, false],
+    [false, false],
+  ]);
+  expect(placed.flatMap(({ day }) => day ?? [])).toEqual(["Вчера", "Сегодня"]);
+});
+
+test("the newest pin comes first, and one that is unpinned or deleted goes", () => {
+  const pin = (id: number, changes?: Partial<ChatMessage>) => message(id, { pinned: true, revision: 2, ...changes });
+  const pins = mergePins([pin(5), pin(3), pin(1)], [pin(2), pin(3, { revision: 3, pinned: false }), message(9)]);
+  expect(pins.map(({ id }) => id)).toEqual([2, 5, 1]);
+  // A late copy from before it was pinned changes nothing.
+  expect(mergePins(pins, [message(5, { revision: 1 })])).toBe(pins);
+});
+
+const feed = () => find("[data-chat-place=feed]");
+const entries = () => [...document.querySelectorAll<HTMLElement>("[data-message-id]")];
+const entry = (id: number) => find(`[data-message-id="${id}"]`);
+const topOf = (id: number) => Math.round(entry(id).getBoundingClientRect().top);
+const toEnd = () => feed().scrollHeight - feed().scrollTop - feed().clientHeight;
+
+async function say(server: InProcessServer, body: string, fields: object = {}): Promise<ChatMessage> {
+  const content = { clientKey: crypto.randomUUID(), body, mentionActorIds: [], cardRefs: [], ...fields };
+  return (await server.api("photographer").post<ChatSentReply>(`${TEAM_API}/messages`, content)).body.message;
+}
+
+function change(server: InProcessServer, { id }: ChatMessage, action: string, body = {}, login = "photographer") {
+  return server.api(login).post<ChatMessageReply>(`/api/team-chat/messages/${id}/${action}`, body);
+}
+
+/** Scrolls to the loaded beginning until nothing older comes. */
+async function readBack(pages: number): Promise<void> {
+  for (let page = 0; page < pages; page++) {
+    const first = entries()[0]?.dataset.messageId;
+    feed().scrollTop = 0;
+    await vi.waitFor(() => expect(entries()[0]?.dataset.messageId).not.toBe(first), 5000);
+  }
+}
+
+test("whoever reads the past keeps their place, hears of new messages and comes back to them", async () => {
+  const { server, chat } = await openTeamRoom();
+  await vi.waitFor(() => expect(entries().length).toBeGreaterThan(40));
+  const first = Number(entries()[0]?.dataset.messageId);
+  feed().scrollTop = 100;
+  const before = topOf(first);
+  await vi.waitFor(() => expect(entries().length).toBeGreaterThan(90), 5000);
+  expect(Math.abs(topOf(first) - before)).toBeLessThan(2);
+
+  await readBack(4);
+  expect(chat.feeds.of(TEAM)?.messages.length).toBeLessThanOrEqual(300);
+  const reading = Number(entries()[20]?.dataset.messageId);
+  feed().scrollTop += topOf(reading) - feed().getBoundingClientRect().top;
+  const place = topOf(reading);
+  const old = (await messagesOf(server))[0];
+  const fresh = await say(server, "Свежее");
+  // A reaction to what is loaded no longer, or was read long ago, is no new message.
+  if (old) await change(server, old, "react", { emoji: "🔥", on: true });
+  await vi.waitFor(() => expect(find(".tq-jump-latest").textContent).toContain("1 новых"), 6000);
+  expect(Math.abs(topOf(reading) - place)).toBeLessThan(2);
+
+  find(".tq-jump-latest").click();
+  await vi.waitFor(() => expect(Math.abs(toEnd())).toBeLessThan(2), 5000);
+  expect(entries().at(-1)?.dataset.messageId).toBe(String(fresh.id));
+  expect(document.querySelector(".tq-jump-latest")).toBeNull();
+});
+
+test("a jump to a quote far back returns to the place where one read, also from another room", async () => {
+  const { server, chat } = await openTeamRoom();
+  const oldest = (await server.api("manager").get<{ items: ChatMessage[] }>(`${TEAM_API}/context?messageId=9&limit=5`))
+    .body.items[0];
+  if (!oldest) throw new Error("The room is empty");
+  await say(server, "Помните?", { replyToId: oldest.id });
+  await vi.waitFor(() => expect(document.querySelector(`[data-chat-jump="${oldest.id}"]`)).not.toBeNull(), 6000);
+  const quote = find(`[data-chat-jump="${oldest.id}"]`);
+  const reading = Number(quote.closest<HTMLElement>("[data-message-id]")?.dataset.messageId);
+  const place = topOf(reading);
+
+  quote.click();
+  await vi.waitFor(() => expect(entry(oldest.id).classList).toContain("tq-highlight"), 5000);
+  expect(chat.feeds.of(TEAM)?.hasNewer).toBe(true);
+  find("[data-chat-room=staff]").click();
+  await vi.waitFor(() => expect(find(".tq-title").textContent).toContain("Руководители"));
+  find(".tq-return").click();
+  await vi.waitFor(() => expect(Math.abs(topOf(reading) - place)).toBeLessThan(2), 5000);
+  await vi.waitFor(() => expect(document.querySelector(".tq-return")).toBeNull());
+});
+
+test("a deleted message is gone from feed, quote, pins and list, and a voice note plays on meanwhile", async () => {
+  const { server } = await openTeamRoom();
+  const said = await say(server, "<img src=x onerror=alert(1)> & точка");
+  await change(server, said, "pin", { pinned: true }, "manager");
+  await say(server, "Ответ", { replyToId: said.id });
+  await vi.waitFor(() => expect(document.querySelector(`[data-chat-jump="${said.id}"]`)).not.toBeNull(), 6000);
+  expect(entry(said.id).querySelector(".tq-body")?.textContent).toBe(said.body);
+  await vi.waitFor(() => expect(find(".tq-pin").textContent).toContain(said.body));
+  const player = find(".tq-audio");
+  const sound = player.querySelector("audio");
+  player.dataset.playing = "true";
+
+  await change(server, said, "delete");
+  await vi.waitFor(() => expect(entry(said.id).textContent).toContain("Сообщение удалено"), 6000);
+  expect(find(`[data-chat-jump="${said.id}"]`).textContent).toContain("Сообщение удалено");
+  expect(document.body.textContent).not.toContain("onerror");
+  expect([player.isConnected, player.querySelector("audio") === sound, player.dataset.playing]).toEqual([
+    true,
+    true,
+    "true",
+  ]);
+});
+
+test("what was in sight is read, with names, and what was not is not", async () => {
+  vi.spyOn(document, "hasFocus").mockReturnValue(true);
+  const { server, chat } = await openTeamRoom();
+  await vi.waitFor(() => expect(chat.rooms.of(TEAM)?.unreadCount).toBe(0), 6000);
+  const last = (await messagesOf(server)).at(-1);
+  expect(last?.readBy.map(({ id }) => id)).toContain(chat.actor.id);
+
+  feed().scrollTop = 0;
+  await vi.waitFor(() => expect(toEnd()).toBeGreaterThan(500));
+  await say(server, "Не видно");
+  await vi.waitFor(() => expect(chat.rooms.of(TEAM)?.unreadCount).toBe(1), 6000);
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect((await messagesOf(server)).at(-1)?.readByCount).toBe(0);
+});
