@@ -36,6 +36,7 @@ const KEEP_REMOVALS_MS = 7 * 24 * 60 * 60 * 1000;
 /** What a full local storage refused. */
 const overflow = new Map<string, Version>();
 const restoredPrefixes = new Set<string>();
+const restores = new Map<string, Promise<boolean>>();
 let connection: Promise<IDBDatabase> | undefined;
 /** Keys typed during a transaction share the next one. */
 let nextBatch: { versions: Map<string, Version>; kept: Promise<boolean> } | undefined;
@@ -157,8 +158,7 @@ function reconcile(store: IDBObjectStore, kept: Version): void {
   }
 }
 
-/** Gives both places the newer version of every record under the prefix. False when the database was not reached. */
-export async function restoreDurable(prefix: string): Promise<boolean> {
+async function restore(prefix: string): Promise<boolean> {
   const isRestored = await transact((store) => {
     const request: IDBRequest<Version[]> = store.getAll(IDBKeyRange.bound(prefix, `${prefix}\uffff`));
     request.onsuccess = () => {
@@ -170,6 +170,13 @@ export async function restoreDurable(prefix: string): Promise<boolean> {
   });
   if (isRestored) restoredPrefixes.add(prefix);
   return isRestored;
+}
+
+/** Gives both places the newer version of every record under the prefix. False when the database was not reached. */
+export function restoreDurable(prefix: string): Promise<boolean> {
+  const running = restores.get(prefix) ?? restore(prefix).finally(() => restores.delete(prefix));
+  restores.set(prefix, running);
+  return running;
 }
 
 /** Once is enough for a page: a kill that local storage would not survive ends the page too. */

@@ -4,6 +4,8 @@ import type { Role } from "../../contracts/screen";
 import { waitAtMost } from "../../lib/async";
 import { nextPaint } from "../../lib/dom/first-frame";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
+import { DRAFTS_PREFIX } from "../../lib/domain/workday-drafts";
+import { restoreDurable, wasRestored } from "../../lib/durable-storage";
 import { globals } from "../../lib/globals";
 import { isDayOnItsWay } from "../../lib/net/early-reads";
 import { runLatePage } from "../../lib/net/late-page";
@@ -131,13 +133,19 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   // Only now is the city known whose rates the salary preview needs: the resume may have chosen another.
   attempt("salary rates", () => globals.hydrateSalaryRates());
   globals.render();
+  // With them at hand the workday draws its draft in the very first frame.
+  if (!wasRestored(DRAFTS_PREFIX)) await waitAtMost(restoreDurable(DRAFTS_PREFIX), DAY_PATIENCE_MS);
+  checkpoint();
   const isDayNear = isDayOnItsWay();
   await openFirstRoute("summary", "Initial route modules unavailable", checkpoint);
   if (shareStripParam()) void globals.offerSharedFiles();
   globals.handleWidgetDeepLink?.();
   globals.startBuildWatcher?.();
   // An empty frame before the day's would only hold the day up.
-  if (isDayNear) await waitAtMost(globalThis.TarkelAppRouter?.firstLoads(), DAY_PATIENCE_MS);
+  if (isDayNear) {
+    await waitAtMost(globalThis.TarkelAppRouter?.firstLoads(), DAY_PATIENCE_MS);
+    if (!globals.state.dayId) globals.repaintWorkday();
+  }
   checkpoint();
   finishBoot();
 

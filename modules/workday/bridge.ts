@@ -1,13 +1,14 @@
 // What the engine, which knows no page, is handed of this one.
 import type { Host } from "../../contracts/host";
 import type { ReadContext } from "../../contracts/workday";
-import { nextPaint } from "../../lib/dom/first-frame";
+import { isBooting, nextPaint } from "../../lib/dom/first-frame";
 import { paintText } from "../../lib/dom/paint";
 import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { DRAFTS_PREFIX } from "../../lib/domain/workday-drafts";
 import { durableStorage, restoreDurable, wasRestored } from "../../lib/durable-storage";
 import { globals } from "../../lib/globals";
 import { newClientKey } from "../../lib/net/client-key";
+import { isDayOnItsWay } from "../../lib/net/early-reads";
 import { focusLastWorkdayRow, preserveWorkdayFocus } from "./card-fields";
 import { refreshRevenueChecksBadges, renderChecksMismatch } from "./check-delivery/reconciliation";
 import { renderChecksBoard } from "./checks";
@@ -62,6 +63,7 @@ export function createBridge(mountedHost: Host): WorkdayBridge {
     storage: () => drafts.storage,
     draftsRestoring: () => restoring,
     draftsKept: drafts.whenKept,
+    isDayNear: () => isBooting() && isDayOnItsWay(),
     nextPaint,
     fetch: (url, init) => fetch(url, init),
     isOnline: () => navigator.onLine,

@@ -57,6 +57,8 @@ export interface WorkdayBridge
   draftsRestoring(): Promise<unknown> | undefined;
   /** Ends when the drafts written so far would survive a killed browser. */
   draftsKept(): Promise<unknown>;
+  /** The start-up holds the first frame for this day, whose answer is all but here. */
+  isDayNear(): boolean;
   /** Ends when what has been drawn so far is on screen. */
   nextPaint(): Promise<unknown>;
   fetch(url: string, init?: RequestInit): Promise<Response>;

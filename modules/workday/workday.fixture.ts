@@ -103,6 +103,7 @@ export function startEvening() {
       storage: () => device.storage,
       draftsRestoring: nothing,
       draftsKept: async () => undefined,
+      isDayNear: () => false,
       nextPaint: async () => undefined,
       fetch: line.fetch,
       isOnline: () => line.isOnline,

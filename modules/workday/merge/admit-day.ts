@@ -68,6 +68,8 @@ export function admitDay(context: WorkdayContext, reply: Reply, scope: WorkdaySc
   state._workdayFinanceState = "";
   state.addonDay = parseAddonDay(reply.addonDay);
   state.deletedShifts = asRecords(reply.deletedShifts);
-  owners.drafts.persistDraft(scope);
+  // Where nothing typed waits, the paint goes first.
+  if (owners.settlement.hasPendingWorkdayWrites()) owners.drafts.persistDraft(scope);
+  else void context.bridge.nextPaint().then(() => owners.drafts.persistDraft(scope));
   owners.rowCommands.tellOfReturnedRows();
 }
