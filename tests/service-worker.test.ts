@@ -1,4 +1,6 @@
 import type { Page } from "@playwright/test";
+import { COMPILE_AHEAD } from "../lib/net/compile-ahead";
+import { versioned } from "../lib/net/module-files";
 import { WEB_VERSION } from "../lib/settings";
 import { siteFiles } from "../server/node/site-files";
 import type { SiteFiles } from "../server/site/pages";
@@ -46,6 +48,10 @@ test("a repeat visit takes its files from the device, and the app starts without
   await page.reload();
   await app.booted(page);
   expect(files()).toBe(before);
+  // Kept with it, the whole page would be compiled, and read back at every start.
+  const script = await page.evaluate(async (url) => (await fetch(url)).text(), versioned("/assets/js/page.js"));
+  expect(script).toContain("TarkelModules");
+  expect(script).not.toContain(COMPILE_AHEAD);
 
   app.switches.cut({});
   app.expectError(/\[startup\]/);

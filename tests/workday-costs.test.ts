@@ -130,6 +130,6 @@ test("a first visit can edit the day on four reads and the workday's own few fil
 
   // Uncompressed, which is the same in a draft build. The build itself guards the page's own files.
   const bodies = await Promise.all(own.map(async (path) => (await page.request.get(path)).body()));
-  expect(own.length).toBeLessThanOrEqual(10);
-  expect(bodies.reduce((sum, { length }) => sum + length, 0)).toBeLessThan(400_000);
+  expect(own.length).toBeLessThanOrEqual(5);
+  expect(bodies.reduce((sum, { length }) => sum + length, 0)).toBeLessThan(300_000);
 });

@@ -3,9 +3,6 @@ import { WEB_VERSION } from "../settings";
 /** The routes and the offered names of the entries that the build found. A module test has no build. */
 declare const __BUILT__: string | undefined;
 
-/** Asks the browser to compile a whole script on another thread while it arrives, not piece by piece as it runs. */
-export const COMPILE_AHEAD = "//# allFunctionsCalledOnLoad";
-
 /** What a photographer sees first. */
 export const CABINET_ENTRIES: readonly string[] = ["portal", "portal.today"];
 

@@ -1,7 +1,8 @@
 // Keeps the page of one build and the areas that this device has opened, so that it starts without a network and repeat visits ask only for the page.
 // The server names its build in a header; kept files are never combined with a page of another build.
 import { sleep, waitAtMost } from "../../lib/async";
-import { COMPILE_AHEAD, versioned } from "../../lib/net/module-files";
+import { COMPILE_AHEAD } from "../../lib/net/compile-ahead";
+import { versioned } from "../../lib/net/module-files";
 import { openedFiles } from "../../lib/net/opened-files";
 import {
   type BatchReply,

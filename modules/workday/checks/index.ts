@@ -55,7 +55,7 @@ export function dayChecksInfoForRow(row: WorkdayRow): RowChecksInfo | null {
 }
 
 /** Newest first, voided ones included. */
-export function dayCheckItemsForRow(row: WorkdayRow): CheckItem[] {
+export function dayCheckItemsForRow(row: WorkdayRow): readonly CheckItem[] {
   return matchRow(state, row).items;
 }
 

@@ -79,7 +79,27 @@ function ownFigures(row: WorkdayRow): RowChecksInfo | null {
   return count || lastAt ? { amount: Math.max(0, Math.round(row._checkTotal)), count, lastAt } : null;
 }
 
-export function matchRow(day: DayChecks, row: WorkdayRow): { items: CheckItem[]; info: RowChecksInfo | null } {
+interface RowChecks {
+  items: readonly CheckItem[];
+  info: RowChecksInfo | null;
+}
+
+const known = new WeakMap<WorkdayRow, { data: unknown; rows: string; match: RowChecks }>();
+
+/** A card, its details and the queue of mismatches all ask about the same row, and each answer looks at every other. */
+export function matchRow(day: DayChecks, row: WorkdayRow): RowChecks {
+  const own = [row.id, row._checkCount, row._checkTotal, row._lastCheckTime];
+  const others = day.rows.map((other) => `${other.id}\t${shiftOf(other)}\t${other.employee_id}\t${other.employee}`);
+  const rows = `${own.join("\t")}\n${others.join("\n")}`;
+  const held = known.get(row);
+  // The day's indexes are replaced together.
+  if (held && held.data === day._dayChecksItemsByName && held.rows === rows) return held.match;
+  const match = findChecks(day, row);
+  known.set(row, { data: day._dayChecksItemsByName, rows, match });
+  return match;
+}
+
+function findChecks(day: DayChecks, row: WorkdayRow): RowChecks {
   const others = day.rows.filter((other) => other.id !== row.id);
   const colleagues = others.filter((other) => !isSamePerson(row, other));
   const worksTwice = colleagues.length < others.length;
