@@ -10,6 +10,7 @@ import { addDaysIso } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { COMING_STATUSES } from "../../lib/domain/shift-board";
 import { asText } from "../../lib/parse";
+import { employeeIdOf } from "../day-plan/actual";
 import { peekPlannedDay } from "../day-plan/plans";
 import type { PlannedDay } from "../day-plan/records";
 import { planRecord } from "../day-plan/reply";
@@ -36,7 +37,7 @@ function staffingOf(day: Day): NetworkCityRow["staffing"] {
   const { city, date } = day;
   const shifts = liveShifts(day);
   const present = date === businessDate(city) ? shifts.filter((shift) => !hasEnded(day, shift)) : [];
-  const hasCome = new Set(shifts.map(({ fields }) => fields.employee_id));
+  const hasCome = new Set(shifts.map(({ fields }) => employeeIdOf(city, fields)));
   const isAhead = (time: string) => momentOn(city, date, time) > city.world.now();
   const booked = slotsOn(city, date).filter(holdsPlace);
   const isComing = ({ status }: { status: string }) => COMING_STATUSES.includes(status);
