@@ -20,6 +20,12 @@ export function stickerBody(id: StickerId): string {
   return `[[sticker:${id}]]`;
 }
 
+/** What stands for it in one line. */
+export function stickerText(body: string): string | undefined {
+  const sticker = stickerFromBody(body);
+  return sticker && `Стикер · ${sticker.label}`;
+}
+
 /** Nothing for any other text, also for a sticker that this version does not know. */
 export function stickerFromBody(body: string): { id: StickerId; label: string } | undefined {
   const [, id = ""] = /^\[\[sticker:([a-z]+)\]\]$/.exec(body.trim()) ?? [];

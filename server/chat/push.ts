@@ -5,6 +5,7 @@ import type {
   ChatPushStatusReply,
   ChatPushSubscribeReply,
 } from "../../contracts/chat";
+import { stickerText } from "../../lib/domain/chat-stickers";
 import { chatActorIdOf } from "../ground/profile";
 import { newId, removeWhere, worldRecords } from "../ground/records";
 import { noCity } from "../ground/rights";
@@ -68,7 +69,7 @@ export function pushMessage({ reader, room }: InRoom, message: StoredMessage): v
       roomId: room.id,
       messageId: message.id,
       title: me.name,
-      body: message.body.slice(0, MOST_TEXT) || "Новое сообщение",
+      body: stickerText(message.body) || message.body.slice(0, MOST_TEXT) || "Новое сообщение",
     };
     postQuietly(world, device, JSON.stringify(push), () => removeWhere(stored(world), (known) => known === device));
   }

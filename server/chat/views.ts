@@ -10,6 +10,7 @@ import type {
   ChatReply,
   ChatRoom,
 } from "../../contracts/chat";
+import { stickerFromBody } from "../../lib/domain/chat-stickers";
 import { isAdministrator } from "../ground/rights";
 import { timestamp } from "../ground/world";
 import { cardFor } from "./cards";
@@ -89,8 +90,8 @@ function isModerator({ account }: Reader["me"]): boolean {
   return Boolean(account && isAdministrator(account));
 }
 
-export function mayEdit({ me }: Reader, { actorId, deletedAt, poll, forwarded }: StoredMessage): boolean {
-  return actorId === me.id && me.role !== "observer" && !deletedAt && !poll && !forwarded;
+export function mayEdit({ me }: Reader, { actorId, body, deletedAt, poll, forwarded }: StoredMessage): boolean {
+  return actorId === me.id && me.role !== "observer" && !deletedAt && !poll && !forwarded && !stickerFromBody(body);
 }
 
 export function baselineOf({ id, textRevision, deletedAt }: StoredMessage): ChatMessage["_offlineCurrent"] {

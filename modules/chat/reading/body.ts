@@ -1,6 +1,8 @@
 import type { ChatActor, ChatMessage } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { stickerFromBody } from "../../../lib/domain/chat-stickers";
+import { stickerHtml } from "../stickers/drawings";
 
 const LONGEST = 700;
 const MOST_LINES = 8;
@@ -31,6 +33,8 @@ export function bodyHtml(message: ChatMessage, isUnfolded: boolean): Html | fals
   if (deletedAt) return html`<p class="tq-body">Сообщение удалено</p>`;
   // A poll shows its question itself.
   if (!body || body === poll?.question) return false;
+  const sticker = stickerFromBody(body);
+  if (sticker) return stickerHtml(sticker.id);
   const text = html`<p class="tq-body" data-i18n-skip>${linkedHtml(body)}</p>`;
   if (!isLong(message)) return text;
   return html`<div class="tq-long-text" data-expanded="${String(isUnfolded)}">${text}<button class="btn btn-quiet btn-sm" type="button" data-chat-fold="${id}" aria-expanded="${String(isUnfolded)}">${

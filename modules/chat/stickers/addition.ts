@@ -26,10 +26,11 @@ export function createStickers(composer: Composer): ComposerAddition {
   function open(): void {
     view.dialog.show({
       title: "Стикеры",
-      content: () => html`<div class="tq-stickers">${ALL.map(
-        ({ id, label }) =>
-          html`<button type="button" data-key="${id}" data-sticker="${id}">${stickerHtml(id)}<span class="note">${label}</span></button>`,
-      )}</div>`,
+      content: () =>
+        html`<div class="tq-stickers">${ALL.map(
+          ({ id, label }) =>
+            html`<button type="button" data-key="${id}" data-sticker="${id}">${stickerHtml(id)}<span class="note">${label}</span></button>`,
+        )}</div>`,
       actions: { click: { sticker: send } },
     });
   }

@@ -1,6 +1,7 @@
 import type { ChatAttachment, ChatMessage } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
+import { stickerText } from "../../../lib/domain/chat-stickers";
 import { parseTimestamp } from "../../../lib/domain/dates";
 import { twoDigits } from "../../../lib/text";
 
@@ -37,6 +38,8 @@ function previewOf(message: Partial<ChatMessage>): [text: string, isWritten: boo
   const [file] = attachments;
   if (deletedAt) return ["Сообщение удалено", false];
   if (poll) return [`Опрос: ${poll.question}`, false];
+  const sticker = stickerText(body ?? "");
+  if (sticker) return [sticker, false];
   if (body) return [body, true];
   if (mentions.length) return [mentions.map(({ name }) => `@${name}`).join(", "), true];
   if (cards.length)

@@ -1,5 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import { createTemplates } from "../personal/templates";
+import { createStickers } from "../stickers/addition";
 import type { MenuItem } from "../view/menu";
 import type { Composer, ComposerState } from "./composer";
 import { createMore } from "./more";
@@ -38,5 +39,5 @@ export interface ComposerAddition {
 
 /** In the order in which they are shown. Made once for each composer. */
 export function createAdditions(composer: Composer): readonly ComposerAddition[] {
-  return [createRecipients(composer), createMore(composer), createTemplates(composer)];
+  return [createRecipients(composer), createMore(composer), createTemplates(composer), createStickers(composer)];
 }

@@ -259,6 +259,13 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
       event.preventDefault();
   }
 
+  /** A long press or a right click on "send" offers to send later. */
+  function offerLater(event: MouseEvent): void {
+    if (!(event.target instanceof Element) || !event.target.closest("[data-act=send]")) return;
+    event.preventDefault();
+    if (!editing()) for (const addition of additions) addition.act?.("later");
+  }
+
   const isHere = (other: DraftPlace) =>
     other.roomId === place()?.roomId && other.threadRootId === place()?.threadRootId;
 
@@ -266,6 +273,7 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
   chat.news.on("synced", () => void (place() && drafts.check(place() ?? { roomId: "" })), signal);
   bindActions(chat.host, host, { click: { act }, input: { "compose-text": (_, { value }) => type(value) } }, signal);
   host.addEventListener("keydown", onKey, { signal });
+  host.addEventListener("contextmenu", offerLater, { signal });
   host.addEventListener("pointerdown", keepFocus, { signal });
 
   const composer: Composer = {

@@ -174,6 +174,8 @@ export function createMore(composer: Composer): ComposerAddition {
   }
 
   return {
+    // A thread's answers cannot wait on the server.
+    act: (name) => name === "later" && !composer.place()?.threadRootId && sendLater(),
     menu({ place, draft: { requireAcknowledgement } }) {
       const ask = {
         label: requireAcknowledgement ? "Убрать подтверждение" : "Важное сообщение",

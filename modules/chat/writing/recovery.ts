@@ -1,3 +1,4 @@
+import { stickerFromBody } from "../../../lib/domain/chat-stickers";
 import { durableKeys, readDurable, writeDurable } from "../../../lib/durable-storage";
 import type { ChatParts } from "../service/chat";
 import type { Offer } from "../view/context";
@@ -89,7 +90,8 @@ export function createRecovery({ actor, rooms, news, isReadOnly }: ChatParts, qu
     if (isUnsettled(entry))
       return ["Результат отправки ещё не подтверждён. Нажми «Повторить» для проверки тем же ключом.", true];
     if (!rooms.of(entry.roomId)) return ["Нет доступа к исходной переписке. Сообщение остаётся в очереди.", true];
-    return entry.payload.poll || entry.payload.forwardId ? stop(entry) : returnToDraft(entry);
+    const isWhole = entry.payload.poll || entry.payload.forwardId || stickerFromBody(entry.payload.body);
+    return isWhole ? stop(entry) : returnToDraft(entry);
   }
 
   return {

@@ -1,7 +1,9 @@
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { stickerFromBody, stickerText } from "../../../lib/domain/chat-stickers";
 import { bindActions } from "../../../lib/screen/actions";
+import { stickerHtml } from "../stickers/drawings";
 import type { ChatView } from "../view/context";
 import { previewHtml, previewText } from "../view/words";
 import type { QueuedMessage } from "./entries";
@@ -14,18 +16,22 @@ function stateOf({ error, blocked, sendingAt }: QueuedMessage): string {
 /** One line that stands for it. */
 export function waitingText({ payload, attachments, cards }: QueuedMessage): string {
   const poll = payload.poll && { question: payload.poll.question, options: [], votes: 0 };
-  const text = payload.body || previewText({ attachments: [...attachments], cards: [...cards], poll });
+  const text =
+    stickerText(payload.body) ||
+    payload.body ||
+    previewText({ attachments: [...attachments], cards: [...cards], poll });
   return text || (payload.forwardId ? "Пересланное сообщение" : "");
 }
 
 /** A message that the server has not confirmed yet. It stands under the loaded ones. */
 export function waitingHtml(entry: QueuedMessage): Html {
   const { storageKey, payload, reply, blocked, error } = entry;
+  const sticker = stickerFromBody(payload.body);
   return html`<article class="tq-message tq-waiting" data-own="true" data-queued="${payload.clientKey}">
     ${reply && html`<blockquote class="tq-quote"><b>${typed(reply.author.name)}</b>${previewHtml(reply)}</blockquote>`}
-    <p>${typed(waitingText(entry))}</p>
+    ${sticker ? stickerHtml(sticker.id) : html`<p>${typed(waitingText(entry))}</p>`}
     <footer><span class="${blocked ? "tone-bad" : "note"}">${icon(error ? "alert-circle" : "clock")}${stateOf(entry)}</span>
-      <button class="btn btn-quiet btn-sm" type="button" data-chat-take-back="${storageKey}">${payload.poll || payload.forwardId ? "Остановить" : "В черновик"}</button>
+      <button class="btn btn-quiet btn-sm" type="button" data-chat-take-back="${storageKey}">${payload.poll || payload.forwardId || sticker ? "Остановить" : "В черновик"}</button>
       <button class="btn btn-quiet btn-sm" type="button" data-chat-resend="${storageKey}">Повторить</button></footer>
   </article>`;
 }
