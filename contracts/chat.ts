@@ -264,6 +264,8 @@ export interface ChatMessagesReply extends ChatRoomEcho {
   hasMore: boolean;
   /** Newer ones exist after the last. */
   hasNewer: boolean;
+  /** Of the stretch around an answer in a thread: the message that it answers, which stands in the feed. */
+  threadRootId?: number;
 }
 
 /** GET `/rooms/<room>/pins`, the newest pin first. */

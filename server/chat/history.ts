@@ -63,7 +63,8 @@ function around({ messageId, limit }: Body, found: InRoom): ChatMessagesReply & 
   const place = feed.findIndex(({ id }) => id === (message.threadRootId || message.id));
   const size = readLimit({ limit });
   const start = Math.max(0, Math.min(place - Math.floor(size / 2), feed.length - size));
-  return { ...echo(found), ...feedPage(found, feed, start, size) };
+  const { threadRootId } = message;
+  return { ...echo(found), ...feedPage(found, feed, start, size), ...(threadRootId && { threadRootId }) };
 }
 
 function thread(input: Body, found: InRoom): ChatThreadReply & { ok: true } {

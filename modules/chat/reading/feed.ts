@@ -6,6 +6,7 @@ import { icon } from "../../../lib/dom/icon";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
 import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
+import { emptyHtml } from "../../../lib/screen/look/panels";
 import { roomAvatarHtml } from "../view/avatar";
 import type { ChatView, RoomStay, ViewPart } from "../view/context";
 import { waitingHtml } from "../writing/waiting";
@@ -29,16 +30,21 @@ export interface Feed extends ViewPart {
   remembers(beside: () => (() => unknown) | undefined): void;
 }
 
+export interface FeedOptions {
+  focusComposer(): void;
+  openThread(rootId: number, messageId: number): Promise<boolean>;
+}
+
 /** The open room's messages, the newest at the end, and the ways through them. */
-export function createFeed(view: ChatView, messages: Messages, focusComposer: () => void): Feed {
+export function createFeed(view: ChatView, messages: Messages, { focusComposer, openThread }: FeedOptions): Feed {
   const { chat, signal } = view;
   const { feeds, positions } = chat;
   const place = view.place("feed");
   const navigation = view.place("navigation");
-  const marks = createReadMarks(view, place);
+  const marks = createReadMarks(view, place, () => (isRestoring ? [] : (open()?.messages ?? [])));
   /** The feed follows its newest message until the person scrolls up, also when the composer grows. */
   let follows = true;
-  let height = 0;
+  let [width, height] = [0, 0];
   let firstUnreadId = 0;
   let waitingBefore = 0;
   /** Messages that came while the person read older ones. */
@@ -84,6 +90,14 @@ export function createFeed(view: ChatView, messages: Messages, focusComposer: ()
     if (follows) place.scrollTop = place.scrollHeight;
   }
 
+  /** Lines break anew in another width, and everything above the reader gets taller or lower. */
+  function takeNewSize(): void {
+    const left = positions.of(view.stay()?.roomId ?? "");
+    if (!follows && left?.bottom === false && width !== place.clientWidth) restore(left);
+    width = place.clientWidth;
+    stickToEnd();
+  }
+
   function savePosition(): void {
     clearTimeout(saveTimer);
     const position = isRestoring ? undefined : measure();
@@ -123,6 +137,13 @@ export function createFeed(view: ChatView, messages: Messages, focusComposer: ()
     }</div>`;
   }
 
+  /** While there is nothing of the room yet. */
+  function statusHtml(): Html {
+    if (isRestoring) return html`<p class="tq-invitation note">Загружаю…</p>`;
+    const retry = html`<button class="btn" type="button" data-act="reload">Повторить</button>`;
+    return html`<div class="tq-invitation">${emptyHtml({ icon: "cloud-off", title: "Переписка не загрузилась", action: retry })}</div>`;
+  }
+
   function itemsNow(): ListItem[] {
     const roomId = view.stay()?.roomId;
     if (!roomId) return [];
@@ -133,6 +154,7 @@ export function createFeed(view: ChatView, messages: Messages, focusComposer: ()
     if (feed?.hasOlder) items.unshift({ key: "older", content: moreHtml("older") });
     if (feed?.hasNewer) items.push({ key: "newer", content: moreHtml("newer") });
     items.push(...waiting.map((entry) => ({ key: `pending:${entry.payload.clientKey}`, content: waitingHtml(entry) })));
+    if (!feed) items.push({ key: "status", content: statusHtml() });
     if (feed && !items.length) items.push({ key: `empty:${roomId}`, content: invitationHtml() });
     return items;
   }
@@ -227,21 +249,24 @@ export function createFeed(view: ChatView, messages: Messages, focusComposer: ()
     setTimeout(() => entry.classList.remove("tq-highlight"), FOUND_MS);
   }
 
-  async function jump({ id, threadRootId }: MessageTarget, options?: { remember?: boolean }): Promise<boolean> {
+  async function jump({ id }: MessageTarget, options?: { remember?: boolean }): Promise<boolean> {
     const stay = view.stay();
-    const shownId = threadRootId ?? id;
     if (!stay) return false;
     if (options?.remember !== false) remember();
     try {
-      if (!entryOf(shownId)) await feeds.loadAround(stay.roomId, shownId, { signal: stay.signal });
+      const rootId = entryOf(id) ? undefined : await feeds.loadAround(stay.roomId, id, { signal: stay.signal });
+      if (rootId && !stay.signal.aborted) {
+        await jump({ id: rootId }, { remember: false });
+        return await openThread(rootId, id);
+      }
     } catch (error) {
       if (!stay.signal.aborted) view.notice(errorMessage(error), true);
       return false;
     }
-    const entry = entryOf(shownId);
+    const entry = entryOf(id);
     if (stay.signal.aborted || !entry) return false;
     follows = false;
-    restore({ messageId: shownId, offset: Math.max(48, (place.clientHeight - entry.offsetHeight) / 3) });
+    restore({ messageId: id, offset: Math.max(48, (place.clientHeight - entry.offsetHeight) / 3) });
     flash(entry);
     paintNavigation();
     return true;
@@ -338,6 +363,8 @@ export function createFeed(view: ChatView, messages: Messages, focusComposer: ()
   }
 
   chat.news.on("event", countArrival, signal);
+  // What could not be marked before: without a network, under a dialog, in another window.
+  chat.news.on("synced", () => view.room()?.unreadCount && marks.soon(250), signal);
   for (const kind of ["feed", "queue"] as const)
     chat.news.on(kind, (roomId) => roomId === view.stay()?.roomId && paint(), signal);
   feeds.keepInSight((roomId) => {
@@ -345,7 +372,7 @@ export function createFeed(view: ChatView, messages: Messages, focusComposer: ()
     const position = (isOpen && measure()) || positions.of(roomId);
     return position?.bottom === false ? position.messageId : 0;
   });
-  const sizes = new ResizeObserver(stickToEnd);
+  const sizes = new ResizeObserver(takeNewSize);
   sizes.observe(place);
   signal.addEventListener("abort", () => {
     sizes.disconnect();
@@ -357,6 +384,10 @@ export function createFeed(view: ChatView, messages: Messages, focusComposer: ()
     older: () => load("older"),
     newer: () => load("newer"),
     latest: toLatest,
+    reload: () => {
+      const stay = view.stay();
+      return stay && enter(stay);
+    },
     "navigation-back": goBack,
     "focus-composer": focusComposer,
   };

@@ -7,7 +7,7 @@ import { bindActions } from "../../../lib/screen/actions";
 import { actorHtml } from "../view/avatar";
 import type { ChatView } from "../view/context";
 import type { MenuItem } from "../view/menu";
-import { clockTime, isPhoto, previewText, roomTime } from "../view/words";
+import { isPhoto, momentText, previewText } from "../view/words";
 import type { Composer } from "../writing/composer";
 import { createMessageAdditions, MESSAGE_COMMANDS, type MessageAddition, type MessageMenu } from "./additions";
 import { bindAudio } from "./audio";
@@ -98,7 +98,7 @@ export function createMessages(view: ChatView, { composerFor, jump }: MessagesOp
             (reader) =>
               html`<p data-key="${reader.id}">${actorHtml(reader)}<b>${typed(reader.name)}</b><span class="note">${
                 reader.acknowledged && !isAcknowledgement && html`<span>Ознакомился</span> · `
-              }${roomTime(reader.readAt)} ${clockTime(reader.readAt)}</span></p>`,
+              }${momentText(reader.readAt)}</span></p>`,
           )}`
         : html`<p class="note">Пока никто</p>`;
     } catch (error) {

@@ -49,7 +49,7 @@ export function createReadMarks(
 
   async function send(): Promise<void> {
     const stay = view.stay();
-    if (!stay || chat.isReadOnly() || !view.isInSight() || isCovered()) return;
+    if (!stay || !navigator.onLine || chat.isReadOnly() || !view.isInSight() || isCovered()) return;
     const visible = visibleIds();
     const seen = held().filter((message) => visible.has(message.id) && isUnread(message));
     const messageIds = seen.slice(0, MOST).map(({ id }) => id);

@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import type { ChatMessage, ChatMessageReply, ChatSentReply } from "../../../contracts/chat";
+import { globals } from "../../../lib/globals";
 import type { InProcessServer } from "../../../server/in-process";
 import { find, messagesOf, openTeamRoom, TEAM, TEAM_API } from "../chat.fixture";
 import { message } from "../service/messages.fixture";
@@ -129,6 +130,17 @@ test("a jump to a quote far back returns to the place where one read, also from 
   find(".tq-return").click();
   await vi.waitFor(() => expect(Math.abs(topOf(reading) - place)).toBeLessThan(2), 5000);
   await vi.waitFor(() => expect(document.querySelector(".tq-return")).toBeNull());
+});
+
+test("the way to an answer leads through its message to the thread", async () => {
+  const { server } = await openTeamRoom();
+  const root = (await messagesOf(server)).find(({ replyCount }) => replyCount > 0);
+  if (!root) throw new Error("The room has no thread");
+  const answer = await say(server, "Ответ в обсуждении", { threadRootId: root.id });
+  const surface = await globals.teamChat();
+  expect(await surface?.open({ roomId: TEAM, messageId: answer.id })).toBe(true);
+  expect(find(".tq-discussion-messages").textContent).toContain(answer.body);
+  expect(await surface?.open({ roomId: TEAM, messageId: 999_999 })).toBe(false);
 });
 
 test("a deleted message is gone from feed, quote, pins and list, and a voice note plays on meanwhile", async () => {

@@ -92,8 +92,8 @@ export interface Feeds {
   loadNewest(roomId: string, options?: RequestOptions): Promise<Feed>;
   /** The page before or after what is loaded. */
   loadMore(roomId: string, side: "older" | "newer", options?: RequestOptions): Promise<void>;
-  /** The stretch around a message; false when the message is not in it. */
-  loadAround(roomId: string, messageId: number, options?: RequestOptions): Promise<boolean>;
+  /** The stretch around a message. For an answer in a thread, the id of the message that it answers. */
+  loadAround(roomId: string, messageId: number, options?: RequestOptions): Promise<number | undefined>;
   /** Tells which message is being read in a room, so that new ones never push it out; 0 for the newest. */
   keepInSight(anchorOf: (roomId: string) => number): void;
   /** Of any loaded feed. */
@@ -175,12 +175,12 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
     news.tell("messages", items);
   }
 
-  async function loadAround(roomId: string, messageId: number, options?: RequestOptions): Promise<boolean> {
+  async function loadAround(roomId: string, messageId: number, options?: RequestOptions): Promise<number | undefined> {
     const path = `${pathOf(roomId)}/context?messageId=${messageId}&limit=${PAGE}`;
-    const { items, hasMore, hasNewer, arrived } = await readPage(path, options);
+    const { items, hasMore, hasNewer, threadRootId, arrived } = await readPage(path, options);
     put(mergeMessages({ roomId, messages: items, hasOlder: hasMore, hasNewer }, arrived));
     news.tell("messages", items);
-    return items.some(({ id }) => id === messageId);
+    return threadRootId;
   }
 
   function applyRead({ roomId, actorId, payload }: ChatEvent): void {

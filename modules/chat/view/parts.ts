@@ -30,7 +30,7 @@ export function createParts(view: ChatView): readonly ViewPart[] {
     composerFor: ({ threadRootId }) => (threadRootId ? threads.composer : composer),
     jump,
   });
-  const feed = createFeed(view, messages, composer.focus);
+  const feed = createFeed(view, messages, { focusComposer: composer.focus, openThread: threads.open });
   feed.remembers(threads.remember);
   bindWaiting(view);
   bindRoomTools(view, (filter) => showSearch(view, filter, threads.open));
