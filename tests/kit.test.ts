@@ -25,6 +25,11 @@ function chooseLanguage(page: Page, language: string): Promise<unknown> {
   return page.evaluate((code) => TarkelI18n?.setLanguage(code), language);
 }
 
+/** Movable buttons and motion follow the first frame. */
+async function untilLatePage(page: Page): Promise<void> {
+  await page.waitForFunction(() => Boolean(globalThis.TarkelFloatingButtons));
+}
+
 test("a date is typed the Russian way and reaches the server only when it is real", async ({ app }) => {
   const page = await app.open("manager", { route: "today" });
   const field = page.locator("[data-rudate-for=businessDate]");
@@ -93,6 +98,7 @@ test("a screenshot pasted into a danger dialog becomes its proof", async ({ app 
 
 test("the context button stays where it was dragged, goes back by Alt+Home, and still clicks", async ({ app }) => {
   const page = await app.open("manager", { route: "leads" });
+  await untilLatePage(page);
   const button = page.locator("#contextFab");
   const corner = async () => {
     const { x = 0, y = 0 } = (await button.boundingBox()) ?? {};
@@ -167,6 +173,7 @@ test("a phone's short title is translated like the long one", async ({ app }) =>
 test("a figure of the day flashes when it changes", async ({ app }) => {
   const page = await app.open("manager", { route: "today" });
   await expect(page.locator("#betaStrip")).toContainText("выходов");
+  await untilLatePage(page);
   await page.evaluate(`addEventListener("tarkel:kpi-motion", ({ target }) => target.setAttribute("data-flashed", ""))`);
   // Changes are read once a frame: two paints within one would count as one.
   await page.evaluate(() => new Promise(requestAnimationFrame));
