@@ -293,10 +293,3 @@ export default defineEntry({
     };
   },
 });
-
-declare global {
-  interface Globals {
-    /** The mode "workspace" shows only what every task needs, with the rest behind a button. */
-    openTaskDialog?(mode?: string): unknown;
-  }
-}
