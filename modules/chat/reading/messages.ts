@@ -15,6 +15,9 @@ import { type MessageLook, messageHtml } from "./message";
 
 const REACTIONS = ["👍", "❤️", "🔥", "😂", "👏", "🙏"];
 
+/** More than can be in the page at once. */
+const MOST_DRAWN = 1000;
+
 export interface MessageTarget {
   id: number;
   /** Of an answer in a thread. */
@@ -45,7 +48,10 @@ export function createMessages(view: ChatView, { composerFor, jump }: MessagesOp
 
   const messages: Messages = {
     html(message, look = {}) {
+      drawn.delete(message.id);
       drawn.set(message.id, message);
+      const [oldest] = drawn.size > MOST_DRAWN ? drawn.keys() : [];
+      if (oldest) drawn.delete(oldest);
       const context = {
         ownId: actor.id,
         isReadOnly: chat.isReadOnly(),

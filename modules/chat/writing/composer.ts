@@ -131,8 +131,11 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
   function fit(): void {
     const text = field();
     if (!text) return;
+    // Measured within a fixed height: a composer that shrinks for a moment makes the feed above it lose its place.
+    host.style.height = `${host.offsetHeight}px`;
     text.style.height = "";
     text.style.height = `${Math.min(text.scrollHeight + text.offsetHeight - text.clientHeight, TALLEST_PX)}px`;
+    host.style.height = "";
   }
 
   function paint(): void {
