@@ -35,15 +35,19 @@ const says = async (text: string) => vi.waitFor(async () => expect((await dialog
 
 const STAND = "Оформить стенд у фонтана";
 
-test("the later of two edits sees the refusal, keeps its input and goes through at the second press", async () => {
-  const { owner, now, shown } = await manage();
+test.each([
+  ["that the list does not show yet", false],
+  ["that the list already shows", true],
+])("an edit that was overtaken by one %s is refused, keeps its input and then goes through", async (_, isShown) => {
+  const { owner, now, shown, reload } = await manage();
   const task = shown(STAND);
   globals.openTaskEditDialog?.(task);
   await owner.send("POST", `/api/tasks/${task.id}/action`, { action: "check", index: 0, done: true });
+  if (isShown) await reload();
   await userEvent.fill(await find("#taskEditDescr"), "Моё описание");
   await userEvent.fill(await find(".tsk-cl li:last-child input"), "Другой пункт");
   await submit();
-  await vi.waitFor(async () => expect((await find(".task-caption")).className).toContain("tone-bad"));
+  await vi.waitFor(async () => expect((await dialog()).textContent).toMatch(/Сверь/), SOON);
   expect((await find<HTMLTextAreaElement>("#taskEditDescr")).value).toBe("Моё описание");
   await submit();
   await says("Сервер подтвердил. Откройте задачу заново перед следующей правкой.");

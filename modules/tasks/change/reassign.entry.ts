@@ -13,6 +13,7 @@ import { type CaptionedWrite, createCaption } from "../core/caption";
 import { assigneeAvatarHtml } from "../core/look";
 import { isClosed, isSameId } from "../core/rules";
 import { type PinnedTask, pinTask } from "../core/writes";
+import { renewed } from "./task-dialog";
 import "./change.css";
 
 const NOTHING_TO_DO = "Выбранные задачи закрыты или уже у этого исполнителя";
@@ -68,6 +69,7 @@ export default defineEntry({
         const outcome = await tasks.writes.act(task, "reassign", { assignee_employee_id: chosen.id });
         outcomes.push(outcome);
         if (outcome.kind === "queued") waiting.push({ key: outcome.key, task });
+        if (isFailed(outcome)) void renewed(tasks, task).then(renew);
       }
       const failures = outcomes.filter(isFailed);
       const [first, ...others] = outcomes.filter(({ kind }) => kind === "accepted" || kind === "queued");

@@ -4,7 +4,7 @@ import type { Fields } from "../../../lib/screen/form-fields";
 import type { Outcome } from "../../../lib/screen/outcome";
 import type { Tasks } from "../core";
 import { createCaption } from "../core/caption";
-import { type PinnedTask, pinTask } from "../core/writes";
+import { type PinnedTask, pinTask, renewPin } from "../core/writes";
 
 export interface TaskDialogOptions<Values> {
   fill(task: PinnedTask): void;
@@ -14,6 +14,13 @@ export interface TaskDialogOptions<Values> {
   success: string;
   /** Said when it waits on the device, in place of the usual words. */
   queued?: string;
+}
+
+/** The opened copy on what the server holds now, after a change that the device itself has refused as overtaken. */
+export async function renewed({ find, list }: Tasks, opened: PinnedTask): Promise<PinnedTask> {
+  if (find(opened.id)?.offlineBaseline === opened.offlineBaseline) await list.readAgain();
+  const present = find(opened.id);
+  return present ? renewPin(opened, present) : opened;
 }
 
 /**
@@ -48,6 +55,11 @@ export function createTaskDialog<Values>(
       if (!tasks.find(task.id)) throw new Error("Задача больше недоступна");
       if (isRefused) caption.clear();
       return options.send(values, task);
+    },
+    failed(_, { isLate }) {
+      const { subject } = dialog;
+      if (!isLate && subject)
+        void renewed(tasks, subject).then((next) => dialog.subject === subject && dialog.adopt(next));
     },
     success: false,
     staysOpen: ({ kind }) => kind === "queued",
