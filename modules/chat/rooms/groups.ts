@@ -134,7 +134,7 @@ export function createGroups(view: ChatView, changed: () => void): Groups {
     }
 
     function listHtml() {
-      if (!people) return html`<p class="note">Загружаю…</p>`;
+      if (!people) return !failure && html`<p class="note">Загружаю…</p>`;
       const found = people.filter(({ name }) => fitsText(query, name));
       if (!found.length) return html`<p class="note">Ничего не найдено</p>`;
       return html`${found.map((person) => {

@@ -31,7 +31,7 @@ export interface ChatParts {
   /** Reads the list of rooms again, with its unread counts. Never rejects; false when it did not come. */
   refreshRooms(): Promise<boolean>;
   roomsReadAt(): number;
-  /** With whom a conversation can be started. Read at most once a minute. */
+  /** With whom a conversation can be started. Read at most once a minute; without a network those who are known. */
   people(): Promise<readonly ChatActor[]>;
   /** The session is over: another account, or no right to the chat. */
   end(): void;
@@ -129,9 +129,14 @@ export async function openChat({ host, life, attention, actorId }: ChatSession):
     ...{ host, signal, actor, request, news, rooms, feeds, deletions, isReadOnly, refreshRooms, end },
     roomsReadAt: () => roomsReadAt,
     async people() {
-      if (Date.now() - people.at > PEOPLE_FRESH_MS) {
+      if (Date.now() - people.at <= PEOPLE_FRESH_MS) return people.items;
+      try {
         const { items } = await request<ChatPeopleReply>("/people");
         people = { items, at: Date.now() };
+      } catch (error) {
+        const known = people.items.length ? people.items : rooms.people().filter(({ id }) => id !== actor?.id);
+        if (!known.length) throw error;
+        return known;
       }
       return people.items;
     },

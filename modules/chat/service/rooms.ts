@@ -13,6 +13,8 @@ export interface Rooms {
   /** Drops every room that is not named. */
   keepOnly(roomIds: readonly string[]): void;
   remove(roomId: string): void;
+  /** Everybody whom the list names, each once. */
+  people(): readonly ChatActor[];
   /** A member or an author whom the list knows. */
   person(actorId: string): ChatActor | undefined;
 }
@@ -29,6 +31,11 @@ export function mergeRoom(held: ChatRoom | undefined, incoming: ChatRoom): ChatR
 export function createRooms(news: NewsDesk): Rooms {
   let rooms: readonly ChatRoom[] = [];
   const of = (roomId: string) => rooms.find(({ id }) => id === roomId);
+
+  function people(): ChatActor[] {
+    const named = rooms.flatMap(({ members, peer, lastMessage }) => [...members, peer, lastMessage?.author]);
+    return [...new Map(named.flatMap((actor) => (actor ? [[actor.id, actor] as const] : []))).values()];
+  }
 
   function set(next: readonly ChatRoom[]): void {
     const gone = rooms.filter(({ id }) => !next.some((room) => room.id === id));
@@ -50,9 +57,7 @@ export function createRooms(news: NewsDesk): Rooms {
       if (kept.length !== rooms.length) set(kept);
     },
     remove: (roomId) => set(rooms.filter(({ id }) => id !== roomId)),
-    person: (actorId) =>
-      rooms
-        .flatMap(({ members, peer, lastMessage }) => [...members, peer, lastMessage?.author])
-        .find((actor) => actor?.id === actorId),
+    people,
+    person: (actorId) => people().find(({ id }) => id === actorId),
   };
 }

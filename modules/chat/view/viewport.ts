@@ -1,7 +1,7 @@
 import type { ChatView, ViewPart } from "./context";
 
 /** Tells the style sheet how much of the screen an on-screen keyboard and the tab bar leave to the chat. */
-export function createViewport({ root, signal }: ChatView): ViewPart {
+export function createViewport({ chat, root, signal }: ChatView): ViewPart {
   const sizes = new Map<string, string>();
 
   function set(element: HTMLElement | null, name: string, pixels: number): void {
@@ -28,6 +28,8 @@ export function createViewport({ root, signal }: ChatView): ViewPart {
   }
 
   addEventListener("resize", fit, { signal });
+  // A line over the chat, such as the queue's, comes and goes with the network.
+  chat.news.on("connection", fit, signal);
   for (const change of ["resize", "scroll"]) visualViewport?.addEventListener(change, fit, { signal });
   return { paint: fit, moved: fit };
 }
