@@ -3,7 +3,8 @@ import { escapeHtml } from "../lib/dom/html";
 import { formatDayShort } from "../lib/domain/dates";
 import { formatAmount } from "../lib/domain/money";
 import { expose, globals } from "../lib/globals";
-import { asNumber, asText } from "../lib/parse";
+import { installedAppv, isApkApp } from "../lib/installed-app";
+import { asText } from "../lib/parse";
 import { operationOf } from "./blocks/module-calls";
 import { fetchRetry, fetchScoped, fetchWithTimeout, readJsonSafe } from "./network/requests";
 import { accessFacts, state } from "./state";
@@ -61,6 +62,6 @@ expose({
   captureShipmentContext,
   withPortalAs,
   frontendApiFunction,
-  installedAppVersion: () => asNumber(frontendApiFunction("TarkelNotifications", "installedAppv")?.()),
-  runningInApk: () => Boolean(frontendApiFunction("TarkelNotifications", "isApkApp")?.()),
+  installedAppVersion: installedAppv,
+  runningInApk: isApkApp,
 });

@@ -19,6 +19,9 @@ export const HOSTS = {
   gatewayHost: "gateway.tarkel.example",
 } as const;
 
+/** By this name Android tells a page that the companion app has opened it. */
+export const ANDROID_APP_ID = "example.tarkel.operations";
+
 /** The web link host of the MAX messenger. */
 export const MAX_LINK_HOST = "max.example";
 

@@ -1,0 +1,30 @@
+// A browser has one push subscription. The bell and the chat share it.
+import { waitAtMost } from "../async";
+import { isPackagedApp } from "../installed-app";
+import { b64urlToBuf } from "./base64url";
+
+export function isPushSupported(): boolean {
+  const hasWorkers = isSecureContext && "serviceWorker" in navigator;
+  return !isPackagedApp() && hasWorkers && "PushManager" in globalThis && "Notification" in globalThis;
+}
+
+/** At a first visit the worker is still being installed, and where that fails it never comes. */
+export async function readyWorker(patienceMs: number): Promise<ServiceWorkerRegistration> {
+  const registration = await waitAtMost(navigator.serviceWorker.ready, patienceMs);
+  if (!registration) throw new Error("Уведомления ещё не готовы. Обнови CRM и повтори проверку");
+  return registration;
+}
+
+/** Waits for no worker. */
+export async function currentSubscription(): Promise<PushSubscription | null> {
+  const registration = await navigator.serviceWorker.getRegistration().catch(() => undefined);
+  return (await registration?.pushManager.getSubscription().catch(() => null)) ?? null;
+}
+
+export function subscribeBrowser({ pushManager }: ServiceWorkerRegistration, key: string): Promise<PushSubscription> {
+  return pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: b64urlToBuf(key) });
+}
+
+export async function unsubscribeBrowser(subscription: PushSubscription | null): Promise<void> {
+  await subscription?.unsubscribe().catch(() => undefined);
+}
