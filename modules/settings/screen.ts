@@ -71,12 +71,14 @@ export default defineScreen({
   offers: ["switchSettingsTab", "openProfileDialog", "openSecurityDialog", "openTeamAccessCity"],
   ifLoaded: ["renderProfileCities", "handleAvatarFile", "syncTeamAccessHiring"],
   mount(host) {
-    const { settingsPage, achievementsTabBtn, expenseCategoriesTabBtn } = findElements({
+    const { settingsPage, notifTabBtn, achievementsTabBtn, expenseCategoriesTabBtn } = findElements({
       settingsPage: "element",
+      notifTabBtn: "button",
       achievementsTabBtn: "button",
       expenseCategoriesTabBtn: "button",
     });
-    achievementsTabBtn.hidden = isHiringOnly(host.state.profile);
+    // A recruiter has neither the bell nor pushes.
+    for (const tab of [notifTabBtn, achievementsTabBtn]) tab.hidden = isHiringOnly(host.state.profile);
     expenseCategoriesTabBtn.hidden = !host.state.profile?.can_manage_users;
     const activeTab = () => settingsTabs.activeTab(settingsPage);
     bindPanes(host);

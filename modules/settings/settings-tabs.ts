@@ -42,13 +42,20 @@ function activeTab(page: HTMLElement): string {
   return page.querySelector<HTMLElement>(".settings-tab.is-active")?.dataset.pageTab ?? "";
 }
 
-async function openCategoryEditor(): Promise<void> {
-  const hasArrived = (await globals.openExpenseCategoryEditor?.()) !== undefined;
-  document.getElementById("expenseCategoriesUnloaded")?.toggleAttribute("hidden", hasArrived);
+/** Of a pane whose content comes when it is first opened: the note says so when it did not. */
+async function noteArrival(noteId: string, opening: Promise<unknown> | undefined): Promise<void> {
+  const hasArrived = (await opening) !== undefined;
+  document.getElementById(noteId)?.toggleAttribute("hidden", hasArrived);
 }
 
 function loadSettingsSection(tab: string): void {
-  if (tab === "expense-categories") void openCategoryEditor();
+  if (tab === "expense-categories") {
+    void noteArrival("expenseCategoriesUnloaded", globals.openExpenseCategoryEditor?.());
+  }
+  if (tab === "general") {
+    void noteArrival("notifSettingsUnloaded", globals.loadNotifPrefs());
+    void globals.initNotifRoleDefaults();
+  }
   if (tab === "achievements") globals.loadRoleAchievements?.();
   if (tab === "addons") void globals.loadAddonProducts();
   if (tab === "hiring") void globals.openHiringSourcesSettings();
