@@ -1,5 +1,6 @@
 import type { ChatAttachment, ChatMessage } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
+import { taskAddition } from "../outside/task-badges";
 import { reminderAddition } from "../personal/reminders";
 import { threadAddition } from "../threads/addition";
 import type { ChatView } from "../view/context";
@@ -47,5 +48,5 @@ export function createMessageAdditions(
   _messages: Messages,
   jump: (target: MessageTarget) => unknown,
 ): readonly MessageAddition[] {
-  return [threadAddition(jump), reminderAddition(view)];
+  return [threadAddition(jump), taskAddition(view), reminderAddition(view)];
 }

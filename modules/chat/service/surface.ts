@@ -4,6 +4,9 @@ import { paint } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { emptyHtml } from "../../../lib/screen/look/panels";
+import { createDock } from "../outside/dock";
+import { createLaunch } from "../outside/launch";
+import { startPopups } from "../outside/popups";
 import type { ChatView } from "../view/context";
 import type { Attention } from "./chat";
 import { type ChatService, createChatService } from "./service";
@@ -25,6 +28,8 @@ export interface ChatSurface {
   hide(place: HTMLElement): void;
   /** Answers whether the message or room is on screen. The chat has to be shown. */
   open(target: ChatTarget): Promise<boolean>;
+  /** Brings the chat up over whatever is on screen, and opens the message. */
+  reveal(target: ChatTarget): Promise<boolean>;
 }
 
 export function createSurface(host: Host): ChatSurface {
@@ -33,6 +38,7 @@ export function createSurface(host: Host): ChatSurface {
   let place: HTMLElement | undefined;
   let view: ChatView | undefined;
   let opening: Promise<ChatView | undefined> | undefined;
+  let announced: object | undefined;
 
   function attention(): Attention {
     if (document.hidden) return "away";
@@ -80,11 +86,35 @@ export function createSurface(host: Host): ChatSurface {
     return opening;
   }
 
-  const service = createChatService(host, attention, () => void renew());
+  function changed(): void {
+    void renew();
+    const { chat } = service;
+    if (chat && chat !== announced) {
+      announced = chat;
+      startPopups(chat, { roomInSight, reveal });
+      void openLinkOfPage();
+    }
+    dock.sync();
+  }
+
+  function roomInSight(): string | undefined {
+    return view?.isInSight() && root.dataset.pane === "conversation" ? view.stay()?.roomId : undefined;
+  }
+
+  async function open({ roomId, messageId }: ChatTarget): Promise<boolean> {
+    const shown = await renew();
+    return (await shown?.open(roomId, messageId)) ?? false;
+  }
+
+  async function reveal(target: ChatTarget): Promise<boolean> {
+    return (await dock.open()) && open(target);
+  }
+
+  const service = createChatService(host, attention, changed);
 
   bindActions(host, root, { click: { "chat-retry": service.retry } });
 
-  return {
+  const surface: ChatSurface = {
     service,
     get place() {
       return place;
@@ -98,16 +128,22 @@ export function createSurface(host: Host): ChatSurface {
       }
       service.sync();
       void renew();
+      dock.sync();
     },
     hide(from) {
       if (place !== from) return;
       place = undefined;
       closeView();
       root.remove();
+      dock.sync();
     },
-    async open({ roomId, messageId }) {
-      const shown = await renew();
-      return (await shown?.open(roomId, messageId)) ?? false;
-    },
+    open,
+    reveal,
   };
+  const dock = createDock(host, surface);
+  const openLinkOfPage = createLaunch(host, surface);
+  // A link within the open page changes no more than the address.
+  for (const type of ["popstate", "hashchange"])
+    addEventListener(type, () => void openLinkOfPage(), { signal: host.signal });
+  return surface;
 }

@@ -1,5 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { parseChatAddress } from "../../../lib/domain/chat-link";
 
 const LAST_LINE = /(?:^|\n)Источник: (https?:\/\/[^\s<>]+)\s*$/;
 
@@ -9,12 +10,7 @@ export function sourceAddress(descr: string): string | undefined {
   if (!URL.canParse(address)) return undefined;
   const { origin, pathname, username, password, hash, searchParams, href } = new URL(address);
   const isOwnPage = origin === location.origin && pathname === "/" && !username && !password && hash === "#chats";
-  const [room, message] = [searchParams.get("chatRoom"), searchParams.get("chatMessage")];
-  const isMessage =
-    [...searchParams].length === 2 &&
-    /^[\w:-]{1,160}$/.test(room ?? "") &&
-    /^[1-9]\d*$/.test(message ?? "") &&
-    Number.isSafeInteger(Number(message));
+  const isMessage = [...searchParams].length === 2 && parseChatAddress(searchParams) !== undefined;
   return isOwnPage && isMessage ? href : undefined;
 }
 

@@ -1,0 +1,162 @@
+import type { Host } from "../../../contracts/host";
+import { closest, isNarrowScreen, isRendered, NARROW_SCREEN } from "../../../lib/dom/dom";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { paint } from "../../../lib/dom/paint";
+import { errorMessage } from "../../../lib/parse";
+import type { ChatSurface } from "../service/surface";
+import { openChatPage } from "./page";
+import "./dock.css";
+
+const PAGE_PLACES = "#teamChatRoot, #portalTeamChatRoot";
+
+export interface ChatDock {
+  /** Puts the launcher and the open dock where they belong now. */
+  sync(): void;
+  /** Shows the chat over the present screen, unless its own page shows it already. */
+  open(): Promise<boolean>;
+  close(options?: { focus?: boolean }): void;
+}
+
+/** The chat beside whatever one works on. It is the same chat as on its page: what is typed there goes on here. */
+export function createDock(host: Host, surface: ChatSurface): ChatDock {
+  const { signal } = host;
+  const launcher = document.createElement("button");
+  const panel = document.createElement("aside");
+  let opener: Element | null = null;
+
+  launcher.id = "teamChatDockLauncher";
+  launcher.type = "button";
+  launcher.className = "tq-dock-launch";
+  launcher.hidden = true;
+  launcher.setAttribute("aria-label", "Открыть мини-чат");
+  launcher.setAttribute("aria-expanded", "false");
+  launcher.setAttribute("aria-controls", "teamChatDock");
+  launcher.dataset.chatDock = "toggle";
+  panel.id = "teamChatDock";
+  panel.className = "tq-dock";
+  panel.hidden = true;
+  panel.setAttribute("role", "dialog");
+  panel.setAttribute("aria-label", "Мини-чат");
+  paint(launcher, html`${icon("message-circle")}<span>Чат</span><span class="count" data-chat-unread hidden></span>`);
+  paint(
+    panel,
+    html`<header class="tq-dock-bar"><b>Переписка</b>
+        <button class="btn btn-quiet btn-sm" type="button" data-chat-dock="expand">${icon("maximize-2")}Развернуть</button>
+        <button class="btn btn-quiet btn-icon" type="button" aria-label="Закрыть мини-чат" data-chat-dock="close">${icon("x")}</button>
+      </header><div class="tq-dock-host"></div>`,
+  );
+  const place = panel.querySelector<HTMLElement>(".tq-dock-host") ?? panel;
+
+  const isOpen = () => !panel.hidden;
+  const isOnPage = () => surface.place?.matches(PAGE_PLACES) === true && isRendered(surface.place);
+
+  /** A modal dialog makes everything beside it dead, so the chat goes into it. */
+  function parent(): HTMLElement {
+    const dialogs = [...document.querySelectorAll<HTMLElement>("dialog[open]")];
+    return dialogs.filter((dialog) => !panel.contains(dialog)).at(-1) ?? document.body;
+  }
+
+  /** On a phone the launcher is one of the top bar's buttons: over the page it would cover figures. */
+  function launcherPlace(): HTMLElement {
+    const bars = document.querySelectorAll<HTMLElement>(".topbar-actions, .portal-mobile-bar");
+    const bar = isNarrowScreen() && [...bars].find((one) => isRendered(one.closest("header, .portal-mobile-bar")));
+    return bar || parent();
+  }
+
+  function sync(): void {
+    const isAvailable = surface.service.isWanted() && surface.service.chat !== undefined;
+    if (isOpen() && !surface.service.isWanted()) close({ focus: false });
+    // The page or the cabinet's tab has taken the chat over.
+    if (isOpen() && surface.place !== place) shut();
+    launcher.hidden = !isAvailable || isOpen() || isOnPage();
+    if (!isAvailable) return;
+    const home = launcherPlace();
+    if (launcher.parentElement !== home) {
+      const bell = home.querySelector("#notif");
+      if (bell) bell.before(launcher);
+      else home.append(launcher);
+    }
+    if (isOpen() && panel.parentElement !== parent()) moveInto(parent());
+  }
+
+  function moveInto(home: HTMLElement): void {
+    home.append(panel);
+    surface.show(place, { isDocked: true });
+  }
+
+  function shut(): void {
+    panel.hidden = true;
+    document.body.classList.remove("tarkel-team-chat-docked");
+    launcher.setAttribute("aria-expanded", "false");
+  }
+
+  async function open(): Promise<boolean> {
+    if (!surface.service.isWanted()) return false;
+    if (isOpen() || isOnPage()) return true;
+    opener = document.activeElement;
+    panel.hidden = false;
+    document.body.classList.add("tarkel-team-chat-docked");
+    launcher.setAttribute("aria-expanded", "true");
+    moveInto(parent());
+    sync();
+    panel.querySelector<HTMLElement>("[data-chat-dock=close]")?.focus({ preventScroll: true });
+    return true;
+  }
+
+  function close({ focus = true } = {}): void {
+    if (!isOpen()) return;
+    shut();
+    surface.hide(place);
+    if (focus && opener instanceof HTMLElement && isRendered(opener)) opener.focus();
+    opener = null;
+    sync();
+  }
+
+  async function expand(): Promise<void> {
+    close({ focus: false });
+    await openChatPage(host, surface);
+  }
+
+  const actions: Readonly<Record<string, () => unknown>> = {
+    toggle: () => (isOpen() ? close() : open()),
+    close,
+    expand,
+  };
+
+  async function onClick(event: MouseEvent): Promise<void> {
+    const control = closest(event, "[data-chat-dock]");
+    try {
+      await actions[control?.dataset.chatDock ?? ""]?.();
+    } catch (error) {
+      host.toast(errorMessage(error, "Не удалось открыть мини-чат"), "error");
+    }
+  }
+
+  function onKey(event: KeyboardEvent): void {
+    // By its position, so that it works on a Russian keyboard too.
+    if (event.altKey && event.shiftKey && event.code === "KeyM" && surface.service.isWanted()) {
+      event.preventDefault();
+      void actions.toggle?.();
+    }
+  }
+
+  panel.addEventListener("keydown", (event) => {
+    if (event.key !== "Escape" || event.defaultPrevented || panel.querySelector("dialog[open], :popover-open")) return;
+    event.preventDefault();
+    event.stopPropagation();
+    close();
+  });
+  document.addEventListener("click", onClick, { signal });
+  document.addEventListener("keydown", onKey, { signal });
+  addEventListener("hashchange", () => setTimeout(sync), { signal });
+  matchMedia(NARROW_SCREEN).addEventListener("change", sync, { signal });
+  const dialogs = new MutationObserver(sync);
+  dialogs.observe(document.body, { subtree: true, attributeFilter: ["open"] });
+  signal.addEventListener("abort", () => {
+    dialogs.disconnect();
+    launcher.remove();
+    panel.remove();
+  });
+  return { sync, open, close };
+}

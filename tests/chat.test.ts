@@ -1,0 +1,64 @@
+import { expect, type Page } from "@playwright/test";
+import { test } from "./support/app";
+
+const room = (page: Page, title: string) => page.locator("[data-chat-room]", { hasText: title }).first();
+const unread = (page: Page, place: string) => page.locator(`${place} [data-chat-unread]`).first();
+
+async function say(page: Page, text: string): Promise<void> {
+  await page.locator(".tq-composer textarea").first().fill(text);
+  // On a phone Enter begins a new line.
+  await page.locator(".tq-composer [aria-label^='Отправить']").click();
+  await expect(page.locator(".tq-feed")).toContainText(text);
+}
+
+test("a message pops up on any screen and opens there, in the dock", async ({ app }) => {
+  const manager = await app.open("manager", { route: "summary" });
+  const anna = await app.open("photographer", { phone: true });
+  await anna.evaluate("setPortalTab('chats')");
+  await room(anna, "команда").click();
+  await say(anna, "Нужна вспышка");
+
+  await app.fastForward(10_000);
+  const popup = manager.locator(".tq-chat-popup");
+  await expect(popup).toContainText("Нужна вспышка");
+  const count = await unread(manager, "#teamChatDockLauncher").textContent();
+  await expect(unread(manager, "#sidebar")).toHaveText(count ?? "");
+
+  await popup.getByRole("button", { name: /Открыть чат/ }).click();
+  const dock = manager.getByRole("dialog", { name: "Мини-чат" });
+  await expect(dock.locator(".tq-feed")).toContainText("Нужна вспышка");
+  await expect(popup).toHaveCount(0);
+
+  // The same chat goes along to its page, and comes back.
+  await dock.locator("textarea").first().fill("Сейчас при");
+  await dock.getByRole("button", { name: "Развернуть" }).click();
+  await expect(manager.locator("#teamChatRoot textarea").first()).toHaveValue("Сейчас при");
+  await expect(dock).toBeHidden();
+  await expect(manager.locator("#teamChatDockLauncher")).toBeHidden();
+  await manager.evaluate("location.hash = 'summary'");
+  await expect(manager.locator("#teamChatDockLauncher")).toBeVisible();
+});
+
+test("an address opens its message once; one that names none says so", async ({ app }) => {
+  const { body } = await app
+    .api("manager")
+    .get<{ items: { id: string; lastMessage: { id: number } }[] }>("/api/team-chat/rooms?includeMembers=0");
+  const [first] = body.items;
+  const page = await app.device("manager");
+  await page.goto(`/?chatRoom=${encodeURIComponent(first?.id ?? "")}&chatMessage=${first?.lastMessage.id}#chats`);
+  await expect(page.locator(`[data-message-id="${first?.lastMessage.id}"]`)).toBeVisible();
+  await expect.poll(() => new URL(page.url()).search).toBe("");
+
+  await page.goto("/?chatRoom=x&chatMessage=0#chats");
+  await expect(page.getByText("Не удалось определить исходное сообщение")).toBeVisible();
+  await expect.poll(() => new URL(page.url()).search).toBe("");
+});
+
+test("a chat stands in the open dialog, where it can be used", async ({ app }) => {
+  const page = await app.open("manager", { route: "team" });
+  await page.locator("#teamChatDockLauncher").waitFor();
+  await page.evaluate("openEmployeeDialog()");
+  await expect(page.locator("dialog[open] > #teamChatDockLauncher")).toBeVisible();
+  await page.keyboard.press("Alt+Shift+KeyM");
+  await expect(page.locator("dialog[open] > #teamChatDock")).toBeVisible();
+});
