@@ -79,6 +79,7 @@ export default defineEntry({
     });
     let opened = choiceOf(undefined);
     let choice = opened;
+    let isRefused = false;
 
     const cityTitle = (code: string) => host.state.cities.find((city) => city.code === code)?.title ?? code;
     const checklist = createChecklistEditor(host, elements.taskRecChecklist);
@@ -163,6 +164,7 @@ export default defineEntry({
             if (present && isShown()) dialog.adopt({ ...opening, current: present._offlineCurrent });
           }
           if (!isShown()) return host.toast(message, "error");
+          isRefused = true;
           hold(false);
           dialog.showProblem(message);
         },
@@ -176,6 +178,7 @@ export default defineEntry({
         elements.taskRecDescr.value = rule?.descr ?? "";
         elements.taskRecTime.value = rule?.due_time ?? "";
         elements.taskRecNeedPhoto.checked = rule?.need_photo ?? false;
+        isRefused = false;
         opened = choiceOf(rule);
         choose(opened);
         renderCities(rule?.city);
@@ -183,7 +186,7 @@ export default defineEntry({
         hold(false);
       },
       // What waits is safe; what was refused is not.
-      guard: () => choice !== opened && !elements.taskRecBody.inert,
+      guard: () => (isRefused || choice !== opened) && !elements.taskRecBody.inert,
       read(fields) {
         const title = fields.text("title", "Напиши, что делать");
         if (!choice.schedule_days.length) fields.refuse("Выбери дни расписания", "days");
