@@ -56,6 +56,8 @@ export const tablePaths = words("/api/analysis /api/points-analysis /api/staff-a
 
 /** The server's own column headers, compared as they are spelled. */
 export const tableHeaders: ReadonlySet<unknown> = new Set([
+  // Without it the names of the points' and the people's sheets would move to the first column, which shows places.
+  "№",
   "ФИО",
   "Точка",
   "Выходы",
