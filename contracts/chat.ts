@@ -421,9 +421,20 @@ export interface ChatUploadReply extends ChatRoomEcho {
   attachment: ChatAttachment;
 }
 
-/** GET `/rooms/<room>/attachments/<id>/transcript`. This server has no speech recogniser. */
+export interface ChatTranscript {
+  status: "queued" | "processing" | "ready" | "error" | "unavailable";
+  text?: string;
+  /** The text in pieces, each with its second in the recording. */
+  segments?: { start?: number; text: string }[];
+  error?: string;
+}
+
+/**
+ * GET `/rooms/<room>/attachments/<id>/transcript`: the first call starts the work, later ones ask for its result. Our
+ * local server has no speech recogniser and always answers "unavailable".
+ */
 export interface ChatTranscriptReply extends ChatRoomEcho {
-  transcript: { status: "unavailable" };
+  transcript: ChatTranscript;
 }
 
 /** What of a draft travels. One of a thread names its root, also in the query of the GET. */

@@ -1,5 +1,7 @@
 import type { ChatAttachment, ChatMessage } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
+import { createSelection } from "../files/selection";
+import { createTranscripts } from "../files/transcripts";
 import { taskAddition } from "../outside/task-badges";
 import { reminderAddition } from "../personal/reminders";
 import { threadAddition } from "../threads/addition";
@@ -45,8 +47,14 @@ export interface MessageAddition {
 /** Made once for each view. `jump` brings another message into sight. */
 export function createMessageAdditions(
   view: ChatView,
-  _messages: Messages,
+  messages: Messages,
   jump: (target: MessageTarget) => unknown,
 ): readonly MessageAddition[] {
-  return [threadAddition(jump), taskAddition(view), reminderAddition(view)];
+  return [
+    threadAddition(jump),
+    taskAddition(view),
+    reminderAddition(view),
+    createTranscripts(view),
+    createSelection(view, messages),
+  ];
 }

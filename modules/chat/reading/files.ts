@@ -5,7 +5,7 @@ import { icon } from "../../../lib/dom/icon";
 import { isPhoto } from "../view/words";
 import { audioHtml } from "./audio";
 
-function sizeText(bytes: number): string {
+export function sizeText(bytes: number): string {
   const kilobytes = Math.max(1, Math.round(bytes / 1024));
   return kilobytes < 1024 ? `${kilobytes} КБ` : `${(kilobytes / 1024).toFixed(1).replace(".", ",")} МБ`;
 }

@@ -1,6 +1,6 @@
 import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
-import { exchange, UPLOAD_LIMIT_MS, USUAL_LIMIT_MS } from "../../../lib/net/api";
+import { exchange, USUAL_LIMIT_MS } from "../../../lib/net/api";
 import { asRecord, asText } from "../../../lib/parse";
 
 export const CHAT_API = "/api/team-chat";
@@ -26,12 +26,13 @@ export interface RequestOptions {
   /** The stay in a room, for a read that nobody waits for afterwards. */
   signal?: AbortSignal;
   method?: "GET" | "POST";
+  limitMs?: number;
 }
 
-/** `path` is relative to the chat's address. With a body it is a write; a form is sent as it is. */
+/** `path` is relative to the chat's address. With a body it is a write. */
 export type ChatRequest = <Answer extends Reply = Reply>(
   path: string,
-  body?: object | FormData,
+  body?: object,
   options?: RequestOptions,
 ) => Promise<Answer>;
 
@@ -65,11 +66,7 @@ function failureOf(status: number, reply: Reply): ChatFailure {
   return new ChatFailure(text || `Ошибка сервера (${status})`, status, code);
 }
 
-function encode(body: object | FormData, expectedActorId: string): RequestInit {
-  if (body instanceof FormData) {
-    if (expectedActorId) body.set("expectedActorId", expectedActorId);
-    return { body };
-  }
+function encode(body: object, expectedActorId: string): RequestInit {
   const fields = { ...body, ...(expectedActorId && { expectedActorId }) };
   return { headers: { "Content-Type": "application/json" }, body: JSON.stringify(fields) };
 }
@@ -100,12 +97,11 @@ export function createRequests({ host, signal, actorId, isReadOnly, denied, clea
 
   return async function request<Answer extends Reply>(
     path: string,
-    body?: object | FormData,
-    { signal: caller, method = body ? "POST" : "GET" }: RequestOptions = {},
+    body?: object,
+    { signal: caller, method = body ? "POST" : "GET", limitMs = USUAL_LIMIT_MS }: RequestOptions = {},
   ): Promise<Answer> {
     if (body && isReadOnly()) throw new ChatFailure("Режим наблюдателя: только просмотр.", 403, "read_only");
     const init = { method, cache: "no-store", ...(body && encode(body, actorId())) } as const;
-    const limitMs = body instanceof FormData ? UPLOAD_LIMIT_MS : USUAL_LIMIT_MS;
     const { response, reply } = await send(path, init, limitMs, caller);
     if (signal.aborted) throw new ChatFailure("Подключение чата изменилось.", 409, "service_stopped");
 

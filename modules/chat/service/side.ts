@@ -1,3 +1,6 @@
+import { createRecordings } from "../files/recordings";
+import type { Transcript } from "../files/transcripts";
+import { createUploads } from "../files/uploads";
 import { createPositions } from "../reading/positions";
 import { createPreferences } from "../rooms/preferences";
 import { createWorkspace } from "../rooms/workspace";
@@ -14,8 +17,12 @@ import type { Chat } from "./chat";
 export function createSide(chat: Chat) {
   const queue = createQueue(chat);
   const drafts = createDrafts(chat);
+  const uploads = createUploads(chat, drafts);
   return {
     ...{ queue, drafts, edits: createEdits(chat), recovery: createRecovery(chat, queue, drafts) },
+    ...{ uploads, recordings: createRecordings(chat, uploads, drafts, queue) },
+    /** Of voice notes, by file. */
+    transcripts: new Map<string, Transcript>(),
     ...{
       positions: createPositions(chat.actor.id),
       preferences: createPreferences(chat),

@@ -2,7 +2,8 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { STICKERS, stickerBody, stickerFromBody } from "../../../lib/domain/chat-stickers";
 import type { ComposerAddition } from "../writing/additions";
-import { type Composer, NO_SPACE } from "../writing/composer";
+import type { Composer } from "../writing/composer";
+import { NO_SPACE } from "../writing/entries";
 import { stickerHtml } from "./drawings";
 import "./stickers.css";
 

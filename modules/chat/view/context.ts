@@ -5,7 +5,7 @@ import type { ChatMenu } from "./menu";
 
 /** The named places of the frame. Each belongs to one part, which alone paints it. */
 export type PlaceName =
-  "roomTools" | "rooms" | "heading" | "pins" | "feed" | "navigation" | "status" | "composer" | "details";
+  "roomTools" | "rooms" | "heading" | "pins" | "feed" | "navigation" | "status" | "selection" | "composer" | "details";
 
 export type DetailsTab = "people" | "library" | "discussion";
 

@@ -14,6 +14,7 @@ const FRAME = html`
     <div class="tq-feed" data-chat-place="feed" tabindex="0" role="log" aria-label="Сообщения"></div>
     <div class="tq-navigation" data-chat-place="navigation"></div>
     <div class="tq-line" data-chat-place="status" role="status"></div>
+    <div class="tq-selection" data-chat-place="selection"></div>
     <div class="tq-composer" data-chat-place="composer"></div>
   </section>
   <aside class="tq-details" data-chat-place="details" aria-label="Сведения о переписке" hidden></aside>

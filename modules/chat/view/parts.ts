@@ -1,6 +1,7 @@
 import { createLibraryPage } from "../details/library";
 import { createDetails } from "../details/panel";
 import { createPeoplePage } from "../details/people";
+import { createDrops } from "../files/drops";
 import { createFeed } from "../reading/feed";
 import { createMessages, type MessageTarget } from "../reading/messages";
 import { createPins } from "../reading/pins";
@@ -43,6 +44,7 @@ export function createParts(view: ChatView): readonly ViewPart[] {
     composer,
     threads.part,
     details,
+    createDrops(view, composer, threads.composer),
     createViewport(view),
   ];
 }

@@ -1,4 +1,6 @@
 import type { Html } from "../../../contracts/html";
+import { createAttachments } from "../files/attachments";
+import { createVoice } from "../files/voice";
 import { createTemplates } from "../personal/templates";
 import { createStickers } from "../stickers/addition";
 import type { MenuItem } from "../view/menu";
@@ -39,5 +41,12 @@ export interface ComposerAddition {
 
 /** In the order in which they are shown. Made once for each composer. */
 export function createAdditions(composer: Composer): readonly ComposerAddition[] {
-  return [createRecipients(composer), createMore(composer), createTemplates(composer), createStickers(composer)];
+  return [
+    createAttachments(composer),
+    createRecipients(composer),
+    createMore(composer),
+    createTemplates(composer),
+    createStickers(composer),
+    createVoice(composer),
+  ];
 }

@@ -7,11 +7,10 @@ import { bindActions } from "../../../lib/screen/actions";
 import type { ChatView, ViewPart } from "../view/context";
 import { previewHtml } from "../view/words";
 import { type ComposerAddition, createAdditions } from "./additions";
-import { type Draft, type DraftPlace, EMPTY_DRAFT, hasContent } from "./draft";
-import { MOST } from "./entries";
+import { type Draft, type DraftPlace, EMPTY_DRAFT, hasContent, isSamePlace } from "./draft";
+import { MOST, NO_SPACE } from "./entries";
 import "./writing.css";
 
-export const NO_SPACE = "Не хватает места для очереди. Весь черновик сохранён, отправка не началась.";
 const TALLEST_PX = 140;
 
 /** What the composer is doing, for the additions to show themselves by. */
@@ -269,10 +268,7 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     if (!editing()) for (const addition of additions) addition.act?.("later");
   }
 
-  const isHere = (other: DraftPlace) =>
-    other.roomId === place()?.roomId && other.threadRootId === place()?.threadRootId;
-
-  chat.news.on("draft", (changed) => isHere(changed) && paint(), signal);
+  chat.news.on("draft", (changed) => isSamePlace(changed, place()) && paint(), signal);
   chat.news.on("synced", () => void (place() && drafts.check(place() ?? { roomId: "" })), signal);
   bindActions(chat.host, host, { click: { act }, input: { "compose-text": (_, { value }) => type(value) } }, signal);
   host.addEventListener("keydown", onKey, { signal });

@@ -13,6 +13,10 @@ export interface DraftPlace {
   threadRootId?: number;
 }
 
+export function isSamePlace(one: DraftPlace | undefined, other: DraftPlace | undefined): boolean {
+  return one?.roomId === other?.roomId && one?.threadRootId === other?.threadRootId;
+}
+
 /**
  * What stands in a composer. A field that is added here needs its empty value below; to reach the person's other
  * devices it also has to stand in `travellingFields` and in the server's draft.

@@ -47,6 +47,9 @@ export interface Outgoing {
 
 export const MOST = { text: 12_000, files: 10, mentions: 20, cards: 5 } as const;
 
+/** The device has refused to take the message into the queue. */
+export const NO_SPACE = "Не хватает места для очереди. Весь черновик сохранён, отправка не началась.";
+
 export const OUTBOX_PREFIX = "tarkel:team-chat:outbox:v1:";
 
 export function queuePrefix(actorId: string): string {

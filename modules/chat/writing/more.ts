@@ -7,8 +7,8 @@ import { isFailed } from "../../../lib/screen/outcome";
 import { securityWhen } from "../../../lib/screen/security-when";
 import { CHAT_API } from "../service/requests";
 import type { ComposerAddition } from "./additions";
-import { type Composer, NO_SPACE } from "./composer";
-import type { QueuedMessage } from "./entries";
+import type { Composer } from "./composer";
+import { NO_SPACE, type QueuedMessage } from "./entries";
 
 const MOST_OPTIONS = 10;
 const HOUR_MS = 3_600_000;

@@ -1,0 +1,260 @@
+import type { ChatAttachment } from "../../../contracts/chat";
+import { warnOnFailure } from "../../../lib/async";
+import { newClientKey } from "../../../lib/net/client-key";
+import { errorMessage } from "../../../lib/parse";
+import type { ChatParts } from "../service/chat";
+import { type DraftPlace, EMPTY_DRAFT, isSamePlace, signatureOf } from "../writing/draft";
+import type { Drafts } from "../writing/draft-sync";
+import { MOST, NO_SPACE } from "../writing/entries";
+import type { Queue } from "../writing/queue";
+import { fileStore, type StoredRecord } from "./store";
+import { TOO_MANY, type Uploads } from "./uploads";
+
+const FORMATS = ["audio/webm;codecs=opus", "audio/webm", "audio/mp4", "audio/ogg;codecs=opus"];
+const SLICE_MS = 250;
+const LONGEST_MS = 180_000;
+export const KEPT = "Голосовая запись сохранена на этом устройстве";
+
+interface StoredRecording extends StoredRecord {
+  /** Also the key of its upload. */
+  id: string;
+  place: DraftPlace;
+  blob: Blob;
+  /** Whole seconds. */
+  duration: number;
+  /** When it was stopped. */
+  createdAt: string;
+  /** Once it has been uploaded: sending it again uses the same file. */
+  attachment?: ChatAttachment;
+}
+
+/** A finished recording that waits to be heard and sent. */
+export interface Recording extends StoredRecording {
+  url: string;
+  isSending: boolean;
+  isKept: boolean;
+}
+
+interface Running {
+  place: DraftPlace;
+  startedAt: number;
+  isCancelled: boolean;
+  stop(): void;
+}
+
+export interface Recordings {
+  /** Seconds of the recording that runs for this composer. */
+  runningFor(place: DraftPlace): number | undefined;
+  /** The browser asks the person for the microphone. */
+  isAsking(): boolean;
+  of(place: DraftPlace): Recording | undefined;
+  /** Starts a recording, or stops the running one, wherever it was begun. `isHere`: the composer is still open. */
+  toggle(place: DraftPlace, isHere: () => boolean): Promise<void>;
+  discard(place: DraftPlace): void;
+  /** Sends it as one message with what stands in the composer. */
+  send(place: DraftPlace): Promise<void>;
+}
+
+export function fileNameOf(type: string, now = Date.now()): string {
+  const extension = type.includes("mp4") ? "m4a" : type.includes("ogg") ? "ogg" : "webm";
+  return `Голосовое-${now}.${extension}`;
+}
+
+function stopTracks(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop();
+}
+
+export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Drafts, queue: Queue): Recordings {
+  const { actor, news, signal } = chat;
+  const prefix = `voice:${actor.id}:`;
+  let recordings: readonly Recording[] = [];
+  let running: Running | undefined;
+  let isAsking = false;
+
+  const of = (place: DraftPlace) => recordings.find((recording) => isSamePlace(recording.place, place));
+  const tell = (place: DraftPlace) => !signal.aborted && news.tell("draft", place);
+
+  function say({ roomId }: DraftPlace, text: string, isError = false): void {
+    if (!signal.aborted) news.tell("said", roomId, text, isError);
+  }
+
+  function take(record: StoredRecording): Recording {
+    const recording = { ...record, url: URL.createObjectURL(record.blob), isSending: false, isKept: true };
+    recordings = [...recordings, recording];
+    return recording;
+  }
+
+  async function keep(recording: Recording): Promise<void> {
+    const { key, id, place, blob, duration, createdAt, attachment } = recording;
+    const record: StoredRecording = { key, id, place, blob, duration, createdAt, ...(attachment && { attachment }) };
+    try {
+      await fileStore.put(record);
+      recording.isKept = true;
+    } catch (error) {
+      recording.isKept = false;
+      throw error;
+    }
+  }
+
+  function forget(recording: Recording): void {
+    recordings = recordings.filter((other) => other !== recording);
+    URL.revokeObjectURL(recording.url);
+    warnOnFailure("[chat] a recording is still on the device", () => fileStore.remove(recording.key));
+    tell(recording.place);
+  }
+
+  async function finish(place: DraftPlace, blob: Blob, seconds: number): Promise<void> {
+    if (!blob.size) return say(place, "Запись пустая. Попробуй ещё раз.", true);
+    const id = newClientKey();
+    const createdAt = new Date().toISOString();
+    const recording = take({ key: prefix + id, id, place, blob, duration: Math.round(seconds), createdAt });
+    tell(place);
+    say(place, "Прослушай запись перед отправкой");
+    try {
+      await keep(recording);
+    } catch {
+      const text = "Запись сохранена в памяти, но хранилище устройства недоступно. Отправь её до перезагрузки.";
+      say(place, text, true);
+    }
+  }
+
+  function record(place: DraftPlace, stream: MediaStream): void {
+    const mimeType = FORMATS.find((format) => MediaRecorder.isTypeSupported(format));
+    const recorder = new MediaRecorder(stream, mimeType ? { mimeType } : {});
+    const stop = () => recorder.state !== "inactive" && recorder.stop();
+    const own: Running = { place, startedAt: Date.now(), isCancelled: false, stop };
+    const slices: Blob[] = [];
+
+    recorder.start(SLICE_MS);
+    running = own;
+    const timer = setInterval(() => {
+      if (Date.now() - own.startedAt >= LONGEST_MS) stop();
+      tell(place);
+    }, 1000);
+    recorder.ondataavailable = ({ data }) => data.size && slices.push(data);
+    recorder.onerror = () => {
+      own.isCancelled = true;
+      say(place, "Не удалось записать аудио. Повтори запись.", true);
+      stop();
+    };
+    recorder.onstop = () => {
+      clearInterval(timer);
+      stopTracks(stream);
+      signal.removeEventListener("abort", stop);
+      if (running === own) running = undefined;
+      tell(place);
+      const blob = new Blob(slices, { type: recorder.mimeType || "audio/webm" });
+      if (!own.isCancelled) void finish(place, blob, (Date.now() - own.startedAt) / 1000);
+    };
+    // What was said until the chat ended stays on the device for its speaker.
+    signal.addEventListener("abort", stop);
+  }
+
+  async function start(place: DraftPlace, isHere: () => boolean): Promise<void> {
+    isAsking = true;
+    tell(place);
+    let stream: MediaStream | undefined;
+    try {
+      stream = await navigator.mediaDevices.getUserMedia({ audio: true });
+      if (signal.aborted || !isHere()) stopTracks(stream);
+      else record(place, stream);
+    } catch (error) {
+      if (stream) stopTracks(stream);
+      const isDenied = error instanceof DOMException && error.name === "NotAllowedError";
+      const text = isDenied
+        ? "Нет доступа к микрофону. Разреши микрофон в настройках браузера."
+        : `Не удалось включить микрофон: ${errorMessage(error)}`;
+      if (isHere()) say(place, text, true);
+    } finally {
+      isAsking = false;
+      tell(place);
+    }
+  }
+
+  /** What was changed in the draft since then stays, but never a file that has gone with the message. */
+  function clearDraft(place: DraftPlace, signature: string, sent: readonly ChatAttachment[]): void {
+    const draft = drafts.of(place);
+    const gone = new Set(sent.map(({ id }) => id));
+    const isSame = signatureOf(draft) === signature;
+    drafts.change(place, isSame ? EMPTY_DRAFT : { uploads: draft.uploads.filter(({ id }) => !gone.has(id)) });
+  }
+
+  async function deliver(recording: Recording): Promise<void> {
+    const { id, key, place, blob, duration } = recording;
+    const draft = drafts.of(place);
+    if (draft.uploads.length >= MOST.files) throw new Error(TOO_MANY);
+    // Another tab has sent or deleted it.
+    if (recording.isKept && !(await fileStore.has(key).catch(() => true))) return forget(recording);
+    if (!recording.attachment) {
+      const file = new File([blob], fileNameOf(blob.type), { type: blob.type });
+      recording.attachment = await uploads.upload({ roomId: place.roomId, file, clientKey: id, duration });
+      await keep(recording).catch(() => undefined);
+    }
+    if (signal.aborted) return;
+    const { attachment } = recording;
+    const files = [...draft.uploads.filter((file) => file.id !== attachment.id), attachment];
+    if (!queue.send({ ...place, ...draft, uploads: files })) throw new Error(NO_SPACE);
+    clearDraft(place, signatureOf(draft), files);
+    forget(recording);
+  }
+
+  async function restore(): Promise<void> {
+    const records = await fileStore.all<StoredRecording>(prefix);
+    if (signal.aborted) return;
+    for (const record of records.sort((one, other) => one.createdAt.localeCompare(other.createdAt))) {
+      if (recordings.some(({ id }) => id === record.id)) continue;
+      take(record);
+      tell(record.place);
+      say(record.place, KEPT);
+    }
+  }
+
+  signal.addEventListener("abort", () => {
+    for (const { url } of recordings) URL.revokeObjectURL(url);
+  });
+  warnOnFailure("[chat] recordings are not restored", restore);
+
+  return {
+    of,
+    isAsking: () => isAsking,
+    runningFor: (place) =>
+      running && isSamePlace(running.place, place) ? (Date.now() - running.startedAt) / 1000 : undefined,
+    async toggle(place, isHere) {
+      if (running) {
+        if (!isSamePlace(running.place, place)) say(place, KEPT);
+        running.stop();
+      } else if (isAsking) {
+        // The answer to the first press decides.
+      } else if (of(place)) {
+        say(place, "Отправь или удали готовую запись.", true);
+      } else if (!navigator.mediaDevices || !globalThis.MediaRecorder) {
+        say(place, "В этом браузере запись недоступна. Прикрепи аудиофайл.", true);
+      } else {
+        await start(place, isHere);
+      }
+    },
+    discard(place) {
+      const waiting = of(place);
+      if (running && isSamePlace(running.place, place)) {
+        running.isCancelled = true;
+        running.stop();
+      } else if (waiting && !waiting.isSending) {
+        forget(waiting);
+      }
+    },
+    async send(place) {
+      const recording = of(place);
+      if (!recording || recording.isSending) return;
+      recording.isSending = true;
+      tell(place);
+      try {
+        await deliver(recording);
+      } catch (error) {
+        say(place, errorMessage(error), true);
+      } finally {
+        recording.isSending = false;
+        tell(place);
+      }
+    },
+  };
+}

@@ -1,0 +1,57 @@
+/**
+ * Files that wait on this device: uploads under way, recordings, own pictures. They are too large for local storage,
+ * and a record is on the disk once its transaction has completed.
+ */
+
+export interface StoredRecord {
+  key: string;
+}
+
+const DATABASE = "tarkel-team-chat-files-v1";
+const STORE = "files";
+
+let connection: Promise<IDBDatabase> | undefined;
+
+function connect(): Promise<IDBDatabase> {
+  connection ??= new Promise((resolve, reject) => {
+    const request = indexedDB.open(DATABASE, 1);
+    request.onupgradeneeded = () => request.result.createObjectStore(STORE, { keyPath: "key" });
+    request.onerror = () => reject(request.error);
+    request.onsuccess = () => {
+      const database = request.result;
+      database.onclose = database.onversionchange = () => {
+        database.close();
+        connection = undefined;
+      };
+      resolve(database);
+    };
+  });
+  return connection;
+}
+
+async function transact<Result>(
+  mode: IDBTransactionMode,
+  work: (store: IDBObjectStore) => IDBRequest<Result>,
+): Promise<Result> {
+  try {
+    const database = await connect();
+    const transaction = database.transaction(STORE, mode, { durability: "strict" });
+    const request = work(transaction.objectStore(STORE));
+    return await new Promise((resolve, reject) => {
+      transaction.oncomplete = () => resolve(request.result);
+      transaction.onabort = () => reject(transaction.error ?? new Error("Хранилище устройства недоступно"));
+    });
+  } catch (error) {
+    connection = undefined;
+    throw error;
+  }
+}
+
+export const fileStore = {
+  put: (record: StoredRecord) => transact("readwrite", (store) => store.put(record)),
+  remove: (key: string) => transact("readwrite", (store) => store.delete(key)),
+  has: async (key: string) => (await transact("readonly", (store) => store.count(key))) > 0,
+  /** Only what this program has written stands under its prefixes. */
+  all: <Kept extends StoredRecord>(prefix: string): Promise<Kept[]> =>
+    transact<Kept[]>("readonly", (store) => store.getAll(IDBKeyRange.bound(prefix, `${prefix}\uffff`))),
+};
