@@ -142,9 +142,19 @@ export function createSurface(
     preview.show(owner, { card, detail: details.get(card.code), weather, generatedAt: network.generatedAt });
   }
 
+  /** Whoever may choose sees every city at first. Asked before each read: the list may have failed the last time. */
+  async function settleManager(): Promise<void> {
+    if (view.manager) return;
+    await directory.ready();
+    if (view.manager || !directory.known()?.canSelect) return;
+    view.manager = "all";
+    title = "Все руководители";
+  }
+
   async function renew(): Promise<void> {
     isRenewing = true;
     repaint();
+    await settleManager();
     await read.renew();
     isRenewing = false;
     repaint();
@@ -290,15 +300,8 @@ export function createSurface(
     const isHere = host.capture();
     isSameVisit = isHere;
     repaint();
-    if (!view.manager) {
-      await directory.ready();
-      if (!isHere()) return;
-      if (!view.manager && directory.known()?.canSelect) {
-        view.manager = "all";
-        title = "Все руководители";
-      }
-    }
-    await read.renew();
+    await settleManager();
+    if (isHere()) await read.renew();
   }
 
   /** The editor announces every saved command; a row of quick ones causes one read. */
@@ -334,6 +337,7 @@ export function createSurface(
 
     /** True only when every figure on screen is of one fresh observation. */
     async refresh(canContinue?: StillCurrent): Promise<boolean> {
+      await settleManager();
       if (!place?.isConnected || !(await read.renew(canContinue))) return false;
       const network = read.data();
       if (!network || !confirmedReadBoundary(network)) return false;

@@ -187,6 +187,31 @@ test("a plan that a colleague has changed is not replaced unasked", async () => 
   expect((await planOf()).plan).toBe(61000);
 });
 
+test("an open day's plan stays its own, whatever working date is chosen beside it", async () => {
+  const screen = await mountScreen("regional", "regional");
+  const { server, toasts } = screen;
+  server.switches.setClock("2026-07-16T18:43:00+03:00");
+  server.switches.usePlainPlan();
+  find("[data-reg-view=summary]").click();
+  await expect.poll(() => textOf(dayRow(TODAY))).not.toBe("");
+  await openDay(TODAY);
+  const field = () => find<HTMLInputElement>('form[data-reg-day-plan][data-city="severogorsk"] [name=plan]');
+  await userEvent.fill(field(), "61000");
+
+  const date = find<HTMLInputElement>("[data-reg-date]");
+  date.value = "2026-07-20";
+  date.dispatchEvent(new Event("change", { bubbles: true }));
+  const canPress = () => document.querySelectorAll("#regionalRoot .ledger-drawer [data-reg-ship-toggle]").length > 0;
+  await expect.poll(() => server.switches.requests({ path: /reg-summary.*date=2026-07-20/ }).length).toBe(1);
+  await expect.poll(canPress).toBe(true);
+  expect(field().value).toBe("61000");
+  field().form?.requestSubmit();
+  await expect.poll(() => toasts.at(-1)).toBe("План дня сохранён");
+  const planOn = async (day: string) =>
+    (await server.api("owner").get<WorkDayReply>(`/api/work-day?city=severogorsk&date=${day}`)).body.day.plan;
+  expect([await planOn(TODAY), await planOn("2026-07-20")]).toEqual([61000, 0]);
+});
+
 test("a director's payout is marked once it has a receipt, and the rest falls by it", async () => {
   const { server } = await openView("regional2", "transfers", "[data-reg-salary-row$=':director']");
   const place = find("[data-reg-salary-row$=':director'] [data-reg-salary-toggle][aria-pressed=false]").dataset;

@@ -153,7 +153,8 @@ export default defineScreen({
       click: {
         "reg-view": (view) => isRegionView(view) && view !== selection.view && choose({ view }),
         "reg-month"(step) {
-          const next = addMonthsIso(selection.month, Number(step));
+          // «Планы» and «Ревизии» read no month, so none may be chosen yet.
+          const next = addMonthsIso(selection.month || host.city.today().slice(0, 7), Number(step));
           return choose({ month: next, date: `${next}-01`, isRunningDay: false });
         },
         "reg-date-shift": (days) => chooseDate(addDaysIso(selection.date, Number(days))),
@@ -164,7 +165,7 @@ export default defineScreen({
         "reg-retry": () => read({ isForced: true }),
       },
       change: {
-        "reg-date": chooseDate,
+        "reg-date": (_mark, { value }) => chooseDate(value),
         "reg-person": (_value, field) => choose({ uid: field.value, date: "", isRunningDay: true }),
       },
     });

@@ -12,22 +12,23 @@ export function bindPlanSaves(region: Region, write: RegionWrite): void {
   const { host, root, drafts } = region;
 
   async function save({ dataset }: HTMLFormElement): Promise<void> {
-    const { city = "", draft: key = "" } = dataset;
+    const { city = "", date = "", draft: key = "" } = dataset;
     const form = drafts.read(key);
     if (!form) return;
     const plan = readAmount(form.values.plan ?? "", "План дня");
-    const day = await openedDay(region, city);
+    const day = await openedDay(region, city, date);
     const body = { day_id: day.id, plan, expectedRevision: form.revision === "" ? day.revision : form.revision };
     drafts.sending(key, { plan: String(plan) });
-    const outcome = await write({ path: "/api/work-day/plan", body, about: city });
+    const outcome = await write({ path: "/api/work-day/plan", body, about: key });
     drafts.settle(key, outcome.kind);
     report(host, outcome, "План дня сохранён");
     region.repaint();
   }
 
   /** Where the day plan's own commands keep the amount, its editor opens instead. */
-  async function openEditor(city: string): Promise<void> {
-    const { date, uid: viewUid } = region.selected();
+  async function openEditor(city: string, { dataset }: HTMLElement): Promise<void> {
+    const { date = "" } = dataset;
+    const { uid: viewUid } = region.selected();
     const cityTitle = region.month()?.regional.cities.find(({ code }) => code === city)?.title ?? city;
     await globals.openDayPlan({ city, cityTitle, date, surface: "regional", viewUid, focus: "city-plan" });
     await region.readAgain();

@@ -36,7 +36,7 @@ export function bindShiftSaves(region: Region, write: RegionWrite): void {
     const { city, date, shift } = listed;
     const fields = readShift(form.values, shift, trainees.of(city));
     if (trainees.isLoading(city)) throw new Error("Подожди загрузки списка стажёров");
-    const day = await openedDay(region, city);
+    const day = await openedDay(region, city, date);
     // Takings that a colleague has changed are a conflict first. Only who has seen it is asked about lowering them.
     const isLowered = shift.id !== "" && !form.isOvertaken && fields.revenue < shift.revenue;
     const decision = repeated?.decision ?? (isLowered ? await askForReason(listed, fields.revenue) : undefined);

@@ -80,7 +80,7 @@ function cityHtml(
           ? payoutControlsHtml(payoutFor(regional, salary), rights)
           : html`<b class="amount" data-live>${amount(salary.amount)}</b>`
       }</div>
-      ${areShiftsRead && planFormHtml(region, { city, currencyCode, day: workday?.day, isCompact: true })}
+      ${areShiftsRead && planFormHtml(region, { city, date, currencyCode, day: workday?.day, isCompact: true })}
     </div>
     ${
       !areShiftsRead

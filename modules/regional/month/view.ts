@@ -35,9 +35,9 @@ export function sectionErrorHtml(month: RegionalSummary, section: RegionalSectio
   });
 }
 
-export function loadingHtml(title: string, text: string): Html {
+export function loadingHtml(title: string, text = ""): Html {
   return html`<div class="panel region-loading" role="status">
-    <strong>${title}</strong><p class="note">${text}</p>${skeletonHtml(5)}
+    <strong>${title}</strong>${text && html`<p class="note">${text}</p>`}${skeletonHtml(5)}
   </div>`;
 }
 

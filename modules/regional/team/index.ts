@@ -1,5 +1,6 @@
 // «Команда»: who runs the region's cities, with the ways to change that and to give them a task.
 import { isReadOnlyProfile } from "../../../lib/domain/offline-actor";
+import { mayGiveTasks } from "../../../lib/domain/task-rights";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import type { Part, Region } from "../context";
@@ -60,7 +61,7 @@ export function createTeam(region: Region): Part {
     html: ({ leaders = [] }, { canSelectRegional }) =>
       teamHtml(leaders, {
         managesTeams: canSelectRegional && (managesUsers() || (canWrite() && globals.openCityTeam !== undefined)),
-        givesTasks: canWrite() && globals.openTaskDialogWith !== undefined,
+        givesTasks: mayGiveTasks(state),
       }),
   });
 }

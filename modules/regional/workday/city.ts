@@ -71,7 +71,7 @@ function planLineHtml(region: Region, { city, currencyCode, day }: RegionalWorkd
       <p><b data-live>${plan ? `${percent}% плана` : "План не задан"}</b> <span class="note amount">${plan ? html`${taken} из ${money(plan, currencyCode)}` : taken}</span></p>
       ${meterHtml({ value: turnover, of: plan, tone: planTone(percent) })}
     </div>
-    ${planFormHtml(region, { city, currencyCode, day })}
+    ${planFormHtml(region, { city, date: region.selected().date, currencyCode, day })}
   </div>`;
 }
 

@@ -16,28 +16,27 @@ export function planDraftKey(city: string, date: string): string {
 
 interface PlanForm {
   city: string;
+  /** The day's own: an open drawer's is not always the working date. */
+  date: string;
   currencyCode: string;
   /** Absent while nobody has opened the date. */
   day: RegionalWorkday["day"];
   isCompact?: boolean;
 }
 
-export function planFormHtml(
-  { drafts, selected, host }: Region,
-  { city, currencyCode, day, isCompact }: PlanForm,
-): Html {
+export function planFormHtml({ drafts, host }: Region, { city, date, currencyCode, day, isCompact }: PlanForm): Html {
   const label = isCompact ? `План города, ${currencySign(currencyCode)}` : "План дня";
-  const marks = html`data-key="plan" data-city="${city}" data-reg-day-plan`;
+  const marks = html`data-key="plan" data-city="${city}" data-date="${date}" data-reg-day-plan`;
   if (day?.planManaged && day.status !== "closed") {
     const open = buttonHtml({
       label: "Открыть план",
       icon: "calendar-check",
       isSmall: true,
-      marks: { "data-reg-open-plan": city },
+      marks: { "data-reg-open-plan": city, "data-date": date },
     });
     return html`<div class="region-plan" ${marks}><span class="note">${label}</span><b class="amount">${money(day.plan, currencyCode)}</b>${open}</div>`;
   }
-  const key = planDraftKey(city, selected().date);
+  const key = planDraftKey(city, date);
   const { values } = drafts.shown(key, { revision: day?.revision ?? "", values: { plan: String(day?.plan ?? 0) } });
   const isClosed = day?.status === "closed";
   const isLocked = isClosed || !canAttachReceipt(host.state);
