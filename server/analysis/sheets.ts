@@ -83,7 +83,8 @@ function payPerHour(shifts: readonly AnalysisShift[], { eligibleHours }: TimeCov
 function dayCells(label: string, shifts: readonly AnalysisShift[], net: number): AnalysisCell[] {
   const coverage = sumCoverage(shifts);
   const [exits, revenue] = [exitsOf(shifts), sumOf(shifts, (shift) => shift.revenue)];
-  const atLevel = (level: string) => exitsOf(shifts.filter((shift) => (CODE_TO_LEVEL[shift.level] ?? shift.level) === level));
+  const atLevel = (level: string) =>
+    exitsOf(shifts.filter((shift) => (CODE_TO_LEVEL[shift.level] ?? shift.level) === level));
   const personDays = [...groupedBy(shifts, ({ date, employeeKey }) => `${date} ${employeeKey}`).values()];
   const most = (figure: "revenue" | "photoSalary") =>
     Math.max(0, ...personDays.map((own) => sumOf(own, (shift) => shift[figure])));
