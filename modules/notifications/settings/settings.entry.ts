@@ -16,6 +16,7 @@ import { marksHtml } from "../../../lib/dom/marks";
 import { patch } from "../../../lib/dom/patch";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
+import { globals } from "../../../lib/globals";
 import { asRecords, asText, isRecord } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
@@ -70,7 +71,7 @@ export default defineEntry({
   offersQuietly: ["initNotifRoleDefaults"],
   mount(host) {
     const elements = findElements({
-      notifPrefsCard: "element",
+      notifPushOptInWrap: "element",
       notifRoleTag: "element",
       notifViewSeg: "element",
       notifPrefsNotice: "element",
@@ -160,14 +161,13 @@ export default defineEntry({
 
     function paint(): void {
       const { data } = own;
-      elements.notifPrefsCard.classList.toggle("is-saving", own.isSaving);
       paintViews();
       const items = view === OWN ? data?.items : presets.data?.find(({ role }) => role === view)?.items;
       patch(
         elements.notifPrefsGrid,
         html`${
           items &&
-          html`<div class="notif-channels notif-columns"><span></span><span>В приложении</span><span>Push</span></div>
+          html`<div class="notif-channels notif-columns"><span>${(own.isSaving || presets.isSaving) && html`<span class="notif-saving">Сохраняю…</span>`}</span><span>В приложении</span><span>Push</span></div>
           <ul class="list">${items.map(rowHtml)}</ul>`
         }`,
       );
@@ -259,7 +259,10 @@ export default defineEntry({
     );
 
     return {
-      loadNotifPrefs: () => prefs.load(host),
+      loadNotifPrefs() {
+        void globals.mountPushSwitch(elements.notifPushOptInWrap);
+        return prefs.load(host);
+      },
       async initNotifRoleDefaults() {
         paint();
         return editsForAll() && (await roles.load(host)) && texts.load(host);

@@ -76,7 +76,7 @@ export function createTemplates(host: Host, grid: HTMLElement, read: Read<Notifi
         <p><b>${typed(sampleOf(title, sample))}</b>${typed(`\n${sampleOf(body, sample)}`)}</p></div>
       <div class="actions">
         ${buttonHtml({ label: "Сохранить", kind: isTyped ? "main" : undefined, marks: { "data-ntpl-save": key } })}
-        ${buttonHtml({ label: "Отправить тест", icon: "send", marks: { "data-ntpl-test": key } })}
+        ${buttonHtml({ label: "Отправить тест", marks: { "data-ntpl-test": key } })}
         ${buttonHtml({ label: "Сбросить", kind: "quiet", marks: { "data-ntpl-reset": key } })}
       </div>
     </section>`;
