@@ -172,6 +172,8 @@ export interface OfflineIdentity {
   savedAt: number;
   personalScope?: string;
   personalActorRef?: string;
+  /** When the reminders were last read: a renewed identity does not make them any younger. */
+  personalSavedAt?: number;
 }
 
 /** The values of a form that somebody is filling in, one per actor, city, kind of form and client key. */

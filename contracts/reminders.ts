@@ -1,4 +1,5 @@
 // Personal reminders: what the settings' tab, the offline layer and the server agree on.
+import type { OutboxEntry, ReminderKind as ReminderWrite, WriteBody } from "./outbox";
 
 export type ReminderKind = "once" | "daily" | "weekly" | "monthly" | "interval";
 
@@ -79,4 +80,17 @@ export interface ReminderWriteReply {
   deleted?: 1;
   /** Only for a command from the outbox. */
   offlineReceipt?: ReminderReceipt;
+}
+
+/** What keeps reminders usable without a network. Every refusal is a text for the person. */
+export interface ReminderOffline {
+  /** The list; when the network fails, its copy of the last 24 hours. */
+  pwaReminderRead(path?: string, init?: RequestInit): Promise<Response>;
+  pwaReminderEnqueue(path: string, body: WriteBody, kind: ReminderWrite): Promise<OutboxEntry>;
+}
+
+declare global {
+  interface Globals {
+    reminderOffline?(): Promise<ReminderOffline | undefined>;
+  }
 }

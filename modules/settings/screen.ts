@@ -4,6 +4,7 @@ import { warnOnFailure } from "../../lib/async";
 import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
+import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { globals } from "../../lib/globals";
 import { revealSoon } from "../../lib/screen/reveal";
 import { accessAdmin } from "./access-admin";
@@ -37,6 +38,7 @@ async function reloadTab(tab: string, context: LiveReloadContext): Promise<unkno
   if (tab === "regs") return globals.setupRegAdmin(quiet);
   if (tab === "academy") return globalThis.TarkelAcademy?.refreshTeamLive(context);
   if (tab === "hiring") return globals.refreshHiringSettings(context);
+  if (tab === "reminders") return globals.refreshReminders(context);
   if (tab !== "users") return false;
   // Both to their end: neither may still be painting when the quiet reload is over.
   const reads = await Promise.allSettled([
@@ -71,15 +73,19 @@ export default defineScreen({
   offers: ["switchSettingsTab", "openProfileDialog", "openSecurityDialog", "openTeamAccessCity"],
   ifLoaded: ["renderProfileCities", "handleAvatarFile", "syncTeamAccessHiring"],
   mount(host) {
-    const { settingsPage, notifTabBtn, achievementsTabBtn, expenseCategoriesTabBtn } = findElements({
+    const { settingsPage, notifTabBtn, remindersTabBtn, achievementsTabBtn, expenseCategoriesTabBtn } = findElements({
       settingsPage: "element",
       notifTabBtn: "button",
+      remindersTabBtn: "button",
       achievementsTabBtn: "button",
       expenseCategoriesTabBtn: "button",
     });
+    const { profile } = host.state;
     // A recruiter has neither the bell nor pushes.
-    for (const tab of [notifTabBtn, achievementsTabBtn]) tab.hidden = isHiringOnly(host.state.profile);
-    expenseCategoriesTabBtn.hidden = !host.state.profile?.can_manage_users;
+    for (const tab of [notifTabBtn, achievementsTabBtn]) tab.hidden = isHiringOnly(profile);
+    // An observer may write none, so there is nothing to list either.
+    remindersTabBtn.hidden = !profile || isReadOnlyProfile(profile) || isHiringOnly(profile);
+    expenseCategoriesTabBtn.hidden = !profile?.can_manage_users;
     const activeTab = () => settingsTabs.activeTab(settingsPage);
     bindPanes(host);
     return {

@@ -58,6 +58,7 @@ function loadSettingsSection(tab: string): void {
   }
   if (tab === "achievements") globals.loadRoleAchievements?.();
   if (tab === "addons") void globals.loadAddonProducts();
+  if (tab === "reminders") void globals.loadReminders();
   if (tab === "hiring") void globals.openHiringSourcesSettings();
   const [module = "", ...operations] = SECTION_LOADS[tab] ?? [];
   for (const name of operations) {

@@ -1,4 +1,5 @@
 import type { OfflineIdentity } from "../../../contracts/outbox";
+import type { SignedInProfile } from "../../../contracts/profile";
 import { warnOnFailure } from "../../../lib/async";
 import { isPrincipal } from "../../../lib/domain/identity";
 import { pwaOpenDB, pwaTransact } from "./database";
@@ -49,7 +50,8 @@ export async function leasedIdentity(fence: Fence): Promise<OfflineIdentity | un
 export async function pwaReminderLease(scope = pwaReminderScope()): Promise<OfflineIdentity> {
   const row = await leasedIdentity(pwaFence());
   const scopes = [pwaReminderScope(), row?.personalScope, row && pwaReminderScope(row.profile)];
-  if (!row || !pwaReminderCanWrite() || scopes.some((each) => each !== scope) || !isPrincipal(row.personalActorRef)) {
+  const isSame = scopes.every((each) => each === scope) && isWithinLease(row?.personalSavedAt);
+  if (!row || !pwaReminderCanWrite() || !isSame || !isPrincipal(row.personalActorRef)) {
     throw new Error("Для личных напоминаний сначала войдите с интернетом. Локальный доступ — 24 часа");
   }
   return row;
@@ -71,6 +73,23 @@ export function pwaDistrustIdentity(): void {
   pwaPause();
 }
 
+type PersonalPart = Pick<OfflineIdentity, "personalScope" | "personalActorRef" | "personalSavedAt">;
+
+/** Outlives a reload: until the reminders are read again, the stored row alone knows whose they are. */
+async function personalPart(profile: SignedInProfile, actorRef: string): Promise<PersonalPart | undefined> {
+  if (!pwaReminderCanWrite(profile)) return undefined;
+  const { reminderAuthority: read } = PWA;
+  const stored = read ? undefined : await pwaHiringSnapshot<OfflineIdentity>(IDENTITY);
+  const known: PersonalPart | undefined = read
+    ? { personalScope: read.scope, personalActorRef: read.actorRef, personalSavedAt: read.savedAt }
+    : stored?.actorRef === actorRef
+      ? stored
+      : undefined;
+  if (known?.personalScope !== pwaReminderScope(profile) || !isWithinLease(known.personalSavedAt)) return undefined;
+  const { personalScope, personalActorRef, personalSavedAt } = known;
+  return { personalScope, personalActorRef, personalSavedAt };
+}
+
 export async function pwaHiringRememberIdentity(isCurrent: () => boolean = always): Promise<void> {
   const { profile, cities: granted, bootHalted, offlineStartup } = host().getState();
   const actorRef = pwaActorRef();
@@ -80,11 +99,7 @@ export async function pwaHiringRememberIdentity(isCurrent: () => boolean = alway
   const cities = pwaShiftCanWrite(profile, city)
     ? [{ code: city, title: city }]
     : granted.filter(({ code }) => pwaHiringCanWrite(profile, code));
-  const authority = PWA.reminderAuthority;
-  const personal =
-    pwaReminderCanWrite(profile) && authority?.scope === pwaReminderScope(profile) && isWithinLease(authority.savedAt)
-      ? { personalScope: authority.scope, personalActorRef: authority.actorRef }
-      : undefined;
+  const personal = await personalPart(profile, actorRef);
   if (!cities.length && !personal) {
     // Only this record: an observer has nowhere to write, yet keeps the sections saved for reading.
     await pwaHiringSnapshot(IDENTITY, null, isCurrent);

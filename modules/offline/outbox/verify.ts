@@ -20,19 +20,19 @@ import { host } from "./state";
  * error defers it with its message. The session cookie is shared by all tabs, so it may be somebody else's by now.
  */
 
-const PROBE_LIMIT_MS = 8000;
+export const PROBE_LIMIT_MS = 8000;
 const INCOMPATIBLE = "Ожидаем совместимую версию сервера. Запись сохранена на устройстве";
 
-export function probe(path: string): Promise<Answer> {
+export function probe(path: string, signal?: AbortSignal): Promise<Answer> {
   const transport = { request: (url: RequestInfo | URL, init?: RequestInit) => fetch(url, init), ...host() };
-  return exchange(transport, path, { cache: "no-store" }, PROBE_LIMIT_MS);
+  return exchange(transport, path, { cache: "no-store", signal }, PROBE_LIMIT_MS);
 }
 
-const isDenied = ({ status }: Response) => status === 401 || status === 403;
+export const isDenied = ({ status }: Response) => status === 401 || status === 403;
 
 /** Nobody when the server denies the question. */
-async function signedInUser(failure: string): Promise<SignedInProfile | undefined> {
-  const { response, reply } = await probe("/api/me");
+export async function signedInUser(failure: string, signal?: AbortSignal): Promise<SignedInProfile | undefined> {
+  const { response, reply } = await probe("/api/me", signal);
   if (isDenied(response)) return undefined;
   if (!response.ok || response.redirected || "offlineSavedAt" in reply) throw new Error(failure);
   const user: SignedInProfile = asRecord(reply.user);

@@ -3,7 +3,7 @@ import type { OutboxEntry, OutboxKind, ScopedConfirmation, WriteBody } from "../
 import { dottedDate, isIsoDate } from "../../../lib/domain/dates";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
 import { idInPath, slotOf } from "../outbox/bodies";
-import { hiringListOf, pwaLeadStatusLabel } from "../outbox/domain-rules";
+import { hiringListOf, pwaLeadStatusLabel, pwaReminderPath } from "../outbox/domain-rules";
 import { familyOf } from "../outbox/kinds";
 
 export type QueueRow = OutboxEntry | ScopedConfirmation;
@@ -52,7 +52,7 @@ export function isShownIn(row: QueueRow, fields: DOMStringMap): boolean {
   const { city, entityPath, entityPrefix, hiringPending, offlineKind, unconfirmedOnly } = fields;
   const { path, body } = row;
   const kind = kindOf(row);
-  if (familyOf(kind) === "personal") return false;
+  if (familyOf(kind) === "personal") return offlineKind === "reminders";
   if (unconfirmedOnly !== undefined && !isEntry(row)) return false;
   if (city && ![body.city, body.expectedCity, body.expectedCities].flat().includes(city)) return false;
   if (hiringPending && hiringListOf(row) !== hiringPending) return false;
@@ -75,6 +75,7 @@ function resourceTitle(row: QueueRow): string {
 export function titleOf(row: QueueRow): string {
   const { path, body } = row;
   const kind = kindOf(row);
+  if (familyOf(kind) === "personal") return asText(body.text) || `Напоминание · ${pwaReminderPath(path)?.operation}`;
   if (kind === "gallery-photo") return asText(body.filename);
   if (familyOf(kind) === "resource") return resourceTitle(row);
   if (familyOf(kind) === "shift") {
@@ -111,6 +112,7 @@ function hiringCommandDetails(row: QueueRow): string {
 export function detailsOf(row: QueueRow): string {
   const { body } = row;
   const kind = kindOf(row);
+  if (familyOf(kind) === "personal") return body.text ? "" : asText(asRecord(body.expectedCurrent).text);
   if (kind === "profile-edit") return joined([body.full_name, body.telegram]);
   if (kind === "hiring-create")
     return joined([body.phone, body.scheduledDate && dottedDate(asText(body.scheduledDate)), body.time]);
@@ -134,7 +136,14 @@ export function amountOf({ body }: QueueRow, format: (amount: number) => string)
   return [seen, wanted].filter(Number.isFinite).map(format).join(" → ");
 }
 
+function reminderStatus(row: QueueRow): string {
+  if (!isEntry(row)) return "Сервер принял · ожидаем обновления списка";
+  if (row.status === "failed") return `Не отправлено: ${row.lastError}`;
+  return `Сохранено на устройстве · ${row.lastError || "ожидает отправки"}`;
+}
+
 export function statusOf(row: QueueRow): string {
+  if (familyOf(kindOf(row)) === "personal") return reminderStatus(row);
   if (!isEntry(row) && row.kind === "hiring-create") return "Сохранено на сервере · ожидаем обновления списка";
   if (!isEntry(row)) return "Сервер принял запись · ожидаем обновления раздела";
   if (row.status === "failed") return `Не отправлено: ${row.lastError}`;
@@ -148,6 +157,11 @@ export function conflictOf(row: QueueRow): [theirs: string, assurance: string] |
   if (kindOf(row) === "summary-note") {
     const theirs = asText(currentNote) ? `На сервере: ${asText(currentNote)}` : "На сервере: заметка удалена";
     return [theirs, "Ваш текст сохранён выше. Автоматическая перезапись остановлена."];
+  }
+  if (familyOf(kindOf(row)) === "personal") {
+    const { text, nextFireUtc } = asRecord(asRecord(current).offlineState ?? current);
+    const theirs = joined([text || "напоминание недоступно", nextFireUtc && `${nextFireUtc} UTC`]);
+    return [`На сервере: ${theirs}`, "Ваш вариант сохранён; автоматическая перезапись остановлена."];
   }
   const { offlineCommandState, offlineEditState } = asRecord(current);
   const record = asRecord(offlineCommandState ?? offlineEditState ?? current);

@@ -1,0 +1,14 @@
+// Personal reminders without a network: loaded by the settings' tab, and by the outbox itself when such a write waits.
+import type { DomainHooks } from "../../contracts/outbox";
+import type { ReminderOffline } from "../../contracts/reminders";
+import { defineEntry } from "../../lib/define-entry";
+import { pwaReminderEnqueue, pwaReminderVerify } from "./reminders/commands";
+import { pwaReminderRead } from "./reminders/read";
+
+const hooks: DomainHooks = { verify: pwaReminderVerify };
+const offline: ReminderOffline = { pwaReminderRead, pwaReminderEnqueue };
+
+export default defineEntry({
+  offersQuietly: ["reminderOutboxHooks", "reminderOffline"],
+  mount: () => ({ reminderOutboxHooks: async () => hooks, reminderOffline: async () => offline }),
+});

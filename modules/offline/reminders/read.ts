@@ -1,0 +1,81 @@
+import type { OfflineIdentity } from "../../../contracts/outbox";
+import type { SignedInProfile } from "../../../contracts/profile";
+import type { RemindersReply } from "../../../contracts/reminders";
+import { peekText } from "../../../lib/net/reply-text";
+import { asRecord, parseJson } from "../../../lib/parse";
+import { pwaActorRef } from "../outbox/fence";
+import { pwaDistrustIdentity, pwaHiringRememberIdentity, pwaHiringSnapshot } from "../outbox/identity-record";
+import { pwaReminderCanWrite, pwaReminderScope } from "../outbox/rights";
+import { PWA } from "../outbox/state";
+import { isDenied } from "../outbox/verify";
+import { ACCOUNT_CHANGED, type Acting, acting, REMINDERS_PATH } from "./acting";
+import { pwaReminderPayloadValid } from "./list";
+import { finishRead, savedList, startRead } from "./snapshot";
+
+/** Somebody else's reminders must neither be shown nor change hands. */
+function distrust(reason: string): never {
+  pwaDistrustIdentity();
+  throw new Error(reason);
+}
+
+const replyOf = async (response: Response) => asRecord(parseJson(await peekText(response).catch(() => "")));
+
+export function isPerson({ actorRef, personalScope }: Acting, user: SignedInProfile): boolean {
+  return pwaReminderCanWrite(user) && pwaActorRef(user) === actorRef && pwaReminderScope(user) === personalScope;
+}
+
+/** Remembers whose reminders these are, which every later change without a network names. */
+async function adopt(who: Acting, payload: RemindersReply, isCurrent: () => boolean): Promise<void> {
+  const identity = await pwaHiringSnapshot<OfflineIdentity>("identity").catch(() => undefined);
+  if (!isCurrent()) throw new Error(ACCOUNT_CHANGED);
+  const { personalScope, personalActorRef } = identity ?? {};
+  if (personalScope === who.personalScope && personalActorRef && personalActorRef !== payload.actorRef)
+    distrust("Владелец личных напоминаний изменился");
+  PWA.reminderAuthority = { scope: who.personalScope, actorRef: payload.actorRef, savedAt: Date.now() };
+}
+
+async function readThrough(who: Acting, isAccessOn: () => boolean, init: RequestInit): Promise<Response> {
+  const isCurrent = () => who.holds() && !init.signal?.aborted;
+  // A device that can store nothing still shows what the server says.
+  const turn = navigator.onLine ? await startRead(who).catch(() => undefined) : undefined;
+  let response: Response;
+  let payload: Record<string, unknown>;
+  try {
+    if (!navigator.onLine) throw new TypeError("Нет связи");
+    // The session cookie is shared by all tabs, so it may be somebody else's by now.
+    const me = await fetch("/api/me", { cache: "no-store", signal: init.signal });
+    const { user, offlineSavedAt } = await replyOf(me);
+    if (offlineSavedAt) throw new TypeError("Нет связи");
+    if (isDenied(me) && who.holds()) pwaDistrustIdentity();
+    if (!me.ok || me.redirected) return me;
+    if (!isCurrent() || !isPerson(who, asRecord(user))) distrust(ACCOUNT_CHANGED);
+    response = await fetch(REMINDERS_PATH, { ...init, cache: "no-store" });
+    payload = await replyOf(response);
+    // The page's general copy is cut down to what can be shown; no change could stand on it.
+    if (payload.offlineSavedAt) throw new TypeError("Нет связи");
+  } catch (error) {
+    const isLineDown = error instanceof TypeError && isCurrent() && isAccessOn();
+    const copy = isLineDown && (await savedList(who));
+    if (copy) return copy;
+    throw error;
+  }
+  if (isDenied(response) && who.holds()) pwaDistrustIdentity();
+  if (!response.ok || response.redirected || !isAccessOn()) return response;
+  if (!isCurrent()) throw new Error(ACCOUNT_CHANGED);
+  if (!pwaReminderPayloadValid(payload)) return response;
+
+  await adopt(who, payload, isCurrent);
+  const isLatest = await pwaHiringRememberIdentity(() => isCurrent() && isAccessOn())
+    .then(() => turn && finishRead(turn, payload))
+    .catch((error) => void console.warn("[offline] the reminders were not kept", error));
+  if (!isCurrent()) throw new Error(ACCOUNT_CHANGED);
+  return (isLatest === false && (await savedList(who).catch(() => undefined))) || response;
+}
+
+/** As `fetch`, for the list of reminders. */
+export async function pwaReminderRead(path = REMINDERS_PATH, init: RequestInit = {}): Promise<Response> {
+  const isAccessOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
+  const who = acting();
+  const isKept = path === REMINDERS_PATH && (init.method ?? "GET") === "GET" && isAccessOn() && who.holds();
+  return isKept ? readThrough(who, isAccessOn, init) : fetch(path, init);
+}

@@ -1,0 +1,224 @@
+// The settings' tab «Напоминания»: what a person wants to be reminded of, and when.
+import type { ReminderKind as ReminderWrite } from "../../contracts/outbox";
+import type { ReminderRecord, RemindersReply } from "../../contracts/reminders";
+import { defineEntry } from "../../lib/define-entry";
+import { findElements } from "../../lib/dom/elements";
+import { html } from "../../lib/dom/html";
+import { paintText } from "../../lib/dom/paint";
+import { patch } from "../../lib/dom/patch";
+import { globals } from "../../lib/globals";
+import { errorMessage } from "../../lib/parse";
+import { bindActions } from "../../lib/screen/actions";
+import { createCommand } from "../../lib/screen/command";
+import { createForm } from "../../lib/screen/form";
+import { fieldOf } from "../../lib/screen/form-fields";
+import { type Outcome, report } from "../../lib/screen/outcome";
+import { createRead } from "../../lib/screen/read";
+import { createDrafts } from "./drafts";
+import { directBody, draftOf, type Edit, FIELD_NAMES, fromDraft, readReminder, type Typed, typedOf } from "./values";
+import { remindersHtml } from "./view";
+
+declare global {
+  interface Globals {
+    loadReminders(): Promise<unknown>;
+    refreshReminders(context: { canContinue?: () => boolean }): Promise<boolean> | undefined;
+  }
+}
+
+const PATH = "/api/reminders";
+const UNREAD = "Сначала обновите напоминания";
+
+type List = Pick<RemindersReply, "items"> & { protocol: number };
+
+export default defineEntry({
+  offers: ["loadReminders"],
+  ifLoaded: ["refreshReminders"],
+  mount(host) {
+    const { reminderForm, remFormTitle, remHint, remCancelEdit, remSubmit, remNotice, remList, remOfflineActions } =
+      findElements({
+        reminderForm: "form",
+        remFormTitle: "element",
+        remHint: "element",
+        remCancelEdit: "button",
+        remSubmit: "button",
+        remNotice: "element",
+        remList: "element",
+        remOfflineActions: "element",
+      });
+    let edit: Edit | undefined;
+    let isDraftAsked = false;
+
+    const list = createRead<List>(
+      {
+        ...host,
+        transport: {
+          ...host.transport,
+          request: async (input, init) =>
+            ((await globals.reminderOffline?.())?.pwaReminderRead ?? host.transport.request)(String(input), init),
+        },
+      },
+      {
+        url: () => PATH,
+        parse: ({ items, offlineWriteProtocol }) => ({
+          items: Array.isArray(items) ? (items as ReminderRecord[]) : [],
+          protocol: Number(offlineWriteProtocol ?? 0),
+        }),
+        paint: (data) => patch(remList, data ? remindersHtml(data.items, isChangeable) : html``),
+        notice: () => remNotice,
+        skeletonLines: 4,
+        failure: "Не удалось загрузить напоминания",
+      },
+    );
+    const command = createCommand(host, { failure: "Не удалось" });
+    const drafts = createDrafts((error) => paintText(remHint, errorMessage(error)));
+
+    const isQueued = () => list.data?.protocol === 1;
+    const isChangeable = ({ offlineState }: ReminderRecord) => isQueued() && Boolean(offlineState);
+    const reminderOf = (id: string) => list.data?.items.find((item) => item.id === id);
+
+    /** Until the list is read nobody knows how the server takes a change. */
+    function demandProtocol(): void {
+      if (!list.data) throw new Error(UNREAD);
+      if (![0, 1].includes(list.data.protocol)) throw new Error("Обновите приложение перед отправкой");
+    }
+
+    function send(path: string, body: object, kind: ReminderWrite, about?: string): Promise<Outcome> {
+      if (!isQueued()) return command.send({ path, body, about });
+      return command.send({
+        ...{ path, body, about },
+        async enqueue(stamped) {
+          const offline = await globals.reminderOffline?.();
+          if (!offline) throw new Error("Раздел не загрузился. Попробуйте ещё раз");
+          return offline.pwaReminderEnqueue(path, stamped, kind);
+        },
+      });
+    }
+
+    const typed = () =>
+      Object.fromEntries(FIELD_NAMES.map((name) => [name, fieldOf(reminderForm, name).value])) as Typed;
+    const keepDraft = () => isQueued() && drafts.save(draftOf(typed(), edit));
+
+    function showKind(): void {
+      const kind = fieldOf(reminderForm, "kind").value || "daily";
+      for (const part of reminderForm.querySelectorAll<HTMLElement>("[data-rem-kinds]"))
+        part.hidden = !part.dataset.remKinds?.split(" ").includes(kind);
+    }
+
+    function setEdit(next: Edit | undefined): void {
+      edit = next;
+      remCancelEdit.hidden = !edit;
+      paintText(remFormTitle, edit ? "Изменить напоминание" : "Новое напоминание");
+      paintText(remSubmit, edit ? "Сохранить изменения" : "Создать");
+    }
+
+    function fill(values: Typed, next: Edit | undefined): void {
+      for (const name of FIELD_NAMES) {
+        const field = fieldOf(reminderForm, name);
+        // What another kind needs keeps its usual value, so that the kind can be changed at once.
+        if (values[name] || name === "text" || name === "count") field.value = values[name];
+      }
+      setEdit(next);
+      showKind();
+      form.begin();
+    }
+
+    const form = createForm(host, reminderForm, {
+      read(fields) {
+        demandProtocol();
+        if (edit && !isQueued()) fields.refuse("Сначала обновите напоминания перед изменением");
+        return { reminder: readReminder(fields, edit), edit, shown: typed(), draft: draftOf(typed(), edit) };
+      },
+      send({ reminder, edit: changed }) {
+        if (!isQueued()) return send(PATH, directBody(reminder), "reminder-create");
+        if (!changed) return send(PATH, reminder, "reminder-create");
+        const { id, expectedCurrent } = changed;
+        return send(`${PATH}/${encodeURIComponent(id)}/edit`, { ...reminder, expectedCurrent }, "reminder-edit", id);
+      },
+      success: false,
+      async done({ kind }, { values: { shown, draft } }) {
+        const wasQueued = kind === "queued";
+        const text = wasQueued ? "Сохранено на устройстве. Подтверждение сервера — в очереди" : "Напоминание создано";
+        host.toast(text, "success");
+        if (wasQueued) await drafts.sent(draft).catch((error) => console.warn("[reminders] the draft stays", error));
+        // Whoever has typed on meanwhile keeps the text.
+        if (FIELD_NAMES.every((name) => typed()[name] === shown[name])) {
+          drafts.forgetKey();
+          setEdit(undefined);
+          fieldOf(reminderForm, "text").value = "";
+          paintText(remHint, "");
+          form.begin();
+        }
+        if (!wasQueued) await list.reload();
+      },
+    });
+
+    async function restoreDraft(): Promise<void> {
+      if (isDraftAsked || !isQueued()) return;
+      isDraftAsked = true;
+      const draft = await drafts.restore().catch(() => undefined);
+      if (!draft || fieldOf(reminderForm, "text").value) return;
+      const { typed: values, edit: edited } = fromDraft(draft);
+      fill(values, edited);
+      paintText(remHint, "Черновик восстановлен на устройстве");
+    }
+
+    async function loadReminders(): Promise<void> {
+      await list.load();
+      await Promise.all([restoreDraft(), globals.pwaRenderActions(remOfflineActions)]);
+    }
+
+    function startEdit(id: string): void {
+      const expectedCurrent = reminderOf(id)?.offlineState;
+      if (!expectedCurrent || !isQueued()) throw new Error(UNREAD);
+      fill(typedOf(expectedCurrent), { id, expectedCurrent });
+      keepDraft();
+      fieldOf(reminderForm, "text").focus();
+    }
+
+    function cancelEdit(): void {
+      setEdit(undefined);
+      keepDraft();
+    }
+
+    async function change(id: string, action: "toggle" | "delete", own: object, queuedText: string): Promise<void> {
+      demandProtocol();
+      const expectedCurrent = reminderOf(id)?.offlineState;
+      if (isQueued() && !expectedCurrent) throw new Error(UNREAD);
+      const body = isQueued() ? { ...own, expectedCurrent } : own;
+      const outcome = await send(`${PATH}/${encodeURIComponent(id)}/${action}`, body, `reminder-${action}`, id);
+      if (outcome.kind === "queued") host.toast(queuedText, "info");
+      else if (report(host, outcome)) await list.reload();
+    }
+
+    bindActions(host, reminderForm, {
+      click: { "rem-cancel": cancelEdit },
+    });
+    bindActions(host, remList, {
+      click: {
+        "rem-edit": startEdit,
+        "rem-toggle": (id, { dataset }) =>
+          change(
+            id,
+            "toggle",
+            { enabled: dataset.remOn === "1" },
+            "Изменение сохранено на устройстве; ожидает подтверждения",
+          ),
+        async "rem-del"(id) {
+          if (!(await host.confirm("Удалить напоминание?", { danger: true, okLabel: "Удалить" }))) return;
+          await change(id, "delete", {}, "Удаление сохранено на устройстве; ожидает подтверждения");
+        },
+      },
+    });
+    const { signal } = host;
+    reminderForm.addEventListener("input", keepDraft, { signal });
+    fieldOf(reminderForm, "kind").addEventListener("change", showKind, { signal });
+    // The list holds what a confirmed change has made of it, and after a refused one the state to begin anew from.
+    const follow = ({ detail }: CustomEvent<{ kind?: string }>) =>
+      detail.kind?.startsWith("reminder-") && list.reload().then(() => globals.pwaRenderActions(remOfflineActions));
+    addEventListener("tarkel:offline-actions-confirmed", follow, { signal });
+    addEventListener("tarkel:offline-actions-removed", follow, { signal });
+    showKind();
+
+    return { loadReminders, refreshReminders: (context) => list.refresh(context) };
+  },
+});

@@ -1,0 +1,50 @@
+import type { Html } from "../../contracts/html";
+import type { ReminderKind, ReminderRecord } from "../../contracts/reminders";
+import { html } from "../../lib/dom/html";
+import { classes, type Marks } from "../../lib/dom/marks";
+import { iconButtonHtml } from "../../lib/screen/look/controls";
+
+const KINDS: Readonly<Record<ReminderKind, string>> = {
+  once: "Разово",
+  daily: "Ежедневно",
+  weekly: "Еженедельно",
+  monthly: "Ежемесячно",
+  interval: "Каждые N мин",
+};
+
+const WEEKDAYS = ["Пн", "Вт", "Ср", "Чт", "Пт", "Сб", "Вс"];
+
+function scheduleHtml({ kind, timeHm, weekday, monthDay, intervalMin }: ReminderRecord): Html {
+  if (kind === "interval") return html`каждые ${intervalMin} мин`;
+  if (kind === "weekly") return html`<span>${WEEKDAYS[weekday ?? 0]}</span> ${timeHm}`;
+  if (kind === "monthly") return html`<span>${monthDay}-го</span> ${timeHm}`;
+  return kind === "once" ? html`разово` : html`${timeHm}`;
+}
+
+function nextHtml({ enabled, nextLocal }: ReminderRecord): Html | false {
+  if (!enabled) return html` · <span>выключено</span>`;
+  return nextLocal !== "" && html` · <span>след. ${nextLocal}</span>`;
+}
+
+const iconOnly = (icon: string, label: string, marks: Marks) => iconButtonHtml({ icon, label, kind: "quiet", marks });
+
+function rowHtml(item: ReminderRecord, mayEdit: boolean): Html {
+  const { id, text, kind, countLeft, enabled } = item;
+  const edit = { "data-rem-edit": id, "aria-label": "Изменить напоминание" };
+  const toggle = { "data-rem-toggle": id, "data-rem-on": enabled ? "0" : "1" };
+  return html`<article class="${classes("rem-row", !enabled && "is-off")}" data-key="${id}" data-reminder-id="${id}">
+    <div class="rem-text">
+      <b data-i18n-skip>${text}</b>
+      <span class="note"><span>${KINDS[kind] ?? kind}</span> · <span>${scheduleHtml(item)}</span>${countLeft !== null && html` · <span>осталось ${countLeft}</span>`}${nextHtml(item)}</span>
+    </div>
+    ${mayEdit && iconOnly("pencil", "Изменить", edit)}
+    ${enabled ? iconOnly("bell-off", "Выключить", toggle) : iconOnly("bell", "Включить", toggle)}
+    ${iconOnly("trash-2", "Удалить", { "data-rem-del": id })}
+  </article>`;
+}
+
+/** Only a reminder whose state is known can be changed: the change names what it replaces. */
+export function remindersHtml(items: readonly ReminderRecord[], isChangeable: (item: ReminderRecord) => boolean): Html {
+  if (!items.length) return html`<p class="rem-empty">Напоминаний пока нет — создай первое выше.</p>`;
+  return html`${items.map((item) => rowHtml(item, isChangeable(item)))}`;
+}
