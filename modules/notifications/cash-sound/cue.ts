@@ -27,7 +27,7 @@ export function soundOf(
   const { amountMinor } = cash;
   if (!isOwn || !isHour || !Number.isSafeInteger(amountMinor) || amountMinor <= 0) return undefined;
 
-  const ended = cash.windowEndUtc.endsWith("Z") ? Date.parse(cash.windowEndUtc) : Number.NaN;
+  const ended = cash.windowEndUtc?.endsWith("Z") ? Date.parse(cash.windowEndUtc) : Number.NaN;
   const created = notificationCreatedMs(item);
   const isJustOver = ended >= previousPoll - ROUNDING_MS && ended <= now && now - ended <= FRESH_MS;
   if (!isJustOver || !(created >= ended - ROUNDING_MS && created <= now + ROUNDING_MS)) return undefined;
