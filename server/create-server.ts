@@ -23,6 +23,7 @@ export interface ServerOptions {
   site?: SiteFiles;
   /** How pushes leave the server. Without it there are none. */
   push?: World["push"];
+  mapKey?: string;
   /** A test's own small domain, beside those that are found. */
   extra?: Domain;
 }
@@ -42,10 +43,11 @@ export function createServer({
   now = Date.now,
   site,
   push,
+  mapKey = "",
   extra,
 }: ServerOptions): CrmServer {
   const world = seedWorld({ size, demoPassword, now });
-  world.push = push;
+  Object.assign(world, { push, mapKey });
   const app = new Hono<Scope>();
   const routes = [...(extra?.routes ?? []), ...ROUTES, commandTunnel(app.fetch)];
   const dueWork = [...(extra?.dueWork ?? []), ...DUE_WORK];

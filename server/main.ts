@@ -1,4 +1,4 @@
-// The local CRM server. Settings: PORT, HOST, DEMO_PASSWORD, WORLD=large, DIST_DIR, TEST_MODE=1.
+// The local CRM server. Settings: PORT, HOST, DEMO_PASSWORD, WORLD=large, DIST_DIR, MAP_KEY, TEST_MODE=1.
 import { errorMessage } from "../lib/parse";
 import { createServer } from "./create-server";
 import { listen } from "./node/listen";
@@ -6,13 +6,14 @@ import { siteFiles } from "./node/site-files";
 import { withRemoteSwitches } from "./testing/remote-switches";
 import { createTestServer } from "./testing/test-server";
 
-const { PORT, HOST, DEMO_PASSWORD, WORLD, DIST_DIR, TEST_MODE } = process.env;
+const { PORT, HOST, DEMO_PASSWORD, WORLD, DIST_DIR, MAP_KEY, TEST_MODE } = process.env;
 const testMode = TEST_MODE === "1";
 const port = Number(PORT || 8080);
 const options = {
   demoPassword: DEMO_PASSWORD || "demo",
   size: WORLD === "large" ? "large" : "usual",
   site: siteFiles(DIST_DIR ?? "dist"),
+  mapKey: MAP_KEY,
   push: (request: Request) => fetch(request),
 } as const;
 

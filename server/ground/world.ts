@@ -148,6 +148,8 @@ export interface World {
   lastId: number;
   /** Raised by every change of business data in any city. */
   cursor: number;
+  /** Of the paid city map. It is public, and empty where the deployment has none. */
+  mapKey: string;
   /** How a message reaches a browser's push service: `fetch`, or a test's own. Absent where no pushes are sent. */
   push?: (request: Request) => Promise<Response>;
 }

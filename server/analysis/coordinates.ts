@@ -1,0 +1,74 @@
+// Where a city's points lie on the map. A point is known by its name, as the shifts know it.
+import type { PointBoundReply, PointCoordsReply } from "../../contracts/analysis";
+import { analysisKey } from "../../lib/domain/analysis";
+import { auditTrail } from "../ground/audit";
+import { decimalOf, readText } from "../ground/fields";
+import { Refusal } from "../ground/http";
+import { cityRecords } from "../ground/records";
+import { isManagement, namedCity } from "../ground/rights";
+import { read, write } from "../ground/route";
+import type { City } from "../ground/world";
+import { directoryOf, namesInUse } from "../points/records";
+import { cityCentre, seedCoordinates } from "./seed";
+
+export interface Coordinates {
+  lat: number;
+  lon: number;
+}
+
+/** By `analysisKey`. */
+const coordinatesOf = cityRecords(seedCoordinates);
+
+const trail = auditTrail<{ city: City; name: string }>({
+  entity: "point_coordinates",
+  right: isManagement,
+  describe: ({ city, name }) => ({
+    id: `${city.code}:${analysisKey(name)}`,
+    city,
+    fields: { name, ...coordinatesOf(city).get(analysisKey(name)) },
+    target: { route: "points", recordLabel: name },
+  }),
+});
+
+/** In every spelling that a sheet may show. */
+function knownNames(city: City): string[] {
+  const directory = directoryOf(city).cards.flatMap(({ name, aliases }) => [name, ...aliases]);
+  return [...new Set([...namesInUse(city), ...directory])];
+}
+
+function readDegrees(value: unknown, label: string, most: number): number {
+  const degrees = decimalOf(value);
+  if (Math.abs(degrees) <= most) return degrees;
+  throw new Refusal(422, `${label}: нужно число от ${-most} до ${most}`);
+}
+
+export const coordinateRoutes = [
+  read("GET /api/point-coords", {
+    who: isManagement,
+    find: namedCity,
+    reply(_call, { city }): PointCoordsReply {
+      const placed = knownNames(city).flatMap((name) => {
+        const coordinates = coordinatesOf(city).get(analysisKey(name));
+        return coordinates ? [[name, coordinates] as const] : [];
+      });
+      return { ok: true, city: city.code, center: cityCentre(city), coords: Object.fromEntries(placed) };
+    },
+  }),
+  write("POST /api/point-coords", {
+    who: isManagement,
+    find: namedCity,
+    apply(call, { city }): PointBoundReply {
+      const name = readText(call.input.name, "Точка", 120).trim();
+      const isKnown = knownNames(city).some((known) => analysisKey(known) === analysisKey(name));
+      if (!isKnown) throw new Refusal(404, "Точка не найдена");
+      const place: Coordinates = {
+        lat: readDegrees(call.input.lat, "Широта", 90),
+        lon: readDegrees(call.input.lon, "Долгота", 180),
+      };
+      trail.changed(call, { city, name }, { action: "point_coordinates.set" }, () =>
+        coordinatesOf(city).set(analysisKey(name), place),
+      );
+      return { ok: true, name, ...place };
+    },
+  }),
+];

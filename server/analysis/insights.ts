@@ -1,0 +1,114 @@
+// What the days of a month do not say by themselves: its goal, its checks, the city's records and the month before.
+import type { AnalysisInsights, ComparedPeriod } from "../../contracts/analysis";
+import { sumCoverage } from "../../lib/domain/analysis";
+import { addMonthsIso, datesOfMonth, type Period, payrollRange } from "../../lib/domain/calendar";
+import { formatNumber, sumOf } from "../../lib/domain/money";
+import type { City } from "../ground/world";
+import { seededDates } from "../seed/history";
+import { workBetween, workOn } from "../summary/periods";
+import { businessDate } from "../workday/days";
+import { cityMonth, comparedPeriods } from "./city-month";
+import { groupedBy, ratio } from "./sheets";
+import { workedDays } from "./shifts";
+
+const YEAR_MONTHS = 12;
+/** Where one size of check ends and the next begins, in roubles. */
+const CHECK_SIZES = [500, 750, 1000, 1500, 3000];
+/** How many units of a currency buy what a rouble does, roughly: so that the sizes stay telling. */
+const UNITS_PER_ROUBLE: Readonly<Record<string, number>> = { KZT: 6 };
+
+function goalOf(city: City, month: string, done: number): AnalysisInsights["monthGoal"] {
+  const [dates, today] = [datesOfMonth(month), businessDate(city)];
+  const plans = dates.map((date) => workOn(city, date).plan).filter((plan) => plan > 0);
+  const plannedTotal = sumOf(plans, (plan) => plan);
+  const estimatedDays = plans.length ? dates.length - plans.length : 0;
+  const estimatedTotal = estimatedDays && Math.round((plannedTotal / plans.length) * estimatedDays);
+  const goal = plannedTotal + estimatedTotal;
+  const daysLeft = dates.filter((date) => date >= today).length;
+  return {
+    goal,
+    done,
+    pct: goal && Math.round((done * 100) / goal),
+    needPerDay: daysLeft ? Math.ceil(Math.max(0, goal - done) / daysLeft) : null,
+    daysLeft,
+    plannedTotal,
+    estimatedTotal,
+    estimatedDays,
+  };
+}
+
+function sizesOf({ currencyCode }: City, amounts: readonly number[]): Omit<AnalysisInsights["checks"], "consistency"> {
+  const bounds = CHECK_SIZES.map((size) => size * (UNITS_PER_ROUBLE[currencyCode] ?? 1));
+  const buckets = [0, ...bounds].map((from, place) => {
+    const to = bounds[place] ?? Number.POSITIVE_INFINITY;
+    const own = amounts.filter((amount) => from <= amount && amount < to);
+    const range = from ? `${formatNumber(from)}–${formatNumber(to)}` : `< ${formatNumber(to)}`;
+    const label = Number.isFinite(to) ? range : `≥ ${formatNumber(from)}`;
+    return { label, n: own.length, sum: sumOf(own, (amount) => amount) };
+  });
+  const sorted = amounts.toSorted((a, b) => a - b);
+  return {
+    buckets,
+    count: amounts.length,
+    median: sorted[Math.floor(sorted.length / 2)] ?? null,
+    avg: ratio(
+      sumOf(amounts, (amount) => amount),
+      amounts.length,
+    ),
+  };
+}
+
+function highest<Item extends { rev: number }>(items: readonly Item[]): Item | null {
+  return items.reduce<Item | null>((best, item) => (item.rev > (best?.rev ?? 0) ? item : best), null);
+}
+
+function historyOf(city: City, month: string): Pick<AnalysisInsights, "records" | "year"> {
+  const [from = ""] = seededDates(city);
+  const today = businessDate(city);
+  const days = workBetween(city, { from, to: today }).map(({ date, isClosed, ofShifts }) => ({
+    date,
+    rev: ofShifts.baseSum,
+    isFinished: isClosed && date < today,
+  }));
+  const byMonth = (counted: typeof days) =>
+    [...groupedBy(counted, ({ date }) => date.slice(0, 7))].map(([ofMonth, own]) => ({
+      month: ofMonth,
+      rev: sumOf(own, ({ rev }) => rev),
+    }));
+  const finished = days.filter(({ isFinished }) => isFinished);
+  const best = highest(finished);
+  const firstOfYear = addMonthsIso(month, 1 - YEAR_MONTHS);
+  return {
+    records: { bestDay: best && { date: best.date, rev: best.rev }, bestMonth: highest(byMonth(finished)) },
+    year: byMonth(days).filter((each) => firstOfYear <= each.month && each.month <= month),
+  };
+}
+
+function compared(city: City, period: Period): ComparedPeriod {
+  const shifts = workedDays(city, period).flatMap((day) => day.shifts);
+  const revenue = sumOf(shifts, (shift) => shift.revenue);
+  return { ...period, revenue, exits: shifts.length, timeCoverage: sumCoverage(shifts) };
+}
+
+function comparisonOf(city: City, month: string): AnalysisInsights["comparison"] {
+  const periods = comparedPeriods(city, month);
+  if (!periods) return null;
+  const previous = compared(city, periods.previous);
+  if (!previous.exits) return null;
+  const isPartial = periods.current.to < payrollRange(month, "month").to;
+  return { current: compared(city, periods.current), previous, isPartial };
+}
+
+export function monthInsights(city: City, month: string): AnalysisInsights {
+  const { revenue, checks, consistency } = cityMonth(city, month);
+  return {
+    ok: true,
+    city: city.code,
+    month,
+    currencyCode: city.currencyCode,
+    monthGoal: goalOf(city, month, revenue),
+    checks: { consistency, ...sizesOf(city, checks) },
+    ...historyOf(city, month),
+    comparison: comparisonOf(city, month),
+  };
+}
