@@ -597,3 +597,29 @@ export interface ChatPushMessage {
   title: string;
   body: string;
 }
+
+/** For whom this device shows chat pushes. */
+export interface ChatPushBinding {
+  actorId: string;
+  subscriptionId: string;
+}
+
+/** From the page to the service worker, which answers `{ ok: true }` on the port that came along. */
+export interface ChatPushBind {
+  type: "chat-push-bind";
+  /** Null: for nobody. */
+  binding: ChatPushBinding | null;
+}
+
+/** From the service worker to a page, before a push is shown. Answered with `{ matches, visible }`. */
+export interface ChatPushIdentify extends ChatPushBinding {
+  type: "chat-push-identify";
+  roomId: string;
+}
+
+/** From the service worker to the page that takes a tapped push. Answered with `{ opened }`. */
+export interface ChatPushOpen extends ChatPushBinding {
+  type: "chat-push-open";
+  roomId: string;
+  messageId: number;
+}

@@ -1,6 +1,8 @@
 import type { TextTable } from "../contracts/texts";
 
 export const texts: TextTable = {
+  "Уведомления ещё не готовы.": ["Notifications are not ready yet.", "Апавяшчэнні яшчэ не гатовыя.", "Хабарландырулар әлі дайын емес."],
+  "Обнови CRM и повтори проверку": ["Update the CRM and check again", "Абнаві CRM і паўтары праверку", "CRM-ді жаңартып, тексеруді қайтала"],
   "Некорректный ответ расходов": ["Invalid expenses reply", "Некарэктны адказ выдаткаў", "Шығындар жауабы қате"],
   "Сервер не вернул файл заявленного формата": ["The server did not return a file of the stated format", "Сервер не вярнуў файл заяўленага фармату", "Сервер көрсетілген пішімдегі файлды қайтармады"],
   "Введи сумму цифрами": ["Enter the amount in digits", "Увядзі суму лічбамі", "Соманы цифрмен енгіз"],

@@ -1,6 +1,7 @@
 import type { AppState } from "../../contracts/state";
 import { waitAtMost } from "../../lib/async";
 import { closest } from "../../lib/dom/dom";
+import { endPushes } from "../../lib/net/browser-push";
 import { forgetSavedAccess } from "./session-guard";
 
 /** The copies are revoked at once; only their wiping is waited for, and a stuck storage must not keep anybody in. */
@@ -13,7 +14,7 @@ export function forgetOnSignOut(state: Pick<AppState, "bootHalted">): void {
     if (!link || event.defaultPrevented) return;
     event.preventDefault();
     state.bootHalted = true;
-    await waitAtMost(forgetSavedAccess(), WIPE_PATIENCE_MS);
+    await waitAtMost(Promise.allSettled([forgetSavedAccess(), endPushes()]), WIPE_PATIENCE_MS);
     location.assign(link.href);
   });
 }

@@ -1,7 +1,11 @@
 // A browser has one push subscription. The bell and the chat share it.
 import { waitAtMost } from "../async";
 import { isPackagedApp } from "../installed-app";
+import { writeStored } from "../storage";
 import { b64urlToBuf } from "./base64url";
+
+/** For whom the chat has registered this browser. */
+export const CHAT_PUSH_DEVICE = "tarkel:chat-push:device:v1";
 
 export function isPushSupported(): boolean {
   const hasWorkers = isSecureContext && "serviceWorker" in navigator;
@@ -27,4 +31,13 @@ export function subscribeBrowser({ pushManager }: ServiceWorkerRegistration, key
 
 export async function unsubscribeBrowser(subscription: PushSubscription | null): Promise<void> {
   await subscription?.unsubscribe().catch(() => undefined);
+}
+
+/** Whoever signs out gets no more pushes here, not even those that are on their way. */
+export async function endPushes(): Promise<void> {
+  writeStored(CHAT_PUSH_DEVICE, null);
+  if (!isPushSupported()) return;
+  const registration = await navigator.serviceWorker.getRegistration();
+  registration?.active?.postMessage({ type: "chat-push-bind", binding: null });
+  await unsubscribeBrowser(await currentSubscription());
 }

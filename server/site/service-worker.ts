@@ -13,6 +13,7 @@ import {
   WARM_UP_BATCH_SIZE,
 } from "../../lib/net/shell-cache";
 import { asRecord, isCount } from "../../lib/parse";
+import { answerPushes } from "./pushes";
 
 declare const __APP_SHELL__: {
   build: string;
@@ -184,3 +185,4 @@ self.addEventListener("fetch", (event) => {
     event.respondWith(Promise.resolve(new Response("", { headers: { "Content-Type": "text/javascript" } })));
   }
 });
+answerPushes();

@@ -1,5 +1,6 @@
 import type { ChatRoom } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
+import { createPushSetting } from "../outside/push-setting";
 import type { ChatView } from "../view/context";
 
 /**
@@ -11,6 +12,6 @@ export interface SettingsAddition {
 }
 
 /** Made once for each view. */
-export function createSettingsAdditions(_view: ChatView): readonly SettingsAddition[] {
-  return [];
+export function createSettingsAdditions(view: ChatView): readonly SettingsAddition[] {
+  return [createPushSetting(view)];
 }

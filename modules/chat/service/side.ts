@@ -1,6 +1,7 @@
 import { createRecordings } from "../files/recordings";
 import type { Transcript } from "../files/transcripts";
 import { createUploads } from "../files/uploads";
+import { createPush } from "../outside/push";
 import { createPositions } from "../reading/positions";
 import { createPreferences } from "../rooms/preferences";
 import { createWorkspace } from "../rooms/workspace";
@@ -27,6 +28,7 @@ export function createSide(chat: Chat) {
       positions: createPositions(chat.actor.id),
       preferences: createPreferences(chat),
       workspace: createWorkspace(chat),
+      push: createPush(chat),
     },
   };
 }

@@ -1,4 +1,4 @@
-import { waitAtMost } from "../../../lib/async";
+import { ask } from "../../../lib/net/ask";
 import { type BatchReply, SHELL_CACHE_PREFIX, WARM_UP_BATCH, WARM_UP_BATCH_SIZE } from "../../../lib/net/shell-cache";
 import { asRecord, isCount } from "../../../lib/parse";
 
@@ -23,12 +23,6 @@ export async function askForBatch(
   cursor: number,
   isCabinet: boolean,
 ): Promise<Batch | undefined> {
-  const { port1, port2 } = new MessageChannel();
-  const reply = new Promise((resolve) => {
-    port1.onmessage = ({ data }) => resolve(data);
-    worker.postMessage({ type: WARM_UP_BATCH, cursor, isCabinet }, [port2]);
-  });
-  const answer = await waitAtMost(reply, REPLY_LIMIT_MS).catch(() => undefined);
-  port1.close();
+  const answer = await ask(worker, { type: WARM_UP_BATCH, cursor, isCabinet }, REPLY_LIMIT_MS);
   return readBatch(answer, build, cursor);
 }
