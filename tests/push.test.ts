@@ -18,6 +18,7 @@ interface Kept {
 /** The subscription is the browser's: it outlives the page. A browser without a window also refuses every notification. */
 function replaceSubscribing(): void {
   Object.defineProperty(Notification, "permission", { get: () => "granted" });
+  Notification.requestPermission = async () => "granted";
   const KEY = "test:subscription";
   const read = (): Kept | null => JSON.parse(localStorage.getItem(KEY) ?? "null");
   function subscriptionOf(json: Kept): PushSubscription {
@@ -143,5 +144,55 @@ test("a push of the bell arrives, with and without a page; its tap leads to the 
   expect(await last.evaluate(() => localStorage.getItem("test:subscription"))).toBeNull();
   await addLead(app, "Инна");
   await last.waitForTimeout(300);
+  expect(await titles(worker)).toEqual([]);
+});
+
+test("a chat push is shown to its person alone, not in its open room, and a tap opens the message", async ({
+  app,
+  service,
+}) => {
+  const { page, worker } = await openWithPushes(app, service, "manager", "chats");
+  await page.locator("[data-chat-room]", { hasText: "команда" }).first().click();
+  await page.locator("[data-act=details]").click();
+  await page.locator("[data-chat-push]").click();
+  await expect(page.getByText("Уведомления включены 🔔")).toBeVisible();
+  await expect(page.locator("[data-chat-push]")).toBeChecked();
+
+  let written = 0;
+  async function write(body: string): Promise<void> {
+    const path = `/api/team-chat/rooms/${encodeURIComponent("team:severogorsk")}/messages`;
+    await app.api("photographer").post(path, { body, clientKey: `push-test-${++written}` });
+    await expect.poll(() => handled.length).toBe(written);
+  }
+  // The worker has seen a push through once the browser's answer is there.
+  const handled: string[] = [];
+  const { onPush } = service;
+  service.onPush = async (push) => {
+    await onPush?.(push);
+    await page.context().pages()[0]?.waitForTimeout(500);
+    handled.push(push.text);
+  };
+
+  await write("В открытой комнате");
+  expect(await titles(worker)).toEqual([]);
+
+  await page.evaluate("location.hash = 'summary'");
+  await expect(page.locator("#teamChatDockLauncher")).toBeVisible();
+  await write("На другом экране");
+  expect(await titles(worker)).toEqual(["Анна Ветрова"]);
+  expect(await tap(worker)).toBe("");
+  await expect(page.locator("#teamChatDock .tq-feed")).toContainText("На другом экране");
+
+  await page.close();
+  await write("Без страницы");
+  const address = new URL(await tap(worker), app.url);
+  expect(Object.fromEntries(address.searchParams)).toEqual({
+    chatRoom: "team:severogorsk",
+    chatMessage: expect.stringMatching(/^\d+$/),
+    chatPushActor: expect.stringMatching(/^t:/),
+  });
+  const last = service.received.at(-1);
+  const foreign = JSON.stringify({ ...last?.message, actorId: "t:999" });
+  if (last) await service.onPush({ ...last, text: foreign });
   expect(await titles(worker)).toEqual([]);
 });

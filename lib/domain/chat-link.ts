@@ -7,8 +7,8 @@ export interface ChatMessageAddress {
 
 const ROOM = /^[\w:-]{1,160}$/;
 const MESSAGE = /^[1-9]\d*$/;
-/** Whom a push was meant for. */
-const ACTOR = /^[et]:[\w-]{1,128}$/;
+/** Whom a push can be meant for. */
+export const PUSH_ACTOR = /^[et]:[\w-]{1,128}$/;
 
 export const CHAT_LINK_KEYS = ["chatRoom", "chatMessage", "chatPushActor"] as const;
 
@@ -23,7 +23,7 @@ export function parseChatAddress(query: URLSearchParams): ChatMessageAddress | u
 export function pushActorOf(query: URLSearchParams): string | undefined {
   const [actor = "", ...others] = query.getAll("chatPushActor");
   if (!query.has("chatPushActor")) return "";
-  return !others.length && ACTOR.test(actor) ? actor : undefined;
+  return !others.length && PUSH_ACTOR.test(actor) ? actor : undefined;
 }
 
 /** Throws, with a text for the person, for ids that no message can have. */

@@ -48,9 +48,8 @@ export function createPushSetting(view: ChatView): SettingsAddition {
         hasAsked = true;
         void refresh();
       }
-      return html`<div class="tq-setting"><label class="tq-push"><span><b>Уведомления на этом устройстве</b><span class="note">Сообщения всех переписок, даже когда вкладка закрыта</span></span><input class="switch" type="checkbox" data-chat-push${isOn && html` checked`}${isOn === undefined && html` disabled`}></label>${
-        isOn && html`<button class="btn btn-sm" type="button" data-chat-push-test>Проверить</button>`
-      }</div>`;
+      return html`<label class="tq-setting"><span><b>Уведомления на этом устройстве</b><span class="note">Сообщения всех переписок, даже когда вкладка закрыта</span></span><input class="switch" type="checkbox" data-chat-push${isOn && html` checked`}${isOn === undefined && html` disabled`}></label>
+        ${isOn && html`<button class="btn btn-sm" type="button" data-chat-push-test>Проверить уведомления</button>`}`;
     },
   };
 }

@@ -5,6 +5,7 @@ import type {
   ChatPushStatusReply,
   ChatPushSubscribeReply,
 } from "../../../contracts/chat";
+import { PUSH_ACTOR } from "../../../lib/domain/chat-link";
 import { ask } from "../../../lib/net/ask";
 import {
   CHAT_PUSH_DEVICE,
@@ -19,7 +20,7 @@ import { asRecord, asText } from "../../../lib/parse";
 import { readStoredJson, writeStored, writeStoredJson } from "../../../lib/storage";
 import type { Chat } from "../service/chat";
 import { ChatFailure } from "../service/requests";
-import type { ChatTarget } from "../service/surface";
+import type { PopupSurface } from "./popups";
 
 const HEARTBEAT_MS = 60_000;
 const WORKER_PATIENCE_MS = 4000;
@@ -29,14 +30,6 @@ const BIND_PATIENCE_MS = 2500;
 interface PushDevice extends ChatPushBinding {
   endpoint: string;
 }
-
-export interface PushSurface {
-  /** The room whose messages the person is reading right now. */
-  roomInSight(): string | undefined;
-  reveal(target: ChatTarget): Promise<boolean>;
-}
-
-export type ChatPush = ReturnType<typeof createPush>;
 
 function readDevice(): PushDevice {
   const { actorId, subscriptionId, endpoint } = asRecord(readStoredJson(CHAT_PUSH_DEVICE));
@@ -54,7 +47,7 @@ async function bindWorker(binding: ChatPushBinding | null): Promise<void> {
 /** System notifications of new messages, for this person in this browser. */
 export function createPush(chat: Chat) {
   const { actor, host, request, signal } = chat;
-  const isOffered = /^[et]:[\w-]{1,128}$/.test(actor.id) && isPushSupported() && !chat.isReadOnly();
+  const isOffered = PUSH_ACTOR.test(actor.id) && isPushSupported() && !chat.isReadOnly();
   let isEnabling = false;
 
   const ownDevice = () => {
@@ -173,7 +166,7 @@ export function createPush(chat: Chat) {
       });
     },
     /** The service worker asks before it shows a push, and again when one is tapped. */
-    answer(surface: PushSurface): void {
+    answer(surface: PopupSurface): void {
       async function open(roomId: string, messageId: number): Promise<boolean> {
         const isOpen = await surface.reveal({ roomId, messageId }).catch(() => false);
         if (!isOpen && !signal.aborted) host.toast("Сообщение недоступно", "error");

@@ -92,6 +92,7 @@ export function createSurface(host: Host): ChatSurface {
     if (chat && chat !== announced) {
       announced = chat;
       startPopups(chat, { roomInSight, reveal });
+      chat.push.answer({ roomInSight, reveal });
       void openLinkOfPage();
     }
     dock.sync();
