@@ -11,6 +11,10 @@ const DAY_MS = 86_400_000;
 
 export const hintDelay = () => (isApkApp() ? 1200 : 3500);
 
+export function hidePushHint(): void {
+  document.getElementById("pushEnableHint")?.remove();
+}
+
 /** Offers the pushes to whoever has not been asked yet. Closed, it stays away for a week; in the app for a day. */
 export function showPushHint(host: Host, device: PushDevice): void {
   const isSnoozed = Date.now() - Number(readStored(CLOSED_AT)) < (isApkApp() ? DAY_MS : 7 * DAY_MS);
@@ -22,7 +26,7 @@ export function showPushHint(host: Host, device: PushDevice): void {
   const banner = Object.assign(document.createElement("aside"), { id: "pushEnableHint", className: "push-hint" });
   paint(
     banner,
-    html`<span aria-hidden="true">🔔</span>
+    html`${icon("bell")}
       <p>Включи уведомления — новые чеки, закрытие смен и напоминания будут падать в шторку.</p>
       <button id="pushEnableYes" class="btn btn-main" type="button">Включить</button>
       <button id="pushEnableNo" class="btn btn-quiet btn-icon" type="button" aria-label="Позже">${icon("x")}</button>`,

@@ -1,7 +1,7 @@
 // System notifications on this device, also while no page is open.
 import { defineEntry } from "../../../lib/define-entry";
 import { isPushSupported } from "../../../lib/net/browser-push";
-import { hintDelay, showPushHint } from "./hint";
+import { hidePushHint, hintDelay, showPushHint } from "./hint";
 import { createPushDevice } from "./subscription";
 import { createPushSwitch } from "./switch";
 import "./push.css";
@@ -17,7 +17,10 @@ export default defineEntry({
   startsFor: ["manager"],
   offers: ["mountPushSwitch"],
   mount(host) {
-    const device = createPushDevice(host, () => void pushSwitch.paint());
+    const device = createPushDevice(host, () => {
+      hidePushHint();
+      void pushSwitch.paint();
+    });
     const pushSwitch = createPushSwitch(host, device);
     let asked: Promise<void> | undefined;
 
