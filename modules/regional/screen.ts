@@ -8,6 +8,7 @@ import { liveSig } from "../../lib/net/live-signature";
 import { bindActions } from "../../lib/screen/actions";
 import { enterCity } from "../../lib/screen/enter-city";
 import { bindLook } from "../../lib/screen/look/keyboard";
+import { askBeforeUnload } from "../../lib/screen/unload";
 import { bindCommands } from "./commands";
 import type { ReadOptions, Region } from "./context";
 import { createDrafts } from "./drafts";
@@ -148,6 +149,7 @@ export default defineScreen({
     }
 
     drafts.listen(root, host.signal);
+    askBeforeUnload(host, () => drafts.unsaved().length > 0);
     bindLook(root, host.signal);
     bindActions(host, root, {
       click: {

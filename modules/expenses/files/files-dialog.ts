@@ -9,11 +9,11 @@ import { bindFileIntake } from "../../../lib/screen/files/intake";
 import { createModal } from "../../../lib/screen/modal";
 import { report } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
+import { askBeforeUnload } from "../../../lib/screen/unload";
 import { MAX_EXPENSE_FILES, RECEIPT_TYPES, TOO_MANY_FILES } from "./limits";
 import { filesHtml } from "./list";
 import { announceFileChange, filesPath, parseFiles } from "./records";
 import { boardSummary, classicSummary, withProblems } from "./summaries";
-import { askBeforeUnload } from "./unload";
 import type { UploadFiles } from "./upload";
 import { countQueuedExpenseFiles } from "./waiting";
 
