@@ -74,9 +74,3 @@ export function changePct(current: number, previous: number): number | null {
 export function takingsBetween(city: City, period: Period): number {
   return sumOf(workBetween(city, period), ({ ofShifts }) => ofShifts.baseSum);
 }
-
-/** From the first of the month to its end or to today. */
-export function shownDates<Day extends { date: string }>(city: City, days: readonly Day[]): Day[] {
-  const today = businessDate(city);
-  return days.filter(({ date }) => date <= today);
-}

@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
+import type { RegionAnalysis } from "../../contracts/analysis";
 import type { DayPlanReply } from "../../contracts/day-plan";
 import type { DirectorPayrollReply } from "../../contracts/director";
 import type { NetworkCityRow, NetworkToday, RegionalDirectory } from "../../contracts/network-today";
 import type { RegionalAuditsOverview, RegionalSummary } from "../../contracts/regional";
-import type { SummaryMonthPayload } from "../../contracts/summary";
+import type { SummaryMonthPayload, SummaryTargetRecord } from "../../contracts/summary";
 import { sumOf } from "../../lib/domain/money";
 import { profileOf } from "../ground/profile";
 import { cityByCode } from "../ground/rights";
@@ -217,4 +218,23 @@ test("the workday has the shifts as the workday's own read, with deleted ones in
 
   const later = (await month("detail=workday&date=2026-08-03")).regional.workdays?.[0];
   expect([later?.day, later?.shifts]).toEqual([undefined, []]);
+});
+
+test("the analysis of a region shows the regional screen's own money, and adds no tenge to roubles", async () => {
+  const { api, month, summary } = openRegion("regional2");
+  const path = `/api/reg-summary?month=${MONTH}&date=${MONTH}-01&detail=analysis`;
+  const { regional } = (await api.get<RegionAnalysis>(path)).body;
+  const screen = (await month(`date=${MONTH}-01`)).regional;
+  expect(regional.currencyBuckets).toMatchObject(screen.summary?.currencyBuckets ?? []);
+  expect(regional.currencyBuckets.map(({ salary }) => salary)).toEqual(
+    screen.currencyBuckets?.map(({ salary }) => salary),
+  );
+  for (const { code, oborot, net, exits, monthGoal } of regional.cities) {
+    const { total } = (await summary(code)).totals;
+    const { target } = (await api.get<SummaryTargetRecord>(`/api/targets?city=${code}&month=${MONTH}`)).body;
+    expect([oborot, net, exits, monthGoal]).toEqual([total.sum, total.net, total.exits, target]);
+  }
+  const [first] = regional.currencyBuckets;
+  expect([regional.mixedCurrency, regional.monthly.revenue]).toEqual([true, first?.oborot]);
+  expect(sumOf(regional.daily, ({ oborot }) => oborot)).toBe(first?.oborot);
 });

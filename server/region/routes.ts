@@ -1,3 +1,4 @@
+import type { RegionAnalysis } from "../../contracts/analysis";
 import type { RegionalDirectory } from "../../contracts/network-today";
 import type {
   RegionalAuditsOverview,
@@ -14,6 +15,7 @@ import { noCity, visibleCities } from "../ground/rights";
 import { read } from "../ground/route";
 import { payoutAccess } from "../summary/payments";
 import { businessDate } from "../workday/days";
+import { regionAnalysis } from "./analysis";
 import { monthOf, monthSummary, regionalCity, salaryBuckets, salaryTransfers, shipmentMarks } from "./month";
 import { networkToday } from "./network-today";
 import { regionPlans } from "./plans";
@@ -72,25 +74,32 @@ function sectionsOf(call: RequestCall, region: Region, selectedDate: string) {
   return { loaded: [...MONEY_SECTIONS, "workday" as const], fields };
 }
 
-function regionalSummary(call: RequestCall): RegionalSummary {
-  const { account, input } = call;
+function regionalSummary(call: RequestCall): RegionalSummary | RegionAnalysis {
+  const { input } = call;
   const region = monthRegion(call);
   const [first] = region.cities;
   // The device's month is not asked: on the first of a month the cities' day may still be the last one's.
   const selectedDate = input.date || !first ? readDate(input.date) : businessDate(first);
+  const month = selectedDate.slice(0, 7);
+  const identity = identityOf(region);
+  if (input.detail === "analysis")
+    return { ...frameOf(call, month, []), regional: { ...identity, ...regionAnalysis(call, region, month) } };
   const { loaded, fields } = sectionsOf(call, region, selectedDate);
-  const regional: RegionalRecord = { ...identityOf(region), selectedDate, ...fields };
-  const { canMark, canDelete } = payoutAccess(account);
+  const regional: RegionalRecord = { ...identity, selectedDate, ...fields };
+  return { ...frameOf(call, month, loaded), regional };
+}
+
+function frameOf(call: RequestCall, month: string, loaded: RegionalSection[]): Omit<RegionalSummary, "regional"> {
+  const { canMark, canDelete } = payoutAccess(call.account);
   const ready: RegionalSectionState = { state: "ready" };
   return {
     ok: true,
-    month: selectedDate.slice(0, 7),
-    regional,
+    month,
     loadedSections: loaded,
     sectionState: Object.fromEntries(loaded.map((section) => [section, ready])),
     readBoundary: readBoundary(call),
     regionalOptions: regionalOptions(call).map(({ uid, displayName }) => ({ uid, displayName })),
-    canSelectRegional: choosesManager(account),
+    canSelectRegional: choosesManager(call.account),
     canMarkShipment: canMark,
     canMarkRegionalSalary: canMark,
     canDeleteRegionalSalaryReceipt: canDelete,

@@ -1,0 +1,143 @@
+// A manager's month for the analysis: the summary's money beside the exits behind it. Here `revenue` is the turnover.
+import type { RegionAnalysis, RegionAnalysisCity, RegionAnalysisMonth } from "../../contracts/analysis";
+import { sumCoverage } from "../../lib/domain/analysis";
+import type { Period } from "../../lib/domain/calendar";
+import { sumOf } from "../../lib/domain/money";
+import { type CityMonth as CityWork, changePct, cityMonth, comparedPeriods } from "../analysis/city-month";
+import { ratio } from "../analysis/sheets";
+import type { Call } from "../ground/call";
+import type { City } from "../ground/world";
+import { sumsBetween, sumsOf } from "../summary/periods";
+import { plansOf, projectedTakings } from "../summary/targets";
+import { tasksOf } from "../tasks/records";
+import { countsOf } from "../tasks/views";
+import { businessDate } from "../workday/days";
+import { monthOf, type RegionMonth, salaryBuckets } from "./month";
+import { regionPlans } from "./plans";
+import type { Region } from "./scope";
+
+interface Analysed {
+  row: RegionAnalysisCity;
+  work: CityWork;
+}
+
+function turnover(city: City, period: Period | undefined): number {
+  return period ? sumsBetween(city, period).total.sum : 0;
+}
+
+/** The same measure as the summary's target card. */
+function reachedPct(taken: number, goal: number): number | null {
+  return goal > 0 ? Math.round((taken * 100) / goal) : null;
+}
+
+function analysedCity({ city, days, holdings }: RegionMonth[number], month: string): Analysed {
+  const work = cityMonth(city, month);
+  const { sum: oborot, net } = sumsOf(days).total;
+  const { code, title, currencyCode } = city;
+  const monthGoal = plansOf(city, month).target;
+  const periods = comparedPeriods(city, month);
+  const [currentSame, prevSame] = [turnover(city, periods?.current), turnover(city, periods?.previous)];
+  const salaryOf = (role: string) => sumOf(holdings, (holding) => (holding.role === role ? holding.salary : 0));
+  const today = businessDate(city);
+  const row: RegionAnalysisCity = {
+    ...{ code, title, currencyCode, oborot, revenue: oborot, net, monthGoal },
+    planPct: reachedPct(oborot, monthGoal),
+    forecastRevenue: projectedTakings(city, month, oborot),
+    currentSame,
+    prevSame,
+    trendPct: changePct(currentSame, prevSame),
+    daily: days.filter(({ date }) => date <= today).map(({ sum }) => sum),
+    exits: work.exits,
+    hours: work.coverage.eligibleHours,
+    people: work.people,
+    points: work.points,
+    avgCheck: ratio(
+      sumOf(work.checks, (amount) => amount),
+      work.checks.length,
+    ),
+    revPerExit: ratio(oborot, work.exits),
+    regionalSalary: salaryOf("regional"),
+    regionalDirectorSalary: salaryOf("director"),
+    checkConsistency: work.consistency,
+  };
+  return { row, work };
+}
+
+function monthlyOf(all: readonly Analysed[], region: RegionMonth, month: string): RegionAnalysisMonth {
+  const total = (from: readonly Analysed[], amountOf: (row: RegionAnalysisCity) => number) =>
+    sumOf(from, ({ row }) => amountOf(row));
+  const counted = all.filter(({ row }) => row.currencyCode === all[0]?.row.currencyCode);
+  const planned = counted.filter(({ row }) => row.monthGoal > 0);
+  const checks = counted.flatMap(({ work }) => work.checks);
+  const revenue = total(counted, (row) => row.oborot);
+  const coverage = sumCoverage(counted.map(({ work }) => ({ timeCoverage: work.coverage })));
+  const consistency = counted.map(({ row }) => row.checkConsistency);
+  const salaries = region.filter(({ city }) => city.currencyCode === all[0]?.row.currencyCode);
+  return {
+    exits: total(all, (row) => row.exits),
+    revPerExit: ratio(
+      revenue,
+      total(counted, (row) => row.exits),
+    ),
+    hours: total(all, (row) => row.hours),
+    timeCoverage: coverage,
+    avgCheck: ratio(
+      sumOf(checks, (amount) => amount),
+      checks.length,
+    ),
+    checkCount: sumOf(all, ({ work }) => work.checks.length),
+    checkConsistency: {
+      orphanCount: sumOf(consistency, ({ orphanCount }) => orphanCount),
+      orphanTotal: sumOf(consistency, ({ orphanTotal }) => orphanTotal),
+      checksQueries: consistency.flatMap(({ checksQueries }) => checksQueries),
+    },
+    people: total(all, (row) => row.people),
+    points: total(all, (row) => row.points),
+    planPct: reachedPct(
+      total(planned, (row) => row.oborot),
+      total(planned, (row) => row.monthGoal),
+    ),
+    goalCities: all.filter(({ row }) => row.monthGoal > 0).length,
+    totalCities: all.length,
+    revenue,
+    forecastRevenue: total(counted, (row) => row.forecastRevenue),
+    salaryForecast: sumOf(salaries, ({ city, holdings }) =>
+      projectedTakings(
+        city,
+        month,
+        sumOf(holdings, ({ salary }) => salary),
+      ),
+    ),
+    trendPct: changePct(
+      total(counted, (row) => row.currentSame),
+      total(counted, (row) => row.prevSame),
+    ),
+  };
+}
+
+type Analysis = Omit<RegionAnalysis["regional"], "uid" | "displayName" | "cityCodes">;
+
+export function regionAnalysis({ world }: Call, region: Region, month: string): Analysis {
+  const months = monthOf(region, month);
+  const all = months.map((cityMonths) => analysedCity(cityMonths, month));
+  const currencyBuckets = salaryBuckets(months).map((bucket) => {
+    const own = months.filter(({ city }) => city.currencyCode === bucket.currencyCode);
+    const { sum: oborot, net, transfer } = sumsOf(own.flatMap(({ days }) => days)).total;
+    const { currencyCode, cities, salary, regionalDirectorSalary } = bucket;
+    return { currencyCode, cities, salary, regionalDirectorSalary, oborot, net, transfer };
+  });
+  const counted = months.filter(({ city }) => city.currencyCode === currencyBuckets[0]?.currencyCode);
+  const [first] = counted;
+  const shown = first?.days.filter(({ date }) => date <= businessDate(first.city)) ?? [];
+  const { active, review, overdue } = countsOf(tasksOf(world).filter(({ city }) => region.cities.includes(city)));
+  return {
+    monthly: monthlyOf(all, months, month),
+    daily: shown.map(({ date }, place) => ({ date, oborot: sumOf(counted, ({ days }) => days[place]?.sum ?? 0) })),
+    mixedCurrency: currencyBuckets.length > 1,
+    currencyBuckets,
+    plans: regionPlans(world, region.subject, month),
+    cities: all.map(({ row }) => row),
+    tasks: { active, review, overdue },
+    integrity: { total: 0, critical: 0 },
+  };
+}
