@@ -99,6 +99,16 @@ test("a failed read leaves the figures and says so; a withdrawn right leaves non
   expect(amounts(PLACE)).toEqual([]);
 });
 
+test("the cities come as soon as the list of managers does, which failed at first", async () => {
+  const server = startInProcess();
+  const fault = server.switches.refuse({ path: "/api/reg-directory" }, 500, { ok: false });
+  const { reload } = await mountScreen("dir", "owner", { server });
+  await expect.poll(() => textOf(PLACE)).toContain("Выберите регион");
+  fault.off();
+  expect(await reload()).toBe(true);
+  expect(amounts(FIGURES)).toHaveLength(2);
+});
+
 test.each<[string, (reply: NetworkToday) => unknown]>([
   ["Сервер вернул факты другого руководителя или роли", (reply) => Object.assign(reply.scope, { selection: "one" })],
   ["Сервер вернул другой контекст плана", (reply) => Object.assign(reply.planProjection, { day: "tomorrow" })],
