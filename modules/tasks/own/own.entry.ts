@@ -27,6 +27,7 @@ export default defineEntry({
       myTasksQueue: "element",
     });
     let expandedId = "";
+    let isProofFetched = false;
     let timer: ReturnType<typeof setInterval> | undefined;
     const modal = createModal(host, myTasksDialog, { closed: () => clearInterval(timer) });
 
@@ -64,7 +65,16 @@ export default defineEntry({
       renderMyTasksDialog();
     }
 
+    /** Ahead of its use: where the photo is taken there is often no network. */
+    function fetchProofDialog(): void {
+      const isAsked = tasks.own.sent?.some((task) => task.need_photo && !isClosed(task));
+      if (!isAsked || isProofFetched || !navigator.onLine) return;
+      isProofFetched = true;
+      void host.load("tasks.proof");
+    }
+
     tasks.onChange(renderMyTasksBlock);
+    tasks.onChange(fetchProofDialog);
     tasks.onChange(renderMyTasksDialog);
     bindCards(tasks, myTasksDialog, { click: { "tsk-toggle": toggle, "tsk-my-open": openMyTasksDialog } });
     const block = document.getElementById("todayTasks");

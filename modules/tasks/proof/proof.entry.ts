@@ -5,6 +5,8 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { readDurable, restoreDurable, writeDurable } from "../../../lib/durable-storage";
+import { globals } from "../../../lib/globals";
 import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { bindFileIntake } from "../../../lib/screen/files/intake";
@@ -22,6 +24,13 @@ interface Shot {
   id?: string;
 }
 
+const COMMENTS = "tarkel:task-proof:";
+
+const shotOf = (file: Blob): Shot => ({
+  file: file instanceof File ? file : new File([file], "photo.jpg", { type: file.type }),
+  address: URL.createObjectURL(file),
+});
+
 export default defineEntry({
   offers: ["openTaskSubmitDialog"],
   mount(host) {
@@ -31,8 +40,12 @@ export default defineEntry({
       taskSubmitHint: "element",
       taskShots: "element",
       taskShotAttach: "button",
+      taskSubmitComment: "textarea",
     });
     let shots: Shot[] = [];
+    let opened: TaskRecord | undefined;
+    /** The device's copies are read and written one after another. */
+    let line: Promise<unknown> = Promise.resolve();
 
     function renderTaskShots(): void {
       elements.taskShots.hidden = !shots.length;
@@ -48,10 +61,45 @@ export default defineEntry({
       );
     }
 
-    function keep(next: Shot[]): void {
+    function show(next: Shot[]): void {
       for (const shot of shots) if (!next.includes(shot)) URL.revokeObjectURL(shot.address);
       shots = next;
       renderTaskShots();
+    }
+
+    const commentKey = ({ id }: TaskRecord) => `${COMMENTS}${globalThis.TarkelPWA?.pwaActorRef() ?? ""}:${id}`;
+
+    async function storedFiles({ id }: TaskRecord, files?: File[]): Promise<readonly Blob[]> {
+      const resources = await globals.offlineResources();
+      return (await resources?.taskDraftFiles(`task-proof:${id}`, files)) ?? [];
+    }
+
+    /** A phone that opens its camera may end the page meanwhile. What the device cannot store stays in the dialog. */
+    function store(task: TaskRecord): void {
+      const held = () => (opened?.id === task.id ? shots.map(({ file }) => file) : []);
+      line = line.then(() => storedFiles(task, held())).catch(() => undefined);
+    }
+
+    function keep(next: Shot[]): void {
+      show(next);
+      if (opened) store(opened);
+    }
+
+    async function restore(task: TaskRecord): Promise<void> {
+      const [files] = await Promise.all([storedFiles(task).catch(() => []), restoreDurable(COMMENTS)]);
+      if (opened !== task) return;
+      elements.taskSubmitComment.value ||= readDurable(commentKey(task)) ?? "";
+      show([...files.map(shotOf), ...shots].slice(0, PROOF_LIMIT));
+    }
+
+    /** It was handed in, or the person has thrown it away. */
+    function forget(): void {
+      const task = opened;
+      opened = undefined;
+      show([]);
+      if (!task) return;
+      store(task);
+      writeDurable(commentKey(task), null);
     }
 
     async function tskAddShots(files: readonly File[]): Promise<void> {
@@ -65,7 +113,7 @@ export default defineEntry({
           const file = await shrinkForTask(given);
           // The dialog was closed meanwhile, or serves another task.
           if (dialog.subject !== subject) return;
-          keep([...shots, { file, address: URL.createObjectURL(file) }]);
+          keep([...shots, shotOf(file)]);
         } catch (error) {
           host.toast(errorMessage(error, "Не удалось обработать фото"), "error");
         }
@@ -75,7 +123,9 @@ export default defineEntry({
     const dialog = createFormDialog(host, elements.taskSubmitDialog, {
       fill(task: TaskRecord) {
         paintText(elements.taskSubmitHint, task.title);
-        keep([]);
+        opened = task;
+        show([]);
+        line = line.then(() => restore(task));
       },
       guard: () => shots.length > 0,
       read(fields) {
@@ -83,6 +133,7 @@ export default defineEntry({
         return fields.text("comment");
       },
       async send(comment, { id }) {
+        await line;
         // The task as it is now: its state may have moved since the dialog was opened.
         const present = () => tasks.find(id);
         const photo_ids: string[] = [];
@@ -96,7 +147,7 @@ export default defineEntry({
       },
       success: false,
       done: (outcome) => tasks.writes.tell(outcome, "Сдано на проверку 📸"),
-      closed: () => keep([]),
+      closed: forget,
     });
 
     const intake = bindFileIntake(host, elements.taskSubmitDialog, {
@@ -109,6 +160,12 @@ export default defineEntry({
         "tsk-shot-del": (place) => keep(shots.filter((_, index) => index !== Number(place))),
       },
     });
+
+    elements.taskSubmitComment.addEventListener(
+      "input",
+      ({ target }) => opened && writeDurable(commentKey(opened), (target as HTMLTextAreaElement).value || null),
+      { signal: host.signal },
+    );
 
     return { openTaskSubmitDialog: (task) => dialog.open(task) };
   },
