@@ -68,12 +68,13 @@ function findTasks(city: City, matches: Matcher): SearchResult[] {
   return tasksIn(city)
     .map((task) => ({ ...task, assignee: personOf(city.world, task.employeeId)?.name }))
     .filter(({ title, descr, assignee = "" }) => matches(title, descr, assignee))
-    .map(({ title, assignee, due_date }) => ({
+    .map(({ id, title, assignee, due_date }) => ({
       type: "task",
       label: title,
       sublabel: ["Задача", assignee, due_date && `до ${formatShortDate(due_date)}`].filter(Boolean).join(" · "),
       city: city.code,
       route: "tasks",
+      target: { kind: "task", id },
     }));
 }
 

@@ -11,7 +11,7 @@ test("a person is found by words in any order, with the shift that they work tod
   expect(await find("manager", "елкина МАРЬЯ")).toMatchObject([
     { type: "employee", label: "Марья Ёлкина", city: "severogorsk", target: { kind: "employee" } },
     { type: "shift", label: "Марья Ёлкина", target: { kind: "work-day", date: TEST_DATE } },
-    { type: "task", route: "tasks" },
+    { type: "task", route: "tasks", target: { kind: "task", id: expect.any(Number) } },
   ]);
 });
 

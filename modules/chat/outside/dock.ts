@@ -73,7 +73,7 @@ export function createDock(host: Host, surface: ChatSurface): ChatDock {
     if (!isAvailable) return;
     const home = launcherPlace();
     if (launcher.parentElement !== home) {
-      const bell = home.querySelector("#notif");
+      const bell = home !== document.body && home.querySelector("#notif");
       if (bell) bell.before(launcher);
       else home.append(launcher);
     }

@@ -92,6 +92,11 @@ function openList(scope: string, text: string): void {
   prefillListSearch(scope, text);
 }
 
+function openTask(id: number): void {
+  navigateRoute("tasks");
+  onceScreenShows(() => void globalThis.TarkelAppRouter?.reveal({ kind: "task", id }));
+}
+
 /** The switch is awaited: it empties the lists' searches when it ends, and an unsaved workday can refuse it. */
 export async function openSearchResult({ city, label, route, target }: SearchResult): Promise<void> {
   const isElsewhere = city !== bridge.currentCity?.() && bridge.getState?.().cities.some(({ code }) => code === city);
@@ -101,6 +106,7 @@ export async function openSearchResult({ city, label, route, target }: SearchRes
   else if (target?.kind === "lead") openList("leads", asText(label));
   else if (target?.kind === "work-day" && target.date) openWorkDayAt(target.date);
   else if (target?.kind === "work-day") navigateRoute("today");
+  else if (target?.kind === "task" && target.id) openTask(target.id);
   else if (target?.kind === "expense") navigateRoute("finance");
   else navigateRoute(route || "summary");
 }

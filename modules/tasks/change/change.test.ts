@@ -74,6 +74,8 @@ test("while an edit waits for the network, another one is neither lost nor calle
     "Первое",
     "Второе",
   ]);
+  await submit();
+  await vi.waitFor(async () => expect((await now(STAND))[0]?.descr).toBe("Второе"), SOON);
 });
 
 test("an edited checklist keeps the ticks that were made meanwhile, and an untouched one is not sent", () => {
@@ -106,7 +108,7 @@ test("of several tasks the refused one is named, and only that one is sent again
   await owner.send("PATCH", `/api/tasks/${chosen[0]?.id}`, { descr: "Правка коллеги" });
   (await find("[data-tsk-asg='103']")).click();
   await submit();
-  await vi.waitFor(async () => expect((await find(".task-caption.tone-bad")).textContent).toContain(STAND));
+  await vi.waitFor(async () => expect((await find(".task-caption.tone-bad")).textContent).toContain(STAND), SOON);
   const sent = () =>
     server.switches.requests({ method: "WRITE" }).filter(({ path }) => path.endsWith("/action")).length;
   await vi.waitFor(

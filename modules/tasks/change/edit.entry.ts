@@ -69,6 +69,7 @@ export default defineEntry({
         checklist: mergedChecklist(checklist.items(), task.checklist, tasks.find(task.id)?.checklist ?? []),
       }),
       send: (body, task) => tasks.writes.edit(task, body),
+      saved: (body, task) => ({ ...task, ...body }),
       success: "Задача обновлена",
       queued: "Правки сохранены на устройстве · ожидают подтверждения",
     });

@@ -227,7 +227,10 @@ export default defineEntry({
     function openTaskRecurDialog(rule?: TaskRecurringRule): void {
       if (!canManageTasks(host)) return;
       const entityKey = rule ? String(rule.id) : `recurring:new:${newClientKey()}`;
-      if (dialog.open({ rule, entityKey, current: rule?._offlineCurrent ?? null })) void picker.begin();
+      if (!dialog.open({ rule, entityKey, current: rule?._offlineCurrent ?? null })) return;
+      void picker.begin();
+      // Its search is a field of the form, and nothing that was typed.
+      dialog.markClean();
     }
 
     return { openTaskRecurDialog };

@@ -10,6 +10,8 @@ export interface TaskDialogOptions<Values> {
   fill(task: PinnedTask): void;
   read(fields: Fields, task: PinnedTask): Values;
   send(values: Values, task: PinnedTask): Promise<Outcome>;
+  /** The task with what was saved, from which the next change starts. Without it, a confirmed write is the last one. */
+  saved?(values: Values, task: PinnedTask): PinnedTask;
   /** Said when the server has applied it at once. */
   success: string;
   /** Said when it waits on the device, in place of the usual words. */
@@ -36,11 +38,27 @@ export function createTaskDialog<Values>(
   const caption = createCaption(tasks, element);
   const submit = element.querySelector<HTMLButtonElement>("[type=submit]");
   let isRefused = false;
+  let isConfirmed = false;
 
   function begin(): void {
     caption.clear();
-    isRefused = false;
+    isRefused = isConfirmed = false;
     if (submit) submit.disabled = false;
+  }
+
+  /** After a confirmation only what was typed since can be saved. */
+  function offerSaving(): void {
+    if (submit && isConfirmed) submit.disabled = !options.saved || !dialog.isDirty();
+  }
+
+  function confirm(values: Values, task: PinnedTask): void {
+    const present = tasks.find(task.id);
+    if (present && options.saved) dialog.adopt(renewPin(options.saved(values, task), present));
+    isConfirmed = true;
+    offerSaving();
+    // So that Enter closes it.
+    const hasFocus = element.contains(document.activeElement) && document.activeElement !== submit;
+    if (submit?.disabled && !hasFocus) element.querySelector<HTMLElement>(".actions [data-dialog-dismiss]")?.focus();
   }
 
   const dialog = createFormDialog<PinnedTask, Values>(host, element, {
@@ -53,7 +71,8 @@ export function createTaskDialog<Values>(
     guard: () => isRefused,
     async send(values, task) {
       if (!tasks.find(task.id)) throw new Error("Задача больше недоступна");
-      if (isRefused) caption.clear();
+      if (isRefused || isConfirmed) caption.clear();
+      isConfirmed = false;
       return options.send(values, task);
     },
     failed(_, { isLate }) {
@@ -63,15 +82,14 @@ export function createTaskDialog<Values>(
     },
     success: false,
     staysOpen: ({ kind }) => kind === "queued",
-    done(outcome, { isLate }) {
+    done(outcome, { isLate, values }) {
       if (outcome.kind === "queued" && options.queued) host.toast(options.queued, "success");
       else writes.tell(outcome, options.success);
       const { subject } = dialog;
       if (outcome.kind !== "queued" || isLate || !subject) return;
       isRefused = false;
       caption.follow([{ key: outcome.key, task: subject }], {
-        // Another change has to start from what the server holds now.
-        confirmed: () => submit && Object.assign(submit, { disabled: true }),
+        confirmed: () => confirm(values, subject),
         refused(renewed) {
           isRefused = true;
           dialog.adopt(renewed);
@@ -80,6 +98,11 @@ export function createTaskDialog<Values>(
     },
     closed: begin,
   });
+
+  for (const type of ["input", "click"]) {
+    // Once the form's own listeners are through.
+    element.addEventListener(type, () => queueMicrotask(offerSaving), { signal: host.signal });
+  }
 
   return (task) => dialog.open(pinTask(task));
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { globals } from "../../../lib/globals";
-import { mountScreen } from "../../../tests/support/mount-screen";
+import { type MountOptions, mountScreen } from "../../../tests/support/mount-screen";
 
 const cardOf = (title: string) =>
   vi.waitUntil(() =>
@@ -14,8 +14,8 @@ async function press(card: HTMLElement, selector: string): Promise<void> {
   (await vi.waitUntil(() => card.querySelector<HTMLElement>(selector))).click();
 }
 
-async function openSheet() {
-  const mounted = await mountScreen("tasks.own", "photographer");
+async function openSheet(options: MountOptions = {}) {
+  const mounted = await mountScreen("tasks.own", "photographer", options);
   await globals.openMyTasksDialog?.();
   const writes = () =>
     mounted.server.switches.requests({ method: "WRITE" }).flatMap(({ path, body }) => {
@@ -29,6 +29,12 @@ async function picture(): Promise<File> {
   const canvas = Object.assign(document.createElement("canvas"), { width: 40, height: 30 });
   const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
   return new File([blob ?? ""], "стенд.PNG", { type: "image/png" });
+}
+
+async function pastePicture(dialog: HTMLElement): Promise<void> {
+  const clipboardData = new DataTransfer();
+  clipboardData.items.add(await picture());
+  dialog.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
 }
 
 test("what is done without a network arrives once and in order, and a half-typed comment outlives it", async () => {
@@ -65,13 +71,35 @@ test("a task that asks for a photo is not handed in without one, and a pasted on
   expect(dialog.textContent).toContain("Приложи хотя бы одно фото");
   expect(writes()).toEqual([]);
 
-  const clipboardData = new DataTransfer();
-  clipboardData.items.add(await picture());
-  dialog.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  await pastePicture(dialog);
   await vi.waitFor(() => expect(dialog.querySelectorAll("#taskShots img")).toHaveLength(1));
   await press(dialog, "#taskSubmitBtn");
   await vi.waitFor(() => expect(card.textContent).toContain("На проверке"));
   expect([dialog.open, writes()]).toEqual([false, ["upload", "submit"]]);
   await vi.waitFor(() => expect(card.querySelectorAll(".task-pictures img").length).toBeGreaterThan(0));
   expect(server.switches.requests({ path: "/api/tasks/photo" })).toMatchObject([{ body: { name: "стенд.jpg" } }]);
+});
+
+test("photos and a comment that were not handed in yet come back after a reload, and go once they are handed in", async () => {
+  async function openProof(server?: MountOptions["server"]) {
+    const mounted = await openSheet({ server });
+    const card = await cardOf("Снять витрину");
+    await press(card, "[data-tsk-toggle]");
+    await press(card, "[data-tsk-act=submit]");
+    const dialog = await vi.waitUntil(() => document.querySelector<HTMLDialogElement>("#taskSubmitDialog[open]"));
+    const comment = await vi.waitUntil(() => dialog.querySelector<HTMLTextAreaElement>("#taskSubmitComment"));
+    return { ...mounted, dialog, comment, shots: () => dialog.querySelectorAll("#taskShots img").length };
+  }
+  const first = await openProof();
+  await pastePicture(first.dialog);
+  await userEvent.fill(first.comment, "Стекло протёр");
+  const stored = async () => (await (await globals.offlineResources())?.taskDraftFiles(proofKey()))?.length;
+  const proofKey = () => `task-proof:${document.querySelector<HTMLElement>(".tsk-card.is-open")?.dataset.tskId}`;
+  await vi.waitFor(async () => expect(await stored()).toBe(1));
+
+  const second = await openProof(first.server);
+  await vi.waitFor(() => expect([second.shots(), second.comment.value]).toEqual([1, "Стекло протёр"]));
+  await press(second.dialog, "#taskSubmitBtn");
+  await vi.waitFor(() => expect(second.dialog.open).toBe(false));
+  await vi.waitFor(async () => expect(await stored()).toBe(0));
 });

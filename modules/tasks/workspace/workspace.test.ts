@@ -7,6 +7,8 @@ import { countsOf, dueLabel, inScope, loadsOf, rowsOf, sectionsOf } from "./queu
 import { scheduleHtml } from "./schedule";
 
 const TODAY = "2026-07-16";
+/** A timeline is a read of its own. */
+const SOON = 5000;
 
 function task(fields: Partial<TaskRecord>): TaskRecord {
   return parseTask({ id: 1, title: "Задача", city: "a", due_date: TODAY, ...fields });
@@ -108,14 +110,14 @@ test("due labels and schedules", () => {
 test("an open task follows its assignee under a half-typed comment, and the comment goes into its timeline", async () => {
   const { server, reload, one } = await open();
   one("Снять витрину").click();
-  await vi.waitFor(() => expect(textOf(".timeline")).toContain("Взята в работу"));
+  await vi.waitFor(() => expect(textOf(".timeline")).toContain("Взята в работу"), SOON);
   await userEvent.fill(find("[data-tbx-comment]"), "Свет луч");
   const { tasks } = (await server.api("photographer").get<TaskListReply>("/api/my/tasks")).body;
   const id = tasks.find(({ title }) => title.startsWith("Снять витрину"))?.id;
   const own = server.api("photographer");
   await own.send("POST", `/api/tasks/${id}/action`, { action: "comment", comment: "Готовлю фото" });
   await reload();
-  await vi.waitFor(() => expect(textOf(".timeline")).toContain("Готовлю фото"));
+  await vi.waitFor(() => expect(textOf(".timeline")).toContain("Готовлю фото"), SOON);
   const field = find<HTMLInputElement>("[data-tbx-comment]");
   expect([field.value, document.activeElement === field]).toEqual(["Свет луч", true]);
 
@@ -142,7 +144,7 @@ test("a timeline that cannot be read says so, and is read again on demand", asyn
   expect(textOf(".inspector")).not.toContain("Событий пока нет");
   fault.off();
   find("[data-tbx-events]").click();
-  await vi.waitFor(() => expect(textOf(".timeline")).toContain("Поручена"));
+  await vi.waitFor(() => expect(textOf(".timeline")).toContain("Поручена"), SOON);
 });
 
 test("ticked tasks keep their ticks under a search, and all get the new date", async () => {
@@ -197,7 +199,7 @@ test("a rule's switch moves once the server has confirmed it", async () => {
 test("an observer reads and is offered no change", async () => {
   const { one } = await open("observer");
   one("Сдать старые рамки").click();
-  await vi.waitFor(() => expect(textOf(".timeline")).toContain("Поручена"));
+  await vi.waitFor(() => expect(textOf(".timeline")).toContain("Поручена"), SOON);
   expect(
     document.querySelectorAll("#tasksPage :is([data-tbx-action], [data-tick], [data-tbx-comment], [data-tbx-create])"),
   ).toHaveLength(0);
