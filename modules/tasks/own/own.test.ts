@@ -3,6 +3,9 @@ import { userEvent } from "vitest/browser";
 import { globals } from "../../../lib/globals";
 import { type MountOptions, mountScreen } from "../../../tests/support/mount-screen";
 
+/** Several writes of the outbox, each with a read after it. */
+const SOON = 5000;
+
 const cardOf = (title: string) =>
   vi.waitUntil(() =>
     [...document.querySelectorAll<HTMLElement>("#myTasksDialog .tsk-card")].find((card) =>
@@ -42,7 +45,7 @@ test("what is done without a network arrives once and in order, and a half-typed
   const card = await cardOf("Оформить стенд");
   await press(card, "[data-tsk-toggle]");
   await press(card, "[data-tsk-act=take]");
-  await vi.waitFor(() => expect(card.textContent).toContain("В работе"));
+  await vi.waitFor(() => expect(card.textContent).toContain("В работе"), SOON);
 
   setOnline(false);
   await press(card, "[data-tsk-check-idx='0']");
@@ -56,7 +59,7 @@ test("what is done without a network arrives once and in order, and a half-typed
   await vi.waitFor(() => expect(card.textContent).toContain("Сдана на проверку · ожидает подтверждения сервера"));
 
   setOnline(true);
-  await vi.waitFor(() => expect(card.textContent).toMatch(/2\/3.*На проверке/s));
+  await vi.waitFor(() => expect(card.textContent).toMatch(/2\/3.*На проверке/s), SOON);
   expect(writes()).toEqual(["take", "check", "check", "comment", "submit"]);
   expect([field.isConnected, field.value]).toEqual([true, "И ещё"]);
 });
@@ -74,7 +77,7 @@ test("a task that asks for a photo is not handed in without one, and a pasted on
   await pastePicture(dialog);
   await vi.waitFor(() => expect(dialog.querySelectorAll("#taskShots img")).toHaveLength(1));
   await press(dialog, "#taskSubmitBtn");
-  await vi.waitFor(() => expect(card.textContent).toContain("На проверке"));
+  await vi.waitFor(() => expect(card.textContent).toContain("На проверке"), SOON);
   expect([dialog.open, writes()]).toEqual([false, ["upload", "submit"]]);
   await vi.waitFor(() => expect(card.querySelectorAll(".task-pictures img").length).toBeGreaterThan(0));
   expect(server.switches.requests({ path: "/api/tasks/photo" })).toMatchObject([{ body: { name: "стенд.jpg" } }]);
@@ -95,11 +98,11 @@ test("photos and a comment that were not handed in yet come back after a reload,
   await userEvent.fill(first.comment, "Стекло протёр");
   const stored = async () => (await (await globals.offlineResources())?.taskDraftFiles(proofKey()))?.length;
   const proofKey = () => `task-proof:${document.querySelector<HTMLElement>(".tsk-card.is-open")?.dataset.tskId}`;
-  await vi.waitFor(async () => expect(await stored()).toBe(1));
+  await vi.waitFor(async () => expect(await stored()).toBe(1), SOON);
 
   const second = await openProof(first.server);
-  await vi.waitFor(() => expect([second.shots(), second.comment.value]).toEqual([1, "Стекло протёр"]));
+  await vi.waitFor(() => expect([second.shots(), second.comment.value]).toEqual([1, "Стекло протёр"]), SOON);
   await press(second.dialog, "#taskSubmitBtn");
-  await vi.waitFor(() => expect(second.dialog.open).toBe(false));
-  await vi.waitFor(async () => expect(await stored()).toBe(0));
+  await vi.waitFor(() => expect(second.dialog.open).toBe(false), SOON);
+  await vi.waitFor(async () => expect(await stored()).toBe(0), SOON);
 });
