@@ -80,12 +80,12 @@ export function createTranscripts(view: ChatView): MessageAddition {
     signal.addEventListener("abort", stop);
   }
 
-  async function copy({ text, segments = [] }: Transcript): Promise<void> {
+  async function copy({ roomId, text, segments = [] }: Transcript): Promise<void> {
     const words = (text || segments.map((segment) => segment.text).join(" ")).trim();
     if (!words) return view.notice(NOTHING_HEARD);
     try {
       await navigator.clipboard.writeText(words);
-      view.notice("Текст расшифровки скопирован");
+      if (view.stay()?.roomId === roomId) view.notice("Текст расшифровки скопирован");
     } catch {
       const dialog = view.dialog.show({
         title: "Текст расшифровки",

@@ -1,6 +1,7 @@
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { STICKERS, stickerBody, stickerFromBody } from "../../../lib/domain/chat-stickers";
+import { createOwnPictures } from "../files/own-pictures";
 import type { ComposerAddition } from "../writing/additions";
 import type { Composer } from "../writing/composer";
 import { NO_SPACE } from "../writing/entries";
@@ -12,6 +13,7 @@ const ALL = Object.keys(STICKERS).flatMap((id) => stickerFromBody(`[[sticker:${i
 /** A press on a sticker sends it at once; the draft stays, but for the message that is being answered. */
 export function createStickers(composer: Composer): ComposerAddition {
   const { view } = composer;
+  const own = createOwnPictures(composer);
 
   function send(id: string): void {
     const place = composer.place();
@@ -24,16 +26,17 @@ export function createStickers(composer: Composer): ComposerAddition {
     else if (reply) composer.change({ reply: null });
   }
 
-  function open(): void {
+  function open(): unknown {
     view.dialog.show({
       title: "Стикеры",
       content: () =>
         html`<div class="tq-stickers">${ALL.map(
           ({ id, label }) =>
             html`<button type="button" data-key="${id}" data-sticker="${id}">${stickerHtml(id)}<span class="note">${label}</span></button>`,
-        )}</div>`,
-      actions: { click: { sticker: send } },
+        )}</div>${own.html()}`,
+      actions: { click: { sticker: send, ...own.actions } },
     });
+    return own.load();
   }
 
   return {

@@ -49,7 +49,7 @@ export function createThreads(view: ChatView, messages: () => Messages): Threads
   const composer = createComposer(view, {
     host: writing,
     place: () => thread && { roomId: thread.roomId, threadRootId: thread.rootId },
-    placeholder: "Ответить в обсуждении",
+    placeholder: "Ответить",
   });
   const marks = createReadMarks(view, list, () =>
     (thread?.items ?? []).filter(({ readBy }) => !readBy.some(({ id }) => id === chat.actor.id)),
