@@ -1,17 +1,10 @@
 import { forward } from "../lib/bridge";
-import { expose, globals } from "../lib/globals";
-
-function contextAction(route: string): void {
-  globals.screenOf(route)?.add?.();
-}
+import { expose } from "../lib/globals";
 
 function bindEvents(): void {
   const events = globalThis.TarkelAppEvents;
   if (!events) throw new Error("[events] the app events module did not load");
-  events.bindEvents({
-    ...forward(...events.requiredDependencies),
-    contextAction,
-  });
+  events.bindEvents(forward(...events.requiredDependencies));
 }
 
 expose({ bindEvents });

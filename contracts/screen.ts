@@ -30,7 +30,7 @@ export interface RevealTarget {
   [detail: string]: unknown;
 }
 
-/** What the router, the live refresh, the city switch, the "+" button and jumps ask of a screen. */
+/** What the router, the live refresh, the city switch and jumps ask of a screen. */
 export interface Screen {
   /** Paints what the screen holds and starts its reads. A returned promise is tracked. */
   open(visit: Visit): unknown;
@@ -56,9 +56,6 @@ export interface Screen {
   dateChanged?(): unknown;
   /** Settles what is pending. A screen that answers false has told the person why. */
   mayLeave?(departure: Departure): boolean | Promise<boolean>;
-  /** The "+" button; it shows only where this exists and `canAdd` does not say no. */
-  add?(): unknown;
-  canAdd?(): boolean;
   /** Shows one record. Asked once the visit's first loads have settled. */
   reveal?(target: RevealTarget): unknown;
   /** Another screen takes over; the visit's signal has fired. */

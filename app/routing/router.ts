@@ -30,7 +30,6 @@ expose({
     const entry = ROUTES[route];
     if (entry) showRouteFrame(createAppRouterBridge(), route, entry);
   },
-  updateContextFab: (route) => router()?.updateContextFab(createAppRouterBridge(), route),
 });
 
 declare global {

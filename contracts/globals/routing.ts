@@ -10,7 +10,6 @@ declare global {
     seedRouteFromStorage(): void;
     /** Titles, menus and page of a route that a screen has switched to in place. */
     showRouteFrame(route: string): void;
-    updateContextFab(route: string): void;
     /** Never rejects. A failure is shown to the person unless `isWanted` says that they have moved on. */
     ensureRouteModules(route: string, isWanted?: StillCurrent): Promise<boolean>;
 

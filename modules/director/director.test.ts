@@ -173,8 +173,8 @@ test.each([
   ["expense", "#dirExpenseAmount"],
   ["settle", "[data-dirb-settle-input]"],
 ])("the add menu's «%s» leads from «Планы» to its field", async (choice, field) => {
-  const { screen } = await mountScreen("dir", "owner");
-  screen()?.add?.();
+  await mountScreen("dir", "owner");
+  find("#dirbAddBtn").click();
   await userEvent.click(find(`[data-add-choice=${choice}]`));
   await expect.poll(() => document.activeElement?.matches(field)).toBe(true);
 });

@@ -1,5 +1,4 @@
 import { defineScreen } from "../../lib/define-entry";
-import { isNarrowScreen } from "../../lib/dom/dom";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
@@ -113,9 +112,6 @@ export default defineScreen({
         reads.view() === "today" ? globals.refreshNetworkPlans("director", context) : reads.refreshDirLive(context),
       edits: EDITS,
       isEditing,
-      add: dirbAddMenu,
-      // A laptop has «Добавить» in the view bar; the floating «+» would only lie over the rows' sums and buttons.
-      canAdd: isNarrowScreen,
       close() {
         isOpen = false;
         for (const part of partsOf(reads.view())) part.leave?.();

@@ -145,7 +145,6 @@ export default defineScreen({
       reload: refresh,
       edits: "#financePage .expense-card",
       isEditing: list.isSaving,
-      add,
       reveal,
       close() {
         stay = undefined;

@@ -44,8 +44,6 @@ export interface Part {
   paint?(): void;
   /** The lists are read again, for the live refresh or after a write. False says that its own read failed. */
   refresh?(context?: Partial<LiveReloadContext>): unknown;
-  /** The "+" button. */
-  add?(): unknown;
   /** Answers whether it shows the target. */
   reveal?(target: RevealTarget): boolean;
   isEditing?(): boolean;

@@ -142,11 +142,6 @@ export default defineScreen({
       reload: refresh,
       edits: ".hiring-page :is(input, select, textarea)",
       isEditing: () => shownParts().some((part) => part.isEditing?.()),
-      add: () =>
-        shownParts()
-          .find((part) => part.add)
-          ?.add?.(),
-      canAdd: () => shownParts().some((part) => part.add),
       reveal: (target) => shownParts().some((part) => part.reveal?.(target)),
       close() {
         stay = undefined;

@@ -73,12 +73,9 @@ export function showRouteFrame(bridge: RouterBridge, route: string, entry: Route
   document.querySelector(".mobile-action-bar")?.classList.toggle("route-hidden", offWorkday);
 }
 
-export function updateContextFab(bridge: RouterBridge, route: string): void {
-  const button = document.getElementById("contextFab");
-  if (!button) return;
-  const screen = bridge.screenOf(route);
-  const offered = screen?.add !== undefined && screen.canAdd?.() !== false;
-  const shown = offered && !globalThis.TarkelObserverMode?.isReadOnly();
-  button.hidden = !shown;
-  document.body.classList.toggle("fab-visible", shown);
+/** The «+» stands on every screen of whoever may add anything at all. */
+export function updateContextFab(): void {
+  const isShown = !globalThis.TarkelObserverMode?.isReadOnly();
+  document.getElementById("contextFab")?.toggleAttribute("hidden", !isShown);
+  document.body.classList.toggle("fab-visible", isShown);
 }

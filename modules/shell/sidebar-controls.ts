@@ -1,54 +1,79 @@
-// The sidebar's width: a stored choice on laptops, a passing overlay on tablets.
+// What the sidebar shows and how wide it is: a stored choice on laptops, a passing overlay on tablets. The menus in
+// which it is chosen follow the first frame (`sidebar/`).
 import { closest } from "../../lib/dom/dom";
 import { icon } from "../../lib/dom/icon";
 import { paint } from "../../lib/dom/paint";
-import { asRecord } from "../../lib/parse";
-import { readStoredJson, writeStoredJson } from "../../lib/storage";
+import { arrangeLinks, routeOf, sidebarLinks } from "./sidebar/links";
+import { readSidebarPrefs, SIDEBAR_KEY, type SidebarPrefs, sidebarPrefs, writeSidebarPrefs } from "./sidebar/prefs";
 
-const STORAGE_KEY = "tq:sidebar:v1";
 const tablet = matchMedia("(min-width: 761px) and (max-width: 1100px)");
 const laptop = matchMedia("(min-width: 1101px)");
+const sidebar = document.querySelector(".sidebar");
 const toggle = document.getElementById("sidebarModeToggle");
 
-let compact = false;
 let overlayOpen = false;
+/** Under the pointer or the keyboard, in the mode that unfolds by itself. */
+let isReached = false;
 
-function apply(): void {
-  const narrow = tablet.matches ? !overlayOpen : laptop.matches && compact;
+function showWidth(): void {
+  const { mode } = sidebarPrefs();
+  const folds = laptop.matches && (mode === "compact" || (mode === "auto" && !isReached));
+  const narrow = tablet.matches ? !overlayOpen : folds;
+  const unfoldsItself = mode === "auto" && !tablet.matches;
   const label = narrow ? "Развернуть панель" : "Свернуть панель";
-  document.documentElement.dataset.sidebarMode = compact ? "compact" : "expanded";
+  const text = unfoldsItself ? "Панель раскрывается при наведении" : label;
+  document.documentElement.dataset.sidebarMode = mode;
   document.body.classList.toggle("sidebar-narrow", narrow);
   document.body.classList.toggle("tablet-sidebar-open", overlayOpen);
-  paint(toggle, narrow ? icon("panel-left-open") : icon("panel-left-close"));
-  toggle?.setAttribute("aria-label", label);
-  toggle?.setAttribute("title", label);
+  paint(toggle, icon(unfoldsItself ? "mouse-pointer-2" : narrow ? "panel-left-open" : "panel-left-close"));
+  toggle?.setAttribute("aria-label", text);
+  toggle?.setAttribute("title", text);
   toggle?.setAttribute("aria-expanded", String(!narrow));
 }
 
+export function applySidebar(): void {
+  const { hidden, order } = sidebarPrefs();
+  for (const link of sidebarLinks()) link.dataset.userHidden = String(hidden.includes(routeOf(link)));
+  arrangeLinks(order);
+  showWidth();
+}
+
+export function saveSidebar(change: Partial<SidebarPrefs>): void {
+  writeSidebarPrefs(change);
+  applySidebar();
+}
+
 function applyStored(): void {
-  compact = asRecord(readStoredJson(STORAGE_KEY)).mode === "compact";
-  apply();
+  readSidebarPrefs();
+  applySidebar();
 }
 
 function toggleWidth(): void {
   if (tablet.matches) {
     overlayOpen = !overlayOpen;
-  } else {
-    compact = !compact;
-    writeStoredJson(STORAGE_KEY, { ...asRecord(readStoredJson(STORAGE_KEY)), mode: compact ? "compact" : "expanded" });
-  }
-  apply();
+    showWidth();
+  } else saveSidebar({ mode: sidebarPrefs().mode === "expanded" ? "compact" : "expanded" });
 }
 
 function closeOverlay(): void {
   if (!overlayOpen) return;
   overlayOpen = false;
-  apply();
+  showWidth();
 }
 
 function followWidth(): void {
   closeOverlay();
-  apply();
+  showWidth();
+}
+
+/** An entry's own menu lies beside the sidebar, which must not fold away under it. */
+export function followReach(): void {
+  const reached =
+    document.body.classList.contains("sidebar-menu-popover-open") ||
+    sidebar?.matches(":hover, :has(:focus-visible)") === true;
+  if (reached === isReached) return;
+  isReached = reached;
+  if (sidebarPrefs().mode === "auto") showWidth();
 }
 
 /** An icon without its name gets the name as a tooltip. */
@@ -59,11 +84,14 @@ function nameEntry(event: Event): void {
 
 toggle?.addEventListener("click", toggleWidth);
 document.querySelector(".sidebar-nav")?.addEventListener("pointerover", nameEntry);
-document.addEventListener("click", (event) => closest(event, ".sidebar") || closeOverlay(), true);
+// The focus has left only after the event.
+for (const type of ["pointerenter", "pointerleave", "focusin", "focusout"])
+  sidebar?.addEventListener(type, () => void setTimeout(followReach));
+document.addEventListener("click", (event) => closest(event, ".sidebar, #sidebarItemMenu") || closeOverlay(), true);
 document.addEventListener("keydown", ({ key }) => key === "Escape" && closeOverlay());
 addEventListener("hashchange", closeOverlay);
-addEventListener("storage", ({ key }) => key === STORAGE_KEY && applyStored());
+addEventListener("storage", ({ key }) => key === SIDEBAR_KEY && applyStored());
 addEventListener("tarkel-user-prefs-hydrated", applyStored, true);
 tablet.addEventListener("change", followWidth);
 laptop.addEventListener("change", followWidth);
-applyStored();
+applySidebar();

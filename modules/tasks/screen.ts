@@ -1,7 +1,7 @@
 // «Задачи»: a manager assigns work, follows it and accepts it. The list and its writes are the area's core.
 import type { RevealTarget, Visit } from "../../contracts/screen";
 import { defineScreen } from "../../lib/define-entry";
-import { closest, isEntryField, isNarrowScreen, whileDisabled } from "../../lib/dom/dom";
+import { closest, isEntryField, whileDisabled } from "../../lib/dom/dom";
 import { findElements } from "../../lib/dom/elements";
 import { cityTitleByCode } from "../../lib/domain/city";
 import { globals } from "../../lib/globals";
@@ -201,9 +201,6 @@ export default defineScreen({
       mergesEveryMs: 3500,
       liveCity: () => "",
       cityChanged: () => tasks.list.load(),
-      add: () => globals.openTaskDialog?.("workspace"),
-      // A laptop has the view bar's button, and the «+» would lie over the inspector's field.
-      canAdd: () => isNarrowScreen() && workspace.mayManage(),
       reveal: revealTarget,
       close() {
         stay = undefined;

@@ -146,8 +146,6 @@ export default defineScreen({
       },
       reload: reads.refresh,
       edits: "#autumnStatusDialog",
-      add,
-      canAdd: () => mayEditTeam(host),
       reveal,
       loadTeam,
       renderTeam: paintRoster,

@@ -3,7 +3,6 @@ import type { LiveReloadContext } from "../../contracts/live";
 import type { Visit } from "../../contracts/screen";
 import { warnOnFailure } from "../../lib/async";
 import { defineScreen } from "../../lib/define-entry";
-import { isNarrowScreen } from "../../lib/dom/dom";
 import { globals } from "../../lib/globals";
 import { publish } from "../../lib/publish";
 import { createBridge } from "./bridge";
@@ -98,10 +97,7 @@ export default defineScreen({
       mayLeave: createLeaving(host, engine),
       cityChanged: load,
       dateChanged: load,
-      add,
-      // On a wide screen the toolbar has its own button for a new shift.
-      canAdd: isNarrowScreen,
-      // "new-shift" is Home's «Выход»: asked once the day has loaded.
+      // "new-shift" is Home's and the «+» menu's «Выход»: asked once the day has loaded.
       reveal: (target) => (target.kind === "new-shift" ? add() : revealRecord(target)),
       close: leaveRange,
     };

@@ -10,7 +10,7 @@ export { state };
 export const calls: unknown[][] = [];
 export const answers = new Map<string, (...args: unknown[]) => unknown>();
 
-const QUESTIONS = /^(cityDateIso|current\w+|can\w+|\w+Active|updateContextFab|applyRoute)$/;
+const QUESTIONS = /^(cityDateIso|current\w+|can\w+|\w+Active|applyRoute)$/;
 const FIRST_STATE = structuredClone(state);
 
 document.body.innerHTML = `

@@ -9,7 +9,6 @@ export const SHELL_CALLS = [
   "applyRoute",
   "openProfileDialog",
   "openSecurityDialog",
-  "updateContextFab",
   "setCurrentCity",
   "renderCitySwitcher",
   "toggleCitySwitcher",
@@ -17,7 +16,7 @@ export const SHELL_CALLS = [
   "closeSidebarCity",
 ] as const;
 
-export type ShellEventsBridge = BridgeOf<typeof SHELL_CALLS> & { contextAction(route: string): unknown };
+export type ShellEventsBridge = BridgeOf<typeof SHELL_CALLS>;
 
 function isShown(id: string): boolean {
   return document.getElementById(id)?.hidden === false;
@@ -115,10 +114,9 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
     ["#citySwitcherButton", () => bridge.toggleCitySwitcher()],
     ["#citySwitcherMenu [data-city]", chooseInTopBar],
     ["#notifButton", () => globals.openNotifications()],
-    ["#contextFab", () => bridge.contextAction(state.route)],
+    ["#contextFab", () => globals.toggleQuickAdd()],
   ]);
   delegate("keydown", "#citySwitcher", [["#citySwitcher", stepThroughCities]]);
   addEventListener("hashchange", followFragment);
-  addEventListener("resize", () => bridge.updateContextFab(state.route));
   bindMobileMenuSwipes(state, setMobileMenu);
 }

@@ -6,7 +6,7 @@ import { bindHiringSwipe } from "../../hiring/swipe";
 import { bindShellEvents, SHELL_CALLS } from "./shell";
 
 // The menu and the hiring lists compete for the same finger.
-bindShellEvents({ ...notingBridge(SHELL_CALLS), contextAction() {} });
+bindShellEvents(notingBridge(SHELL_CALLS));
 bindHiringSwipe("#leadsPage", (direction) => calls.push(["hireToggleKind", direction]), new AbortController().signal);
 
 type Point = readonly [x: number, y: number];

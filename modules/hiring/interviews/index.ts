@@ -162,7 +162,6 @@ export function createInterviews(hiring: Hiring) {
     },
     reset: () => unfolded.clear(),
     paint,
-    add: () => booking.open(),
     reveal,
     isEditing: () => booking.isOpen() || editor.isOpen(),
     close() {

@@ -86,7 +86,6 @@ export function createLeads(hiring: Hiring) {
       void stuck.refresh(context);
       return !showsFunnel() || funnel.refresh(context);
     },
-    add: () => openLeadDialog(),
     reveal({ kind, id }) {
       if (kind !== "lead") return false;
       setLeadMode("list");

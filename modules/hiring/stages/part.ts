@@ -128,7 +128,6 @@ export function createStages(hiring: Hiring): Part {
   return {
     routes: ["hiring"],
     paint,
-    add,
     reset() {
       hiringStageSearch.value = "";
       view = { stage: "all", page: 1 };

@@ -43,7 +43,7 @@ function open(bridge: RouterBridge, route: string, entry: RouteEntry, timing?: S
   if (screen) for (const load of visits.begin(screen, route, shownFragment)) track(load);
   bridge.renderCitySwitcher();
   bridge.closeCitySwitcher();
-  updateContextFab(bridge, route);
+  updateContextFab();
   if (!isHiringOnly(bridge.state.profile)) bridge.presenceTouch();
   globalThis.TarkelScreenAccess?.applyHiringOnlyAccess();
 
@@ -119,7 +119,6 @@ function checked<Args extends unknown[], Result>(operation: (bridge: RouterBridg
 export const appRouter = publish("TarkelAppRouter", {
   seedRouteFromStorage: checked(seedRouteFromStorage),
   applyRoute: checked(applyRoute),
-  updateContextFab: checked(updateContextFab),
   restoreUiResume: checked(resume.restoreUiResume),
   waitForLatestRoute,
   /** The record of the screen on display; nothing on a route that has only its frame. */
