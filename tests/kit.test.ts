@@ -97,14 +97,14 @@ test("a screenshot pasted into a danger dialog becomes its proof", async ({ app 
 });
 
 test("the context button stays where it was dragged, goes back by Alt+Home, and still clicks", async ({ app }) => {
-  const page = await app.open("manager", { route: "leads" });
+  const page = await app.open("manager", { route: "summary" });
   await untilLatePage(page);
   const button = page.locator("#contextFab");
   const corner = async () => {
     const { x = 0, y = 0 } = (await button.boundingBox()) ?? {};
     return { x: Math.round(x), y: Math.round(y) };
   };
-  const toast = page.locator("#toast");
+  const menu = page.getByRole("menu", { name: "Быстро добавить" });
   const home = await corner();
 
   await page.mouse.move(home.x + 20, home.y + 20);
@@ -112,13 +112,17 @@ test("the context button stays where it was dragged, goes back by Alt+Home, and 
   await page.mouse.move(620, 320, { steps: 5 });
   await page.mouse.up();
   await expect.poll(corner).toEqual({ x: 600, y: 300 });
-  expect(await toast.textContent()).toBe("");
+  await expect(menu).toBeHidden();
 
   await page.reload();
   await app.booted(page);
   await expect.poll(corner).toEqual({ x: 600, y: 300 });
   await button.click();
+  await expect(menu.getByRole("menuitem")).toHaveCount(8);
+  expect((await menu.boundingBox())?.x).toBeLessThan(600);
+  await menu.getByRole("menuitem", { name: "Лид" }).click();
   await expect(page.locator("#leadDialog")).toBeVisible();
+  await expect(menu).toBeHidden();
   await page.keyboard.press("Escape");
   await button.press("Alt+Home");
   await expect.poll(corner).toEqual(home);

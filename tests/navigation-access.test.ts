@@ -44,6 +44,37 @@ test("a link to a screen that is not the manager's opens the summary", async ({ 
   await expect(page.getByText("Дирекция", { exact: true })).toBeHidden();
 });
 
+test("the sidebar follows its owner to a second device, and an observer has no «+»", async ({ app }) => {
+  const page = await app.open("manager", { route: "tasks" });
+  const choose = async (route: string, action: string) => {
+    await page.locator(`.nav-item[data-route=${route}]`).hover();
+    await page.locator(`[data-nav-item-control=${route}]`).click();
+    await page.getByRole("menuitem", { name: action }).click();
+  };
+  await choose("chats", "Поднять выше");
+  await choose("payroll", "Скрыть пункт");
+  await choose("finance", "Все настройки");
+  await expect(page.getByRole("checkbox", { name: "Главная" })).toBeDisabled();
+  await page.getByText("При наведении").click();
+  const stored = page.waitForResponse((reply) => reply.request().postData()?.includes("auto") === true);
+  await page.getByRole("button", { name: "Готово" }).click();
+  await stored;
+
+  const second = await app.open("manager", { route: "tasks" });
+  const routes = (await menuRoutes(second)).join(" ");
+  expect(routes).toContain("shifts chats tasks duels");
+  expect(routes).not.toContain("payroll");
+  const sidebar = second.locator(".sidebar");
+  const widths = async () => [(await sidebar.boundingBox())?.width, (await second.locator("main").boundingBox())?.x];
+  await second.mouse.move(700, 400);
+  await expect.poll(widths).toEqual([60, 60]);
+  await sidebar.hover();
+  await expect.poll(widths).toEqual([232, 60]);
+
+  const observer = await app.open("observer", { route: "tasks" });
+  await expect(observer.locator("#contextFab")).toBeHidden();
+});
+
 test("a recruiter stays within hiring", async ({ app }) => {
   const page = await app.open("recruiter", { route: "today" });
   await expect(page).toHaveURL(/#recruiting$/);

@@ -2,7 +2,9 @@ import type { Page } from "@playwright/test";
 import { expect, test } from "./support/app";
 import { layoutFaults } from "./support/layout";
 
-const PERSONAL_TABS = ["Профиль", "Безопасность", "Оформление", "Мои достижения"];
+const OBSERVERS_TABS = ["Профиль", "Безопасность", "Оформление", "Уведомления", "Мои достижения"];
+const PERSONAL_TABS = OBSERVERS_TABS.toSpliced(4, 0, "Напоминания");
+const REGISTRATIONS_TAB = "Заявки 2";
 const ACCESS_TAB = "Команда и доступы";
 const SAVE_ACCESS = { path: "/api/admin/account-access" };
 
@@ -26,16 +28,21 @@ async function changePassword(page: Page, current: string, next: string, repeate
 }
 
 for (const [login, tabs] of [
-  ["owner", [...PERSONAL_TABS, ACCESS_TAB, "Геймификация", "Категории расходов", "Найм", "Допродажи"]],
-  ["admin", [...PERSONAL_TABS, ACCESS_TAB, "Найм"]],
-  ["manager", PERSONAL_TABS],
-  ["regional", [...PERSONAL_TABS, ACCESS_TAB]],
-  ["observer", PERSONAL_TABS],
+  [
+    "owner",
+    [...PERSONAL_TABS, ACCESS_TAB, "Геймификация", "Категории расходов", "Найм", "Допродажи", REGISTRATIONS_TAB],
+  ],
+  ["admin", [...PERSONAL_TABS, ACCESS_TAB, "Найм", REGISTRATIONS_TAB]],
+  ["manager", [...PERSONAL_TABS, REGISTRATIONS_TAB]],
+  ["regional", [...PERSONAL_TABS, ACCESS_TAB, REGISTRATIONS_TAB]],
+  ["observer", [...OBSERVERS_TABS, REGISTRATIONS_TAB]],
 ] as const) {
   test(`${login} gets the role's tabs, and each fits a phone`, async ({ app }) => {
     const page = await app.open(login, { route: "settings", phone: true, storage: { "tk:settings-tab": "users" } });
     await expect(page.locator(".settings-tab:visible")).toHaveText([...tabs]);
-    await expect(page.locator(".settings-tab.is-active")).toHaveText(tabs[4] ?? "Профиль");
+    await expect(page.locator(".settings-tab.is-active")).toHaveText(
+      tabs.find((name) => name === ACCESS_TAB) ?? "Профиль",
+    );
     for (const name of tabs) {
       await tab(page, name).tap();
       await expect(page.getByRole("tabpanel", { name, exact: true }).getByRole("heading").first()).toBeVisible();

@@ -458,6 +458,8 @@ test("the phone's plus leaves the period, so that the new card can be seen", asy
   await button(page, "Диапазон дат").click();
   await expect(page.locator("#rangeViewMeta")).toContainText("9 выходов");
   await page.locator("#contextFab").click();
+  await page.getByRole("menuitem", { name: "Выход в смену" }).click();
+  await expect(page.locator("#rangeViewMeta")).toBeHidden();
   await page.evaluate("mergeServerShifts(true)");
   await expect(page.locator(".beta-row:visible")).toHaveCount(10);
 });

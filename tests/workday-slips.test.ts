@@ -115,6 +115,7 @@ test("on a phone the colleagues stay in the top bar, and a new card opens at its
   const page = await openWorkday(app, "manager", { phone: true });
   await expect(page.locator(".topbar #presenceStack")).toBeVisible();
   await page.locator("#contextFab").click();
+  await page.getByRole("menuitem", { name: "Выход в смену" }).click();
   const card = page.locator(".beta-row", { has: page.locator('[data-field="employee"]:focus') });
   await expect(card.locator(".beta-name")).toBeInViewport();
   const tops = await card.locator("input").evaluateAll((all) => all.map((one) => one.getBoundingClientRect().top));
