@@ -1,6 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { RailBlock } from "../../contracts/layout";
-import { ANALYSIS_BLOCKS } from "../../modules/analysis/rail";
 import { LEADS_BLOCKS } from "../../modules/hiring/leads/rail";
 import { INVENTORY_BLOCKS } from "../../modules/inventory/rail";
 import { SHIFTS_BLOCKS } from "../../modules/shifts/rail";
@@ -13,8 +12,6 @@ beforeEach(() => {
     formatMoney: (amount: number) => `${amount}₽`,
     formatDayShort: (date: string) => date.slice(8),
     cityDateIso: () => "2026-07-16",
-    analysisNum: Number,
-    analysisHours: Number,
   };
   for (const [name, value] of Object.entries(page)) vi.stubGlobal(name, value);
 });
@@ -28,47 +25,6 @@ function lines<Data>(blocks: readonly RailBlock<Data>[], key: string, data: Data
     cells(line).join(": "),
   );
 }
-
-function sheet(...takings: number[]) {
-  const days = takings.map((amount, day) => ({ date: `2026-07-0${day + 1}`, cells: [amount, Math.sign(amount)] }));
-  return {
-    headers: ["Сбор всего", "Выходы"],
-    rows: [...days, { date: "2026-07-31", isTotal: true, cells: [9999, 99] }],
-  };
-}
-
-it.each([
-  [
-    "median",
-    [100, 200, 600],
-    [
-      "Медиана и стабильность: 200₽",
-      "Медианный день: 200₽",
-      "Средний день: 300₽",
-      "Разброс ±: 216₽",
-      "Колеблемость: 72 %",
-    ],
-  ],
-  ["trend", [10, 20, 30], ["Тренд сбора", "Мало дней"]],
-  [
-    "trend",
-    [100, 100, 0, 50, 50, 50],
-    ["Тренд сбора: ↓ 50 %", "Первая половина: 100₽", "Вторая половина: 50₽", "Изменение: −50 %"],
-  ],
-  ["best", [5, 9, 9, 5], ["Лучший / слабый день: 9₽", "Лучший · 02: 9₽", "Слабый · 01: 5₽"]],
-  [
-    "forecast",
-    [300, 0, 300],
-    ["Прогноз месяца: 6200₽", "Собрано: 600₽", "Осталось дней: 28", "Прогноз добор: 5600₽", "Итого к концу: 6200₽"],
-  ],
-  [
-    "cumulative",
-    [10, 10, 10, 70],
-    ["Накопительный сбор: 100₽", "Активных дней: 4", "Половина к: 04", "Последний день: 04", "Доля 3 посл. дней: 90 %"],
-  ],
-])("the analysis block %s of %j", (key, takings, expected) => {
-  expect(lines(ANALYSIS_BLOCKS, key, sheet(...takings))).toEqual(expected);
-});
 
 it("the equipment's value leaves out what is written off and what has no price", () => {
   const equipment = [
@@ -145,7 +101,7 @@ it("the week's emptiest days come first, and a self-booking is no risk", () => {
 });
 
 it("every block has something to say before its board has read anything", () => {
-  const drawn = [...INVENTORY_BLOCKS, ...LEADS_BLOCKS, ...ANALYSIS_BLOCKS, ...SHIFTS_BLOCKS].map(
+  const drawn = [...INVENTORY_BLOCKS, ...LEADS_BLOCKS, ...SHIFTS_BLOCKS].map(
     (block) => block.render({}).markup,
   );
   expect(drawn.filter((markup) => !markup.includes("dash-head") || /NaN|undefined/.test(markup))).toEqual([]);

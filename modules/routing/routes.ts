@@ -17,7 +17,7 @@ export const ROUTES: RouteTable = Object.freeze({
   analysis: {
     title: "Анализ",
     eyebrow: "Итоги и риски месяца",
-    page: "overview",
+    page: "analysis",
     description: "Решения по месяцу: темп, риски и подробности.",
   },
   points: { title: "Анализ точек", eyebrow: "Точки", page: "overview", description: "Показатели по точкам съёмки." },

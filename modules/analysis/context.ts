@@ -1,0 +1,45 @@
+import type { AnalysisInsights } from "../../contracts/analysis";
+import type { Host } from "../../contracts/host";
+import type { LiveReloadContext } from "../../contracts/live";
+import type { Visit } from "../../contracts/screen";
+import type { ReadStatus } from "../../lib/screen/read-notice";
+import type { MonthSheet } from "./month/sheet";
+
+/** The order of the tab bar. A tab that is not in `tabs.ts` is not offered. */
+export const TAB_IDS = ["days", "points", "cities", "regional", "insights", "cash-pace", "hiring"] as const;
+export type TabId = (typeof TAB_IDS)[number];
+
+/** What every tab is given. Each member answers for the moment of the call. */
+export interface Analysis {
+  readonly host: Host;
+  /** Holds the view bar and every tab's place: bind controls here, with `bindActions`. */
+  readonly page: HTMLElement;
+  /** "YYYY-MM". The city is the host's. */
+  month(): string;
+  /** Only ever of the chosen city and month. */
+  sheet(): MonthSheet | undefined;
+  sheetStatus(): ReadStatus;
+  /** Read again after every change of the sheet, so that both tell of the same day. */
+  insights(): AnalysisInsights | undefined;
+  insightsStatus(): ReadStatus;
+  reloadInsights(): Promise<boolean>;
+  /** Paints the open tab from what is held now. Cheap when nothing has changed. */
+  repaint(): void;
+}
+
+/** What the screen asks of a tab. */
+export interface Tab {
+  readonly id: TabId;
+  readonly label: string;
+  /** Asked at every paint, so that a withdrawn right takes the tab away. */
+  isAllowed?(): boolean;
+  /** A visit begins, or another city or month was chosen. Before anything is painted or read for it. */
+  reset?(): void;
+  /** Runs while the tab is open. Without a read of its own it is also told that there is no sheet. */
+  paint(place: HTMLElement): void;
+  /** Only for a tab that does not stand on the month's sheet. */
+  read?: {
+    load(visit: Visit): Promise<boolean>;
+    refresh(context: LiveReloadContext): Promise<boolean>;
+  };
+}

@@ -1,0 +1,162 @@
+// «Дни»: what the month has brought, day by day.
+import type { Html } from "../../../contracts/html";
+import { html, typed } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { monthLabelRu } from "../../../lib/domain/calendar";
+import { addDaysIso } from "../../../lib/domain/dates";
+import { bindActions } from "../../../lib/screen/actions";
+import { buttonHtml, pillsHtml } from "../../../lib/screen/look/controls";
+import { centreRow } from "../../../lib/screen/look/ledger";
+import { emptyHtml, panelGridHtml } from "../../../lib/screen/look/panels";
+import type { Analysis, Tab } from "../context";
+import type { MonthSheet } from "../month/sheet";
+import { calendarOf, statsOf } from "../month/stats";
+import { attentionHtml } from "./attention";
+import { DAY_MODES, type DayMode, type DaysFilter, NO_FILTER, type Scope, selectDays } from "./filter";
+import { fullSheetHtml, journalHtml } from "./journal";
+import { nameOfScope, peopleHtml } from "./people";
+import { pulseHtml } from "./pulse";
+import { bindScrub } from "./scrub";
+import { summaryHtml } from "./summary";
+import type { DaysView } from "./view";
+
+const FLASH_MS = 1200;
+
+const SECTIONS = [
+  ["analysisPulse", "Динамика"],
+  ["analysisPeople", "Точки и люди"],
+  ["analysisSheet", "Полный лист"],
+  ["analysisJournal", "Журнал"],
+] as const;
+
+function isMode(value: string): value is DayMode {
+  return DAY_MODES.some(([mode]) => mode === value);
+}
+
+function filterBarHtml(view: Pick<DaysView, "sheet" | "filter">): Html {
+  const { mode, scope } = view.filter;
+  const choices = DAY_MODES.map(([value, label]) => ({ value, label }));
+  return html`<div class="analysis-filter">
+    ${pillsHtml({ label: "Дни", mark: "data-day-mode", chosen: mode, choices })}
+    ${scope && html`<button class="btn btn-sm" type="button" data-scope-clear title="Убрать отбор">${typed(nameOfScope(view))} ✕</button>`}
+    ${(mode !== "all" || scope) && buttonHtml({ label: "Сбросить", kind: "quiet", isSmall: true, marks: { "data-filter-reset": true } })}
+    <nav aria-label="Разделы анализа">${SECTIONS.map(([id, label]) =>
+      buttonHtml({ label, kind: "quiet", isSmall: true, marks: { "data-section": id } }),
+    )}</nav>
+  </div>`;
+}
+
+export function createDays(analysis: Analysis): Tab {
+  const { host, page } = analysis;
+  let filter: DaysFilter = NO_FILTER;
+  let openDay: string | undefined;
+  let unfolded = new Set<string>();
+
+  function viewOf(sheet: MonthSheet): DaysView {
+    const selection = selectDays(sheet, filter);
+    const calendar = calendarOf(sheet, selection.days, selection.excluded);
+    const isShown = calendar.some(({ date, state }) => date === openDay && state !== "excluded");
+    return {
+      ...selection,
+      analysis,
+      sheet,
+      filter,
+      calendar,
+      stats: statsOf(selection.days),
+      openDay: isShown ? openDay : undefined,
+      unfolded,
+    };
+  }
+
+  function emptyMonthHtml({ month }: MonthSheet): Html {
+    const isFiltered = filter !== NO_FILTER;
+    return emptyHtml({
+      icon: "calendar-off",
+      title: isFiltered ? "Нет данных по выбранным фильтрам" : `За ${monthLabelRu(month)} данных нет`,
+      text: isFiltered ? "Сбрось фильтр или выбери другой период." : "Выбери другой месяц или город.",
+    });
+  }
+
+  function contentHtml(sheet: MonthSheet): Html {
+    const view = viewOf(sheet);
+    if (view.days.length === 0) return html`${filterBarHtml(view)}<div class="panel">${emptyMonthHtml(sheet)}</div>`;
+    return html`${summaryHtml(view)}${filterBarHtml(view)}
+      <div id="analysisPulse">${panelGridHtml([pulseHtml(view), attentionHtml(view)])}</div>
+      ${peopleHtml(view)}${fullSheetHtml(view)}${journalHtml(view)}`;
+  }
+
+  function choose(change: Partial<DaysFilter>): void {
+    const next = { ...filter, ...change };
+    filter = next.mode === "all" && !next.scope ? NO_FILTER : next;
+    analysis.repaint();
+  }
+
+  /** The same one again takes the choice back. */
+  function chooseScope(scope: Scope): void {
+    const isChosen = filter.scope?.kind === scope.kind && filter.scope.key === scope.key;
+    choose({ scope: isChosen ? undefined : scope });
+  }
+
+  function showDay(date: string | undefined): void {
+    openDay = date;
+    analysis.repaint();
+    page.querySelector("[data-day-card]")?.scrollIntoView({ behavior: "smooth", block: "nearest" });
+  }
+
+  function stepDay(step: string): void {
+    const next = openDay && addDaysIso(openDay, Number(step));
+    if (next?.startsWith(analysis.month())) showDay(next);
+  }
+
+  function toggleRow(date: string): void {
+    unfolded = new Set(unfolded);
+    if (!unfolded.delete(date)) unfolded.add(date);
+    analysis.repaint();
+  }
+
+  function showInJournal(date: string): void {
+    const row = page.querySelector<HTMLElement>(`#analysisJournal tr[data-unfold="${date}"]`);
+    row?.scrollIntoView({ behavior: "smooth", block: "center" });
+    centreRow(row);
+    row?.classList.add("is-flashed");
+    setTimeout(() => row?.classList.remove("is-flashed"), FLASH_MS);
+  }
+
+  function showSection(id: string): void {
+    const section = document.getElementById(id);
+    if (section instanceof HTMLDetailsElement) section.open = true;
+    section?.scrollIntoView({ behavior: "smooth", block: "start" });
+  }
+
+  const isScrubClick = bindScrub(page, host.signal, showDay);
+  bindActions(host, page, {
+    click: {
+      "day-mode": (mode) => isMode(mode) && choose({ mode }),
+      "scope-clear": () => choose({ scope: undefined }),
+      "filter-reset": () => choose(NO_FILTER),
+      point: (key) => chooseScope({ kind: "point", key }),
+      person: (key) => chooseScope({ kind: "person", key }),
+      day: (date) => isScrubClick() || showDay(date === openDay ? undefined : date),
+      "day-step": stepDay,
+      "day-close": () => showDay(undefined),
+      unfold: toggleRow,
+      "journal-day": showInJournal,
+      section: showSection,
+      "sources-retry": analysis.reloadInsights,
+    },
+  });
+
+  return {
+    id: "days",
+    label: "Дни",
+    reset() {
+      filter = NO_FILTER;
+      openDay = undefined;
+      unfolded = new Set();
+    },
+    paint(place) {
+      const sheet = analysis.sheet();
+      patch(place, sheet ? contentHtml(sheet) : html``);
+    },
+  };
+}

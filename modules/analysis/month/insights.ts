@@ -1,0 +1,36 @@
+import type { AnalysisInsights } from "../../../contracts/analysis";
+import type { Host } from "../../../contracts/host";
+import type { Reply } from "../../../contracts/reply";
+import { withQuery } from "../../../lib/net/api";
+import { isRecord } from "../../../lib/parse";
+import { createRead, type Read } from "../../../lib/screen/read";
+
+const FAILED = "Не удалось загрузить данные";
+
+function isInsights(reply: unknown): reply is AnalysisInsights {
+  return (
+    isRecord(reply) &&
+    isRecord(reply.monthGoal) &&
+    isRecord(reply.checks) &&
+    isRecord(reply.checks.consistency) &&
+    isRecord(reply.records) &&
+    Array.isArray(reply.year)
+  );
+}
+
+function parse(reply: Reply): AnalysisInsights {
+  const insights: unknown = reply;
+  if (!isInsights(insights)) throw new Error(FAILED);
+  return insights;
+}
+
+/** The month never waits for it. */
+export function createInsightsRead(host: Host, month: () => string, repaint: () => void): Read<AnalysisInsights> {
+  return createRead(host, {
+    url: () => withQuery("/api/analysis/insights", { city: host.city.code(), month: month() }),
+    parse,
+    paint: repaint,
+    onStatus: repaint,
+    failure: FAILED,
+  });
+}

@@ -1,0 +1,110 @@
+import type { TimeCoverage } from "../../../contracts/analysis";
+import { sumCoverage, tidyDecimal } from "../../../lib/domain/analysis";
+import { datesOfMonth } from "../../../lib/domain/calendar";
+import { sumOf } from "../../../lib/domain/money";
+import type { Day, MonthSheet } from "./sheet";
+
+/** So many closed days make a trend: the last three against those before them. */
+const TREND_DAYS = 6;
+const RECENT_DAYS = 3;
+
+export interface MonthStats {
+  takings: number;
+  exits: number;
+  hours: number;
+  pay: number;
+  net: number;
+  /** Days with exits. */
+  activeDays: number;
+  /** Days with exits and takings, in order. */
+  worked: Day[];
+  closed: Day[];
+  /** Of a worked day. */
+  mean: number;
+  closedMean: number | null;
+  /** Among the closed days; the earliest of equals. */
+  best: Day | undefined;
+  worst: Day | undefined;
+  /** In whole per cent. */
+  trend: number | null;
+  payPerHour: number | null;
+  coverage: TimeCoverage;
+  decades: [number, number, number];
+}
+
+function meanOf(days: readonly Day[]): number | null {
+  return days.length > 0 ? sumOf(days, ({ takings }) => takings) / days.length : null;
+}
+
+function trendOf(closed: readonly Day[]): number | null {
+  if (closed.length < TREND_DAYS) return null;
+  const [recent, before] = [meanOf(closed.slice(-RECENT_DAYS)), meanOf(closed.slice(0, -RECENT_DAYS))];
+  return recent !== null && before ? Math.round((recent / before - 1) * 100) : null;
+}
+
+function payPerHourOf(days: readonly Day[]): number | null {
+  const timed = days.filter(({ hours, payPerHour }) => hours > 0 && payPerHour !== null);
+  const hours = sumOf(timed, (day) => day.hours);
+  return hours > 0 ? sumOf(timed, (day) => (day.payPerHour ?? 0) * day.hours) / hours : null;
+}
+
+export function statsOf(days: readonly Day[]): MonthStats {
+  const worked = days.filter(({ exits, takings }) => exits > 0 && takings > 0);
+  const closed = worked.filter(({ isClosed }) => isClosed);
+  const takings = sumOf(days, (day) => day.takings);
+  const inDecade = (from: number, to: number) =>
+    sumOf(
+      days.filter(({ date }) => Number(date.slice(8)) >= from && Number(date.slice(8)) <= to),
+      (day) => day.takings,
+    );
+  const [first, ...others] = closed;
+  return {
+    takings,
+    exits: tidyDecimal(sumOf(days, ({ exits }) => exits)),
+    hours: tidyDecimal(sumOf(days, ({ hours }) => hours)),
+    pay: sumOf(days, ({ pay }) => pay),
+    net: sumOf(days, ({ net }) => net ?? 0),
+    activeDays: days.filter(({ exits }) => exits > 0).length,
+    worked,
+    closed,
+    mean: worked.length > 0 ? takings / worked.length : 0,
+    closedMean: meanOf(closed),
+    best: first && others.reduce((kept, day) => (day.takings > kept.takings ? day : kept), first),
+    // Of two days the weaker one says nothing yet.
+    worst:
+      first && others.length > 1
+        ? others.reduce((kept, day) => (day.takings < kept.takings ? day : kept), first)
+        : undefined,
+    trend: trendOf(closed),
+    payPerHour: payPerHourOf(days),
+    coverage: sumCoverage(days),
+    decades: [inDecade(1, 10), inDecade(11, 20), inDecade(21, 31)],
+  };
+}
+
+export interface CalendarDay {
+  date: string;
+  /** Nothing where the month has no row for it: that is no day without exits. */
+  day: Day | undefined;
+  state: "worked" | "idle" | "unknown" | "ahead" | "excluded";
+}
+
+export function calendarOf(
+  { month, todayDate }: Pick<MonthSheet, "month" | "todayDate">,
+  days: readonly Day[],
+  excluded: ReadonlySet<string>,
+): CalendarDay[] {
+  const byDate = new Map(days.map((day) => [day.date, day]));
+  return datesOfMonth(month).map((date) => {
+    const day = byDate.get(date);
+    if (excluded.has(date)) return { date, day: undefined, state: "excluded" };
+    if (day && day.exits > 0) return { date, day, state: "worked" };
+    if (date > todayDate) return { date, day, state: "ahead" };
+    return { date, day, state: day ? "idle" : "unknown" };
+  });
+}
+
+/** Past days only: today may still begin. */
+export function countPast(calendar: readonly CalendarDay[], state: CalendarDay["state"], today: string): number {
+  return calendar.filter((each) => each.state === state && each.date < today).length;
+}

@@ -1,0 +1,156 @@
+import type { LiveReloadContext } from "../../contracts/live";
+import type { Visit } from "../../contracts/screen";
+import { defineScreen } from "../../lib/define-entry";
+import { findElements } from "../../lib/dom/elements";
+import { patch } from "../../lib/dom/patch";
+import { isMonthIso } from "../../lib/domain/calendar";
+import { withQuery } from "../../lib/net/api";
+import { bindActions } from "../../lib/screen/actions";
+import { bindLook } from "../../lib/screen/look/keyboard";
+import { createRead } from "../../lib/screen/read";
+import type { Analysis, Tab } from "./context";
+import { barHtml, statusText } from "./frame";
+import { createInsightsRead } from "./month/insights";
+import { parseSheet, SHEET_FAILED } from "./month/sheet";
+import { createTabs, rememberedTab, rememberTab } from "./tabs";
+import "./analysis.css";
+
+export default defineScreen({
+  routes: ["analysis"],
+  mount(host) {
+    const elements = findElements({
+      analysisPage: "element",
+      analysisBar: "element",
+      analysisNotice: "element",
+      analysisTabs: "element",
+    });
+    const { state, city } = host;
+    const currentMonth = () => city.today().slice(0, 7);
+    // Shared with the team's rating. The current month is held as none, so that the screens follow when it turns.
+    const month = () => state.analysisMonth || currentMonth();
+    let stay: Visit | undefined;
+    let confirmedAt = 0;
+
+    const insights = createInsightsRead(host, month, repaint);
+    const sheet = createRead(host, {
+      url: () => (state.summaryCity ? withQuery("/api/analysis", { city: city.code(), month: month() }) : undefined),
+      parse: (reply) =>
+        parseSheet(reply, {
+          city: city.code(),
+          cityTitle: city.title(),
+          month: month(),
+          businessDate: city.businessDate(),
+        }),
+      paint(data) {
+        repaint();
+        // Its goal and its checks are of the same day as the sheet, so they follow its every change.
+        if (data) void insights.refresh();
+      },
+      onStatus: repaint,
+      notice: () => elements.analysisNotice,
+      skeletonLines: 8,
+      failure: SHEET_FAILED,
+    });
+
+    const analysis: Analysis = {
+      host,
+      page: elements.analysisPage,
+      month,
+      sheet: () => sheet.data,
+      sheetStatus: () => sheet.status,
+      insights: () => insights.data,
+      insightsStatus: () => insights.status,
+      reloadInsights: () => insights.reload(),
+      repaint,
+    };
+    const tabs = createTabs(analysis);
+    const places = new Map(tabs.map((tab) => [tab, document.createElement("div")]));
+    for (const place of places.values()) place.className = "stack";
+    elements.analysisTabs.append(...places.values());
+
+    const offered = () => tabs.filter((tab) => tab.isAllowed?.() !== false);
+    const openTab = () => offered().find(({ id }) => id === state._ajSeg) ?? offered()[0];
+
+    function repaint(): void {
+      if (!stay) return;
+      const open = openTab();
+      const status = open?.read ? "" : statusText(sheet.status, confirmedAt, city.timezone());
+      patch(
+        elements.analysisBar,
+        barHtml({ tabs: offered(), open, month: month(), currentMonth: currentMonth(), status }),
+      );
+      for (const [tab, place] of places) {
+        place.hidden = tab !== open;
+        if (tab === open) tab.paint(place);
+      }
+    }
+
+    async function confirmed(read: Promise<boolean>): Promise<boolean> {
+      const isFresh = await read;
+      if (isFresh) confirmedAt = Date.now();
+      repaint();
+      return isFresh;
+    }
+
+    function load(visit: Visit): Promise<boolean> {
+      const own = openTab()?.read;
+      elements.analysisNotice.classList.toggle("is-aside", Boolean(own));
+      insights.belongTo(visit);
+      return own ? own.load(visit) : confirmed(sheet.load(visit));
+    }
+
+    /** Another city or month: nothing that was chosen within the last one holds. */
+    function show(visit: Visit): Promise<boolean> {
+      stay = visit;
+      confirmedAt = 0;
+      for (const tab of tabs) tab.reset?.();
+      repaint();
+      return load(visit);
+    }
+
+    function chooseMonth(chosen: string): unknown {
+      if (!stay || !isMonthIso(chosen) || chosen === month()) return;
+      state.analysisMonth = chosen === currentMonth() ? null : chosen;
+      return show(stay);
+    }
+
+    function chooseTab({ id }: Tab): unknown {
+      state._ajSeg = id;
+      rememberTab(id);
+      repaint();
+      return stay && load(stay);
+    }
+
+    async function reload(context: LiveReloadContext): Promise<boolean> {
+      const own = openTab()?.read;
+      if (own) return own.refresh(context);
+      // What failed is tried again, though the sheet itself may not have changed.
+      if (insights.status.failure) void insights.refresh(context);
+      return confirmed(sheet.refresh(context));
+    }
+
+    bindLook(elements.analysisPage, host.signal);
+    bindActions(host, elements.analysisPage, {
+      click: {
+        month: chooseMonth,
+        tab(id) {
+          const chosen = offered().find((tab) => tab.id === id);
+          return chosen && chooseTab(chosen);
+        },
+      },
+      change: { "month-select": (_, select) => chooseMonth(select.value) },
+    });
+
+    return {
+      open(visit) {
+        state._ajSeg = visit.params.get("tab") ?? state._ajSeg ?? rememberedTab();
+        return show(visit);
+      },
+      cityChanged: show,
+      reload,
+      close() {
+        stay = undefined;
+      },
+    };
+  },
+});

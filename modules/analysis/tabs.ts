@@ -1,0 +1,20 @@
+import { readStored, writeStored } from "../../lib/storage";
+import type { Analysis, Tab, TabId } from "./context";
+import { createDays } from "./days";
+
+const KEY = "tq:analysis:seg";
+/** Where earlier releases kept it. */
+const OLD_KEYS = ["tq:aj:lab:seg", "tq:aj:seg"];
+
+export function createTabs(analysis: Analysis): Tab[] {
+  return [createDays(analysis)];
+}
+
+export function rememberedTab(): string | undefined {
+  return [KEY, ...OLD_KEYS].map(readStored).find(Boolean) ?? undefined;
+}
+
+export function rememberTab(id: TabId): void {
+  writeStored(KEY, id);
+  history.replaceState(history.state, "", `#analysis?tab=${id}`);
+}
