@@ -101,8 +101,6 @@ it("the week's emptiest days come first, and a self-booking is no risk", () => {
 });
 
 it("every block has something to say before its board has read anything", () => {
-  const drawn = [...INVENTORY_BLOCKS, ...LEADS_BLOCKS, ...SHIFTS_BLOCKS].map(
-    (block) => block.render({}).markup,
-  );
+  const drawn = [...INVENTORY_BLOCKS, ...LEADS_BLOCKS, ...SHIFTS_BLOCKS].map((block) => block.render({}).markup);
   expect(drawn.filter((markup) => !markup.includes("dash-head") || /NaN|undefined/.test(markup))).toEqual([]);
 });

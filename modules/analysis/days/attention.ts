@@ -26,7 +26,7 @@ function sourcesFinding({ analysis }: DaysView): Finding | undefined {
     const { orphanCount: count, orphanTotal } = consistency;
     if (count <= 0) return undefined;
     const checks = `${count} ${pluralize(count, "чек", "чека", "чеков")}`;
-    const text = `${checks} на ${moneyText(orphanTotal)} не входят ни в один сбор.`;
+    const text = `Вне сбора: ${checks} на ${moneyText(orphanTotal)}.`;
     return { tone: "warn", icon: "receipt", title: "Есть чеки без выхода", text };
   }
   if (analysis.insightsStatus().failure) {

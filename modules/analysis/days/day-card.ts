@@ -69,7 +69,7 @@ export function dayCardHtml(view: DaysView, date: string): Html {
   const step = (label: string, name: string, way: string, disabled: boolean) =>
     iconButtonHtml({ label, icon: name, kind: "quiet", isSmall: true, marks: { "data-day-step": way, disabled } });
   const worked = view.calendar.find((each) => each.date === date)?.state === "worked";
-  return html`<section class="analysis-daycard" data-day-card aria-label="${dayWithWeekday(date)}">
+  return html`<section class="panel analysis-daycard" data-day-card aria-label="${dayWithWeekday(date)}">
     <header>
       ${step("Предыдущий день", "chevron-left", "-1", date === first)}
       <strong>${dayWithWeekday(date)}</strong>

@@ -12,10 +12,11 @@ import type { Analysis, Tab } from "../context";
 import type { MonthSheet } from "../month/sheet";
 import { calendarOf, statsOf } from "../month/stats";
 import { attentionHtml } from "./attention";
+import { dayCardHtml } from "./day-card";
 import { DAY_MODES, type DayMode, type DaysFilter, NO_FILTER, type Scope, selectDays } from "./filter";
 import { fullSheetHtml, journalHtml } from "./journal";
 import { nameOfScope, peopleHtml } from "./people";
-import { pulseHtml } from "./pulse";
+import { decadesHtml, pulseHtml } from "./pulse";
 import { bindScrub } from "./scrub";
 import { summaryHtml } from "./summary";
 import type { DaysView } from "./view";
@@ -81,7 +82,10 @@ export function createDays(analysis: Analysis): Tab {
     const view = viewOf(sheet);
     if (view.days.length === 0) return html`${filterBarHtml(view)}<div class="panel">${emptyMonthHtml(sheet)}</div>`;
     return html`${summaryHtml(view)}${filterBarHtml(view)}
-      <div id="analysisPulse">${panelGridHtml([pulseHtml(view), attentionHtml(view)])}</div>
+      <div id="analysisPulse" class="stack">${panelGridHtml([
+        pulseHtml(view),
+        html`<div class="stack">${attentionHtml(view)}${decadesHtml(view)}</div>`,
+      ])}${view.openDay && dayCardHtml(view, view.openDay)}</div>
       ${peopleHtml(view)}${fullSheetHtml(view)}${journalHtml(view)}`;
   }
 

@@ -2,12 +2,11 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { dayWithWeekday } from "../../../lib/domain/calendar";
 import { formatDayShort } from "../../../lib/domain/dates";
-import { formatShortMoney } from "../../../lib/domain/money";
 import { barChartHtml } from "../../../lib/screen/charts/bars";
 import { legendHtml } from "../../../lib/screen/charts/frame";
+import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import type { CalendarDay } from "../month/stats";
-import { dayCardHtml } from "./day-card";
 import type { DaysView } from "./view";
 import { exitsText, moneyText } from "./words";
 
@@ -37,12 +36,7 @@ export function pulseHtml(view: DaysView): Html {
     plan: stats.mean > 0 ? stats.mean : undefined,
     format: moneyText,
     empty: "Сбора в этом срезе нет",
-  })}</div>${openDay && dayCardHtml(view, openDay)}`;
-  const decades = ["I", "II", "III"].map(
-    (name, place) => html`<span>${name} <b>${formatShortMoney(stats.decades[place] ?? 0)}</b></span>`,
-  );
-  const best =
-    stats.best && html`<span>лучший ${formatDayShort(stats.best.date)} <b>${moneyText(stats.best.takings)}</b></span>`;
+  })}</div>`;
   return panelHtml({
     title: "Пульс месяца",
     icon: "activity",
@@ -51,7 +45,18 @@ export function pulseHtml(view: DaysView): Html {
       { label: "средний активный день", shape: "dashed" },
     ]),
     body,
-    foot: html`<span class="analysis-decades">${decades}</span>${best}`,
     isWide: true,
+  });
+}
+
+export function decadesHtml({ stats }: DaysView): Html | false {
+  const rows = ["1–10", "11–20", "21–конец"].map((label, place) => ({ label, value: stats.decades[place] ?? 0 }));
+  if (stats.takings <= 0) return false;
+  const { best } = stats;
+  return panelHtml({
+    title: "Декады месяца",
+    icon: "calendar-range",
+    body: rankedBarsHtml({ rows, tone: "info", format: moneyText }),
+    foot: best && html`<span>Лучший день · ${formatDayShort(best.date)}</span><b>${moneyText(best.takings)}</b>`,
   });
 }

@@ -1,0 +1,100 @@
+import { beforeEach, expect, it } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { SummaryMonthPayload } from "../../contracts/summary";
+import { startInProcess, TEST_DATE } from "../../server/in-process";
+import { mountScreen } from "../../tests/support/mount-screen";
+
+const SHEET_READ = { path: /^\/api\/analysis\?/ };
+
+function find(selector: string): HTMLElement {
+  const element = document.querySelector<HTMLElement>(`#analysisPage ${selector}`);
+  if (!element) throw new Error(`Nothing is ${selector}`);
+  return element;
+}
+
+const textOf = (selector: string) => (document.querySelector(`#analysisPage ${selector}`)?.textContent ?? "").trim();
+const numberIn = (text: string) => Number(text.replace("−", "-").replace(/[^\d-]/g, ""));
+const tile = (caption: string) => {
+  const found = [...document.querySelectorAll("#analysisPage .tile")].find((each) =>
+    each.querySelector(".caption")?.textContent?.trim().startsWith(caption),
+  );
+  return found?.querySelector("strong")?.textContent?.trim() ?? "";
+};
+const cell = (row: string, column: string) => {
+  const { lastChild } = find(`#analysisJournal ${row} [data-col="${column}"]`);
+  return numberIn(lastChild?.textContent ?? "");
+};
+const journalSum = (column: string) =>
+  [...document.querySelectorAll<HTMLElement>("#analysisJournal tbody .ledger-row")].reduce(
+    (sum, { dataset }) => sum + cell(`tr[data-key="${dataset.key}"]`, column),
+    0,
+  );
+
+beforeEach(() => page.viewport(1440, 900));
+
+it("the month agrees with its journal and with the summary", async () => {
+  const { server } = await mountScreen("analysis", "manager");
+  const { totals } = (await server.api("manager").get<SummaryMonthPayload>("/api/summary?city=severogorsk")).body;
+  const shown = [numberIn(tile("Сбор за месяц")), numberIn(tile("В кассу"))];
+  expect(shown).toEqual([totals.total.baseSum, totals.total.net]);
+  expect([cell(".ledger-total", "takings"), cell(".ledger-total", "net")]).toEqual(shown);
+  expect([journalSum("takings"), journalSum("net")]).toEqual(shown);
+});
+
+it("a check from elsewhere raises the takings and the goal, and the open day stays open", async () => {
+  const { server, reload } = await mountScreen("analysis", "manager");
+  const before = numberIn(tile("Сбор за месяц"));
+  find(`[data-day="${TEST_DATE}"]`).click();
+  await expect.poll(() => textOf("[data-day-card] header strong")).toBe("16 июля, чт");
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+  expect(await reload()).toBe(true);
+  expect(numberIn(tile("Сбор за месяц"))).toBe(before + 500);
+  await expect
+    .poll(() =>
+      textOf(".strip-compact .tile .note")
+        .replace(/\D*из.*/, "")
+        .replace(/\D/g, ""),
+    )
+    .toBe(String(before + 500));
+  expect(textOf("[data-day-card] header strong")).toBe("16 июля, чт");
+});
+
+it("a kind of day and a point narrow every figure; a person takes the point's place", async () => {
+  await mountScreen("analysis", "manager");
+  find('[data-day-mode="weekend"]').click();
+  find("#analysisPeople [data-point]").click();
+  const takings = numberIn(tile("Сбор по фильтру"));
+  expect([cell(".ledger-total", "takings"), journalSum("takings"), tile("В кассу")]).toEqual([takings, takings, "—"]);
+
+  find("[data-day-mode=all]").click();
+  const point = find("#analysisPeople [data-point][aria-pressed=true] b");
+  expect(numberIn(tile("Сбор по фильтру"))).toBe(numberIn(point.textContent ?? ""));
+  find("#analysisPeople [data-person]").click();
+  const person = find("#analysisPeople [data-person][aria-pressed=true] b");
+  expect(document.querySelector("#analysisPeople [data-point][aria-pressed=true]")).toBeNull();
+  expect(numberIn(person.textContent ?? "")).toBeLessThanOrEqual(numberIn(tile("Сбор по фильтру")));
+  find("[data-filter-reset]").click();
+  expect(tile("Сбор за месяц")).not.toBe("");
+});
+
+it("a month that fails shows no figure of another one, and the picker leads back", async () => {
+  const { server } = await mountScreen("analysis", "manager");
+  const current = tile("Сбор за месяц");
+  const refused = server.switches.refuse(SHEET_READ, 500);
+  await userEvent.click(find('[data-month="2026-06"]'));
+  await expect.poll(() => textOf("#analysisNotice")).toContain("Не удалось загрузить анализ выбранного города.");
+  expect(tile("Сбор за месяц")).toBe("");
+  refused.off();
+  find('[data-month="2026-07"]').click();
+  await expect.poll(() => tile("Сбор за месяц")).toBe(current);
+});
+
+it("failed sources are told, and «Повторить» mends them", async () => {
+  const server = startInProcess();
+  const refused = server.switches.refuse({ path: /^\/api\/analysis\/insights/ }, 500);
+  await mountScreen("analysis", "manager", { server });
+  await expect.poll(() => textOf(".analysis-findings")).toContain("Не удалось проверить источники");
+  refused.off();
+  find("[data-sources-retry]").click();
+  await expect.poll(() => textOf(".analysis-findings")).not.toContain("источник");
+});
