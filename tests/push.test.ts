@@ -1,6 +1,7 @@
 // System notifications, from the server's signed and encrypted post to the real service worker. Chromium has no push service
 // here, so the page's subscribing goes to one of our own.
 import type { Worker } from "@playwright/test";
+import { HOSTS } from "../lib/settings";
 import { createPushService } from "../server/testing/push-service";
 import { type App, test as base, expect } from "./support/app";
 
@@ -74,7 +75,7 @@ async function openWithPushes(app: App, service: PushService, login: string, rou
 interface WorkerScope {
   registration: { showNotification(title: string, options: NotificationOptions): Promise<void> };
   clients: { openWindow(address: string): Promise<unknown> };
-  notifications: { title: string; data: unknown; close(): void }[];
+  notifications: { title: string; body?: string; data: unknown; close(): void }[];
   openedWindow: string;
 }
 
@@ -83,11 +84,11 @@ async function replaceNotifications(worker: Worker): Promise<void> {
   await worker.evaluate(() => {
     const scope = globalThis as unknown as WorkerScope;
     scope.notifications = [];
-    scope.registration.showNotification = async (title, { data }) => {
+    scope.registration.showNotification = async (title, { body, data }) => {
       const close = () => {
         scope.notifications = scope.notifications.filter((one) => one !== notification);
       };
-      const notification = { title, data, close };
+      const notification = { title, body, data, close };
       scope.notifications.push(notification);
     };
     scope.clients.openWindow = async (address) => {
@@ -96,8 +97,9 @@ async function replaceNotifications(worker: Worker): Promise<void> {
   });
 }
 
-const titles = (worker: Worker) =>
-  worker.evaluate(() => (globalThis as unknown as WorkerScope).notifications.map(({ title }) => title));
+const shown = (worker: Worker) => worker.evaluate(() => (globalThis as unknown as WorkerScope).notifications);
+const titles = async (worker: Worker) => (await shown(worker)).map(({ title }) => title);
+const texts = async (worker: Worker) => (await shown(worker)).map(({ body }) => body);
 
 /** Taps the latest notification and answers the address that the worker has opened a window at. */
 function tap(worker: Worker): Promise<string> {
@@ -158,33 +160,32 @@ test("a chat push is shown to its person alone, not in its open room, and a tap 
   await expect(page.getByText("Уведомления включены 🔔")).toBeVisible();
   await expect(page.locator("[data-chat-push]")).toBeChecked();
 
+  // The worker asks each open page before it shows anything.
+  const asked = () => page.evaluate(() => Number(Reflect.get(globalThis, "timesAsked") ?? 0));
+  await page.evaluate(() => {
+    navigator.serviceWorker.addEventListener("message", ({ data }) => {
+      if (data.type === "chat-push-identify")
+        Reflect.set(globalThis, "timesAsked", Number(Reflect.get(globalThis, "timesAsked") ?? 0) + 1);
+    });
+  });
   let written = 0;
   async function write(body: string): Promise<void> {
     const path = `/api/team-chat/rooms/${encodeURIComponent("team:severogorsk")}/messages`;
     await app.api("photographer").post(path, { body, clientKey: `push-test-${++written}` });
-    await expect.poll(() => handled.length).toBe(written);
   }
-  // The worker has seen a push through once the browser's answer is there.
-  const handled: string[] = [];
-  const { onPush } = service;
-  service.onPush = async (push) => {
-    await onPush?.(push);
-    await page.context().pages()[0]?.waitForTimeout(500);
-    handled.push(push.text);
-  };
-
   await write("В открытой комнате");
-  expect(await titles(worker)).toEqual([]);
+  await expect.poll(asked).toBe(1);
 
   await page.evaluate("location.hash = 'summary'");
   await expect(page.locator("#teamChatDockLauncher")).toBeVisible();
   await write("На другом экране");
-  expect(await titles(worker)).toEqual(["Анна Ветрова"]);
+  await expect.poll(() => texts(worker)).toEqual(["На другом экране"]);
   expect(await tap(worker)).toBe("");
   await expect(page.locator("#teamChatDock .tq-feed")).toContainText("На другом экране");
 
   await page.close();
   await write("Без страницы");
+  await expect.poll(() => texts(worker)).toEqual(["Без страницы"]);
   const address = new URL(await tap(worker), app.url);
   expect(Object.fromEntries(address.searchParams)).toEqual({
     chatRoom: "team:severogorsk",
@@ -193,6 +194,49 @@ test("a chat push is shown to its person alone, not in its open room, and a tap 
   });
   const last = service.received.at(-1);
   const foreign = JSON.stringify({ ...last?.message, actorId: "t:999" });
-  if (last) await service.onPush({ ...last, text: foreign });
-  expect(await titles(worker)).toEqual([]);
+  if (last) await service.onPush?.({ ...last, text: foreign });
+  await write("Напоследок");
+  await expect.poll(() => texts(worker)).toEqual(["Напоследок"]);
+});
+
+test("the Android app's older form names its installation once; the newer one takes no web pushes", async ({
+  app,
+  service,
+}) => {
+  const page = await app.device("admin");
+  const context = page.context();
+  await context.exposeFunction("newSubscription", service.subscribe);
+  await context.addInitScript(replaceSubscribing);
+  // No worker can be registered from an address that only this test answers.
+  await context.addInitScript(() => {
+    const registration = Object.assign(new EventTarget(), { pushManager: PushManager.prototype });
+    Object.defineProperty(navigator.serviceWorker, "ready", { value: Promise.resolve(registration) });
+  });
+  await context.route(`${HOSTS.primaryOrigin}/**`, async (route) => {
+    const url = route.request().url().replace(HOSTS.primaryOrigin, app.url);
+    const response = await route.fetch({ url }).catch(() => undefined);
+    await (response ? route.fulfill({ response }) : route.abort()).catch(() => {});
+  });
+  const appVersion = () => page.evaluate("[installedAppVersion(), runningInApk()]");
+  const device = { protocol: 1, id: "0a".repeat(16), epoch: 5 };
+  const launch = { appv: "40", source: "android", tkPushDevice: device.id, tkPushEpoch: "5" };
+  await page.goto(`${HOSTS.primaryOrigin}/?${new URLSearchParams(launch)}#summary`);
+  await app.booted(page);
+  const posts = () => app.switches.requests({ path: "/api/push/subscribe" });
+  await expect.poll(() => posts().length).toBe(1);
+  expect(posts()[0]?.body).toMatchObject({ device, activate: false });
+  expect(page.url()).toBe(`${HOSTS.primaryOrigin}/?appv=40&source=android#summary`);
+  await page.goto(`${HOSTS.primaryOrigin}/`);
+  await app.booted(page);
+  expect(await appVersion()).toEqual([40, true]);
+
+  const asked = () => app.switches.requests({ path: "/api/push/vapid-key" }).length;
+  await expect.poll(asked).toBe(2);
+  const script = "globalThis.TarkelNativeShell = Object.freeze({ bundled: true, appVersion: 52 })";
+  await context.route(/native-shell\.js/, (route) => route.fulfill({ contentType: "text/javascript", body: script }));
+  await page.reload();
+  await app.booted(page);
+  expect(await appVersion()).toEqual([52, true]);
+  await expect(page.locator("#notifBadge")).toBeVisible();
+  expect(asked()).toBe(2);
 });

@@ -30,7 +30,8 @@ declare const self: {
 const BINDING_CACHE = "tarkel-chat-push";
 const BINDING = "/chat-push-binding";
 const ICON = versioned("/assets/img/logo-192.png");
-const PAGE_PATIENCE_MS = 1000;
+/** A page that is drawing a long screen on a phone answers late; a frozen one never does. */
+const PAGE_PATIENCE_MS = 3000;
 /** Long enough for a room that has to be read first. The page itself tells the person of a failure. */
 const OPENING_PATIENCE_MS = 15_000;
 

@@ -55,6 +55,7 @@ export function createPushDevice({ state, transport }: Host, changed: () => void
     const present = await registration.pushManager.getSubscription();
     if (present && !isOutdated(present)) return present;
     if (present) await end(present);
+    writeStored(BOUND_KEY, null);
     const made = await subscribeBrowser(registration, serverKey);
     if (installedAppv()) writeStored(BOUND_APP, String(installedAppv()));
     return made;
@@ -77,10 +78,14 @@ export function createPushDevice({ state, transport }: Host, changed: () => void
         const answer = await post("subscribe", { subscription: own.toJSON(), ...wish });
         const reply = accepted(answer, "Сервер не принял push-подписку");
         demandSamePerson();
-        if (device && reply.deviceEnabled === false) writeStored(OPT_OUT, "1");
-        else writeStored(BOUND_KEY, serverKey);
+        if (device && reply.deviceEnabled === false) {
+          // The browser's subscription stays: the chat uses it too.
+          writeStored(OPT_OUT, "1");
+          return false;
+        }
+        writeStored(BOUND_KEY, serverKey);
       }
-      // Switched off in the meantime, here or by the server.
+      // The person has switched it off in the meantime.
       if (isOptedOut()) await end(own);
       return !isOptedOut();
     } finally {
@@ -96,8 +101,9 @@ export function createPushDevice({ state, transport }: Host, changed: () => void
       const { reply } = await readJson(transport, "/api/push/vapid-key", {});
       if (reply.available === true) serverKey = comparable(asText(reply.publicKey));
     },
+    /** The browser's subscription alone brings nothing: the server must have taken it, and the chat may have made it. */
     async isSubscribed(): Promise<boolean> {
-      return (await currentSubscription()) !== null;
+      return readStored(BOUND_KEY) === serverKey && (await currentSubscription()) !== null;
     },
     async switchOn(): Promise<void> {
       writeStored(OPT_OUT, null);
