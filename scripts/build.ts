@@ -67,7 +67,9 @@ const scriptTags = [
   `<script defer fetchpriority="high" src="${versioned(moduleUrl(PAGE_PACK))}"></script>`,
 ].join("\n");
 const filesOf = ({ scripts, sheets }: (typeof built)[number]) => [...scripts.map(moduleUrl), ...sheets.map(sheetUrl)];
-const allFilesOf = (entry: (typeof built)[number]) => [...filesOf(entry), ...(entry.late ?? []).map(moduleUrl)];
+/** A late part may need a sheet that the first frame does without. */
+const withSheet = (pack: string) => [moduleUrl(pack), sheetUrl(pack)].filter((url) => files.has(url));
+const allFilesOf = (entry: (typeof built)[number]) => [...filesOf(entry), ...(entry.late ?? []).flatMap(withSheet)];
 const namesOf = (some: typeof built) => [...new Set(some.flatMap(filesOf))].map((url) => basename(url));
 const firstScreens = [
   ...built.flatMap((entry) => (entry.routes ? [[entry.routes, namesOf([entry])]] : [])),
@@ -86,7 +88,7 @@ for (const url of ["/index.html", ...kept]) digest.update(files.get(url) ?? "");
 const build = digest.digest("hex").slice(0, 16);
 files.set("/index.html", String(files.get("/index.html")).replace(/(?<=name="tarkel-build" content=")/, build));
 const alwaysKept = [
-  ...latePageScripts.map(moduleUrl),
+  ...latePageScripts.flatMap(withSheet),
   ...built.filter(({ id }) => manifest.ALWAYS_KEPT.includes(id)).flatMap(allFilesOf),
 ];
 const companions = Object.fromEntries(built.map((entry) => [moduleUrl(entry.id), allFilesOf(entry)]));

@@ -32,7 +32,7 @@ test("salary rates that hang do not hold a switch up", async ({ app }) => {
 });
 
 test("a city that is granted shows up within a minute, and one that is taken away is left", async ({ app }) => {
-  const page = await app.open("manager");
+  const page = await app.open("manager", { route: "team" });
   app.switches.grantCity("manager", "zarechye");
   await app.fastForward(60_000);
   await expect(page.locator("#toast")).toHaveText("Доступ к новому городу выдан");

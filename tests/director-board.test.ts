@@ -3,7 +3,8 @@ import { expect, test } from "./support/app";
 test("without a network «Сводка» is the device's copy and takes no write, until the network is back", async ({
   app,
 }) => {
-  const page = await app.open("owner", { route: "dir" });
+  const page = await app.open("owner", { route: "summary" });
+  await page.locator('.nav-item[data-route="dir"]').click();
   const status = page.locator("#dirbSyncState");
   const turnover = page.locator('[data-dirb-value-key="hero.turnover"]');
   await page.getByRole("tab", { name: "Сводка" }).click();
@@ -15,7 +16,7 @@ test("without a network «Сводка» is the device's copy and takes no write
 
   await page.context().setOffline(true);
   await expect(status).toHaveText(/^Сохранено на устройстве · данные \d\d:\d\d$/);
-  await page.locator('.nav-item[data-route="tasks"]').click();
+  await page.locator('.nav-item[data-route="summary"]').click();
   await page.locator('.nav-item[data-route="dir"]').click();
   await expect(status).toHaveText(/^Сохранено на устройстве/);
   await expect(turnover).toHaveText(amount);
