@@ -48,7 +48,9 @@ export default defineScreen({
       view,
       scoped() {
         const all = tasks.shown();
-        return all && inScope(all, view, workspace.cityTitle);
+        // One that was taken away, or that a saved view still names, could not be deselected.
+        const city = host.state.cities.some(({ code }) => code === view.city) ? view.city : "";
+        return all && inScope(all, { q: view.q, city }, workspace.cityTitle);
       },
       queued: () => workspace.scoped()?.filter((task) => inQueue(view.filter, task, todayIso())) ?? [],
       cityTitle: (code) => (code ? cityTitleByCode(host.state.cities, code) || code : "Без города"),
