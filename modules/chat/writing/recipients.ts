@@ -135,7 +135,7 @@ export function createRecipients(composer: Composer): ComposerAddition {
     menu: () => [
       { label: "Упомянуть участника", icon: "at-sign", run: pickPeople },
       // A photographer's cabinet opens no card.
-      ...(chat.host.state.profile?.role === "photographer"
+      ...(chat.host.state.profile?.role === "employee"
         ? []
         : [{ label: "Карточка из CRM", icon: "id-card", run: pickCards }]),
     ],
