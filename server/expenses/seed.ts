@@ -17,13 +17,18 @@ const EVERYDAY = [
   ["", "Вода для смены", 2, 4],
 ] as const;
 
-const ADVERTISING = ["Объявления о наборе", "Продвижение вакансии", "Листовки"];
+/** Comment and hiring source: what is booked without one is in no cost of a hire. */
+const ADVERTISING = [
+  ["Объявления о наборе", ""],
+  ["Продвижение вакансии", "avito"],
+  ["Листовки", "flyers"],
+] as const;
 
 /** One of everything that a manager meets in a month, by days before the start. */
 const HOME_LINES: Readonly<Record<number, Line[]>> = {
   2: [
     { category: "Техника", comment: "Аккумулятор для камеры", amount: 1900, approval: "pending" },
-    { kind: "ad", category: "Реклама", comment: "Продвижение вакансии", amount: 1500 },
+    { kind: "ad", category: "Реклама", comment: "Продвижение вакансии", amount: 1500, hiringSourceCode: "avito" },
   ],
   4: [
     { category: "Канцелярия", comment: "Фотобумага", amount: 1400 },
@@ -66,10 +71,12 @@ function linesOf(city: City, date: string, back: number): Line[] {
     });
   }
   if (random.chance(0.22)) {
+    const [comment, hiringSourceCode] = random.pick(ADVERTISING);
     lines.push({
       kind: "ad",
       category: "Реклама",
-      comment: random.pick(ADVERTISING),
+      comment,
+      hiringSourceCode,
       amount: random.between(2, 6) * 500,
       approval: waits ? "pending" : "approved",
     });

@@ -121,6 +121,46 @@ function seedLead(city: City, today: string, place: number): Lead {
   };
 }
 
+/** Held interviews with people who have worked here before: days back, the person's place in the team, the source. */
+const RETURNED: readonly { daysBack: number; place: number; sourceCode: string; isLinked: boolean }[] = [
+  { daysBack: 50, place: 9, sourceCode: "avito", isLinked: true },
+  { daysBack: 13, place: 10, sourceCode: "avito", isLinked: true },
+  { daysBack: 14, place: 11, sourceCode: "referral", isLinked: true },
+  // Nobody has said yet that they are the same person; the phone tells it.
+  { daysBack: 8, place: 8, sourceCode: "flyers", isLinked: false },
+];
+
+function seedReturned(city: City, today: string): Interview[] {
+  const { seed, world } = city;
+  return (seed.index === 0 ? RETURNED : []).flatMap(({ daysBack, place, sourceCode, isLinked }, index) => {
+    const person = seed.team[place];
+    if (!person) return [];
+    const candidate = seedCandidate(city, 80 + index, world.startedAt - (daysBack + 1) * DAY_MS);
+    const scheduledDate = addDaysIso(today, -daysBack);
+    return {
+      ...candidate,
+      name: person.fullName,
+      phone: person.phone,
+      telegram: "",
+      comment: "Возвращается после перерыва",
+      attribution: { ...candidate.attribution, sourceCode, recruiterEmployeeId: "" },
+      age: 24 + index,
+      scheduledDate,
+      time: "13:00",
+      status: "completed",
+      leadId: "",
+      employeeId: isLinked ? person.id : "",
+      noShowLeadId: "",
+      firstExitAttendance: isLinked ? "attended" : "",
+      firstExitDate: isLinked ? addDaysIso(scheduledDate, 1) : "",
+      workflowRevision: 0,
+      version: 1,
+      smsEnabled: true,
+      smsConsent: false,
+    };
+  });
+}
+
 export function seedCandidates(city: City): { leads: Lead[]; interviews: Interview[] } {
   const { world, timezone, seed } = city;
   const today = cityWallClock(timezone, new Date(world.startedAt)).date;
@@ -165,5 +205,5 @@ export function seedCandidates(city: City): { leads: Lead[]; interviews: Intervi
   // Somebody who answered two advertisements.
   const [first, again] = [leads[2], leads[20]];
   if (first && again) again.phone = first.phone.replace("+7", "8");
-  return { leads, interviews };
+  return { leads, interviews: [...interviews, ...seedReturned(city, today)] };
 }

@@ -35,6 +35,14 @@ test("the target is split without a rouble lost, and a city's part is the same w
   expect(own.total.targetMinor).toBe(all.cities[0]?.targetAllocatedMinor);
 });
 
+test("a target can be tried out by a read, and is not set by it", async () => {
+  const server = startInProcess();
+  await setTarget(server, { cashPaceTargetMinor: 500_000 });
+  const { total, sharedTargetMinor } = await paceOf(server, "owner", "targetMinor=15000000");
+  expect([total.targetMinor, sharedTargetMinor]).toEqual([15_000_000, 500_000]);
+  expect((await paceOf(server, "owner")).total.targetMinor).toBe(500_000);
+});
+
 test.each([
   ["regional", { cashPaceTargetMinor: 100 }, 403],
   ["director", { cashPaceTargetMinor: 100 }, 403],

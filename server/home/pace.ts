@@ -2,7 +2,7 @@
 import type { CashPaceCity, CashPaceReply, TargetProgress } from "../../contracts/cash-pace";
 import { sumOf } from "../../lib/domain/money";
 import type { Call } from "../ground/call";
-import { readChoice } from "../ground/fields";
+import { readChoice, readWhole } from "../ground/fields";
 import type { City, World } from "../ground/world";
 import { cityTime } from "../workday/days";
 import { type CityDay, networkDayOf } from "./city-day";
@@ -11,6 +11,7 @@ import { type History, SAMPLE_TARGET, USUAL_HISTORY, type UsualTakings, usualTak
 
 const MINIMUM_SAMPLES = 3;
 const TARGET_CURRENCY = "RUB";
+const MAX_TARGET_MINOR = 100_000_000_000;
 
 const minor = (amount: number) => Math.round(amount) * 100;
 
@@ -20,8 +21,7 @@ export function hoursLeft({ minute, isClosed }: CityDay, usual: UsualTakings): n
 }
 
 /** Among all rouble cities, whoever asks. The running sum is rounded, so the parts add up to the target exactly. */
-function splitTarget(world: World, date: string, history: History): Map<City, number> {
-  const target = opsSettingsOf(world).cashPaceTargetMinor / 100;
+function splitTarget(world: World, date: string, history: History, target: number): Map<City, number> {
   const cities = target ? world.cities.filter(({ currencyCode }) => currencyCode === TARGET_CURRENCY) : [];
   const weighed = cities.map((city) => ({ city, weight: usualTakings(city, date, history).final }));
   const whole = sumOf(weighed, ({ weight }) => weight);
@@ -93,7 +93,10 @@ export function cashPaceReply(call: Call): CashPaceReply {
   // Always the running day: a finished one is never set against this minute.
   const { date, counted, currencyCode } = networkDayOf({ ...call, input: {} });
   const targetAvailable = currencyCode === TARGET_CURRENCY;
-  const targets = splitTarget(world, date, history);
+  const shared = opsSettingsOf(world).cashPaceTargetMinor;
+  // The analysis tries a target out without setting it.
+  const targetMinor = input.targetMinor ? readWhole(input.targetMinor, "Цель сети", 0, MAX_TARGET_MINOR) : shared;
+  const targets = splitTarget(world, date, history, targetMinor / 100);
   const paces = counted.map((day) => ({
     day,
     usual: usualTakings(day.city, date, history),
@@ -113,7 +116,7 @@ export function cashPaceReply(call: Call): CashPaceReply {
     mixedCurrency: false,
     targetAvailable,
     canSetTarget: targetAvailable && setsOperations(account),
-    sharedTargetMinor: (targetAvailable && opsSettingsOf(world).cashPaceTargetMinor) || null,
+    sharedTargetMinor: (targetAvailable && shared) || null,
     total: {
       currencyCode,
       expectedMinor: sumOrNull(compared, (city) => city.expectedMinor),

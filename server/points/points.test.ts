@@ -29,7 +29,8 @@ test("a renamed or merged point keeps its old names as variants, and shifts keep
   await send({ action: "restore", id: await idOf("Старый рынок") });
 
   const { points, items } = await read("");
-  expect(points).toEqual(["Речной бульвар", "Сквер у фонтана", "Парк «Сосны»", "Аллея мастеров", "Старый рынок"]);
+  const untouched = ["Сквер у фонтана", "Парк «Сосны»", "Аллея мастеров", "Смотровая площадка"];
+  expect(points).toEqual(["Речной бульвар", ...untouched, "Старый рынок"]);
   expect(items.map(({ name }) => name)).toEqual(points);
   expect(items[0]?.aliases).toEqual(["Наба", "Набережная", "Причал"]);
   expect(places()).toEqual(recorded);

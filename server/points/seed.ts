@@ -1,4 +1,5 @@
 import type { City } from "../ground/world";
+import { NEW_POINT } from "../workday/seed/traces";
 import { newCard, type PointDirectory } from "./cards";
 
 /** By its place among the cities: this one still writes its points by hand. */
@@ -16,6 +17,7 @@ export function seedDirectory(city: City): PointDirectory {
     ...newCard(`${city.id}-${index + 1}`, name),
     aliases: [...(SEEDED_ALIASES[name] ?? [])],
   }));
+  if (city.seed.index === 0) active.push({ ...newCard(`${city.id}-${active.length + 1}`, NEW_POINT), aliases: [] });
   const closed = { ...newCard(`${city.id}-0`, "Старый рынок"), archived: true };
   return { revision: 1, initialized: true, cards: [...active, closed] };
 }

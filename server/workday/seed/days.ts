@@ -10,6 +10,7 @@ import { type Random, randomFor } from "../../seed/random";
 import { addCheck, addShift, type Day, emptyDay, fieldsOfEmployee, nextId, type Shift, saleLine } from "../records";
 import { addPay, closeSeededDay } from "./past";
 import { at, homeEvening, randomShift, SCRIPTED_NOW, type ShiftScript } from "./scripts";
+import { leaveTraces } from "./traces";
 
 const DAY_MINUTES = 24 * 60;
 const DAY_START = BUSINESS_DAY_START_HOUR * 60;
@@ -147,6 +148,7 @@ export function seedDay(city: City, date: string): Day {
   if (date === today && city.seed.index === CITY_WITH_DELETED_SHIFT) addDeletedShift(day);
   if (date < today) {
     addPay(day);
+    leaveTraces(day);
     recordOnSecondCard(day);
     closeSeededDay(day);
   }

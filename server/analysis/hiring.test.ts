@@ -1,0 +1,71 @@
+import { expect, test } from "vitest";
+import type { HiringAttributionReport } from "../../contracts/analysis";
+import { cityByCode } from "../ground/rights";
+import { interviewsOf, leadsOf } from "../hiring/records";
+import { startInProcess } from "../in-process";
+
+const [FROM, TO] = ["2026-07-01", "2026-07-31"];
+
+function open(login = "owner") {
+  const server = startInProcess();
+  const api = server.api(login);
+  const city = cityByCode(server.world, "severogorsk");
+  const report = async (query = `from=${FROM}&to=${TO}&city=severogorsk`) =>
+    (await api.get<HiringAttributionReport>(`/api/hiring/attribution?${query}`)).body;
+  return { server, api, city, report };
+}
+
+test("a candidate counts once, under the first source, however many cards they have", async () => {
+  const { api, city, report } = open();
+  const { summary, sources } = await report();
+  const lead = leadsOf(city).find(({ leadDate, status }) => leadDate >= FROM && status === "new");
+  const attribution = { sourceCode: "flyers", recruiterEmployeeId: "" };
+  const again = { city: "severogorsk", name: "Она же", phone: lead?.phone.replace("+7", "8"), ...attribution };
+  const booking = { ...again, scheduledDate: "2026-07-17", time: "12:00" };
+  expect((await api.post("/api/interviews", booking)).status).toBe(200);
+  const after = await report();
+  expect([after.summary.candidates, after.summary.interviews]).toEqual([summary.candidates, summary.interviews + 1]);
+  const flyers = (rows: typeof sources) => rows.find(({ sourceCode }) => sourceCode === "flyers")?.candidates;
+  expect(flyers(after.sources)).toBe(flyers(sources));
+});
+
+test("hires are followed to their shifts, and approved advertising to its source", async () => {
+  const { api, report } = open();
+  const { summary, economics } = await report();
+  expect(summary).toMatchObject({ hired: 2, firstShift: 2, fiveShifts: 2, eligibleRetained30d: 0 });
+  const spent = (rows: typeof economics) => rows.sources.find(({ sourceCode }) => sourceCode === "hh")?.spendMinor;
+  expect(spent(economics)).toBeNull();
+  const advert = { city: "severogorsk", kind: "ad", date: "2026-07-15", amount: 1200, category: "Реклама" };
+  await api.post("/api/expenses", { ...advert, comment: "Вакансия", hiringSourceCode: "hh" });
+  // Nothing counts until somebody approves it.
+  expect(spent((await report()).economics)).toBeNull();
+  await api.post("/api/expenses/approve-all", { city: "severogorsk" });
+  expect(spent((await report()).economics)).toBe(120_000);
+  const older = await report("from=2026-05-01&to=2026-05-31&city=severogorsk");
+  expect(older.summary).toMatchObject({ hired: 1, retained30d: 1, eligibleRetained30d: 1 });
+});
+
+test("an interview is linked by the phone's only match; a repeat succeeds, and nobody else may follow", async () => {
+  const { api, city, report } = open("manager");
+  const { needsReview } = await report();
+  expect(needsReview.some(({ suggestedEmployee }) => suggestedEmployee === null)).toBe(true);
+  const row = needsReview.find(({ suggestedEmployee }) => suggestedEmployee);
+  const link = (employeeId = row?.suggestedEmployee?.employeeId) =>
+    api.post("/api/hiring/link", { city: "severogorsk", interviewId: row?.interviewId, employeeId });
+  const other = city.employees.find(({ id }) => id !== row?.suggestedEmployee?.employeeId)?.id;
+  const answers = [await link("9999"), await link(), await link(), await link(other)];
+  expect(answers.map(({ status }) => status)).toEqual([404, 200, 200, 409]);
+  expect((await report()).needsReview).toHaveLength(needsReview.length - 1);
+  const planned = interviewsOf(city).find(({ status }) => status === "planned")?.id;
+  const early = { city: "severogorsk", interviewId: planned, employeeId: other };
+  expect((await api.post("/api/hiring/link", early)).status).toBe(409);
+});
+
+test.each([
+  ["manager", "all", 200],
+  ["manager", "primorsk", 403],
+  ["observer", "primorsk", 200],
+])("%s asking for %s gets %i", async (login, city, status) => {
+  const { api } = open(login);
+  expect((await api.get(`/api/hiring/attribution?from=${FROM}&to=${TO}&city=${city}`)).status).toBe(status);
+});
