@@ -19,6 +19,8 @@ export interface Analysis {
   /** Only ever of the chosen city and month. */
   sheet(): MonthSheet | undefined;
   sheetStatus(): ReadStatus;
+  /** The month before, for comparisons. Nothing until it is read, and after a failure. */
+  previousSheet(): MonthSheet | undefined;
   /** Read again after every change of the sheet, so that both tell of the same day. */
   insights(): AnalysisInsights | undefined;
   insightsStatus(): ReadStatus;

@@ -11,6 +11,7 @@ import { createRead } from "../../lib/screen/read";
 import type { Analysis, Tab } from "./context";
 import { barHtml, statusText } from "./frame";
 import { createInsightsRead } from "./month/insights";
+import { createPrevious } from "./month/previous";
 import { parseSheet, SHEET_FAILED } from "./month/sheet";
 import { createTabs, rememberedTab, rememberTab } from "./tabs";
 import "./analysis.css";
@@ -58,6 +59,7 @@ export default defineScreen({
       month,
       sheet: () => sheet.data,
       sheetStatus: () => sheet.status,
+      previousSheet: createPrevious(host, month, repaint),
       insights: () => insights.data,
       insightsStatus: () => insights.status,
       reloadInsights: () => insights.reload(),

@@ -1,13 +1,14 @@
 import { readStored, writeStored } from "../../lib/storage";
 import type { Analysis, Tab, TabId } from "./context";
 import { createDays } from "./days";
+import { createInsights } from "./insights";
 
 const KEY = "tq:analysis:seg";
 /** Where earlier releases kept it. */
 const OLD_KEYS = ["tq:aj:lab:seg", "tq:aj:seg"];
 
 export function createTabs(analysis: Analysis): Tab[] {
-  return [createDays(analysis)];
+  return [createDays(analysis), createInsights(analysis)];
 }
 
 export function rememberedTab(): string | undefined {
