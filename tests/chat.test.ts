@@ -54,11 +54,41 @@ test("an address opens its message once; one that names none says so", async ({ 
   await expect.poll(() => new URL(page.url()).search).toBe("");
 });
 
-test("a chat stands in the open dialog, where it can be used", async ({ app }) => {
+test("the dock goes into an open dialog with its place, and under one that was opened out of it", async ({ app }) => {
   const page = await app.open("manager", { route: "team" });
-  await page.locator("#teamChatDockLauncher").waitFor();
+  await page.locator("#teamChatDockLauncher").click();
+  await room(page, "команда").click();
+  const feed = page.locator("#teamChatDock .tq-feed");
+  await expect(feed).toContainText("На Причале пусто");
+  const scrolled = await feed.evaluate((element) => {
+    element.scrollTop -= 600;
+    return element.scrollTop;
+  });
+  await page.waitForTimeout(300);
+
   await page.evaluate("openEmployeeDialog()");
-  await expect(page.locator("dialog[open] > #teamChatDockLauncher")).toBeVisible();
-  await page.keyboard.press("Alt+Shift+KeyM");
   await expect(page.locator("dialog[open] > #teamChatDock")).toBeVisible();
+  await expect.poll(() => feed.evaluate(({ scrollTop }) => scrollTop)).toBe(scrolled);
+  await page.keyboard.press("Alt+Shift+KeyM");
+  await expect(page.locator("dialog[open] > #teamChatDockLauncher")).toBeVisible();
+  await page.locator("#employeeDialog").evaluate((dialog: HTMLDialogElement) => dialog.close());
+
+  await page.keyboard.press("Alt+Shift+KeyM");
+  const message = feed.locator("[data-message-id]").last();
+  await message.hover();
+  await message.getByRole("button", { name: "Действия с сообщением" }).click();
+  await page.getByRole("menuitem", { name: "Создать задачу" }).click();
+  await expect(page.locator("#taskDialog")).toBeVisible();
+  await expect(page.locator("body > #teamChatDock")).toBeVisible();
+});
+
+test("on a phone the dock's own question stands over it, and its answer counts", async ({ app }) => {
+  const page = await app.open("manager", { route: "summary", phone: true });
+  await page.locator("#teamChatDockLauncher").tap();
+  await room(page, "команда").tap();
+  await say(page, "Удали меня");
+  await page.locator(".tq-message", { hasText: "Удали меня" }).last().tap();
+  await page.getByRole("menuitem", { name: "Удалить" }).tap();
+  await page.locator("dialog[open]").getByRole("button", { name: "Удалить" }).tap();
+  await expect(page.locator("#teamChatDock .tq-feed")).not.toContainText("Удали меня");
 });

@@ -1,6 +1,7 @@
 import type { TextTable } from "../../contracts/texts";
 
 export const texts: TextTable = {
+  "Ссылка недоступна": ["The link is not available", "Спасылка недаступная", "Сілтеме қолжетімсіз"],
   "Не удалось определить аккаунт.": ["The account could not be recognised.", "Не ўдалося вызначыць акаўнт.", "Аккаунтты анықтау мүмкін болмады."],
   "Войди в систему заново.": ["Sign in again.", "Увайдзі ў сістэму нанова.", "Жүйеге қайта кір."],
   "Обнови страницу CRM, чтобы подтвердить вход.": ["Reload the CRM page to confirm your sign-in.", "Абнаві старонку CRM, каб пацвердзіць уваход.", "Кіруді растау үшін CRM бетін жаңарт."],

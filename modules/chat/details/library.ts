@@ -33,6 +33,13 @@ interface Shelf {
 
 const keyOf = ({ messageId, attachment, url }: ChatLibraryItem) => `${messageId} ${attachment?.id ?? url}`;
 
+/** Who puts a name before the host can make one site look like another. */
+function linkHtml(url: string): Html {
+  const { username = "", password = "" } = URL.parse(url) ?? { username: url };
+  if (username || password) return html`<span class="tq-file">${icon("link")}<span>Ссылка недоступна</span></span>`;
+  return html`<a class="tq-file" href="${url}" target="_blank" rel="noopener noreferrer">${icon("link")}<span data-i18n-skip>${url}</span></a>`;
+}
+
 /** The files and links of a room, the newest first. */
 export function createLibraryPage(view: ChatView, jump: (target: MessageTarget) => unknown): DetailsPage {
   const { chat, signal } = view;
@@ -70,9 +77,7 @@ export function createLibraryPage(view: ChatView, jump: (target: MessageTarget) 
     const key = keyOf(item);
     if (item.type === "photo" && attachment)
       return html`<button class="tq-shelf-photo" type="button" data-key="${key}" data-library-photo="${key}" aria-label="Открыть фото"><img src="${attachment.url}" alt="${attachment.name}" loading="lazy" decoding="async"></button>`;
-    const content = attachment
-      ? fileHtml(attachment)
-      : html`<a class="tq-file" href="${url}" target="_blank" rel="noopener noreferrer">${icon("link")}<span data-i18n-skip>${url}</span></a>`;
+    const content = attachment ? fileHtml(attachment) : linkHtml(url);
     return html`<div class="tq-shelf-item" data-key="${key}">${content}${sourceHtml(item)}</div>`;
   }
 

@@ -16,6 +16,8 @@ export interface ChatDock {
   /** Shows the chat over the present screen, unless its own page shows it already. */
   open(): Promise<boolean>;
   close(options?: { focus?: boolean }): void;
+  /** Goes under the dialog that was just opened out of the chat: beside it the dock would cover its buttons. */
+  giveWay(): void;
 }
 
 /** The chat beside whatever one works on. It is the same chat as on its page: what is typed there goes on here. */
@@ -24,10 +26,12 @@ export function createDock(host: Host, surface: ChatSurface): ChatDock {
   const launcher = document.createElement("button");
   const panel = document.createElement("aside");
   let opener: Element | null = null;
+  /** The dialog under which the dock stays, until that closes. */
+  let below: HTMLElement | undefined;
 
   launcher.id = "teamChatDockLauncher";
   launcher.type = "button";
-  launcher.className = "tq-dock-launch";
+  launcher.className = "tq-dock-launch btn btn-quiet btn-icon";
   launcher.hidden = true;
   launcher.setAttribute("aria-label", "Открыть мини-чат");
   launcher.setAttribute("aria-expanded", "false");
@@ -64,6 +68,22 @@ export function createDock(host: Host, surface: ChatSurface): ChatDock {
     return bar || parent();
   }
 
+  /** The open dock goes into whichever dialog opens, so that it can still be used there. */
+  function follow(): void {
+    const home = parent();
+    if (home !== below) below = undefined;
+    if (!isOpen() || panel.parentElement === home || below) return;
+    // On a phone it covers the screen, and a dialog that opens over it was asked for in the chat.
+    if (!isNarrowScreen() || !isRendered(panel)) moveInto(home);
+  }
+
+  function giveWay(): void {
+    const dialog = panel.parentElement;
+    if (!isOpen() || !dialog || dialog === document.body || isNarrowScreen()) return;
+    below = dialog;
+    moveInto(document.body);
+  }
+
   function sync(): void {
     const isAvailable = surface.service.isWanted() && surface.service.chat !== undefined;
     if (isOpen() && !surface.service.isWanted()) close({ focus: false });
@@ -77,12 +97,13 @@ export function createDock(host: Host, surface: ChatSurface): ChatDock {
       if (bell) bell.before(launcher);
       else home.append(launcher);
     }
-    if (isOpen() && panel.parentElement !== parent()) moveInto(parent());
+    follow();
   }
 
   function moveInto(home: HTMLElement): void {
     home.append(panel);
     surface.show(place, { isDocked: true });
+    surface.moved();
   }
 
   function shut(): void {
@@ -158,5 +179,5 @@ export function createDock(host: Host, surface: ChatSurface): ChatDock {
     launcher.remove();
     panel.remove();
   });
-  return { sync, open, close };
+  return { sync, open, close, giveWay };
 }

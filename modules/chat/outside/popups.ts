@@ -81,6 +81,12 @@ export function startPopups(chat: OpenChat, surface: PopupSurface): void {
     }
   }
 
+  /** Beside an open dialog nothing could be pressed, and in a closed one nothing be seen. */
+  function stand(): void {
+    const home = [...document.querySelectorAll("dialog[open]")].at(-1) ?? document.body;
+    if (shown.length && region.parentElement !== home) home.append(region);
+  }
+
   function show(event: ChatEvent, message: ChatMessage, room: ChatRoom): void {
     const popup: Popup = { node: document.createElement("article"), roomId: room.id };
     const { node } = popup;
@@ -99,9 +105,8 @@ export function startPopups(chat: OpenChat, surface: PopupSurface): void {
     for (const old of shown.filter(({ roomId }) => roomId === room.id)) dismiss(old);
     for (const old of shown.slice(0, shown.length - MOST + 1)) dismiss(old);
     shown.push(popup);
-    // Over an open dialog nothing else could be pressed.
-    (document.querySelector("dialog[open]") ?? document.body).append(region);
     region.append(node);
+    stand();
     rest(popup);
   }
 
@@ -112,7 +117,10 @@ export function startPopups(chat: OpenChat, surface: PopupSurface): void {
     announced.add(event.id);
     show(event, event.message, room);
   });
+  const dialogs = new MutationObserver(stand);
+  dialogs.observe(document.body, { subtree: true, attributeFilter: ["open"] });
   chat.signal.addEventListener("abort", () => {
+    dialogs.disconnect();
     for (const popup of shown) dismiss(popup);
     region.remove();
   });

@@ -3,11 +3,13 @@ import type { Html } from "../../../contracts/html";
 import { isRendered } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { mayGiveTasks } from "../../../lib/domain/task-rights";
+import { globals } from "../../../lib/globals";
 import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import type { MessageAddition } from "../reading/additions";
 import type { ChatView } from "../view/context";
 import { makeTask, openCard, openLinkedTask } from "./workflow";
+import "./task-badges.css";
 
 const FRESH_MS = 30_000;
 const MOST = 50;
@@ -73,9 +75,12 @@ export function taskAddition(view: ChatView): MessageAddition {
   async function open(work: (message: ChatMessage) => Promise<void>, messageId: number): Promise<void> {
     const message = find(messageId);
     try {
-      if (message) await work(message);
+      if (!message) return;
+      await work(message);
+      (await globals.teamChat())?.giveWay();
     } catch (error) {
       if (!signal.aborted) view.notice(errorMessage(error), true);
+      else if (!chat.signal.aborted) chat.host.toast(errorMessage(error), "error");
     }
   }
 

@@ -1,4 +1,5 @@
 import type { Host } from "../../../contracts/host";
+import { isNarrowScreen } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
@@ -24,10 +25,14 @@ export interface ChatSurface {
   readonly place: HTMLElement | undefined;
   /** Takes the chat over from wherever it stands. What is typed, playing or open in it goes along. */
   show(place: HTMLElement, options?: { isDocked?: boolean }): void;
+  /** The place has itself been moved within the page. */
+  moved(): void;
   /** Takes the chat off the screen, unless another place has taken it over. */
   hide(place: HTMLElement): void;
   /** Answers whether the message or room is on screen. The chat has to be shown. */
   open(target: ChatTarget): Promise<boolean>;
+  /** What was opened out of the chat stands over it. */
+  giveWay(): void;
   /** Brings the chat up over whatever is on screen, and opens the message. */
   reveal(target: ChatTarget): Promise<boolean>;
 }
@@ -48,6 +53,8 @@ export function createSurface(host: Host): ChatSurface {
   /** In the chat's own place while there is no chat to show. */
   function paintStatus(): void {
     const { failure } = service;
+    // An open conversation covers a phone's screen, and there is none.
+    root.dataset.pane = "rooms";
     const retry = html`<button class="btn" type="button" data-chat-retry>Повторить</button>`;
     const status = failure
       ? emptyHtml({ icon: "cloud-off", title: "Чаты не открылись", text: failure, action: retry })
@@ -131,14 +138,18 @@ export function createSurface(host: Host): ChatSurface {
       void renew();
       dock.sync();
     },
+    moved: () => view?.moved(),
     hide(from) {
       if (place !== from) return;
       place = undefined;
       closeView();
+      // The dock's conversation is there again when it opens, or on the page. A phone's page begins with the list.
+      if (!root.hasAttribute("data-docked") && isNarrowScreen()) root.dataset.pane = "rooms";
       root.remove();
       dock.sync();
     },
     open,
+    giveWay: () => dock.giveWay(),
     reveal,
   };
   const dock = createDock(host, surface);

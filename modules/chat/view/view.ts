@@ -44,7 +44,8 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
     showDetails(tab) {
       for (const part of parts) part.showDetails?.(tab);
     },
-    isInSight: () => root.isConnected && !document.hidden && document.hasFocus() && stay !== undefined,
+    isInSight: () =>
+      root.isConnected && !document.hidden && document.hasFocus() && stay !== undefined && !isBehindDialog(),
     repaint,
     moved() {
       for (const part of parts) part.moved?.();
@@ -54,6 +55,11 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
       ending.abort();
     },
   };
+
+  function isBehindDialog(): boolean {
+    const dialogs = [...document.querySelectorAll("dialog:modal")].filter((dialog) => !root.contains(dialog));
+    return dialogs.at(-1)?.contains(root) === false;
+  }
 
   function repaint(): void {
     for (const part of parts) part.paint?.();
@@ -107,9 +113,10 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
   chat.news.on("roomGone", (roomId) => roomId === stay?.roomId && leaveRoom(), signal);
   chat.news.on("said", (roomId, ...told) => roomId === stay?.roomId && notice(...told), signal);
   bindActions(chat.host, place("status"), { click: { "chat-offer": takeOffer } }, signal);
+  const wasInRoom = root.dataset.pane === "conversation";
   leaveRoom();
   const last = readStored(lastRoomKey);
-  // On a phone the list comes first: there is no room beside it to fill.
-  if (last && chat.rooms.of(last) && root.clientWidth > 760) void open(last);
+  // In a narrow place the list comes first: there is no room beside it to fill.
+  if (last && chat.rooms.of(last) && (wasInRoom || root.clientWidth > 760)) void open(last);
   return view;
 }

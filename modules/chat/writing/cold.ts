@@ -89,8 +89,7 @@ export function coldObstacle(entry: QueuedMessage, access: ColdAccess | undefine
     return { blocked: true, error: "Версия записи пока не поддерживается. Сообщение сохранено" };
   if (!access?.catalog.valid())
     return { nextTry: Date.now() + 3000, error: "Ожидается подтверждение исходного аккаунта и доступа" };
-  if (!access.roomIds.includes(roomId))
-    return { blocked: true, ambiguous: false, error: "Доступ к переписке отсутствует" };
+  if (!access.roomIds.includes(roomId)) return { blocked: true, error: "Доступ к переписке отсутствует" };
   return undefined;
 }
 

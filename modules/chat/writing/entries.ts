@@ -97,3 +97,8 @@ export function parseEntry(text: string | null, actorId: string): QueuedMessage 
   const value = asRecord(parseJson(text));
   return isEntry(value) && value.actorId === actorId ? value : undefined;
 }
+
+/** Whether the server may have the message already: then taking it back could put it there twice. */
+export function isUnsettled({ sendingAt, ambiguous, attempts }: QueuedMessage): boolean {
+  return Boolean(sendingAt || ambiguous || (attempts && ambiguous === undefined));
+}

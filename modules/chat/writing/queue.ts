@@ -6,7 +6,7 @@ import { errorMessage } from "../../../lib/parse";
 import type { ChatParts } from "../service/chat";
 import { ChatFailure } from "../service/requests";
 import { type ColdAccess, coldObstacle, confirmColdAccess, isOfOtherLogin, provesColdText } from "./cold";
-import { entryOf, type Outgoing, parseEntry, type QueuedMessage, queuePrefix } from "./entries";
+import { entryOf, isUnsettled, type Outgoing, parseEntry, type QueuedMessage, queuePrefix } from "./entries";
 
 const RETRY_MS = 3000;
 const LONGEST_PAUSE_MS = 60_000;
@@ -40,13 +40,14 @@ export function afterFailure(entry: QueuedMessage, error: unknown, now = Date.no
   const { status, isTemporary } = error instanceof ChatFailure ? error : { status: 0, isTemporary: true };
   const attempts = (entry.attempts ?? 0) + 1;
   const isRefused = status >= 400 && !isTemporary;
+  // Turned away before it was looked at, which says nothing about the attempt before it.
+  const isUnread = [401, 403, 429].includes(status);
   return {
     ...entry,
     attempts,
     error: errorMessage(error),
     blocked: isRefused,
-    // "Too many requests" says nothing about the attempt before it.
-    ambiguous: !isRefused && (entry.ambiguous === true || status !== 429),
+    ambiguous: isUnread ? entry.ambiguous === true : !isRefused,
     sendingAt: 0,
     nextTry: now + Math.min(RETRY_MS * 2 ** Math.min(attempts, 4), LONGEST_PAUSE_MS),
   };
@@ -123,8 +124,7 @@ export function createQueue(chat: ChatParts): Queue {
 
   /** Answers whether the room's next message may follow. */
   async function deliver(entry: QueuedMessage): Promise<boolean> {
-    const isUnsettled = entry.ambiguous === true || Boolean(entry.sendingAt);
-    const sending = { ...entry, ambiguous: isUnsettled, sendingAt: Date.now() };
+    const sending = { ...entry, ambiguous: isUnsettled(entry), sendingAt: Date.now() };
     // A killed browser must know afterwards that this one may have gone out.
     await writeDurable(entry.storageKey, JSON.stringify(sending)).kept;
     if (signal.aborted) return false;
@@ -156,7 +156,7 @@ export function createQueue(chat: ChatParts): Queue {
   function obstacleOf(entry: QueuedMessage, access: ColdAccess | undefined): Partial<QueuedMessage> | undefined {
     const cold = entry.coldScope ? coldObstacle(entry, access) : undefined;
     if (cold || rooms.of(entry.roomId)) return cold;
-    return { blocked: true, ambiguous: false, error: "Доступ к переписке отсутствует" };
+    return { blocked: true, error: "Доступ к переписке отсутствует" };
   }
 
   /** In each room strictly in order: one that cannot go now holds back those behind it. */
@@ -172,7 +172,7 @@ export function createQueue(chat: ChatParts): Queue {
       const isOfOtherScope = entry?.coldScope && access?.catalog.valid() && access.catalog.scope !== entry.coldScope;
       if (!entry || held.has(roomId) || isOfOtherScope) continue;
       const obstacle = isDue(entry) ? obstacleOf(entry, access) : {};
-      if (obstacle?.error) put({ ...entry, sendingAt: 0, ...obstacle });
+      if (obstacle?.error) put({ ...entry, sendingAt: 0, ambiguous: isUnsettled(entry), ...obstacle });
       if (obstacle || !(await deliver(entry))) held.add(roomId);
     }
   }

@@ -4,7 +4,7 @@ import type { ChatParts } from "../service/chat";
 import type { Offer } from "../view/context";
 import type { Draft, DraftPlace } from "./draft";
 import type { Drafts } from "./draft-sync";
-import { MOST, parseEntry, type QueuedMessage, queuePrefix } from "./entries";
+import { isUnsettled, MOST, parseEntry, type QueuedMessage, queuePrefix } from "./entries";
 import type { Queue } from "./queue";
 
 export interface Recovery {
@@ -41,11 +41,6 @@ export function mergeIntoDraft(draft: Draft, entry: QueuedMessage): Draft | stri
   if (body.length > MOST.text || mentions.length > MOST.mentions || cards.length > MOST.cards)
     return "Текущий и возвращаемый черновики вместе превышают лимит текста, упоминаний или карточек. Сохрани текущий перед возвратом сообщения.";
   return merged;
-}
-
-/** Whether the server may have the message already: then taking it back could put it there twice. */
-export function isUnsettled({ sendingAt, ambiguous, attempts }: QueuedMessage): boolean {
-  return Boolean(sendingAt || ambiguous || (attempts && ambiguous === undefined));
 }
 
 export function createRecovery({ actor, rooms, news, isReadOnly }: ChatParts, queue: Queue, drafts: Drafts): Recovery {

@@ -6,9 +6,9 @@ import { startInProcess } from "../../../server/in-process";
 import { find, messagesOf, openTeamRoom, TEAM, TEAM_API } from "../chat.fixture";
 import { ChatFailure } from "../service/requests";
 import { EMPTY_DRAFT } from "./draft";
-import { newEntry, OUTBOX_PREFIX, type QueuedMessage } from "./entries";
+import { isUnsettled, newEntry, OUTBOX_PREFIX, type QueuedMessage } from "./entries";
 import { afterFailure } from "./queue";
-import { isUnsettled, mergeIntoDraft } from "./recovery";
+import { mergeIntoDraft } from "./recovery";
 
 const SEND = { method: "POST", path: `${TEAM_API}/messages` };
 const EVENTS = { path: /\/api\/team-chat\/events/ };
@@ -54,6 +54,8 @@ test.each<[status: number, before: boolean, after: Pick<QueuedMessage, "blocked"
   [429, false, { blocked: false, ambiguous: false }],
   [429, true, { blocked: false, ambiguous: true }],
   [400, true, { blocked: true, ambiguous: false }],
+  [403, false, { blocked: true, ambiguous: false }],
+  [403, true, { blocked: true, ambiguous: true }],
 ])("an answer of %i to a message that may have arrived before (%s) leaves it %o", (status, ambiguous, after) => {
   expect(afterFailure({ ...entry("Раз"), ambiguous }, new ChatFailure("Ошибка", status))).toMatchObject(after);
 });
