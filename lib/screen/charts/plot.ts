@@ -18,6 +18,8 @@ export interface PlotPoint {
   title?: string;
   /** With these the point is a button. */
   press?: Marks;
+  /** For a point that is too narrow for a button of its own: `bindActions` hears its taps and its Enter all the same. */
+  marks?: Marks;
 }
 
 export interface PlotSeries {
@@ -58,7 +60,7 @@ export function hasValues(series: readonly PlotSeries[]): boolean {
 
 function spotHtml(plot: Plot<PlotSeries>, { scale, left, hasDots }: Drawing, index: number, isStop: boolean): Html {
   const { points, series, format = formatNumber } = plot;
-  const { label = "", title = label, press } = points[index] ?? {};
+  const { label = "", title = label, press, marks: own } = points[index] ?? {};
   const known = series.flatMap((one) => {
     const value = one.values[index];
     return isValue(value) ? [{ ...one, value }] : [];
@@ -70,6 +72,7 @@ function spotHtml(plot: Plot<PlotSeries>, { scale, left, hasDots }: Drawing, ind
     class: classes("chart-spot", left(index) > 50 && "is-late"),
     style: `--x:${left(index)};width:${(to - from).toFixed(3)}%`,
     tabindex: isStop ? 0 : -1,
+    ...own,
     ...press,
   });
   const dots = known.map(

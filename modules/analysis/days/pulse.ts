@@ -21,12 +21,10 @@ function titleOf({ date, day, state }: CalendarDay, best: string | undefined): s
 export function pulseHtml(view: DaysView): Html {
   const { calendar, sheet, stats, openDay } = view;
   const points = calendar.map((each) => {
-    const press = (each.state === "worked" || each.state === "idle") && {
-      "data-day": each.date,
-      "aria-pressed": String(each.date === openDay),
-    };
+    const isOpenable = each.state === "worked" || each.state === "idle";
+    const marks = isOpenable && { "data-day": each.date, "aria-current": each.date === openDay && "true" };
     const title = titleOf(each, stats.best?.date);
-    return { label: String(Number(each.date.slice(8))), title, ...(press && { press }) };
+    return { label: String(Number(each.date.slice(8))), title, ...(marks && { marks }) };
   });
   const body = html`<div class="analysis-pulse">${barChartHtml({
     label: "Пульс месяца",
