@@ -51,7 +51,7 @@ for (const { name, phone, size, prefs } of DEVICES) {
     await page.locator("#citySwitcherButton").click();
     await expectSound(page, "the city list");
     await page.keyboard.press("Escape");
-    if (phone) await page.locator(".mobile-menu").click();
+    if (phone) await page.locator("[data-mobile-more]").click();
     await page.locator("#profileButton").click();
     await expectSound(page, "the profile menu");
 
@@ -63,6 +63,40 @@ for (const { name, phone, size, prefs } of DEVICES) {
     }
   });
 }
+
+/** From left to right, how far each part of the top bar reaches. */
+function topbarParts(): { name: string; left: number; right: number }[] {
+  const parts = [
+    ...document.querySelectorAll(".topbar :is(button, .route-title, .city-time, [data-pwa-connection-cloud])"),
+  ];
+  return parts
+    .filter((part) => part.checkVisibility() && part.getBoundingClientRect().width > 1)
+    .map((part) => {
+      const { left, right } = part.getBoundingClientRect();
+      return { name: part.id || part.className.toString(), left: Math.round(left), right: Math.round(right) };
+    });
+}
+
+test("no part of a phone's top bar covers another, down to the smallest phone", async ({ app }) => {
+  const page = await app.open("owner", { phone: true });
+  for (const route of ["today", "settings"]) {
+    await page.evaluate((next) => location.assign(`#${next}`), route);
+    await expect(page.locator("#teamChatDockLauncher")).toBeVisible();
+    for (const width of [390, 360, 320]) {
+      await page.setViewportSize({ width, height: 640 });
+      const parts = await page.evaluate(topbarParts);
+      const icons = parts.filter(({ name }) => !/city|routeTitle/.test(name));
+      const words = parts.filter((part) => !icons.includes(part));
+      expect(words.length, route).toBeGreaterThan(1);
+      const covered = words.flatMap((word) =>
+        icons
+          .filter(({ left, right }) => left < word.right && word.left < right)
+          .map(({ name }) => `${name} on ${word.name}`),
+      );
+      expect(covered, `${route}, ${width} px`).toEqual([]);
+    }
+  }
+});
 
 for (const phone of [false, true]) {
   test(`the sign-in pages fit ${phone ? "a phone" : "a laptop"}, and the password can be looked at`, async ({

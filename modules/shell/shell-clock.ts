@@ -1,6 +1,7 @@
 import type { Bridge } from "../../contracts/bridge";
 import { cityClock, publishTopbarHeight } from "../../lib/dom/clock";
-import { paintText } from "../../lib/dom/paint";
+import { html } from "../../lib/dom/html";
+import { paint } from "../../lib/dom/paint";
 import { publish, requireBridge } from "../../lib/publish";
 
 type ClockBridge = Bridge<"getState" | "getElements" | "currentCity">;
@@ -18,7 +19,8 @@ function updateClock(): void {
   const { day, time } = cityClock(bridge.getState().cities.find((city) => city.code === code)?.timezone);
   const text = `${day} · ${time}`;
   const element = bridge.getElements().cityTime;
-  if (paintText(element, text)) element?.setAttribute("aria-label", `Дата и время выбранного города: ${text}`);
+  const content = html`<span>${day} · </span><span>${time}</span>`;
+  if (paint(element, content)) element?.setAttribute("aria-label", `Дата и время выбранного города: ${text}`);
 }
 
 export const shellClock = publish("TarkelShellClock", { bind, updateClock, syncTopbarHeight: publishTopbarHeight });

@@ -40,7 +40,7 @@ const TRACKS: Readonly<Record<string, Track>> = {
       },
       { target: "#cmdkTrigger", title: "Поиск", text: "Находит разделы, людей и задачи. С клавиатуры — Ctrl+K." },
       {
-        target: "#profileButton, .mobile-menu",
+        target: "#profileButton, .mobile-menu, [data-mobile-more]",
         title: "Профиль и настройки",
         text: "В меню профиля — фото, пароль, оформление и выход.",
       },
