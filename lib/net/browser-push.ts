@@ -33,11 +33,13 @@ export async function unsubscribeBrowser(subscription: PushSubscription | null):
   await subscription?.unsubscribe().catch(() => undefined);
 }
 
-/** Whoever signs out gets no more pushes here, not even those that are on their way. */
+/** Whoever signs out gets no more pushes here, not even those that are on their way, and leaves none to read. */
 export async function endPushes(): Promise<void> {
   writeStored(CHAT_PUSH_DEVICE, null);
+  navigator.clearAppBadge?.().catch(() => undefined);
   if (!isPushSupported()) return;
   const registration = await navigator.serviceWorker.getRegistration();
   registration?.active?.postMessage({ type: "chat-push-bind", binding: null });
   await unsubscribeBrowser(await currentSubscription());
+  for (const shown of (await registration?.getNotifications()) ?? []) shown.close();
 }

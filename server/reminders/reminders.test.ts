@@ -94,6 +94,20 @@ test("a firing is no conflict, a colleague device's change and a deletion are", 
   expect(gone).toMatchObject({ status: 409, body: { code: "REMINDER_CONFLICT", current: null } });
 });
 
+test("a single one keeps the time that another device gave it, and new words do not make it come again", async () => {
+  const { create, command, later, me } = start();
+  const once = { ...DAILY, kind: "once", onceLocal: "2026-07-16 20:00" } as const;
+  const { id, offlineState: expectedCurrent } = await create(once);
+  const edit = (fields: object) => command(`/api/reminders/${id}/edit`, { ...once, expectedCurrent, ...fields });
+  const moved = await edit({ onceLocal: "2026-07-16 21:00" });
+  expect((await edit({ text: "Старое время" })).body.code).toBe("REMINDER_CONFLICT");
+  later(3);
+  expect(await fired(me)).toEqual(["Сверить кассу"]);
+  const words = { text: "Иначе", onceLocal: "2026-07-16 21:00", expectedCurrent: moved.body.reminder?.offlineState };
+  expect((await edit(words)).body.reminder).toMatchObject({ text: "Иначе", enabled: false });
+  expect(await fired(me)).toHaveLength(1);
+});
+
 test("nobody touches another's reminder, and an observer has none", async () => {
   const { create, api, list } = start();
   const { id } = await create();

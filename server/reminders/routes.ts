@@ -28,9 +28,14 @@ function demandReminder({ reminder }: Target): Reminder {
   return reminder;
 }
 
-/** What a person has set. Every firing moves the next time and the count, and the last one switches off. */
+/** What a person has set. Every firing moves the next time of what repeats and the count, and the last one switches off. */
 function settingsOf({ nextFireUtc, countLeft, enabled, ...settings }: Body, isOver: boolean): Body {
-  return isOver ? settings : { ...settings, enabled };
+  return {
+    ...settings,
+    isLimited: countLeft !== null,
+    ...(settings.kind === "once" && { nextFireUtc }),
+    ...(!isOver && { enabled }),
+  };
 }
 
 function guard({ body }: { body: Body }, { reminder }: Target): void {
@@ -146,8 +151,11 @@ export const routes = [
     apply(call, target) {
       const reminder = demandReminder(target);
       // Changing the words of one that is switched off does not switch it on.
-      const { enabled, isOver } = reminder;
-      return written(Object.assign(reminder, readReminder(call), { enabled: enabled || isOver }));
+      const { enabled, isOver, kind, nextAt } = reminder;
+      const edited = readReminder(call);
+      // New words for a moment that is past do not make it come again.
+      const hasFired = isOver && kind === "once" && edited.kind === kind && edited.nextAt === nextAt;
+      return written(Object.assign(reminder, edited, { enabled: !hasFired && (enabled || isOver), isOver: hasFired }));
     },
   }),
   write("POST /api/reminders/:id/toggle", {
