@@ -2,6 +2,7 @@
 import type { RemindersReply } from "../../../contracts/reminders";
 import { pwaReminderActionsSnapshot } from "../outbox/confirmations";
 import { pwaTransact } from "../outbox/database";
+import { pwaNotifyQueueChanged } from "../outbox/events";
 import { isWithinLease, pwaHiringSnapshot, pwaReminderLease } from "../outbox/identity-record";
 import { PWA } from "../outbox/state";
 import { ACCOUNT_CHANGED, type Acting } from "./acting";
@@ -41,9 +42,9 @@ export async function startRead(who: Acting): Promise<ReadTurn> {
 }
 
 /** False when a newer read has started: its reply will show more than this one. */
-export function finishRead({ who, version, confirmedIds }: ReadTurn, payload: RemindersReply): Promise<boolean> {
+export async function finishRead({ who, version, confirmedIds }: ReadTurn, payload: RemindersReply): Promise<boolean> {
   const id = rowId(who);
-  return pwaTransact(
+  const isKept = await pwaTransact(
     PWA.SNAPSHOTS,
     "readwrite",
     async ({ store, read }) => {
@@ -62,6 +63,9 @@ export function finishRead({ who, version, confirmedIds }: ReadTurn, payload: Re
     },
     "Список требует сверки",
   );
+  // Another tab may still list them beside the reminders that they have become.
+  if (isKept && confirmedIds.length) pwaNotifyQueueChanged({ kind: "reminder-create" });
+  return isKept;
 }
 
 /** Throws where the person has no lease for reminders; answers nothing where no usable copy is left. */
