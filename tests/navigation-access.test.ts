@@ -92,7 +92,7 @@ test("a photographer sees the cabinet and nothing of the manager's shell", async
   const page = await app.open("photographer", { phone: true, route: "today" });
   await expect(page.locator("#portalRoot")).toBeVisible();
   await expect(page.locator(".app-shell")).toBeHidden();
-  expect(app.switches.requests({ path: "/api/cities" })).toEqual([]);
+  expect(app.switches.requests({ path: /^\/api\/work-day/ })).toEqual([]);
 });
 
 test("the theme and the narrow sidebar follow the person to another device", async ({ app }) => {
