@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
+import { globals } from "../../../lib/globals";
 import { find, openTeamRoom } from "../chat.fixture";
 
 const panel = () => find("[data-chat-place=details]");
@@ -19,8 +20,23 @@ test("over the conversation the panel keeps the keyboard, beside it everything s
   await page.viewport(1440, 900);
   await vi.waitFor(() => expect(panel().hasAttribute("aria-modal")).toBe(false));
   expect([conversation().inert, panel().hidden]).toEqual([false, false]);
+  expect(opener.getAttribute("aria-expanded")).toBe("true");
   find("[data-details-close]").click();
   expect(document.activeElement).toBe(opener);
+});
+
+test("what the panel covered in the dock is within reach again on the page", async () => {
+  await openTeamRoom();
+  const surface = await globals.teamChat();
+  const home = surface?.place;
+  const dock = document.createElement("div");
+  document.body.append(dock);
+  surface?.show(dock, { isDocked: true });
+  find("[data-act=details]").click();
+  await vi.waitFor(() => expect(conversation().inert).toBe(true));
+  if (home) surface?.show(home);
+  expect([conversation().inert, panel().hidden]).toEqual([false, false]);
+  dock.remove();
 });
 
 test("a voice note plays on while the library changes around it", async () => {

@@ -35,8 +35,9 @@ const keyOf = ({ messageId, attachment, url }: ChatLibraryItem) => `${messageId}
 
 /** Who puts a name before the host can make one site look like another. */
 function linkHtml(url: string): Html {
-  const { username = "", password = "" } = URL.parse(url) ?? { username: url };
-  if (username || password) return html`<span class="tq-file">${icon("link")}<span>Ссылка недоступна</span></span>`;
+  const { protocol = "", username = "", password = "" } = URL.parse(url) ?? {};
+  if (!/^https?:$/.test(protocol) || username || password)
+    return html`<span class="tq-file">${icon("link")}<span>Ссылка недоступна</span></span>`;
   return html`<a class="tq-file" href="${url}" target="_blank" rel="noopener noreferrer">${icon("link")}<span data-i18n-skip>${url}</span></a>`;
 }
 
@@ -60,7 +61,9 @@ export function createLibraryPage(view: ChatView, jump: (target: MessageTarget) 
       const query = new URLSearchParams({ type: own.type, ...(own.next && { beforeId: String(own.next) }) });
       const path = `/rooms/${encodeURIComponent(own.roomId)}/library?${query}`;
       const reply = await chat.request<ChatLibraryReply>(path);
-      Object.assign(own, { items: [...own.items, ...reply.items], next: reply.nextBeforeId });
+      // Deleted while the page was on its way.
+      const items = reply.items.filter(({ messageId: id }) => !chat.deletions.isDeleted({ roomId: own.roomId, id }));
+      Object.assign(own, { items: [...own.items, ...items], next: reply.nextBeforeId });
     } catch (error) {
       own.failure = errorMessage(error);
     }

@@ -104,9 +104,11 @@ export function createDetails(view: ChatView, pages: readonly DetailsPage[]): Vi
   return {
     paint,
     showDetails,
+    // Between the page and the dock, where it lies over the conversation.
+    moved: fit,
     enter() {
       if (panel.hidden) return;
-      if (getComputedStyle(panel).position !== "static") close();
+      if (getComputedStyle(panel).position !== "static") view.showDetails(undefined);
       else if (current === "discussion") showDetails("people");
     },
   };

@@ -28,6 +28,15 @@ test("a template takes the place of the selected words", async () => {
   expect(find<HTMLDialogElement>(".tq-dialog").open).toBe(false);
 });
 
+test("the selected words make room for a template", async () => {
+  await withTemplates(1, "я".repeat(11));
+  await userEvent.fill(field(), "ю".repeat(11_990));
+  field().setSelectionRange(0, 1);
+  await openTemplates();
+  find("[data-template-use]").click();
+  expect(field().value).toBe("я".repeat(11) + "ю".repeat(11_989));
+});
+
 test("a template is refused where the draft has changed meanwhile, or the message would get too long", async () => {
   const { chat } = await withTemplates(1, "я".repeat(11));
   await userEvent.fill(field(), "я".repeat(11_990));

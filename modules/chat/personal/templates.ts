@@ -9,10 +9,17 @@ import { DISCARD_QUESTION } from "../../../lib/screen/modal";
 import { fitsText } from "../rooms/filter";
 import type { ComposerAddition } from "../writing/additions";
 import type { Composer } from "../writing/composer";
+import { type DraftPlace, isSamePlace } from "../writing/draft";
 import "./personal.css";
 
 const MOST = 50;
 const LONGEST = 4000;
+
+/** Where the caret was left, and what the field held then. */
+interface Before {
+  place: DraftPlace | undefined;
+  text: string;
+}
 
 /** Texts that a person keeps to write them again. */
 export function createTemplates(composer: Composer): ComposerAddition {
@@ -23,13 +30,12 @@ export function createTemplates(composer: Composer): ComposerAddition {
   const written = () => edits.of(composer.place())?.text ?? composer.draft().body;
 
   async function open(): Promise<void> {
-    const before = written();
+    const before = { place: composer.place(), text: written() };
     await workspace.load(true);
-    if (!view.signal.aborted) showList(before);
+    if (!view.signal.aborted && isSamePlace(before.place, composer.place())) showList(before);
   }
 
-  /** `before` is what the field held when its caret was left. */
-  function showList(before: string): void {
+  function showList(before: Before): void {
     let query = "";
     let failure = "";
 
@@ -41,7 +47,8 @@ export function createTemplates(composer: Composer): ComposerAddition {
     /** Why it cannot go in, or an empty text once it has. */
     function insert({ body }: ChatTemplate): string {
       if (!composer.place()) return "Сначала открой переписку.";
-      if (written() !== before) return "Черновик изменился. Открой шаблоны заново, чтобы выбрать место вставки.";
+      if (!isSamePlace(before.place, composer.place()) || written() !== before.text)
+        return "Черновик изменился. Открой шаблоны заново, чтобы выбрать место вставки.";
       return composer.insert(body) ? "" : "В сообщении не помещается шаблон. Сократи черновик и повтори.";
     }
 
@@ -103,7 +110,7 @@ export function createTemplates(composer: Composer): ComposerAddition {
     });
   }
 
-  function showEditor(before: string, old?: ChatTemplate): void {
+  function showEditor(before: Before, old?: ChatTemplate): void {
     const template = { id: old?.id ?? newClientKey(), title: old?.title ?? "", body: old?.body ?? "" };
     let failure = "";
     const isDirty = () => template.title !== (old?.title ?? "") || template.body !== (old?.body ?? "");
@@ -158,7 +165,7 @@ export function createTemplates(composer: Composer): ComposerAddition {
     dialog.querySelector("input")?.focus();
   }
 
-  function askToDelete(before: string, template: ChatTemplate | undefined): void {
+  function askToDelete(before: Before, template: ChatTemplate | undefined): void {
     if (!template) return;
     let failure = "";
 

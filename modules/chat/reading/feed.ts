@@ -12,7 +12,7 @@ import type { ChatView, RoomStay, ViewPart } from "../view/context";
 import { waitingHtml } from "../writing/waiting";
 import { arrange, type PlacedMessage } from "./arrange";
 import type { Messages, MessageTarget } from "./messages";
-import type { ReadingPosition } from "./positions";
+import type { ReadingPosition, ReturnPoint } from "./positions";
 import { createReadMarks } from "./read-marks";
 
 /** So near its end the feed follows what arrives. */
@@ -57,7 +57,9 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
   let saveTimer: ReturnType<typeof setTimeout>;
   /** The feed's last message is the room's last one, as it was painted. */
   let showsEnd = true;
-  let leftAt: ReadingPosition | undefined;
+  /** With what stood beside the feed, which ends with the stay. */
+  let leftAt: ReturnPoint | undefined;
+  let moving = new AbortController();
   const besides: (() => (() => unknown) | undefined)[] = [];
 
   const open = () => feeds.of(view.stay()?.roomId ?? "");
@@ -216,32 +218,43 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     try {
       await feeds.loadMore(stay.roomId, side, { signal: stay.signal });
     } catch (error) {
+      // The room that is open by now has a history of its own.
+      if (stay.signal.aborted) return;
       hasFailed = true;
-      if (!stay.signal.aborted) view.notice(errorMessage(error), true);
+      view.notice(errorMessage(error), true);
     }
+    if (stay.signal.aborted) return;
     busySide = undefined;
-    if (!stay.signal.aborted) paint();
+    paint();
+  }
+
+  /** Whoever goes elsewhere no longer waits for the place before: its late page would take them away again. */
+  function setOut(stay: RoomStay): AbortSignal {
+    moving.abort();
+    moving = new AbortController();
+    return AbortSignal.any([stay.signal, moving.signal]);
   }
 
   async function toLatest(): Promise<void> {
     const stay = view.stay();
     if (!stay) return;
+    const own = setOut(stay);
     try {
-      if (open()?.hasNewer) await feeds.loadNewest(stay.roomId, { signal: stay.signal });
+      if (open()?.hasNewer) await feeds.loadNewest(stay.roomId, { signal: own });
     } catch (error) {
-      if (!stay.signal.aborted) view.notice(errorMessage(error), true);
+      if (!own.aborted) view.notice(errorMessage(error), true);
       return;
     }
-    if (stay.signal.aborted) return;
+    if (own.aborted) return;
     arrived.clear();
     follows = true;
     stickToEnd();
     paintNavigation();
   }
 
-  function remember(position = isRestoring ? undefined : measure()): void {
-    if (positions.back || !position) return;
-    positions.back = { ...position, beside: besides.flatMap((beside) => beside() ?? []) };
+  function readingNow(): ReturnPoint | undefined {
+    const position = isRestoring ? undefined : measure();
+    return position && { ...position, beside: besides.flatMap((beside) => beside() ?? []) };
   }
 
   function flash(entry: HTMLElement): void {
@@ -252,19 +265,20 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
   async function jump({ id }: MessageTarget, options?: { remember?: boolean }): Promise<boolean> {
     const stay = view.stay();
     if (!stay) return false;
-    if (options?.remember !== false) remember();
+    if (options?.remember !== false) positions.back ??= readingNow();
+    const own = setOut(stay);
     try {
-      const rootId = entryOf(id) ? undefined : await feeds.loadAround(stay.roomId, id, { signal: stay.signal });
-      if (rootId && !stay.signal.aborted) {
+      const rootId = entryOf(id) ? undefined : await feeds.loadAround(stay.roomId, id, { signal: own });
+      if (rootId && !own.aborted) {
         await jump({ id: rootId }, { remember: false });
         return await openThread(rootId, id);
       }
     } catch (error) {
-      if (!stay.signal.aborted) view.notice(errorMessage(error), true);
+      if (!own.aborted) view.notice(errorMessage(error), true);
       return false;
     }
     const entry = entryOf(id);
-    if (stay.signal.aborted || !entry) return false;
+    if (own.aborted || !entry) return false;
     follows = false;
     restore({ messageId: id, offset: Math.max(48, (place.clientHeight - entry.offsetHeight) / 3) });
     flash(entry);
@@ -309,10 +323,13 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
   async function restoreRoom({ roomId, signal: own, messageId }: RoomStay): Promise<boolean> {
     if (messageId) return jump({ id: messageId }, { remember: false });
     const left = positions.of(roomId);
+    const anchorId = left?.bottom === false ? left.messageId : firstUnreadId;
     const stands = open() !== undefined && standAtLeft();
     if (!open()?.hasNewer) await feeds.loadNewest(roomId, { signal: own });
-    if (stands || own.aborted || standAtLeft()) return !own.aborted;
-    await feeds.loadAround(roomId, left?.bottom === false ? left.messageId : firstUnreadId, { signal: own });
+    // So much may be new that the newest page has taken the place of what was held.
+    const stillStands = stands && (!anchorId || entryOf(anchorId) !== null);
+    if (stillStands || own.aborted || standAtLeft()) return !own.aborted;
+    await feeds.loadAround(roomId, anchorId, { signal: own });
     standAtLeft();
     return !own.aborted;
   }
@@ -324,7 +341,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     hasFailed = false;
     busySide = undefined;
     [follows, height, waitingBefore] = [true, 0, chat.queue.waiting(roomId).length];
-    if (messageId && !isReturning) remember(leftAt);
+    if (messageId && !isReturning) positions.back ??= leftAt;
     isRestoring = true;
     paint();
     try {
@@ -401,7 +418,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     remembers: (beside) => void besides.push(beside),
     leave() {
       savePosition();
-      leftAt = isRestoring ? undefined : measure();
+      leftAt = readingNow();
     },
     moved() {
       const left = positions.of(view.stay()?.roomId ?? "");

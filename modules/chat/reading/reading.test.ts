@@ -111,6 +111,17 @@ test("whoever reads the past keeps their place, hears of new messages and comes 
   expect(document.querySelector(".tq-jump-latest")).toBeNull();
 });
 
+test("a page that was given up on leaving does not keep the next stay from reading on", async () => {
+  const { chat } = await openTeamRoom();
+  const surface = await globals.teamChat();
+  await vi.waitFor(() => expect(entries().length).toBeGreaterThan(40));
+  find("[data-act=older]").click();
+  expect(await surface?.open({ roomId: TEAM })).toBe(true);
+  expect(chat.feeds.of(TEAM)?.messages.length).toBeLessThan(90);
+  feed().scrollTop = 100;
+  await vi.waitFor(() => expect(entries().length).toBeGreaterThan(90), 5000);
+});
+
 test("a jump to a quote far back returns to the place where one read, also from another room", async () => {
   const { server, chat } = await openTeamRoom();
   const oldest = (await server.api("manager").get<{ items: ChatMessage[] }>(`${TEAM_API}/context?messageId=9&limit=5`))

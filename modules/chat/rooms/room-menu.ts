@@ -8,9 +8,10 @@ import type { MenuItem } from "../view/menu";
 import { showFolders } from "./folders";
 
 /** The buttons at the end of the conversation's heading. */
-export function roomToolsHtml(): Html {
+export function roomToolsHtml(hasDetails: boolean): Html {
+  const details = { "data-act": "details", "aria-expanded": String(hasDetails) };
   return html`${iconButtonHtml({ label: "Поиск сообщений", icon: "search", kind: "quiet", marks: { "data-act": "search" } })}
-    ${iconButtonHtml({ label: "Сведения о переписке", icon: "panel-right", kind: "quiet", marks: { "data-act": "details" } })}
+    ${iconButtonHtml({ label: "Сведения о переписке", icon: "panel-right", kind: "quiet", marks: details })}
     ${iconButtonHtml({ label: "Действия с перепиской", icon: "ellipsis", kind: "quiet", marks: { "data-room-menu": "", "aria-haspopup": "menu" } })}`;
 }
 

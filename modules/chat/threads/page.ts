@@ -44,6 +44,8 @@ export function createThreads(view: ChatView, messages: () => Messages): Threads
   let ending = new AbortController();
   let follows = true;
   let target = 0;
+  /** From the top of the list, for an answer at which somebody was reading. */
+  let targetOffset: number | undefined;
   let waitingBefore = 0;
 
   const composer = createComposer(view, {
@@ -55,6 +57,7 @@ export function createThreads(view: ChatView, messages: () => Messages): Threads
     (thread?.items ?? []).filter(({ readBy }) => !readBy.some(({ id }) => id === chat.actor.id)),
   );
   const isShown = () => list.isConnected && list.clientHeight > 0;
+  const offsetOf = (entry: Element) => entry.getBoundingClientRect().top - list.getBoundingClientRect().top;
 
   function endsHtml({ isBusy, error, hasOlder }: Thread): ListItem[] {
     const items: ListItem[] = [];
@@ -100,6 +103,10 @@ export function createThreads(view: ChatView, messages: () => Messages): Threads
     if (!entry) return;
     target = 0;
     follows = false;
+    if (targetOffset !== undefined) {
+      list.scrollTop += offsetOf(entry) - targetOffset;
+      return;
+    }
     entry.scrollIntoView({ block: "center" });
     entry.classList.add("tq-highlight");
     setTimeout(() => entry.classList.remove("tq-highlight"), 1600);
@@ -125,9 +132,10 @@ export function createThreads(view: ChatView, messages: () => Messages): Threads
     thread = undefined;
   }
 
-  async function open(rootId: number, messageId?: number): Promise<boolean> {
+  async function open(rootId: number, messageId?: number, offset?: number): Promise<boolean> {
     const roomId = view.stay()?.roomId;
     if (!roomId) return false;
+    targetOffset = offset;
     target = messageId && messageId !== rootId ? messageId : 0;
     const isLoaded = thread?.rootId === rootId && (!target || thread.items.some(({ id }) => id === target));
     if (!isLoaded) {
@@ -144,10 +152,12 @@ export function createThreads(view: ChatView, messages: () => Messages): Threads
     return thread?.error === "";
   }
 
-  function firstVisible(): number {
-    const { top } = list.getBoundingClientRect();
-    const entries = [...list.querySelectorAll<HTMLElement>("[data-message-id]")];
-    return Number(entries.find((entry) => entry.getBoundingClientRect().bottom > top)?.dataset.messageId ?? 0);
+  function firstVisible(rootId: number): HTMLElement | undefined {
+    const { top, bottom } = list.getBoundingClientRect();
+    return [...list.querySelectorAll<HTMLElement>("[data-message-id]")].find((entry) => {
+      const box = entry.getBoundingClientRect();
+      return entry.dataset.messageId !== String(rootId) && box.bottom > top && box.top < bottom;
+    });
   }
 
   chat.news.on("messages", (news) => thread?.take(news), signal);
@@ -185,8 +195,9 @@ export function createThreads(view: ChatView, messages: () => Messages): Threads
     remember() {
       if (!thread || !isShown()) return undefined;
       const { rootId } = thread;
-      const messageId = firstVisible();
-      return () => open(rootId, messageId);
+      const answer = firstVisible(rootId);
+      const [messageId, offset] = answer ? [Number(answer.dataset.messageId), offsetOf(answer)] : [];
+      return () => open(rootId, messageId, offset);
     },
     page: {
       tab: "discussion",

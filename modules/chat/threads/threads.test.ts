@@ -78,3 +78,22 @@ test("an answer that is gone is said to be, and the newest can be opened", async
   await vi.waitFor(() => expect(shown()).toHaveLength(1 + root.replyCount));
   link.remove();
 });
+
+test("after a jump the thread is read on at the same height", async () => {
+  const { server } = await openTeamRoom();
+  const root = await rootOf(server);
+  for (let count = 0; count < 40; count++) await answer(server, root.id, `Ответ ${count}`);
+  const list = () => find(".tq-discussion-messages");
+  await vi.waitFor(() => find(`[data-act="open-thread:${root.id}"]`).click());
+  await vi.waitFor(() => expect(shown().length).toBeGreaterThan(40), 8000);
+  list().scrollTop = 700;
+  const [other] = await messagesOf(server);
+  const link = document.createElement("button");
+  link.dataset.chatJump = String(other?.id);
+  find(".tq-chat").append(link);
+  link.click();
+  await vi.waitFor(() => find(".tq-return"), 5000);
+  list().scrollTop = 0;
+  find(".tq-return").click();
+  await vi.waitFor(() => expect(Math.abs(list().scrollTop - 700)).toBeLessThan(2), 5000);
+});

@@ -20,6 +20,7 @@ const CONNECTION_TEXTS: Readonly<Record<Connection, string>> = {
 export function createHeading(view: ChatView): ViewPart {
   const { chat, signal } = view;
   const heading = view.place("heading");
+  let hasDetails = false;
 
   function connectionHtml(): Html {
     const state = chat.poll.connection();
@@ -41,11 +42,18 @@ export function createHeading(view: ChatView): ViewPart {
       html`<button class="btn btn-quiet btn-icon tq-back" type="button" aria-label="К списку переписок" data-chat-back>${icon("arrow-left")}</button>
         ${roomAvatarHtml(room)}
         <div class="tq-title"><h2 class="title" data-i18n-skip>${title}</h2><p class="note">${members && html`<span>${members}</span> · `}${connectionHtml()}</p></div>
-        <div class="tq-heading-tools">${roomToolsHtml()}</div>`,
+        <div class="tq-heading-tools">${roomToolsHtml(hasDetails)}</div>`,
     );
   }
 
   for (const kind of ["rooms", "connection"] as const) chat.news.on(kind, paint, signal);
   bindActions(chat.host, heading, { click: { "chat-back": view.leaveRoom } }, signal);
-  return { paint, enter: paint };
+  return {
+    paint,
+    enter: paint,
+    showDetails(tab) {
+      hasDetails = tab !== undefined;
+      paint();
+    },
+  };
 }

@@ -211,8 +211,10 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
 
   function insert(text: string, replaced = 0): boolean {
     const area = field();
-    if (!area || area.value.length + text.length - replaced > MOST.text) return false;
-    area.setRangeText(text, area.selectionStart - replaced, area.selectionEnd, "end");
+    if (!area) return false;
+    const [start, end] = [area.selectionStart - replaced, area.selectionEnd];
+    if (area.value.length - (end - start) + text.length > MOST.text) return false;
+    area.setRangeText(text, start, end, "end");
     type(area.value);
     focus();
     return true;
