@@ -52,9 +52,9 @@ export interface ChatSession {
 }
 
 function roomOfPath(path: string, feeds: Feeds): string | undefined {
-  const [, kind, id = ""] = path.split(/[/?]/);
-  if (kind === "rooms") return id && decodeURIComponent(id);
-  return kind === "messages" ? feeds.find(Number(id))?.roomId : undefined;
+  const [, kind, id = ""] = /^\/(rooms|messages)\/([^/?]+)/.exec(path) ?? [];
+  if (kind === "rooms") return decodeURIComponent(id);
+  return feeds.find(Number(id))?.roomId;
 }
 
 /** Asks the server who is there and in which rooms. Rejects with a `ChatFailure`. */
@@ -89,6 +89,7 @@ export async function openChat({ host, life, attention, actorId }: ChatSession):
   const feeds = createFeeds({ request, news, actor: person });
 
   async function readRooms(): Promise<boolean> {
+    const opened = rooms.watchOpened();
     try {
       const reply = await request<ChatRoomsReply>("/rooms?includeMembers=0");
       if (reply.actor.id !== actor?.id) {
@@ -96,7 +97,7 @@ export async function openChat({ host, life, attention, actorId }: ChatSession):
         return false;
       }
       roomsReadAt = Date.now();
-      rooms.replace(reply.items);
+      rooms.replace([...reply.items, ...opened().filter((room) => !reply.items.some(({ id }) => id === room.id))]);
       return true;
     } catch {
       return false;

@@ -1,6 +1,7 @@
 import type { ChatEventsReply } from "../../../contracts/chat";
 import { errorMessage } from "../../../lib/parse";
 import type { Attention, ChatParts } from "./chat";
+import { ChatFailure, UNREACHABLE } from "./requests";
 
 /** How long after the last poll the next one is due, by what the person looks at. */
 const CADENCE_MS: Readonly<Record<Attention, number>> = { chat: 1500, page: 8000, away: 20_000 };
@@ -35,10 +36,12 @@ export function createPoll(chat: ChatParts, start: number, attention: () => Atte
   let failure = "";
 
   async function takeEvents(reply: ChatEventsReply): Promise<void> {
-    rooms.keepOnly(reply.roomIds);
     const fresh = reply.items.filter(({ id }) => id > cursor);
-    const isUnknown = fresh.some(({ roomId }) => reply.roomIds.includes(roomId) && !rooms.of(roomId));
+    const hasUnknown = () => fresh.some(({ roomId }) => reply.roomIds.includes(roomId) && !rooms.of(roomId));
+    const isUnknown = hasUnknown();
     if (isUnknown) await chat.refreshRooms();
+    // Somebody's first message must not be passed over because its room could not be read: the same events come again.
+    if (isUnknown && hasUnknown()) throw new ChatFailure(UNREACHABLE, 0);
     for (const event of fresh.filter(({ roomId }) => rooms.of(roomId))) {
       if (event.message) feeds.merge([event.message]);
       news.tell("event", event);
@@ -51,9 +54,11 @@ export function createPoll(chat: ChatParts, start: number, attention: () => Atte
   async function poll(): Promise<void> {
     isBusy = true;
     lastPollAt = Date.now();
+    const opened = rooms.watchOpened();
     try {
       const reply = await request<ChatEventsReply>(`/events?afterId=${cursor}&limit=100`);
       if (reply.actorId !== actor.id) return chat.end();
+      rooms.keepOnly([...reply.roomIds, ...opened().map(({ id }) => id)]);
       await takeEvents(reply);
       [syncedAt, failures, failure] = [Date.now(), 0, ""];
       if (reply.hasMore) setTimeout(() => signal.aborted || isBusy || void poll(), FURTHER_PAGE_MS);

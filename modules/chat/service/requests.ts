@@ -4,6 +4,7 @@ import { exchange, USUAL_LIMIT_MS } from "../../../lib/net/api";
 import { asRecord, asText } from "../../../lib/parse";
 
 export const CHAT_API = "/api/team-chat";
+export const UNREACHABLE = "Не удалось связаться с сервером. Проверь соединение.";
 
 /** The message is for the person. */
 export class ChatFailure extends Error {
@@ -86,12 +87,7 @@ export function createRequests({ host, signal, actorId, isReadOnly, denied, clea
       // Whoever left the room is told nothing.
       if (caller?.aborted) throw error;
       const isLate = error instanceof DOMException && error.name === "TimeoutError";
-      throw new ChatFailure(
-        isLate
-          ? "Сервер не ответил вовремя. Попробуй ещё раз."
-          : "Не удалось связаться с сервером. Проверь соединение.",
-        0,
-      );
+      throw new ChatFailure(isLate ? "Сервер не ответил вовремя. Попробуй ещё раз." : UNREACHABLE, 0);
     }
   }
 

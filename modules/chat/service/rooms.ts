@@ -13,6 +13,8 @@ export interface Rooms {
   /** Drops every room that is not named. */
   keepOnly(roomIds: readonly string[]): void;
   remove(roomId: string): void;
+  /** To be called before a question: names the rooms that were opened since, of which the answer may know nothing. */
+  watchOpened(): () => readonly ChatRoom[];
   /** Everybody whom the list names, each once. */
   people(): readonly ChatActor[];
   /** A member or an author whom the list knows. */
@@ -57,6 +59,10 @@ export function createRooms(news: NewsDesk): Rooms {
       if (kept.length !== rooms.length) set(kept);
     },
     remove: (roomId) => set(rooms.filter(({ id }) => id !== roomId)),
+    watchOpened() {
+      const known = new Set(rooms.map(({ id }) => id));
+      return () => rooms.filter(({ id }) => !known.has(id));
+    },
     people,
     person: (actorId) => people().find(({ id }) => id === actorId),
   };

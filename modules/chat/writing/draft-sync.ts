@@ -99,9 +99,12 @@ export function createDrafts(chat: ChatParts): Drafts {
     const isFresh = !isForced && Date.now() - standing.checkedAt < CHECK_EVERY_MS;
     if (!mayTravel(place) || standing.isBusy || isFresh) return;
     standing.isBusy = true;
+    const { revision } = store.agreementOf(place);
     try {
       const reply = await request<ChatDraftReply>(pathOf(place));
       if (reply.actorId !== actor.id || reply.roomId !== place.roomId) return;
+      // Another tab has saved the draft meanwhile: this answer may be older than what is typed.
+      if (store.agreementOf(place).revision !== revision) return;
       Object.assign(standing, { isLoaded: true, checkedAt: Date.now(), error: "" });
       take(place, reply);
     } catch (error) {

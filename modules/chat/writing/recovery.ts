@@ -51,8 +51,11 @@ export function createRecovery({ actor, rooms, news, isReadOnly }: ChatParts, qu
     return durableKeys(stoppedPrefix).flatMap((key) => parseEntry(readDurable(key), actor.id) ?? []);
   }
 
+  const isStopped = (entry: QueuedMessage) => readDurable(stoppedKey(entry)) !== null;
+
+  /** Whoever wants it sent after all wants a new attempt, also after a refusal. */
   function putBack(entry: QueuedMessage): boolean {
-    const isStored = queue.put(entry);
+    const isStored = queue.put({ ...entry, blocked: false, nextTry: 0 });
     if (isStored) writeDurable(stoppedKey(entry), null);
     return isStored;
   }
@@ -63,7 +66,7 @@ export function createRecovery({ actor, rooms, news, isReadOnly }: ChatParts, qu
       return ["Не удалось сохранить отменённую отправку: на устройстве нет места", true];
     }
     queue.remove(entry);
-    const undo = { label: "Отменить остановку", run: () => putBack(entry) && queue.flush() };
+    const undo = { label: "Отменить остановку", run: () => isStopped(entry) && putBack(entry) && queue.flush() };
     return ["Отправка остановлена. Исходное сообщение сохранено на этом устройстве.", false, undo];
   }
 
@@ -104,6 +107,7 @@ export function createRecovery({ actor, rooms, news, isReadOnly }: ChatParts, qu
     async resume(entry) {
       const say = (text: string, isError = false) => news.tell("said", entry.roomId, text, isError);
       const isIdle = await queue.whileIdle(() => {
+        if (!isStopped(entry)) return undefined;
         const held = queue.find(entry.storageKey);
         if (held && JSON.stringify(held.payload) !== JSON.stringify(entry.payload))
           return say("Отправка с этим ключом уже изменена. Исходник сохранён.", true);
