@@ -22,9 +22,12 @@ function findFaults(leastTarget: number): string[] {
     const [first, last] = [lines[0], lines.at(-1)];
     if (!first?.width || !last) return;
     if (last.top >= first.bottom - 4) faults.add(`"${word}" breaks in ${nameOf(holder)}`);
-    const frame = ancestry(holder).find(
-      (link) => link !== document.body && getComputedStyle(link).overflowX !== "visible",
-    );
+    const links = ancestry(holder);
+    // What hangs on the window is cut by nothing around it: the chat's button stands within an open dialog.
+    const fixed = links.findIndex((link) => link !== root && getComputedStyle(link).position === "fixed");
+    const frame = links
+      .slice(0, fixed < 0 ? undefined : fixed + 1)
+      .find((link) => link !== document.body && getComputedStyle(link).overflowX !== "visible");
     if (frame && frame !== root && /auto|scroll/.test(getComputedStyle(frame).overflowX)) return;
     const { left, right } = frame?.getBoundingClientRect() ?? { left: 0, right: width };
     if (first.left < left - 1 || first.right > right + 1) faults.add(`"${word}" is cut in ${nameOf(holder)}`);
