@@ -153,13 +153,8 @@ test("a recording that the end of the chat cuts off waits for its speaker", asyn
   const place = { roomId: TEAM };
   await chat.recordings.toggle(place, () => true);
   await new Promise((resolve) => setTimeout(resolve, 600));
-  await restart();
-  // It is written after the chat has ended, so only the start after that is sure to find it.
-  const next = await vi.waitFor(async () => {
-    const again = await restart();
-    await vi.waitFor(() => expect(again.recordings.of(place)).toBeDefined(), 1000);
-    return again;
-  }, 10_000);
+  const next = await restart();
+  await vi.waitFor(() => expect(next.recordings.of(place)).toBeDefined(), 5000);
   next.recordings.discard(place);
   expect(next.recordings.of(place)).toBeUndefined();
 });

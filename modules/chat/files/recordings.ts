@@ -1,5 +1,5 @@
 import type { ChatAttachment } from "../../../contracts/chat";
-import { warnOnFailure } from "../../../lib/async";
+import { waitAtMost, warnOnFailure } from "../../../lib/async";
 import { newClientKey } from "../../../lib/net/client-key";
 import { errorMessage } from "../../../lib/parse";
 import type { ChatParts } from "../service/chat";
@@ -13,6 +13,7 @@ import { TOO_MANY, type Uploads } from "./uploads";
 const FORMATS = ["audio/webm;codecs=opus", "audio/webm", "audio/mp4", "audio/ogg;codecs=opus"];
 const SLICE_MS = 250;
 const LONGEST_MS = 180_000;
+const STOP_PATIENCE_MS = 3000;
 export const KEPT = "Голосовая запись сохранена на этом устройстве";
 
 interface StoredRecording extends StoredRecord {
@@ -64,6 +65,9 @@ function stopTracks(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop();
 }
 
+/** Settles when the newest recording is on the device: the chat may end, and start anew, while it is being written. */
+let written: Promise<unknown> = Promise.resolve();
+
 export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Drafts, queue: Queue): Recordings {
   const { actor, news, signal } = chat;
   const prefix = `voice:${actor.id}:`;
@@ -96,6 +100,9 @@ export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Draf
     }
   }
 
+  /** Another tab has sent or deleted it. */
+  const isGone = async ({ isKept, key }: Recording) => isKept && !(await fileStore.has(key).catch(() => true));
+
   function forget(recording: Recording): void {
     recordings = recordings.filter((other) => other !== recording);
     URL.revokeObjectURL(recording.url);
@@ -108,6 +115,7 @@ export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Draf
     const id = newClientKey();
     const createdAt = new Date().toISOString();
     const recording = take({ key: prefix + id, id, place, blob, duration: Math.round(seconds), createdAt });
+    recording.isKept = false;
     tell(place);
     say(place, "Прослушай запись перед отправкой");
     try {
@@ -124,7 +132,11 @@ export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Draf
     const stop = () => recorder.state !== "inactive" && recorder.stop();
     const own: Running = { place, startedAt: Date.now(), isCancelled: false, stop };
     const slices: Blob[] = [];
+    let settle: (kept: unknown) => void = () => undefined;
 
+    written = new Promise((resolve) => {
+      settle = resolve;
+    });
     recorder.start(SLICE_MS);
     running = own;
     const timer = setInterval(() => {
@@ -144,7 +156,7 @@ export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Draf
       if (running === own) running = undefined;
       tell(place);
       const blob = new Blob(slices, { type: recorder.mimeType || "audio/webm" });
-      if (!own.isCancelled) void finish(place, blob, (Date.now() - own.startedAt) / 1000);
+      settle(own.isCancelled || finish(place, blob, (Date.now() - own.startedAt) / 1000));
     };
     // What was said until the chat ended stays on the device for its speaker.
     signal.addEventListener("abort", stop);
@@ -180,14 +192,14 @@ export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Draf
   }
 
   async function deliver(recording: Recording): Promise<void> {
-    const { id, key, place, blob, duration } = recording;
+    const { id, place, blob, duration } = recording;
     const draft = drafts.of(place);
     if (draft.uploads.length >= MOST.files) throw new Error(TOO_MANY);
-    // Another tab has sent or deleted it.
-    if (recording.isKept && !(await fileStore.has(key).catch(() => true))) return forget(recording);
+    if (await isGone(recording)) return forget(recording);
     if (!recording.attachment) {
       const file = new File([blob], fileNameOf(blob.type), { type: blob.type });
       recording.attachment = await uploads.upload({ roomId: place.roomId, file, clientKey: id, duration });
+      if (await isGone(recording)) return forget(recording);
       await keep(recording).catch(() => undefined);
     }
     if (signal.aborted) return;
@@ -199,6 +211,7 @@ export function createRecordings(chat: ChatParts, uploads: Uploads, drafts: Draf
   }
 
   async function restore(): Promise<void> {
+    await waitAtMost(written, STOP_PATIENCE_MS);
     const records = await fileStore.all<StoredRecording>(prefix);
     if (signal.aborted) return;
     for (const record of records.sort((one, other) => one.createdAt.localeCompare(other.createdAt))) {

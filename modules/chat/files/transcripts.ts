@@ -50,6 +50,7 @@ export function transcriptHtml(transcript: Transcript | undefined): Html {
 export function createTranscripts(view: ChatView): MessageAddition {
   const { chat, root, signal } = view;
   const { transcripts } = chat;
+  const timers = new Map<string, ReturnType<typeof setTimeout>>();
 
   function set(id: string, changes: Partial<Transcript> & Pick<Transcript, "roomId">): void {
     transcripts.set(id, { ...transcripts.get(id), ...changes });
@@ -68,16 +69,9 @@ export function createTranscripts(view: ChatView): MessageAddition {
       set(id, { roomId, status: "error", error: errorMessage(error), isBusy: false });
     }
     const { status } = transcripts.get(id) ?? {};
-    if (status === "queued" || status === "processing") askSoon(id, roomId);
-  }
-
-  function askSoon(id: string, roomId: string): void {
-    const timer = setTimeout(() => {
-      signal.removeEventListener("abort", stop);
-      if (["queued", "processing"].includes(transcripts.get(id)?.status ?? "")) void ask(id, roomId);
-    }, ASK_AGAIN_MS);
-    const stop = () => clearTimeout(timer);
-    signal.addEventListener("abort", stop);
+    const isWorking = status === "queued" || status === "processing";
+    clearTimeout(timers.get(id));
+    if (isWorking && !signal.aborted) timers.set(id, setTimeout(ask, ASK_AGAIN_MS, id, roomId));
   }
 
   async function copy({ roomId, text, segments = [] }: Transcript): Promise<void> {
@@ -110,6 +104,7 @@ export function createTranscripts(view: ChatView): MessageAddition {
     return name === "transcript-seek" && player ? playFrom(player, Number(control.dataset.seek)) : undefined;
   }
 
+  signal.addEventListener("abort", () => timers.forEach(clearTimeout));
   bindActions(chat.host, root, { click: { daily: act } }, signal);
   return {
     underFile: ({ id, mime }: ChatAttachment, { roomId }: ChatMessage) =>

@@ -175,7 +175,7 @@ export function createPush(chat: Chat) {
       async function hear({ data, ports: [port] }: MessageEvent): Promise<void> {
         const { type, actorId, subscriptionId, roomId, messageId } = asRecord(data);
         const device = ownDevice();
-        const matches = actorId === actor.id && subscriptionId === device?.subscriptionId;
+        const matches = device !== undefined && actorId === actor.id && subscriptionId === device.subscriptionId;
         if (type === "chat-push-identify") {
           const visible = matches && !document.hidden && document.hasFocus() && surface.roomInSight() === roomId;
           port?.postMessage({ matches, visible });

@@ -71,9 +71,15 @@ export function createPreferences(chat: ChatParts): Preferences {
   }
 
   async function read(): Promise<void> {
+    const before = new Map([...standings].map(([roomId, { server }]) => [roomId, server]));
     const { items } = await request<ChatPreferencesReply>("/preferences");
     readAt = Date.now();
-    for (const item of items) standingOf(item.roomId).server = item;
+    const read = new Map(items.map((item) => [item.roomId, item]));
+    for (const roomId of new Set([...standings.keys(), ...read.keys()])) {
+      const standing = standingOf(roomId);
+      // The answer to a write that came meanwhile is newer than this one.
+      if (standing.server === before.get(roomId)) standing.server = read.get(roomId);
+    }
     store();
   }
 

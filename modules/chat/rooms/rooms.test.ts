@@ -24,6 +24,8 @@ test("a pin holds at once, survives a reload without network, and leaves what an
     expect(find("[data-chat-place=status]").textContent).toContain("Настройки на этом устройстве"),
   );
   const other = { pinned: false, muted: true, expectedRevision: 0, clientKey: "another-device-key" };
+  // Its next attempt would otherwise race the other device.
+  chat.end();
   cut.off();
   await server.api("manager").post(`${TEAM_API}/preferences`, other);
 
@@ -95,13 +97,17 @@ test("a refused group shows why, keeps what was typed also after a reload, and g
   expect(document.querySelector("[data-waiting-group]")).toBeNull();
 });
 
-test("the search reads the members once and finds people without a room; a tap begins the conversation", async () => {
+test("the search finds people without a room; a tap begins the conversation, and members read late do not end it", async () => {
   const { server } = await openTeamRoom();
+  const members = { path: /rooms\?includeMembers=1/ };
+  const held = server.switches.holdReply(members);
   await userEvent.fill(find("[data-room-query]"), "Вера Зим");
-  await vi.waitFor(() => expect(rows().map(({ dataset }) => dataset.chatRoom)).toContain(TEAM), 5000);
+  await held.hit;
   await vi.waitFor(() => find("[data-chat-place=rooms] [data-dm]").click(), 5000);
   await vi.waitFor(() => expect(heading()).toBe("Вера Зимина"), 5000);
-  expect(server.switches.requests({ path: /rooms\?includeMembers=1/ })).toHaveLength(1);
+  held.off();
+  await vi.waitFor(() => expect(rows().map(({ dataset }) => dataset.chatRoom)).toContain(TEAM), 5000);
+  expect([heading(), server.switches.requests(members).length]).toEqual(["Вера Зимина", 1]);
 });
 
 test("whoever only reads gets no control that writes, and nothing is sent", async () => {

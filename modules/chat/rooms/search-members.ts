@@ -22,13 +22,14 @@ export function createMemberSearch({ chat, signal }: ChatView, changed: () => vo
 
   async function load(): Promise<void> {
     isBusy = true;
+    const opened = chat.rooms.watchOpened();
     try {
       const reply = await chat.request<ChatRoomsReply>("/rooms?includeMembers=1");
       if (signal.aborted) return;
       if (reply.actor.id !== chat.actor.id) return chat.end();
       if (!Array.isArray(reply.items) || !reply.items.every(({ id, members }) => id && Array.isArray(members)))
         throw new Error("Сервер не подтвердил состав переписок. Повтори поиск.");
-      chat.rooms.replace(reply.items);
+      chat.rooms.replace(reply.items, opened());
       [loadedAt, failure] = [Date.now(), ""];
     } catch (error) {
       failure = `Поиск участников не обновлён: ${errorMessage(error)}`;

@@ -97,7 +97,7 @@ export async function openChat({ host, life, attention, actorId }: ChatSession):
         return false;
       }
       roomsReadAt = Date.now();
-      rooms.replace([...reply.items, ...opened().filter((room) => !reply.items.some(({ id }) => id === room.id))]);
+      rooms.replace(reply.items, opened());
       return true;
     } catch {
       return false;

@@ -6,8 +6,8 @@ export interface Rooms {
   of(roomId: string): ChatRoom | undefined;
   /** Others' unread messages in all rooms: what every badge shows. */
   unread(): number;
-  /** The server's whole list. Rooms that it lacks are gone. */
-  replace(rooms: readonly ChatRoom[]): void;
+  /** The server's whole list. Rooms that it lacks are gone, but for those `opened` while it was on its way. */
+  replace(rooms: readonly ChatRoom[], opened?: readonly ChatRoom[]): void;
   /** One room, as a command's answer brings it. */
   put(room: ChatRoom): void;
   /** Drops every room that is not named. */
@@ -52,7 +52,10 @@ export function createRooms(news: NewsDesk): Rooms {
     },
     of,
     unread: () => rooms.reduce((sum, { unreadCount }) => sum + unreadCount, 0),
-    replace: (next) => set(next.map((room) => mergeRoom(of(room.id), room))),
+    replace(next, opened = []) {
+      const unlisted = opened.filter((room) => !next.some(({ id }) => id === room.id));
+      set([...next.map((room) => mergeRoom(of(room.id), room)), ...unlisted]);
+    },
     put: (room) => set([...rooms.filter(({ id }) => id !== room.id), mergeRoom(of(room.id), room)]),
     keepOnly(roomIds) {
       const kept = rooms.filter(({ id }) => roomIds.includes(id));
