@@ -95,13 +95,14 @@ test("a check that arrives while a note is typed waits; then row, tile and the m
 test("without the network the saved month is shown; notes wait, and a colleague's is not overwritten", async ({
   app,
 }) => {
-  const page = await app.open("manager", { route: "summary" });
+  const page = await app.open("manager", { route: "team" });
+  await page.locator('.nav-item[data-route="summary"]').click();
   await expect(note(page, "2026-07-13")).toHaveValue(/Фестиваль/);
   await expect
     .poll(() => page.evaluate(() => TarkelOfflineReads?.getSaved("/api/summary?city=severogorsk&month=2026-07")))
     .toBeTruthy();
   await page.context().setOffline(true);
-  await page.locator('.nav-item[data-route="tasks"]').click();
+  await page.locator('.nav-item[data-route="team"]').click();
   await page.locator('.nav-item[data-route="summary"]').click();
   await expect(page.getByText(SAVED)).toBeVisible();
 

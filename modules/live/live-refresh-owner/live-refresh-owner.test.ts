@@ -34,6 +34,7 @@ function setUp(route: string, editSel?: string) {
   const owner: ReturnType<typeof liveRefreshRuntime.create> = liveRefreshRuntime.create(deps);
   const reload = vi.fn(async (_context: LiveReloadContext) => true);
   vi.stubGlobal("TarkelAppRouter", { openScreen: () => ({ reload, edits: editSel }) });
+  vi.stubGlobal("stopTeamChat", () => {});
 
   /** Ticks once a second and tells the seconds at which the route was reloaded. */
   async function reloadsWithin(seconds: number): Promise<number[]> {
