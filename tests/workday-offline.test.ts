@@ -38,6 +38,8 @@ async function openSaved(app: App, login: string): Promise<Page> {
 
 async function goOffline(page: Page): Promise<void> {
   await untilDayIsSaved(page);
+  // The day's dialogs and corrections follow its first frame.
+  await page.waitForFunction(() => Reflect.get(globalThis, "TarkelModules")?.["workday-late"]);
   await page.context().setOffline(true);
 }
 

@@ -244,7 +244,7 @@ test("a colleague's close names what was not sent, until the person has read it"
   await takingsOf(page, VERA).fill("900");
   await app.api("admin").post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });
   await expect(page.getByRole("dialog")).toContainText(`${VERA} — 900`, SLOW);
-  await expect(page.getByRole("dialog").getByRole("button")).toHaveText(["Понятно"]);
+  await expect(page.locator("dialog[open] .btn:visible:not(#teamChatDockLauncher)")).toHaveText(["Понятно"]);
   await button(page, "Понятно").click();
   await expect(takingsOf(page, VERA)).toHaveValue("");
   await expect(badge(page)).toHaveText("Загружено из базы");

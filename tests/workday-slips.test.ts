@@ -110,10 +110,10 @@ for (const phone of [false, true]) {
   });
 }
 
-test("on a phone the colleagues stay in the top bar, and a new card opens at its first field", async ({ app }) => {
+test("on a phone no colleague covers the page, and a new card opens at its first field", async ({ app }) => {
   await openWorkday(app, "admin");
   const page = await openWorkday(app, "manager", { phone: true });
-  await expect(page.locator(".topbar #presenceStack")).toBeVisible();
+  await expect(page.locator("#presenceStack:not([hidden])")).toBeHidden();
   await page.locator("#contextFab").click();
   await page.getByRole("menuitem", { name: "Выход в смену" }).click();
   const card = page.locator(".beta-row", { has: page.locator('[data-field="employee"]:focus') });
