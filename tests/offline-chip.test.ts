@@ -11,6 +11,8 @@ const slash = (page: Page) => cloud(page).locator("[data-pwa-connection-slash]")
 const queue = (page: Page) => page.getByRole("dialog", { name: "Очередь на устройстве" });
 
 async function queuePlans(page: Page, ...plans: number[]): Promise<void> {
+  // The day's own late parts come without being asked for.
+  await page.waitForFunction(() => Reflect.get(globalThis, "TarkelModules")?.["workday-late"]);
   await page.context().setOffline(true);
   for (const [index, plan] of plans.entries()) {
     await page.locator("#planInput").fill(String(plan));
