@@ -117,13 +117,15 @@ export function createRowSaver(context: WorkdayContext) {
     if (given?.change === change) return given.decision;
     if (isBeingTyped()) return "held";
     const asked = rowFingerprint(row);
+    const askedRevenue = row.revenue;
     const decision = await bridge.askDangerAction({
       title: "Уменьшить сбор выхода?",
       detail: `${bridge.formatMoney(from)} → ${bridge.formatMoney(to)}. Причина сохранится в истории.`,
       okText: "Уменьшить сбор",
     });
     if (!isCurrent()) return null;
-    if (rowFingerprint(row) !== asked) {
+    // A refusal is about the takings alone: what else has come into the row meanwhile does not keep them lowered.
+    if (decision ? rowFingerprint(row) !== asked : row.revenue !== askedRevenue) {
       bridge.showToast("Выход изменился во время подтверждения. Проверь новую сумму.", "warn");
       return null;
     }

@@ -154,6 +154,15 @@ describe("lowering confirmed takings", () => {
     expect(await shiftsOf(ANNA)).toMatchObject([{ revenue: 11_400, camera: "R6" }]);
   });
 
+  test("when cancelled brings the takings back, also if the row has got something else meanwhile", async () => {
+    const page = await startEvening().open();
+    page.askDangerAction.mockImplementationOnce(() => page.type(ANNA, "phone", "+7 900 111-22-33").then(() => null));
+    await page.type(ANNA, "revenue", "3000");
+    await page.flush();
+    expect(page.row(ANNA).revenue).toBe("11400");
+    expect([page.seen.toasts, page.askDangerAction.mock.calls.length]).toEqual([[], 1]);
+  });
+
   test("never sends a reason that was given for another amount", async () => {
     const { open, clock } = startEvening();
     const page = await open();
