@@ -42,8 +42,8 @@ export interface Screen {
   resume?(): void;
   /** The page is about to end because the person's rights have changed: what is unsent goes to the device. */
   keepDraft?(): void;
-  /** The city whose changes matter to the reload; empty for the whole network's. Without it `liveRouteCity` goes by the route. */
-  liveCity?(): string;
+  /** The city whose changes matter to the reload; empty for the whole network's. Without one `liveRouteCity` goes by the route. */
+  liveCity?(): string | undefined;
   /** The month, tab or filter on display. A reload that began under another selection is dropped. */
   selection?(): unknown;
   /** A selector: a focused field inside it holds the reload. Without it a focused field anywhere does. */

@@ -21,6 +21,7 @@ export interface Analysis {
   sheetStatus(): ReadStatus;
   /** The month before, for comparisons. Nothing until it is read, and after a failure. */
   previousSheet(): MonthSheet | undefined;
+  previousStatus(): ReadStatus;
   /** Read again after every change of the sheet, so that both tell of the same day. */
   insights(): AnalysisInsights | undefined;
   insightsStatus(): ReadStatus;
@@ -33,6 +34,10 @@ export interface Analysis {
 export interface Tab {
   readonly id: TabId;
   readonly label: string;
+  /** It shows no month, so none is offered to choose. */
+  readonly hasNoMonth?: boolean;
+  /** The city whose changes reload it, empty for the whole network's; the chosen city's unless said. */
+  liveCity?(): string;
   /** Asked at every paint, so that a withdrawn right takes the tab away. */
   isAllowed?(): boolean;
   /** A visit begins, or another city or month was chosen. Before anything is painted or read for it. */

@@ -32,7 +32,8 @@ interface Bar {
 
 export function barHtml({ tabs, open, month, currentMonth, status }: Bar): Html {
   const choices = tabs.map(({ id, label }) => ({ value: id, label }));
-  const stepper = monthStepperHtml({ month, latest: currentMonth, label: monthSelectHtml(month, currentMonth) });
+  const stepper =
+    !open?.hasNoMonth && monthStepperHtml({ month, latest: currentMonth, label: monthSelectHtml(month, currentMonth) });
   if (choices.length < 2) return viewBarHtml({ start: stepper, status });
   const start = tabsHtml({ label: "Анализ", mark: "data-tab", chosen: open?.id ?? "", choices });
   return viewBarHtml({ start, status, end: stepper });

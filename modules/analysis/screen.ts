@@ -53,13 +53,15 @@ export default defineScreen({
       failure: SHEET_FAILED,
     });
 
+    const previous = createPrevious(host, month, repaint);
     const analysis: Analysis = {
       host,
       page: elements.analysisPage,
       month,
       sheet: () => sheet.data,
       sheetStatus: () => sheet.status,
-      previousSheet: createPrevious(host, month, repaint),
+      previousSheet: previous.sheet,
+      previousStatus: previous.status,
       insights: () => insights.data,
       insightsStatus: () => insights.status,
       reloadInsights: () => insights.reload(),
@@ -105,6 +107,7 @@ export default defineScreen({
     function show(visit: Visit): Promise<boolean> {
       stay = visit;
       confirmedAt = 0;
+      previous.forgetFailure();
       for (const tab of tabs) tab.reset?.();
       repaint();
       return load(visit);
@@ -150,6 +153,7 @@ export default defineScreen({
       },
       cityChanged: show,
       reload,
+      liveCity: () => openTab()?.liveCity?.(),
       close() {
         stay = undefined;
       },

@@ -2,13 +2,18 @@ import type { Host } from "../../../contracts/host";
 import { addMonthsIso } from "../../../lib/domain/calendar";
 import { withQuery } from "../../../lib/net/api";
 import { createRead } from "../../../lib/screen/read";
+import type { ReadStatus } from "../../../lib/screen/read-notice";
 import { type MonthSheet, parseSheet, SHEET_FAILED } from "./sheet";
 
 /**
  * The month before the chosen one. It is read when a tab first asks, and only once: a comparison that cannot be made is
  * left out, and a failing server is not asked again with every repaint.
  */
-export function createPrevious(host: Host, month: () => string, repaint: () => void): () => MonthSheet | undefined {
+export function createPrevious(
+  host: Host,
+  month: () => string,
+  repaint: () => void,
+): { sheet(): MonthSheet | undefined; status(): ReadStatus; forgetFailure(): void } {
   const { city } = host;
   const before = () => addMonthsIso(month(), -1);
   const url = () => withQuery("/api/analysis", { city: city.code(), month: before() });
@@ -22,15 +27,23 @@ export function createPrevious(host: Host, month: () => string, repaint: () => v
         businessDate: city.businessDate(),
       }),
     paint: repaint,
+    onStatus: repaint,
     failure: SHEET_FAILED,
   });
   let asked = "";
-  return () => {
-    if (asked !== url()) {
-      asked = url();
-      // Not inside the painting that asks: a read repaints as it starts.
-      queueMicrotask(() => void read.load());
-    }
-    return read.data;
+  return {
+    sheet() {
+      if (asked !== url()) {
+        asked = url();
+        // Not inside the painting that asks: a read repaints as it starts.
+        queueMicrotask(() => void read.load());
+      }
+      return read.data;
+    },
+    status: () => read.status,
+    /** A new visit may ask again. */
+    forgetFailure() {
+      if (read.status.failure) asked = "";
+    },
   };
 }
