@@ -8,6 +8,7 @@ import { withQuery } from "../../lib/net/api";
 import { bindActions } from "../../lib/screen/actions";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createRead } from "../../lib/screen/read";
+import { createChecksDialog } from "./checks/dialog";
 import type { Analysis, Tab } from "./context";
 import { barHtml, statusText } from "./frame";
 import { createInsightsRead } from "./month/insights";
@@ -68,6 +69,7 @@ export default defineScreen({
       repaint,
     };
     const tabs = createTabs(analysis);
+    const sourceChecks = createChecksDialog(host);
     const places = new Map(tabs.map((tab) => [tab, document.createElement("div")]));
     for (const place of places.values()) place.className = "stack";
     elements.analysisTabs.append(...places.values());
@@ -142,6 +144,7 @@ export default defineScreen({
           const chosen = offered().find((tab) => tab.id === id);
           return chosen && chooseTab(chosen);
         },
+        "analysis-checks": sourceChecks.open,
       },
       change: { "month-select": (_, select) => chooseMonth(select.value) },
     });
@@ -156,6 +159,7 @@ export default defineScreen({
       liveCity: () => openTab()?.liveCity?.(),
       close() {
         stay = undefined;
+        sourceChecks.close();
       },
     };
   },

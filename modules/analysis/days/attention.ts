@@ -5,7 +5,6 @@ import { formatDayShort } from "../../../lib/domain/dates";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
-import { pluralize } from "../../../lib/text";
 import { countPast } from "../month/stats";
 import type { DaysView } from "./view";
 import { coverageText, daysText, moneyText } from "./words";
@@ -23,10 +22,8 @@ export interface Finding {
 function sourcesFinding({ analysis }: DaysView): Finding | undefined {
   const consistency = analysis.insights()?.checks.consistency;
   if (consistency) {
-    const { orphanCount: count, orphanTotal } = consistency;
-    if (count <= 0) return undefined;
-    const checks = `${count} ${pluralize(count, "чек", "чека", "чеков")}`;
-    const text = `Вне сбора: ${checks} на ${moneyText(orphanTotal)}.`;
+    if (consistency.orphanCount <= 0) return undefined;
+    const text = "Проверь исходные чеки в предупреждении выше.";
     return { tone: "warn", icon: "receipt", title: "Есть чеки без выхода", text };
   }
   if (analysis.insightsStatus().failure) {

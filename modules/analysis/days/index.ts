@@ -8,6 +8,7 @@ import { bindActions } from "../../../lib/screen/actions";
 import { buttonHtml, pillsHtml } from "../../../lib/screen/look/controls";
 import { centreRow } from "../../../lib/screen/look/ledger";
 import { emptyHtml, panelGridHtml } from "../../../lib/screen/look/panels";
+import { checkWarningHtml } from "../checks/warning";
 import type { Analysis, Tab } from "../context";
 import type { MonthSheet } from "../month/sheet";
 import { calendarOf, statsOf } from "../month/stats";
@@ -20,6 +21,7 @@ import { decadesHtml, pulseHtml } from "./pulse";
 import { bindScrub } from "./scrub";
 import { summaryHtml } from "./summary";
 import type { DaysView } from "./view";
+import { moneyText } from "./words";
 
 const FLASH_MS = 1200;
 
@@ -81,7 +83,7 @@ export function createDays(analysis: Analysis): Tab {
   function contentHtml(sheet: MonthSheet): Html {
     const view = viewOf(sheet);
     if (view.days.length === 0) return html`${filterBarHtml(view)}<div class="panel">${emptyMonthHtml(sheet)}</div>`;
-    return html`${summaryHtml(view)}${filterBarHtml(view)}
+    return html`${summaryHtml(view)}${checkWarningHtml(analysis.insights()?.checks.consistency, moneyText)}${filterBarHtml(view)}
       <div id="analysisPulse" class="stack">${panelGridHtml([
         pulseHtml(view),
         html`<div class="stack">${attentionHtml(view)}${decadesHtml(view)}</div>`,
