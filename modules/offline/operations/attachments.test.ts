@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { photoMime } from "../../../lib/domain/photo-mime";
 import { prepareFile, preparePhotos } from "./attachments";
-import { photoMime } from "./photo-mime";
 
 const MIB = 1024 * 1024;
 const blob = (size: number, type: string) => new Blob([new Uint8Array(size)], { type });

@@ -1,9 +1,9 @@
 import type { WriteBody } from "../../../contracts/outbox";
 import { isCanonicallyEqual, sha256Hex } from "../../../lib/canonical-json";
+import { photoMime } from "../../../lib/domain/photo-mime";
 import { manualReviewError } from "../../../lib/net/manual-review";
 import { asRecord, asText } from "../../../lib/parse";
 import { host } from "./host";
-import { photoMime } from "./photo-mime";
 
 /** A command's photos and file wait on the device as binaries with a proof, and become text only to be sent. */
 

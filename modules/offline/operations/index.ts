@@ -1,5 +1,6 @@
 import type { OfflineOperations } from "../../../contracts/offline-operations";
 import { warnOnFailure } from "../../../lib/async";
+import { photoMime } from "../../../lib/domain/photo-mime";
 import { publish } from "../../../lib/publish";
 import { forgetInventoryFiles } from "../stored-files/forget";
 import { saveAuditPeriod } from "./audit-period";
@@ -9,7 +10,6 @@ import { acknowledged, authorityFor, confirmationBody, confirmed, queueable, rel
 import { actor, bind, guard } from "./host";
 import { forgetIntents } from "./intents";
 import { capabilities } from "./leases";
-import { photoMime } from "./photo-mime";
 import { forgetReads, read, whenReadSaved } from "./read";
 import { request } from "./request";
 import { getDraft, revoke, saveDraft, savedReads } from "./store";

@@ -5,10 +5,10 @@ import type {
   InventoryOfflineFiles,
 } from "../../../contracts/stored-files";
 import { canonicalJson } from "../../../lib/canonical-json";
+import { photoMime } from "../../../lib/domain/photo-mime";
 import { asRecord, asText } from "../../../lib/parse";
 import { demand, type Guard, isPresentActor } from "../operations/host";
 import { alive } from "../operations/leases";
-import { photoMime } from "../operations/photo-mime";
 import { read, whenReadSaved } from "../operations/read";
 import { savedReads } from "../operations/store";
 import { isIntact, must } from "../resources/forms";
