@@ -119,14 +119,14 @@ interface RowsPage extends PageMembers {
   offlineCurrent: LevelBaseline;
 }
 
-/** GET /api/documents/browse?pageSize&sort&city&folder&q&category&cursor, and GET /api/documents?city. */
+/** GET /api/documents/browse?pageSize&sort&city&folder&q&category&cursor */
 export interface DocumentsLevelReply extends RowsPage {
   documents: DocumentRecord[];
   breadcrumb: { id: string; name: string }[];
   folder: DocumentFolder | null;
 }
 
-/** GET /api/documents/search with the same query but for `folder`. */
+/** GET /api/documents/search with the same query but for `folder`. GET /api/documents?city lists the newest 200 as `documents`. */
 export interface DocumentsSearchReply extends RowsPage {
   results: DocumentRecord[];
 }

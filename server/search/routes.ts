@@ -1,5 +1,6 @@
 import type { SearchResult } from "../../contracts/search";
 import { formatShortDate } from "../../lib/domain/dates";
+import { type Matcher, matcherFor } from "../../lib/domain/find-text";
 import { CODE_TO_LEVEL, statusOptionLabel } from "../../lib/domain/levels";
 import { LEAD_STATUS_MAP } from "../../lib/domain/staff-tables";
 import { readText } from "../ground/fields";
@@ -13,18 +14,6 @@ import { nameOf, runningDay } from "../workday/days";
 
 const LEAST_QUERY_LENGTH = 2;
 const MOST_PER_KIND = 8;
-
-type Matcher = (...texts: string[]) => boolean;
-
-function folded(text: string): string {
-  return text.toLowerCase().replaceAll("ё", "е");
-}
-
-/** Every word of the query must be somewhere, so «ветрова анна» finds «Анна Ветрова». */
-function matcherFor(query: string): Matcher {
-  const words = folded(query).split(/\s+/);
-  return (...texts) => words.every((word) => folded(texts.join(" ")).includes(word));
-}
 
 function findPeople(city: City, matches: Matcher): SearchResult[] {
   return city.employees

@@ -13,7 +13,8 @@ const PICTURE = [
   "AAAAB/wBdgtBJL0KkDYgAAAABJRU5ErkJggg==",
 ].join("");
 
-function pdfSaying(text: string): string {
+/** One page. Its font knows Latin letters only. */
+export function pdfSaying(text: string): string {
   const drawing = `BT /F1 16 Tf 30 100 Td (${text}) Tj ET`;
   const objects = [
     "<</Type/Catalog/Pages 2 0 R>>",
