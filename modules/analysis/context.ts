@@ -26,6 +26,8 @@ export interface Analysis {
   insights(): AnalysisInsights | undefined;
   insightsStatus(): ReadStatus;
   reloadInsights(): Promise<boolean>;
+  /** As if its name in the bar had been pressed. */
+  openTab(id: TabId): unknown;
   /** Paints the open tab from what is held now. Cheap when nothing has changed. */
   repaint(): void;
 }
@@ -44,8 +46,10 @@ export interface Tab {
   reset?(): void;
   /** Runs while the tab is open. Without a read of its own it is also told that there is no sheet. */
   paint(place: HTMLElement): void;
-  /** Only for a tab that does not stand on the month's sheet. */
+  /** Only for a tab that does not stand on the month's sheet: a `createRead`, or what does the same. */
   read?: {
+    /** For the bar, which says when the tab was last confirmed. */
+    readonly status?: ReadStatus;
     load(visit: Visit): Promise<boolean>;
     refresh(context: LiveReloadContext): Promise<boolean>;
   };

@@ -9,7 +9,7 @@ import { bindActions } from "../../lib/screen/actions";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createRead } from "../../lib/screen/read";
 import { createChecksDialog } from "./checks/dialog";
-import type { Analysis, Tab } from "./context";
+import type { Analysis, TabId } from "./context";
 import { barHtml, statusText } from "./frame";
 import { createInsightsRead } from "./month/insights";
 import { createPrevious } from "./month/previous";
@@ -66,6 +66,7 @@ export default defineScreen({
       insights: () => insights.data,
       insightsStatus: () => insights.status,
       reloadInsights: () => insights.reload(),
+      openTab: chooseTab,
       repaint,
     };
     const tabs = createTabs(analysis);
@@ -80,7 +81,8 @@ export default defineScreen({
     function repaint(): void {
       if (!stay) return;
       const open = openTab();
-      const status = open?.read ? "" : statusText(sheet.status, confirmedAt, city.timezone());
+      const read = open?.read ?? sheet;
+      const status = read.status ? statusText(read.status, confirmedAt, city.timezone()) : "";
       patch(
         elements.analysisBar,
         barHtml({ tabs: offered(), open, month: month(), currentMonth: currentMonth(), status }),
@@ -102,7 +104,7 @@ export default defineScreen({
       const own = openTab()?.read;
       elements.analysisNotice.classList.toggle("is-aside", Boolean(own));
       insights.belongTo(visit);
-      return own ? own.load(visit) : confirmed(sheet.load(visit));
+      return confirmed((own ?? sheet).load(visit));
     }
 
     /** Another city or month: nothing that was chosen within the last one holds. */
@@ -121,7 +123,7 @@ export default defineScreen({
       return show(stay);
     }
 
-    function chooseTab({ id }: Tab): unknown {
+    function chooseTab(id: TabId): unknown {
       state._ajSeg = id;
       rememberTab(id);
       repaint();
@@ -130,7 +132,7 @@ export default defineScreen({
 
     async function reload(context: LiveReloadContext): Promise<boolean> {
       const own = openTab()?.read;
-      if (own) return own.refresh(context);
+      if (own) return confirmed(own.refresh(context));
       // What failed is tried again, though the sheet itself may not have changed.
       if (insights.status.failure) void insights.refresh(context);
       return confirmed(sheet.refresh(context));
@@ -142,7 +144,7 @@ export default defineScreen({
         month: chooseMonth,
         tab(id) {
           const chosen = offered().find((tab) => tab.id === id);
-          return chosen && chooseTab(chosen);
+          return chosen && chooseTab(chosen.id);
         },
         "analysis-checks": sourceChecks.open,
       },

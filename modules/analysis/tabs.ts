@@ -1,4 +1,5 @@
 import { readStored, writeStored } from "../../lib/storage";
+import { createCities } from "./cities";
 import type { Analysis, Tab, TabId } from "./context";
 import { createDays } from "./days";
 import { createInsights } from "./insights";
@@ -8,7 +9,7 @@ const KEY = "tq:analysis:seg";
 const OLD_KEYS = ["tq:aj:lab:seg", "tq:aj:seg"];
 
 export function createTabs(analysis: Analysis): Tab[] {
-  return [createDays(analysis), createInsights(analysis)];
+  return [createDays(analysis), createCities(analysis), createInsights(analysis)];
 }
 
 export function rememberedTab(): string | undefined {

@@ -4,9 +4,9 @@ import { shiftsInWords } from "../../../lib/domain/shift-figures";
 import { globals } from "../../../lib/globals";
 import { formatDuration, pluralize } from "../../../lib/text";
 
-/** A figure that does not exist is no zero. */
-export function moneyText(amount: number | null | undefined): string {
-  return amount === null || amount === undefined ? "—" : globals.formatMoney(amount);
+/** A figure that does not exist is no zero. In the chosen city's currency unless another is named. */
+export function moneyText(amount: number | null | undefined, currency?: string): string {
+  return amount === null || amount === undefined ? "—" : globals.formatMoney(amount, currency);
 }
 
 /** At most two decimals: a share of a route's exit. */

@@ -1,0 +1,162 @@
+// «Города»: the month of every city that the person sees.
+import type { CityLeague, LeagueCity } from "../../../contracts/analysis";
+import type { Html } from "../../../contracts/html";
+import type { Reply } from "../../../contracts/reply";
+import { html, typed } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { monthLabelRu, WEEKDAYS_SHORT } from "../../../lib/domain/calendar";
+import { cityDot } from "../../../lib/domain/city";
+import { globals } from "../../../lib/globals";
+import { withQuery } from "../../../lib/net/api";
+import { isRecord } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import { finSparkline } from "../../../lib/screen/charts/sparkline";
+import { boardHtml, boardRowHtml, groupHeadHtml } from "../../../lib/screen/look/board";
+import { changeHtml, meterHtml, stripHtml, type Tile } from "../../../lib/screen/look/figures";
+import { emptyHtml } from "../../../lib/screen/look/panels";
+import { createRead } from "../../../lib/screen/read";
+import { pluralize } from "../../../lib/text";
+import type { Analysis, Tab } from "../context";
+import { exitsText, moneyText } from "../days/words";
+import { type Standing, standingsOf } from "./standing";
+
+const FAILED = "Не удалось загрузить данные";
+const HINT =
+  "Города по сбору за месяц, без допродаж. Линия — сбор по дням, процент — к тем же дням прошлого месяца. Суммы разных валют не складываются.";
+
+function isLeague(reply: unknown): reply is CityLeague {
+  return isRecord(reply) && Array.isArray(reply.cities);
+}
+
+function parse(reply: Reply): CityLeague {
+  const league: unknown = reply;
+  if (!isLeague(league)) throw new Error(FAILED);
+  return league;
+}
+
+function citiesText(count: number): string {
+  return `${count} ${pluralize(count, "город", "города", "городов")} в работе`;
+}
+
+function networkTiles({ currency, active, takings, pace, leader, weakest }: Standing, month: string): Tile[] {
+  const money = (amount: number | null) => moneyText(amount, currency);
+  const tiles: Tile[] = [
+    {
+      caption: `Сеть · ${monthLabelRu(month)}`,
+      icon: "network",
+      tone: "info",
+      size: "hero",
+      figure: money(takings),
+      change: changeHtml(pace),
+      note: `${citiesText(active.length)}${pace === null ? "" : " · темп к прошлому месяцу"}`,
+    },
+  ];
+  if (leader) {
+    const share = `${money(leader.revenue)} · ${Math.round((leader.revenue / takings) * 100)}% сети`;
+    const note = takings > 0 ? share : "сбора ещё нет";
+    tiles.push({ caption: "Лидер", icon: "crown", tone: "gold", figure: typed(leader.title), note });
+  }
+  if (weakest) {
+    const note = `${money(weakest.revPerHour)}/ч — худшая эффективность`;
+    tiles.push({ caption: "Слабое звено", icon: "link-2-off", tone: "warn", figure: typed(weakest.title), note });
+  }
+  return tiles;
+}
+
+/** The server counts weekdays from Sunday. */
+function weekdayName(weekday: number): string {
+  return WEEKDAYS_SHORT[(weekday + 6) % 7] ?? "";
+}
+
+function weekdaysHtml({ bestWeekday: best, worstWeekday: worst }: LeagueCity): Html | false {
+  if (best === null) return false;
+  const weak = worst !== null && html` <span class="muted">${weekdayName(worst)}↓</span>`;
+  return html`<span title="Сильный/слабый день недели">${weekdayName(best)}↑${weak}</span>`;
+}
+
+function cityHtml(city: LeagueCity, { currency, leader }: Standing): Html {
+  const { exits, revenue, daysActive, people, points, revPerHour, revPerExit, trendPct, daily } = city;
+  const money = (amount: number) => moneyText(amount, currency);
+  const isQuiet = exits === 0;
+  const counts = [exitsText(exits), `${daysActive} дн`, `${people} чел`, points > 0 && `${points} тчк`];
+  const rates = [revPerHour && `${money(revPerHour)}/ч`, revPerExit && `${money(revPerExit)}/вых`];
+  const isFalling = trendPct !== null && trendPct < 0;
+  const trace =
+    !isQuiet && daily.some((amount) => amount > 0)
+      ? html`<span class="analysis-trace ${isFalling ? "tone-warn" : "tone-good"}" title="Сбор по дням месяца">${finSparkline(daily)}</span>`
+      : html`<span class="analysis-trace">${meterHtml({ value: revenue, of: leader?.revenue ?? 0 })}</span>`;
+  return boardRowHtml({
+    key: city.city,
+    title: html`${cityDot(city.city)} ${typed(city.title)}`,
+    note: isQuiet ? "выходов нет" : counts.filter(Boolean).join(" · "),
+    opens: { "data-open-city": city.city, title: "Открыть «Дни» этого города" },
+    cells: [
+      trace,
+      html`<span title="К прошлому месяцу на эту же дату">${changeHtml(trendPct)}</span>`,
+      weekdaysHtml(city),
+      html`<span class="note">${rates.filter(Boolean).join(" · ")}</span>`,
+      html`<b class="amount">${isQuiet ? "—" : money(revenue)}</b>`,
+    ],
+  });
+}
+
+function leagueHtml([network, ...others]: readonly Standing[]): Html {
+  const cities = (standing: Standing) => standing.cities.map((city) => cityHtml(city, standing));
+  return boardHtml({
+    label: "Лига городов",
+    columns: "clamp(6rem, 14vw, 13rem) 3.5rem 4.5rem 12rem 7rem",
+    filters: html`<h3 class="analysis-heading">Лига городов ${globals.hintIcon(HINT)}</h3><span class="note">нажатие открывает «Дни» города</span>`,
+    rows: [
+      network && cities(network),
+      others.map((standing) => [
+        groupHeadHtml({
+          key: standing.currency,
+          name: "В другой валюте",
+          note: `${moneyText(standing.takings, standing.currency)} · вне суммы сети`,
+        }),
+        cities(standing),
+      ]),
+    ],
+  });
+}
+
+function contentHtml({ cities, month }: CityLeague, currency: string): Html {
+  if (cities.every(({ exits }) => exits === 0)) {
+    const title = "За этот месяц выходов нет ни в одном городе";
+    return html`<div class="panel">${emptyHtml({ icon: "calendar-off", title, text: "Выбери другой месяц." })}</div>`;
+  }
+  const standings = standingsOf(cities, currency);
+  return html`${stripHtml(networkTiles(standings[0], month))}${leagueHtml(standings)}`;
+}
+
+export function createCities(analysis: Analysis): Tab {
+  const { host, page } = analysis;
+  const notice = document.createElement("div");
+  const body = document.createElement("div");
+  body.className = "stack";
+  const league = createRead(host, {
+    url: () => withQuery("/api/analysis/cities", { month: analysis.month() }),
+    parse,
+    paint: analysis.repaint,
+    onStatus: analysis.repaint,
+    notice: () => notice,
+    failure: FAILED,
+  });
+
+  async function openCity(code: string): Promise<void> {
+    if (code === host.city.code() || (await host.city.select(code))) analysis.openTab("days");
+  }
+
+  bindActions(host, page, { click: { "open-city": openCity } });
+
+  return {
+    id: "cities",
+    label: "Города",
+    isAllowed: () => host.state.cities.length > 1,
+    read: league,
+    paint(place) {
+      if (!body.parentElement) place.append(notice, body);
+      patch(body, league.data ? contentHtml(league.data, host.city.currency()) : html``);
+    },
+  };
+}
