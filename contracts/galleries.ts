@@ -5,9 +5,12 @@ import type { GalleryPhotoMedia } from "./stored-files";
 export type GalleryWorkflow = "new" | "reviewing" | "changes" | "ready" | "done";
 export type PhotoStatus = "" | "selected" | "retouch" | "reshoot" | "rejected" | "ready";
 
-/** What a gallery's offline commands compare. The list and the review give the same. */
+/**
+ * What a gallery's offline commands compare. The list and the review give the same. `reviewRevision` rises with every
+ * decision of a manager; a command is stale only when that of its own photos, or of the status, is newer.
+ */
 export interface GalleryBaseline {
-  gallery: { id: string; city: string; [field: string]: unknown };
+  gallery: { id: string; city: string; reviewRevision: number; [field: string]: unknown };
 }
 
 export interface PortalGalleryRow {
@@ -54,12 +57,13 @@ export interface GalleryListReply {
 
 /** Places and sizes are fractions of the photo's width and height. */
 export interface GalleryAnnotation {
-  kind: "point" | "area";
+  kind: "point" | "rect";
   x: number;
   y: number;
   w: number;
   h: number;
   note: string;
+  color: string;
 }
 
 export interface GalleryReviewMessage {
@@ -107,4 +111,85 @@ export interface GalleryReviewReply {
   ok: true;
   gallery: PortalGalleryReview;
   offlineOperations?: OfflineCapabilityLease;
+}
+
+export interface ManagerGalleryPhoto extends Omit<GalleryReviewPhoto, "rating"> {
+  rating: number | null;
+}
+
+export interface GalleryHistoryEntry {
+  action: "photo.review" | "photo.bulk_review" | "photo.delete" | "message.add" | "gallery.status";
+  actor: string;
+  createdAt: string;
+  /** Null for what concerns the whole gallery, or several photos. */
+  photoId: string | null;
+}
+
+/** A gallery in the managers' list. Photos come with its review alone. */
+export interface ManagerGallery {
+  id: string;
+  token: string;
+  title: string;
+  photographer: string;
+  city: string;
+  cityTitle: string;
+  /** In whole units of the city's currency; null for nothing to pay. */
+  amount: number | null;
+  paid: boolean;
+  createdAt: string;
+  expiresAt: string;
+  photoCount: number;
+  /** Those with a rating, a comment or a decision. */
+  reviewedCount: number;
+  selectedCount: number;
+  resolvedCount: number;
+  averageRating: number | null;
+  workflowStatus: GalleryWorkflow;
+  /** The client's page. */
+  url: string;
+  reviewUrl: string;
+  /** The original photos, without counting as a client's visit. */
+  downloadUrl: string;
+  /** Empty for a gallery without photos. */
+  coverUrl: string;
+  offlineState: GalleryBaseline;
+  _offlineOperations: OfflineCapabilityLease;
+}
+
+/** GET /api/galleries/active?limit= */
+export interface ActiveGalleriesReply {
+  ok: true;
+  galleries: ManagerGallery[];
+  offlineOperations: OfflineCapabilityLease;
+}
+
+/** GET /api/galleries/<id>/review */
+export interface ManagerReviewReply {
+  ok: true;
+  gallery: ManagerGallery & { photos: ManagerGalleryPhoto[]; history: GalleryHistoryEntry[] };
+  offlineOperations: OfflineCapabilityLease;
+}
+
+/** GET /api/galleries/analytics: the same galleries as the list's. */
+export interface GalleriesAnalytics {
+  ok: true;
+  summary: { galleryCount: number; photoCount: number; averageRating: number | null };
+  /** Those with the most photos first. */
+  photographers: {
+    employeeName: string;
+    city: string;
+    photoCount: number;
+    selectedCount: number;
+    reshootCount: number;
+    averageRating: number | null;
+  }[];
+}
+
+/** POST /api/galleries/<id>/photos/<photoId>/review, all members; `rating` 0 or null for none. */
+export interface GalleryReviewBody {
+  rating: number | null;
+  comment: string;
+  status: PhotoStatus;
+  selected: boolean;
+  annotations: GalleryAnnotation[];
 }

@@ -1,4 +1,5 @@
 // Where a period's candidates came from, and how far each of them got.
+
 import type {
   HiringAttributionReport,
   HiringCounters,
@@ -17,6 +18,7 @@ import { listedExpenses } from "../expenses/records";
 import type { RequestCall } from "../ground/call";
 import { readDate } from "../ground/fields";
 import { Refusal } from "../ground/http";
+import { groupedBy } from "../ground/records";
 import { isManagement, namedCity, noCity, ownCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
@@ -31,7 +33,6 @@ import {
 } from "../hiring/records";
 import { changeInterview } from "../hiring/workflow";
 import { personDays } from "../pay/people";
-import { groupedBy } from "./sheets";
 
 const UNKNOWN_SOURCE = "unknown";
 const DAYS_TO_RETAIN = 30;

@@ -1,14 +1,16 @@
 // What the days of a month do not say by themselves: its goal, its checks, the city's records and the month before.
+
 import type { AnalysisInsights, ComparedPeriod } from "../../contracts/analysis";
 import { sumCoverage } from "../../lib/domain/analysis";
 import { addMonthsIso, datesOfMonth, type Period, payrollRange } from "../../lib/domain/calendar";
 import { formatNumber, sumOf } from "../../lib/domain/money";
+import { groupedBy } from "../ground/records";
 import type { City } from "../ground/world";
 import { seededDates } from "../seed/history";
 import { workBetween, workOn } from "../summary/periods";
 import { businessDate } from "../workday/days";
 import { cityMonth, comparedPeriods } from "./city-month";
-import { groupedBy, ratio } from "./sheets";
+import { ratio } from "./sheets";
 import { workedDays } from "./shifts";
 
 const YEAR_MONTHS = 12;

@@ -1,4 +1,5 @@
 // The month's tables: by days, by points and by people.
+
 import type {
   AnalysisCell,
   AnalysisDayRow,
@@ -13,6 +14,7 @@ import { CODE_TO_LEVEL } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
 import { twoDigits } from "../../lib/text";
 import { cityDays } from "../director/city-month";
+import { groupedBy } from "../ground/records";
 import type { City } from "../ground/world";
 import { businessDate } from "../workday/days";
 import { type WorkedDay, workedDays } from "./shifts";
@@ -55,16 +57,6 @@ const RANKED_HEADERS = [
 
 export function exitsOf(shifts: readonly AnalysisShift[]): number {
   return tidyDecimal(sumOf(shifts, ({ exits }) => exits));
-}
-
-export function groupedBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): Map<string, Item[]> {
-  const groups = new Map<string, Item[]>();
-  for (const item of items) {
-    const group = groups.get(keyOf(item));
-    if (group) group.push(item);
-    else groups.set(keyOf(item), [item]);
-  }
-  return groups;
 }
 
 /** Rounded; null where there is nothing to divide by. */

@@ -16,7 +16,17 @@ import { read, write } from "../ground/route";
 import { timestamp } from "../ground/world";
 import { type Cabinet, cabinetRead, cabinetWrite, findCabinet, mayOpenCabinet } from "../portal/photographer";
 import { archiveResponse, namesResponse } from "./downloads";
-import { canExtend, extend, type FoundGallery, galleryEntity, galleryTrail, newGallery, newPhoto } from "./records";
+import {
+  canExtend,
+  demandSameExtensions,
+  extend,
+  type FoundGallery,
+  galleryEntity,
+  galleryTrail,
+  newGallery,
+  newPhoto,
+  partOfGallery,
+} from "./records";
 import { galleriesOf, ownGalleries } from "./store";
 import { galleryReview, galleryRow } from "./views";
 
@@ -148,13 +158,14 @@ export const cabinetRoutes = [
   }),
   write("POST /api/my/galleries/:id/extend", {
     ...ownWrite,
+    guard: demandSameExtensions,
     apply(call, found) {
       if (!canExtend(found.record)) throw new Refusal(422, "Эту галерею больше нельзя продлить");
       galleryTrail.changed(call, found, { action: "gallery.extend" }, () => extend(found));
       const { expiresAt, extendedCount } = galleryRow(found);
       return { ok: true, expiresAt, extendedCount, canExtend: canExtend(found.record) };
     },
-    offline: { ...galleryEntity, name: "gallery.extend" },
+    offline: { ...partOfGallery, name: "gallery.extend" },
   }),
   read("GET /api/my/galleries/:id/review", {
     who: mayOpenCabinet,
@@ -168,7 +179,7 @@ export const cabinetRoutes = [
   write("POST /api/my/galleries/:id/photos/:photoId/messages", {
     ...ownWrite,
     apply: answerOnPhoto,
-    offline: { ...galleryEntity, name: "gallery.message" },
+    offline: { ...partOfGallery, name: "gallery.message" },
   }),
   read("GET /api/my/galleries/:id/selected.zip", {
     who: mayOpenCabinet,

@@ -1,8 +1,16 @@
 // A photographer's galleries for clients, and what a manager has said about their photos.
-import type { GalleryBaseline, GalleryReviewPhoto, GalleryWorkflow } from "../../contracts/galleries";
+import type {
+  GalleryBaseline,
+  GalleryHistoryEntry,
+  GalleryReviewPhoto,
+  GalleryWorkflow,
+} from "../../contracts/galleries";
+import { asRecord } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import { randomHex } from "../ground/bytes";
+import type { RequestCall } from "../ground/call";
 import type { StoredFile } from "../ground/files";
+import { Refusal } from "../ground/http";
 import type { Entity } from "../ground/offline/operation";
 import { newId } from "../ground/records";
 import { isManagement } from "../ground/rights";
@@ -16,6 +24,8 @@ const MOST_EXTENSIONS = 3;
 
 export type Photo = Omit<GalleryReviewPhoto, "id" | "url" | "filename" | "orientation" | "offlineMedia"> & {
   file: StoredFile;
+  /** The gallery's revision at the last decision about this photo. */
+  decidedIn: number;
 };
 
 export interface Gallery {
@@ -31,8 +41,12 @@ export interface Gallery {
   createdAt: number;
   expiresAt: number;
   extendedCount: number;
-  /** Raised by whatever a manager changes, so that an answer to an older review is a conflict. */
+  /** Raised by every decision of a manager. */
   reviewRevision: number;
+  /** The revision at the last change of the status. */
+  statusSetIn: number;
+  /** Newest first. */
+  history: GalleryHistoryEntry[];
   viewCount: number;
   downloadCount: number;
   photos: Photo[];
@@ -56,6 +70,8 @@ export function newGallery(
     expiresAt: fields.createdAt + LIFE_MS,
     extendedCount: 0,
     reviewRevision: 0,
+    statusSetIn: 0,
+    history: [],
     viewCount: 0,
     downloadCount: 0,
     photos: [],
@@ -65,6 +81,7 @@ export function newGallery(
 export function newPhoto(file: StoredFile): Photo {
   return {
     file,
+    decidedIn: 0,
     ...pictureSize(file),
     rating: 0,
     status: "",
@@ -100,6 +117,39 @@ export const galleryEntity: Entity<FoundGallery> = {
   conflictCode: "GALLERY_CONFLICT",
 };
 
+const photoMark = ({ file }: Photo) => `photo:${file.id}`;
+
+/** For commands about one thing in a gallery, which somebody else's work on another does not outdate. */
+export const partOfGallery: Entity<FoundGallery> = {
+  ...galleryEntity,
+  marks: ({ record }) => ({
+    status: record.statusSetIn,
+    extensions: record.extendedCount,
+    ...Object.fromEntries(record.photos.map((photo) => [photoMark(photo), photo.decidedIn])),
+  }),
+};
+
+function expectedOf({ body }: RequestCall, member: string): unknown {
+  return asRecord(asRecord(body.expectedCurrent).gallery)[member];
+}
+
+/** Refuses a queued decision when somebody else has decided the same since. `photos` are what it is about, or the status. */
+export function demandOwnDecision(call: RequestCall, { record }: FoundGallery, photos: Photo[] | "status"): void {
+  const expected = expectedOf(call, "reviewRevision");
+  if (expected === undefined) return;
+  const decided: [string, number][] =
+    photos === "status" ? [["status", record.statusSetIn]] : photos.map((photo) => [photoMark(photo), photo.decidedIn]);
+  if (decided.every(([mark, at]) => Number(call.chain.without(mark, at) ?? 0) <= Number(expected))) return;
+  throw new Refusal(409, "Разбор изменён другим руководителем. Сверь данные и повтори", { conflict: true });
+}
+
+/** An extension counts once, whatever a manager has decided meanwhile. */
+export function demandSameExtensions(call: RequestCall, { record }: FoundGallery): void {
+  const expected = expectedOf(call, "extendedCount");
+  if (expected === undefined || call.chain.without("extensions", record.extendedCount) === expected) return;
+  throw new Refusal(409, "Срок галереи уже изменён", { conflict: true });
+}
+
 export const galleryTrail = auditTrail<FoundGallery>({
   entity: "gallery",
   right: isManagement,
@@ -117,5 +167,22 @@ export const galleryTrail = auditTrail<FoundGallery>({
       resolvedCount: record.photos.filter(({ resolved }) => resolved).length,
     },
     target: { route: "galleries", employeeId: record.employeeId, recordLabel: record.title },
+  }),
+});
+
+export const photoTrail = auditTrail<FoundGallery & { photo: Photo }>({
+  entity: "gallery_photo",
+  right: isManagement,
+  describe: ({ city, record, photo }) => ({
+    id: photo.file.id,
+    city,
+    fields: {
+      rating: photo.rating,
+      status: photo.status,
+      selected: photo.selected,
+      comment: photo.comment,
+      annotations: photo.annotations,
+    },
+    target: { route: "galleries", employeeId: record.employeeId, recordLabel: `${record.title} · ${photo.file.name}` },
   }),
 });

@@ -1,4 +1,5 @@
 import { cabinetRoutes } from "./cabinet";
 import { clientLinkRoutes } from "./client-link";
+import { reviewRoutes } from "./review";
 
-export const routes = [...cabinetRoutes, ...clientLinkRoutes];
+export const routes = [...cabinetRoutes, ...clientLinkRoutes, ...reviewRoutes];

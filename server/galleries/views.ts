@@ -1,24 +1,36 @@
 import type { GalleryReviewPhoto, PortalGalleryReview, PortalGalleryRow } from "../../contracts/galleries";
+import { sumOf } from "../../lib/domain/money";
 import { timestamp } from "../ground/world";
 import { canExtend, type FoundGallery, type Gallery, galleryBaseline, type Photo } from "./records";
 
 export const photoUrl = ({ token }: Gallery, { file }: Photo) => `/api/g/${token}/photo/${file.id}`;
 
+/** What a photo's review counts as, for the managers and the photographer alike. */
+export function countsOf({ photos }: Pick<Gallery, "photos">) {
+  const rated = photos.filter(({ rating }) => rating > 0);
+  return {
+    photoCount: photos.length,
+    reviewedCount: photos.filter(({ rating, comment, status }) => rating || comment || status).length,
+    selectedCount: photos.filter(({ selected }) => selected).length,
+    resolvedCount: photos.filter(({ resolved }) => resolved).length,
+    averageRating: rated.length ? sumOf(rated, ({ rating }) => rating) / rated.length : null,
+  };
+}
+
 export function galleryRow(found: FoundGallery): PortalGalleryRow {
-  const { id, title, token, amount, paid, workflowStatus, viewCount, downloadCount, extendedCount, photos } =
-    found.record;
-  const ratings = photos.map(({ rating }) => rating).filter(Boolean);
+  const { id, title, token, amount, paid, workflowStatus, viewCount, downloadCount, extendedCount } = found.record;
+  const { photoCount, reviewedCount, averageRating } = countsOf(found.record);
   return {
     id,
     title,
     token,
     expiresAt: timestamp(found.record.expiresAt),
-    photoCount: photos.length,
+    photoCount,
     amount,
     paid,
     workflowStatus,
-    reviewedCount: photos.filter(({ reviewedAt }) => reviewedAt).length,
-    averageRating: ratings.reduce((sum, rating) => sum + rating, 0) / (ratings.length || 1),
+    reviewedCount,
+    averageRating: averageRating ?? 0,
     viewCount,
     downloadCount,
     canExtend: canExtend(found.record),
@@ -33,8 +45,8 @@ function orientationOf({ width, height }: Photo): GalleryReviewPhoto["orientatio
   return width === height ? "square" : width > height ? "landscape" : "portrait";
 }
 
-function photoView(gallery: Gallery, photo: Photo): GalleryReviewPhoto {
-  const { file, ...review } = photo;
+export function photoView(gallery: Gallery, photo: Photo): GalleryReviewPhoto {
+  const { file, decidedIn, ...review } = photo;
   const url = photoUrl(gallery, photo);
   const names = { resourceKey: `gallery-photo:${gallery.id}:${file.id}`, galleryId: gallery.id, photoId: file.id };
   return {
@@ -49,12 +61,13 @@ function photoView(gallery: Gallery, photo: Photo): GalleryReviewPhoto {
 
 export function galleryReview(found: FoundGallery): PortalGalleryReview {
   const { id, title, workflowStatus, photos } = found.record;
+  const { selectedCount, resolvedCount } = countsOf(found.record);
   return {
     id,
     title,
     workflowStatus,
-    selectedCount: photos.filter(({ selected }) => selected).length,
-    resolvedCount: photos.filter(({ resolved }) => resolved).length,
+    selectedCount,
+    resolvedCount,
     photos: photos.map((photo) => photoView(found.record, photo)),
     offlineState: galleryBaseline(found),
   };

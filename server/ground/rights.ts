@@ -36,6 +36,9 @@ export const isStaff: Right = (account) => !isPhotographer(account);
 export const isManagement: Right = (account) => isStaff(account) && !account.rights.hiring_only;
 export const isAdministrator: Right = (account) => isManagement(account) && account.rights.is_admin === true;
 export const isApprover: Right = (account) => isManagement(account) && account.rights.can_approve === true;
+/** Decides what colleagues propose; nobody decides their own. */
+export const decidesProposals: Right = (account) =>
+  isApprover(account) || isAdministrator(account) || (isManagement(account) && account.cities.length > 1);
 /** Sees all cities and changes nothing. */
 export const isNetworkObserver: Right = (account) =>
   isManagement(account) && account.rights.read_only_admin === true && account.rights.can_view_all === true;

@@ -203,6 +203,24 @@ export const KINDS: readonly Kind[] = [
     ],
   },
   {
+    kind: "post",
+    label: "Посты",
+    templates: [
+      text("post_pending", "Пост ждёт согласования", (v) => ({
+        title: `Пост ждёт согласования: ${v.title}`,
+        body: `${v.author}`,
+      })),
+      text("post_approved", "Пост согласован", (v) => ({
+        title: `Пост согласован: ${v.title}`,
+        body: `${v.decision}`,
+      })),
+      text("post_rejected", "Пост отклонён", (v) => ({
+        title: `Пост отклонён: ${v.title}`,
+        body: `${v.decision}`,
+      })),
+    ],
+  },
+  {
     kind: "hr",
     label: "Даты сотрудников",
     templates: [

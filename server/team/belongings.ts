@@ -5,6 +5,7 @@ import { preferredStakes } from "../arena/cabinet";
 import { isLive } from "../arena/duel";
 import { duelsOf, practicesOf } from "../arena/records";
 import { bonusesOf, moveBonuses } from "../bonuses/records";
+import { broadcastsOf } from "../broadcasts/records";
 import { moveChatPerson } from "../chat/merge";
 import { knownPlans } from "../day-plan/plans";
 import { activeRows } from "../day-plan/records";
@@ -216,6 +217,7 @@ export const BELONGINGS: readonly Belonging[] = [
   listed("duel_postings", inCities(duelPostingsOf), "name"),
   listed("practices", (world) => practicesOf(world).flatMap(({ players }) => players), "name"),
   listed("galleries", inCities(galleriesOf)),
+  listed("broadcast_recipients", (world) => broadcastsOf(world).sent.flatMap(({ recipients }) => recipients), "name"),
   listed("interviews", inCities(interviewsOf)),
   { ...listed("registrations", inCities(registrationsOf)), count: undefined },
   recruits,

@@ -3,18 +3,9 @@ import type { SignedInProfile } from "../../../contracts/profile";
 import type { EmployeeBonuses, EmployeeBonusProposal } from "../../../contracts/rating";
 import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
-import { isReadOnlyProfile } from "../../../lib/domain/offline-actor";
-import { asRecord } from "../../../lib/parse";
+import { canApproveBonus } from "../../../lib/domain/approval-rights";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import type { Currency } from "./context";
-
-/** An observer's profile lists every city, and so would pass for a regional manager. */
-function canApproveBonus(profile: SignedInProfile | null): boolean {
-  if (!profile || isReadOnlyProfile(profile)) return false;
-  const temporary = [asRecord(profile).temporary_cities].flat();
-  const permanent = (profile.cities ?? []).filter((code) => !temporary.includes(code));
-  return Boolean(profile.can_approve || profile.is_admin) || permanent.length >= 2;
-}
 
 function bonusStatusChip(status: string): Html {
   if (status === "approved") return chipHtml("Одобрен", "good");

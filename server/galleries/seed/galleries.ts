@@ -17,8 +17,8 @@ function reviews({ world, seed }: City): Partial<Photo>[] {
       selected: true,
       comment: "Хороший свет и настроение. Поправь две вещи, и кадр можно в печать.",
       annotations: [
-        { kind: "area", x: 0.21, y: 0.32, w: 0.18, h: 0.27, note: "Лицо в тени: подними экспозицию" },
-        { kind: "point", x: 0.85, y: 0.2, w: 0, h: 0, note: "Солнце пересвечено" },
+        { kind: "rect", x: 0.21, y: 0.32, w: 0.18, h: 0.27, note: "Лицо в тени: подними экспозицию", color: "red" },
+        { kind: "point", x: 0.85, y: 0.2, w: 0, h: 0, note: "Солнце пересвечено", color: "red" },
       ],
       messages: [
         { role: "manager", author: manager, body: "Успеешь поправить до завтра?", createdAt: hoursAgo(20) },
@@ -41,25 +41,55 @@ function reviews({ world, seed }: City): Partial<Photo>[] {
   ];
 }
 
-/** The first photographer's: an expired one, one about to expire, a reviewed one and a fresh one. */
+/** Whoever of a team has no cabinet of their own here. */
+const FURTHER_PLACE = 2;
+
 export function seedGalleries(city: City): Gallery[] {
   const { world, seed } = city;
-  const employeeId = seed.team[0]?.id;
-  if (seed.index !== 0 || !employeeId) return [];
 
-  const made = (title: string, hoursAgo: number, pictures: number[], facts: Partial<Gallery> = {}): Gallery => ({
-    ...newGallery(city, { employeeId, title, amount: null, createdAt: world.startedAt - hoursAgo * HOUR_MS }),
+  const made = (
+    owner: number,
+    title: string,
+    hoursAgo: number,
+    pictures: number[],
+    facts: Partial<Gallery> = {},
+  ): Gallery => ({
+    ...newGallery(city, {
+      employeeId: seed.team[owner]?.id ?? "",
+      title,
+      amount: null,
+      createdAt: world.startedAt - hoursAgo * HOUR_MS,
+    }),
     photos: pictures.map((variant) => newPhoto(storeFile(world, seededPicture(variant)))),
     ...facts,
   });
-  const expired = made("Выпускники у фонтана", 120, [1, 2], {
+
+  if (seed.index === 1) {
+    return [
+      made(0, "Детский праздник", 71.4, [1, 2, 3]),
+      made(1, "Свадебная прогулка", 40, [0, 3, 1], { amount: 3500, paid: true, workflowStatus: "done", viewCount: 9 }),
+    ];
+  }
+  if (city.currencyCode !== "RUB") return [made(0, "Юбилей у реки", 6, [2, 0], { amount: 12_000 })];
+  if (seed.index !== 0) return [];
+
+  // The first photographer's: an expired one, one about to expire, a reviewed one and a fresh one.
+  const expired = made(0, "Выпускники у фонтана", 120, [1, 2], {
     amount: 2000,
     paid: true,
     viewCount: 6,
     downloadCount: 3,
   });
-  const expiring = made("Прогулка с собакой", 69.5, [2, 3], { amount: 900, viewCount: 2 });
-  const reviewed = made("Семья на набережной", 26, [0, 1, 2, 3], { workflowStatus: "changes", viewCount: 1 });
+  const expiring = made(0, "Прогулка с собакой", 69.5, [2, 3], { amount: 900, viewCount: 2 });
+  const reviewed = made(0, "Семья на набережной", 26, [0, 1, 2, 3], { workflowStatus: "changes", viewCount: 1 });
   for (const [place, review] of reviews(city).entries()) Object.assign(reviewed.photos[place] ?? {}, review);
-  return [expired, expiring, reviewed, made("Мария и Олег", 1, [3, 0, 1])];
+  return [
+    expired,
+    expiring,
+    reviewed,
+    made(0, "Мария и Олег", 1, [3, 0, 1]),
+    made(FURTHER_PLACE, "Пара на закате", 30, [0, 1, 2, 3, 0, 1], { amount: 1500, workflowStatus: "ready" }),
+    made(FURTHER_PLACE, "Друзья у маяка", 12, [3, 2], { workflowStatus: "reviewing" }),
+    made(FURTHER_PLACE + 1, "Новая подборка", 2, []),
+  ];
 }
