@@ -7,6 +7,7 @@ import { formatNumber } from "../../../lib/domain/money";
 import { type LedgerColumn, ledgerHtml } from "../../../lib/screen/look/ledger";
 import { formatDuration } from "../../../lib/text";
 import { type Day, LEVEL_COLUMNS } from "../month/sheet";
+import { cellText } from "../ranked/columns";
 import { dayFactsHtml } from "./day-card";
 import type { DaysView } from "./view";
 
@@ -71,14 +72,6 @@ export function journalHtml(view: DaysView): Html {
       }),
     })}
   </section>`;
-}
-
-/** Spreadsheets write their errors into cells, some with an explanation. */
-const CELL_ERROR = /^#(?:VALUE|DIV\/0|REF|N\/A|NAME|NUM|NULL|ERROR|GETTING_DATA)|cannot be coerced|expects number/i;
-
-function cellText(value: number | string | null | undefined): string {
-  if (typeof value === "number") return formatNumber(Math.round(value * 100) / 100);
-  return CELL_ERROR.test(value ?? "") ? "—" : (value ?? "");
 }
 
 /** The sheet as the server sends it, with its own words. */
