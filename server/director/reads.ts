@@ -14,6 +14,7 @@ import { readBoundary } from "../ground/read-boundary";
 import { noCity } from "../ground/rights";
 import { type Accepted, type Route, read } from "../ground/route";
 import { timestamp } from "../ground/world";
+import { overviewRow } from "../inventory/revisions";
 import { adPayback } from "./ad-payback";
 import { moneySheet } from "./money-sheet";
 import { directorMonth } from "./month";
@@ -56,11 +57,10 @@ export const readRoutes = [
     const payIns = payInsOf(world).filter((payIn) => payIn.month === month);
     return { ok: true, month, items: payIns.reverse().map(paymentRecord) };
   }),
-  // This server keeps no inventory, so no city has ever been counted.
   monthRead<InventoryAuditsOverview>("GET /api/inventory/audits-overview", ({ world }, month) => ({
     ok: true,
     month,
-    cities: world.cities.map(({ code, title }) => ({ city: code, city_title: title, status: "no_audit_record" })),
+    cities: world.cities.map((city) => overviewRow(city, month)),
   })),
   read("GET /api/dir-config", { who: readsDirectorBoard, find: noCity, reply: configReply }),
 ];

@@ -13,6 +13,7 @@ import { readDate, readMonth } from "../ground/fields";
 import { readBoundary } from "../ground/read-boundary";
 import { noCity, visibleCities } from "../ground/rights";
 import { read } from "../ground/route";
+import { overviewRow, reportRead } from "../inventory/revisions";
 import { payoutAccess } from "../summary/payments";
 import { businessDate } from "../workday/days";
 import { regionAnalysis } from "./analysis";
@@ -120,18 +121,16 @@ export const routes = [
     }),
   }),
   read("GET /api/reg-summary", { who, find: noCity, reply: regionalSummary }),
-  // This server keeps no inventory, so no city has ever been counted.
   read("GET /api/regional/inventory/audits-overview", {
     who,
     find: noCity,
     reply: ({ world, account, input }): RegionalAuditsOverview => ({
       ok: true,
       month: readMonth(input.month),
-      cities: ownHeldCities(visibleCities(world, account), account).map(({ code, title }) => ({
-        city: code,
-        city_title: title,
-        status: "no_audit_record",
-      })),
+      cities: ownHeldCities(visibleCities(world, account), account).map((city) =>
+        overviewRow(city, readMonth(input.month)),
+      ),
     }),
   }),
+  read("GET /api/regional/inventory/audit/history", { who, ...reportRead }),
 ];
