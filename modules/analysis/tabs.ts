@@ -2,6 +2,7 @@ import { readStored, writeStored } from "../../lib/storage";
 import { createCities } from "./cities";
 import type { Analysis, Tab, TabId } from "./context";
 import { createDays } from "./days";
+import { createHiring } from "./hiring";
 import { createInsights } from "./insights";
 
 const KEY = "tq:analysis:seg";
@@ -9,7 +10,7 @@ const KEY = "tq:analysis:seg";
 const OLD_KEYS = ["tq:aj:lab:seg", "tq:aj:seg"];
 
 export function createTabs(analysis: Analysis): Tab[] {
-  return [createDays(analysis), createCities(analysis), createInsights(analysis)];
+  return [createDays(analysis), createCities(analysis), createInsights(analysis), createHiring(analysis)];
 }
 
 export function rememberedTab(): string | undefined {

@@ -1,0 +1,147 @@
+// What the period has brought, and where candidates are lost.
+import type { Html } from "../../../contracts/html";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { formatNumber } from "../../../lib/domain/money";
+import { asNumber, asText } from "../../../lib/parse";
+import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
+import { type Fact, factsHtml, stripHtml, type Tile } from "../../../lib/screen/look/figures";
+import { noticeHtml, panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
+import { toneClass } from "../../../lib/screen/look/tone";
+import { type Counters, figureOf, type HiringReport, hasMarks } from "./report";
+import { reviewHtml } from "./review";
+import { sourcesHtml } from "./sources";
+
+/** Rates are the server's own: without a base there is none. */
+const rateText = (rate: unknown) => `${figureOf(rate) ?? "—"}%`;
+
+function deltaHtml(current: unknown, previous: unknown): Html {
+  const [now, before] = [figureOf(current), figureOf(previous)];
+  if (now === null || before === null) return html``;
+  const change = now - before;
+  const tone = change === 0 ? "muted" : change > 0 ? "good" : "bad";
+  return html`<b class="${toneClass(tone)}">${change > 0 && "+"}${formatNumber(change)}</b> <span>к прошлому периоду</span>`;
+}
+
+function tilesHtml({ summary, before, rates, hasManualMarks }: HiringReport): Html {
+  const tile = (caption: string, name: string, counter: keyof Counters, detail: string): Tile => ({
+    caption,
+    icon: name,
+    figure: asNumber(summary[counter]),
+    body: html`<span class="note">${detail}</span>`,
+    note: deltaHtml(summary[counter], before[counter]),
+  });
+  const marks = tile("Вышли · отметка", "user-check", "manualFirstExitAttended", "Ручная отметка, не факт смены");
+  const isMarked = hasManualMarks && hasMarks(summary);
+  const candidates = `${asNumber(summary.fromLeads)} лидов · ${asNumber(summary.directInterviews)} сразу на собес`;
+  return html`<div class="hiring-tiles">${stripHtml([
+    tile("Кандидаты", "users", "candidates", candidates),
+    tile("Собеседования", "calendar-check", "interviews", `${rateText(rates.candidateToInterviewPct)} кандидатов`),
+    tile("Пришли", "door-open", "showed", `${rateText(rates.showPct)} явка`),
+    tile("Наняты", "handshake", "hired", `${rateText(rates.hirePct)} от пришедших`),
+    { ...marks, ...(!isMarked && { figure: "—" }), note: isMarked && hasMarks(before) && marks.note },
+    tile("Фактический первый выход", "camera", "firstShift", "Принятая смена или чек · явная связь сотрудника"),
+    tile("Дошли до 5 смен", "trophy", "fiveShifts", `${rateText(rates.fiveShiftsPct)} от первого фактического выхода`),
+    tile("30 дней", "calendar-days", "retained30d", `${rateText(rates.retained30dPct)} зрелых когорт`),
+  ])}</div>`;
+}
+
+function citiesText(count: number): string {
+  if (count === 1) return "1 город";
+  return `${count} ${count < 5 ? "города" : "городов"}`;
+}
+
+function networkHtml({ cityCount, averages, rates }: HiringReport["network"]): Html | false {
+  const parts = [
+    `${asNumber(averages.candidates)} кандидата`,
+    `${asNumber(averages.interviews)} собеседования`,
+    `${asNumber(averages.hired)} найма на город`,
+    `явка ${rateText(rates.showPct)}`,
+    `найм ${rateText(rates.hirePct)}`,
+  ];
+  const text = html`<strong>Среднее по сети · ${citiesText(cityCount)}</strong> <span class="note">${parts.join(" · ")}</span>`;
+  return cityCount > 0 && noticeHtml({ icon: "network", text });
+}
+
+/** The ordinary flow of leads and interviews: their statuses of today, whatever became of the people since. */
+function flowHtml({ summary, hasManualMarks }: HiringReport): Html {
+  const isMarked = hasManualMarks && hasMarks(summary);
+  const fact = (label: string, counter: keyof Counters): Fact => [label, formatNumber(asNumber(summary[counter]))];
+  const group = (title: string, facts: readonly Fact[], rest?: Html) =>
+    html`<section><h4 class="caption">${title}</h4>${factsHtml(facts)}${rest}</section>`;
+  const unlinked = asNumber(summary.unknownHireLink);
+  const contradictory = [figureOf(summary.unknownLeadStatus), figureOf(summary.unknownInterviewStatus)];
+  const isContradictory = !contradictory.includes(null) && contradictory.some(Boolean);
+  const marksOfExit = isMarked
+    ? group(
+        "Отметка первого выхода",
+        [fact("Вышли (отметка)", "manualFirstExitAttended"), fact("Не вышли (отметка)", "manualFirstExitNoShow")],
+        html`<p class="note">Нет отметки / неизвестно: ${asNumber(summary.manualFirstExitUnknown)}</p>`,
+      )
+    : group("Выход после собеседования · отметки", [], html`<p class="note">Метрика недоступна для этих данных</p>`);
+  return panelHtml({
+    title: "Обычный Найм · текущие статусы",
+    icon: "list-checks",
+    note: "Реальные лиды и собеседования · люди по явным связям",
+    isWide: true,
+    body: html`<div class="hiring-flow">
+        ${group("Лиды", [
+          fact("Новые", "leadNew"),
+          fact("Перезвонить", "leadCallback"),
+          fact("Не ответили", "leadNoAnswer"),
+          fact("Отказались", "leadRefused"),
+          fact("Записаны", "leadScheduled"),
+        ])}
+        ${group("План собеседований", [
+          fact("Запланированы", "planned"),
+          fact("Подтверждены", "confirmed"),
+          fact("Отменены", "cancelled"),
+        ])}
+        <div class="stack">${group("Результат собеседования", [fact("Пришли", "showed"), fact("Не пришли", "noShow")])}${marksOfExit}</div>
+      </div>
+      <div class="hiring-notes note">
+        <p>Ручные отметки первого выхода — это ответы, а не факт смены, начисление зарплаты или подтверждение работы. Факт появляется по принятой смене или чеку с явной связью сотрудника.</p>
+        <p>Исторические решения и значения сохранены. Неизвестные и противоречивые исходы не трактуются.${
+          unlinked > 0 && html` <b>Нужно связать с сотрудником: ${unlinked}.</b>`
+        }</p>
+        ${isContradictory && html`<p>Одновременные противоречивые записи показаны как неопределённые, без выбора по имени.</p>`}
+      </div>`,
+  });
+}
+
+function funnelHtml({ stages, largestDrop }: HiringReport): Html | false {
+  const rows = stages.map(({ label, count, conversionFromPreviousPct }, place) => {
+    const before = stages[place - 1];
+    const lost = before ? Math.max(0, asNumber(before.count) - asNumber(count)) : 0;
+    return {
+      label: asText(label),
+      value: asNumber(count),
+      note:
+        before &&
+        html`${icon("arrow-down")}${rateText(conversionFromPreviousPct)} · ${lost ? formatNumber(-lost) : "без потерь"}`,
+    };
+  });
+  return (
+    rows.length > 0 &&
+    panelHtml({
+      title: "Честная воронка",
+      icon: "funnel",
+      note: "конверсия между соседними этапами",
+      body: html`<div class="hiring-funnel">${rankedBarsHtml({ rows, tone: "info", size: "funnel" })}</div>`,
+      foot:
+        largestDrop &&
+        html`<span>Главный провал: <b>${asText(largestDrop.fromLabel)} → ${asText(largestDrop.toLabel)}</b></span><b class="tone-bad">${formatNumber(-asNumber(largestDrop.lost))}</b>`,
+    })
+  );
+}
+
+export function boardHtml(report: HiringReport, mayLink: boolean): Html {
+  return html`${noticeHtml({
+    text: html`<strong>Новая статистика с 15 августа 2026</strong> <span class="note">Старые лиды и собеседования сохранены, но не входят в эти показатели.</span>`,
+  })}
+    ${tilesHtml(report)}
+    ${networkHtml(report.network)}
+    ${panelGridHtml([flowHtml(report), funnelHtml(report)])}
+    ${sourcesHtml(report)}
+    ${reviewHtml(report.needsReview, mayLink)}`;
+}
