@@ -41,8 +41,6 @@ export const state: AppState = {
   todayBeta: true,
   documentsBeta: true,
   inventoryBeta: true,
-  pointsBeta: true,
-  staffBeta: true,
 
   rows: [],
   plan: "",

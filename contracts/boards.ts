@@ -28,14 +28,11 @@ export interface BoardSelection {
   leadMode?: string;
   funnelPeriod?: string;
   approvalsView?: string;
-  pointsView?: string;
 }
 
 /** The boards' last reads. */
 export interface BoardReads {
   analysis?: Record<string, unknown> | null;
-  points?: unknown;
-  staff?: unknown;
   /** By city: the read that brought the director its marks. A mark that is written takes it away. */
   _dirReceiptsMonth?: Record<string, ShipmentObservation>;
   dirSummary?: unknown;
@@ -57,11 +54,6 @@ export interface RememberedViews {
 
 /** How the boards show their data: written by the app's events, read by each board's own renderer. */
 export interface BoardViews extends RememberedViews {
-  pointsBetaFilter?: string;
-  pointsBetaSearch?: string;
-  staffBetaSearch?: string;
-  /** The point that is being given its place on the map. */
-  pbBindName?: string | null;
   /** The day whose card is open on the analysis board. */
   _ajbZarorDay?: string;
   /** When the last scrub ended; the board ignores the click that follows it. */

@@ -57,6 +57,4 @@ export interface AppState {
   todayBeta: boolean;
   documentsBeta: boolean;
   inventoryBeta: boolean;
-  pointsBeta: boolean;
-  staffBeta: boolean;
 }

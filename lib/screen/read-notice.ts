@@ -4,6 +4,7 @@ import { closest } from "../dom/dom";
 import { html } from "../dom/html";
 import { icon } from "../dom/icon";
 import { paint } from "../dom/paint";
+import { cityWallClock } from "../domain/dates";
 import { errorStateHtml, skeletonHtml } from "./placeholders";
 import "./read-notice.css";
 
@@ -50,4 +51,16 @@ export function showReadNotice(element: Element | null | undefined, status: Read
   paint(element, content ?? html``);
   element.toggleAttribute("hidden", !content);
   element.onclick = (event) => void (closest(event, "[data-error-retry]") && options.retry());
+}
+
+/** For a screen's status line, when `at` is its last confirmed read. In the city's time: the operator may sit in another zone. */
+export function freshnessText(
+  { loading, failure, savedAt, hasData }: ReadStatus,
+  at: number,
+  timezone: string,
+): string {
+  if (loading) return "Обновляем…";
+  if (failure) return hasData ? "Не обновлено" : "";
+  if (savedAt !== undefined || !at) return "";
+  return `Обновлено ${cityWallClock(timezone, new Date(at)).time}`;
 }

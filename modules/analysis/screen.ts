@@ -8,9 +8,10 @@ import { withQuery } from "../../lib/net/api";
 import { bindActions } from "../../lib/screen/actions";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createRead } from "../../lib/screen/read";
+import { freshnessText } from "../../lib/screen/read-notice";
 import { createChecksDialog } from "./checks/dialog";
 import type { Analysis, TabId } from "./context";
-import { barHtml, statusText } from "./frame";
+import { barHtml } from "./frame";
 import { createInsightsRead } from "./month/insights";
 import { createPrevious } from "./month/previous";
 import { parseSheet, SHEET_FAILED } from "./month/sheet";
@@ -82,7 +83,7 @@ export default defineScreen({
       if (!stay) return;
       const open = openTab();
       const read = open?.read ?? sheet;
-      const status = read.status ? statusText(read.status, confirmedAt, city.timezone()) : "";
+      const status = read.status ? freshnessText(read.status, confirmedAt, city.timezone()) : "";
       patch(
         elements.analysisBar,
         barHtml({ tabs: offered(), open, month: month(), currentMonth: currentMonth(), status }),

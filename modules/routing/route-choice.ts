@@ -29,6 +29,7 @@ export function mayOpen(bridge: RouterBridge, route: string): boolean {
 
 export function routeNamedBy(fragment: string): string {
   const name = fragment.replace(/^#|(-beta)?(\?.*)?$/g, "");
+  if (name === "points-map") return "points";
   return /^approvals-(approved|penalties)$/.test(name) ? "approvals" : name;
 }
 

@@ -11,6 +11,8 @@ const STAND_INS: Readonly<Record<string, string>> = {
   equipment: "inventory",
   leads: "interviews",
   "finance-ad": "finance",
+  points: "analysis",
+  staff: "analysis",
 };
 
 const DATED = ["today", "duels"];

@@ -20,11 +20,11 @@ export const ROUTES: RouteTable = Object.freeze({
     page: "analysis",
     description: "Решения по месяцу: темп, риски и подробности.",
   },
-  points: { title: "Анализ точек", eyebrow: "Точки", page: "overview", description: "Показатели по точкам съёмки." },
+  points: { title: "Анализ точек", eyebrow: "Точки", page: "points", description: "Показатели по точкам съёмки." },
   staff: {
     title: "Анализ сотрудников",
     eyebrow: "Аналитика",
-    page: "overview",
+    page: "staff",
     description: "Показатели по фотографам (лист «Анализ фотографов»).",
   },
   leads: { title: "Лиды", eyebrow: "Найм", page: "leads" },

@@ -65,3 +65,19 @@ export function monthStepperHtml({ month, earliest, latest, label, previous, nex
     next: { label: "Следующий месяц", marks: { "data-month": after, disabled: after > (latest ?? after), ...next } },
   });
 }
+
+const MONTHS_OFFERED = 12;
+
+/** The stepper with the last twelve months as a select (`data-month-select`), and the chosen one where the arrows have led beyond them. */
+export function monthChoiceHtml(chosen: string, current: string): Html {
+  const recent = Array.from({ length: MONTHS_OFFERED }, (_, back) => addMonthsIso(current, -back));
+  const options = [...new Set([chosen, ...recent])]
+    .sort()
+    .reverse()
+    .map(
+      (month) =>
+        html`<option value="${month}" data-key="${month}" ${month === chosen && "selected"}>${monthLabelRu(month)}</option>`,
+    );
+  const label = html`<select aria-label="Месяц и год" data-month-select>${options}</select>`;
+  return monthStepperHtml({ month: chosen, latest: current, label });
+}

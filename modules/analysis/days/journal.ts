@@ -3,11 +3,10 @@ import { html } from "../../../lib/dom/html";
 import { weekdayIndex } from "../../../lib/domain/calendar";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { STATUS_LABELS } from "../../../lib/domain/levels";
-import { formatNumber } from "../../../lib/domain/money";
 import { type LedgerColumn, ledgerHtml } from "../../../lib/screen/look/ledger";
+import { cellText } from "../../../lib/screen/ranked-sheet/columns";
 import { formatDuration } from "../../../lib/text";
 import { type Day, LEVEL_COLUMNS } from "../month/sheet";
-import { cellText } from "../ranked/columns";
 import { dayFactsHtml } from "./day-card";
 import type { DaysView } from "./view";
 

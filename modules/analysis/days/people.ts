@@ -56,7 +56,8 @@ export function peopleHtml(view: DaysView): Html | false {
   return panelHtml({
     title: "Точки и люди · весь месяц",
     icon: "map-pin",
-    note: scope ? typed(nameOfScope(view)) : "нажатие отбирает дни",
+    note: html`<span>${scope ? typed(nameOfScope(view)) : "нажатие отбирает дни"}</span>
+      <a class="btn btn-quiet btn-sm" href="#points">Все точки</a><a class="btn btn-quiet btn-sm" href="#staff">Все люди</a>`,
     body: html`<div class="analysis-columns">${column("Точки", "point")}${column("Люди", "person")}</div>`,
     marks: { id: "analysisPeople" },
   });
