@@ -5,7 +5,7 @@ import type { DocumentCapability, DocumentFileManifest, DocumentFolderManifest }
 
 export type DocumentSort = "date" | "oldest" | "name" | "size";
 
-/** What a command on a document names as its `current`. Compared by the server, never read by a screen but for `city`. */
+/** What every command on a document names as its `current`, a move too. A screen reads nothing of it but `city`. */
 export interface DocumentBaseline {
   row: {
     id: string;
@@ -28,12 +28,6 @@ export interface FolderBaseline {
 /** Where something may be put; `folderId` is empty for the root of that city's drive. */
 export interface MoveDestination {
   destination: { city: string; folderId: string; parentId: string };
-}
-
-/** What `document.move` names as its `current`. */
-export interface MoveBaseline {
-  document: DocumentBaseline;
-  destination: MoveDestination;
 }
 
 /** What `document.folder.create` and `document.note.create` name as their `current`. It is never a conflict. */

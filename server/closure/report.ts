@@ -7,7 +7,6 @@ import { NETWORK_CURRENCY } from "../../lib/domain/director";
 import { formatAmount } from "../../lib/domain/money";
 import { directorMonth } from "../director/month";
 import type { Call } from "../ground/call";
-import { Refusal } from "../ground/http";
 import { newId, worldRecords } from "../ground/records";
 import { timestamp, type World } from "../ground/world";
 import { closurePreview } from "./status";
@@ -66,8 +65,8 @@ export function fileReport(call: Call, month: string): string {
   return id;
 }
 
-export function reportResponse(world: World, id: string): Response {
+/** Undefined when the id is of no report. */
+export function reportPage(world: World, id: string): Response | undefined {
   const page = reportsOf(world).get(id);
-  if (!page) throw new Refusal(404, "Файл не найден");
-  return new Response(page, { headers: HEADERS });
+  return page === undefined ? undefined : new Response(page, { headers: HEADERS });
 }

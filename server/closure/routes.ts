@@ -1,5 +1,4 @@
 // Closing a month and taking that back. What a closure forbids is said in one place, `demandMoneyUnlocked`.
-import { asText } from "../../lib/parse";
 import { effectiveShares } from "../cities/shares";
 import { closuresOf } from "../director/records";
 import { readsDirectorBoard } from "../director/rights";
@@ -14,7 +13,7 @@ import type { Entity } from "../ground/offline/operation";
 import { noCity } from "../ground/rights";
 import { read } from "../ground/route";
 import type { World } from "../ground/world";
-import { fileReport, reportResponse } from "./report";
+import { fileReport } from "./report";
 import { closedMonths, closurePreview, closureStatus } from "./status";
 
 const ENTITY_KEY = "finance:director:personal";
@@ -98,10 +97,5 @@ export const routes = [
       const offlineDisplay = { kind, city, closures: closed.map((month) => ({ month, closed: true })).reverse() };
       return { ok: true, current, entityKey: ENTITY_KEY, offlineOperations: leaseOf(call, "personal"), offlineDisplay };
     },
-  }),
-  read("GET /api/documents/:id/view", {
-    who: readsDirectorBoard,
-    find: noCity,
-    reply: ({ world, input }) => reportResponse(world, asText(input.id)),
   }),
 ];

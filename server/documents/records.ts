@@ -63,9 +63,14 @@ export interface FoundDocument {
   record: StoredDocument;
 }
 
-export function foundDocument({ world, input }: Call): FoundDocument {
-  const record = driveOf(world).documents.find(({ id }) => id === input.id);
+export function documentNamed(world: World, wanted: unknown): StoredDocument {
+  const record = driveOf(world).documents.find(({ id }) => id === wanted);
   if (!record) throw new Refusal(404, "Документ не найден");
+  return record;
+}
+
+export function foundDocument({ world, input }: Call): FoundDocument {
+  const record = documentNamed(world, input.id);
   return { city: record.city, record };
 }
 

@@ -13,7 +13,7 @@ export const MEGABYTE = 1024 * 1024;
 export const PICTURE_TYPES = ["image/png", "image/jpeg", "image/webp"];
 
 /** Anything else, SVG and HTML above all, could run a script in our name: it is only ever downloaded. */
-const SHOWN_IN_PLACE = /^(image\/(a?png|jpeg|webp|gif|avif)$|application\/pdf$|audio\/)/;
+const SHOWN_IN_PLACE = /^(image\/(a?png|jpeg|webp|gif|avif)$|application\/pdf$|audio\/|text\/plain(;|$))/;
 const UNKNOWN_TYPE = "application/octet-stream";
 
 export interface Upload {

@@ -89,7 +89,10 @@ test("an observer reads a city's money and writes nothing but what is their own"
   expect(await answeredOtherwise(200, send, reads)).toEqual([]);
   expect(await answeredOtherwise(403, send, writes)).toEqual([]);
   const others = endpoints(({ personal }) => personal === true).filter(([, path]) => !PERSONAL_WRITES.test(path));
-  expect(others).toEqual([["POST", expect.stringContaining("/api/ratings/simulate/")]]);
+  expect(others.map(([, path]) => path).sort()).toEqual([
+    "/api/documents/zip",
+    expect.stringContaining("/api/ratings/simulate/"),
+  ]);
 });
 
 test.each(["admin", "manager", "regional", "recruiter", "observer", "photographer"])(

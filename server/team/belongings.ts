@@ -9,6 +9,7 @@ import { broadcastsOf } from "../broadcasts/records";
 import { moveChatPerson } from "../chat/merge";
 import { knownPlans } from "../day-plan/plans";
 import { activeRows } from "../day-plan/records";
+import { driveOf } from "../documents/records";
 import { galleriesOf } from "../galleries/store";
 import { tiersOf } from "../gamification/league";
 import { type Aim, bonusRulesOf, isSameAim, targetsOf } from "../goals/records";
@@ -218,6 +219,7 @@ export const BELONGINGS: readonly Belonging[] = [
   listed("practices", (world) => practicesOf(world).flatMap(({ players }) => players), "name"),
   listed("galleries", inCities(galleriesOf)),
   listed("broadcast_recipients", (world) => broadcastsOf(world).sent.flatMap(({ recipients }) => recipients), "name"),
+  listed("documents", (world) => driveOf(world).documents),
   listed("interviews", inCities(interviewsOf)),
   { ...listed("registrations", inCities(registrationsOf)), count: undefined },
   recruits,
