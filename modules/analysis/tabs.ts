@@ -1,4 +1,5 @@
 import { readStored, writeStored } from "../../lib/storage";
+import { createCashPaceTab } from "./cash-pace";
 import { createCities } from "./cities";
 import type { Analysis, Tab, TabId } from "./context";
 import { createDays } from "./days";
@@ -10,7 +11,13 @@ const KEY = "tq:analysis:seg";
 const OLD_KEYS = ["tq:aj:lab:seg", "tq:aj:seg"];
 
 export function createTabs(analysis: Analysis): Tab[] {
-  return [createDays(analysis), createCities(analysis), createInsights(analysis), createHiring(analysis)];
+  return [
+    createDays(analysis),
+    createCities(analysis),
+    createInsights(analysis),
+    createCashPaceTab(analysis),
+    createHiring(analysis),
+  ];
 }
 
 export function rememberedTab(): string | undefined {

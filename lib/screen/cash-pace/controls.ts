@@ -3,6 +3,8 @@
  *
  *   const controls = createPaceControls(host, place, { scope: "home", reload: read.reload });
  *   controls.show(record);      after every read that was answered
+ *
+ * Home sets the target for everybody. In the analysis a typed one is only tried out: send `triedTarget()` with the read.
  */
 import type { CashPacePrefs, PacePeriod } from "../../../contracts/cash-pace";
 import type { Host } from "../../../contracts/host";
@@ -69,13 +71,14 @@ export function createPaceControls(host: Host, place: HTMLElement, options: { sc
   let pause: ReturnType<typeof setTimeout> | undefined;
   /** The last amount asked for, until its save has ended. */
   let wanted: number | undefined;
+  let tried = 0;
 
   /** The field is the person's while they are in it, and until what they typed is saved or mended. */
   function paint(): void {
     const prefs = readCashPacePrefs(host.state);
     const isFocused = document.activeElement === field();
     const isTheirs = isFocused || problem || pause !== undefined || wanted !== undefined;
-    if (!isTheirs) drawnTarget = prefs.target;
+    if (!isTheirs) drawnTarget = tried ? String(tried) : prefs.target;
     patch(place, cashPaceControlsHtml(options.scope, { ...prefs, target: drawnTarget }, record, problem));
     const input = field();
     if (input && !isTheirs) showDrawnValue(input);
@@ -89,15 +92,26 @@ export function createPaceControls(host: Host, place: HTMLElement, options: { sc
     if (report(host, outcome, "Цель сети обновлена для всех")) await options.reload();
   }
 
+  /** The network's own target, and none, end the trial. */
+  function tryTarget(amount: number): void {
+    const before = tried;
+    tried = String(amount) === readCashPacePrefs(host.state).target ? 0 : amount;
+    if (tried !== before) void options.reload();
+  }
+
   function applyTarget(): void {
     clearTimeout(pause);
     pause = undefined;
     const typed = readMoney(field()?.value ?? "");
     problem = "problem" in typed ? typed.problem : "";
     if ("amount" in typed) {
-      const isSaving = wanted !== undefined;
-      wanted = Math.min(MAX_TARGET, typed.amount);
-      if (!isSaving) void saveSharedCashPaceTarget(wanted);
+      const amount = Math.min(MAX_TARGET, typed.amount);
+      if (options.scope === "analysis") tryTarget(amount);
+      else {
+        const isSaving = wanted !== undefined;
+        wanted = amount;
+        if (!isSaving) void saveSharedCashPaceTarget(wanted);
+      }
     }
     paint();
   }
@@ -129,6 +143,8 @@ export function createPaceControls(host: Host, place: HTMLElement, options: { sc
     applyTarget();
   }
   place.addEventListener("keydown", applyOnEnter, { signal });
+  // An emptied field shows the target that holds as soon as it is left.
+  place.addEventListener("focusout", () => setTimeout(paint), { signal });
   signal.addEventListener("abort", () => clearTimeout(pause));
 
   return {
@@ -138,10 +154,13 @@ export function createPaceControls(host: Host, place: HTMLElement, options: { sc
       saveCashPacePrefs(host.state, { target: read.sharedTarget });
       paint();
     },
-    /** For a new visit: a mistyped target of the last one is forgotten. */
+    /** For a new visit: a mistyped or tried target of the last one is forgotten. */
     reset(): void {
       problem = "";
+      tried = 0;
       paint();
     },
+    /** In whole units; 0 while the network's own holds. */
+    triedTarget: () => tried,
   };
 }

@@ -49,7 +49,8 @@ export function saveCashPacePrefs(state: PrefsState, next: { [Name in keyof Cash
   return prefs;
 }
 
-/** It names no date: the pace is always that of this minute. */
-export function cashPaceUrl({ mode, period }: CashPacePrefs): string {
-  return `/api/dashboard/cash-pace?mode=${mode}&period=${period}`;
+/** It names no date: the pace is always that of this minute. A tried target takes the place of the network's own. */
+export function cashPaceUrl({ mode, period }: CashPacePrefs, triedTarget = 0): string {
+  const target = triedTarget > 0 ? `&targetMinor=${triedTarget * 100}` : "";
+  return `/api/dashboard/cash-pace?mode=${mode}&period=${period}${target}`;
 }
