@@ -10,7 +10,7 @@ import { cityDateIso, cityWallClock } from "../../lib/domain/dates";
 import type { StoredFile } from "../ground/files";
 import { cityRecords } from "../ground/records";
 import type { City, World } from "../ground/world";
-import { seedInventory } from "./seed";
+import { seedInventory, seedUnits } from "./seed";
 
 export interface Item {
   id: string;
@@ -99,7 +99,6 @@ export interface AuditPhoto {
 
 export interface Inventory {
   items: Item[];
-  units: Unit[];
   /** Oldest first. */
   revisions: Revision[];
   oldMarks: OldMark[];
@@ -112,7 +111,9 @@ export interface Inventory {
 export const inventoryOf: (city: City) => Inventory = cityRecords(seedInventory);
 
 export const stockOf = (city: City): Item[] => inventoryOf(city).items.filter(({ isWrittenOff }) => !isWrittenOff);
-export const unitsOf = (city: City): Unit[] => inventoryOf(city).units.filter(({ isWrittenOff }) => !isWrittenOff);
+/** Apart from the rest, since every read of the team asks for it. */
+export const everyUnit: (city: City) => Unit[] = cityRecords(seedUnits);
+export const unitsOf = (city: City): Unit[] => everyUnit(city).filter(({ isWrittenOff }) => !isWrittenOff);
 
 export interface InCity<Record> {
   city: City;

@@ -49,6 +49,8 @@ const UNITS: readonly [string, EquipmentKind, number, number?][] = [
   ["Sony A77", "camera", 0],
 ];
 
+/** Above the ids that a city's rows, revisions and lines take. */
+const FIRST_UNIT = 900;
 const CITY_WITHOUT_UNITS = 3;
 const CLOSED_CITY = 2;
 /** By the city's place: how its stock-take of the running month stands. */
@@ -104,13 +106,13 @@ function seedItems({ id: cityId, seed }: City, nextId: () => number, random: Ran
   return items;
 }
 
-function seedUnits({ id: cityId, seed }: City, nextId: () => number): Unit[] {
+export function seedUnits({ id: cityId, seed }: City): Unit[] {
   if (seed.index === CITY_WITHOUT_UNITS) return [];
   return UNITS.map(([name, kind, cost, holder], place) => {
     const employeeId = holder === undefined ? "" : (seed.team[holder]?.id ?? "");
     const isInRepair = place === UNITS.length - 1;
     return {
-      id: String(nextId()),
+      id: String(Number(cityId) * 1000 + FIRST_UNIT + place),
       name,
       kind,
       serial: `U${cityId}-${4100 + place * 37}`,
@@ -180,7 +182,6 @@ export function seedInventory(city: City): Inventory {
   const before = addMonthsIso(month, -FINISHED_MONTHS - 1);
   return {
     items,
-    units: seedUnits(city, nextId),
     revisions,
     oldMarks: [oldMark(before, `${before}-26`), ...(running === "old mark" ? [oldMark(month, seed.today)] : [])],
     photos: [],

@@ -235,6 +235,16 @@ export const KINDS: readonly Kind[] = [
     ],
   },
   {
+    kind: "inventory_serial",
+    label: "Серийники техники",
+    templates: [
+      text("inventory_serial", "Серийник заменён", (v) => ({
+        title: `Серийник заменён: ${v.name}`,
+        body: `${v.city} · ${v.old} → ${v.new} · ${v.author}`,
+      })),
+    ],
+  },
+  {
     kind: "hiring_sms_problem",
     label: "Сбои SMS кандидатам",
     isPushed: true,

@@ -16,6 +16,7 @@ import { type Aim, bonusRulesOf, isSameAim, targetsOf } from "../goals/records";
 import { removeWhere } from "../ground/records";
 import type { City, Employee, World } from "../ground/world";
 import { interviewsOf, leadsOf } from "../hiring/records";
+import { unitsOf } from "../inventory/records";
 import { moveProgress, progressOf } from "../onboarding/records";
 import { personNamed } from "../pay/day-people";
 import { duelPostingsOf } from "../pay/postings";
@@ -239,6 +240,7 @@ export const BELONGINGS: readonly Belonging[] = [
   { ...keyed("league_tiers", ({ cities }) => cities.map(tiersOf)), count: undefined },
   keyed("preferred_stakes", ({ cities }) => cities.map(preferredStakes)),
   powerbanks,
+  listed("equipment", inCities(unitsOf)),
   keyed("seasonal_answers", (world) => [seasonalAnswersOf(world)]),
   listed("tasks", tasksOf),
   listed("task_rules", rulesOf),

@@ -7,6 +7,7 @@ import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
 import { isManagement, type Right } from "../ground/rights";
 import type { City, Employee, World } from "../ground/world";
+import { heldUnits } from "../inventory/records";
 
 export interface Card {
   city: City;
@@ -60,7 +61,8 @@ export function baselineOf(card: Card): EmployeeBaseline {
 export function rosterEntry(card: Card): RosterEmployee {
   const { id, camera, photo } = card.employee;
   const picture = { has_avatar: Boolean(photo), avatar_version: photo?.version ?? 0 };
-  return { id, ...fieldsOf(card), camera, ...picture, _offlineCurrent: baselineOf(card) };
+  const equipment = heldUnits(card.city.world, id).map(({ kind, name, serial }) => ({ kind, name, serial }));
+  return { id, ...fieldsOf(card), camera, equipment, ...picture, _offlineCurrent: baselineOf(card) };
 }
 
 export const employeeTrail = auditTrail<Card>({
