@@ -16,8 +16,6 @@ export interface CityScopedCaches {
 export interface BoardSelection {
   /** The analysis screen's section, such as "cash-pace" or "hiring". */
   _ajSeg?: string;
-  /** Of the section "hiring". The city may be "all". */
-  _ajHirPrefs?: { city: string; period: "month" | "30" | "90" };
   shiftWeekStart?: string;
   invSegment?: string;
   /** The leaderboard. An empty city stands for all. */

@@ -16,10 +16,6 @@ function liveRenderGate(key: string, signature: string): boolean {
 function liveRouteCity(route: string): string {
   const own = globalThis.TarkelAppRouter?.openScreen()?.liveCity?.();
   if (own !== undefined) return own;
-  if (route === "analysis" && state._ajSeg === "hiring") {
-    const city = state._ajHirPrefs?.city ?? "all";
-    return city === "all" ? "" : city;
-  }
   if (["summary", "analysis", "staff", "points"].includes(route)) return state.summaryCity;
   if (["today", "duels", "finance", "finance-ad"].includes(route)) return globals.currentCity();
   if (route === "leaderboard") return state.lb?.city ?? "";

@@ -149,7 +149,13 @@ export default defineScreen({
         },
         "analysis-checks": sourceChecks.open,
       },
-      change: { "month-select": (_, select) => chooseMonth(select.value) },
+      change: {
+        "month-select"(_, select) {
+          // The live refresh waits for whoever is in a field.
+          select.blur();
+          return chooseMonth(select.value);
+        },
+      },
     });
 
     return {

@@ -12,12 +12,18 @@ import { createRead } from "../../../lib/screen/read";
 import type { Analysis, Tab } from "../context";
 import { boardHtml } from "./board";
 import { controlsHtml, periodNamed } from "./controls";
-import { type CityChoice, concernsReport, datesOf, parseReport } from "./report";
+import { type CityChoice, concernsReport, datesOf, type HiringPeriod, parseReport } from "./report";
 import "./hiring.css";
 
 const LIMIT_MS = 15_000;
 /** A burst of changes causes one read. */
 const SETTLE_MS = 150;
+const ALL_CITIES = "all";
+
+interface Choice {
+  city: string;
+  period: HiringPeriod;
+}
 
 function placeOf(className = ""): HTMLElement {
   return Object.assign(document.createElement("div"), { className });
@@ -31,17 +37,12 @@ export function createHiring(analysis: Analysis): Tab {
   let today = host.city.today();
   /** Of the last report, whichever it was: the choice has to stay while another one loads or fails. */
   let cities: readonly CityChoice[] = [];
+  const chosen: Choice = { city: ALL_CITIES, period: "month" };
   let settling = 0;
-
-  /** In the state, because the live refresh goes by its city. */
-  function chosen() {
-    state._ajHirPrefs ??= { city: "all", period: "month" };
-    return state._ajHirPrefs;
-  }
 
   const report = createRead(host, {
     url() {
-      const { city, period } = chosen();
+      const { city, period } = chosen;
       return withQuery("/api/hiring/attribution", { ...datesOf(period, analysis.month(), today), city });
     },
     parse: parseReport,
@@ -62,8 +63,8 @@ export function createHiring(analysis: Analysis): Tab {
     return label && hasData ? `${label} · показаны предыдущие данные` : label;
   }
 
-  function choose(change: Partial<ReturnType<typeof chosen>>): Promise<boolean> {
-    Object.assign(chosen(), change);
+  function choose(change: Partial<Choice>): Promise<boolean> {
+    Object.assign(chosen, change);
     today = host.city.today();
     return report.load();
   }
@@ -88,7 +89,7 @@ export function createHiring(analysis: Analysis): Tab {
 
   function heard(event: Event): void {
     const change = asRecord(event instanceof CustomEvent && event.detail);
-    if (settling || !isRendered(controls) || !concernsReport(change, chosen().city)) return;
+    if (settling || !isRendered(controls) || !concernsReport(change, chosen.city)) return;
     settling = window.setTimeout(() => {
       settling = 0;
       // Never joins a read that left before the change.
@@ -105,7 +106,7 @@ export function createHiring(analysis: Analysis): Tab {
       "hiring-city"(_, select) {
         // The live refresh waits for whoever is in a field, and would wait for ever.
         select.blur();
-        return choose({ city: select.value || "all" });
+        return choose({ city: select.value || ALL_CITIES });
       },
     },
   });
@@ -113,15 +114,19 @@ export function createHiring(analysis: Analysis): Tab {
   return {
     id: "hiring",
     label: "Найм",
+    liveCity: () => (chosen.city === ALL_CITIES ? "" : chosen.city),
     paint(place) {
       if (!controls.isConnected) place.append(controls, notice, board);
-      const { city, period } = chosen();
-      patch(controls, controlsHtml({ cities, city, period, status: statusText() }));
+      patch(controls, controlsHtml({ ...chosen, cities, status: statusText() }));
       const mayLink = state.profile !== null && !isReadOnlyProfile(state.profile);
       patch(board, report.data ? boardHtml(report.data, mayLink) : html``);
       board.hidden = !report.data;
     },
     read: {
+      /** Anything else is told beside the filters. */
+      get status() {
+        return statusText() ? undefined : report.status;
+      },
       load(visit) {
         today = host.city.today();
         return report.load(visit);

@@ -29,7 +29,7 @@ function costHtml(spending: Spending): Html {
     `5 смен ${figureOf(stayed) === null ? "—" : minorText(stayed, currencyCode)}`,
   ];
   const isSpent = figureOf(spending?.spendMinor) !== null || asRecords(spending?.spendByCurrency).length > 0;
-  return html`<span class="${isSpent ? "amount" : "muted"}">${spentText(spending)}</span> <span class="note">${!isSpent && "· "}${costs.join(" · ")}</span>`;
+  return html`<span class="${isSpent ? "amount" : "note"}">${spentText(spending)}</span> <span class="note">${costs.join(" · ")}</span>`;
 }
 
 function milestone(key: keyof SourceRow, label: string, base: keyof SourceRow): LedgerColumn<SourceRow> {
