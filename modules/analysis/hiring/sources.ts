@@ -37,8 +37,8 @@ function milestone(key: keyof SourceRow, label: string, base: keyof SourceRow): 
     key,
     label,
     cell(row) {
-      const share = shareOf(row[key], row[base]);
-      return html`<b>${formatNumber(asNumber(row[key]))}</b><span class="note hiring-share">${share !== null && `${share}%`}</span>`;
+      const [value, share] = [asNumber(row[key]), shareOf(row[key], row[base])];
+      return html`${value ? html`<b>${formatNumber(value)}</b>` : html`<span class="muted">0</span>`}<span class="note hiring-share">${share !== null && `${share}%`}</span>`;
     },
   };
 }
