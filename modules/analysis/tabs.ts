@@ -5,6 +5,7 @@ import type { Analysis, Tab, TabId } from "./context";
 import { createDays } from "./days";
 import { createHiring } from "./hiring";
 import { createInsights } from "./insights";
+import { createRegion } from "./region";
 
 const KEY = "tq:analysis:seg";
 /** Where earlier releases kept it. */
@@ -14,6 +15,7 @@ export function createTabs(analysis: Analysis): Tab[] {
   return [
     createDays(analysis),
     createCities(analysis),
+    createRegion(analysis),
     createInsights(analysis),
     createCashPaceTab(analysis),
     createHiring(analysis),

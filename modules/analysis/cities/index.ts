@@ -3,7 +3,6 @@ import type { CityLeague, LeagueCity } from "../../../contracts/analysis";
 import type { Html } from "../../../contracts/html";
 import type { Reply } from "../../../contracts/reply";
 import { html, typed } from "../../../lib/dom/html";
-import { patch } from "../../../lib/dom/patch";
 import { monthLabelRu, WEEKDAYS_SHORT } from "../../../lib/domain/calendar";
 import { cityDot } from "../../../lib/domain/city";
 import { globals } from "../../../lib/globals";
@@ -16,8 +15,10 @@ import { changeHtml, meterHtml, stripHtml, type Tile } from "../../../lib/screen
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { createRead } from "../../../lib/screen/read";
 import { pluralize } from "../../../lib/text";
+import { checkWarningHtml } from "../checks/warning";
 import type { Analysis, Tab } from "../context";
 import { exitsText, moneyText } from "../days/words";
+import { createOwnPlace } from "../own-place";
 import { type Standing, standingsOf } from "./standing";
 
 const FAILED = "Не удалось загрузить данные";
@@ -85,7 +86,7 @@ function cityHtml(city: LeagueCity, { currency, leader }: Standing): Html {
     !isQuiet && daily.some((amount) => amount > 0)
       ? html`<span class="analysis-trace ${isFalling ? "tone-warn" : "tone-good"}" title="Сбор по дням месяца">${finSparkline(daily)}</span>`
       : html`<span class="analysis-trace">${meterHtml({ value: revenue, of: leader?.revenue ?? 0 })}</span>`;
-  return boardRowHtml({
+  const row = boardRowHtml({
     key: city.city,
     title: html`${cityDot(city.city)} ${typed(city.title)}`,
     note: isQuiet ? "выходов нет" : counts.filter(Boolean).join(" · "),
@@ -98,6 +99,7 @@ function cityHtml(city: LeagueCity, { currency, leader }: Standing): Html {
       html`<b class="amount">${isQuiet ? "—" : money(revenue)}</b>`,
     ],
   });
+  return html`${row}${checkWarningHtml(city.checkConsistency, money)}`;
 }
 
 function leagueHtml([network, ...others]: readonly Standing[]): Html {
@@ -131,15 +133,13 @@ function contentHtml({ cities, month }: CityLeague, currency: string): Html {
 
 export function createCities(analysis: Analysis): Tab {
   const { host, page } = analysis;
-  const notice = document.createElement("div");
-  const body = document.createElement("div");
-  body.className = "stack";
+  const place = createOwnPlace();
   const league = createRead(host, {
     url: () => withQuery("/api/analysis/cities", { month: analysis.month() }),
     parse,
     paint: analysis.repaint,
     onStatus: analysis.repaint,
-    notice: () => notice,
+    notice: place.notice,
     failure: FAILED,
   });
 
@@ -154,9 +154,6 @@ export function createCities(analysis: Analysis): Tab {
     label: "Города",
     isAllowed: () => host.state.cities.length > 1,
     read: league,
-    paint(place) {
-      if (!body.parentElement) place.append(notice, body);
-      patch(body, league.data ? contentHtml(league.data, host.city.currency()) : html``);
-    },
+    paint: (element) => place.show(element, league.data ? contentHtml(league.data, host.city.currency()) : html``),
   };
 }
