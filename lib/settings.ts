@@ -25,6 +25,19 @@ export const ANDROID_APP_ID = "example.tarkel.operations";
 /** The web link host of the MAX messenger. */
 export const MAX_LINK_HOST = "max.example";
 
+/**
+ * Public map services. Without `tiles` the city's map lies on a plain grid, and without `frame` so does the table's map.
+ * The key of the keyed map comes from the server.
+ */
+export const MAPS = {
+  tiles: "https://{s}.tile.openstreetmap.org/{z}/{x}/{y}.png",
+  keyedScript: "https://mapgl.2gis.com/api/js/v1",
+  frame: "https://yandex.ru/map-widget/v1/",
+  route: "https://yandex.ru/maps/?rtt=auto&rtext=~{lat},{lon}",
+  place: "https://2gis.ru/geo/{lon},{lat}",
+  city: "https://2gis.ru/{city}",
+};
+
 export const STORAGE_PREFIX = `tarkel-operations:${DEFAULT_CITY.code}`;
 
 /** Shifts entered under this name or Telegram handle are tests: an approver cancels them without a detour. */

@@ -27,6 +27,7 @@ export function findChromium() {
 }
 
 export function launchOptions() {
-  // Tests open the app under its deployment's host names; no name server needs to hear of them.
-  return { executablePath: findChromium(), args: [...QUIET_FLAGS, "--host-resolver-rules=MAP *.example 127.0.0.1"] };
+  // Tests open the app under its deployment's host names, and ask no host outside this machine.
+  const hosts = "MAP *.example 127.0.0.1, MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1, EXCLUDE [::1]";
+  return { executablePath: findChromium(), args: [...QUIET_FLAGS, `--host-resolver-rules=${hosts}`] };
 }

@@ -28,7 +28,7 @@ function filtersHtml({ points }: League, { search, strength, sort }: Choice): Ht
     label,
     count: points.filter((point) => hasStrength(point, value)).length,
   }));
-  return html`<div class="panel toolbar points-filters">
+  return html`<div class="toolbar points-filters">
     ${segmentsHtml({ label: "Сила точек", mark: "data-pb-filter", chosen: strength, choices })}
     <select class="input" aria-label="Сортировка точек" data-pb-sort>${SORTS.map(
       ([key, label]) => html`<option value="${key}" ${key === sort && "selected"}>${label}</option>`,
@@ -37,11 +37,17 @@ function filtersHtml({ points }: League, { search, strength, sort }: Choice): Ht
   </div>`;
 }
 
-function cardHtml(point: Point, league: League, geoHtml: (point: Point) => Html | false): Html {
+/** What the map knows of a point. */
+export interface Geography {
+  controlHtml(point: Point): Html | false;
+  isMapped(point: Point): boolean;
+}
+
+function cardHtml(point: Point, league: League, geography: Geography): Html {
   const { name, rank, perHour, strength, takings, exits, perExit, averageTime } = point;
   return recordCardHtml({
     key: name,
-    head: html`<header class="points-card-head">${placeHtml(rank)}<b title="${name}">${typed(name || "—")}</b>${geoHtml(point)}</header>`,
+    head: html`<header class="points-card-head">${placeHtml(rank)}<b title="${name}">${typed(name || "—")}</b>${geography.controlHtml(point)}</header>`,
     figure: rateText(perHour),
     body: meterHtml({ value: perHour ?? 0, of: league.bestRate, tone: strength ? STRENGTH_TONES[strength] : "muted" }),
     facts: [
@@ -50,12 +56,13 @@ function cardHtml(point: Point, league: League, geoHtml: (point: Point) => Html 
       ["Ср. чек", perExit === null ? "—" : money(perExit)],
       ["Ср. время", averageTime || "—"],
     ],
+    marks: geography.isMapped(point) ? { "data-pb-goto": name, tabindex: "0", title: "Показать на карте" } : undefined,
   });
 }
 
-export function boardHtml(league: League, choice: Choice, geoHtml: (point: Point) => Html | false): Html {
+export function boardHtml(league: League, choice: Choice, geography: Geography): Html {
   const shown = pointsShown(league, choice);
-  const cards = shown.map((point) => cardHtml(point, league, geoHtml));
+  const cards = shown.map((point) => cardHtml(point, league, geography));
   return html`${filtersHtml(league, choice)}${
     cards.length > 0
       ? panelGridHtml(cards, 280)

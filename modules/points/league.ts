@@ -62,6 +62,8 @@ const COMPARE: Record<SortKey, (one: Point, other: Point) => number> = {
   name: (one, other) => one.name.localeCompare(other.name, "ru"),
 };
 
+export const STRENGTHS = ["all", "strong", "mid", "weak"] as const;
+
 export interface Choice {
   search: string;
   strength: Strength | "all";

@@ -41,7 +41,13 @@ async function loadMap(): Promise<boolean> {
 }
 
 globalThis.TarkelEnsureMapAssets = () => {
-  globalThis.TarkelMapAssetsReady ??= loadMap().catch(() => false);
+  globalThis.TarkelMapAssetsReady ??= loadMap()
+    .catch(() => false)
+    .then((loaded) => {
+      // The next map tries again: the network may be back by then.
+      if (!loaded) globalThis.TarkelMapAssetsReady = undefined;
+      return loaded;
+    });
   return globalThis.TarkelMapAssetsReady;
 };
 

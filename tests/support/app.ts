@@ -55,7 +55,8 @@ function watchErrors(server: InProcessServer) {
   /** The browser reports every failed request. Those that the test broke itself are no news. */
   function isProvoked(message: ConsoleMessage): boolean {
     if (!message.text().startsWith("Failed to load resource")) return false;
-    if (message.text().includes("ERR_INTERNET_DISCONNECTED")) return true;
+    // Tests reach no outside host, such as that of the map's tiles.
+    if (/ERR_(INTERNET_DISCONNECTED|NAME_NOT_RESOLVED)/.test(message.text())) return true;
     const { pathname } = new URL(message.location().url);
     return server.switches.requests({ path: pathname }).some(({ struck }) => struck);
   }

@@ -69,7 +69,7 @@ export function createRankingScreen(host: Host, options: RankingOptions): Rankin
   const currentMonth = () => city.today().slice(0, 7);
   // Shared with the analysis. The current month is held as none, so that the screens follow when it turns.
   const month = () => state.analysisMonth || currentMonth();
-  const presentation = createPresentation({ screen: route, labels: { board: "Доска", classic: "Таблица" } });
+  const presentation = createPresentation({ screen: route });
   let stay: Visit | undefined;
   let confirmedAt = 0;
 
