@@ -71,7 +71,7 @@ it("a click on the map binds a point for good; a lost reply says so and leaves t
   const [pins, missing] = [count(".map-pin"), count(UNBOUND)];
   const name = find(UNBOUND).dataset.pbBind ?? "";
   find(UNBOUND).click();
-  const lost = server.switches.loseAnswer({ ...COORDS, method: "POST" });
+  const lost = server.switches.dropReply({ ...COORDS, method: "POST" });
   clickMap(30);
   await expect.poll(() => toasts.at(-1)).toMatch(/^Координаты НЕ сохранились: ./);
   lost.off();
@@ -90,7 +90,7 @@ it("another city ends the binding: no point gets its place in the wrong one", as
   find(UNBOUND).click();
   expect(count(".points-bind")).toBe(1);
   await selectCity("primorsk");
-  await expect.poll(() => count(".map-pin")).toBeGreaterThan(0);
+  await expect.poll(() => count("#pointsBoard:not([hidden]) .map-place:not([hidden]) .map-pin")).toBeGreaterThan(0);
   expect(count(".points-bind")).toBe(0);
   clickMap(30);
   expect(server.switches.requests({ ...COORDS, method: "POST" })).toEqual([]);
