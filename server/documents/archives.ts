@@ -1,9 +1,9 @@
 // What leaves the drive as files: one, a folder, or a choice of them.
 import type { FileManifestReply, FolderManifestReply } from "../../contracts/documents";
 import { sumOf } from "../../lib/domain/money";
-import { distinctNames, safeFileName, type ZipEntry, zipFile } from "../../lib/zip";
+import { distinctNames, safeFileName } from "../../lib/zip";
 import type { Call } from "../ground/call";
-import { fileResponse, MEGABYTE } from "../ground/files";
+import { fileResponse, MEGABYTE, zipResponse } from "../ground/files";
 import { Refusal } from "../ground/http";
 import { documentLeaseOf } from "../ground/offline/leases";
 import { digestOf } from "../ground/offline/receipts";
@@ -66,22 +66,17 @@ function treeOf(world: World, { id }: Folder, above = ""): Tree {
   return tree;
 }
 
-async function archive(name: string, entries: ZipEntry[]): Promise<Response> {
-  const content = new Uint8Array(await zipFile(entries).arrayBuffer());
-  return fileResponse({ name, type: "application/zip", content });
-}
-
 const archiveName = ({ name }: Folder) => `${safeFileName(name)}.zip`;
 
 export function folderArchive({ world }: Call, { record }: FoundFolder): Promise<Response> {
   const { directories, files } = treeOf(world, record);
   const entries = files.map((file) => ({ name: file.path, content: file.record.content }));
-  return archive(archiveName(record), [...directories.map((name) => ({ name })), ...entries]);
+  return zipResponse(archiveName(record), [...directories.map((name) => ({ name })), ...entries]);
 }
 
 export function selectionArchive(records: readonly StoredDocument[]): Promise<Response> {
   const free = distinctNames();
-  return archive(
+  return zipResponse(
     "documents.zip",
     records.map(({ name, content }) => ({ name: free(safeFileName(name)), content })),
   );

@@ -56,7 +56,7 @@ function sendPhoto(http: Http): Response {
   return response;
 }
 
-function sendArchive(http: Http): Response {
+function sendArchive(http: Http): Promise<Response> {
   const found = linkedGallery(http);
   if (!found || isExpired(found)) throw new Refusal(404, "Галерея не найдена");
   count(http, found, "downloadCount");

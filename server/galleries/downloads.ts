@@ -1,20 +1,18 @@
 // Stays Russian: a file has one form, whoever saves it.
 import { stringify } from "csv-stringify/browser/esm/sync";
-import { zipSync } from "fflate";
-import { fileResponse } from "../ground/files";
+import { safeFileName } from "../../lib/zip";
+import { fileResponse, zipResponse } from "../ground/files";
 import { defused } from "../ground/sheets";
 import type { Gallery, Photo } from "./records";
 
 /** Numbered, because cameras repeat their names; and never a path, which an unpacker might follow. */
 function entryName({ file }: Photo, place: number): string {
-  return `${String(place + 1).padStart(3, "0")}-${file.name.replace(/[\p{Cc}/\\:*?"<>|]/gu, "_")}`;
+  return `${String(place + 1).padStart(3, "0")}-${safeFileName(file.name)}`;
 }
 
-export function archiveResponse({ title }: Gallery, photos: readonly Photo[]): Response {
-  const entries = photos.map((photo, place) => [entryName(photo, place), photo.file.content]);
-  // Photos are compressed already.
-  const content = zipSync(Object.fromEntries(entries), { level: 0 });
-  return fileResponse({ name: `${title}.zip`, type: "application/zip", content });
+export function archiveResponse({ title }: Gallery, photos: readonly Photo[]): Promise<Response> {
+  const entries = photos.map((photo, place) => ({ name: entryName(photo, place), content: photo.file.content }));
+  return zipResponse(`${title}.zip`, entries);
 }
 
 export function namesResponse({ title }: Gallery, photos: readonly Photo[]): Response {

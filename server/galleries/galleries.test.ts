@@ -51,7 +51,7 @@ test("only pictures are taken, each once, and their names cannot leave the archi
   expect((await upload(added, photoOf(new TextEncoder().encode("<svg onload='alert(1)'/>")))).status).toBe(422);
   expect((await upload(held, added, added)).body).toMatchObject({ added: 1, photoCount: 4 });
   const archive = await (await asClient(`/api/g/${fresh.token}/photos.zip`)).arrayBuffer();
-  expect(Object.keys(unzipSync(new Uint8Array(archive))).at(-1)).toBe("004-.._.._x.png");
+  expect(Object.keys(unzipSync(new Uint8Array(archive))).at(-1)).toBe("004-__.._x.png");
 });
 
 test("a colleague finds nothing of a gallery, and a manager only reads it", async () => {

@@ -3,6 +3,7 @@
 import contentDisposition from "content-disposition";
 import { sha256Hex } from "../../lib/canonical-json";
 import { asText } from "../../lib/parse";
+import { type ZipEntry, zipFile } from "../../lib/zip";
 import { fromBase64 } from "./bytes";
 import { readText } from "./fields";
 import { Refusal } from "./http";
@@ -79,4 +80,9 @@ export function fileResponse({ name, type, content }: Omit<Upload, "sha256">, { 
     "X-Content-Type-Options": "nosniff",
   };
   return new Response(content, { headers });
+}
+
+export async function zipResponse(name: string, entries: Iterable<ZipEntry>): Promise<Response> {
+  const content = new Uint8Array(await zipFile(entries).arrayBuffer());
+  return fileResponse({ name, type: "application/zip", content });
 }
