@@ -1,6 +1,9 @@
+import { formatAmount } from "../../lib/domain/money";
 import { auditTrail } from "../ground/audit";
 import { Refusal } from "../ground/http";
+import type { Notice } from "../ground/notifications";
 import { cityRecords, removeWhere } from "../ground/records";
+import type { Right } from "../ground/rights";
 import type { Actor, City, World } from "../ground/world";
 import { awardsOf } from "../pay/awards";
 import { type Card, cardOf, seesAnalytics } from "../team/cards";
@@ -12,6 +15,8 @@ export interface Bonus {
   amount: number;
   reason: string;
   proposedBy: Actor;
+  /** The occasion and the person, for one that a rule of the network has offered. */
+  offeredFor?: string;
   /** Absent while it waits. The date is the city's business date. */
   decision?: { status: "approved" | "rejected"; byName: string; date: string };
 }
@@ -38,10 +43,22 @@ export const bonusTrail = auditTrail<{ city: City; record: Bonus }>({
   }),
 });
 
+export function bonusNotice(
+  { city, record }: { city: City; record: Bonus },
+  template: string,
+  audience: Right,
+): Notice {
+  const sum = formatAmount(record.amount, city.currencyCode, city.locale);
+  const values = { name: rewardedName(city, record), sum, reason: record.reason };
+  return { kind: "bonus", template, values, city, route: "team", entityId: record.employeeId, audience };
+}
+
 /** For a merge of two cards: the proposals, and everything that was awarded. */
 export function moveBonuses(world: World, fromId: string, toId: string): void {
   for (const record of world.cities.flatMap((city) => [...bonusesOf(city), ...awardsOf(city)])) {
-    if (record.employeeId === fromId) record.employeeId = toId;
+    if (record.employeeId !== fromId) continue;
+    record.employeeId = toId;
+    if ("offeredFor" in record) record.offeredFor = record.offeredFor?.replace(/[^:]+$/, toId);
   }
 }
 

@@ -1,35 +1,25 @@
 // One person proposes a bonus and another decides it.
 import type { EmployeeBonuses, EmployeeBonusProposal } from "../../contracts/rating";
-import { formatAmount, sumOf } from "../../lib/domain/money";
+import { sumOf } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
 import { readChoice, readText, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
-import { type Notice, notify } from "../ground/notifications";
+import { notify } from "../ground/notifications";
 import { newId, recordById } from "../ground/records";
-import { namedCity, type Right } from "../ground/rights";
+import { decidesProposals, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
-import type { City } from "../ground/world";
 import { awardsOf } from "../pay/awards";
 import { demandMoneyUnlocked } from "../summary/money-guard";
 import { seesAnalytics } from "../team/cards";
 import { businessDate } from "../workday/days";
-import { type Bonus, bonusesOf, bonusTrail, rewardedName, statusOf } from "./records";
+import { type Bonus, bonusesOf, bonusNotice, bonusTrail, rewardedName, statusOf } from "./records";
 
-const decidesBonuses: Right = (account) => {
-  const { can_approve, is_admin } = account.rights;
-  return seesAnalytics(account) && Boolean(can_approve || is_admin || account.cities.length > 1);
-};
+const decidesBonuses: Right = (account) => seesAnalytics(account) && decidesProposals(account);
 
 function proposalOf(bonus: Bonus): EmployeeBonusProposal {
   const { id, amount, reason, proposedBy, decision } = bonus;
   const names = { proposedByName: proposedBy.fullName, decidedByName: decision?.byName ?? "" };
   return { id, status: statusOf(bonus), amount, reason, proposedBy: String(proposedBy.id), ...names, toPayroll: true };
-}
-
-function bonusNotice({ city, record }: { city: City; record: Bonus }): Notice {
-  const sum = formatAmount(record.amount, city.currencyCode, city.locale);
-  const values = { name: rewardedName(city, record), sum, reason: record.reason };
-  return { kind: "bonus", values, city, route: "team", entityId: record.employeeId, audience: seesAnalytics };
 }
 
 export const routes = [
@@ -56,7 +46,7 @@ export const routes = [
       const record = { id: newId(world), employeeId: employee.id, amount, reason, proposedBy };
       bonusesOf(city).push(record);
       bonusTrail.created(call, { city, record }, { action: "bonus.propose" });
-      notify(call, { ...bonusNotice({ city, record }), template: "bonus_proposed", audience: decidesBonuses });
+      notify(call, bonusNotice({ city, record }, "bonus_proposed", decidesBonuses));
       return { ok: true, item: proposalOf(record) };
     },
   }),
@@ -79,7 +69,7 @@ export const routes = [
       bonusTrail.changed(call, found, { action: "bonus.decide" }, () => {
         record.decision = { status, byName: call.account.fullName, date };
       });
-      if (status === "approved") notify(call, { ...bonusNotice(found), template: "bonus_approved" });
+      if (status === "approved") notify(call, bonusNotice(found, "bonus_approved", seesAnalytics));
       return { ok: true, item: proposalOf(record) };
     },
   }),

@@ -62,14 +62,14 @@ function readShare(value: unknown, current: number): number {
   return share;
 }
 
-function readShares(body: Body, current: City["shares"]): City["shares"] {
+function readShares(body: Body, { shares: current, world }: City): City["shares"] {
   const shares = {
     admin: readShare(body.admin_pct, current.admin),
     regional: readShare(body.regional_pct, current.regional),
     regionalDirector: readShare(body.regional_director_pct, current.regionalDirector),
   };
   // Rounded, because fractions that make exactly 1 on paper can add up to a hair more.
-  const total = sumOf(Object.values(effectiveShares({ shares })), (share) => share);
+  const total = sumOf(Object.values(effectiveShares({ shares, world })), (share) => share);
   if (Number(total.toFixed(9)) > 1) throw new Refusal(400, "Доли города в сумме не могут быть больше 100%");
   return shares;
 }
@@ -85,7 +85,7 @@ function readSettings(body: Body, city: City) {
   if (!title) throw new Refusal(400, "Укажи название города");
   return {
     title,
-    shares: readShares(body, city.shares),
+    shares: readShares(body, city),
     regionalTelegram: readUsername(body.regional_tg, city.regionalTelegram),
     regionalDirectorTelegram: readUsername(body.regional_director_tg, city.regionalDirectorTelegram),
   };

@@ -1,15 +1,42 @@
 // Settings of the whole network, which only its owner changes.
+import type { OpsSettings } from "../../contracts/rates";
 import { auditTrail } from "../ground/audit";
 import { readWhole } from "../ground/fields";
 import { worldRecords } from "../ground/records";
 import { isManagement, noCity, type Right } from "../ground/rights";
-import { write } from "../ground/route";
+import { read, write } from "../ground/route";
 import type { World } from "../ground/world";
+import { seesRates } from "../rates/rights";
 
-const MAX_TARGET_MINOR = 100_000_000_000;
+interface Setting {
+  label: string;
+  factory: number;
+  least: number;
+  most: number;
+}
 
-/** The target is in roubles' minor units; 0 is none. */
-export const opsSettingsOf = worldRecords(() => ({ cashPaceTargetMinor: 0 }));
+const MAX_BONUS = 100_000;
+
+/** 0 switches a bonus rule, the regional manager's share or the target off. */
+const SETTINGS: Record<keyof OpsSettings, Setting> = {
+  checksSilenceMin: { label: "Порог тишины", factory: 90, least: 15, most: 1440 },
+  checksSilenceFrom: { label: "Начало окна", factory: 11, least: 0, most: 24 },
+  checksSilenceTill: { label: "Конец окна", factory: 21, least: 0, most: 24 },
+  newCityAdminPct: { label: "Доля админа", factory: 35, least: 0, most: 100 },
+  newCityRegionalPct: { label: "Доля регионала", factory: 0, least: 0, most: 100 },
+  traineeBonus: { label: "Бонус за стажировку", factory: 0, least: 0, most: MAX_BONUS },
+  shiftsBonusN: { label: "Порог смен", factory: 0, least: 0, most: 62 },
+  shiftsBonusAmount: { label: "Бонус за смены", factory: 0, least: 0, most: MAX_BONUS },
+  sborBonusRub: { label: "Порог сбора", factory: 0, least: 0, most: 100_000_000 },
+  sborBonusAmount: { label: "Бонус за сбор", factory: 0, least: 0, most: MAX_BONUS },
+  cashPaceTargetMinor: { label: "Цель сети", factory: 0, least: 0, most: 100_000_000_000 },
+};
+
+const NAMES = Object.keys(SETTINGS) as (keyof OpsSettings)[];
+
+export const opsSettingsOf = worldRecords(
+  () => Object.fromEntries(NAMES.map((name) => [name, SETTINGS[name].factory])) as unknown as OpsSettings,
+);
 
 export const setsOperations: Right = (account) => isManagement(account) && account.rights.is_owner === true;
 
@@ -19,17 +46,26 @@ const trail = auditTrail<World>({
   describe: (world) => ({ id: "network", city: null, fields: { ...opsSettingsOf(world) }, target: { route: "home" } }),
 });
 
-export const saveOpsSettings = write("POST /api/ops-settings", {
-  who: setsOperations,
-  refusal: "Общие настройки меняет только владелец",
-  find: noCity,
-  apply(call) {
-    const settings = opsSettingsOf(call.world);
-    const sent = call.input.cashPaceTargetMinor;
-    const changes = sent !== undefined && {
-      cashPaceTargetMinor: readWhole(sent ?? 0, "Цель сети", 0, MAX_TARGET_MINOR),
-    };
-    trail.changed(call, call.world, { action: "ops_settings.update" }, () => Object.assign(settings, changes));
-    return { ok: true, ...settings };
-  },
-});
+export const opsSettingsRoutes = [
+  read("GET /api/ops-settings", {
+    who: seesRates,
+    find: noCity,
+    reply: ({ world, account }) => ({ ok: true, ...opsSettingsOf(world), canEdit: setsOperations(account) }),
+  }),
+  write("POST /api/ops-settings", {
+    who: setsOperations,
+    refusal: "Общие настройки меняет только владелец",
+    find: noCity,
+    apply(call) {
+      const settings = opsSettingsOf(call.world);
+      const sent = NAMES.filter((name) => call.input[name] !== undefined).map((name) => {
+        const { label, factory, least, most } = SETTINGS[name];
+        return [name, readWhole(call.input[name] ?? factory, label, least, most)];
+      });
+      trail.changed(call, call.world, { action: "ops_settings.update" }, () =>
+        Object.assign(settings, Object.fromEntries(sent)),
+      );
+      return { ok: true, ...settings, canEdit: true };
+    },
+  }),
+];

@@ -5,7 +5,7 @@ import { dashboardReply } from "./dashboard";
 import { insightsReply } from "./insights";
 import { liveBoardReply } from "./live-board";
 import { myDayReply } from "./my-day";
-import { saveOpsSettings } from "./ops-settings";
+import { opsSettingsRoutes } from "./ops-settings";
 import { cashPaceReply } from "./pace";
 import { remindersReply } from "./reminders";
 
@@ -17,7 +17,7 @@ export const routes = [
   read("GET /api/dashboard", { who: isManagement, find: noCity, reply: dashboardReply }),
   read("GET /api/my-day", { who: isManagement, find: noCity, reply: myDayReply }),
   read("GET /api/dashboard/cash-pace", { who: isManagement, find: noCity, reply: cashPaceReply }),
-  saveOpsSettings,
+  ...opsSettingsRoutes,
   // The one reply without `ok`.
   read("GET /api/live-board", {
     who: seesLiveBoard,

@@ -1,9 +1,11 @@
 // The day as a whole: its read, its plan, closing and reopening.
+
 import type { DeletedWorkShift, WorkDayReply } from "../../contracts/workday-api";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { addDaysIso } from "../../lib/domain/dates";
 import { endDuelsOfDay } from "../arena/course";
 import { arenaOfDay } from "../arena/day-reads";
+import { offerBonuses } from "../bonuses/offers";
 import { presentRecipient } from "../cities/leaders";
 import { presentTerms } from "../cities/shares";
 import { demandPlanResolved } from "../day-plan/closing";
@@ -14,6 +16,7 @@ import { leaseOf } from "../ground/offline/leases";
 import { cityByCode, isApprover, isManagement, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type Author, timestamp } from "../ground/world";
+import { rateValues } from "../rates/rates";
 import { addonDayOf } from "./addons";
 import { businessDate, dayById, dayRecord, demandOpen, liveShift, money, namedDay, nameOf, recordEvent } from "./days";
 import { workDayFinance } from "./finance";
@@ -133,6 +136,7 @@ function commit(author: Author, day: Day, body: Body): void {
   day.wasClosed = true;
   announceClosing(author, day);
   endDuelsOfDay(author, day);
+  offerBonuses(author, day);
 }
 
 function reopen(author: Author, day: Day, reason: string): void {
@@ -145,10 +149,6 @@ function reopen(author: Author, day: Day, reason: string): void {
   announceReopening(author, day, reason);
 }
 
-function percent(fraction: number): number {
-  return Math.round(fraction * 100);
-}
-
 export const businessDayRoutes = [
   read("GET /api/work-day", { who: isManagement, find: namedDay, reply: dayReply }),
   read("GET /api/salary-rates", {
@@ -157,9 +157,7 @@ export const businessDayRoutes = [
       city: cityByCode(world, input.city ?? visibleCities(world, account)[0]?.code),
     }),
     reply(_call, { city }) {
-      const { tiers, bounds, trainee } = city.salaryRates;
-      const percents = Object.entries(tiers).map(([level, rates]) => [level, rates.map(percent)]);
-      return { ok: true, city: city.code, tiers: Object.fromEntries(percents), bounds, trainee: percent(trainee) };
+      return { ok: true, city: city.code, ...rateValues(city.salaryRates) };
     },
   }),
   write("POST /api/work-day/plan", {

@@ -1,0 +1,73 @@
+// Bonuses that the network's rules offer by themselves when a day is closed. Somebody still has to approve them.
+import { payrollRange } from "../../lib/domain/calendar";
+import { formatAmount } from "../../lib/domain/money";
+import { notify } from "../ground/notifications";
+import { newId } from "../ground/records";
+import { decidesProposals } from "../ground/rights";
+import type { Author } from "../ground/world";
+import { opsSettingsOf } from "../home/ops-settings";
+import { totalsByPerson } from "../pay/people";
+import { type Day, liveShifts } from "../workday/records";
+import { bonusesOf, bonusNotice, bonusTrail } from "./records";
+
+/** The rules' sums are in roubles, and mean nothing in a city that counts in another currency. */
+const CURRENCY = "RUB";
+const FIRST_DAY = "P";
+
+interface Offer {
+  employeeId: string;
+  amount: number;
+  reason: string;
+  /** Each occasion is offered once, however often its day is closed again. */
+  occasion: string;
+}
+
+function offersOn(day: Day): Offer[] {
+  const { city, date } = day;
+  const rules = opsSettingsOf(city.world);
+  const present = new Set(liveShifts(day).map(({ fields }) => fields.employee_id));
+  const month = date.slice(0, 7);
+  const beginners = liveShifts(day)
+    .filter(({ fields }) => fields.level_code === FIRST_DAY && fields.employee_id)
+    .map(({ fields }) => ({
+      employeeId: fields.employee_id,
+      amount: rules.traineeBonus,
+      reason: "Первая закрытая смена",
+      occasion: "first-shift",
+    }));
+  const earners = totalsByPerson(city, payrollRange(month, "month"))
+    .filter(({ employeeId }) => present.has(employeeId))
+    .flatMap(({ employeeId, shifts, revenue }) => [
+      rules.shiftsBonusN > 0 &&
+        shifts >= rules.shiftsBonusN && {
+          employeeId,
+          amount: rules.shiftsBonusAmount,
+          reason: `Смен за месяц: ${rules.shiftsBonusN}`,
+          occasion: `shifts:${month}`,
+        },
+      rules.sborBonusRub > 0 &&
+        revenue >= rules.sborBonusRub && {
+          employeeId,
+          amount: rules.sborBonusAmount,
+          reason: `Сбор за месяц: ${formatAmount(rules.sborBonusRub, city.currencyCode, city.locale)}`,
+          occasion: `takings:${month}`,
+        },
+    ]);
+  return [...beginners, ...earners.filter((offer) => offer !== false)].filter(({ amount }) => amount > 0);
+}
+
+export function offerBonuses(author: Author, day: Day): void {
+  const { city } = day;
+  if (city.currencyCode !== CURRENCY) return;
+  const everywhere = city.world.cities.flatMap(bonusesOf);
+  for (const { employeeId, amount, reason, occasion } of offersOn(day)) {
+    const key = `${occasion}:${employeeId}`;
+    if (everywhere.some(({ offeredFor }) => offeredFor === key)) continue;
+    const proposedBy = { id: 0, fullName: "Правило сети" };
+    const record = { id: newId(city.world), employeeId, amount, reason, proposedBy, offeredFor: key };
+    bonusesOf(city).push(record);
+    everywhere.push(record);
+    bonusTrail.created(author, { city, record }, { action: "bonus.offer" });
+    notify(author, bonusNotice({ city, record }, "bonus_proposed", decidesProposals));
+  }
+}

@@ -1,0 +1,79 @@
+// The two Telegram chats of every city. No bot is started here: a restart only remembers that it was asked for.
+import type { CityChats, CityChatsReply } from "../../contracts/rates";
+import { asText } from "../../lib/parse";
+import { auditTrail } from "../ground/audit";
+import { Refusal } from "../ground/http";
+import { cityRecords } from "../ground/records";
+import { isAdministrator, namedCity, noCity, visibleCities } from "../ground/rights";
+import { read, write } from "../ground/route";
+import type { City } from "../ground/world";
+
+const CHAT_ID = /^(-100\d{5,15}(:\d{1,10})?)?$/;
+const SEEDED_ID = 1_700_000_000;
+
+interface Chats {
+  adminChat: string;
+  workChat: string;
+}
+
+export const chatsOf = cityRecords(
+  ({ id, seed }): Chats =>
+    seed.points.length
+      ? { adminChat: `-100${SEEDED_ID + Number(id) * 10}`, workChat: `-100${SEEDED_ID + Number(id) * 10 + 1}` }
+      : { adminChat: "", workChat: "" },
+);
+
+const chatsTrail = auditTrail<City>({
+  entity: "city_chats",
+  right: isAdministrator,
+  describe: (city) => ({
+    id: city.id,
+    city,
+    fields: { ...chatsOf(city) },
+    target: { route: "settings", recordLabel: city.title },
+  }),
+});
+
+function readChat(value: unknown, current: string): string {
+  const chat = value === undefined ? current : asText(value).trim();
+  if (!CHAT_ID.test(chat)) throw new Refusal(422, "Чат — это -100 и цифры, а после двоеточия номер темы");
+  return chat;
+}
+
+function chatsRow(city: City, withTitles: boolean): CityChats {
+  const chats = chatsOf(city);
+  return {
+    key: city.code,
+    title: city.title,
+    ...chats,
+    adminTitle: withTitles && chats.adminChat ? city.title : "",
+    workTitle: withTitles && chats.workChat ? `Рабочий чат ${city.title}` : "",
+  };
+}
+
+export const chatRoutes = [
+  read("GET /api/admin/tg-chats", {
+    who: isAdministrator,
+    find: noCity,
+    reply: ({ world, account, input }): CityChatsReply => ({
+      ok: true,
+      note: "",
+      cities: visibleCities(world, account).map((city) => chatsRow(city, input.titles === "1")),
+    }),
+  }),
+  write("PUT /api/admin/tg-chats", {
+    who: isAdministrator,
+    find: namedCity,
+    apply(call, { city }) {
+      const chats = chatsOf(city);
+      const wanted = {
+        adminChat: readChat(call.input.adminChat, chats.adminChat),
+        workChat: readChat(call.input.workChat, chats.workChat),
+      };
+      const adminNeedsRestart = wanted.adminChat !== chats.adminChat;
+      chatsTrail.changed(call, city, { action: "city.chats" }, () => Object.assign(chats, wanted));
+      return { ok: true, adminNeedsRestart };
+    },
+  }),
+  write("POST /api/admin/tg-bot-restart", { who: isAdministrator, find: noCity, apply: () => ({ ok: true }) }),
+];

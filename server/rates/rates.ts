@@ -1,0 +1,137 @@
+// What photographers earn. A city keeps only what its save made differ from the network's rates, and follows the rest.
+import type { RateConfig, RateValues } from "../../contracts/rates";
+import type { SalaryRates } from "../../contracts/salary";
+import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
+import { asRecord } from "../../lib/parse";
+import { auditTrail } from "../ground/audit";
+import { decimalOf } from "../ground/fields";
+import { type Body, Refusal } from "../ground/http";
+import { cityRecords, worldRecords } from "../ground/records";
+import { isManagement } from "../ground/rights";
+import type { City, World } from "../ground/world";
+
+const BOUNDS = { least: 100, most: 999_999 };
+
+interface Own {
+  /** By level: the bracket's place and its rate. */
+  tiers: Record<string, Record<number, number>>;
+  /** The two bounds of a level belong together. */
+  bounds: Record<string, SalaryRates["bounds"][string]>;
+  trainee?: number;
+}
+
+export const networkRatesOf = worldRecords((): { rates: SalaryRates } => ({ rates: SALARY_RATES_FALLBACK }));
+const ownRatesOf = cityRecords(({ world, salaryRates }) => ({
+  own: differenceOf(salaryRates, networkRatesOf(world).rates),
+}));
+
+function differenceOf(rates: SalaryRates, from: SalaryRates): Own {
+  const tiers = Object.entries(rates.tiers).map(([level, values]) => {
+    const own = values.flatMap((value, place) => (value === from.tiers[level]?.[place] ? [] : [[place, value]]));
+    return [level, Object.fromEntries(own)];
+  });
+  const bounds = Object.entries(rates.bounds).filter(([level, pair]) => !isCanonicallyEqual(pair, from.bounds[level]));
+  return {
+    tiers: Object.fromEntries(tiers),
+    bounds: Object.fromEntries(bounds),
+    ...(rates.trainee !== from.trainee && { trainee: rates.trainee }),
+  };
+}
+
+function withOwn(network: SalaryRates, { tiers, bounds, trainee }: Own): SalaryRates {
+  const merged = Object.entries(network.tiers).map(([level, values]) => [
+    level,
+    values.map((value, place) => tiers[level]?.[place] ?? value),
+  ]);
+  return {
+    tiers: Object.fromEntries(merged),
+    bounds: { ...network.bounds, ...bounds },
+    trainee: trainee ?? network.trainee,
+  };
+}
+
+/** 0.07 × 100 is a hair more than 7 in binary. */
+export const percentOf = (fraction: number) => Math.round(fraction * 1e8) / 1e6;
+
+export function rateValues({ tiers, bounds, trainee }: SalaryRates): RateValues {
+  const percents = Object.entries(tiers).map(([level, rates]) => [level, rates.map(percentOf)]);
+  const pairs = Object.entries(bounds).map(([level, pair]) => [level, [...pair]]);
+  return { tiers: Object.fromEntries(percents), bounds: Object.fromEntries(pairs), trainee: percentOf(trainee) };
+}
+
+/** A city that counts in another currency starts from bounds in that currency. */
+function factoryRatesOf(city: City | null): SalaryRates {
+  const scale = city?.seed.moneyScale ?? 1;
+  const bounds = Object.entries(SALARY_RATES_FALLBACK.bounds).map(([level, [lower, upper]]) => [
+    level,
+    [lower * scale, upper * scale],
+  ]);
+  return { ...SALARY_RATES_FALLBACK, bounds: Object.fromEntries(bounds) };
+}
+
+export function rateConfig(world: World, city: City | null, canEdit: boolean): RateConfig {
+  const rates = city?.salaryRates ?? networkRatesOf(world).rates;
+  return { ok: true, ...rateValues(rates), defaults: rateValues(factoryRatesOf(city)), canEdit };
+}
+
+function readPercent(value: unknown): number {
+  const percent = decimalOf(value);
+  if (percent >= 0 && percent <= 100) return percent / 100;
+  throw new Refusal(400, "Процент — от 0 до 100");
+}
+
+function readBounds(level: string, value: unknown): readonly [number, number] {
+  const pair = Array.isArray(value) ? value.map(decimalOf) : [];
+  const [lower, upper] = pair;
+  if (pair.length !== 2 || lower === undefined || upper === undefined || !pair.every(Number.isInteger)) {
+    throw new Refusal(400, "Границы должны быть целым числом");
+  }
+  if (lower < BOUNDS.least || upper > BOUNDS.most) throw new Refusal(400, "Граница должна быть в диапазоне 100…999999");
+  if (lower >= upper) throw new Refusal(400, `${level}: первая граница должна быть меньше второй`);
+  return [lower, upper];
+}
+
+/** What the body leaves out stays as it is. */
+export function readRates({ tiers, bounds, trainee }: Body, current: SalaryRates): SalaryRates {
+  const [sentTiers, sentBounds] = [asRecord(tiers), asRecord(bounds)];
+  const wanted = Object.entries(current.tiers).map(([level, rates]) => {
+    const sent = sentTiers[level];
+    if (sent === undefined) return [level, rates];
+    if (!Array.isArray(sent) || sent.length !== rates.length) throw new Refusal(400, "Все поля должны быть числом");
+    return [level, sent.map(readPercent)];
+  });
+  const pairs = Object.entries(current.bounds).map(([level, pair]) => [
+    level,
+    sentBounds[level] === undefined ? pair : readBounds(level, sentBounds[level]),
+  ]);
+  return {
+    tiers: Object.fromEntries(wanted),
+    bounds: Object.fromEntries(pairs),
+    trainee: trainee === undefined ? current.trainee : readPercent(trainee),
+  };
+}
+
+/** Open days are counted with the new rates at once; closed ones keep theirs. */
+export function setNetworkRates(world: World, rates: SalaryRates): void {
+  // Seeded differences are from the rates of the start, so they are taken before those go.
+  const own = world.cities.map((city) => ({ city, own: ownRatesOf(city).own }));
+  networkRatesOf(world).rates = rates;
+  for (const each of own) each.city.salaryRates = withOwn(rates, each.own);
+}
+
+export function setCityRates(city: City, rates: SalaryRates): void {
+  ownRatesOf(city).own = differenceOf(rates, networkRatesOf(city.world).rates);
+  city.salaryRates = rates;
+}
+
+export const rateTrail = auditTrail<{ world: World; city: City | null }>({
+  entity: "salary_rates",
+  right: isManagement,
+  describe: ({ world, city }) => ({
+    id: city?.code ?? "network",
+    city,
+    fields: { ...rateValues(city?.salaryRates ?? networkRatesOf(world).rates) },
+    target: { route: "settings", recordLabel: city?.title ?? "Вся сеть" },
+  }),
+});
