@@ -1,6 +1,9 @@
 import { accessRoutes } from "./access";
+import { itemFileRoutes } from "./item-files";
 import { itemWrites } from "./item-writes";
 import { moveRoutes } from "./moves";
+import { revisionPhotoRoutes } from "./revision-photos";
+import { revisionWrites } from "./revision-writes";
 import { revisionReads } from "./revisions";
 import { splitWrites } from "./splits";
 import { stockReads } from "./stock";
@@ -13,5 +16,8 @@ export const routes = [
   ...moveRoutes,
   ...unitRoutes,
   ...revisionReads,
+  ...revisionWrites,
+  ...revisionPhotoRoutes,
+  ...itemFileRoutes,
   ...accessRoutes,
 ];
