@@ -36,6 +36,8 @@ export interface AnalysisShift {
   photoSalary: number;
   /** What a first day pays to its trainer. */
   internSalary: number;
+  /** The person's own target for the whole exit; 0 without one. */
+  plan: number;
   /** "P", "SP", "N", "SH", "SSH", "PRO", "IF" or "0". */
   level: string;
   dayStatus: "closed" | "open";

@@ -69,10 +69,15 @@ it("a kind of day and a point narrow every figure; a person takes the point's pl
   find("[data-day-mode=all]").click();
   const point = find("#analysisPeople [data-point][aria-pressed=true] b");
   expect(numberIn(tile("Сбор по фильтру"))).toBe(numberIn(point.textContent ?? ""));
-  find("#analysisPeople [data-person]").click();
-  const person = find("#analysisPeople [data-person][aria-pressed=true] b");
+  const person = find("#analysisPeople [data-dossier]");
+  const name = person.querySelector(".ranked-label")?.textContent ?? "";
+  person.click();
+  const dossier = page.getByRole("dialog", { name });
+  const whole = numberIn(dossier.element().querySelector(".tile .figure")?.textContent ?? "");
+  await dossier.getByRole("button", { name: "Показать весь месяц через него" }).click();
+  await expect.element(dossier).not.toBeInTheDocument();
   expect(document.querySelector("#analysisPeople [data-point][aria-pressed=true]")).toBeNull();
-  expect(numberIn(person.textContent ?? "")).toBeLessThanOrEqual(numberIn(tile("Сбор по фильтру")));
+  expect([numberIn(tile("Сбор по фильтру")), cell(".ledger-total", "takings")]).toEqual([whole, whole]);
   find("[data-filter-reset]").click();
   expect(tile("Сбор за месяц")).not.toBe("");
 });
@@ -97,4 +102,19 @@ it("failed sources are told, and «Повторить» mends them", async () =>
   refused.off();
   find("[data-sources-retry]").click();
   await expect.poll(() => textOf(".analysis-findings")).not.toContain("источник");
+});
+
+it("checks without an exit lead to the day's checks, also after a failed read", async () => {
+  const { server } = await mountScreen("analysis", "owner", { city: "primorsk" });
+  await expect.poll(() => textOf(".notice-row")).toContain("Найдены чеки без выхода");
+  const refused = server.switches.refuse({ path: /^\/api\/checks/ }, 500);
+  find("[data-analysis-checks]").click();
+  const dialog = page.getByRole("dialog", { name: "Исходные чеки · primorsk" });
+  const retry = dialog.getByRole("button", { name: "Повторить" });
+  await expect.element(retry).toBeVisible();
+  refused.off();
+  await retry.click();
+  await expect.element(dialog.getByText("17:40")).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(dialog).not.toBeInTheDocument();
 });

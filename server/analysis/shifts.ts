@@ -124,7 +124,7 @@ function worked(day: Day): WorkedDay {
   const isCurrent = !isClosed && date === businessDate(city);
   const live = liveShifts(day);
   const shifts = live.map((shift): AnalysisShift => {
-    const { employee_name, location_name, level_code, revenue, start_time } = shift.fields;
+    const { employee_name, location_name, level_code, revenue, start_time, plan } = shift.fields;
     const { salary: photoSalary, trainer: internSalary } = shiftPay(day, shift);
     const { hours, reason } = timeOf(shift.fields, isCurrent);
     const level = levelOfCode(level_code);
@@ -138,6 +138,7 @@ function worked(day: Day): WorkedDay {
       exits: 1,
       photoSalary,
       internSalary,
+      plan,
       level: LEVEL_TO_CODE[level] ?? level,
       dayStatus: isClosed ? "closed" : "open",
       isCurrent,

@@ -10,15 +10,17 @@ import { centreRow } from "../../../lib/screen/look/ledger";
 import { emptyHtml, panelGridHtml } from "../../../lib/screen/look/panels";
 import { checkWarningHtml } from "../checks/warning";
 import type { Analysis, Tab } from "../context";
+import { createDossier } from "../dossier";
 import type { MonthSheet } from "../month/sheet";
 import { calendarOf, statsOf } from "../month/stats";
 import { attentionHtml } from "./attention";
 import { dayCardHtml } from "./day-card";
-import { DAY_MODES, type DayMode, type DaysFilter, NO_FILTER, type Scope, selectDays } from "./filter";
+import { DAY_MODES, type DayMode, type DaysFilter, NO_FILTER, selectDays } from "./filter";
 import { fullSheetHtml, journalHtml } from "./journal";
 import { nameOfScope, peopleHtml } from "./people";
 import { decadesHtml, pulseHtml } from "./pulse";
 import { bindScrub } from "./scrub";
+import { signalsHtml, signalsOf } from "./signals";
 import { summaryHtml } from "./summary";
 import type { DaysView } from "./view";
 import { moneyText } from "./words";
@@ -54,6 +56,8 @@ export function createDays(analysis: Analysis): Tab {
   let filter: DaysFilter = NO_FILTER;
   let openDay: string | undefined;
   let unfolded = new Set<string>();
+  let showsAllSignals = false;
+  let ownPlace: HTMLElement | undefined;
 
   function viewOf(sheet: MonthSheet): DaysView {
     const selection = selectDays(sheet, filter);
@@ -83,12 +87,13 @@ export function createDays(analysis: Analysis): Tab {
   function contentHtml(sheet: MonthSheet): Html {
     const view = viewOf(sheet);
     if (view.days.length === 0) return html`${filterBarHtml(view)}<div class="panel">${emptyMonthHtml(sheet)}</div>`;
+    const signals = signalsOf(sheet, analysis.previousSheet()?.pointShifts);
     return html`${summaryHtml(view)}${checkWarningHtml(analysis.insights()?.checks.consistency, moneyText)}${filterBarHtml(view)}
       <div id="analysisPulse" class="stack">${panelGridHtml([
         pulseHtml(view),
         html`<div class="stack">${attentionHtml(view)}${decadesHtml(view)}</div>`,
       ])}${view.openDay && dayCardHtml(view, view.openDay)}</div>
-      ${peopleHtml(view)}${fullSheetHtml(view)}${journalHtml(view)}`;
+      ${peopleHtml(view)}${signalsHtml(signals, showsAllSignals)}${fullSheetHtml(view)}${journalHtml(view)}`;
   }
 
   function choose(change: Partial<DaysFilter>): void {
@@ -98,9 +103,16 @@ export function createDays(analysis: Analysis): Tab {
   }
 
   /** The same one again takes the choice back. */
-  function chooseScope(scope: Scope): void {
-    const isChosen = filter.scope?.kind === scope.kind && filter.scope.key === scope.key;
-    choose({ scope: isChosen ? undefined : scope });
+  function choosePoint(key: string): void {
+    const isChosen = filter.scope?.kind === "point" && filter.scope.key === key;
+    choose({ scope: isChosen ? undefined : { kind: "point", key } });
+  }
+
+  function choosePerson(key: string): void {
+    choose({ scope: { kind: "person", key } });
+    // The dossier opens from every tab.
+    if (ownPlace?.hidden !== false) analysis.openTab("days");
+    ownPlace?.scrollIntoView({ behavior: "smooth", block: "start" });
   }
 
   function showDay(date: string | undefined): void {
@@ -140,8 +152,12 @@ export function createDays(analysis: Analysis): Tab {
       "day-mode": (mode) => isMode(mode) && choose({ mode }),
       "scope-clear": () => choose({ scope: undefined }),
       "filter-reset": () => choose(NO_FILTER),
-      point: (key) => chooseScope({ kind: "point", key }),
-      person: (key) => chooseScope({ kind: "person", key }),
+      point: choosePoint,
+      dossier: createDossier(analysis, choosePerson),
+      "signals-more"() {
+        showsAllSignals = !showsAllSignals;
+        analysis.repaint();
+      },
       day: (date) => isScrubClick() || showDay(date === openDay ? undefined : date),
       "day-step": stepDay,
       "day-close": () => showDay(undefined),
@@ -161,6 +177,7 @@ export function createDays(analysis: Analysis): Tab {
       unfolded = new Set();
     },
     paint(place) {
+      ownPlace = place;
       const sheet = analysis.sheet();
       patch(place, sheet ? contentHtml(sheet) : html``);
     },

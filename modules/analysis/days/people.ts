@@ -5,6 +5,7 @@ import { sumCoverage, tidyDecimal } from "../../../lib/domain/analysis";
 import { sumOf } from "../../../lib/domain/money";
 import { type RankedRow, rankedBarsHtml } from "../../../lib/screen/charts/ranked";
 import { panelHtml } from "../../../lib/screen/look/panels";
+import { groupBy } from "../month/groups";
 import type { Scope } from "./filter";
 import { shiftsIn } from "./filter";
 import type { DaysView } from "./view";
@@ -14,12 +15,7 @@ const SHOWN = 8;
 
 /** Those with the highest takings of the whole month, whatever kind of day is chosen. */
 function rowsOf(shifts: readonly AnalysisShift[], kind: Scope["kind"], chosen: Scope | undefined): RankedRow[] {
-  const groups = new Map<string, AnalysisShift[]>();
-  for (const shift of shifts) {
-    const key = kind === "point" ? shift.pointKey : shift.employeeKey;
-    groups.set(key, [...(groups.get(key) ?? []), shift]);
-  }
-  return [...groups]
+  return [...groupBy(shifts, ({ pointKey, employeeKey }) => (kind === "point" ? pointKey : employeeKey))]
     .map(([key, own]) => ({ key, own, takings: sumOf(own, ({ revenue }) => revenue) }))
     .sort((one, other) => other.takings - one.takings)
     .slice(0, SHOWN)
@@ -33,7 +29,10 @@ function rowsOf(shifts: readonly AnalysisShift[], kind: Scope["kind"], chosen: S
         value: takings,
         note: `${exits} · ${rate === null ? "время не учтено" : `${moneyText(rate)}/ч`}`,
         isCurrent: isChosen,
-        press: { "data-key": key, [`data-${kind}`]: key, "aria-pressed": String(isChosen) },
+        press:
+          kind === "point"
+            ? { "data-key": key, "data-point": key, "aria-pressed": String(isChosen) }
+            : { "data-key": key, "data-dossier": key, "aria-haspopup": "dialog" },
       };
     });
 }
@@ -56,7 +55,11 @@ export function peopleHtml(view: DaysView): Html | false {
   return panelHtml({
     title: "Точки и люди · весь месяц",
     icon: "map-pin",
-    note: html`<span>${scope ? typed(nameOfScope(view)) : "нажатие отбирает дни"}</span>
+    note: html`<span>${
+      scope
+        ? html`${scope.kind === "point" ? "люди" : "точки"} — ${typed(nameOfScope(view))}`
+        : "точка — фильтр · человек — досье"
+    }</span>
       <a class="btn btn-quiet btn-sm" href="#points">Все точки</a><a class="btn btn-quiet btn-sm" href="#staff">Все люди</a>`,
     body: html`<div class="analysis-columns">${column("Точки", "point")}${column("Люди", "person")}</div>`,
     marks: { id: "analysisPeople" },

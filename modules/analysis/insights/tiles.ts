@@ -6,6 +6,7 @@ import { formatNumber, sumOf } from "../../../lib/domain/money";
 import type { Tile } from "../../../lib/screen/look/figures";
 import { pluralize } from "../../../lib/text";
 import { daysText, exitsText, moneyText } from "../days/words";
+import { plansOf } from "../month/plans";
 import type { MonthSheet } from "../month/sheet";
 import { calendarOf, countPast, type MonthStats } from "../month/stats";
 import { medianOf, potentialOf } from "./pace";
@@ -86,6 +87,19 @@ function weekend(_sheet: MonthSheet, { worked, takings }: MonthStats): Tile | fa
   );
 }
 
+function plans({ shifts = [] }: MonthSheet): Tile | false {
+  const reached = plansOf(shifts, 10);
+  return (
+    reached !== undefined && {
+      caption: "План выходов",
+      icon: "target",
+      tone: reached.percent >= 60 ? "good" : "warn",
+      figure: `${reached.percent}%`,
+      note: `взят в ${reached.hits} из ${reached.planned} смен`,
+    }
+  );
+}
+
 function potential(_sheet: MonthSheet, { worked }: MonthStats): Tile | false {
   const { more, top } = potentialOf(worked);
   const note = `если каждый день — как средний из топ-5 (${moneyText(top)})`;
@@ -120,7 +134,7 @@ function pair({ pointShifts = [] }: MonthSheet): Tile | false {
   };
 }
 
-const TILES: readonly TileOf[] = [idle, magnet, median, perExit, atWork, weekend, potential, pair];
+const TILES: readonly TileOf[] = [idle, magnet, median, perExit, atWork, weekend, plans, potential, pair];
 
 export function monthTiles(sheet: MonthSheet, stats: MonthStats): Tile[] {
   return TILES.map((tile) => tile(sheet, stats)).filter((tile) => tile !== false);

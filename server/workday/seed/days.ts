@@ -10,7 +10,7 @@ import { type Random, randomFor } from "../../seed/random";
 import { addCheck, addShift, type Day, emptyDay, fieldsOfEmployee, nextId, type Shift, saleLine } from "../records";
 import { addPay, closeSeededDay } from "./past";
 import { at, homeEvening, randomShift, SCRIPTED_NOW, type ShiftScript } from "./scripts";
-import { leaveTraces } from "./traces";
+import { leaveTraces, letOneRise } from "./traces";
 
 const DAY_MINUTES = 24 * 60;
 const DAY_START = BUSINESS_DAY_START_HOUR * 60;
@@ -103,7 +103,9 @@ function scriptsFor(random: Random, city: City, date: string): ShiftScript[] {
   const scripted = isHomeEvening ? homeEvening(city) : [];
   const free = city.seed.team.slice(isHomeEvening ? SCRIPTED_TEAM : 0).filter(({ status }) => status === "active");
   const working = random.shuffled(free).slice(0, Math.max(0, random.between(...shiftsPerDay) - scripted.length));
-  return [...scripted, ...working.map((employee) => randomShift(random, city, employee, date))];
+  const scripts = [...scripted, ...working.map((employee) => randomShift(random, city, employee, date))];
+  if (date < today) letOneRise(city, date, scripts);
+  return scripts;
 }
 
 /** Entered in the wrong city and deleted within the hour. */

@@ -1,9 +1,12 @@
 // What an analysis of the history has to find: routes, forgotten times, a point that fell and one that is new, and checks
 // that nobody's exit explains. No takings and no pay change by it.
+import { mondayOf } from "../../../lib/domain/calendar";
 import type { City } from "../../ground/world";
 import { daysBack } from "../../seed/history";
 import { type Day, nextId, type Shift } from "../records";
-import { at } from "./scripts";
+import { at, type ShiftScript } from "./scripts";
+
+const WEEK_MS = 7 * 86_400_000;
 
 /** In the default city, of this month. */
 export const NEW_POINT = "Смотровая площадка";
@@ -16,6 +19,29 @@ const LEFT_TAKINGS = 4500;
 const ORPHANS = { city: 1, daysBack: 4, amounts: [650, 900], times: ["17:05", "17:40"] };
 /** The last days are told by others' seeds. */
 const UNTOUCHED_DAYS = 7;
+
+/** In the default city, by the place in the team. */
+const RISING_PERSON = 7;
+const RISING_WEEKS = 3;
+
+/**
+ * Somebody does better every week: of the shifts of the own level, first the weakest is theirs, then a middling one, and
+ * this week the best. A day brings and pays the same, whoever of a level had which shift.
+ */
+export function letOneRise(city: City, date: string, scripts: readonly ShiftScript[]): void {
+  const { index, team, today } = city.seed;
+  const weeksBack = (Date.parse(mondayOf(today)) - Date.parse(mondayOf(date))) / WEEK_MS;
+  const person = team[RISING_PERSON];
+  if (index !== 0 || !person || weeksBack >= RISING_WEEKS) return;
+  const alike = scripts
+    .filter(({ employee }) => employee.level === person.level)
+    .sort((one, other) => other.takings - one.takings);
+  const own = alike.find(({ employee }) => employee === person);
+  const better = alike[Math.round(((alike.length - 1) * weeksBack) / (RISING_WEEKS - 1))];
+  if (!better || (!own && daysBack(city, date) % 2 === 0)) return;
+  if (own) own.employee = better.employee;
+  better.employee = person;
+}
 
 function sendOnRoute(city: City, { fields }: Shift): void {
   const next = city.seed.points.find((point) => point !== fields.location_name);
