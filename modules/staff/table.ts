@@ -76,19 +76,20 @@ function settingsHtml({ sortBy, sortDir, minExits, topN }: StaffView): Html {
   const choices = (values: readonly number[], label: (value: number) => string) =>
     values.map((value) => ({ value: String(value), label: value ? label(value) : "Все" }));
   return html`<div class="toolbar staff-settings">
-    <label class="staff-setting"><span class="note">Сортировка</span>
+    <div class="staff-setting">
+      <label class="note" for="staffSortBy">Сортировка</label>
       <select id="staffSortBy" class="input" data-staff-sort>${SORTS.map(
         ({ key, label }) => html`<option value="${key}" ${key === sortBy && "selected"}>${label}</option>`,
       )}</select>
-    </label>
-    ${buttonHtml({
-      label: sortDir === "asc" ? "▲ по возр." : "▼ по убыв.",
-      marks: {
-        id: "staffSortDir",
-        title: "Направление сортировки",
-        "data-staff-dir": sortDir === "asc" ? "desc" : "asc",
-      },
-    })}
+      ${buttonHtml({
+        label: sortDir === "asc" ? "▲ по возр." : "▼ по убыв.",
+        marks: {
+          id: "staffSortDir",
+          title: "Направление сортировки",
+          "data-staff-dir": sortDir === "asc" ? "desc" : "asc",
+        },
+      })}
+    </div>
     <div class="staff-setting"><span class="note">Мин. выходов</span>${segmentsHtml({
       label: "Мин. выходов",
       mark: "data-staff-min",

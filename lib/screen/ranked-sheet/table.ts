@@ -4,6 +4,7 @@ import { asText } from "../../parse";
 import { type LedgerColumn, ledgerHtml } from "../look/ledger";
 import { cellText, nameColumn, numberIn } from "./columns";
 import type { Ranking, RankingRow } from "./sheet";
+import "./table.css";
 
 /** Where the rows are sorted by a click on a header: `data-sort-column` carries the column's number. */
 export interface Sort {
