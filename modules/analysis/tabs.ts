@@ -5,6 +5,7 @@ import type { Analysis, Tab, TabId } from "./context";
 import { createDays } from "./days";
 import { createHiring } from "./hiring";
 import { createInsights } from "./insights";
+import { createPoints } from "./points";
 import { createRegion } from "./region";
 
 const KEY = "tq:analysis:seg";
@@ -14,6 +15,7 @@ const OLD_KEYS = ["tq:aj:lab:seg", "tq:aj:seg"];
 export function createTabs(analysis: Analysis): Tab[] {
   return [
     createDays(analysis),
+    createPoints(analysis),
     createCities(analysis),
     createRegion(analysis),
     createInsights(analysis),
