@@ -112,18 +112,18 @@ function pageAfter<Item>(items: readonly Item[], rankOf: (item: Item) => Rank, a
 }
 
 function countsOf(documents: readonly StoredDocument[], now: number) {
-  const categories: Record<string, number> = {};
-  for (const { category } of documents) if (category) categories[category] = (categories[category] ?? 0) + 1;
+  const categories = new Map<string, number>();
+  for (const { category } of documents) if (category) categories.set(category, (categories.get(category) ?? 0) + 1);
   const totals: DocumentTotals = {
     count: documents.length,
     size: sumOf(documents, ({ content }) => content.length),
     cities: new Set(documents.map(({ city }) => city).filter(Boolean)).size,
     common: documents.filter(({ city }) => !city).length,
     named: documents.filter(({ employeeId }) => employeeId).length,
-    categories: Object.keys(categories).length,
+    categories: categories.size,
     recent: documents.filter(({ storedAt }) => now - storedAt < WEEK_MS).length,
   };
-  return { totals, categories };
+  return { totals, categories: Object.fromEntries(categories) };
 }
 
 /** The one page that all listings are made of. With `isLevel` it holds what lies directly in the folder or the root. */

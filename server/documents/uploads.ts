@@ -7,8 +7,9 @@ import { MEGABYTE, readUpload, type Upload } from "../ground/files";
 import { Refusal } from "../ground/http";
 import { documentLeaseOf } from "../ground/offline/leases";
 import { documentReceipt } from "../ground/offline/receipts";
-import { isManagement, visibleCities } from "../ground/rights";
+import { isManagement, seesCity } from "../ground/rights";
 import { write } from "../ground/route";
+import type { World } from "../ground/world";
 import { mainIdOf } from "../team/aliases";
 import { addDocument } from "./changes";
 import { namedPlace, type Scope } from "./listing";
@@ -26,14 +27,19 @@ function typeOf({ type }: Upload, claimed: string): string {
   return type === UNKNOWN_TYPE && isUsable ? claimed : type;
 }
 
-/** The id of the card that counts now; a file of one city never names a person of another. */
-function readEmployee({ world, account }: Call, { city }: Scope, value: unknown): string {
+/** By the card that counts now, where two have been merged. */
+function employeeNamed(world: World, value: unknown) {
   const id = mainIdOf(world, asText(value));
-  if (!id) return "";
-  const home = visibleCities(world, account).find(({ employees }) => employees.some((card) => card.id === id));
-  if (!home) throw new Refusal(422, "Сотрудник не найден");
-  if (city && home !== city) throw new Refusal(422, "Сотрудник работает в другом городе. Выбери его заново");
-  return id;
+  const home = world.cities.find(({ employees }) => employees.some((card) => card.id === id));
+  return home && { id, home };
+}
+
+function readEmployee({ world, account }: Call, { city }: Scope, value: unknown): string {
+  if (!value) return "";
+  const employee = employeeNamed(world, value);
+  if (!employee || !seesCity(account, employee.home)) throw new Refusal(422, "Сотрудник не найден");
+  if (city && employee.home !== city) throw new Refusal(422, "Сотрудник работает в другом городе. Выбери его заново");
+  return employee.id;
 }
 
 function destination({ city, folder }: Scope): UploadCapabilityReply["destination"] {
@@ -61,10 +67,13 @@ function store(call: RequestCall, place: Scope, upload: Upload) {
     name: upload.name.replace(/[\p{Cc}/\\]/gu, "_") || "файл",
     type: typeOf(upload, asText(input.type)),
     title: readText(input.title, "Название", 255).trim(),
-    category: readText(input.category, "Категория", 100).trim(),
+    category: readText(input.category, "Категория", 255).trim(),
     city: place.city,
     folderId: place.folder?.id ?? "",
-    employeeId: readEmployee(call, place, input.owner_id),
+    // Whoever has moved or left while the file waited on the device must not keep it there.
+    employeeId: input.destination
+      ? (employeeNamed(call.world, input.owner_id)?.id ?? "")
+      : readEmployee(call, place, input.owner_id),
     expiresAt: "",
     isNote: false,
   });
