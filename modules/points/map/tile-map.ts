@@ -48,6 +48,9 @@ const CITY_ZOOM = 12;
 const POINT_ZOOM = 14;
 const CLOSE_ZOOM = 15;
 
+/** On the right there is room for a pin's name. */
+const FITTING = { paddingTopLeft: [48, 36], paddingBottomRight: [128, 48], maxZoom: CLOSE_ZOOM };
+
 const at = ({ lat, lon }: Place): LatLng => [lat, lon];
 
 /** Nothing when the library did not come. */
@@ -67,7 +70,7 @@ export function createTileMap(
   map.attributionControl.setPrefix(false);
   const places = points.map((each) => at(each.place));
   const [first] = places;
-  if (places.length > 1) map.fitBounds(places, { padding: [36, 36], maxZoom: CLOSE_ZOOM });
+  if (places.length > 1) map.fitBounds(places, FITTING);
   else if (first) map.setView(first, POINT_ZOOM);
   else if (centre) map.setView(at(centre), CITY_ZOOM);
   else map.setView(...WHOLE_COUNTRY);
@@ -98,7 +101,7 @@ export function createTileMap(
     add: ({ point, place }, pin, popup) =>
       library
         .marker(at(place), {
-          icon: library.divIcon({ html: pin, className: "map-marker", iconSize: [0, 0] }),
+          icon: library.divIcon({ html: pin, className: "map-marker", iconSize: null }),
           alt: point.name,
           riseOnHover: true,
         })
