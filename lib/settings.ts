@@ -42,3 +42,6 @@ export const STORAGE_PREFIX = `tarkel-operations:${DEFAULT_CITY.code}`;
 
 /** Shifts entered under this name or Telegram handle are tests: an approver cancels them without a detour. */
 export const TEST_IDENTITY = "tarkel_test";
+
+/** Has full access in every city's chats, and no team or template changes that. `tgId` is the number of their account. */
+export const PROTECTED_PRINCIPAL = { tgId: "1", vkId: "410001", vkUsername: "tarkel_owner" } as const;

@@ -12,6 +12,7 @@ import { demand, noCity, ownCity, type Right, roleOf, seesCity, visibleCities } 
 import { read, write } from "../ground/route";
 import { revokeSessions } from "../ground/sessions";
 import type { Account, World } from "../ground/world";
+import { expiringGrants } from "./grants";
 
 const GRANTABLE_ROLES: Partial<Record<AccountRole, Pick<Account, "role" | "rights">>> = {
   regional: { role: "manager", rights: { access_role: "regional", can_view_regional: true } },
@@ -34,14 +35,14 @@ function maySee(world: World, actor: Account, account: Account): boolean {
 }
 
 /** A photographer's city is that of their record in the team. */
-function mayChange(world: World, actor: Account, account: Account): boolean {
+export function mayChangeAccess(world: World, actor: Account, account: Account): boolean {
   const role = roleOf(account);
   if (account === actor || !GRANTABLE_ROLES[role] || !maySee(world, actor, account)) return false;
   return actor.rights.can_manage_users || (BELOW_AN_ADMINISTRATOR.includes(role) && !account.rights.can_manage_users);
 }
 
 /** The caller's own changes count too: a form filled before they got a city would take that city from the person. */
-function revisionFor(actor: Account, account: Account): number {
+export function accessRevisionFor(actor: Account, account: Account): number {
   return (account.accessRevision ?? 0) + (actor.accessRevision ?? 0);
 }
 
@@ -55,8 +56,8 @@ function describe(world: World, actor: Account, account: Account): AccountAccess
     cities,
     otherCities: visibleCities(world, account).length - cities.length,
     allCities: account.rights.can_view_all === true,
-    protected: !mayChange(world, actor, account),
-    accessRevision: revisionFor(actor, account),
+    protected: !mayChangeAccess(world, actor, account),
+    accessRevision: accessRevisionFor(actor, account),
   };
 }
 
@@ -110,6 +111,18 @@ function saveAccess(call: Call, target: Account): void {
   });
 }
 
+/** Takes one city away and leaves everything else. */
+function revokeCity(call: Call, target: Account): void {
+  const city = ownCity(call, call.input.city);
+  if (target.rights.can_view_all) throw new Refusal(422, "Этот человек видит все города: измени его роль");
+  accessTrail.changed(call, target, { action: "access_grant.revoke_city" }, () => {
+    target.cities = target.cities.filter((code) => code !== city.code);
+    target.accessRevision = (target.accessRevision ?? 0) + 1;
+  });
+}
+
+export const dueWork = [expiringGrants];
+
 export const routes = [
   read("GET /api/admin/staff-credentials", {
     who: administers,
@@ -123,23 +136,24 @@ export const routes = [
   write("POST /api/admin/account-access", {
     who: administers,
     find({ world, account: actor, input }) {
-      if (input.action !== "save") throw new Refusal(400, "Неизвестное действие");
+      if (input.action !== "save" && input.action !== "revoke_city") throw new Refusal(400, "Неизвестное действие");
       if (asText(input.expectedActorId) !== String(actor.id)) {
         throw new Refusal(409, "На этом устройстве вошёл другой человек. Обнови страницу");
       }
       const target = world.accounts.find((one) => actorRefOf(one) === input.targetRef && maySee(world, actor, one));
       if (!target) throw new Refusal(404, "Аккаунт не найден");
-      demand(mayChange(world, actor, target), "Этот аккаунт тебе менять нельзя");
+      demand(mayChangeAccess(world, actor, target), "Этот аккаунт тебе менять нельзя");
       return { city: null, target };
     },
     guard({ account: actor, input }, { target }) {
-      if (readRevision(input.expectedRevision) === revisionFor(actor, target)) return;
+      if (readRevision(input.expectedRevision) === accessRevisionFor(actor, target)) return;
       throw new Refusal(409, "Доступ уже изменил кто-то другой. Проверь и сохрани ещё раз", {
         code: "ACCESS_CONFLICT",
       });
     },
     apply(call, { target }) {
-      saveAccess(call, target);
+      if (call.input.action === "save") saveAccess(call, target);
+      else revokeCity(call, target);
       return { ok: true };
     },
   }),

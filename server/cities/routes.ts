@@ -1,60 +1,73 @@
-import type { CityRecord } from "../../contracts/city";
+import type { AdminCitiesReply, CityAutomationReply } from "../../contracts/cities";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { COUNTRY_CODES } from "../../lib/domain/countries";
 import { sumOf } from "../../lib/domain/money";
-import { asText } from "../../lib/parse";
-import { findAccount } from "../account/credentials";
+import { asRecord, asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
+import type { Call } from "../ground/call";
 import { decimalOf, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
+import { leaseOf } from "../ground/offline/leases";
+import type { Entity } from "../ground/offline/operation";
 import { recordById } from "../ground/records";
-import { isAdministrator, isManagement, isSignedIn, noCity, visibleCities } from "../ground/rights";
+import {
+  demand,
+  isAdministrator,
+  isApprover,
+  isManagement,
+  isSignedIn,
+  noCity,
+  type Right,
+  seesCity,
+  visibleCities,
+} from "../ground/rights";
 import { read, write } from "../ground/route";
-import type { City, World } from "../ground/world";
+import type { City } from "../ground/world";
+import { seesRates } from "../rates/rights";
+import { adminRow, cityBaseline, cityRecord, cityReply, citySettings } from "./admin-row";
+import { createCity, isZone, preflight } from "./creation";
+import { provisioningOf, reconcileTeam, repeatProvisioning, verifyCity } from "./provisioning";
+import { readRent, rentOf, rentReminders } from "./rent";
 import { effectiveShares } from "./shares";
+import { peopleOf, readTeam, saveTeam, teamOf } from "./team";
+import { managesCities, templateRoutes } from "./template";
+
+const MOST_PEOPLE = 30;
+
+/** Whoever sees the settings' list of cities: its page asks unprompted. */
+const seesAdministration: Right = seesRates;
 
 const cityTrail = auditTrail<City>({
   entity: "city",
   right: isAdministrator,
-  describe: (city) => ({
-    id: city.id,
-    city,
-    fields: {
-      name: city.title,
-      adminPct: city.shares.admin,
-      regionalPct: city.shares.regional,
-      regionalDirectorPct: city.shares.regionalDirector,
-      regionalTelegram: city.regionalTelegram,
-      regionalDirectorTelegram: city.regionalDirectorTelegram,
-    },
-    target: { route: "settings", recordLabel: city.title },
-  }),
+  describe: (city) => {
+    const { revision, amount, deposit, ...rent } = rentOf(city);
+    return {
+      id: city.id,
+      city,
+      fields: {
+        name: city.title,
+        timezone: city.timezone,
+        countryCode: city.countryCode,
+        adminPct: city.shares.admin,
+        regionalPct: city.shares.regional,
+        regionalDirectorPct: city.shares.regionalDirector,
+        regionalTelegram: city.regionalTelegram,
+        regionalDirectorTelegram: city.regionalDirectorTelegram,
+        rent: { ...rent, amountMinor: (amount ?? 0) * 100, depositMinor: deposit * 100 },
+        team: teamOf(city).items.map(({ username, tgId, adminRole, workRole, vkRole, expiresOn }) => ({
+          name: username || tgId,
+          adminRole,
+          workRole,
+          vkRole,
+          expiresOn,
+        })),
+        archived: city.isArchived === true,
+      },
+      target: { route: "settings", recordLabel: city.title },
+    };
+  },
 });
-
-function cityRecord(city: City): CityRecord {
-  const { id, code, title, timezone, locale } = city;
-  return { id, code, title, timezone, locale, currency_code: city.currencyCode, country_code: city.countryCode };
-}
-
-function hasSignedIn(world: World, username: string): boolean {
-  const account = findAccount(world, username);
-  return world.sessions.some((session) => session.account === account);
-}
-
-function citySettings(world: World, city: City) {
-  const { shares, regionalTelegram, regionalDirectorTelegram } = city;
-  return {
-    admin_pct: shares.admin,
-    admin_eff: effectiveShares(city).admin,
-    regional_pct: shares.regional,
-    regional_eff: shares.regional || null,
-    regional_director_pct: shares.regionalDirector,
-    regional_director_eff: shares.regionalDirector || null,
-    regional_tg: regionalTelegram,
-    regional_tg_resolved: hasSignedIn(world, regionalTelegram),
-    regional_director_tg: regionalDirectorTelegram,
-    regional_director_tg_resolved: hasSignedIn(world, regionalDirectorTelegram),
-  };
-}
 
 function readShare(value: unknown, current: number): number {
   const share = value === undefined ? current : decimalOf(value);
@@ -80,44 +93,186 @@ function readUsername(value: unknown, current: string): string {
   return username;
 }
 
+function readPlace(body: Body, city: City) {
+  const timezone = asText(body.timezone).trim() || city.timezone;
+  const countryCode = asText(body.country_code).trim().toUpperCase() || city.countryCode;
+  if (!isZone(timezone)) throw new Refusal(422, "Часовой пояс не найден");
+  if (!COUNTRY_CODES.includes(countryCode)) throw new Refusal(422, "Выбери страну из списка");
+  return { timezone, countryCode };
+}
+
 function readSettings(body: Body, city: City) {
   const title = readText(body.title ?? city.title, "Название города", 80).trim();
   if (!title) throw new Refusal(400, "Укажи название города");
   return {
     title,
+    ...readPlace(body, city),
     shares: readShares(body, city),
     regionalTelegram: readUsername(body.regional_tg, city.regionalTelegram),
     regionalDirectorTelegram: readUsername(body.regional_director_tg, city.regionalDirectorTelegram),
   };
 }
 
+const findCity = (call: Call) => recordById(call, (city) => [city], "Город не найден");
+
+const cityEntity: Entity<{ city: City }> = {
+  entityKey: ({ city }) => city.id,
+  baseline: ({ city }) => cityBaseline(city),
+  conflictCode: "CITY_CONFLICT",
+};
+
+function archive(call: Call, { city }: { city: City }) {
+  const active = call.world.cities.filter(({ isArchived }) => !isArchived);
+  if (active.length === 1) throw new Refusal(422, "Последний город архивировать нельзя");
+  cityTrail.changed(call, city, { action: "city.archive" }, () => {
+    city.isArchived = true;
+  });
+  return { ...cityReply(call, city), archived: true };
+}
+
+const archiving = {
+  who: isApprover,
+  refusal: "Архивировать город может только руководитель с правом одобрения",
+  find: findCity,
+  apply: archive,
+  offline: { ...cityEntity, name: "city.archive" },
+};
+
+export const dueWork = [rentReminders];
+
 export const routes = [
+  ...templateRoutes,
   read("GET /api/cities", {
     who: isSignedIn,
     find: noCity,
-    reply({ world, account }) {
+    reply(call) {
+      const { world, account, input } = call;
+      if (input.all) {
+        demand(seesAdministration(account));
+        const cities = world.cities.filter((city) => seesCity(account, city));
+        const reply: AdminCitiesReply = {
+          ok: true,
+          cities: cities.map((city) => adminRow(call, city)),
+          offlineOperations: leaseOf(call, "personal"),
+          offlineCityCapabilities: [leaseOf(call, "personal"), ...cities.map((city) => leaseOf(call, city))],
+        };
+        return reply;
+      }
       const cities = visibleCities(world, account).map((city) => ({
         ...cityRecord(city),
         is_active: true,
-        ...(isManagement(account) && citySettings(world, city)),
+        ...(isManagement(account) && citySettings(city)),
       }));
       return { ok: true, cities };
     },
   }),
+  write("POST /api/cities/preflight", { who: managesCities, find: noCity, ignoresKey: true, apply: preflight }),
+  write("POST /api/cities", {
+    who: managesCities,
+    refusal: "Новый город создаёт главный администратор",
+    find: noCity,
+    apply(call) {
+      const city = createCity(call);
+      cityTrail.created(call, city, { action: "city.create" });
+      return cityReply(call, city);
+    },
+    offline: {
+      name: "city.create",
+      entityKey: () => /^city:new:/,
+      baseline: null,
+      conflictCode: cityEntity.conflictCode,
+      city: () => "personal",
+      created: ({ city }) => asRecord(city)._offlineCurrent,
+    },
+  }),
   write("PATCH /api/cities/:id", {
     who: isAdministrator,
-    find: (call) => recordById(call, (city) => [city], "Город не найден"),
+    find: findCity,
     apply(call, { city }) {
       const wanted = readSettings(call.input, city);
+      const rent = call.input.office_rent === undefined ? rentOf(city) : readRent(call.input.office_rent, city);
       const action = isCanonicallyEqual(wanted.shares, city.shares) ? "city.update" : "dir_config.update";
-      cityTrail.changed(call, city, { action }, () => Object.assign(city, wanted));
-      const settings = citySettings(call.world, city);
-      return {
-        ok: true,
-        city: { ...cityRecord(city), is_active: true, ...settings },
-        regional: { resolved: settings.regional_tg_resolved },
-        regionalDirector: { resolved: settings.regional_director_tg_resolved },
-      };
+      cityTrail.changed(call, city, { action }, () => {
+        Object.assign(city, wanted);
+        Object.assign(rentOf(city), rent);
+      });
+      return cityReply(call, city);
+    },
+    offline: { ...cityEntity, name: "city.update" },
+  }),
+  write("POST /api/cities/:id/archive", archiving),
+  write("DELETE /api/cities/:id", archiving),
+  write("POST /api/cities/:id/provision", {
+    who: isAdministrator,
+    find: findCity,
+    apply(call, { city }) {
+      repeatProvisioning(city);
+      return cityReply(call, city);
+    },
+    offline: { ...cityEntity, name: "city.provision" },
+  }),
+  read("GET /api/cities/:id/automation", {
+    who: seesAdministration,
+    find: findCity,
+    reply(call, { city }): CityAutomationReply {
+      return { ok: true, city: adminRow(call, city), ...provisioningOf(city), _offlineCurrent: cityBaseline(city) };
+    },
+  }),
+  write("POST /api/cities/:id/automation/verify", {
+    who: isAdministrator,
+    find: findCity,
+    ignoresKey: true,
+    apply: (_call, { city }) => ({ ok: true, verification: verifyCity(city) }),
+  }),
+  read("GET /api/cities/:id/team", {
+    who: seesAdministration,
+    find: findCity,
+    reply: (call, { city }) => ({
+      ok: true,
+      items: teamOf(city).items.map((item) => ({
+        ...peopleOf(call.world).find(({ tgId }) => tgId === item.tgId),
+        ...item,
+      })),
+      _offlineCurrent: cityBaseline(city),
+      offlineOperations: leaseOf(call, city),
+    }),
+  }),
+  write("POST /api/cities/:id/team", {
+    who: managesCities,
+    refusal: "Команду города меняет главный администратор",
+    find: findCity,
+    apply(call, { city }) {
+      const permanent = cityBaseline(city).team.filter((member) => "source" in member);
+      const items = readTeam(call.input.items).filter(({ tgId }) => !permanent.some((member) => member.tgId === tgId));
+      const isChanged = cityTrail.changed(call, city, { action: "city.team" }, () => saveTeam(city, items));
+      if (isChanged) reconcileTeam(city);
+      return cityReply(call, city);
+    },
+    offline: { ...cityEntity, name: "city.team" },
+  }),
+  read("GET /api/city-provision/people", {
+    who: managesCities,
+    find: noCity,
+    reply({ world, input }) {
+      const wanted = asText(input.q).trim().toLowerCase().replace(/^@/, "");
+      const fits = ({ tgId, fullName, username }: ReturnType<typeof peopleOf>[number]) =>
+        tgId === wanted || `${fullName} ${username}`.toLowerCase().includes(wanted);
+      return { ok: true, items: wanted ? peopleOf(world).filter(fits).slice(0, MOST_PEOPLE) : [] };
+    },
+  }),
+  write("POST /api/city-provision/resolve-vk", {
+    who: managesCities,
+    find: noCity,
+    ignoresKey: true,
+    apply({ input }) {
+      const name = asText(input.value)
+        .trim()
+        .replace(/^(https?:\/\/)?([^/]+\/)?@?/, "");
+      if (!/^[A-Za-z][\w.]{2,31}$/.test(name)) throw new Refusal(422, "VK не подтвердил профиль");
+      const known = /^id(\d+)$/.exec(name)?.[1];
+      const vkId =
+        known ?? String(100_000 + ([...name].reduce((sum, letter) => sum * 31 + letter.charCodeAt(0), 7) % 900_000));
+      return { ok: true, vkId, vkUsername: name, avatar: "" };
     },
   }),
 ];

@@ -1,5 +1,6 @@
 // An account as the client knows it.
 import type { SignedInProfile } from "../../contracts/profile";
+import { temporaryCitiesOf } from "../access/grants";
 import { ownHeldCities } from "../cities/holders";
 import { visibleCities } from "./rights";
 import type { Account, World } from "./world";
@@ -31,6 +32,7 @@ export function profileOf(world: World, account: Account): SignedInProfile {
   const cities = visibleCities(world, account);
   const codes = cities.map((city) => city.code);
   const [home] = cities;
+  const temporary = temporaryCitiesOf(world, account);
   return {
     id: account.id,
     accountId: account.accountId,
@@ -42,6 +44,7 @@ export function profileOf(world: World, account: Account): SignedInProfile {
     ...NO_RIGHTS,
     ...account.rights,
     cities: codes,
+    ...(temporary.length > 0 && { temporary_cities: temporary }),
     regional_cities: ownHeldCities(cities, account).map((city) => city.code),
     ...(account.employeeId && {
       employee_id: account.employeeId,

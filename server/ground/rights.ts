@@ -67,12 +67,18 @@ export function seesCity(account: Account, city: City): boolean {
   return account.rights.can_view_all === true || account.cities.includes(city.code);
 }
 
+/** Those that the person works with now: no archived ones. */
 export function visibleCities(world: World, account: Account): City[] {
-  return world.cities.filter((city) => seesCity(account, city));
+  return world.cities.filter((city) => !city.isArchived && seesCity(account, city));
 }
 
 export function demandCity(account: Account, city: City | null): void {
   demand(!city || seesCity(account, city), "Нет доступа к этому городу");
+}
+
+/** Not 403: the right is there, and the device keeps its saved reads. */
+export function demandInUse(city: City | null): void {
+  if (city?.isArchived) throw new Refusal(409, "Город в архиве: изменения недоступны", { code: "CITY_ARCHIVED" });
 }
 
 /** Tests no right. */

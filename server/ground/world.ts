@@ -131,6 +131,8 @@ export interface City {
   seed: CitySeed;
   /** The network's cursor at this city's last change. */
   cursor: number;
+  /** Takes no writes and is offered nowhere; its past stays in the network's months. */
+  isArchived?: boolean;
 }
 
 /** Everything the server knows. It lives in memory and ends with the process. */

@@ -5,7 +5,7 @@ import { type Http, readBody } from "./http";
 import { type Intent, intentOf, keepReply, knownReply } from "./idempotency";
 import type { Operation } from "./offline/operation";
 import { runCommand } from "./offline/run-command";
-import { type Access, demandCity, demandRightToWrite, type Found, type Located } from "./rights";
+import { type Access, demandCity, demandInUse, demandRightToWrite, type Found, type Located } from "./rights";
 import { demandSession } from "./sessions";
 
 export interface Write<Subject extends Found, Reply, Prepared = undefined> extends Access, Located<Subject> {
@@ -33,6 +33,7 @@ function admit<Subject extends Found>(call: RequestCall, declared: Access & Loca
   if (known) return { known: { ...known, dedup: true } };
   const found = declared.find(call);
   demandCity(call.account, found.city);
+  demandInUse(found.city);
   return { found };
 }
 

@@ -163,6 +163,7 @@ function seedReturned(city: City, today: string): Interview[] {
 
 export function seedCandidates(city: City): { leads: Lead[]; interviews: Interview[] } {
   const { world, timezone, seed } = city;
+  if (!seed.points.length) return { leads: [], interviews: [] };
   const today = cityWallClock(timezone, new Date(world.startedAt)).date;
   const leads = Array.from({ length: seed.index ? 12 + (seed.index % 4) * 3 : 45 }, (_, place) =>
     seedLead(city, today, place),

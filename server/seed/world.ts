@@ -4,6 +4,7 @@ import { cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
 import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
 import { KNOWN_CITIES } from "../../lib/settings";
 import { presentRecipient } from "../cities/leaders";
+import { addCity } from "../cities/new-city";
 import { presentTerms } from "../cities/shares";
 import { secondCardOf, withDuplicates } from "../duplicates/seed";
 import { randomHex } from "../ground/bytes";
@@ -28,6 +29,9 @@ const DAY_MS = 86_400_000;
 
 /** The regional manager's sign-in, by the city's place. */
 const REGIONALS = ["regional", "regional", "regional", "regional2", "regional2"];
+
+/** It was given up before anybody worked in it. */
+const CLOSED_CITY = { code: "lesogorsk", title: "Лесогорск", timezone: "Europe/Moscow", country_code: "RU" };
 
 /** Below it lie the fixed ids of the seeds. */
 const FIRST_ID = 100_000;
@@ -96,5 +100,6 @@ export function seedWorld(options: { size: WorldSize; demoPassword: string; now(
   for (let index = 0; index < SIZES[size].cities; index++) world.cities.push(seedCity(world, index, size));
   world.accounts = seedAccounts(world.cities, demoPassword);
   for (const city of world.cities) city.seed.terms.leader = presentRecipient(city);
+  if (size === "usual") addCity(world, CLOSED_CITY).isArchived = true;
   return world;
 }

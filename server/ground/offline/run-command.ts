@@ -7,7 +7,7 @@ import type { RequestCall } from "../call";
 import { type Body, Refusal } from "../http";
 import { intentUnder, keepReply, keptWrite, knownReply } from "../idempotency";
 import { profileOf } from "../profile";
-import { demandCity, demandRightToWrite, type Found } from "../rights";
+import { demandCity, demandInUse, demandRightToWrite, type Found } from "../rights";
 import { demandSession } from "../sessions";
 import type { Write } from "../writes";
 import { chainEndingIn, changesBetween, type Link } from "./chain";
@@ -52,6 +52,7 @@ function findEntity<Subject extends Found>(
     });
   }
   demandCity(account, found.city);
+  demandInUse(found.city);
   return { found, entity: `${operationDomain(body.offlineOperation) ?? ""}|${city}|${sentKey || key}` };
 }
 

@@ -1,0 +1,66 @@
+// Cities that somebody has only for a while, or only as long as a city's team names them. What a person has without
+// a grant is theirs, and no grant takes it away.
+import { cityDateIso } from "../../lib/domain/dates";
+import type { DueWork } from "../ground/due-work";
+import { worldRecords } from "../ground/records";
+import type { Account, City, World } from "../ground/world";
+
+export interface Grant {
+  account: Account;
+  city: City;
+  /** The last day, in the city's zone; empty for as long as its source stands. */
+  expiresOn: string;
+  /** What gave it: "team", or an id of its own. */
+  source: string;
+}
+
+export const grantsOf = worldRecords((): { all: Grant[] } => ({ all: [] }));
+
+function change(account: Account, cities: string[]): void {
+  account.cities = cities;
+  account.accessRevision = (account.accessRevision ?? 0) + 1;
+}
+
+const isSame = (grant: Grant, account: Account, city: City) => grant.account === account && grant.city === city;
+
+export function giveCity(world: World, grant: Grant): void {
+  const { account, city } = grant;
+  const grants = grantsOf(world);
+  const isHeld = account.cities.includes(city.code);
+  if (isHeld && !grants.all.some((each) => isSame(each, account, city))) return;
+  grants.all = [...grants.all.filter((each) => !isSame(each, account, city) || each.source !== grant.source), grant];
+  if (!isHeld) change(account, [...account.cities, city.code]);
+}
+
+export function takeCityBack(world: World, account: Account, city: City, source: string): void {
+  const grants = grantsOf(world);
+  const own = grants.all.filter((each) => isSame(each, account, city));
+  const left = own.filter((each) => each.source !== source);
+  if (left.length === own.length) return;
+  grants.all = grants.all.filter((each) => !own.includes(each) || left.includes(each));
+  if (!left.length)
+    change(
+      account,
+      account.cities.filter((code) => code !== city.code),
+    );
+}
+
+/** A person's cities that end some day. */
+export function temporaryCitiesOf(world: World, account: Account): string[] {
+  const own = grantsOf(world).all.filter(
+    (grant) => grant.account === account && account.cities.includes(grant.city.code),
+  );
+  const lasting = own.filter(({ expiresOn }) => !expiresOn).map(({ city }) => city);
+  return [...new Set(own.filter(({ city }) => !lasting.includes(city)).map(({ city }) => city.code))];
+}
+
+export const expiringGrants: DueWork = {
+  name: "temporary cities",
+  everyMs: 60_000,
+  run({ world }) {
+    const now = new Date(world.now());
+    for (const { account, city, expiresOn, source } of grantsOf(world).all) {
+      if (expiresOn && expiresOn < cityDateIso(city.timezone, now)) takeCityBack(world, account, city, source);
+    }
+  },
+};

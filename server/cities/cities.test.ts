@@ -1,0 +1,149 @@
+import { expect, test } from "vitest";
+import type {
+  AdminCitiesReply,
+  AdminCity,
+  CityAutomationReply,
+  CityPreflightReply,
+  CityVerification,
+} from "../../contracts/cities";
+import { ROUTES } from "../domains";
+import { noCity } from "../ground/rights";
+import { startInProcess, TEST_DATE } from "../in-process";
+
+const NEW = { code: "novy_gorod", title: "Новый Город", timezone: "", country_code: "KZ", team: [] };
+
+function setUp() {
+  const server = startInProcess();
+  const owner = server.api("owner");
+  const listed = async (login = "owner") => (await server.api(login).get<AdminCitiesReply>("/api/cities?all=1")).body;
+  const rowOf = async (code: string) => (await listed()).cities.find((city) => city.code === code) as AdminCity;
+  const create = (body: object = NEW) => owner.post<{ city: AdminCity; error: string }>("/api/cities", body);
+  const passSeconds = (seconds: number) => server.switches.setClock(server.world.now() + seconds * 1000);
+  return { server, owner, listed, rowOf, create, passSeconds };
+}
+
+test("every read answers for a new city, with nothing in it, and its day takes a shift", async () => {
+  const { server, owner, create } = setUp();
+  await create();
+  const query = `city=novy_gorod&date=${TEST_DATE}&month=2026-07&from=${TEST_DATE}&to=${TEST_DATE}&week=2026-07-13`;
+  const failed: string[] = [];
+  for (const { method, path, access } of ROUTES) {
+    if (method !== "GET" || path.includes(":") || !access || access.find === noCity) continue;
+    const response = await server.connect("owner")(`${path}?${query}`);
+    if (response.status >= 500) failed.push(`${path} ${response.status}`);
+  }
+  expect(failed).toEqual([]);
+  const shift = { city: "novy_gorod", date: TEST_DATE, employee: "Новый Фотограф", revenue: 4000, level_code: "N" };
+  expect((await owner.post("/api/work-day/shift", shift)).body).toMatchObject({ ok: true });
+  const day = (await owner.get<{ shifts: unknown[] }>(`/api/work-day?${query}`)).body;
+  expect(day.shifts).toHaveLength(1);
+});
+
+test("a check writes nothing, and a creation repeats it", async () => {
+  const { owner, listed, create, rowOf } = setUp();
+  const before = (await listed()).cities.length;
+  const check = async (body: object) =>
+    (await owner.post<CityPreflightReply>("/api/cities/preflight", { ...NEW, ...body })).body;
+  expect(await check({})).toMatchObject({ ready: true, normalized: { timezone: "Asia/Almaty" } });
+  for (const flaw of [
+    { code: "all" },
+    { code: "Б" },
+    { timezone: "Луна" },
+    { code: "severogorsk" },
+    { code: "lesogorsk" },
+  ]) {
+    expect([(await check(flaw)).ready, (await create({ ...NEW, ...flaw })).status >= 400]).toEqual([false, true]);
+  }
+  expect((await listed()).cities).toHaveLength(before);
+  await create();
+  expect(await rowOf("novy_gorod")).toMatchObject({ currency_code: "KZT", admin_eff: 0.35, regional_eff: null });
+});
+
+test("a city is connected stage by stage, one after another", async () => {
+  const { create, rowOf, passSeconds } = setUp();
+  await create();
+  await create({ ...NEW, code: "second", title: "Второй" });
+  passSeconds(5);
+  expect((await rowOf("novy_gorod")).provision).toMatchObject({ status: "provisioning", queuePosition: 1 });
+  expect((await rowOf("second")).provision).toMatchObject({ status: "pending", queuePosition: 2 });
+  passSeconds(21);
+  expect((await rowOf("novy_gorod")).provision).toMatchObject({ status: "ready", ready: true });
+  passSeconds(30);
+  expect((await rowOf("second")).provision.ready).toBe(true);
+});
+
+test("a repeat goes on from the stage that stopped", async () => {
+  const { owner, rowOf, passSeconds } = setUp();
+  const paused = await rowOf("kedrovsk");
+  expect(paused.provision).toMatchObject({ status: "paused", lastError: "BOT_GROUPS_BLOCKED" });
+  const verify = async () =>
+    (await owner.post<{ verification: CityVerification }>(`/api/cities/${paused.id}/automation/verify`)).body
+      .verification;
+  expect((await verify()).state).toBe("attention");
+  await owner.post(`/api/cities/${paused.id}/provision`);
+  const { automation } = (await owner.get<CityAutomationReply>(`/api/cities/${paused.id}/automation`)).body;
+  expect(automation.stages.filter(({ status }) => status === "ready")).toHaveLength(4);
+  passSeconds(20);
+  expect(await verify()).toMatchObject({ state: "ready", blockers: [] });
+});
+
+test("of two windows the second is told, and a queued title does not mind the rent", async () => {
+  const { server, owner, rowOf, listed } = setUp();
+  const { id, code, _offlineCurrent } = await rowOf("primorsk");
+  const rent = { enabled: true, day: 5, amount: 40_000, address: "", deposit: 0 };
+  const save = (office_rent: object) => owner.send("PATCH", `/api/cities/${id}`, { office_rent });
+  expect((await save({ ...rent, revision: 1 })).status).toBe(200);
+  expect((await save({ ...rent, revision: 1 })).status).toBe(200);
+  expect(await save({ ...rent, day: 6, revision: 1 })).toMatchObject({ status: 409, body: { current: { day: 5 } } });
+  const renamed = {
+    title: "Приморский",
+    offlineProtocol: 3,
+    offlineOperation: "city.update",
+    clientKey: "op:city-number-1",
+    expectedActor: (await listed()).offlineOperations.actor,
+    expectedCity: code,
+    expectedCurrent: _offlineCurrent,
+    entityKey: id,
+  };
+  expect((await owner.send("PATCH", `/api/cities/${id}`, renamed)).status).toBe(200);
+  expect(server.world.cities[1]?.title).toBe("Приморский");
+});
+
+test("a manager in the administrators' chat has the city until the last day, and keeps what was theirs", async () => {
+  const { server, owner, rowOf, passSeconds } = setUp();
+  const manager = server.world.accounts.find(({ login }) => login === "manager");
+  const { id } = await rowOf("primorsk");
+  const member = { tgId: String(manager?.id), username: "manager", adminRole: "member", expiresOn: TEST_DATE };
+  await owner.post(`/api/cities/${id}/team`, { items: [member] });
+  expect(manager?.cities).toEqual(["severogorsk", "primorsk"]);
+  passSeconds(24 * 3600);
+  await server.api("manager").get("/api/me");
+  expect(manager?.cities).toEqual(["severogorsk"]);
+
+  const home = (await rowOf("severogorsk")).id;
+  await owner.post(`/api/cities/${home}/team`, { items: [member] });
+  await owner.post(`/api/cities/${home}/team`, { items: [] });
+  expect(manager?.cities).toEqual(["severogorsk"]);
+});
+
+test("an archived city leaves the lists and takes no writes, but its past stays", async () => {
+  const { server, owner, rowOf } = setUp();
+  const { id } = await rowOf("primorsk");
+  const turnover = async () => (await owner.get<{ ok: boolean }>("/api/dir/month?month=2026-06")).body;
+  const before = await turnover();
+  expect((await server.api("admin").post(`/api/cities/${id}/archive`)).status).toBe(403);
+  expect((await owner.post(`/api/cities/${id}/archive`)).status).toBe(200);
+  const codes = (await owner.get<{ cities: { code: string }[] }>("/api/cities")).body.cities.map(({ code }) => code);
+  expect(codes).not.toContain("primorsk");
+  const shift = { city: "primorsk", date: TEST_DATE, employee: "Кто-то", revenue: 1, level_code: "N" };
+  expect((await owner.post("/api/work-day/shift", shift)).status).toBe(409);
+  expect(await turnover()).toEqual(before);
+});
+
+test("only those who see the tab may ask for all cities, and each sees their own", async () => {
+  const { server, listed } = setUp();
+  expect((await listed("admin")).cities.map(({ code }) => code)).toEqual(["severogorsk", "primorsk"]);
+  expect((await listed("observer")).cities.length).toBeGreaterThan(5);
+  expect((await server.api("manager").get("/api/cities?all=1")).status).toBe(403);
+  expect((await server.api("admin").post("/api/cities", NEW)).status).toBe(403);
+});
