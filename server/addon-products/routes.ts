@@ -11,7 +11,7 @@ import { demandRevision, readChoice } from "../ground/fields";
 import { fileFacts, fileResponse, MEGABYTE, PICTURE_TYPES, readUpload, storeFile } from "../ground/files";
 import { Refusal } from "../ground/http";
 import { newId } from "../ground/records";
-import { isManagement, isSignedIn, noCity, type Right } from "../ground/rights";
+import { citiesInUse, isManagement, isSignedIn, noCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type City, utcTime, type World } from "../ground/world";
 import { readCitySettings, readValues } from "./fields";
@@ -43,9 +43,9 @@ function itemOf(world: World, card: ProductCard): CatalogueProduct {
     active: card.active,
     revision: card.revision,
     scope: isOfNetwork ? "network" : "city",
-    enabled_city_count: world.cities.filter((city) => isEnabledIn(card, city)).length,
+    enabled_city_count: citiesInUse(world).filter((city) => isEnabledIn(card, city)).length,
     country_code: NETWORK_COUNTRY,
-    city_settings: isOfNetwork ? world.cities.map((city) => settingOf(card, city)) : [],
+    city_settings: isOfNetwork ? citiesInUse(world).map((city) => settingOf(card, city)) : [],
     image_url: imageUrlOf(card),
     updated_at: last?.created_at ?? "",
     updated_by_name: last?.actor_name ?? "",
@@ -94,10 +94,10 @@ function change(call: Call, card: ProductCard, next: Partial<ProductCard>) {
 function catalogue(world: World): AddonCatalogue {
   const active = catalogueOf(world).filter((card) => card.active);
   const photos = active.filter(({ category }) => category === "instant_photo");
-  const connected = world.cities.filter((city) => photos.some((card) => isEnabledIn(card, city)));
+  const connected = citiesInUse(world).filter((city) => photos.some((card) => isEnabledIn(card, city)));
   return {
     items: catalogueOf(world).map((card) => itemOf(world, card)),
-    cities: world.cities.map(({ code, title, countryCode, currencyCode }) => ({
+    cities: citiesInUse(world).map(({ code, title, countryCode, currencyCode }) => ({
       code,
       title,
       country_code: countryCode,

@@ -12,7 +12,7 @@ import { asText } from "../../lib/parse";
 import { leaderOf } from "../cities/leaders";
 import type { Call } from "../ground/call";
 import { readDate, readWhole } from "../ground/fields";
-import { isManagement, namedCity, noCity, visibleCities } from "../ground/rights";
+import { citiesInUse, isManagement, namedCity, noCity, visibleCities } from "../ground/rights";
 import { read } from "../ground/route";
 import type { City } from "../ground/world";
 import { businessDate } from "../workday/days";
@@ -40,7 +40,7 @@ function captainsOf(city: City): CityCaptain[] {
 }
 
 function cityDuelsOfDay({ world, account }: Call, city: City, date: string): CityDuelsOfDay {
-  const eligibleCities = world.cities
+  const eligibleCities = citiesInUse(world)
     .filter(({ currencyCode }) => currencyCode === city.currencyCode)
     .map((rival) => ({
       code: rival.code,

@@ -7,7 +7,6 @@ import type {
   CityVerification,
 } from "../../contracts/cities";
 import { ROUTES } from "../domains";
-import { noCity } from "../ground/rights";
 import { startInProcess, TEST_DATE } from "../in-process";
 
 const NEW = { code: "novy_gorod", title: "Новый Город", timezone: "", country_code: "KZ", team: [] };
@@ -28,7 +27,7 @@ test("every read answers for a new city, with nothing in it, and its day takes a
   const query = `city=novy_gorod&date=${TEST_DATE}&month=2026-07&from=${TEST_DATE}&to=${TEST_DATE}&week=2026-07-13`;
   const failed: string[] = [];
   for (const { method, path, access } of ROUTES) {
-    if (method !== "GET" || path.includes(":") || !access || access.find === noCity) continue;
+    if (method !== "GET" || path.includes(":") || !access) continue;
     const response = await server.connect("owner")(`${path}?${query}`);
     if (response.status >= 500) failed.push(`${path} ${response.status}`);
   }

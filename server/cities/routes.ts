@@ -11,6 +11,7 @@ import { leaseOf } from "../ground/offline/leases";
 import type { Entity } from "../ground/offline/operation";
 import { recordById } from "../ground/records";
 import {
+  citiesInUse,
   demand,
   isAdministrator,
   isApprover,
@@ -122,8 +123,7 @@ const cityEntity: Entity<{ city: City }> = {
 };
 
 function archive(call: Call, { city }: { city: City }) {
-  const active = call.world.cities.filter(({ isArchived }) => !isArchived);
-  if (active.length === 1) throw new Refusal(422, "Последний город архивировать нельзя");
+  if (citiesInUse(call.world).length === 1) throw new Refusal(422, "Последний город архивировать нельзя");
   cityTrail.changed(call, city, { action: "city.archive" }, () => {
     city.isArchived = true;
   });

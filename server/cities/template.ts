@@ -6,7 +6,7 @@ import { auditTrail } from "../ground/audit";
 import { readChoice, readRecords, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
-import { noCity, type Right } from "../ground/rights";
+import { citiesInUse, noCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { World } from "../ground/world";
 import { managesRates, seesRates } from "../rates/rights";
@@ -130,7 +130,7 @@ export const templateRoutes = [
       trail.changed(call, world, { action: "city_template.update" }, () => {
         held.template = { ...wanted, revision: revision + 1 };
       });
-      const queued = alertOnly ? 0 : world.cities.filter((city) => !city.isArchived && reconcileTeam(city)).length;
+      const queued = alertOnly ? 0 : citiesInUse(world).filter(reconcileTeam).length;
       return {
         ok: true,
         template: held.template,

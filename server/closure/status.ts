@@ -1,4 +1,5 @@
 // Where a month stands on its way to being closed, and what closing it would fix.
+
 import type { ClosurePreview, MonthClosureStatus, OpenDay } from "../../contracts/director";
 import { sumOf } from "../../lib/domain/money";
 import { cityDays, networkCities } from "../director/city-month";
@@ -7,6 +8,7 @@ import { closuresOf } from "../director/records";
 import { monthsCarriedInto, partnersIn, snapshotOf } from "../director/settlement";
 import { listedExpenses } from "../expenses/records";
 import type { Call } from "../ground/call";
+import { citiesInUse } from "../ground/rights";
 import { utcTime, type World } from "../ground/world";
 import { businessDate } from "../workday/days";
 
@@ -16,7 +18,7 @@ export function closedMonths(world: World): string[] {
 
 /** Of every city, whatever its currency: the lock holds for them all. */
 function openDays(world: World, month: string): OpenDay[] {
-  return world.cities.flatMap((city) =>
+  return citiesInUse(world).flatMap((city) =>
     cityDays(city, month).flatMap(({ date, isOpen }) => (isOpen ? { city: city.code, title: city.title, date } : [])),
   );
 }
@@ -24,7 +26,7 @@ function openDays(world: World, month: string): OpenDay[] {
 export function closureStatus(world: World, month: string): MonthClosureStatus {
   const closure = closuresOf(world).get(month);
   const laterClosed = closedMonths(world).filter((closed) => closed > month);
-  const pending = world.cities
+  const pending = citiesInUse(world)
     .flatMap((city) => listedExpenses(city))
     .filter(({ date, approval }) => approval === "pending" && date.startsWith(month));
   return {

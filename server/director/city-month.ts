@@ -5,6 +5,7 @@ import { bookedOf, expensesOf } from "../expenses/records";
 import type { City, World } from "../ground/world";
 import { penaltyPostingsOf } from "../penalties/records";
 import { workOn } from "../summary/periods";
+import { hasWorked } from "../workday/days";
 import { type DayMoney, financeOf } from "../workday/finance";
 
 export interface CityDay extends DayMoney {
@@ -13,9 +14,14 @@ export interface CityDay extends DayMoney {
   checkCount: number;
 }
 
+/** An archived city keeps its place in the months in which it worked. */
+export function citiesOfMonths(world: World): City[] {
+  return world.cities.filter((city) => !city.isArchived || hasWorked(city));
+}
+
 /** The cities whose money is added up. */
 export function networkCities(world: World): City[] {
-  return world.cities.filter(isInNetworkCurrency);
+  return citiesOfMonths(world).filter(isInNetworkCurrency);
 }
 
 /** Every date of the month, in order. */

@@ -18,7 +18,7 @@ import type { Account, City, World } from "../ground/world";
 import { sumsOf } from "../summary/periods";
 import { plansOf, projectedTakings } from "../summary/targets";
 import { businessDate } from "../workday/days";
-import { type CityDay, cityDays } from "./city-month";
+import { type CityDay, citiesOfMonths, cityDays } from "./city-month";
 import { ownersOf } from "./records";
 import { directorExpenseOn, settlementOf } from "./settlement";
 import { sharesOf, splitOf } from "./split";
@@ -141,7 +141,7 @@ export function capabilitiesOf(account: Account): DirectorCapabilities {
 }
 
 export function directorMonth({ world, account }: { world: World; account: Account }, month: string): DirectorMonth {
-  const everyCity = world.cities.map((city) => ({ city, days: cityDays(city, month) }));
+  const everyCity = citiesOfMonths(world).map((city) => ({ city, days: cityDays(city, month) }));
   const cities = everyCity.filter(({ city }) => isInNetworkCurrency(city));
   const split = splitOf(ownersOf(world).partners);
   const days = datesOfMonth(month).map((date) => networkDay(world, date, cities, split));

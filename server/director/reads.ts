@@ -11,7 +11,7 @@ import { sumOf } from "../../lib/domain/money";
 import type { RequestCall } from "../ground/call";
 import { readMonth } from "../ground/fields";
 import { readBoundary } from "../ground/read-boundary";
-import { noCity } from "../ground/rights";
+import { citiesInUse, noCity } from "../ground/rights";
 import { type Accepted, type Route, read } from "../ground/route";
 import { timestamp } from "../ground/world";
 import { overviewRow } from "../inventory/revisions";
@@ -60,7 +60,7 @@ export const readRoutes = [
   monthRead<InventoryAuditsOverview>("GET /api/inventory/audits-overview", ({ world }, month) => ({
     ok: true,
     month,
-    cities: world.cities.map((city) => overviewRow(city, month)),
+    cities: citiesInUse(world).map((city) => overviewRow(city, month)),
   })),
   read("GET /api/dir-config", { who: readsDirectorBoard, find: noCity, reply: configReply }),
 ];

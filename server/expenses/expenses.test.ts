@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { ExpenseAggregateReply, ExpenseWriteReply, FinanceReportReply } from "../../contracts/expenses";
 import { lockMonth } from "../closure/closure.fixture";
 import { auditLog } from "../ground/audit";
+import { citiesInUse } from "../ground/rights";
 import { MONTH, openCity } from "../summary/summary.fixture";
 import { dayOf } from "../workday/days";
 import { expensesOf, listedExpenses } from "./records";
@@ -116,7 +117,7 @@ test("a locked date takes, loses and changes no money, and does not hold up the 
 test("approving in all cities reaches the approver's own and no others", async () => {
   const { server, manager } = openBook();
   const waiting = () =>
-    server.world.cities.map((city) => listedExpenses(city).some(({ approval }) => approval === "pending"));
+    citiesInUse(server.world).map((city) => listedExpenses(city).some(({ approval }) => approval === "pending"));
   expect((await manager.post("/api/expenses/approve-all-cities")).status).toBe(403);
   server.account("regional").rights.can_approve = true;
   await server.api("regional").post("/api/expenses/approve-all-cities");

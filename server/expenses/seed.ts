@@ -86,6 +86,7 @@ function linesOf(city: City, date: string, back: number): Line[] {
 
 /** Always the same for a city and a date, ids included. */
 export function seedExpensesOfDate(city: City, date: string): Expense[] {
+  if (!city.seed.points.length) return [];
   const back = daysBack(city, date);
   const { historyDays, moneyScale } = city.seed;
   const createdAt = Math.min(Date.parse(`${date}T12:00Z`), city.world.startedAt);

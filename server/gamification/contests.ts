@@ -1,7 +1,9 @@
 // The week's battle of two cities, and a city's best people of the past months.
+
 import type { BattleSide, GameCityBattle, HallOfFameMonth } from "../../contracts/game";
 import { addMonthsIso, mondayOf, monthLabelRu, payrollRange } from "../../lib/domain/calendar";
 import { formatAmount, sumOf } from "../../lib/domain/money";
+import { citiesInUse } from "../ground/rights";
 import type { City } from "../ground/world";
 import { type PersonTotal, totalsByPerson } from "../pay/people";
 import { workBetween } from "../summary/periods";
@@ -13,7 +15,7 @@ const MONTHS_OF_FAME = 3;
 
 /** A round robin among the cities of one currency, so that each is its rival's rival. An odd one out rests. */
 function rivalOf(city: City, monday: string): City | undefined {
-  const field = city.world.cities.filter(({ currencyCode }) => currencyCode === city.currencyCode);
+  const field = citiesInUse(city.world).filter(({ currencyCode }) => currencyCode === city.currencyCode);
   const place = field.indexOf(city);
   const drawn = field[(Math.floor(Date.parse(monday) / WEEK_MS) - place) % field.length];
   if (drawn !== city) return drawn;

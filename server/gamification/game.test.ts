@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { GamePeriodCard, GameProfile, RoleAchievementsReply } from "../../contracts/game";
 import type { PortalCheckReceipt } from "../../contracts/portal-checks";
 import type { WorkShiftSaveReply } from "../../contracts/workday-api";
+import { citiesInUse } from "../ground/rights";
 import { startInProcess, TEST_DATE } from "../in-process";
 import { totalsByPerson } from "../pay/people";
 import { dayOf } from "../workday/days";
@@ -143,7 +144,7 @@ test("every week a city is its rival's rival, and tenge never meet roubles", () 
   const { world, switches } = start();
   for (let week = 0; week < 4; week++) {
     switches.setClock(world.now() + 7 * 86_400_000);
-    const rivals = new Map(world.cities.map((city) => [city.code, cityBattleOf(city)?.rival.code]));
+    const rivals = new Map(citiesInUse(world).map((city) => [city.code, cityBattleOf(city)?.rival.code]));
     expect([...rivals].filter(([code, rival]) => rivals.get(rival ?? "") !== code)).toEqual([["aksai", undefined]]);
   }
 });

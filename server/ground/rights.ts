@@ -67,9 +67,14 @@ export function seesCity(account: Account, city: City): boolean {
   return account.rights.can_view_all === true || account.cities.includes(city.code);
 }
 
+/** Without the archived ones, which only the network's past still needs. */
+export function citiesInUse({ cities }: Pick<World, "cities">): City[] {
+  return cities.filter(({ isArchived }) => !isArchived);
+}
+
 /** Those that the person works with now: no archived ones. */
 export function visibleCities(world: World, account: Account): City[] {
-  return world.cities.filter((city) => !city.isArchived && seesCity(account, city));
+  return citiesInUse(world).filter((city) => seesCity(account, city));
 }
 
 export function demandCity(account: Account, city: City | null): void {

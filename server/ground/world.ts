@@ -101,6 +101,7 @@ export interface CitySeed {
   team: readonly Employee[];
   /** A duplicate of the team's first person, on which some of their days were recorded. */
   secondCard?: Employee;
+  /** None in a city that was founded later: no seed fills it. */
   points: readonly string[];
   terms: Terms;
 }

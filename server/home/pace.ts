@@ -1,8 +1,10 @@
 // The running day against the usual one, and against the owner's target.
+
 import type { CashPaceCity, CashPaceReply, TargetProgress } from "../../contracts/cash-pace";
 import { sumOf } from "../../lib/domain/money";
 import type { Call } from "../ground/call";
 import { readChoice, readWhole } from "../ground/fields";
+import { citiesInUse } from "../ground/rights";
 import type { City, World } from "../ground/world";
 import { cityTime } from "../workday/days";
 import { type CityDay, networkDayOf } from "./city-day";
@@ -22,7 +24,7 @@ export function hoursLeft({ minute, isClosed }: CityDay, usual: UsualTakings): n
 
 /** Among all rouble cities, whoever asks. The running sum is rounded, so the parts add up to the target exactly. */
 function splitTarget(world: World, date: string, history: History, target: number): Map<City, number> {
-  const cities = target ? world.cities.filter(({ currencyCode }) => currencyCode === TARGET_CURRENCY) : [];
+  const cities = target ? citiesInUse(world).filter(({ currencyCode }) => currencyCode === TARGET_CURRENCY) : [];
   const weighed = cities.map((city) => ({ city, weight: usualTakings(city, date, history).final }));
   const whole = sumOf(weighed, ({ weight }) => weight);
   const parts = new Map<City, number>();

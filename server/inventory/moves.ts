@@ -4,7 +4,7 @@ import type { Call } from "../ground/call";
 import { readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { newId } from "../ground/records";
-import { cityByCode, isManagement, namedCity } from "../ground/rights";
+import { citiesInUse, cityByCode, isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
 import { demandOpen } from "./access";
@@ -13,7 +13,7 @@ import { type InCity, type Item, inventoryOf, stockOf } from "./records";
 
 /** Not only the caller's own: whoever sends something need not see the other city. */
 function destinationsOf(city: City): City[] {
-  return city.world.cities.filter(
+  return citiesInUse(city.world).filter(
     (other) => other !== city && other.currencyCode === city.currencyCode && !inventoryOf(other).isClosed,
   );
 }

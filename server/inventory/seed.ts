@@ -107,7 +107,7 @@ function seedItems({ id: cityId, seed }: City, nextId: () => number, random: Ran
 }
 
 export function seedUnits({ id: cityId, seed }: City): Unit[] {
-  if (seed.index === CITY_WITHOUT_UNITS) return [];
+  if (seed.index === CITY_WITHOUT_UNITS || !seed.points.length) return [];
   return UNITS.map(([name, kind, cost, holder], place) => {
     const employeeId = holder === undefined ? "" : (seed.team[holder]?.id ?? "");
     const isInRepair = place === UNITS.length - 1;
@@ -167,6 +167,7 @@ function seedRevision(
 /** One counter gives all ids, since rows, revisions and lines name the entities of queued commands. */
 export function seedInventory(city: City): Inventory {
   const { seed } = city;
+  if (!seed.points.length) return { items: [], revisions: [], oldMarks: [], photos: [], isClosed: false };
   let lastId = Number(city.id) * 1000;
   const nextId = () => ++lastId;
   const items = seedItems(city, nextId, randomFor(`${city.code} stock`));

@@ -24,7 +24,8 @@ function cells(weekdays: number[], times: string[], capacity: number): ShiftTemp
 const usualWeek = () => [...cells([0, 1, 2, 3, 4, 5, 6], ["13:00"], 2), ...cells([4, 5, 6], ["17:00"], 1)];
 const nextMonday = ({ seed }: City) => addDaysIso(mondayOf(seed.today), 7);
 
-export function seedTemplates({ id }: City): Template[] {
+export function seedTemplates({ id, seed }: City): Template[] {
+  if (!seed.points.length) return [];
   const holidays = cells([FRIDAY, SATURDAY, SUNDAY], ["11:30", "15:00", "19:00"], 3);
   return [
     {
@@ -39,7 +40,8 @@ export function seedTemplates({ id }: City): Template[] {
 }
 
 export function seedNorm(city: City, monday: string): ShiftTemplateCell[] {
-  return [mondayOf(city.seed.today), nextMonday(city)].includes(monday) ? usualWeek() : [];
+  const isPlanned = city.seed.points.length > 0 && [mondayOf(city.seed.today), nextMonday(city)].includes(monday);
+  return isPlanned ? usualWeek() : [];
 }
 
 function booking({ id, fullName, phone }: Employee, time: string, status: string): Booking {
@@ -83,6 +85,7 @@ function specialCases(city: City, date: string): Booking[] {
 }
 
 export function seededDates({ seed }: City): string[] {
+  if (!seed.points.length) return [];
   return [-7, 0, 7].flatMap((days) => datesOfWeek(addDaysIso(mondayOf(seed.today), days)));
 }
 

@@ -1,7 +1,9 @@
 // A month's business records. Each kind is named here one by one, so accounts and sign-ins can never slip in.
+
 import { Gzip, strToU8 } from "fflate";
 import { datesOfMonth } from "../../lib/domain/calendar";
 import { duelFacts, duelsOf } from "../arena/records";
+import { citiesOfMonths } from "../director/city-month";
 import { expensesOf } from "../expenses/records";
 import { fileFacts } from "../ground/files";
 import { type City, timestamp, type World } from "../ground/world";
@@ -61,7 +63,7 @@ export async function monthBackup(world: World, month: string): Promise<Uint8Arr
   const chunks: Uint8Array<ArrayBuffer>[] = [];
   const gzip = new Gzip({ level: 3, mtime: world.now() }, (chunk) => chunks.push(new Uint8Array(chunk)));
   gzip.push(strToU8(`{"month":"${month}","madeAt":"${timestamp(world.now())}","cities":[`));
-  world.cities.forEach((city, place) => {
+  citiesOfMonths(world).forEach((city, place) => {
     gzip.push(strToU8((place ? "," : "") + JSON.stringify(cityRecordsOf(city, month))));
   });
   gzip.push(strToU8(`],"owners":${JSON.stringify(ownersRecordsOf(world, month))}}`), true);

@@ -5,6 +5,7 @@ import { sumOf } from "../../lib/domain/money";
 import { expensesOf } from "../expenses/records";
 import { toBase64 } from "../ground/bytes";
 import { readUpload } from "../ground/files";
+import { citiesInUse } from "../ground/rights";
 import { dayOf } from "../workday/days";
 import { expense, MONTH, openCity } from "./summary.fixture";
 
@@ -108,7 +109,7 @@ describe("marks", () => {
 
   test("the seed's marks are true to its figures, but for a transfer and a payout that were changed", async () => {
     const outdated: string[] = [];
-    for (const { code } of openCity().server.world.cities) {
+    for (const { code } of citiesInUse(openCity().server.world)) {
       const { shipments, payouts } = openMarks(code);
       for (const month of ["2026-01", "2026-04", "2026-06", MONTH]) {
         const [{ marks, reviews }, { invalidated }] = [await shipments(month), await payouts(month)];

@@ -47,6 +47,11 @@ export function daysOpened(city: City): Day[] {
   return [...openedDays(city).values()];
 }
 
+/** Whether anything can ever have been earned there. */
+export function hasWorked(city: City): boolean {
+  return seededDates(city).length > 0 || openedDays(city).size > 0;
+}
+
 /** For reading only: a day that nobody has opened is made and not kept, so a change of it would be lost. */
 export function peekDay(city: City, date: string): Day {
   return openedDay(city, date) ?? seedDay(city, date);

@@ -1,8 +1,9 @@
+import { citiesInUse } from "../../ground/rights";
 import type { City } from "../../ground/world";
 
 /** The network of a board: roubles and tenge are never set against each other. */
 export function citiesOfOneCurrency({ world, currencyCode }: City): City[] {
-  return world.cities.filter((city) => city.currencyCode === currencyCode);
+  return citiesInUse(world).filter((city) => city.currencyCode === currencyCode);
 }
 
 /** The largest figure is first. Equal ones keep their order, so every place has one holder. */
