@@ -13,6 +13,8 @@ import { managesRates, seesRates } from "../rates/rights";
 import { reconcileTeam } from "./provisioning";
 import { protectedMember, readTeam } from "./team";
 
+/** `{city}` stands for the city's name. */
+const WORK_CHAT = ["Рабочий чат", "{city}"].join(" ");
 const ROLES = ["none", "member", "moderator", "full_admin"] as const;
 /** Who shapes the network's cities also sets its rates. */
 export const managesCities: Right = managesRates;
@@ -37,7 +39,7 @@ export const templateOf = worldRecords((world): { template: CityProvisionTemplat
           topics: [topic("summaries", "Сводки", "Отчёты"), topic("finance", "Финансы")],
         },
         work: {
-          title: "Рабочий чат {city}",
+          title: WORK_CHAT,
           hideGeneral: true,
           topics: [topic("checks", "Чеки"), topic("shifts", "Смены", "График"), topic("talk", "Болталка")],
         },
@@ -93,7 +95,7 @@ function readTemplate(sent: Body, revision: number): CityProvisionTemplate {
         topics: readTopics(admin.topics),
       },
       work: {
-        title: readText(work.title, "Название чата", 128).trim() || "Рабочий чат {city}",
+        title: readText(work.title, "Название чата", 128).trim() || WORK_CHAT,
         hideGeneral: work.hideGeneral !== false,
         topics: readTopics(work.topics),
       },

@@ -1,6 +1,7 @@
 import { readWhole } from "../ground/fields";
 import { isAdministrator, isApprover, isManagement, namedCity, noCity, type Right } from "../ground/rights";
 import { read } from "../ground/route";
+import { checkSilence } from "./check-silence";
 import { dashboardReply } from "./dashboard";
 import { insightsReply } from "./insights";
 import { liveBoardReply } from "./live-board";
@@ -12,6 +13,8 @@ import { remindersReply } from "./reminders";
 const seesLiveBoard: Right = (account) =>
   isAdministrator(account) || (isManagement(account) && account.rights.can_view_all === true);
 const seesAnalytics: Right = (account) => isApprover(account) || seesLiveBoard(account);
+
+export const dueWork = [checkSilence];
 
 export const routes = [
   read("GET /api/dashboard", { who: isManagement, find: noCity, reply: dashboardReply }),

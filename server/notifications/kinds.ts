@@ -203,6 +203,27 @@ export const KINDS: readonly Kind[] = [
     ],
   },
   {
+    kind: "check_alert",
+    label: "Нет чеков",
+    isPushed: true,
+    templates: [
+      text("check_silence", "Нет новых чеков", (v) => ({
+        title: `Нет чеков ${v.minutes} мин: ${v.city}`,
+        body: "Проверь, доходят ли чеки до рабочего дня",
+      })),
+    ],
+  },
+  {
+    kind: "rent",
+    label: "Аренда офиса",
+    templates: [
+      text("rent", "Срок оплаты", (v) => ({
+        title: `Аренда офиса: ${v.sum}`,
+        body: `${v.city} · оплатить до ${v.date} и внести расход`,
+      })),
+    ],
+  },
+  {
     kind: "post",
     label: "Посты",
     templates: [

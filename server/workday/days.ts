@@ -49,7 +49,7 @@ export function daysOpened(city: City): Day[] {
 
 /** Whether anything can ever have been earned there. */
 export function hasWorked(city: City): boolean {
-  return seededDates(city).length > 0 || openedDays(city).size > 0;
+  return city.seed.points.length > 0 || openedDays(city).size > 0;
 }
 
 /** For reading only: a day that nobody has opened is made and not kept, so a change of it would be lost. */
