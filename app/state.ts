@@ -32,9 +32,6 @@ export const state: AppState = {
   teamSearch: "",
   interviewsSearch: "",
 
-  inventory: [],
-  invTotals: {},
-  invBetaSearch: "",
   shiftSlots: {},
   ...rememberedViews(),
 

@@ -6,9 +6,6 @@ type Records = Record<string, unknown>[];
 
 /** Held for the current city only: a city switch empties all of it. */
 export interface CityScopedCaches {
-  inventory: Records;
-  invTotals: Record<string, number>;
-  invBetaSearch: string;
   shiftSlots: Record<string, unknown>;
 }
 

@@ -30,7 +30,7 @@ const BRIDGE_MEMBERS = [
 /** A board has a search field of its own over the same query as its classic list. */
 const LISTS: readonly { scope: SearchScope; inputId: string; boardInputId?: string; render: Render }[] = [
   { scope: "leads", inputId: "leadsSearch", boardInputId: "lbSearch", render: "renderLeads" },
-  { scope: "inventory", inputId: "inventorySearch", render: "renderInventory" },
+  { scope: "inventory", inputId: "inbSearch", render: "renderInventory" },
   { scope: "equipment", inputId: "equipmentSearch", render: "renderEquipment" },
   { scope: "team", inputId: "teamSearch", boardInputId: "tmbSearch", render: "renderTeam" },
   { scope: "interviews", inputId: "interviewSearch", boardInputId: "ivbSearch", render: "renderInterviews" },

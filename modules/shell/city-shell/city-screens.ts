@@ -7,18 +7,13 @@ import { currentCity } from "./current-city";
 
 export function resetCityScopedCaches(bridge: CityShellBridge): void {
   const emptied: CityScopedCaches & Partial<AppState> = {
-    inventory: [],
-    invTotals: {},
     shiftSlots: {},
     leadsSearch: "",
     inventorySearch: "",
     teamSearch: "",
     interviewsSearch: "",
-    invBetaSearch: "",
   };
   Object.assign(bridge.getState(), emptied);
-  const inventorySearch = document.querySelector<HTMLInputElement>("#inbSearch");
-  if (inventorySearch) inventorySearch.value = "";
   bridge.resetListSearchInputs();
 }
 

@@ -1,0 +1,73 @@
+// How a command of the inventory leaves: straight to the server while there is a network and nothing of its record
+// waits on the device, otherwise through the outbox.
+
+import type { Host } from "../../../contracts/host";
+import type { OutboxEntry } from "../../../contracts/outbox";
+import { operationDomain } from "../../../lib/domain/offline-catalogue";
+import { createCommand, type Write } from "../../../lib/screen/command";
+import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
+import type { Failed, Outcome } from "../../../lib/screen/outcome";
+
+export interface InventoryCommand extends Pick<Write, "path" | "control"> {
+  /** A name of the offline catalogue: "inventory.move". */
+  operation: string;
+  /** Without the baseline, which `current` brings. */
+  body: object;
+  city: string;
+  /** The row's id. What has no row yet is named with a colon: "inventory:severogorsk". */
+  entityKey: string;
+  /** The baseline as the read gave it. A dialog keeps the one that it was opened with, also after a lost reply. */
+  current: unknown;
+  /** The read that the baseline is from, with its query. */
+  readPath: string;
+  /** How the queue names it. */
+  title: string;
+  /** "server" for what it must judge at once, "queue" for what always waits its turn. */
+  only?: "server" | "queue";
+}
+
+export type Send = (command: InventoryCommand) => Promise<Outcome>;
+
+const STILL_WAITS = "Прежнее изменение ещё ждёт отправки. Дождись его и повтори";
+
+function refusal(message: string): Failed {
+  return { kind: "refused", key: "", message, status: 0, code: "", reply: {} };
+}
+
+async function queuedOf({ entityKey, city }: InventoryCommand): Promise<OutboxEntry[]> {
+  const entries = (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
+  return entries.filter(
+    ({ body }) =>
+      operationDomain(body.offlineOperation) === "inventory" &&
+      body.entityKey === entityKey &&
+      body.expectedCity === city,
+  );
+}
+
+/** `isCutOff` knows better than the browser: the last reads came from the device's copies. */
+export function createRoad(host: Host, isCutOff: () => boolean): Send {
+  const sender = createCommand(host, { failure: "Не удалось сохранить" });
+  // One key for an intent on both ways: a creation whose reply was lost may be sent again by the other one.
+  const keys = createIntentKeys({});
+
+  return async (command) => {
+    const { path, body, control, operation, city, entityKey, current, readPath, title, only } = command;
+    // The person has seen the refusal and decides anew. A new record's text stays in the queue for them.
+    const refused = entityKey.includes(":")
+      ? []
+      : (await queuedOf(command)).filter(({ status }) => status === "failed");
+    for (const entry of refused) await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    const waits = (await queuedOf(command)).some(({ status }) => status === "pending");
+    if (only === "server" && waits) return refusal(STILL_WAITS);
+    const isDirect = only === "server" || (only !== "queue" && !waits && navigator.onLine && !isCutOff());
+    const key = keys.keyFor(`${path}|${entityKey}`, fingerprintOf([body, current]));
+    const write = { path, control, key, about: entityKey };
+    const outcome = await sender.send(
+      isDirect
+        ? { ...write, body: { ...body, expectedCurrent: current } }
+        : { ...write, body, offline: { operation, city, current, entityKey, readPath, title } },
+    );
+    if (outcome.kind !== "unanswered" && outcome.kind !== "ignored") keys.release(`${path}|${entityKey}`, key);
+    return outcome;
+  };
+}

@@ -1,0 +1,22 @@
+// A price is for one piece, in the city's currency, and keeps its fraction.
+import type { Host } from "../../contracts/host";
+import type { InventoryItem } from "../../contracts/inventory";
+import { formatNumber } from "../../lib/domain/money";
+import { currencySign } from "../../lib/screen/money-field";
+
+export function priceText(price: number, { city }: Pick<Host, "city">): string {
+  return `${formatNumber(price)}\u00a0${currencySign(city.currency())}`;
+}
+
+/** As typed: "1 500,5". Null for an empty field, nothing for a text that is no price. */
+export function readPrice(text: string): number | null | undefined {
+  const typed = text.replace(/\s/g, "").replace(",", ".");
+  if (!typed) return null;
+  return /^\d+(\.\d*)?$|^\.\d+$/.test(typed) ? Number(typed) : undefined;
+}
+
+export function priceProvenance({ priceSource, priceUpdatedAt }: InventoryItem): string {
+  const at = new Date(priceUpdatedAt || Number.NaN);
+  const date = Number.isNaN(at.getTime()) ? "дата неизвестна" : at.toLocaleDateString("ru-RU");
+  return `${priceSource || "Источник не указан"} · ${date}`;
+}

@@ -1,0 +1,156 @@
+// «Инвентаризация»: what a city owns, who holds it, and the monthly stock-take.
+import type { InventoryItem } from "../../contracts/inventory";
+import type { LiveReloadContext } from "../../contracts/live";
+import type { RevealTarget, Visit } from "../../contracts/screen";
+import { defineScreen } from "../../lib/define-entry";
+import { findElements } from "../../lib/dom/elements";
+import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
+import { globals } from "../../lib/globals";
+import { bindActions } from "../../lib/screen/actions";
+import { bindLook } from "../../lib/screen/look/keyboard";
+import { createPresentation } from "../../lib/screen/look/presentation";
+import type { Inventory, Part, View } from "./context";
+import { isIn, showPlaces } from "./frame/places";
+import { createReads } from "./frame/reads";
+import { createRoad } from "./frame/road";
+import { createWaiting } from "./frame/waiting";
+import { createParts } from "./parts";
+
+declare global {
+  interface Globals {
+    /** For the search field. */
+    renderInventory?(): void;
+    openInventoryDialog?(): unknown;
+  }
+}
+
+const IDLE_LIMIT_MS = 900;
+
+function whenIdle(run: () => unknown): void {
+  if ("requestIdleCallback" in globalThis) requestIdleCallback(run, { timeout: IDLE_LIMIT_MS });
+  else setTimeout(run);
+}
+
+const ALL = { category: "all", issue: "all", isSelecting: false, selected: new Set<string>() };
+
+export default defineScreen({
+  routes: ["inventory", "equipment"],
+  offers: ["openInventoryDialog"],
+  ifLoaded: ["renderInventory"],
+  mount(host) {
+    const { inventoryPage: page, invWaiting } = findElements({ inventoryPage: "element", invWaiting: "element" });
+    const presentation = createPresentation({ screen: "inventory" });
+    const view: View = { mode: "audit", segment: "stock", isBoard: presentation.isBoard(), ...ALL };
+    let stay: Visit | undefined;
+    let shownCity = "";
+
+    const reads = createReads(host, repaint);
+    const waiting = createWaiting(host, { changed: repaint, settled: reload });
+    const isCutOff = () => Object.values(reads).some(({ status }) => status.savedAt !== undefined);
+    const inventory: Inventory = {
+      host,
+      page,
+      view,
+      ...reads,
+      query: () => host.state.inventorySearch,
+      mayWrite: () => host.state.profile !== null && !isReadOnlyProfile(host.state.profile),
+      rows: () => waiting.rows(reads.stock.data?.items ?? [], host.city.code()),
+      find: (id) => inventory.rows().find((row) => row.id === id),
+      send: createRoad(host, isCutOff),
+      ahead: waiting.ahead,
+      adopt(item: InventoryItem) {
+        reads.stock.amend((stock) => ({
+          ...stock,
+          items: stock.items.map((known) => (known.id === item.id ? item : known)),
+        }));
+        repaint();
+      },
+      choose(change) {
+        const modeChanges = change.mode !== undefined && change.mode !== view.mode;
+        if (modeChanges) for (const part of shownParts()) part.harvest?.();
+        Object.assign(view, change);
+        if (modeChanges && view.mode !== "catalog" && stay) void reads.revision.load(stay);
+        repaint();
+      },
+      repaint,
+      reload,
+    };
+    const { parts, offered } = createParts(inventory, presentation);
+    const shownParts = () => (stay ? parts.filter((part) => isIn(part.in ?? "", view)) : []);
+
+    function repaint(): void {
+      if (!stay) return;
+      showPlaces(page, view);
+      for (const part of shownParts()) part.paint?.();
+    }
+
+    const shownReads = () => [reads.stock, reads.equipment, ...(view.mode === "catalog" ? [] : [reads.revision])];
+
+    async function refresh(context?: Partial<LiveReloadContext>): Promise<boolean> {
+      const own = shownParts().map((part) => part.refresh?.(context));
+      return !(await Promise.all([...shownReads().map((read) => read.refresh(context)), ...own])).includes(false);
+    }
+
+    async function reload(): Promise<boolean> {
+      if (!stay) return false;
+      const own = shownParts().map((part) => part.refresh?.());
+      return !(await Promise.all([...shownReads().map((read) => read.reload()), ...own])).includes(false);
+    }
+
+    function enter(visit: Visit): Promise<unknown> {
+      stay = visit;
+      if (shownCity !== host.city.code()) {
+        shownCity = host.city.code();
+        Object.assign(view, { ...ALL, selected: new Set() });
+        for (const part of parts) part.reset?.();
+      }
+      if (visit.route === "equipment") Object.assign(view, { mode: "catalog", segment: "equipment" });
+      invWaiting.dataset.city = shownCity;
+      void globals.pwaRenderActions(invWaiting);
+      repaint();
+      const own = parts.map((part) => part.open?.(visit));
+      // Under the catalogue it is read too, so that the device holds it when the counting begins without a network.
+      if (view.mode === "catalog") whenIdle(() => stay === visit && reads.revision.load(visit));
+      return Promise.all([...shownReads().map((read) => read.load(visit)), ...own]);
+    }
+
+    async function reveal(target: RevealTarget): Promise<boolean> {
+      for (const part of parts) if (await part.reveal?.(target)) return true;
+      return false;
+    }
+
+    const actions = Object.assign({}, ...parts.map((part: Part) => part.actions)) as NonNullable<Part["actions"]>;
+
+    /** On the row that the nearest `data-inb-id` names. */
+    function act(action: string, control: HTMLElement): unknown {
+      const id = control.closest<HTMLElement>("[data-inb-id]")?.dataset.inbId;
+      const row = id === undefined ? undefined : inventory.find(id);
+      return row && actions[action]?.(row, control);
+    }
+
+    Object.assign(invWaiting.dataset, { entityPrefix: "/api/inventory", unconfirmedOnly: "" });
+    globals.wireListSearch();
+    bindLook(page, host.signal);
+    presentation.bind(page, (isBoard) => inventory.choose({ isBoard }), host.signal);
+    bindActions(host, page, { click: { "inv-action": act } });
+
+    return {
+      open(visit) {
+        view.isBoard = presentation.enter();
+        // The classic list is one of the catalogue's forms.
+        if (!view.isBoard) view.mode = "catalog";
+        return enter(visit);
+      },
+      reload: refresh,
+      edits: "#inbList, #invTable, #inbAudit, dialog",
+      isEditing: () => shownParts().some((part) => part.isEditing?.()),
+      reveal,
+      close() {
+        for (const part of shownParts()) part.harvest?.();
+        stay = undefined;
+      },
+      renderInventory: repaint,
+      ...offered,
+    };
+  },
+});
