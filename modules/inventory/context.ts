@@ -27,6 +27,8 @@ export interface View {
 export interface StockRow extends InventoryItem {
   /** What waits, in words; its card is dashed. Empty when nothing does. */
   waiting: string;
+  /** A write-off waits. */
+  isLeaving: boolean;
   /** Why the server refused the last change. That change counts for nothing. */
   refusal: string;
   /** A direct write is under way: its controls are disabled. */
@@ -57,6 +59,8 @@ export interface Inventory {
   /** The server's newest version of a row, with its new baseline. */
   adopt(item: InventoryItem): void;
 
+  /** Makes the controls of rows work in a dialog of their own, as they do in the page: `Part.actions`, `data-inv-status`. */
+  bindRows(root: HTMLElement): void;
   choose(change: Partial<View>): void;
   /** Cheap when nothing has changed. */
   repaint(): void;
@@ -80,6 +84,6 @@ export interface Part {
   /** Before the mode changes or the screen is left: typed text is taken out of the fields. */
   harvest?(): void;
   isEditing?(): boolean;
-  /** By the value of `data-inv-action` inside a card, row or detail of the stock. */
+  /** By the value of `data-inv-action` inside a `data-inb-id`. A chosen `data-inv-status` is "status", a typed `data-inv-serial` "serial". */
   actions?: Readonly<Record<string, (row: StockRow, control: HTMLElement) => unknown>>;
 }

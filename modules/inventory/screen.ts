@@ -20,6 +20,7 @@ declare global {
   interface Globals {
     /** For the search field. */
     renderInventory?(): void;
+    /** For a new position. */
     openInventoryDialog?(): unknown;
   }
 }
@@ -64,6 +65,15 @@ export default defineScreen({
           items: stock.items.map((known) => (known.id === item.id ? item : known)),
         }));
         repaint();
+      },
+      bindRows(root) {
+        bindActions(host, root, {
+          click: { "inv-action": act },
+          change: {
+            "inv-status": (_, control) => act("status", control),
+            "inv-serial": (_, control) => act("serial", control),
+          },
+        });
       },
       choose(change) {
         const modeChanges = change.mode !== undefined && change.mode !== view.mode;
@@ -132,7 +142,7 @@ export default defineScreen({
     globals.wireListSearch();
     bindLook(page, host.signal);
     presentation.bind(page, (isBoard) => inventory.choose({ isBoard }), host.signal);
-    bindActions(host, page, { click: { "inv-action": act } });
+    inventory.bindRows(page);
 
     return {
       open(visit) {

@@ -45,7 +45,7 @@ function newRow(write: FollowedWrite): StockRow {
     ...blank,
     ...changedBy(write, { ...blank, qty: 0 } as InventoryItem),
     ...{ id: `local-${write.key}`, repair_qty: 0, repair_note: "", serial: "", filesCount: 0, aliases: [] },
-    ...{ priceSource: "", priceUpdatedAt: "", waiting: "Ждёт отправки", refusal: "", isBusy: false },
+    ...{ priceSource: "", priceUpdatedAt: "", waiting: "Ждёт отправки", isLeaving: false, refusal: "", isBusy: false },
   };
 }
 
@@ -76,11 +76,13 @@ export function createWaiting(host: Host, heard: { changed(): void; settled(): P
     const waiting = own.filter(counts);
     const refused = own.findLast(({ state }) => state === "refused");
     const edit = edits.get(item.id);
-    const shown = waiting.reduce((row, write) => ({ ...row, ...changedBy(write, row) }), item);
+    const shown = { ...item };
+    for (const write of waiting) Object.assign(shown, changedBy(write, shown));
     const last = waiting.at(-1);
     return {
       ...shown,
       ...edit?.fields,
+      isLeaving: waiting.some((write) => operationOf(write) === "inventory.writeoff"),
       waiting: last ? (TEXTS[operationOf(last)] ?? "Ждёт отправки") : "",
       refusal: refused?.state === "refused" ? refused.message : "",
       isBusy: edit !== undefined,

@@ -83,10 +83,9 @@ export function groupCardHtml({ inventory }: CardFacts, group: SerialGroup<Stock
       ${chipHtml(INV_CATEGORY_MAP[category] ?? category, "muted", "camera")}
       ${chipHtml(html`${items.length} <span>${pluralize(items.length, "серийник", "серийника", "серийников")}</span>`, "muted", "hash")}
       ${files > 0 && chipHtml(files, "muted", "paperclip")}
-      ${tickHtml(view, isPicked, "data-inv-select-group", id, "Выбрать все корпуса")}
     </header>
     ${items[0] && artworkHtml(items[0])}
-    <h3 title="${name}" data-i18n-skip>${name}</h3>
+    <div class="inv-name"><h3 title="${name}" data-i18n-skip>${name}</h3>${tickHtml(view, isPicked, "data-inv-select-group", id, "Выбрать все корпуса")}</div>
     <div class="inv-chips">${statuses}</div>
     ${items.map(standingHtml)}
     <footer class="inv-card-foot"><span class="note">${items.length} <span>корпусов · управление внутри карточки</span></span>
@@ -149,10 +148,10 @@ export function stockCardHtml({ inventory }: CardFacts, row: StockRow): Html {
   return html`<article class="${className}" data-key="${id}" data-inb-id="${id}" data-inv-issues="${issues.join(" ")}">
     <header class="inv-card-head">
       ${chipHtml(INV_CATEGORY_MAP[category] ?? category, "muted", "tag")}
-      ${inRepair && repairHtml(row)}${known && filesButtonHtml(row)}${known && selectionHtml(inventory, id)}
+      ${inRepair && repairHtml(row)}${known && filesButtonHtml(row)}
     </header>
     ${artworkHtml(row)}
-    <h3 title="${name}" data-i18n-skip>${name}</h3>
+    <div class="inv-name"><h3 title="${name}" data-i18n-skip>${name}</h3>${known && selectionHtml(inventory, id)}</div>
     ${
       known &&
       issues.length > 0 &&

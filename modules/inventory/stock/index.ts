@@ -1,9 +1,10 @@
 // «Расходники»: the city's stock, as cards on the board or as the classic table.
 import type { RevealTarget } from "../../../contracts/screen";
 import { findElements } from "../../../lib/dom/elements";
-import { html } from "../../../lib/dom/html";
+import { html, typed } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { globals } from "../../../lib/globals";
 import { asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { buttonHtml } from "../../../lib/screen/look/controls";
@@ -11,9 +12,12 @@ import { emptyHtml, panelGridHtml } from "../../../lib/screen/look/panels";
 import { revealRow } from "../../../lib/screen/reveal";
 import type { Inventory, Part, StockRow } from "../context";
 import { groupCardHtml, stockCardHtml } from "./cards";
+import { createChanges } from "./changes";
 import { doubledSerials } from "./figures";
 import { categoriesHtml, narrowed } from "./filters";
+import { createItemDialog } from "./item-dialog";
 import { isGroup, projected, type SerialGroup } from "./projection";
+import { summaryHtml, tableHtml } from "./table";
 
 export function createStock(inventory: Inventory) {
   const { host, page, view } = inventory;
@@ -23,6 +27,8 @@ export function createStock(inventory: Inventory) {
     inbList: "element",
     invTable: "element",
   });
+  const changes = createChanges(inventory);
+  const openDialog = createItemDialog(inventory);
   let groups = new Map<string, SerialGroup<StockRow>>();
 
   function cardsHtml(visible: readonly StockRow[]) {
@@ -43,6 +49,12 @@ export function createStock(inventory: Inventory) {
     return emptyHtml({ icon: "package", title, action: inventory.mayWrite() && add });
   }
 
+  function classicHtml(rows: readonly StockRow[], visible: readonly StockRow[]) {
+    const query = inventory.query();
+    const note = query ? html`Ничего не найдено по запросу «${typed(query)}».` : "Пока пусто — добавь технику.";
+    return html`${summaryHtml(rows, host.city.title())}${visible.length ? tableHtml(inventory, visible) : emptyHtml({ icon: "package", title: note })}`;
+  }
+
   /** The only way to named equipment for a city that has none. */
   function firstUnitHtml() {
     const { data } = inventory.equipment;
@@ -59,25 +71,43 @@ export function createStock(inventory: Inventory) {
     groups = new Map();
     patch(elements.inbFilters, isRead ? categoriesHtml(rows, view.category) : html``);
     paintText(elements.inbCount, inventory.query() ? `${visible.length} из ${total}` : "");
-    const list = visible.length ? cardsHtml(visible) : emptyListHtml();
-    patch(elements.inbList, isRead ? html`${list}${firstUnitHtml()}` : html``);
+    const cards = () => html`${visible.length ? cardsHtml(visible) : emptyListHtml()}${firstUnitHtml()}`;
+    patch(elements.inbList, isRead && view.isBoard ? cards() : html``);
+    patch(elements.invTable, isRead && !view.isBoard ? classicHtml(rows, visible) : html``);
+    if (!view.isBoard) globals.layoutSweep("inventory");
   }
 
   function reveal({ kind, id }: RevealTarget): boolean {
-    if (kind !== "inventory" || !inventory.find(asText(id))) return false;
+    const isSearch = kind === "search";
+    if (!isSearch && (kind !== "inventory" || !inventory.find(asText(id)))) return false;
     inventory.choose({ mode: "catalog", segment: "stock", category: "all", issue: "all" });
+    if (isSearch) return true;
     const card = page.querySelector(`[data-inb-id="${CSS.escape(asText(id))}"]`);
     revealRow(card);
     return card !== null;
   }
 
-  bindActions(host, page, { click: { "inb-filter": (category) => inventory.choose({ category }) } });
+  bindActions(host, page, {
+    click: {
+      "inb-filter": (category) => inventory.choose({ category }),
+      "inb-add": () => openDialog(),
+    },
+  });
 
-  const parts: Part[] = [{ in: "catalog stock", paint, reveal }];
+  const actions: Part["actions"] = {
+    "qty-dec": (row) => changes.adjust(row, -1),
+    "qty-inc": (row) => changes.adjust(row, 1),
+    status: changes.chooseStatus,
+    edit: (row) => openDialog(row),
+    delete: changes.writeOff,
+    assign: ({ name }) => globals.openTaskDialogWith?.({ descr: `Инвентарь: ${name}` }),
+  };
+  const parts: Part[] = [{ in: "catalog stock", paint, reveal, actions }];
   return {
     parts,
     /** By the id that its card carries as `data-inv-group-detail`. */
     groupOf: (id: string) => groups.get(id),
-    offered: { openInventoryDialog() {} },
+    changes,
+    offered: { openInventoryDialog: () => openDialog() },
   };
 }

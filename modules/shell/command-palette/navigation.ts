@@ -1,4 +1,5 @@
 import type { SearchResult } from "../../../contracts/search";
+import { globals } from "../../../lib/globals";
 import { asText } from "../../../lib/parse";
 import { bridge, byId, nextFrame } from "./bridge";
 
@@ -57,10 +58,19 @@ function focusAndSelect(input: HTMLInputElement | undefined): void {
   input?.select();
 }
 
+/** A screen with several views may open on another one than its list. */
+function showList(scope: string): unknown {
+  return globals.screenOf?.(scope)?.reveal?.({ kind: "search" });
+}
+
 export function focusListSearch(scope: string): void {
   navigateRoute(scope);
   const list = bridge.getListSearch?.()[scope];
-  if (list) onceScreenShows(() => focusAndSelect(byId(list.inputId)));
+  if (!list) return;
+  onceScreenShows(async () => {
+    await showList(scope);
+    focusAndSelect(byId(list.inputId));
+  });
 }
 
 export function prefillListSearch(scope: string, text: string): void {

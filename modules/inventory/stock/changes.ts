@@ -1,0 +1,101 @@
+// What a person does to one row: quantity, condition, write-off. Board, details and the classic table share it.
+import type { InventoryItem, LossReason, StockBody, StockItemReply } from "../../../contracts/inventory";
+import { showDrawnValue } from "../../../lib/dom/patch-fields";
+import { INV_STATUS_MAP } from "../../../lib/domain/stock-tables";
+import { isField } from "../../../lib/screen/form-fields";
+import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import type { Inventory, StockRow } from "../context";
+import { stockPath } from "../frame/reads";
+import { createRepairDialog } from "./repair-dialog";
+
+type Change = Partial<Pick<InventoryItem, "qty" | "status" | "repair_qty" | "repair_note">>;
+
+/** The whole row goes along, so that nothing is cleared by being left out; the baseline guards a colleague's change. */
+export function bodyOf(row: InventoryItem, city: string): StockBody {
+  const { id, name, category, qty, status, comment, repair_qty, repair_note, price } = row;
+  return { city, id, name, category, qty: String(qty), status, comment, repair_qty, repair_note, price };
+}
+
+export type Changes = ReturnType<typeof createChanges>;
+
+export function createChanges(inventory: Inventory) {
+  const { host } = inventory;
+  const askAboutRepair = createRepairDialog(host);
+
+  /** Shows the change at once, and takes it back when it fails. Says nothing: a series has one message of its own. */
+  async function save(row: StockRow, change: Change, loss?: LossReason): Promise<Outcome> {
+    const city = host.city.code();
+    const shown = inventory.ahead(row.id, change);
+    const outcome = await inventory.send({
+      ...{ operation: "inventory.upsert", path: "/api/inventory", city, entityKey: row.id, title: row.name },
+      ...{ current: row._offlineCurrent, readPath: stockPath(city) },
+      body: { ...bodyOf({ ...row, ...change }, city), ...loss },
+    });
+    if (outcome.kind === "accepted") inventory.adopt((outcome.reply as unknown as StockItemReply).item);
+    shown.end(outcome.kind === "queued" ? outcome.key : undefined);
+    if (isFailed(outcome)) void inventory.reload();
+    return outcome;
+  }
+
+  function tell(outcome: Outcome, queued: string): boolean {
+    if (isFailed(outcome)) host.toast(outcome.message, "error");
+    else if (outcome.kind === "queued") host.toast(queued, "warn");
+    return !isFailed(outcome);
+  }
+
+  const tellChange = (outcome: Outcome) => tell(outcome, "Изменение сохранено на устройстве · ожидает отправки");
+
+  async function adjust(row: StockRow, by: number): Promise<void> {
+    const qty = Math.max(0, row.qty + by);
+    if (row.isBusy || qty === row.qty) return;
+    const question = {
+      title: "Уменьшить количество?",
+      detail: `${row.name}: ${row.qty} → ${qty}. Укажи, куда делась единица.`,
+      okText: "Уменьшить",
+    };
+    const isSameView = host.capture();
+    const loss = qty < row.qty ? await host.danger(question) : undefined;
+    if (loss !== null && isSameView()) tellChange(await save(row, { qty }, loss));
+  }
+
+  /** Nothing when the person thought better of it, or nothing would change. */
+  async function statusChange(row: StockRow, code: string): Promise<Change | undefined> {
+    const status = code as StockRow["status"];
+    if (row.isBusy || status === row.status || !INV_STATUS_MAP[status]) return undefined;
+    if (status !== "repair") return { status, ...(row.status === "repair" && { repair_qty: 0, repair_note: "" }) };
+    const repair = await askAboutRepair(row);
+    return repair && { status, repair_qty: repair.qty, repair_note: repair.note };
+  }
+
+  async function chooseStatus(row: StockRow, control: HTMLElement): Promise<void> {
+    if (!isField(control)) return;
+    const isSameView = host.capture();
+    const change = await statusChange(row, control.value);
+    const isSaved = change !== undefined && isSameView() && tellChange(await save(row, change));
+    // The markup has not changed, so no repaint takes the choice back.
+    if (!isSaved) showDrawnValue(control);
+  }
+
+  async function writeOff(row: StockRow): Promise<void> {
+    if (row.isLeaving) return host.toast("Списание уже ожидает подтверждения сервера.", "warn");
+    const isSameView = host.capture();
+    const loss = await host.danger({
+      title: `Списать «${row.name || "позицию"}»?`,
+      detail: "Позиция останется в истории и перестанет участвовать в остатках.",
+      okText: "Списать",
+    });
+    if (!loss) return;
+    if (!isSameView()) return host.toast("Аккаунт или город изменились.", "error");
+    const city = host.city.code();
+    const shown = inventory.ahead(row.id, {});
+    const outcome = await inventory.send({
+      ...{ operation: "inventory.writeoff", path: `/api/inventory/${row.id}/cancel`, city, entityKey: row.id },
+      ...{ current: row._offlineWriteoffCurrent, readPath: stockPath(city), title: row.name, body: loss },
+    });
+    tell(outcome, "Предложение о списании сохранено — ждёт подтверждения сервера.");
+    await inventory.reload();
+    shown.end(outcome.kind === "queued" ? outcome.key : undefined);
+  }
+
+  return { save, adjust, chooseStatus, writeOff };
+}

@@ -1,0 +1,123 @@
+// A row as a form: a new one, or one that is there.
+import type { StockBody } from "../../../contracts/inventory";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
+import { INV_CATEGORIES, INV_STATUSES } from "../../../lib/domain/stock-tables";
+import { createFormDialog } from "../../../lib/screen/form-dialog";
+import { fieldOf } from "../../../lib/screen/form-fields";
+import { currencySign } from "../../../lib/screen/money-field";
+import type { Inventory, StockRow } from "../context";
+import { stockPath } from "../frame/reads";
+import { readPrice } from "../price";
+
+interface Typed {
+  name: string;
+  category: string;
+  qty: string;
+  status: string;
+  comment: string;
+  price: number | null;
+}
+
+interface Subject {
+  city: string;
+  /** As the fields were filled. */
+  opened?: StockRow;
+  /** What the save stands on: after a conflict, the colleague's version. */
+  row?: StockRow;
+}
+
+const NEW: Typed = { name: "", category: "camera", qty: "1", status: "working", comment: "", price: null };
+
+const typedOf = (row: StockRow | undefined): Typed => (row ? { ...row, qty: String(row.qty) } : NEW);
+
+export function createItemDialog(inventory: Inventory): (row?: StockRow) => void {
+  const { host } = inventory;
+  const elements = findElements({
+    inventoryDialog: "dialog",
+    inventoryForm: "form",
+    inventoryDialogTitle: "element",
+    invCategory: "select",
+    invStatus: "select",
+    invPriceUnit: "element",
+  });
+  /** A repeated save of the same quantity does not ask again, and so stays the same intent. */
+  let explained: { qty: string; loss: Pick<StockBody, "reason" | "proof"> } | undefined;
+
+  for (const [select, choices] of [
+    [elements.invCategory, INV_CATEGORIES],
+    [elements.invStatus, INV_STATUSES],
+  ] as const)
+    patch(select, html`${choices.map(({ code, label }) => html`<option value="${code}">${label}</option>`)}`);
+
+  async function lossOf(row: StockRow, qty: string) {
+    if (Number(qty) >= row.qty) return {};
+    if (explained?.qty !== qty) {
+      const loss = await host.danger({
+        title: "Уменьшить количество?",
+        detail: `${row.name}: ${row.qty} → ${qty}. Укажи, куда делись единицы.`,
+        okText: "Сохранить уменьшение",
+      });
+      explained = loss ? { qty, loss } : undefined;
+    }
+    return explained?.loss;
+  }
+
+  const dialog = createFormDialog<Subject, Typed>(host, elements.inventoryDialog, {
+    fill({ opened }) {
+      explained = undefined;
+      const typed = typedOf(opened);
+      for (const [name, value] of Object.entries(typed).filter(([name]) => name in NEW))
+        fieldOf(elements.inventoryForm, name).value = String(value ?? "").replace(".", name === "price" ? "," : ".");
+      paintText(elements.inventoryDialogTitle, opened ? "Позиция склада" : "Новая позиция");
+      paintText(elements.invPriceUnit, currencySign(host.city.currency()));
+    },
+    read(fields) {
+      const name = fields.text("name", "Укажи название");
+      const qty = fields.text("qty");
+      if (!/^\d+$/.test(qty)) fields.refuse("Количество — целое число, ноль или больше", "qty");
+      const price = readPrice(fields.text("price"));
+      if (price === undefined) return fields.refuse("Цена — число в рублях, без минуса", "price");
+      const [category, status, comment] = [fields.text("category"), fields.text("status"), fields.text("comment")];
+      return { name, category, qty, status, comment, price };
+    },
+    async send(typed, { city, opened, row }) {
+      const before = typedOf(opened);
+      // Only what the person has changed goes over a colleague's newer version.
+      const own = Object.entries(typed).filter(([name, value]) => value !== before[name as keyof Typed]);
+      const { name, category, qty, status, comment, price }: Typed = { ...typedOf(row), ...Object.fromEntries(own) };
+      const loss = row ? await lossOf(row, qty) : {};
+      return (
+        loss &&
+        inventory.send({
+          ...{ operation: "inventory.upsert", path: "/api/inventory", city, title: name },
+          body: { city, ...(row && { id: row.id }), name, category, qty, status, comment, price, ...loss },
+          current: row ? row._offlineCurrent : inventory.stock.data?.offlineCurrent,
+          entityKey: row?.id ?? `inventory:${city}`,
+          readPath: stockPath(city),
+          only: price === (row?.price ?? null) ? undefined : "server",
+        })
+      );
+    },
+    success: false,
+    done(outcome) {
+      if (outcome.kind === "queued") host.toast("Позиция сохранена на устройстве · ожидает отправки", "warn");
+      else host.toast("Позиция сохранена", "success");
+      return inventory.reload();
+    },
+    async failed({ kind }, { isLate }) {
+      const { subject } = dialog;
+      const isRead = inventory.reload();
+      if (kind !== "conflict" || !subject?.row || !(await isRead) || isLate) return;
+      const newest = inventory.find(subject.row.id);
+      if (newest) dialog.adopt({ ...subject, row: newest });
+    },
+  });
+
+  return (row) => {
+    dialog.open({ city: host.city.code(), opened: row, row });
+    fieldOf(elements.inventoryForm, "name").focus();
+  };
+}
