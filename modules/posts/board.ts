@@ -1,0 +1,103 @@
+// The posts as cards, with what this person may do to each.
+import type { Html } from "../../contracts/html";
+import type { PostRecord, PostStatus } from "../../contracts/posts";
+import type { SignedInProfile } from "../../contracts/profile";
+import { dotted } from "../../lib/dom/dotted";
+import { html, typed } from "../../lib/dom/html";
+import { icon } from "../../lib/dom/icon";
+import { canApproveBonus } from "../../lib/domain/approval-rights";
+import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
+import { buttonHtml, chipHtml, iconButtonHtml } from "../../lib/screen/look/controls";
+import { emptyHtml, panelGridHtml } from "../../lib/screen/look/panels";
+import { POST_STATUS_META } from "./statuses";
+import "./posts.css";
+
+export interface BoardView {
+  profile: SignedInProfile | null;
+  cityTitle(code: string): string;
+}
+
+function shortDate(text: string): string {
+  const date = new Date(text.replace(" ", "T"));
+  if (!text || Number.isNaN(date.getTime())) return "";
+  return date.toLocaleDateString("ru-RU", { day: "numeric", month: "short" });
+}
+
+function decisionText({ status, decidedByName, decidedAt }: PostRecord): string {
+  const date = status === "approved" || status === "rejected" ? shortDate(decidedAt) : "";
+  if (decidedByName) {
+    return [`${status === "approved" ? "согласовал" : "решил"}: ${decidedByName}`, date].filter(Boolean).join(" · ");
+  }
+  return date && `${status === "approved" ? "согласован" : "отклонён"} ${date}`;
+}
+
+function timeText({ status, createdAt }: PostRecord, decision: string): string {
+  if (status === "pending") return `ждёт с ${shortDate(createdAt)}`;
+  return decision ? "" : `создан ${shortDate(createdAt)}`;
+}
+
+export function postStatusChip(status: PostStatus): Html {
+  const { label, tone, icon: name } = POST_STATUS_META[status] ?? POST_STATUS_META.draft;
+  return chipHtml(label, tone, name);
+}
+
+function actionsHtml(post: PostRecord, profile: SignedInProfile | null): Html | false {
+  if (isReadOnlyProfile(profile ?? {})) return false;
+  const isMine = post.createdBy === String(profile?.id);
+  const canApprove = canApproveBonus(profile);
+  const { id, status } = post;
+  const decide = (label: string, decision: string, kind?: "main") =>
+    buttonHtml({ label, kind, isSmall: true, marks: { "data-post-decide": decision, "data-id": id } });
+  const action = (label: string, mark: string) => buttonHtml({ label, isSmall: true, marks: { [mark]: id } });
+  return html`<footer class="toolbar">
+    ${canApprove && !isMine && status === "pending" && [decide("Согласовать", "approved", "main"), decide("Отклонить", "rejected")]}
+    ${isMine && status === "draft" && action("На согласование", "data-post-submit")}
+    ${(isMine || canApprove) && status !== "approved" && action("Открыть", "data-post-edit")}
+    ${isMine && status === "pending" && html`<span class="note">ждёт одобрения регионала</span>`}
+    ${
+      (isMine || canApprove) &&
+      iconButtonHtml({
+        label: "Удалить",
+        icon: "trash-2",
+        kind: "quiet",
+        isSmall: true,
+        marks: { "data-post-del": id },
+      })
+    }
+  </footer>`;
+}
+
+function cardHtml(post: PostRecord, { profile, cityTitle }: BoardView): Html {
+  const { id, title, body, city, status, photoCount, createdByName, decisionNote } = post;
+  const decision = decisionText(post);
+  return html`<article class="card post-card" data-post-id="${id}" data-key="${id}">
+    <div class="toolbar">${postStatusChip(status)}<span class="note">${city ? cityTitle(city) : "Общий"}</span>${
+      photoCount > 0 && html`<span class="note post-count">${icon("image")}${photoCount}</span>`
+    }</div>
+    <h3 class="title">${title ? typed(title) : "Без заголовка"}</h3>
+    ${body && html`<p class="post-text">${typed(body)}</p>`}
+    <p class="note">${dotted([`автор: ${createdByName || "—"}`, timeText(post, decision), decision].filter(Boolean))}</p>
+    ${status === "rejected" && decisionNote && html`<blockquote class="post-reason">${typed(decisionNote)}</blockquote>`}
+    ${actionsHtml(post, profile)}
+  </article>`;
+}
+
+export function boardHtml(posts: readonly PostRecord[], view: BoardView): Html {
+  return panelGridHtml(posts.map((post) => cardHtml(post, view)));
+}
+
+export function emptyBoardHtml(status: PostStatus | "", mayWrite: boolean): Html {
+  if (status) {
+    return emptyHtml({
+      icon: "newspaper",
+      title: `Нет постов в статусе «${POST_STATUS_META[status].list}»`,
+      action: buttonHtml({ label: "Показать все", marks: { "data-posts-showall": "" } }),
+    });
+  }
+  return emptyHtml({
+    icon: "newspaper",
+    title: "Постов пока нет",
+    text: mayWrite && "Создай первый пост — он пройдёт согласование внутри CRM",
+    action: mayWrite && buttonHtml({ label: "Новый пост", icon: "plus", marks: { "data-post-new": "" } }),
+  });
+}

@@ -1,0 +1,111 @@
+// The photos of the post that is being written, as data URLs in their order.
+import type { Host } from "../../contracts/host";
+import type { PostRecord } from "../../contracts/posts";
+import { html } from "../../lib/dom/html";
+import { icon } from "../../lib/dom/icon";
+import { patch } from "../../lib/dom/patch";
+import { readDataUrl } from "../../lib/screen/files/content";
+import { bindFileIntake } from "../../lib/screen/files/intake";
+import { shrinkPicture } from "../../lib/screen/files/picture";
+
+export const POST_PHOTOS_MAX = 10;
+const SIDE = 1600;
+
+interface PhotoElements {
+  postDialog: HTMLElement;
+  postShots: HTMLElement;
+  postAttach: HTMLButtonElement;
+}
+
+async function photoFromFile(file: File): Promise<string | undefined> {
+  const small = await shrinkPicture(file, { side: SIDE }).catch(() => undefined);
+  return small && readDataUrl(small);
+}
+
+export function createPostPhotos(host: Host, { postDialog, postShots, postAttach }: PhotoElements) {
+  let photos: string[] = [];
+  /** False until every photo of the stored post is here: those that are missing must not be removed by a save. */
+  let isComplete = true;
+  let isChanged = false;
+  let isLocked = false;
+  let filling = new AbortController();
+
+  function render(): void {
+    postShots.hidden = !photos.length;
+    postAttach.disabled = isLocked || photos.length >= POST_PHOTOS_MAX;
+    const shots = photos.map(
+      (photo, place) =>
+        html`<figure data-key="${place}-${photo.length}"><img src="${photo}" alt="фото ${place + 1}">${
+          !isLocked &&
+          html`<button class="btn btn-icon btn-sm" type="button" aria-label="Убрать" title="Убрать" data-post-photo-del="${place}">${icon("x")}</button>`
+        }</figure>`,
+    );
+    patch(postShots, html`${shots}`);
+  }
+
+  async function add(files: readonly File[]): Promise<void> {
+    const { signal } = filling;
+    for (const file of files) {
+      if (photos.length >= POST_PHOTOS_MAX) {
+        host.toast(`Максимум ${POST_PHOTOS_MAX} фото`, "warn");
+        break;
+      }
+      const photo = await photoFromFile(file);
+      if (signal.aborted) return;
+      if (!photo) host.toast("Не удалось обработать фото", "warn");
+      else {
+        photos.push(photo);
+        isChanged = true;
+      }
+    }
+    render();
+  }
+
+  const intake = bindFileIntake(host, postDialog, {
+    limits: { types: [["image/*"], "К посту можно приложить только фото"] },
+    take: add,
+    isAllowed: () => !isLocked,
+  });
+
+  async function load({ id, photoCount }: PostRecord): Promise<void> {
+    const { signal } = filling;
+    for (let place = 0; place < Math.min(photoCount, POST_PHOTOS_MAX); place++) {
+      const address = `/api/posts/${encodeURIComponent(id)}/photo?i=${place}`;
+      const response = await host.transport.request(address, { signal, cache: "no-store" }).catch(() => undefined);
+      const photo = response?.ok && (await response.blob().then(readDataUrl, () => undefined));
+      if (signal.aborted) return;
+      if (photo) photos.push(photo);
+    }
+    isComplete = !isChanged && photos.length === photoCount;
+    render();
+  }
+
+  return {
+    choose: () => intake.choose(),
+    /** For a post, or for a new one. */
+    open(post?: PostRecord): void {
+      filling.abort();
+      filling = new AbortController();
+      [photos, isChanged, isComplete] = [[], false, !post?.photoCount];
+      render();
+      if (post?.photoCount) void load(post);
+    },
+    close: () => filling.abort(),
+    lock(locked: boolean): void {
+      isLocked = locked;
+      render();
+    },
+    remove(place: number): void {
+      photos = photos.filter((_photo, index) => index !== place);
+      isChanged = true;
+      render();
+    },
+    isChanged: () => isChanged,
+    /** Nothing where the server is to keep the photos that it has. Throws while the answer would lose some. */
+    forSaving(isNew: boolean): string[] | undefined {
+      if (isComplete || isNew) return photos;
+      if (!isChanged) return undefined;
+      throw new Error("Сначала загрузите все фото поста — исходные вложения сохранены");
+    },
+  };
+}

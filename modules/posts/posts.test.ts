@@ -1,0 +1,82 @@
+import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { PostRecord, PostsReply } from "../../contracts/posts";
+import { seededPicture } from "../../server/galleries/seed/pictures";
+import { toBase64 } from "../../server/ground/bytes";
+import { startInProcess } from "../../server/in-process";
+import { find } from "../../tests/support/board-events";
+import { mountScreen } from "../../tests/support/mount-screen";
+
+const CITY = "severogorsk";
+const titled = (title: string) =>
+  [...document.querySelectorAll<HTMLElement>(".post-card")].find(
+    (card) => card.querySelector("h3")?.textContent === title,
+  );
+
+function setUp() {
+  const server = startInProcess();
+  const stored = async (title: string) =>
+    (await server.api("owner").get<PostsReply>(`/api/posts?city=${CITY}`)).body.items.filter(
+      (post) => post.title === title,
+    );
+  const write = async (login: string, body: object) =>
+    (
+      await server
+        .api(login)
+        .post<{ post: PostRecord }>("/api/posts", { title: "Пост", city: CITY, submit: true, ...body })
+    ).body.post;
+  return { server, stored, write };
+}
+
+test("a post is written once although its reply is lost, and an empty one is refused", async () => {
+  const { server, stored } = setUp();
+  const { toasts } = await mountScreen("posts", "manager", { server });
+  find("#postsNewBtn").click();
+  find("#postSubmitBtn").click();
+  await expect.poll(() => find("#postForm").textContent).toContain("Пост пустой — добавь текст");
+  const lost = server.switches.dropReply({ method: "POST", path: "/api/posts" });
+  void lost.hit.then(lost.off);
+  await userEvent.fill(find("#postTitle"), "Закат");
+  find("#postSubmitBtn").click();
+  await expect.poll(() => toasts).toContain("Пост сохранён на устройстве · ожидает отправки");
+  await expect.poll(async () => (await stored("Закат")).map(({ status }) => status)).toEqual(["pending"]);
+  await expect.poll(() => titled("Закат")?.textContent).toContain("ждёт одобрения регионала");
+});
+
+test("a rejected post becomes a corrected copy with its photos, and stays", async () => {
+  const { server, stored, write } = setUp();
+  const photos = [0, 1].map((variant) => `data:image/png;base64,${toBase64(seededPicture(variant).content)}`);
+  const { id } = await write("manager", { title: "Скидки", photos });
+  await server.api("owner").post(`/api/posts/${id}/decide`, { status: "rejected", note: "Без цен" });
+  await mountScreen("posts", "manager", { server });
+  expect(titled("Скидки")?.textContent).toContain("Без цен");
+  titled("Скидки")?.querySelector<HTMLElement>("[data-post-edit]")?.click();
+  await expect.poll(() => document.querySelectorAll("#postShots img").length).toBe(2);
+  expect(find<HTMLInputElement>("#postTitle").disabled).toBe(true);
+  find("#postFixBtn").click();
+  await userEvent.fill(find("#postTitle"), "Без скидок");
+  find("#postSubmitBtn").click();
+  await expect.poll(async () => (await stored("Без скидок")).map(({ photoCount }) => photoCount)).toEqual([2]);
+  expect((await stored("Скидки")).map(({ status }) => status)).toEqual(["rejected"]);
+});
+
+test("an approver decides others' posts and no own one; an observer only reads", async () => {
+  const { server, write } = setUp();
+  await write("regional", { title: "Своё" });
+  await write("manager", { title: "Чужое" });
+  await mountScreen("posts", "regional", { server });
+  const decides = (title: string) => titled(title)?.querySelectorAll("[data-post-decide]").length;
+  expect([decides("Своё"), decides("Чужое")]).toEqual([0, 2]);
+  await mountScreen("posts", "observer", { server });
+  expect([titled("Чужое")?.querySelectorAll("button").length, find("#postsNewBtn").hidden]).toEqual([0, true]);
+});
+
+test("a filter that hides the post of a notification gives way to it", async () => {
+  const { server, write } = setUp();
+  const { id } = await write("manager", { title: "Искомый" });
+  const { screen } = await mountScreen("posts", "regional", { server });
+  find("[data-posts-status=draft]").click();
+  await expect.poll(() => titled("Искомый")).toBeUndefined();
+  await screen()?.reveal?.({ kind: "post", id });
+  expect(titled("Искомый")?.className).toContain("is-revealed");
+});

@@ -1,0 +1,152 @@
+// «Посты»: what is written for publication, and who lets it out.
+import type { PostRecord, PostReply, PostStatus, PostsReply } from "../../contracts/posts";
+import { defineScreen } from "../../lib/define-entry";
+import { paintCount } from "../../lib/dom/count";
+import { findElements } from "../../lib/dom/elements";
+import { html } from "../../lib/dom/html";
+import { patch } from "../../lib/dom/patch";
+import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
+import { exchange, withQuery } from "../../lib/net/api";
+import { bindActions } from "../../lib/screen/actions";
+import { bindLook } from "../../lib/screen/look/keyboard";
+import { createRead } from "../../lib/screen/read";
+import { revealSoon } from "../../lib/screen/reveal";
+import { boardHtml, emptyBoardHtml } from "./board";
+import { createPostEditor } from "./editor";
+import { isPostStatus } from "./statuses";
+import { createPostWrites } from "./writes";
+
+export default defineScreen({
+  routes: ["posts"],
+  mount(host) {
+    const { postsPage, postsTabs, postsBoard, postsNewBtn, postsNotice } = findElements({
+      postsPage: "element",
+      postsTabs: "element",
+      postsBoard: "element",
+      postsNewBtn: "button",
+      postsNotice: "element",
+    });
+    let status: PostStatus | "" = "";
+    const mayWrite = () => !isReadOnlyProfile(host.state.profile ?? {});
+
+    const posts = createRead<PostsReply>(host, {
+      url() {
+        const city = host.city.code();
+        return withQuery("/api/posts", { ...(status && { status }), ...(city && city !== "all" && { city }) });
+      },
+      parse: (reply) => reply as unknown as PostsReply,
+      paint,
+      notice: () => postsNotice,
+      failure: "Не удалось загрузить посты",
+      skeletonLines: 3,
+    });
+    const reload = () => void posts.reload();
+    const writes = createPostWrites(host, () => posts.data?.offlineOperations, reload);
+    const editor = createPostEditor(host, writes, {
+      collectionCurrent: () => posts.data?.offlineCurrent,
+      saved: () => posts.reload(),
+    });
+
+    function paint(data: PostsReply | undefined): void {
+      for (const tab of postsTabs.querySelectorAll<HTMLElement>("[data-posts-status]")) {
+        tab.ariaSelected = String(tab.dataset.postsStatus === status);
+      }
+      paintCount(postsTabs.querySelector<HTMLElement>(".posts-tab-badge"), data?.pendingCount ?? 0);
+      postsNewBtn.hidden = !mayWrite();
+      const view = {
+        profile: host.state.profile,
+        cityTitle: (code: string) => host.state.cities.find((city) => city.code === code)?.title ?? code,
+      };
+      const board = data?.items.length ? boardHtml(data.items, view) : data && emptyBoardHtml(status, mayWrite());
+      patch(postsBoard, board ?? html``);
+    }
+
+    function choose(next: string): void {
+      status = isPostStatus(next) ? next : "";
+      paint(posts.data);
+      void posts.load();
+    }
+
+    function postOf(id: string): PostRecord | undefined {
+      return posts.data?.items.find((post) => post.id === id);
+    }
+
+    /** As it is now: the card may be older than a colleague's change. */
+    async function edit(id: string): Promise<void> {
+      const isCurrent = host.capture();
+      const path = `/api/posts/${encodeURIComponent(id)}`;
+      const { response, reply } = await exchange(host.transport, path, { cache: "no-store" });
+      if (!isCurrent()) return;
+      if (!response.ok || reply.ok !== true) throw new Error(reply.error ?? "Пост не найден");
+      editor.open((reply as unknown as PostReply).post);
+    }
+
+    async function decide(id: string, decision: string, control: Element): Promise<void> {
+      const post = postOf(id);
+      if (!post) return;
+      const isApproved = decision === "approved";
+      const note = isApproved
+        ? (await host.confirm("Согласовать пост?")) && ""
+        : await host.prompt({
+            title: "Отклонить пост",
+            label: "Причина отклонения — автор её увидит",
+            placeholder: "Что переделать?",
+            okText: "Отклонить",
+            multiline: true,
+          });
+      if (typeof note !== "string") return;
+      const change = {
+        action: "decide",
+        operation: isApproved ? "approve" : "reject",
+        body: { status: decision, note: note.trim() },
+      } as const;
+      await writes.act(
+        post,
+        change,
+        {
+          waits: "Решение сохранено на устройстве. Ожидает подтверждения сервера",
+          done: isApproved ? "Пост согласован — автор уведомлён" : "Пост отклонён — автор уведомлён",
+        },
+        control,
+      );
+    }
+
+    async function remove(id: string, control: Element): Promise<void> {
+      const post = postOf(id);
+      if (!post || !(await host.confirm("Удалить пост? Это действие необратимо."))) return;
+      const texts = { waits: "Удаление сохранено на устройстве. Ожидает подтверждения сервера", done: "Пост удалён" };
+      await writes.act(post, { action: "delete", operation: "delete" }, texts, control);
+    }
+
+    async function submit(id: string, control: Element): Promise<void> {
+      const post = postOf(id);
+      const texts = { waits: "Отправка ожидает подключения", done: "Отправлено на согласование" };
+      if (post) await writes.act(post, { action: "submit", operation: "submit" }, texts, control);
+    }
+
+    bindLook(postsPage, host.signal);
+    bindActions(host, postsPage, {
+      click: {
+        "posts-status": choose,
+        "posts-showall": () => choose(""),
+        "post-new": () => editor.open(),
+        "post-edit": edit,
+        "post-submit": submit,
+        "post-del": remove,
+        "post-decide": (decision, control) => decide(control.dataset.id ?? "", decision, control),
+      },
+    });
+
+    return {
+      open: posts.load,
+      reload: posts.refresh,
+      selection: () => status,
+      mayLeave: () => editor.dismiss(),
+      async reveal({ id }) {
+        const find = () => postsBoard.querySelector(`[data-post-id="${CSS.escape(String(id))}"]`);
+        if (!find() && status) choose("");
+        return revealSoon(find);
+      },
+    };
+  },
+});
