@@ -80,7 +80,9 @@ export function createDays(analysis: Analysis): Tab {
     return emptyHtml({
       icon: "calendar-off",
       title: isFiltered ? "Нет данных по выбранным фильтрам" : `За ${monthLabelRu(month)} данных нет`,
-      text: isFiltered ? "Сбрось фильтр или выбери другой период." : "Выбери другой месяц или город.",
+      text: isFiltered
+        ? "Сбрось фильтр или выбери другой период. Остальные разделы доступны."
+        : "Выбери другой месяц или город.",
     });
   }
 

@@ -6,9 +6,11 @@ import { STATUS_LABELS } from "../../../lib/domain/levels";
 import { type LedgerColumn, ledgerHtml } from "../../../lib/screen/look/ledger";
 import { cellText } from "../../../lib/screen/ranked-sheet/columns";
 import { formatDuration } from "../../../lib/text";
-import { type Day, LEVEL_COLUMNS } from "../month/sheet";
+import { COLUMN, type Day, LEVEL_COLUMNS } from "../month/sheet";
+import type { CalendarDay } from "../month/stats";
 import { dayFactsHtml } from "./day-card";
 import type { DaysView } from "./view";
+import { daysText, moneyText } from "./words";
 
 /** The lowest level first, and without those that earn nothing. */
 const LEVELS = LEVEL_COLUMNS.map(([level]) => level)
@@ -37,11 +39,37 @@ const COLUMNS: LedgerColumn<Day>[] = [
   { key: "perHour", label: "Сбор/ч", cell: ({ perHour }) => whole(perHour) },
 ];
 
+/** What the table has no row for, and which past days were idle. */
+export function gapsIn(calendar: readonly CalendarDay[], today: string): string[] {
+  const gaps: string[] = [];
+  const number = ({ date }: CalendarDay) => Number(date.slice(8));
+  const isIdle = (day: CalendarDay | undefined) => day !== undefined && day.state === "idle" && day.date < today;
+  for (const [index, day] of calendar.entries()) {
+    if (day.date === today && (day.state === "idle" || day.state === "unknown"))
+      gaps.push(`${number(day)} · пока тихо`);
+    else if (day.state === "unknown") gaps.push(`${number(day)} · нет данных`);
+    if (!isIdle(day) || isIdle(calendar[index - 1])) continue;
+    const after = calendar.findIndex((other, place) => place > index && !isIdle(other));
+    const run = calendar.slice(index, after < 0 ? undefined : after);
+    const last = run.at(-1) ?? day;
+    gaps.push(
+      run.length > 1
+        ? `${daysText(run.length)} без выходов (${number(day)}–${number(last)})`
+        : `без выходов (${number(day)})`,
+    );
+  }
+  const left = calendar.filter(({ state }) => state === "ahead").length;
+  if (left > 0) gaps.push(`Осталось ${daysText(left)} до конца месяца`);
+  return gaps;
+}
+
 export function journalHtml(view: DaysView): Html {
-  const { days, stats, sheet, filter, unfolded } = view;
+  const { days, stats, sheet, filter, unfolded, calendar } = view;
+  const gaps = gapsIn(calendar, sheet.todayDate);
   const level = (name: (typeof LEVELS)[number]) => days.reduce((sum, { levels }) => sum + levels[name], 0);
   return html`<section id="analysisJournal" class="stack">
     <h3 class="analysis-heading">Журнал <span class="note">строка раскрывает состав и эффективность дня</span></h3>
+    ${stats.exits > 0 && html`<p class="note">${`Средние за месяц: ${moneyText(stats.takings / stats.exits)}/выход · ${moneyText(stats.coverage.rate)}/ч · ЗП/ч ${moneyText(stats.payPerHour)} (по суммам, не по дням)`}</p>`}
     ${ledgerHtml({
       label: "Журнал",
       columns: COLUMNS,
@@ -70,19 +98,32 @@ export function journalHtml(view: DaysView): Html {
         drawerLabel: `${unfolded.has(date) ? "Свернуть" : "Раскрыть"} день ${formatDayShort(date)}`,
       }),
     })}
+    ${gaps.length > 0 && html`<ul class="note analysis-gaps">${gaps.map((gap) => html`<li>${gap}</li>`)}</ul>`}
   </section>`;
 }
+
+/** How strongly a cell is tinted at the column's highest figure, in per cent. */
+const TINTS: Readonly<Record<number, { figure(day: Day): number; most: number }>> = {
+  [COLUMN.takings]: { figure: ({ takings }) => takings, most: 48 },
+  [COLUMN.pay]: { figure: ({ pay }) => pay, most: 20 },
+};
 
 /** The sheet as the server sends it, with its own words. */
 export function fullSheetHtml({ sheet, days, filter }: DaysView): Html {
   const isWhole = filter.mode === "all" && !filter.scope;
-  const columns = sheet.headers.map(
-    (header, index): LedgerColumn<Day> => ({
+  const columns = sheet.headers.map((header, index): LedgerColumn<Day> => {
+    const tint = TINTS[index];
+    const highest = tint ? Math.max(0, ...days.map(tint.figure)) : 0;
+    return {
       key: String(index),
       label: header,
       cell: ({ date, cells }) => (index === 0 ? formatDayShort(date) : cellText(cells[index])),
-    }),
-  );
+      marks: (day) => {
+        const figure = tint?.figure(day) ?? 0;
+        return { style: tint && figure > 0 && `--tint:${Math.round((figure / highest) * tint.most)}%` };
+      },
+    };
+  });
   const total = isWhole && sheet.total;
   return html`<details id="analysisSheet" class="panel analysis-sheet">
     <summary>Полный лист · исходные показатели выбранного среза</summary>
