@@ -26,6 +26,8 @@ export interface BroadcastTarget {
   id: string;
   name: string;
   city: string;
+  /** Empty where there is none. */
+  photo: string;
   /** Whether a personal message can reach them. */
   tg: boolean;
 }
@@ -69,6 +71,7 @@ export interface BroadcastRecipient {
   employeeId: string;
   name: string;
   city: string;
+  photo: string;
   status: "sent" | "queued" | "blocked" | "error";
   /** Empty until the person has read it. */
   readAt: string;

@@ -129,6 +129,7 @@ export default defineScreen({
         "team-tiles": (_, button) => button.setAttribute("aria-expanded", String(button.ariaExpanded !== "true")),
         "team-photos": (_, button) => tools.fetchTelegramPhotos(button),
         "team-merge": () => globals.openDupMerge(),
+        "team-broadcast": () => globals.openBroadcastDialog(),
         "team-action": actOn,
         "team-analyse": analyse,
       },

@@ -78,8 +78,8 @@ function momentOf(now: number, createdAt: number, delay: number): number | undef
 
 export function recipientsOf({ recipients, createdAt }: Broadcast, now: number): BroadcastRecipient[] {
   let place = 0;
-  return recipients.map(({ employeeId, name, city, hasTelegram }) => {
-    const person = { employeeId, name, city, readAt: "", error: "" };
+  return recipients.map(({ employeeId, name, city, photo, hasTelegram }) => {
+    const person = { employeeId, name, city, photo, readAt: "", error: "" };
     if (!hasTelegram) return { ...person, status: "blocked", error: "Нет Telegram-привязки" };
     place += 1;
     const sentAt = momentOf(now, createdAt, place * SEND_MS);

@@ -138,9 +138,13 @@ export const routes = [
     find: noCity,
     reply(call): BroadcastTargetsReply {
       const cities = visibleCities(call.world, call.account);
-      const targets = cities
-        .flatMap(recipientsIn)
-        .map(({ employeeId, name, city, hasTelegram }) => ({ id: employeeId, name, city, tg: hasTelegram }));
+      const targets = cities.flatMap(recipientsIn).map(({ employeeId, name, city, photo, hasTelegram }) => ({
+        id: employeeId,
+        name,
+        city,
+        photo,
+        tg: hasTelegram,
+      }));
       return {
         ok: true,
         targets,

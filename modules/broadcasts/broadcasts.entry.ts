@@ -1,0 +1,419 @@
+// Messages to the staff: the composer and what became of the earlier ones, in one dialog of the team's page.
+import type {
+  BroadcastReply,
+  BroadcastsReply,
+  BroadcastTarget,
+  BroadcastTargetsReply,
+} from "../../contracts/broadcasts";
+import type { Host } from "../../contracts/host";
+import { defineEntry } from "../../lib/define-entry";
+import { findElements } from "../../lib/dom/elements";
+import { html } from "../../lib/dom/html";
+import { icon } from "../../lib/dom/icon";
+import { paintText } from "../../lib/dom/paint";
+import { patch } from "../../lib/dom/patch";
+import { cityTitleByCode } from "../../lib/domain/city";
+import { accepted, exchange } from "../../lib/net/api";
+import { errorMessage } from "../../lib/parse";
+import { bindActions } from "../../lib/screen/actions";
+import { createCommand } from "../../lib/screen/command";
+import { readDataUrl } from "../../lib/screen/files/content";
+import { chooseFiles, type FileLimits, flawOf, MEGABYTE } from "../../lib/screen/files/intake";
+import { followWrites } from "../../lib/screen/follow";
+import { pillsHtml, segmentsHtml, tabsHtml } from "../../lib/screen/look/controls";
+import { bindLook } from "../../lib/screen/look/keyboard";
+import { personHtml } from "../../lib/screen/look/person";
+import { createModal } from "../../lib/screen/modal";
+import { isFailed } from "../../lib/screen/outcome";
+import { createRead } from "../../lib/screen/read";
+import { pluralize } from "../../lib/text";
+import { type BroadcastDraft, channelNames, channelsOf, reachOf, requestOf, selectedCities } from "./draft";
+import { historyHtml } from "./history";
+import "./broadcasts.css";
+
+declare global {
+  interface Globals {
+    openBroadcastDialog(): Promise<void>;
+  }
+}
+
+const TARGETS = "/api/broadcasts/targets";
+const POLL_MS = 10_000;
+const MOST_FOUND = 8;
+const MEDIA_HINT = "JPG, PNG или WebP · до 8 МБ";
+const MEDIA_LIMITS: FileLimits = {
+  types: [["image/jpeg", "image/png", "image/webp"], "Можно прикрепить JPG, PNG или WebP"],
+  size: [8 * MEGABYTE, "Изображение больше 8 МБ"],
+  count: [1, ""],
+};
+
+function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
+  const elements = findElements({
+    broadcastDialog: "dialog",
+    brViews: "element",
+    brViewCompose: "element",
+    brViewHistory: "element",
+    brModes: "element",
+    brText: "element",
+    brTextCount: "element",
+    brWorkOptions: "element",
+    brChannelTg: "input",
+    brChannelVk: "input",
+    brMentionAll: "input",
+    brPin: "input",
+    brMediaName: "element",
+    brMediaClear: "button",
+    brScopes: "element",
+    brCityChips: "element",
+    brPeopleBox: "element",
+    brPeopleSearch: "input",
+    brPeopleSug: "element",
+    brPeopleChips: "element",
+    brReach: "element",
+    brSendBtn: "button",
+    brNotice: "element",
+    brList: "element",
+  });
+  const dialog = elements.broadcastDialog;
+  const text = elements.brText as HTMLTextAreaElement;
+  const cityTitle = (code: string) => cityTitleByCode(host.state.cities, code) || code;
+
+  let view: "compose" | "history" = "compose";
+  let mode: BroadcastDraft["mode"] = "personal";
+  let scope: BroadcastDraft["scope"] = "all";
+  const cities = new Set<string>();
+  const people = new Map<string, BroadcastTarget>();
+  let media: File | undefined;
+  let isSending = false;
+  let expandedId: number | undefined;
+  const details = new Map<number, BroadcastReply>();
+  let poll: ReturnType<typeof setInterval> | undefined;
+
+  const command = createCommand(host, { failure: "Не удалось сохранить рассылку" });
+  const modal = createModal(host, dialog, { closed: () => clearInterval(poll) });
+
+  const targets = createRead<BroadcastTargetsReply>(host, {
+    url: () => TARGETS,
+    parse: (reply) => reply as unknown as BroadcastTargetsReply,
+    paint: () => paintComposer(),
+    failure: "Ошибка загрузки получателей",
+    onStatus: ({ failure }) => failure && modal.isOpen() && host.toast(failure.message, "error"),
+  });
+
+  const sent = createRead<BroadcastsReply>(host, {
+    url: () => "/api/broadcasts",
+    parse: (reply) => reply as unknown as BroadcastsReply,
+    paint: () => paintHistory(),
+    notice: () => elements.brNotice,
+    failure: "Ошибка загрузки рассылок",
+    skeletonLines: 3,
+  });
+
+  function draft(): BroadcastDraft {
+    const { brChannelTg, brChannelVk, brPin, brMentionAll } = elements;
+    const boxes = {
+      telegram: brChannelTg.checked,
+      vk: brChannelVk.checked,
+      pin: brPin.checked,
+      mentionAll: brMentionAll.checked,
+    };
+    return { text: text.value, mode, scope, cities, people, media, ...boxes };
+  }
+
+  function paintReach(): void {
+    const reach = reachOf(draft(), targets.data?.targets, host.state.cities);
+    patch(
+      elements.brReach,
+      html`${reach.text}${reach.unreachable > 0 && html` <span class="tone-warn">· без Telegram: ${reach.unreachable}</span>`}`,
+    );
+    elements.brSendBtn.disabled = isSending || !reach.canSend;
+    paintText(elements.brTextCount, `${text.value.length} / 2000`);
+    elements.brTextCount.classList.toggle("tone-bad", text.value.length > 1900);
+  }
+
+  function found(): BroadcastTarget[] | undefined {
+    const wanted = elements.brPeopleSearch.value.trim().toLowerCase();
+    if (!wanted) return undefined;
+    const fits = ({ id, name, city }: BroadcastTarget) =>
+      !people.has(id) && [name, cityTitle(city)].some((each) => each.toLowerCase().includes(wanted));
+    return (targets.data?.targets ?? []).filter(fits).slice(0, MOST_FOUND);
+  }
+
+  const withoutTelegram = ({ tg }: BroadcastTarget) =>
+    !tg && html`<span class="chip tone-warn" title="Нет Telegram-привязки — сообщение не дойдёт">без ТГ</span>`;
+
+  function paintPeople(): void {
+    const matches = found();
+    elements.brPeopleSug.hidden = !matches;
+    patch(
+      elements.brPeopleSug,
+      matches?.length === 0
+        ? html`<p class="note">Никого не нашлось</p>`
+        : html`${matches?.map(
+            (person) =>
+              html`<button type="button" data-key="${person.id}" data-br-pick="${person.id}">${personHtml({ ...person, size: "sm", badge: withoutTelegram(person), note: cityTitle(person.city) })}</button>`,
+          )}`,
+    );
+    patch(
+      elements.brPeopleChips,
+      html`${[...people.values()].map(
+        (person) =>
+          html`<span class="panel broadcast-person" data-key="${person.id}">${personHtml({ ...person, size: "sm", badge: withoutTelegram(person) })}<button class="btn btn-quiet btn-icon btn-sm" type="button" aria-label="Убрать" title="Убрать" data-br-drop="${person.id}">${icon("x")}</button></span>`,
+      )}`,
+    );
+  }
+
+  function paintComposer(): void {
+    const isForChats = mode === "workchats";
+    patch(
+      elements.brModes,
+      segmentsHtml({
+        label: "Куда отправить",
+        mark: "data-br-mode",
+        chosen: mode,
+        choices: [
+          { value: "personal", label: "Личные сообщения" },
+          { value: "workchats", label: "Рабочие чаты" },
+        ],
+      }),
+    );
+    const scopes = [
+      { value: "all", label: "Все" },
+      { value: "cities", label: "Города" },
+      { value: "people", label: "Люди", marks: { "data-br-people-scope": "" } },
+    ];
+    patch(
+      elements.brScopes,
+      segmentsHtml({
+        label: "Кому",
+        mark: "data-br-scope",
+        chosen: scope,
+        choices: isForChats ? scopes.slice(0, 2) : scopes,
+      }),
+    );
+    const known = targets.data?.targets ?? [];
+    patch(
+      elements.brCityChips,
+      pillsHtml({
+        label: "Города",
+        mark: "data-br-city",
+        chosen: [...cities],
+        choices: host.state.cities.map(({ code, title }) => ({
+          value: code,
+          label: title ?? code,
+          count: html`${known.filter(({ city }) => city === code).length}`,
+        })),
+      }),
+    );
+    elements.brWorkOptions.hidden = !isForChats;
+    elements.brCityChips.hidden = scope !== "cities";
+    elements.brPeopleBox.hidden = isForChats || scope !== "people";
+    text.placeholder = isForChats
+      ? "Текст объявления для рабочих чатов Telegram и VK"
+      : "Текст сообщения — уйдёт сотрудникам в личку от Зенток-бота";
+    const size = media && `${media.name} · ${Math.max(1, Math.round(media.size / 1024))} КБ`;
+    paintText(elements.brMediaName, size ?? MEDIA_HINT);
+    elements.brMediaClear.hidden = !media;
+    paintPeople();
+    paintReach();
+  }
+
+  function paintHistory(): void {
+    patch(elements.brList, sent.data ? historyHtml(sent.data.items, { expandedId, details, cityTitle }) : html``);
+  }
+
+  async function loadDetail(id: number, isQuiet = true): Promise<void> {
+    try {
+      const reply = accepted(await exchange(host.transport, `/api/broadcasts/${id}`, { cache: "no-store" }), "Ошибка");
+      details.set(id, reply as unknown as BroadcastReply);
+    } catch (error) {
+      if (!isQuiet) host.toast(errorMessage(error, "Ошибка"), "error");
+    }
+    paintHistory();
+  }
+
+  async function refreshHistory(): Promise<void> {
+    await sent.refresh();
+    if (expandedId) await loadDetail(expandedId);
+  }
+
+  function switchView(next: typeof view): void {
+    view = next;
+    patch(
+      elements.brViews,
+      tabsHtml({
+        label: "Рассылки",
+        mark: "data-br-view",
+        chosen: view,
+        choices: [
+          { value: "compose", label: "Новое" },
+          { value: "history", label: "Рассылки" },
+        ],
+      }),
+    );
+    elements.brViewCompose.hidden = view !== "compose";
+    elements.brViewHistory.hidden = view !== "history";
+    if (view === "history") void sent.load();
+  }
+
+  function question(message: BroadcastDraft): string {
+    if (message.mode === "workchats") {
+      const count = selectedCities(message, host.state.cities).length;
+      const chats = pluralize(count, "рабочий чат", "рабочих чата", "рабочих чатов");
+      return `Отправить в ${count} ${chats} через ${channelNames(channelsOf(message))}?`;
+    }
+    const { count } = reachOf(message, targets.data?.targets, host.state.cities);
+    return `Отправить сообщение? Получат ${count} ${pluralize(count, "человек", "человека", "человек")}.`;
+  }
+
+  function clearMessage(): void {
+    text.value = "";
+    media = undefined;
+    paintComposer();
+  }
+
+  /** Queued, it brings its picture along; otherwise the picture goes first, and without it nothing is sent. */
+  async function deliver(message: BroadcastDraft) {
+    const body = requestOf(message);
+    const picture = message.mode === "workchats" ? message.media : undefined;
+    const { offlineOperations, offlineCurrent } = targets.data ?? {};
+    if (offlineOperations && globalThis.TarkelOfflineOperations) {
+      const file = picture && { data: picture, name: picture.name, mime: picture.type };
+      const offline = {
+        domain: "broadcasts",
+        operation: "broadcast.create",
+        city: "personal",
+        current: offlineCurrent,
+        entityKey: "broadcast:create",
+        readPath: TARGETS,
+        title: body.text.slice(0, 80),
+        quiet: true,
+      };
+      return command.send({ path: "/api/broadcasts", body: { ...body, ...file }, offline });
+    }
+    if (!navigator.onLine) {
+      throw new Error("Сначала сохраните список получателей с интернетом. Текст и файл остаются в форме.");
+    }
+    const upload =
+      picture &&
+      (await command.send({
+        path: "/api/broadcasts/media",
+        body: { name: picture.name, data: await readDataUrl(picture) },
+      }));
+    if (upload && upload.kind !== "accepted") return upload;
+    return command.send({ path: "/api/broadcasts", body: { ...body, mediaId: upload?.reply.id ?? null } });
+  }
+
+  async function send(): Promise<void> {
+    const message = draft();
+    if (isSending || !(await host.confirm(question(message), { okLabel: "Отправить" }))) return;
+    isSending = true;
+    paintReach();
+    try {
+      const outcome = await deliver(message);
+      if (isFailed(outcome)) throw new Error(outcome.message);
+      if (outcome.kind === "queued") {
+        host.toast(
+          "Рассылка сохранена на устройстве · ожидает проверки сервера. Доставка ещё не выполнена.",
+          "success",
+        );
+        clearMessage();
+      } else if (outcome.kind === "accepted") {
+        const { id, queued, blocked } = outcome.reply;
+        const subject = message.mode === "workchats" ? "Рассылка по чатам" : "Рассылка";
+        const lost = Number(blocked) > 0 ? ` · без Telegram: ${blocked}` : "";
+        host.toast(`${subject} создана: ${queued} в очереди${lost}`, "success");
+        people.clear();
+        clearMessage();
+        expandedId = Number(id);
+        switchView("history");
+        void loadDetail(expandedId);
+      }
+    } catch (error) {
+      host.toast(errorMessage(error, "Ошибка отправки"), "error");
+    } finally {
+      isSending = false;
+      paintReach();
+    }
+  }
+
+  async function pickMedia(): Promise<void> {
+    const [file] = await chooseFiles(MEDIA_LIMITS, dialog);
+    if (!file) return;
+    const flaw = flawOf(file, MEDIA_LIMITS);
+    if (flaw) host.toast(flaw, "warn");
+    media = flaw ? undefined : file;
+    paintComposer();
+  }
+
+  followWrites(
+    host,
+    { operation: "broadcast.create" },
+    (writes) => {
+      const ended = writes.filter(({ isNews, state }) => isNews && state !== "waiting");
+      for (const write of ended) if (write.state === "refused") host.toast(write.message, "error");
+      if (ended.length > 0 && modal.isOpen()) void refreshHistory();
+    },
+    host.signal,
+  );
+
+  bindLook(dialog, host.signal);
+  bindActions(host, dialog, {
+    click: {
+      "br-view": (next) => switchView(next === "history" ? "history" : "compose"),
+      "br-mode"(next) {
+        mode = next === "workchats" ? "workchats" : "personal";
+        if (mode === "workchats" && scope === "people") scope = "all";
+        paintComposer();
+      },
+      "br-scope"(next) {
+        scope = next === "cities" || next === "people" ? next : "all";
+        paintComposer();
+      },
+      "br-city"(code) {
+        if (!cities.delete(code)) cities.add(code);
+        paintComposer();
+      },
+      "br-pick"(id) {
+        const person = targets.data?.targets.find((target) => target.id === id);
+        if (!person) return;
+        people.set(id, person);
+        elements.brPeopleSearch.value = "";
+        elements.brPeopleSearch.focus();
+        paintComposer();
+      },
+      "br-drop"(id) {
+        people.delete(id);
+        paintComposer();
+      },
+      "br-media": pickMedia,
+      "br-media-clear"() {
+        media = undefined;
+        paintComposer();
+      },
+      "br-send": send,
+      "br-card"(card) {
+        const id = Number(card);
+        expandedId = expandedId === id ? undefined : id;
+        paintHistory();
+        if (expandedId) void loadDetail(id, false);
+      },
+    },
+    change: { "br-box": paintReach },
+    input: { "br-text": paintReach, "br-search": paintPeople },
+  });
+
+  return async () => {
+    switchView("compose");
+    modal.open();
+    paintComposer();
+    clearInterval(poll);
+    poll = setInterval(() => view === "history" && void refreshHistory(), POLL_MS);
+    await targets.load();
+  };
+}
+
+export default defineEntry({
+  offers: ["openBroadcastDialog"],
+  mount: (host) => ({ openBroadcastDialog: createBroadcasts(host) }),
+});

@@ -1,0 +1,63 @@
+import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { BroadcastsReply } from "../../contracts/broadcasts";
+import { globals } from "../../lib/globals";
+import { startInProcess } from "../../server/in-process";
+import { find } from "../../tests/support/board-events";
+import { mountScreen } from "../../tests/support/mount-screen";
+import { type BroadcastDraft, reachOf } from "./draft";
+
+const DRAFT: BroadcastDraft = {
+  text: "Сбор в десять",
+  mode: "personal",
+  scope: "all",
+  cities: new Set(),
+  people: new Map(),
+  telegram: true,
+  vk: true,
+  pin: false,
+  mentionAll: false,
+};
+const CITIES = ["a", "b", "c"].map((code) => ({ code }));
+const TARGETS = [
+  { id: "1", name: "Анна", city: "a", photo: "", tg: true },
+  { id: "2", name: "Олег", city: "b", photo: "", tg: false },
+];
+
+test.each<[Partial<BroadcastDraft>, string, boolean]>([
+  [{}, "Получат: 1 человек", true],
+  [{ text: "  " }, "Получат: 1 человек", false],
+  [{ scope: "cities" }, "Выбери города", false],
+  [{ scope: "cities", cities: new Set("b") }, "Получат: 0 человек", false],
+  [{ scope: "people" }, "Добавь получателей", false],
+  [{ mode: "workchats" }, "3 города · Telegram + VK · 6 доставок", true],
+  [{ mode: "workchats", vk: false, telegram: false }, "Выбери хотя бы один канал", false],
+])("%o reaches: %s", (change, text, canSend) => {
+  expect(reachOf({ ...DRAFT, ...change }, TARGETS, CITIES)).toMatchObject({ text, canSend });
+});
+
+test("until the recipients are read, nothing can be sent", () => {
+  expect(reachOf(DRAFT, undefined, CITIES)).toMatchObject({ text: "Загружаю получателей…", canSend: false });
+});
+
+test("with its reply lost a broadcast still goes out once, and its readers are counted", async () => {
+  const server = startInProcess();
+  const { toasts } = await mountScreen("team", "manager", { server });
+  await globals.openBroadcastDialog();
+  await userEvent.fill(find("#brText"), "Завтра в десять");
+  const lost = server.switches.dropReply({ method: "POST", path: "/api/broadcasts" });
+  void lost.hit.then(lost.off);
+  find("#brSendBtn").click();
+  await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
+  find("#confirmOkBtn").click();
+  await expect.poll(() => toasts.join()).toContain("Рассылка сохранена на устройстве");
+  expect(find<HTMLTextAreaElement>("#brText").value).toBe("");
+  const sent = async () =>
+    (await server.api("manager").get<BroadcastsReply>("/api/broadcasts")).body.items.filter(
+      ({ text }) => text === "Завтра в десять",
+    ).length;
+  await expect.poll(sent).toBe(1);
+  find("[data-br-view=history]").click();
+  await expect.poll(() => find("#brList").textContent).toContain("Завтра в десять");
+  expect(await sent()).toBe(1);
+});
