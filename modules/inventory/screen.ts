@@ -9,6 +9,7 @@ import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createPresentation } from "../../lib/screen/look/presentation";
+import { followPhotos } from "./artwork";
 import type { Inventory, Part, View } from "./context";
 import { isIn, showPlaces } from "./frame/places";
 import { createReads } from "./frame/reads";
@@ -90,6 +91,9 @@ export default defineScreen({
 
     function repaint(): void {
       if (!stay) return;
+      // On its own route it stays, so that a city can add its first unit there.
+      const hasNoUnits = reads.equipment.data?.items.length === 0;
+      if (hasNoUnits && view.isBoard && stay.route !== "equipment") view.segment = "stock";
       showPlaces(page, view);
       for (const part of shownParts()) part.paint?.();
     }
@@ -140,6 +144,7 @@ export default defineScreen({
 
     Object.assign(invWaiting.dataset, { entityPrefix: "/api/inventory", unconfirmedOnly: "" });
     globals.wireListSearch();
+    followPhotos(host.signal);
     bindLook(page, host.signal);
     presentation.bind(page, (isBoard) => inventory.choose({ isBoard }), host.signal);
     inventory.bindRows(page);

@@ -48,10 +48,12 @@ export function createHeader(inventory: Inventory, presentation: Presentation): 
     const { isSelecting, isBoard, segment } = view;
     const select = { "data-inv-selecting": true, "aria-pressed": String(isSelecting), "aria-label": "Выбрать позиции" };
     const isStock = segment === "stock";
-    const add = { label: isStock ? "Добавить позицию" : "Добавить единицу", icon: "plus", kind: "main" } as const;
+    const add = { label: "Добавить", icon: "plus", kind: "main" } as const;
+    const name = isStock ? "Добавить позицию" : "Добавить единицу";
+    const addMarks = { [isStock ? "data-inb-add" : "data-inb-addequip"]: true, "aria-label": name, title: name };
     return html`${isBoard && buttonHtml({ label: isSelecting ? "Готово" : "Выбрать", kind: "quiet", marks: select })}
       ${presentation.html()}
-      ${inventory.mayWrite() && buttonHtml({ ...add, marks: { [isStock ? "data-inb-add" : "data-inb-addequip"]: true } })}`;
+      ${inventory.mayWrite() && buttonHtml({ ...add, marks: addMarks })}`;
   }
 
   function coverageHtml(): Html {

@@ -1,51 +1,65 @@
 // One read for each of the screen's lists. The parts only paint from them.
-
 import type { Host } from "../../../contracts/host";
 import type { EquipmentReply, RevisionReply, StockReply } from "../../../contracts/inventory";
 import type { Reply } from "../../../contracts/reply";
 import { withQuery } from "../../../lib/net/api";
-import { createRead } from "../../../lib/screen/read";
+import { createRead, type Read } from "../../../lib/screen/read";
+import { type ReadStatus, showReadNotice } from "../../../lib/screen/read-notice";
 
 const TRIES = 3;
 
-/** `members` are the lists and records without which nothing can be shown. */
-function confirmed<Answer>(reply: Reply, members: readonly string[], city: string, failure: string): Answer {
-  if (reply.city !== city || members.some((name) => typeof reply[name] !== "object")) throw new Error(failure);
-  return reply as unknown as Answer;
-}
-
-export type Reads = ReturnType<typeof createReads>;
-
 export const stockPath = (city: string) => withQuery("/api/inventory", { city });
 export const revisionPath = (city: string) => withQuery("/api/inventory/audit", { city });
+const equipmentPath = (city: string) => withQuery("/api/equipment", { city });
+
+interface ListOptions {
+  /** Of its place in the markup, `data-inv-notice`. */
+  name: string;
+  path(city: string): string;
+  /** The lists and records without which nothing can be shown. */
+  members: readonly string[];
+  failure: string;
+  /** While the earlier data stays on screen. */
+  outdated: string;
+}
 
 export function createReads(host: Host, repaint: () => void) {
-  const city = () => host.city.code();
-  const inCity = (path: (city: string) => string) => () => (city() ? path(city()) : undefined);
-  const notice = (name: string) => () => document.querySelector(`[data-inv-notice="${name}"]`);
-  const common = { paint() {}, onStatus: repaint, tries: TRIES };
+  function listRead<Answer>({ name, path, members, failure, outdated }: ListOptions): Read<Answer> {
+    function parse(reply: Reply): Answer {
+      if (reply.city !== host.city.code() || members.some((member) => typeof reply[member] !== "object"))
+        throw new Error(failure);
+      return reply as unknown as Answer;
+    }
+
+    /** Quiet failures show too: nobody should count by a list that stands still. */
+    function onStatus(status: ReadStatus): void {
+      const place = document.querySelector(`[data-inv-notice="${name}"]`);
+      const told = status.failure && { ...status.failure, mode: "load" as const };
+      const title = status.hasData ? outdated : failure;
+      showReadNotice(place, { ...status, failure: told }, { title, lines: undefined, retry: () => read.reload() });
+      repaint();
+    }
+
+    const url = () => (host.city.code() ? path(host.city.code()) : undefined);
+    const read = createRead<Answer>(host, { url, parse, paint() {}, onStatus, tries: TRIES, failure });
+    return read;
+  }
 
   return {
-    stock: createRead<StockReply>(host, {
-      ...common,
-      url: inCity(stockPath),
-      parse: (reply) => confirmed(reply, ["items", "totals"], city(), "Не удалось загрузить склад"),
-      notice: notice("stock"),
+    stock: listRead<StockReply>({
+      ...{ name: "stock", path: stockPath, members: ["items", "totals"] },
       failure: "Не удалось загрузить склад",
+      outdated: "Не удалось обновить склад — показаны прежние данные",
     }),
-    equipment: createRead<EquipmentReply>(host, {
-      ...common,
-      url: inCity((code) => withQuery("/api/equipment", { city: code })),
-      parse: (reply) => confirmed(reply, ["items", "totals"], city(), "Не удалось загрузить технику"),
-      notice: notice("equipment"),
+    equipment: listRead<EquipmentReply>({
+      ...{ name: "equipment", path: equipmentPath, members: ["items", "totals"] },
       failure: "Не удалось загрузить технику",
+      outdated: "Не удалось обновить технику — показаны прежние данные",
     }),
-    revision: createRead<RevisionReply>(host, {
-      ...common,
-      url: inCity(revisionPath),
-      parse: (reply) => confirmed(reply, ["history"], city(), "Не удалось загрузить ревизию"),
-      notice: notice("revision"),
+    revision: listRead<RevisionReply>({
+      ...{ name: "revision", path: revisionPath, members: ["history"] },
       failure: "Не удалось загрузить ревизию",
+      outdated: "Не удалось обновить ревизию — показаны прежние данные",
     }),
   };
 }

@@ -49,7 +49,8 @@ export function tableHtml(inventory: Inventory, rows: readonly StockRow[]): Html
       },
       {
         ...{ key: "comment", label: "Коммент", isText: true },
-        cell: ({ comment }) => html`<span class="inv-comment" title="${comment}" data-i18n-skip>${comment}</span>`,
+        cell: ({ comment }) =>
+          comment ? html`<span class="inv-comment" title="${comment}" data-i18n-skip>${comment}</span>` : undefined,
       },
       { key: "actions", label: "", cell: (row) => mayWrite && !isNew(row) && buttonsHtml(inventory, row) },
     ],

@@ -1,0 +1,139 @@
+import { expect, test } from "vitest";
+import { mountScreen } from "../../tests/support/mount-screen";
+import { at, click, explain, showCatalog, stockOf, textOf, type } from "./inventory.fixture";
+
+const SAVE = { method: "POST", path: "/api/inventory" };
+const BAG = "Зонт на отражение";
+
+const card = (id: string, inside = "") => `#inbList [data-inb-id="${id}"] ${inside}`;
+const quantity = (id: string) => textOf(card(id, ".inv-stepper b"));
+const press = (id: string, action: string) => click(card(id, `[data-inv-action=${action}]`));
+
+async function openCard(login = "manager", options?: Parameters<typeof mountScreen>[2]) {
+  const screen = await mountScreen("inventory", login, options);
+  showCatalog();
+  const stock = stockOf(screen.server);
+  const items = await stock.items();
+  const item = items.find(({ category, qty }) => category === "battery" && qty > 3);
+  if (!item) throw new Error("fixture: no batteries");
+  return { ...screen, stock, item, id: item.id };
+}
+
+test("a smaller quantity needs a reason; header, chip and server agree, and a colleague's change shows", async () => {
+  const { stock, item, id, reload } = await openCard();
+  const pieces = (await stock.items()).reduce((sum, { qty }) => sum + qty, 0);
+  press(id, "qty-dec");
+  await explain(`${item.qty} → ${item.qty - 1}. Укажи, куда делась единица.`);
+  await expect.poll(async () => (await stock.only(item.name)).qty).toBe(item.qty - 1);
+  await expect.poll(() => quantity(id)).toBe(String(item.qty - 1));
+  expect(textOf("#invWorkspaceMeta")).toContain(`${pieces - 1} ед.`);
+  expect(textOf("[data-inb-filter=all]")).toBe(`Все ${pieces - 1}`);
+
+  await stock.change(item, { qty: 40 });
+  await reload();
+  expect(quantity(id)).toBe("40");
+  expect(textOf("#invWorkspaceMeta")).toContain(`${pieces - item.qty + 40} ед.`);
+});
+
+test("a «＋» on an outdated card is refused, and the colleague's quantity shows", async () => {
+  const { stock, item, id, toasts } = await openCard();
+  await stock.change(item, { qty: 40 });
+  press(id, "qty-inc");
+  await expect.poll(() => toasts.join()).toContain("Позиция изменена на другом устройстве");
+  await expect.poll(() => quantity(id)).toBe("40");
+  press(id, "qty-inc");
+  await expect.poll(async () => (await stock.only(item.name)).qty).toBe(41);
+});
+
+test("what waits outlives a reload, the next change builds on it, and all of it arrives", async () => {
+  const { server, item, id, setOnline, toasts } = await openCard();
+  setOnline(false);
+  press(id, "qty-inc");
+  await expect.poll(() => toasts.join()).toContain("Изменение сохранено на устройстве · ожидает отправки");
+  await expect.poll(() => at(card(id))?.className).toContain("is-local");
+  await expect.poll(() => at(card(id))?.className).not.toContain("is-busy");
+  press(id, "qty-inc");
+  await expect.poll(() => quantity(id)).toBe(String(item.qty + 2));
+  await expect.poll(() => at(card(id))?.className).not.toContain("is-busy");
+
+  server.switches.refuse(SAVE, 503);
+  const again = await openCard("manager", { server });
+  await expect.poll(() => quantity(id)).toBe(String(item.qty + 2));
+  expect(textOf(card(id))).toContain("Ждёт отправки");
+  server.switches.heal();
+  again.setOnline(true);
+  await expect.poll(() => at(card(id))?.className, { timeout: 8000 }).not.toContain("is-local");
+  expect([(await again.stock.only(item.name)).qty, quantity(id)]).toEqual([item.qty + 2, String(item.qty + 2)]);
+});
+
+test("a refused waiting change counts for nothing, says why and holds nothing up", async () => {
+  const { stock, item, id, setOnline } = await openCard();
+  setOnline(false);
+  press(id, "qty-inc");
+  await expect.poll(() => textOf(card(id))).toContain("Ждёт отправки");
+  await stock.change(item, { qty: 40 });
+  setOnline(true);
+  await expect.poll(() => textOf(card(id, ".field-error")), { timeout: 8000 }).not.toBe("");
+  await expect.poll(() => quantity(id)).toBe("40");
+  press(id, "qty-inc");
+  await expect.poll(async () => (await stock.only(item.name)).qty).toBe(41);
+  await expect.poll(() => textOf(card(id, ".field-error"))).toBe("");
+});
+
+test("a new position whose reply was lost is there once", async () => {
+  const { server, stock, toasts } = await openCard();
+  click("[data-inb-add]");
+  server.switches.dropReply({ ...SAVE, times: 1 });
+  type("#inventoryForm", { name: BAG, qty: "1.5" });
+  expect(textOf("#inventoryForm [data-form-problem]")).toBe("Количество — целое число, ноль или больше");
+  type("#inventoryForm", { qty: "2", price: "1 500,5" });
+  await expect.poll(() => textOf("#inventoryForm [data-form-problem]")).not.toBe("");
+  await expect.poll(() => at("#inventoryForm [type=submit]")?.ariaBusy).toBe(null);
+  type("#inventoryForm", {});
+  await expect.poll(() => toasts.join()).toContain("Позиция сохранена");
+  expect(await stock.only(BAG)).toMatchObject({ qty: 2, price: 1500.5 });
+});
+
+test("a form keeps what was typed after a conflict, and goes over only what the person has changed", async () => {
+  const { stock, item, id } = await openCard();
+  click("[data-presentation=classic]");
+  click(`#invTable [data-inb-id="${id}"] [data-inv-action=edit]`);
+  await stock.change(item, { qty: 40 });
+  type("#inventoryForm", { comment: "В сейфе" });
+  await expect.poll(() => textOf("#inventoryForm [data-form-problem]")).toContain("на другом устройстве");
+  type("#inventoryForm", {});
+  await expect.poll(() => stock.only(item.name)).toMatchObject({ comment: "В сейфе", qty: 40, price: item.price });
+  click("[data-presentation=board]");
+});
+
+test("a repair that was thought better of leaves the condition as it was", async () => {
+  const { stock, item, id } = await openCard();
+  click("[data-presentation=classic]");
+  const choose = (status: string) => {
+    const select = at<HTMLSelectElement>(`#invTable [data-inv-status="${id}"]`);
+    if (select) select.value = status;
+    select?.dispatchEvent(new Event("change", { bubbles: true }));
+    return select;
+  };
+  const select = choose("repair");
+  await expect.poll(() => textOf("#invRepairDialog[open]")).toContain("В ремонте");
+  click("[data-inv-repair-cancel]");
+  await expect.poll(() => select?.value).toBe("working");
+  choose("repair");
+  await expect.poll(() => at("#invRepairDialog[open]")).not.toBe(null);
+  Object.assign(at("#repairQty") ?? {}, { value: "99" });
+  type("#invRepairForm", { repairNote: " Мастерская " });
+  await expect
+    .poll(() => stock.only(item.name))
+    .toMatchObject({ status: "repair", repair_qty: item.qty, repair_note: "Мастерская" });
+  click("[data-presentation=board]");
+});
+
+test("an observer changes nothing", async () => {
+  await mountScreen("inventory", "observer");
+  showCatalog();
+  expect(textOf("#inbList")).toContain("Открыть карточку");
+  expect(
+    document.querySelectorAll("#inventoryPage :is([data-inv-action], [data-inb-add], [data-inb-addequip])"),
+  ).toHaveLength(0);
+});
