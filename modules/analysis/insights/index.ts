@@ -1,90 +1,118 @@
-// «Инсайты»: what stands behind the month. Each section is a function of the same sheet.
+// «Инсайты»: what stands behind the month. Its figures are the whole city's, whatever «Дни» is filtered by.
 import type { Html } from "../../../contracts/html";
+import { flip } from "../../../lib/dom/delegate";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
-import { datesOfMonth, monthLabelRu } from "../../../lib/domain/calendar";
-import { STATUS_LABELS } from "../../../lib/domain/levels";
-import { sumOf } from "../../../lib/domain/money";
-import { legendHtml } from "../../../lib/screen/charts/frame";
-import { lineChartHtml } from "../../../lib/screen/charts/line";
-import { categoriesHtml } from "../../../lib/screen/charts/shares";
-import { changeHtml, tileHtml } from "../../../lib/screen/look/figures";
-import { emptyHtml, panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
+import { monthLabelRu } from "../../../lib/domain/calendar";
+import { bindActions } from "../../../lib/screen/actions";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+import { emptyHtml, noticeHtml, panelHtml } from "../../../lib/screen/look/panels";
+import { skeletonHtml } from "../../../lib/screen/placeholders";
 import type { Analysis, Tab } from "../context";
-import { exitsText, moneyText } from "../days/words";
-import { LEVEL_COLUMNS, type MonthSheet } from "../month/sheet";
+import type { MonthSheet } from "../month/sheet";
 import { type MonthStats, statsOf } from "../month/stats";
-import { changeIn, cumulative, forecastOf, lastDayOf, paceOf } from "./pace";
-import { monthTiles } from "./tiles";
+import { checkSizesHtml, comparisonHtml, economyHtml, goalHtml, recordsHtml } from "./money";
+import { monthHtml } from "./month";
+import { pointsHtml, stabilityHtml, teamHtml } from "./people";
+import { type Section, sectionHtml, storedSections, storeSections } from "./sections";
+import { pairsHtml, weekdaysHtml, weeksHtml } from "./time";
+import "./insights.css";
 
-function trajectoryHtml(sheet: MonthSheet, stats: MonthStats, previous: MonthSheet | undefined): Html {
-  const pace = paceOf(sheet, stats, previous);
-  const forecast = forecastOf(sheet, stats);
-  const days = Math.max(datesOfMonth(sheet.month).length, previous ? datesOfMonth(previous.month).length : 0);
-  const before = previous && previous.days.length > 0 ? cumulative(previous) : undefined;
-  const isRunning = sheet.todayDate.startsWith(sheet.month);
-  const against = isRunning ? "к прошлому месяцу на эту же дату" : "к итогу прошлого месяца";
-  const total = forecast !== null && before ? changeIn(before.at(-1) ?? 0, forecast) : null;
-  return panelHtml({
-    title: "Траектория месяца",
-    icon: "route",
-    isWide: true,
-    note: legendHtml([
-      { label: monthLabelRu(sheet.month), tone: "good", shape: "line" },
-      ...(before && previous ? [{ label: monthLabelRu(previous.month), tone: "muted", shape: "dashed" } as const] : []),
-    ]),
-    body: html`<p class="figure-line"><strong class="figure">${moneyText(stats.takings)}</strong>${changeHtml(pace.change)}${
-      pace.change !== null && html`<span class="note">${pace.isToMonth ? against : "к недавнему темпу"}</span>`
-    }</p>${lineChartHtml({
-      label: "Траектория месяца",
-      points: Array.from({ length: days }, (_, index) => ({ label: String(index + 1) })),
-      series: [
-        { label: monthLabelRu(sheet.month), tone: "good", values: cumulative(sheet, lastDayOf(sheet)), hasArea: true },
-        ...(before && previous
-          ? [{ label: monthLabelRu(previous.month), tone: "muted", values: before, isReference: true } as const]
-          : []),
-      ],
-      current: isRunning ? lastDayOf(sheet) - 1 : undefined,
-      format: moneyText,
-    })}`,
-    foot:
-      forecast !== null &&
-      html`<span>Прогноз на конец месяца: <b>~${moneyText(forecast)}</b></span>${
-        total !== null && html`<span>${changeHtml(total, { suffix: "к итогу прошлого месяца" })}</span>`
-      }`,
-  });
-}
+const FAILED = "Не удалось загрузить данные";
 
-function levelsHtml({ days }: MonthSheet, { exits }: MonthStats): Html {
-  const parts = LEVEL_COLUMNS.map(([level]) => ({
-    label: STATUS_LABELS[level] ?? level,
-    value: sumOf(days, ({ levels }) => levels[level]),
-  })).filter(({ value }) => value > 0);
-  return panelHtml({
-    title: "Выходы по уровням",
-    icon: "layers",
-    note: exitsText(exits),
-    body: categoriesHtml({ parts, empty: "Нет выходов за месяц" }),
-  });
-}
-
-function contentHtml(sheet: MonthSheet, previous: MonthSheet | undefined): Html {
-  if (sheet.days.length === 0) {
-    const text = "Выбери другой месяц или город.";
-    return html`<div class="panel">${emptyHtml({ icon: "calendar-off", title: `За ${monthLabelRu(sheet.month)} данных нет`, text })}</div>`;
-  }
-  const stats = statsOf(sheet.days);
-  const tiles = monthTiles(sheet, stats).map((tile) => html`<div class="panel">${tileHtml(tile)}</div>`);
-  return html`${panelGridHtml([trajectoryHtml(sheet, stats, previous), levelsHtml(sheet, stats)])}${panelGridHtml(tiles, 280)}`;
+function emptyMonthHtml(month: string): Html {
+  const text = "Выбери другой месяц или город.";
+  return html`<div class="panel">${emptyHtml({ icon: "calendar-off", title: `За ${monthLabelRu(month)} данных нет`, text })}</div>`;
 }
 
 export function createInsights(analysis: Analysis): Tab {
+  const open = storedSections();
+
+  function moneyPanels(stats: MonthStats): (Html | false)[] {
+    const insights = analysis.insights();
+    if (!insights) {
+      const isAwaited = Boolean(analysis.insightsStatus().loading);
+      return [economyHtml(stats), isAwaited && html`<div class="panel">${skeletonHtml(5)}</div>`];
+    }
+    return [
+      goalHtml(insights),
+      comparisonHtml(insights),
+      economyHtml(stats),
+      checkSizesHtml(insights),
+      recordsHtml(insights),
+    ];
+  }
+
+  /** A month before that cannot be read, or has no exits, leaves the comparison out. */
+  function changesSince(sheet: MonthSheet): (Html | false)[] {
+    const previous = analysis.previousSheet();
+    if (!previous && analysis.previousStatus().loading) {
+      const body = html`<p class="note">Загружаю прошлый месяц…</p>`;
+      return [panelHtml({ title: "Точки · месяц к месяцу", icon: "map-pin", body })];
+    }
+    if (!sheet.pointShifts?.length || !previous?.pointShifts?.length) return [];
+    return [pointsHtml(sheet, previous.pointShifts), teamHtml(sheet, previous.shifts ?? [])];
+  }
+
+  function sectionsOf(sheet: MonthSheet, stats: MonthStats): Section[] {
+    return [
+      {
+        id: "money",
+        title: "Деньги",
+        icon: "wallet",
+        hint: "цель, сравнение, экономика, чеки и рекорды",
+        panels: () => moneyPanels(stats),
+      },
+      {
+        id: "people",
+        title: "Люди",
+        icon: "users",
+        hint: "кто стабилен, кто пришёл и кто пропал",
+        panels: () => [stabilityHtml(sheet), ...changesSince(sheet)],
+      },
+      {
+        id: "time",
+        title: "Время",
+        icon: "clock-3",
+        hint: "недели, дни недели и лучшие связки",
+        panels: () => [weeksHtml(sheet), weekdaysHtml(stats), pairsHtml(sheet)],
+      },
+    ];
+  }
+
+  function contentHtml(sheet: MonthSheet): Html {
+    const stats = statsOf(sheet.days);
+    const hasFailed = !analysis.insights() && Boolean(analysis.insightsStatus().failure);
+    const retry = buttonHtml({
+      label: "Повторить",
+      icon: "refresh-cw",
+      isSmall: true,
+      marks: { "data-insights-retry": true },
+    });
+    return html`${sheet.days.length > 0 ? monthHtml(sheet, stats, analysis.previousSheet()) : emptyMonthHtml(sheet.month)}
+      ${hasFailed && noticeHtml({ text: FAILED, icon: "cloud-off", tone: "warn", actions: retry })}
+      ${sectionsOf(sheet, stats).map((section) => sectionHtml(section, open.has(section.id)))}`;
+  }
+
+  bindActions(analysis.host, analysis.page, {
+    click: {
+      "insights-retry": analysis.reloadInsights,
+      "insights-section"(id, _summary, event) {
+        // The painting folds and unfolds it, not the browser.
+        event.preventDefault();
+        flip(open, id);
+        storeSections(open);
+        analysis.repaint();
+      },
+    },
+  });
+
   return {
     id: "insights",
     label: "Инсайты",
     paint(place) {
       const sheet = analysis.sheet();
-      patch(place, sheet ? contentHtml(sheet, analysis.previousSheet()) : html``);
+      patch(place, sheet ? contentHtml(sheet) : html``);
     },
   };
 }

@@ -1,0 +1,131 @@
+import { beforeEach, expect, it } from "vitest";
+import { page } from "vitest/browser";
+import type { AnalysisShift } from "../../../contracts/analysis";
+import { startInProcess } from "../../../server/in-process";
+import { mountScreen } from "../../../tests/support/mount-screen";
+import { dayOfCells, type MonthSheet } from "../month/sheet";
+import { sharesOf } from "./money";
+import { pointChanges, spreadsOf } from "./people";
+import { bestPairs, weeksOf } from "./time";
+
+const TAB = "analysis?tab=insights";
+const INSIGHTS_READ = { path: /^\/api\/analysis\/insights/ };
+const JUNE_READ = { path: /^\/api\/analysis\?.*month=2026-06/ };
+
+const numberIn = (text = "") => Number(text.replace(/\D/g, ""));
+const panelOf = (title: string) =>
+  [...document.querySelectorAll("#analysisPage .panel")].find(
+    (panel) => panel.querySelector("h3")?.textContent?.trim() === title,
+  );
+const figureOf = (title: string) => numberIn(panelOf(title)?.querySelector(".figure")?.textContent ?? "");
+const fold = (id: string) => document.querySelector<HTMLElement>(`[data-insights-section=${id}]`)?.click();
+
+beforeEach(() => page.viewport(1440, 900));
+
+it("an opened section stays open after a reload, and its goal follows every check", async () => {
+  const { server } = await mountScreen(TAB, "manager");
+  expect(panelOf("Цель месяца")).toBeUndefined();
+  fold("money");
+  await expect.poll(() => figureOf("Цель месяца")).toBe(figureOf("Траектория месяца"));
+
+  const { reload } = await mountScreen(TAB, "manager", { server });
+  await expect.poll(() => figureOf("Цель месяца")).toBe(figureOf("Траектория месяца"));
+  const before = figureOf("Цель месяца");
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+  await reload();
+  await expect.poll(() => figureOf("Цель месяца")).toBe(before + 500);
+
+  // What was shown outlives a failure.
+  const refused = server.switches.refuse(INSIGHTS_READ, 500);
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+  await reload();
+  await refused.hit;
+  await expect.poll(() => figureOf("Траектория месяца")).toBe(before + 1000);
+  expect(figureOf("Цель месяца")).toBe(before + 500);
+  refused.off();
+  await expect.poll(() => reload().then(() => figureOf("Цель месяца"))).toBe(before + 1000);
+});
+
+it("without the insights or the month before, what remains is shown, and «Повторить» brings the rest", async () => {
+  const server = startInProcess();
+  const refused = server.switches.refuse(INSIGHTS_READ, 500);
+  server.switches.refuse(JUNE_READ, 500);
+  await mountScreen(TAB, "manager", { server });
+  for (const id of ["money", "people"]) fold(id);
+  const retry = () => document.querySelector<HTMLElement>("[data-insights-retry]");
+  await expect.poll(retry).not.toBeNull();
+  expect([panelOf("Экономика месяца"), panelOf("Стабильность")]).not.toContain(undefined);
+  await expect.poll(() => panelOf("Точки · месяц к месяцу")).toBeUndefined();
+  refused.off();
+  retry()?.click();
+  await expect.poll(() => panelOf("Рекорды города")).not.toBeUndefined();
+  expect(retry()).toBeNull();
+});
+
+function shift(date: string, revenue: number, rest: Partial<AnalysisShift> = {}): AnalysisShift {
+  const who = { employeeName: "А", employeeKey: "а", pointName: "Т", pointKey: "т", exits: 1, isCurrent: false };
+  return { date, revenue, ...who, ...rest } as AnalysisShift;
+}
+
+const times = (count: number, ...shifts: AnalysisShift[]) => Array.from({ length: count }, () => shifts).flat();
+
+it("the steadiest come first; a running exit, a nameless row and a tiny mean are left out", () => {
+  const person = (employeeKey: string, ...takings: number[]) =>
+    takings.map((revenue) => shift("2026-07-01", revenue, { employeeKey }));
+  const shifts = [
+    ...person("swing", 500, 1500, 500, 1500, 1000),
+    ...person("rock", 1000, 1000, 1000, 1000, 1000),
+    ...person("middle", 900, 1100, 900, 1100, 1000),
+    ...person("small", 499, 499, 499, 499, 499),
+    ...person("-", 1000, 1000, 1000, 1000, 1000),
+    shift("2026-07-16", 0, { employeeKey: "rock", isCurrent: true }),
+  ];
+  expect(spreadsOf(shifts).map(({ key, exits }) => [key, exits])).toEqual([
+    ["rock", 5],
+    ["middle", 5],
+    ["swing", 5],
+  ]);
+});
+
+it("points are compared up to the same day, a past month as a whole", () => {
+  const june = [shift("2026-06-10", 100), shift("2026-06-11", 900), shift("2026-06-02", 50, { pointKey: "gone" })];
+  const pointShifts = [shift("2026-07-01", 150), shift("2026-07-02", 20, { pointKey: "new" })];
+  const changes = (todayDate: string) => pointChanges({ month: "2026-07", todayDate, pointShifts } as MonthSheet, june);
+  expect(changes("2026-07-10")).toEqual([
+    { key: "т", now: 150, before: 100 },
+    { key: "gone", now: 0, before: 50 },
+    { key: "new", now: 20, before: 0 },
+  ]);
+  expect(changes("2026-08-01")[0]).toEqual({ key: "т", now: 150, before: 1000 });
+});
+
+it("of equal weeks the earlier one is marked, and the running one is never the weakest", () => {
+  const days = Object.entries({ "01": 50, "07": 50, "08": 100, "15": 30, "22": 10 }).map(([day, takings]) =>
+    dayOfCells(["", 1, 0, 0, 0, 0, 0, 0, 5, takings], { date: `2026-07-${day}`, isClosed: true }),
+  );
+  const ranks = (todayDate: string) => weeksOf({ days, todayDate }).map(({ rank }) => rank);
+  expect(ranks("2026-07-22")).toEqual(["best", undefined, "weakest", undefined]);
+  expect(ranks("2026-08-22")).toEqual(["best", undefined, undefined, "weakest"]);
+});
+
+it("a pair of point and weekday counts by takings per exit, with the parts of routes", () => {
+  const half = { exits: 0.5, pointName: "Р", pointKey: "р" };
+  const shifts = [
+    ...times(6, shift("2026-07-01", 500, half)),
+    ...times(3, shift("2026-07-02", 900), shift("2026-07-03", 800)),
+    ...times(2, shift("2026-07-04", 9000)),
+    ...times(3, shift("2026-07-05", 5000, { pointName: "", pointKey: "-" })),
+  ];
+  expect(bestPairs(shifts).map(({ weekday, exits, perExit }) => [weekday, exits, perExit])).toEqual([
+    [2, 3, 1000],
+    [3, 3, 900],
+    [4, 3, 800],
+  ]);
+});
+
+it.each([
+  [42, 50, { pay: 42, rest: 8, cash: 50 }],
+  [70, 40, { pay: 70, rest: 0, cash: 40 }],
+])("of 100, %s for pay and %s for the cash desk leave %j", (pay, net, shares) => {
+  expect(sharesOf({ takings: 100, pay, net })).toEqual(shares);
+});

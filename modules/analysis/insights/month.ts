@@ -1,0 +1,72 @@
+// «Месяц»: against the one before, and where it is going.
+import type { Html } from "../../../contracts/html";
+import { html } from "../../../lib/dom/html";
+import { datesOfMonth, monthLabelRu } from "../../../lib/domain/calendar";
+import { STATUS_LABELS } from "../../../lib/domain/levels";
+import { sumOf } from "../../../lib/domain/money";
+import { legendHtml } from "../../../lib/screen/charts/frame";
+import { lineChartHtml } from "../../../lib/screen/charts/line";
+import { categoriesHtml } from "../../../lib/screen/charts/shares";
+import { changeHtml, tileHtml } from "../../../lib/screen/look/figures";
+import { panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
+import { exitsText, moneyText } from "../days/words";
+import { LEVEL_COLUMNS, type MonthSheet } from "../month/sheet";
+import type { MonthStats } from "../month/stats";
+import { changeIn, cumulative, forecastOf, lastDayOf, paceOf } from "./pace";
+import { monthTiles } from "./tiles";
+
+function trajectoryHtml(sheet: MonthSheet, stats: MonthStats, previous: MonthSheet | undefined): Html {
+  const pace = paceOf(sheet, stats, previous);
+  const forecast = forecastOf(sheet, stats);
+  const days = Math.max(datesOfMonth(sheet.month).length, previous ? datesOfMonth(previous.month).length : 0);
+  const before = previous && previous.days.length > 0 ? cumulative(previous) : undefined;
+  const isRunning = sheet.todayDate.startsWith(sheet.month);
+  const against = isRunning ? "к прошлому месяцу на эту же дату" : "к итогу прошлого месяца";
+  const total = forecast !== null && before ? changeIn(before.at(-1) ?? 0, forecast) : null;
+  return panelHtml({
+    title: "Траектория месяца",
+    icon: "route",
+    isWide: true,
+    note: legendHtml([
+      { label: monthLabelRu(sheet.month), tone: "good", shape: "line" },
+      ...(before && previous ? [{ label: monthLabelRu(previous.month), tone: "muted", shape: "dashed" } as const] : []),
+    ]),
+    body: html`<p class="figure-line"><strong class="figure">${moneyText(stats.takings)}</strong>${changeHtml(pace.change)}${
+      pace.change !== null && html`<span class="note">${pace.isToMonth ? against : "к недавнему темпу"}</span>`
+    }</p>${lineChartHtml({
+      label: "Траектория месяца",
+      points: Array.from({ length: days }, (_, index) => ({ label: String(index + 1) })),
+      series: [
+        { label: monthLabelRu(sheet.month), tone: "good", values: cumulative(sheet, lastDayOf(sheet)), hasArea: true },
+        ...(before && previous
+          ? [{ label: monthLabelRu(previous.month), tone: "muted", values: before, isReference: true } as const]
+          : []),
+      ],
+      current: isRunning ? lastDayOf(sheet) - 1 : undefined,
+      format: moneyText,
+    })}`,
+    foot:
+      forecast !== null &&
+      html`<span>Прогноз на конец месяца: <b>~${moneyText(forecast)}</b></span>${
+        total !== null && html`<span>${changeHtml(total, { suffix: "к итогу прошлого месяца" })}</span>`
+      }`,
+  });
+}
+
+function levelsHtml({ days }: MonthSheet, { exits }: MonthStats): Html {
+  const parts = LEVEL_COLUMNS.map(([level]) => ({
+    label: STATUS_LABELS[level] ?? level,
+    value: sumOf(days, ({ levels }) => levels[level]),
+  })).filter(({ value }) => value > 0);
+  return panelHtml({
+    title: "Выходы по уровням",
+    icon: "layers",
+    note: exitsText(exits),
+    body: categoriesHtml({ parts, empty: "Нет выходов за месяц" }),
+  });
+}
+
+export function monthHtml(sheet: MonthSheet, stats: MonthStats, previous: MonthSheet | undefined): Html {
+  const tiles = monthTiles(sheet, stats).map((tile) => html`<div class="panel">${tileHtml(tile)}</div>`);
+  return html`${panelGridHtml([trajectoryHtml(sheet, stats, previous), levelsHtml(sheet, stats)])}${panelGridHtml(tiles, 280)}`;
+}

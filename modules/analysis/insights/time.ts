@@ -1,0 +1,144 @@
+// «Время»: which weeks, weekdays and meetings of a point with a weekday bring most.
+import type { AnalysisShift } from "../../../contracts/analysis";
+import type { Html } from "../../../contracts/html";
+import { html, typed } from "../../../lib/dom/html";
+import { tidyDecimal } from "../../../lib/domain/analysis";
+import { WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
+import { sumOf } from "../../../lib/domain/money";
+import { barChartHtml } from "../../../lib/screen/charts/bars";
+import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
+import { panelHtml } from "../../../lib/screen/look/panels";
+import { exitsText, moneyText } from "../days/words";
+import { groupBy } from "../month/groups";
+import type { MonthSheet } from "../month/sheet";
+import type { MonthStats } from "../month/stats";
+
+export interface Week {
+  /** From the first of the month, by seven days; the fifth has what is left. */
+  index: number;
+  takings: number;
+  exits: number;
+  days: number;
+  rank: "best" | "weakest" | undefined;
+}
+
+/** The running week cannot be the weakest yet. */
+export function weeksOf({ days, todayDate }: Pick<MonthSheet, "days" | "todayDate">): Week[] {
+  const weekOf = (date: string) => Math.floor((Number(date.slice(8)) - 1) / 7);
+  const weeks = [
+    ...groupBy(
+      days.filter(({ exits }) => exits > 0),
+      ({ date }) => String(weekOf(date)),
+    ),
+  ]
+    .map(([index, own]) => ({
+      index: Number(index),
+      takings: sumOf(own, ({ takings }) => takings),
+      exits: tidyDecimal(sumOf(own, ({ exits }) => exits)),
+      days: own.length,
+      isRunning: own.some(({ date }) => date === todayDate),
+    }))
+    .sort((one, other) => one.index - other.index);
+  const best = weeks.toSorted((one, other) => other.takings - one.takings)[0];
+  const weakest = weeks.filter(({ isRunning }) => !isRunning).sort((one, other) => one.takings - other.takings)[0];
+  return weeks.map(({ isRunning: _, ...week }) => ({
+    ...week,
+    rank: week.index === best?.index ? "best" : week.index === weakest?.index ? "weakest" : undefined,
+  }));
+}
+
+export function weeksHtml(sheet: MonthSheet): Html | false {
+  const weeks = weeksOf(sheet);
+  return (
+    weeks.length > 1 &&
+    panelHtml({
+      title: "Недели месяца",
+      icon: "rows-3",
+      note: "лучшая и слабая неделя",
+      body: rankedBarsHtml({
+        format: moneyText,
+        rows: weeks.map(({ index, takings, exits, days, rank }) => ({
+          label: html`${7 * index + 1}–${Math.min(7 * index + 7, 31)}${rank && html` <span class="note">${rank === "best" ? "лучшая" : "слабая"}</span>`}`,
+          value: takings,
+          tone: rank === "best" ? "good" : rank === "weakest" ? "bad" : "muted",
+          note: `${days} дн · ${exitsText(exits)}`,
+        })),
+      }),
+    })
+  );
+}
+
+/** Of the closed days only: a running one would weaken its weekday. */
+export function weekdaysHtml({ closed }: MonthStats): Html | false {
+  const values = WEEKDAYS_SHORT.map((_, weekday) => {
+    const own = closed.filter(({ date }) => weekdayIndex(date) === weekday);
+    return own.length > 0 ? sumOf(own, ({ takings }) => takings) / own.length : null;
+  });
+  const known = values.filter((value) => value !== null);
+  return (
+    known.length > 1 &&
+    panelHtml({
+      title: "Дни недели",
+      icon: "calendar-days",
+      note: "средний сбор закрытого дня",
+      body: barChartHtml({
+        label: "Дни недели",
+        points: WEEKDAYS_SHORT.map((label) => ({ label })),
+        series: [{ label: "средний сбор", tone: "info", values }],
+        current: values.indexOf(Math.max(...known)),
+        format: moneyText,
+      }),
+    })
+  );
+}
+
+const PAIRS = { shifts: 15, exits: 3, least: 3, shown: 5 };
+
+export interface Pair {
+  point: string;
+  weekday: number;
+  exits: number;
+  perExit: number;
+}
+
+/** A route's exit is shared among its points. */
+export function bestPairs(shifts: readonly AnalysisShift[]): Pair[] {
+  if (shifts.length < PAIRS.shifts) return [];
+  const placed = shifts.filter(({ pointName }) => pointName);
+  const pairs = [...groupBy(placed, ({ pointKey, date }) => `${pointKey} ${weekdayIndex(date)}`).values()]
+    .map((own) => {
+      const exits = tidyDecimal(sumOf(own, (shift) => shift.exits));
+      return {
+        point: own[0]?.pointName ?? "",
+        weekday: weekdayIndex(own[0]?.date ?? ""),
+        exits,
+        perExit: sumOf(own, ({ revenue }) => revenue) / exits,
+      };
+    })
+    .filter(({ exits }) => exits >= PAIRS.exits)
+    .sort((one, other) => other.perExit - one.perExit)
+    .slice(0, PAIRS.shown);
+  return pairs.length < PAIRS.least ? [] : pairs;
+}
+
+export function pairsHtml({ pointShifts = [] }: MonthSheet): Html | false {
+  const pairs = bestPairs(pointShifts);
+  return (
+    pairs.length > 0 &&
+    panelHtml({
+      title: "Лучшие связки точка × день",
+      icon: "puzzle",
+      note: "средний сбор выхода",
+      body: rankedBarsHtml({
+        tone: "info",
+        format: moneyText,
+        rows: pairs.map(({ point, weekday, exits, perExit }) => ({
+          label: html`${typed(point)} × <span>${WEEKDAYS_SHORT[weekday]}</span>`,
+          value: perExit,
+          note: exitsText(exits),
+        })),
+      }),
+      foot: "от трёх выходов · маршруты распределены",
+    })
+  );
+}
