@@ -48,7 +48,7 @@ export default defineScreen({
 
     const reads = createReads(host, repaint);
     const waiting = createWaiting(host, { changed: repaint, settled: reload });
-    const isCutOff = () => Object.values(reads).some(({ status }) => status.savedAt !== undefined);
+    const isCutOff = () => reads.stock.status.savedAt !== undefined;
     const inventory: Inventory = {
       host,
       page,

@@ -44,9 +44,12 @@ async function queuedOf({ entityKey, city }: InventoryCommand): Promise<OutboxEn
   );
 }
 
-/** `isCutOff` knows better than the browser: the last reads came from the device's copies. */
+/** `isCutOff` knows better than the browser: the stock on screen is the device's copy. */
 export function createRoad(host: Host, isCutOff: () => boolean): Send {
-  const sender = createCommand(host, { failure: "Не удалось сохранить" });
+  const sender = createCommand(host, {
+    failure: "Не удалось сохранить",
+    unanswered: "Сервер не ответил. Проверь подключение и сохрани ещё раз",
+  });
   // One key for an intent on both ways: a creation whose reply was lost may be sent again by the other one.
   const keys = createIntentKeys({});
 
