@@ -11,7 +11,7 @@ import { createRead } from "../../lib/screen/read";
 import { freshnessText } from "../../lib/screen/read-notice";
 import { createChecksDialog } from "./checks/dialog";
 import type { Analysis, TabId } from "./context";
-import { barHtml } from "./frame";
+import { barHtml, revealOpenTab } from "./frame";
 import { createInsightsRead } from "./month/insights";
 import { createPrevious } from "./month/previous";
 import { parseSheet, SHEET_FAILED } from "./month/sheet";
@@ -33,6 +33,8 @@ export default defineScreen({
     const month = () => state.analysisMonth || currentMonth();
     let stay: Visit | undefined;
     let confirmedAt = 0;
+    /** Once only: whoever then looks through the other tabs is not pulled back. */
+    let revealed: TabId | undefined;
 
     const insights = createInsightsRead(host, month, repaint);
     const sheet = createRead(host, {
@@ -88,6 +90,7 @@ export default defineScreen({
         elements.analysisBar,
         barHtml({ tabs: offered(), open, month: month(), currentMonth: currentMonth(), status }),
       );
+      if (revealed !== open?.id && revealOpenTab(elements.analysisBar)) revealed = open?.id;
       for (const [tab, place] of places) {
         place.hidden = tab !== open;
         if (tab === open) tab.paint(place);
@@ -168,6 +171,7 @@ export default defineScreen({
       liveCity: () => openTab()?.liveCity?.(),
       close() {
         stay = undefined;
+        revealed = undefined;
         sourceChecks.close();
       },
     };

@@ -60,7 +60,7 @@ export interface RankingScreen {
   month(): string;
   repaint(): void;
   /** Spread into the screen's own record. */
-  record: Required<Pick<Screen, "open" | "cityChanged" | "reload" | "close">>;
+  record: Required<Pick<Screen, "open" | "cityChanged" | "reload" | "edits" | "close">>;
 }
 
 export function createRankingScreen(host: Host, options: RankingOptions): RankingScreen {
@@ -143,6 +143,8 @@ export function createRankingScreen(host: Host, options: RankingOptions): Rankin
       },
       cityChanged: (visit) => show(visit, "city"),
       reload: (context) => confirmed(read.refresh(context)),
+      // Its other fields only search and sort: new figures may arrive while somebody is in them.
+      edits: `#${route}Page textarea`,
       close() {
         stay = undefined;
       },
