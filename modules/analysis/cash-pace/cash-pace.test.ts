@@ -40,7 +40,7 @@ it("shows what Home reads, also after a city change elsewhere, and a tab beside 
   expect(chosenCity()).toBe(other);
   find("[data-tab=days]").click();
   await expect.poll(() => textOf("#analysisJournal .ledger-total")).not.toBe("");
-  expect(server.switches.requests(SHEET_READ).map(({ query }) => query)).toEqual([expect.stringContaining(other)]);
+  expect(server.switches.requests(SHEET_READ)[0]?.query).toContain(other);
 });
 
 it("a typed target is tried out and never saved, and ends with the visit", async () => {

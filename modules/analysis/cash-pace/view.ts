@@ -1,5 +1,5 @@
 import type { Html } from "../../../contracts/html";
-import { type HtmlValue, html } from "../../../lib/dom/html";
+import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { cashPaceMoney, homeCashPaceDelta, type PaceDelta } from "../../../lib/screen/cash-pace/delta";
 import type { HomeCashPace, PaceCity } from "../../../lib/screen/cash-pace/record";
 import { segmentsHtml } from "../../../lib/screen/look/controls";
@@ -13,6 +13,8 @@ interface PaceView {
   /** The chosen city's code. */
   city: string;
   triedTarget: number;
+  /** The names of the cities that the server leaves out, because their money is another. */
+  apart: readonly string[];
 }
 
 function signed({ amount }: PaceDelta, currency: string): string {
@@ -94,7 +96,7 @@ const COLUMNS: readonly LedgerColumn<PaceCity>[] = [
   { key: "required", label: "Нужный темп", cell: requiredCell },
 ];
 
-function citiesHtml({ cities }: HomeCashPace, { sort, city: chosen }: PaceView): Html {
+function citiesHtml({ cities }: HomeCashPace, { sort, city: chosen, apart }: PaceView): Html {
   if (cities.length === 0) {
     const text = "Измени период или режим расчёта";
     return html`<div class="panel">${emptyHtml({ icon: "gauge", title: "Нет сопоставимых городов", text })}</div>`;
@@ -110,7 +112,7 @@ function citiesHtml({ cities }: HomeCashPace, { sort, city: chosen }: PaceView):
         isToday: city === chosen,
         marks: { "aria-current": city === chosen && "true" },
       }),
-    })}`;
+    })}${apart.length > 0 && html`<p class="note">В другой валюте, без сравнения: ${typed(apart.join(", "))}</p>`}`;
 }
 
 export function paceHtml(record: HomeCashPace, view: PaceView): Html {
