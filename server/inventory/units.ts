@@ -128,7 +128,7 @@ export const unitRoutes = [
     find: namedTarget,
     guard: ({ input }, { record }) =>
       record &&
-      demandRevision(input.revision, record.revision, "Карточка изменена на другом устройстве. Открой её заново"),
+      demandRevision(input.revision, record.revision, "Карточка изменена на другом устройстве. Проверь её и повтори"),
     apply: saveUnit,
   }),
   write("POST /api/equipment/:id/issue", {

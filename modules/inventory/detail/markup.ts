@@ -1,0 +1,83 @@
+// What an asset's details show. The rarer actions live here, so that the cards stay light.
+import type { Html } from "../../../contracts/html";
+import type { InventoryUnit } from "../../../contracts/inventory";
+import { html, typed } from "../../../lib/dom/html";
+import { classes } from "../../../lib/dom/marks";
+import { INV_CATEGORY_MAP } from "../../../lib/domain/stock-tables";
+import { mayGiveTasks } from "../../../lib/domain/task-rights";
+import { type Button, buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
+import { factsHtml } from "../../../lib/screen/look/figures";
+import type { Inventory, StockRow } from "../context";
+import { handoverHtml } from "../equipment/cards";
+import { kindLabel, standingOf } from "../equipment/units";
+import { priceProvenance, priceText } from "../price";
+import { type CardFacts, filesButtonHtml, serialUnitHtml, standingHtml, statusSelectHtml } from "../stock/cards";
+import { needsBundleSplit } from "../stock/figures";
+
+const NO_PRICE = "Не заполнена";
+
+/** A body and its lens are two things, and so are two bodies: each gets a row of its own before it gets a serial. */
+function cameraHtml({ serial, name, qty, category, isBusy }: StockRow): Html {
+  const split = (action: string, label: Html | string) =>
+    html`<button class="btn" type="button" data-inv-action="${action}"${isBusy && html` disabled`}>${label}</button>`;
+  if (needsBundleSplit({ name, category })) {
+    if (qty <= 1) return split("split-bundle", "Отделить объектив от корпуса");
+    return html`<p class="tone-warn"><b>Состав нужно уточнить</b></p>
+      <p class="note">В карточке ${qty} комплекта. Сначала укажи, какой объектив относится к каждому корпусу.</p>`;
+  }
+  if (qty > 1) return split("split", `Разбить на ${qty} корпусов`);
+  return html`<label class="field"><span class="field-label">Серийный номер</span>
+    <input class="input" data-inv-serial value="${serial}" maxlength="80" autocomplete="off" placeholder="Серийный номер"${isBusy && html` disabled`}></label>`;
+}
+
+export function stockDetailHtml({ host, mayWrite }: Inventory, row: StockRow): Html {
+  const { id, category, qty, price, serial, comment, isBusy, isLeaving } = row;
+  const action = (name: string, label: string, kind?: Button["kind"], disabled = isBusy) =>
+    buttonHtml({ label, kind, marks: { "data-inv-action": name, disabled } });
+  const worth =
+    price === null
+      ? NO_PRICE
+      : html`<span>${priceText(price, host)}</span> <small class="note">${priceProvenance(row)}</small>`;
+  const isEditable = mayWrite();
+  return html`<div class="${classes("stack inv-detail", row.waiting && "is-local")}" data-key="${id}" data-inb-id="${id}">
+    ${factsHtml([
+      ["Категория", INV_CATEGORY_MAP[category] ?? category],
+      ["Количество", html`${qty} <span>шт</span>`],
+      ["Цена", worth],
+    ])}
+    ${serial && html`<p class="note">${typed(serial)}</p>`}${comment && html`<p>${typed(comment)}</p>`}
+    ${standingHtml(row)}
+    ${category === "camera" && isEditable && cameraHtml(row)}
+    <label class="field"><span class="field-label">Состояние</span>${statusSelectHtml(row, isBusy || !isEditable)}</label>
+    <div class="actions inv-detail-actions">
+      ${filesButtonHtml(row)}${mayGiveTasks(host.state) && action("assign", "Поручить", undefined, false)}
+      ${isEditable && [action("move", "Переместить"), action("delete", "Списать", "danger", isBusy || isLeaving), action("edit", "Изменить", "main")]}
+    </div>
+  </div>`;
+}
+
+export function groupDetailHtml(facts: CardFacts, rows: readonly StockRow[]): Html {
+  const move = { label: "Переместить группу", icon: "arrow-right-left", marks: { "data-inv-group-move": true } };
+  return html`<div class="inv-card-foot"><b>${rows.length} <span>корпусов</span></b>${facts.inventory.mayWrite() && buttonHtml(move)}</div>
+    <div>${rows.map((row) => serialUnitHtml(facts, row))}</div>`;
+}
+
+export function unitDetailHtml({ host, mayWrite }: Inventory, unit: InventoryUnit, isBusy: boolean): Html {
+  const { id, kind, status, cost, serial, note, holder_name: holder } = unit;
+  const { label, tone } = standingOf(status);
+  const action = (name: string, text: string, look?: Button["kind"]) =>
+    buttonHtml({ label: text, kind: look, marks: { "data-equip-action": name, disabled: isBusy } });
+  return html`<div class="stack inv-detail" data-key="${id}" data-inb-id="${id}">
+    ${factsHtml([
+      ["Тип", kindLabel(kind)],
+      ["Статус", chipHtml(label, tone)],
+      ["Стоимость", cost > 0 ? priceText(cost, host) : NO_PRICE],
+    ])}
+    ${serial && html`<p class="note">${typed(serial)}</p>`}
+    ${holder && html`<p><span>На руках:</span> ${typed(holder)}</p>`}${note && html`<p>${typed(note)}</p>`}
+    ${
+      mayWrite() &&
+      html`<div class="actions inv-detail-actions">${action("delete", "Списать", "danger")}${action("edit", "Изменить")}${handoverHtml(unit, isBusy, { kind: "main" })}</div>`
+    }
+  </div>`;
+}

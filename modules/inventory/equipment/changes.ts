@@ -1,0 +1,54 @@
+// Issue, return and write-off. None of them waits on the device: who holds a thing is settled at once or not at all.
+import type { InventoryUnit, IssueBody } from "../../../contracts/inventory";
+import { createCommand } from "../../../lib/screen/command";
+import { type Outcome, report } from "../../../lib/screen/outcome";
+import type { Inventory } from "../context";
+
+const CLASSIC_DETAIL =
+  "Техника исчезнет из активного списка, но карточка, серийник и журнал выдач останутся в истории.";
+const BOARD_DETAIL = "Карточка и весь журнал останутся в истории. Для выданной техники сначала нужен возврат.";
+
+export function createChanges(inventory: Inventory) {
+  const { host, view } = inventory;
+  const command = createCommand(host, { failure: "Ошибка" });
+  const busy = new Set<string>();
+
+  /** Busy until the list has been read again: also after a refusal, which mostly means that it is out of date. */
+  async function send(id: string, action: string, body: object): Promise<Outcome> {
+    busy.add(id);
+    inventory.repaint();
+    const outcome = await command.send({ path: `/api/equipment/${encodeURIComponent(id)}/${action}`, body });
+    void inventory.reload().finally(() => {
+      busy.delete(id);
+      inventory.repaint();
+    });
+    return outcome;
+  }
+
+  async function takeBack({ id, name, holder_name: holder }: InventoryUnit): Promise<void> {
+    if (busy.has(id)) return;
+    const isSameView = host.capture();
+    const isSure = await host.confirm(`Принять возврат «${name}»${holder && ` от ${holder}`}?`);
+    if (isSure && isSameView()) report(host, await send(id, "return", {}), "Техника принята");
+  }
+
+  async function writeOff({ id, name }: InventoryUnit): Promise<void> {
+    if (busy.has(id)) return;
+    const isSameView = host.capture();
+    const loss = await host.danger({
+      title: `Списать «${name || "единицу"}»?`,
+      detail: view.isBoard ? BOARD_DETAIL : CLASSIC_DETAIL,
+      okText: "Списать технику",
+    });
+    if (!loss) return;
+    if (!isSameView()) return host.toast("Аккаунт или город изменились.", "error");
+    report(host, await send(id, "cancel", loss));
+  }
+
+  return {
+    isBusy: (id: string) => busy.has(id),
+    issue: ({ id }: InventoryUnit, body: IssueBody) => send(id, "issue", body),
+    takeBack,
+    writeOff,
+  };
+}

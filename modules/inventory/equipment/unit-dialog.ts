@@ -1,0 +1,85 @@
+// A unit as a form: a new one, or one that is there.
+import type { EquipmentBody, InventoryUnit } from "../../../contracts/inventory";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
+import { EQUIP_KINDS, EQUIP_STATUSES } from "../../../lib/domain/stock-tables";
+import { createCommand } from "../../../lib/screen/command";
+import { createFormDialog } from "../../../lib/screen/form-dialog";
+import { fieldOf } from "../../../lib/screen/form-fields";
+import { currencySign } from "../../../lib/screen/money-field";
+import type { Inventory } from "../context";
+import { readPrice } from "../price";
+
+interface Subject {
+  city: string;
+  /** As the fields were filled. */
+  opened?: InventoryUnit;
+  /** What the save stands on: after a conflict, the colleague's version. */
+  unit?: InventoryUnit;
+}
+
+const NEW = { name: "", kind: "camera", serial: "", cost: 0, status: "in_stock", note: "" };
+type Typed = typeof NEW;
+
+/** These are reached by «Выдать» and «Списать», which ask to whom and why. */
+const NOT_CHOSEN = ["issued", "written_off"];
+
+const optionsHtml = (choices: readonly { code: string; label: string }[]) =>
+  html`${choices.map(({ code, label }) => html`<option value="${code}">${label}</option>`)}`;
+
+export function createUnitDialog(inventory: Inventory): (unit?: InventoryUnit) => void {
+  const { host, equipment } = inventory;
+  const elements = findElements({
+    equipmentDialog: "dialog",
+    equipmentForm: "form",
+    equipmentDialogTitle: "element",
+    equipKind: "select",
+    equipStatus: "select",
+    equipStatusField: "element",
+    equipCostUnit: "element",
+  });
+  const command = createCommand(host, { failure: "Ошибка" });
+  patch(elements.equipKind, optionsHtml(EQUIP_KINDS));
+
+  const dialog = createFormDialog<Subject, Typed>(host, elements.equipmentDialog, {
+    fill({ opened }) {
+      const { name, kind, serial, cost, status, note } = opened ?? NEW;
+      const offered = EQUIP_STATUSES.filter(({ code }) => code === status || !NOT_CHOSEN.includes(code));
+      patch(elements.equipStatus, optionsHtml(offered));
+      elements.equipStatusField.hidden = !opened;
+      const values = { name, kind, serial, cost: cost ? String(cost).replace(".", ",") : "", status, note };
+      for (const [field, value] of Object.entries(values)) fieldOf(elements.equipmentForm, field).value = value;
+      paintText(elements.equipmentDialogTitle, opened ? "Единица техники" : "Новая единица техники");
+      paintText(elements.equipCostUnit, currencySign(host.city.currency()));
+    },
+    read(fields) {
+      const name = fields.text("name", "Название обязательно");
+      const cost = readPrice(fields.text("cost"));
+      if (cost === undefined) return fields.refuse("Стоимость — число без минуса", "cost");
+      const [kind, serial, status, note] = ["kind", "serial", "status", "note"].map((field) => fields.text(field));
+      return { ...NEW, name, kind, serial, cost: cost ?? 0, status, note } as Typed;
+    },
+    send({ status, ...typed }, { city, opened, unit }) {
+      // Only what the person has changed goes over a colleague's newer version.
+      const own = Object.entries({ status, ...typed }).filter(([field, value]) => value !== opened?.[field as keyof Typed]);
+      const known = unit && { id: unit.id, revision: unit.revision, ...Object.fromEntries(own) };
+      const body: EquipmentBody = { city, ...(known ?? typed) };
+      return command.send({ path: "/api/equipment", body, about: unit?.id });
+    },
+    success: "Единица сохранена",
+    done: () => inventory.reload(),
+    async failed({ kind }, { isLate }) {
+      const { subject } = dialog;
+      if (kind !== "conflict" || !subject?.unit || !(await inventory.reload()) || isLate) return;
+      const newest = equipment.data?.items.find(({ id }) => id === subject.unit?.id);
+      if (newest) dialog.adopt({ ...subject, unit: newest });
+    },
+  });
+
+  return (unit) => {
+    dialog.open({ city: host.city.code(), opened: unit, unit });
+    fieldOf(elements.equipmentForm, "name").focus();
+  };
+}
