@@ -43,6 +43,8 @@ export interface Inventory {
   readonly view: Readonly<View>;
   /** Trimmed and in lower case. One field for both segments. */
   query(): string;
+  /** For a jump to one record, which a search could hide. */
+  clearSearch(): void;
   mayWrite(): boolean;
 
   readonly stock: Read<StockReply>;
@@ -84,6 +86,9 @@ export interface Part {
   /** Before the mode changes or the screen is left: typed text is taken out of the fields. */
   harvest?(): void;
   isEditing?(): boolean;
-  /** By the value of `data-inv-action` inside a `data-inb-id`. A chosen `data-inv-status` is "status", a typed `data-inv-serial` "serial". */
+  /**
+   * By the value of `data-inv-action` inside a `data-inb-id`. A chosen `data-inv-status` is "status", a typed
+   * `data-inv-serial` "serial", a pressed `data-inb-files` "files".
+   */
   actions?: Readonly<Record<string, (row: StockRow, control: HTMLElement) => unknown>>;
 }

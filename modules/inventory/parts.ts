@@ -1,5 +1,8 @@
 import type { Presentation } from "../../lib/screen/look/presentation";
+import { createAccessButton } from "./access";
 import type { Inventory, Part } from "./context";
+import { createDetail } from "./detail";
+import { createEquipment } from "./equipment";
 import { createBulkBar } from "./frame/bulk-bar";
 import { createHeader } from "./frame/header";
 import { registerInventoryRail } from "./rail";
@@ -8,11 +11,20 @@ import { createStock } from "./stock";
 /** The parts, and the names that `screen.ts` offers to other areas. A later part is painted later. */
 export function createParts(inventory: Inventory, presentation: Presentation) {
   const stock = createStock(inventory);
+  const equipment = createEquipment(inventory);
+  const detail = createDetail(inventory, stock, equipment);
   registerInventoryRail(() => ({
     inventory: inventory.rows(),
     equipment: inventory.equipment.data?.items,
     equipTotals: inventory.equipment.data?.totals,
   }));
-  const parts: Part[] = [createHeader(inventory, presentation), createBulkBar(inventory), ...stock.parts];
+  const parts: Part[] = [
+    createHeader(inventory, presentation),
+    createAccessButton(inventory),
+    createBulkBar(inventory, stock, equipment),
+    ...stock.parts,
+    equipment.part,
+    detail.part,
+  ];
   return { parts, offered: stock.offered };
 }

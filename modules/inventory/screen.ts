@@ -40,7 +40,11 @@ export default defineScreen({
   offers: ["openInventoryDialog"],
   ifLoaded: ["renderInventory"],
   mount(host) {
-    const { inventoryPage: page, invWaiting } = findElements({ inventoryPage: "element", invWaiting: "element" });
+    const {
+      inventoryPage: page,
+      invWaiting,
+      inbSearch,
+    } = findElements({ inventoryPage: "element", invWaiting: "element", inbSearch: "input" });
     const presentation = createPresentation({ screen: "inventory" });
     const view: View = { mode: "audit", segment: "stock", isBoard: presentation.isBoard(), ...ALL };
     let stay: Visit | undefined;
@@ -55,6 +59,10 @@ export default defineScreen({
       view,
       ...reads,
       query: () => host.state.inventorySearch,
+      clearSearch() {
+        inbSearch.value = "";
+        host.state.inventorySearch = "";
+      },
       mayWrite: () => host.state.profile !== null && !isReadOnlyProfile(host.state.profile),
       rows: () => waiting.rows(reads.stock.data?.items ?? [], host.city.code()),
       find: (id) => inventory.rows().find((row) => row.id === id),
@@ -69,7 +77,7 @@ export default defineScreen({
       },
       bindRows(root) {
         bindActions(host, root, {
-          click: { "inv-action": act },
+          click: { "inv-action": act, "inb-files": (_, control) => act("files", control) },
           change: {
             "inv-status": (_, control) => act("status", control),
             "inv-serial": (_, control) => act("serial", control),

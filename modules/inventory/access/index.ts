@@ -6,6 +6,7 @@ import { bindActions } from "../../../lib/screen/actions";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import type { Inventory, Part } from "../context";
 import { createAccess } from "./access";
+import "./button.css";
 
 export function createAccessButton(inventory: Inventory): Part {
   const { host } = inventory;

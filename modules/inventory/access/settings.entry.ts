@@ -1,7 +1,7 @@
 // «Доступ по городам»: the same switch for every city, in the settings' list of cities.
 import { defineEntry } from "../../../lib/define-entry";
-import { html, typed } from "../../../lib/dom/html";
 import { dotted } from "../../../lib/dom/dotted";
+import { html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { brWhen } from "../../../lib/domain/moments";

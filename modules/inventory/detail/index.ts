@@ -1,6 +1,5 @@
 // «Карточка техники»: a row of the stock, a group of camera bodies or a unit of equipment, with all that can be done to it.
 import { findElements } from "../../../lib/dom/elements";
-import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { bindActions } from "../../../lib/screen/actions";
@@ -48,7 +47,9 @@ export function createDetail(
   function content() {
     if (shown?.kind === "equipment") {
       const unit = equipment.find(shown.id);
-      return unit && { title: unit.name || "Техника", body: unitDetailHtml(inventory, unit, equipment.isBusy(unit.id)) };
+      return (
+        unit && { title: unit.name || "Техника", body: unitDetailHtml(inventory, unit, equipment.isBusy(unit.id)) }
+      );
     }
     const present = rows();
     const [first] = present;
@@ -62,9 +63,13 @@ export function createDetail(
   function paint(): void {
     if (!shown) return;
     const now = content();
-    if (!now) return modal.close();
+    if (!now) {
+      shown = undefined;
+      modal.close();
+      return;
+    }
     paintText(elements.invAssetDetailTitle, now.title);
-    patch(elements.invAssetDetailBody, html`${now.body}`);
+    patch(elements.invAssetDetailBody, now.body);
   }
 
   function open(asset: Asset): void {

@@ -11,8 +11,9 @@ import type { Inventory, StockRow } from "../context";
 import { handoverHtml } from "../equipment/cards";
 import { kindLabel, standingOf } from "../equipment/units";
 import { priceProvenance, priceText } from "../price";
-import { type CardFacts, filesButtonHtml, serialUnitHtml, standingHtml, statusSelectHtml } from "../stock/cards";
+import { type CardFacts, serialUnitHtml, standingHtml, statusSelectHtml } from "../stock/cards";
 import { needsBundleSplit } from "../stock/figures";
+import "./detail.css";
 
 const NO_PRICE = "Не заполнена";
 
@@ -49,10 +50,11 @@ export function stockDetailHtml({ host, mayWrite }: Inventory, row: StockRow): H
     ${standingHtml(row)}
     ${category === "camera" && isEditable && cameraHtml(row)}
     <label class="field"><span class="field-label">Состояние</span>${statusSelectHtml(row, isBusy || !isEditable)}</label>
-    <div class="actions inv-detail-actions">
-      ${filesButtonHtml(row)}${mayGiveTasks(host.state) && action("assign", "Поручить", undefined, false)}
-      ${isEditable && [action("move", "Переместить"), action("delete", "Списать", "danger", isBusy || isLeaving), action("edit", "Изменить", "main")]}
+    <div class="inv-detail-tools">
+      ${buttonHtml({ label: "Фото", icon: "paperclip", marks: { "data-inb-files": id } })}
+      ${mayGiveTasks(host.state) && action("assign", "Поручить", undefined, false)}${isEditable && action("move", "Переместить")}
     </div>
+    ${isEditable && html`<div class="actions">${action("delete", "Списать", "danger", isBusy || isLeaving)}${action("edit", "Изменить", "main")}</div>`}
   </div>`;
 }
 
@@ -77,7 +79,7 @@ export function unitDetailHtml({ host, mayWrite }: Inventory, unit: InventoryUni
     ${holder && html`<p><span>На руках:</span> ${typed(holder)}</p>`}${note && html`<p>${typed(note)}</p>`}
     ${
       mayWrite() &&
-      html`<div class="actions inv-detail-actions">${action("delete", "Списать", "danger")}${action("edit", "Изменить")}${handoverHtml(unit, isBusy, { kind: "main" })}</div>`
+      html`<div class="actions">${action("delete", "Списать", "danger")}${action("edit", "Изменить")}${handoverHtml(unit, isBusy, { kind: "main" })}</div>`
     }
   </div>`;
 }

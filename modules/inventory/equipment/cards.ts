@@ -17,8 +17,14 @@ const KIND_ICONS: Readonly<Record<string, string>> = { camera: "camera", lens: "
 
 /** «Выдать» or «Вернуть»; nothing for a unit that is in repair or written off. */
 export function handoverHtml({ status }: InventoryUnit, isBusy: boolean, button: Partial<Button> = {}): Html | false {
-  const issue = { label: "Выдать", marks: { "data-equip-action": "issue", title: "Выдать фотографу", disabled: isBusy } };
-  const back = { label: "Вернуть", marks: { "data-equip-action": "return", title: "Принять возврат", disabled: isBusy } };
+  const issue = {
+    label: "Выдать",
+    marks: { "data-equip-action": "issue", title: "Выдать фотографу", disabled: isBusy },
+  };
+  const back = {
+    label: "Вернуть",
+    marks: { "data-equip-action": "return", title: "Принять возврат", disabled: isBusy },
+  };
   if (status === "in_stock") return buttonHtml({ ...button, ...issue });
   return status === "issued" && buttonHtml({ ...button, ...back });
 }

@@ -19,6 +19,7 @@ import { createIssueDialog } from "./issue-dialog";
 import { summaryHtml, tableHtml } from "./table";
 import { createUnitDialog } from "./unit-dialog";
 import { filtered, found } from "./units";
+import "./equipment.css";
 
 export function createEquipment(inventory: Inventory) {
   const { host, page, view } = inventory;
@@ -37,7 +38,12 @@ export function createEquipment(inventory: Inventory) {
   const find = (id: string) => units().find((unit) => unit.id === id);
 
   /** Only the codes that some unit has; on the board without their counts. */
-  function pills(member: "kind" | "status", label: string, all: string, table: readonly { code: string; label: string }[]) {
+  function pills(
+    member: "kind" | "status",
+    label: string,
+    all: string,
+    table: readonly { code: string; label: string }[],
+  ) {
     const countOf = (code: string) => units().filter((unit) => unit[member] === code).length;
     const choice = (value: string, name: string, count: number): Choice => ({
       ...{ value, label: name },

@@ -8,6 +8,8 @@ import { ledgerHtml } from "../../../lib/screen/look/ledger";
 import { handoverHtml } from "./cards";
 import { kindLabel, standingOf } from "./units";
 
+const NOTHING = html`<span class="tone-muted">—</span>`;
+
 /** «Северогорск · На складе 2 · Выдано 2». */
 export function summaryHtml(units: readonly InventoryUnit[], cityTitle: string): Html {
   const present = EQUIP_STATUSES.flatMap(({ code, label }) => {
@@ -29,7 +31,7 @@ export function tableHtml(
     columns: [
       { key: "name", label: "Название", isText, cell: ({ name }) => html`<b data-i18n-skip>${name}</b>` },
       { key: "kind", label: "Тип", isText, cell: ({ kind }) => kindLabel(kind) },
-      { key: "serial", label: "Серийник", isText, cell: ({ serial }) => (serial ? typed(serial) : "—") },
+      { key: "serial", label: "Серийник", isText, cell: ({ serial }) => (serial ? typed(serial) : NOTHING) },
       {
         ...{ key: "status", label: "Статус", isText },
         cell({ status }) {
@@ -39,7 +41,7 @@ export function tableHtml(
       },
       {
         ...{ key: "holder", label: "У кого", isText },
-        cell: ({ status, holder_name: holder }) => (status === "issued" && holder ? typed(holder) : "—"),
+        cell: ({ status, holder_name: holder }) => (status === "issued" && holder ? typed(holder) : NOTHING),
       },
       {
         ...{ key: "actions", label: "" },

@@ -63,7 +63,9 @@ export function createUnitDialog(inventory: Inventory): (unit?: InventoryUnit) =
     },
     send({ status, ...typed }, { city, opened, unit }) {
       // Only what the person has changed goes over a colleague's newer version.
-      const own = Object.entries({ status, ...typed }).filter(([field, value]) => value !== opened?.[field as keyof Typed]);
+      const own = Object.entries({ status, ...typed }).filter(
+        ([field, value]) => value !== opened?.[field as keyof Typed],
+      );
       const known = unit && { id: unit.id, revision: unit.revision, ...Object.fromEntries(own) };
       const body: EquipmentBody = { city, ...(known ?? typed) };
       return command.send({ path: "/api/equipment", body, about: unit?.id });

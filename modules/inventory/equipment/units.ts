@@ -20,9 +20,7 @@ export interface UnitFilters {
 }
 
 export function filtered(units: readonly InventoryUnit[], { kind, status }: UnitFilters): readonly InventoryUnit[] {
-  return units.filter(
-    (unit) => (kind === "all" || unit.kind === kind) && (status === "all" || unit.status === status),
-  );
+  return units.filter((unit) => (kind === "all" || unit.kind === kind) && (status === "all" || unit.status === status));
 }
 
 export function found(units: readonly InventoryUnit[], query: string): readonly InventoryUnit[] {

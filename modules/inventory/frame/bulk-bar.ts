@@ -2,15 +2,67 @@
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
+import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { INV_STATUSES } from "../../../lib/domain/stock-tables";
 import { mayGiveTasks } from "../../../lib/domain/task-rights";
+import { globals } from "../../../lib/globals";
+import { bindActions } from "../../../lib/screen/actions";
+import type { Field } from "../../../lib/screen/form-fields";
 import { bulkBarHtml } from "../../../lib/screen/look/board";
 import { buttonHtml } from "../../../lib/screen/look/controls";
+import { isFailed } from "../../../lib/screen/outcome";
 import type { Inventory, Part } from "../context";
+import type { createEquipment } from "../equipment";
+import type { createStock } from "../stock";
 
-export function createBulkBar(inventory: Inventory): Part {
-  const { host, view } = inventory;
+export function createBulkBar(
+  inventory: Inventory,
+  stock: Pick<ReturnType<typeof createStock>, "changes" | "groupOf" | "visible">,
+  equipment: Pick<ReturnType<typeof createEquipment>, "visible">,
+): Part {
+  const { host, page, view } = inventory;
   const { invBulkBar } = findElements({ invBulkBar: "element" });
+
+  const isPicked = ({ id }: { id: string }) => view.selected.has(id);
+  const pickedRows = () => inventory.rows().filter(isPicked);
+  const pickedUnits = () => inventory.equipment.data?.items.filter(isPicked) ?? [];
+
+  function pick(ids: readonly string[], isOn: boolean): void {
+    const selected = new Set(view.selected);
+    for (const id of ids) isOn ? selected.add(id) : selected.delete(id);
+    inventory.choose({ selected });
+  }
+
+  function pickGroup(key: string): void {
+    const ids = stock.groupOf(key)?.items.map(({ id }) => id) ?? [];
+    pick(ids, !ids.every((id) => view.selected.has(id)));
+  }
+
+  function giveTask(): void {
+    const names = [...pickedRows(), ...pickedUnits()].map(({ name }) => name);
+    if (names.length) void globals.openTaskDialogWith?.({ descr: `Инвентаризация: ${names.join(", ")}` });
+  }
+
+  /** One after the other. What failed is not counted, and its reason stays in sight. */
+  async function setStatus(code: string, control: Field): Promise<void> {
+    const ids = pickedRows().map(({ id }) => id);
+    const isSameView = host.capture();
+    let saved = 0;
+    let waits = false;
+    let problem = "";
+    for (const id of code ? ids : []) {
+      const row = isSameView() ? inventory.find(id) : undefined;
+      const outcome = row && (await stock.changes.setStatus(row, code));
+      if (!outcome || outcome.kind === "ignored") continue;
+      if (isFailed(outcome)) problem ||= outcome.message;
+      else saved++;
+      waits ||= outcome.kind === "queued";
+    }
+    showDrawnValue(control);
+    const result = `Статус обновлён у ${saved} позиций`;
+    if (problem) host.toast(saved ? `${problem} · ${result}` : problem, "error");
+    else if (saved) host.toast(waits ? `${result} · ожидает отправки` : result, waits ? "warn" : "success");
+  }
 
   /** A repair needs its own answers for each row, so it is not offered. */
   function statusHtml(disabled: boolean) {
@@ -20,20 +72,38 @@ export function createBulkBar(inventory: Inventory): Part {
     </select>`;
   }
 
+  bindActions(host, page, {
+    click: {
+      "inv-select": (id) => pick([id], !view.selected.has(id)),
+      "inv-select-group": pickGroup,
+      "inv-select-all"() {
+        const shown = view.segment === "stock" ? stock.visible() : equipment.visible();
+        pick(
+          shown.map(({ id }) => id),
+          true,
+        );
+      },
+      "inv-select-clear": () => inventory.choose({ selected: new Set() }),
+      "inv-bulk-task": giveTask,
+    },
+    change: { "inv-bulk-status": (_, control) => setStatus(control.value, control) },
+  });
+
   return {
     in: "catalog",
     paint() {
-      const { isSelecting, isBoard, selected, segment } = view;
-      const disabled = selected.size === 0;
-      const button = (label: string, mark: string, isOff = disabled) =>
-        buttonHtml({ label, isSmall: true, marks: { [mark]: true, disabled: isOff } });
+      const { isSelecting, isBoard, segment } = view;
+      const rows = pickedRows().length;
+      const count = rows + pickedUnits().length;
+      const button = (label: string, mark: string, disabled = !count) =>
+        buttonHtml({ label, isSmall: true, marks: { [mark]: true, disabled } });
       const actions = [
         button("Выбрать всё", "data-inv-select-all", false),
         mayGiveTasks(host.state) && button("Поручить", "data-inv-bulk-task"),
-        segment === "stock" && inventory.mayWrite() && statusHtml(disabled),
+        segment === "stock" && inventory.mayWrite() && statusHtml(!rows),
         button("Снять выбор", "data-inv-select-clear"),
       ];
-      const title = html`<span>Выбрано:</span> ${selected.size}`;
+      const title = html`<span>Выбрано:</span> ${count}`;
       patch(invBulkBar, isSelecting && isBoard ? bulkBarHtml({ title, actions }) : html``);
     },
   };

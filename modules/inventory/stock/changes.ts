@@ -67,6 +67,12 @@ export function createChanges(inventory: Inventory) {
     return repair && { status, repair_qty: repair.qty, repair_note: repair.note };
   }
 
+  /** For a series: nothing when the row has that status already, or is being saved. */
+  async function setStatus(row: StockRow, code: string): Promise<Outcome | undefined> {
+    const change = await statusChange(row, code);
+    return change && save(row, change);
+  }
+
   async function chooseStatus(row: StockRow, control: HTMLElement): Promise<void> {
     if (!isField(control)) return;
     const isSameView = host.capture();
@@ -97,5 +103,5 @@ export function createChanges(inventory: Inventory) {
     shown.end(outcome.kind === "queued" ? outcome.key : undefined);
   }
 
-  return { save, adjust, chooseStatus, writeOff };
+  return { save, setStatus, adjust, chooseStatus, writeOff };
 }

@@ -11,7 +11,7 @@ import { buttonHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml, panelGridHtml } from "../../../lib/screen/look/panels";
 import { revealRow } from "../../../lib/screen/reveal";
 import type { Inventory, Part, StockRow } from "../context";
-import { groupCardHtml, stockCardHtml } from "./cards";
+import { groupCardHtml, isNew, stockCardHtml } from "./cards";
 import { createChanges } from "./changes";
 import { doubledSerials } from "./figures";
 import { categoriesHtml, narrowed } from "./filters";
@@ -80,9 +80,13 @@ export function createStock(inventory: Inventory) {
   function reveal({ kind, id }: RevealTarget): boolean {
     const isSearch = kind === "search";
     if (!isSearch && (kind !== "inventory" || !inventory.find(asText(id)))) return false;
+    if (!isSearch) inventory.clearSearch();
     inventory.choose({ mode: "catalog", segment: "stock", category: "all", issue: "all" });
     if (isSearch) return true;
-    const card = page.querySelector(`[data-inb-id="${CSS.escape(asText(id))}"]`);
+    const group = [...groups].find(([, { items }]) => items.some((item) => item.id === asText(id)));
+    const card = group
+      ? page.querySelector(`[data-inb-group="${group[0]}"]`)
+      : page.querySelector(`[data-inb-id="${CSS.escape(asText(id))}"]`);
     revealRow(card);
     return card !== null;
   }
@@ -107,6 +111,8 @@ export function createStock(inventory: Inventory) {
     parts,
     /** By the id that its card carries as `data-inv-group-detail`. */
     groupOf: (id: string) => groups.get(id),
+    /** Every row on the board, also those inside a group. */
+    visible: () => narrowed(inventory).visible.filter((row) => !isNew(row)),
     changes,
     offered: { openInventoryDialog: () => openDialog() },
   };
