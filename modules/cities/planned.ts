@@ -1,7 +1,6 @@
 import type { Planned } from "../../contracts/planned";
 
-type Names =
-  "loadAdminCities" | "setupRatesAdmin" | "syncCurrentCityCountryHints" | "cityRequest" | "queueCityOfficeRentSave";
+type Names = "loadAdminCities" | "syncCurrentCityCountryHints" | "cityRequest" | "queueCityOfficeRentSave";
 
 declare global {
   interface Globals extends Planned<Names> {}

@@ -1,4 +1,5 @@
 import type { LiveReloadContext } from "../../contracts/live";
+import type { SignedInProfile } from "../../contracts/profile";
 import type { RevealTarget, Visit } from "../../contracts/screen";
 import { warnOnFailure } from "../../lib/async";
 import { defineScreen } from "../../lib/define-entry";
@@ -16,6 +17,9 @@ import { profileEditor } from "./profile-editor";
 import { settingsTabs } from "./settings-tabs";
 import { openTeamAccessCity } from "./team-access";
 
+const seesRates = (profile: SignedInProfile | null) =>
+  Boolean(profile?.can_manage_users || (profile?.read_only_admin && profile.can_view_all));
+
 /** Personal data and security load when their own tab opens. The optional names are other areas' tabs. */
 function open(visit: Visit): void {
   syncTeamAccessHiring();
@@ -26,7 +30,7 @@ function open(visit: Visit): void {
   if (globals.state.profile?.is_admin) visit.track(globals.setupHiringSettings());
   warnOnFailure("[settings] tokens admin failed", () => globals.setupTokensAdmin?.());
   globals.setupSystemStatus?.();
-  globals.setupRatesAdmin?.();
+  if (seesRates(globals.state.profile)) visit.track(globals.setupRatesAdmin());
   gamificationAdmin.setupGamifAdmin();
   globals.setupAcademyAdmin?.();
   visit.track(globals.setupRegAdmin());

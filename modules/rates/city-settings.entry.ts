@@ -1,0 +1,182 @@
+// One city's own rates and its two Telegram chats, in a dialog that any list of cities may open.
+import type { CityRecord } from "../../contracts/city";
+import type { CityChats, CityChatsReply, RateConfig, RateValues } from "../../contracts/rates";
+import { defineEntry } from "../../lib/define-entry";
+import { findElements } from "../../lib/dom/elements";
+import { html } from "../../lib/dom/html";
+import { paintText } from "../../lib/dom/paint";
+import { patch } from "../../lib/dom/patch";
+import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
+import { globals } from "../../lib/globals";
+import { bindActions } from "../../lib/screen/actions";
+import { createCommand } from "../../lib/screen/command";
+import { createForm } from "../../lib/screen/form";
+import { createModal } from "../../lib/screen/modal";
+import { currencySign } from "../../lib/screen/money-field";
+import { createRead } from "../../lib/screen/read";
+import { ratesHtml, readRates, relabelBands } from "./levels";
+
+declare global {
+  interface Globals {
+    openCitySettings(city: CityRecord): Promise<void>;
+  }
+}
+
+const NO_CHATS: Pick<CityChats, "adminChat" | "workChat"> = { adminChat: "", workChat: "" };
+
+export default defineEntry({
+  offers: ["openCitySettings"],
+  mount(host) {
+    const elements = findElements({
+      citySettingsDialog: "dialog",
+      citySettingsTitle: "element",
+      citySettingsNotice: "element",
+      cityRatesForm: "form",
+      cityRatesScope: "element",
+      cityRatesGrid: "element",
+      cityRatesHint: "element",
+      cityChatsForm: "form",
+      cityChatsHint: "element",
+      cityChatsRestart: "button",
+    });
+    const { cityRatesForm, cityChatsForm } = elements;
+    let city: CityRecord = { code: "" };
+    let stay = new AbortController();
+    const sign = () => currencySign(city.currency_code ?? city.currencyCode ?? "RUB");
+    const mayWriteChats = () => host.state.profile?.is_admin === true && !isReadOnlyProfile(host.state.profile ?? {});
+
+    const rates = createRead<RateConfig>(host, {
+      url: () => city.code && `/api/rates?city=${encodeURIComponent(city.code)}`,
+      parse: (reply) => reply as unknown as RateConfig,
+      paint(config) {
+        cityRatesForm.hidden = !config;
+        if (!config || ratesForm.isDirty()) return;
+        showRates(config);
+        ratesForm.markClean();
+        paintText(
+          elements.cityRatesHint,
+          config.canEdit ? "Изменения применяются после сохранения." : "Только просмотр ставок города",
+        );
+      },
+      notice: () => elements.citySettingsNotice,
+      failure: "Не удалось загрузить ставки",
+      skeletonLines: 3,
+    });
+    const chats = createRead<CityChatsReply>(host, {
+      url: () => (city.code && mayWriteChats() ? "/api/admin/tg-chats?titles=0" : undefined),
+      parse: (reply) => reply as unknown as CityChatsReply,
+      paint(reply) {
+        cityChatsForm.hidden = !reply;
+        if (!reply || chatsForm.isDirty()) return;
+        const { adminChat, workChat } = chatsOf(reply);
+        Object.assign(cityChatsForm.elements.namedItem("adminChat") as HTMLInputElement, { value: adminChat });
+        Object.assign(cityChatsForm.elements.namedItem("workChat") as HTMLInputElement, { value: workChat });
+        chatsForm.markClean();
+      },
+      failure: "Не удалось загрузить чаты",
+    });
+
+    function chatsOf(reply = chats.data) {
+      return reply?.cities.find(({ key }) => key === city.code) ?? NO_CHATS;
+    }
+
+    function showRates(config: RateConfig): void {
+      patch(elements.cityRatesGrid, html`<div data-key="${city.code}">${ratesHtml(config, sign())}</div>`);
+      for (const field of cityRatesForm.querySelectorAll("input")) field.disabled = !config.canEdit;
+      for (const button of cityRatesForm.querySelectorAll<HTMLElement>(".actions button"))
+        button.hidden = !config.canEdit;
+    }
+
+    const saveRates = createCommand(host, { failure: "Не удалось сохранить ставки", keyField: false });
+    const saveChats = createCommand(host, { failure: "Не удалось сохранить чаты", keyField: false });
+    const ratesForm = createForm<RateValues>(host, cityRatesForm, {
+      read: (fields) => readRates(fields, rates.data as RateConfig, sign()),
+      send: (body) => saveRates.send({ path: "/api/rates", body: { ...body, city: city.code }, about: city.code }),
+      success: "Ставки сохранены",
+      async done(_outcome, { isLate }) {
+        if (!isLate) ratesForm.begin();
+        await Promise.all([rates.reload(), globals.hydrateSalaryRates()]);
+      },
+    });
+    const chatsForm = createForm<Partial<typeof NO_CHATS>>(host, cityChatsForm, {
+      read(fields) {
+        const held = chatsOf();
+        const typed = { adminChat: fields.text("adminChat"), workChat: fields.text("workChat") };
+        return {
+          ...(typed.adminChat !== held.adminChat && { adminChat: typed.adminChat }),
+          ...(typed.workChat !== held.workChat && { workChat: typed.workChat }),
+        };
+      },
+      async send(changes) {
+        if (!Object.keys(changes).length) {
+          paintText(elements.cityChatsHint, "Ничего не изменилось");
+          return undefined;
+        }
+        const body = { ...changes, city: city.code };
+        return saveChats.send({ path: "/api/admin/tg-chats", method: "PUT", body, about: city.code });
+      },
+      success: false,
+      async done(outcome, { isLate }) {
+        if (isLate || outcome.kind !== "accepted") return;
+        const needsRestart = outcome.reply.adminNeedsRestart === true;
+        elements.cityChatsRestart.hidden = !needsRestart;
+        paintText(elements.cityChatsHint, needsRestart ? "Сохранено · нужен рестарт бота" : "Сохранено");
+        chatsForm.begin();
+        await chats.reload();
+      },
+    });
+
+    const modal = createModal(host, elements.citySettingsDialog, {
+      isLocked: () => ratesForm.isSending() || chatsForm.isSending(),
+      isDirty: () => ratesForm.isDirty() || chatsForm.isDirty(),
+      closed() {
+        stay.abort();
+        rates.clear();
+        chats.clear();
+      },
+    });
+    for (const event of ["tarkel:account-changing", "tarkel:offline-access-paused"]) {
+      window.addEventListener(event, () => modal.isOpen() && modal.close(), { signal: host.signal });
+    }
+
+    bindActions(host, elements.citySettingsDialog, {
+      click: {
+        "reset-city-rates"() {
+          if (!rates.data) return;
+          showRates({ ...rates.data, ...rates.data.defaults });
+          paintText(
+            elements.cityRatesHint,
+            "Заводские ставки подставлены. Проверьте значения и нажмите «Сохранить ставки».",
+          );
+        },
+        async "restart-city-tg"(_value, control) {
+          const outcome = await saveChats.send({ path: "/api/admin/tg-bot-restart", control });
+          if (outcome.kind === "accepted") {
+            elements.cityChatsRestart.hidden = true;
+            paintText(elements.cityChatsHint, "Рестарт запущен");
+          } else if ("message" in outcome) paintText(elements.cityChatsHint, outcome.message);
+        },
+      },
+      input: {
+        "rate-bound": (_value, field) => relabelBands(cityRatesForm, field as HTMLInputElement, sign()),
+      },
+    });
+
+    return {
+      async openCitySettings(next) {
+        if (modal.isOpen()) modal.close();
+        city = next;
+        stay = new AbortController();
+        const title = next.title ?? next.code;
+        paintText(elements.citySettingsTitle, title);
+        paintText(elements.cityRatesScope, `Действуют только в ${title}. Закрытые дни остаются по своим снимкам.`);
+        paintText(elements.cityChatsHint, "");
+        elements.cityChatsRestart.hidden = true;
+        ratesForm.begin();
+        chatsForm.begin();
+        modal.open();
+        await Promise.all([rates.load(stay), chats.load(stay)]);
+      },
+    };
+  },
+});

@@ -1,0 +1,60 @@
+import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { RateConfig } from "../../contracts/rates";
+import { globals } from "../../lib/globals";
+import { startInProcess } from "../../server/in-process";
+import { find } from "../../tests/support/board-events";
+import { mountScreen } from "../../tests/support/mount-screen";
+
+const field = (name: string) => find<HTMLInputElement>(`#ratesForm [name="${name}"]`);
+
+async function openRates(login = "owner") {
+  const server = startInProcess();
+  const mounted = await mountScreen("settings", login, { server });
+  await globals.setupRatesAdmin();
+  find("#ratesTabBtn").click();
+  const stored = async (query = "") => (await server.api("owner").get<RateConfig>(`/api/rates${query}`)).body;
+  return { ...mounted, server, stored };
+}
+
+test("a fraction of a percent is kept, and bounds name their bands while they are typed", async () => {
+  const { toasts, stored } = await openRates();
+  await userEvent.fill(field("bound-Н-0"), "7000");
+  expect(find("#ratesGrid [data-rate-label='tier-Н-0']").textContent).toMatch(/^до 7\s000 ₽$/);
+  await userEvent.fill(field("tier-Н-0"), "32,5");
+  find("#ratesSaveButton").click();
+  await expect.poll(() => toasts).toContain("Проценты сохранены");
+  expect((await stored()).tiers.Н?.[0]).toBe(32.5);
+  expect((await stored()).bounds.Н?.[0]).toBe(7000);
+});
+
+test.each([
+  ["tier-Ш-1", "", "Все поля должны быть числом"],
+  ["tier-Ш-1", "101", "Процент — от 0 до 100"],
+  ["bound-Ш-0", "6000.5", "Границы должны быть целым числом (₽)"],
+  ["bound-Ш-0", "12000", "Ш: первая граница должна быть меньше второй"],
+])("%s of «%s»: %s", async (name, value, problem) => {
+  const { stored } = await openRates();
+  const before = await stored();
+  await userEvent.fill(field(name), value);
+  find("#ratesSaveButton").click();
+  await expect.poll(() => find("#ratesForm").textContent).toContain(problem);
+  expect(await stored()).toEqual(before);
+});
+
+test("one city's percent changes that city alone; who only sees rates can save none", async () => {
+  const { toasts, stored, server } = await openRates();
+  await globals.openCitySettings({ code: "primorsk", title: "Приморск" });
+  await userEvent.fill(find("#cityRatesForm [name='tier-Н-0']"), "31");
+  find("[data-save-city-rates]").click();
+  await expect.poll(() => toasts).toContain("Ставки сохранены");
+  expect([(await stored("?city=primorsk")).tiers.Н?.[0], (await stored()).tiers.Н?.[0]]).toEqual([31, 30]);
+  await mountScreen("settings", "observer", { server });
+  await globals.setupRatesAdmin();
+  expect([field("tier-Н-0").disabled, find("#ratesSaveButton").hidden]).toEqual([true, true]);
+  await globals.openCitySettings({ code: "primorsk", title: "Приморск" });
+  expect([find("#cityRatesHint").textContent, find("#cityChatsForm").hidden]).toEqual([
+    "Только просмотр ставок города",
+    true,
+  ]);
+});
