@@ -10,8 +10,8 @@ export const showCatalog = () => click("[data-inv-mode=catalog]");
 
 /** The reason that the danger dialog asks for. */
 export async function explain(question: string, reason = "Разбили на точке"): Promise<void> {
-  await expect.poll(() => textOf("dialog[open]")).toContain(question);
-  const field = at<HTMLTextAreaElement>("dialog[open] textarea");
+  await expect.poll(() => textOf(".danger-action-dialog[open]")).toContain(question);
+  const field = at<HTMLTextAreaElement>(".danger-action-dialog[open] textarea");
   if (field) field.value = reason;
   field?.dispatchEvent(new Event("input", { bubbles: true }));
   field?.form?.requestSubmit();

@@ -136,4 +136,8 @@ test("an observer changes nothing", async () => {
   expect(
     document.querySelectorAll("#inventoryPage :is([data-inv-action], [data-inb-add], [data-inb-addequip])"),
   ).toHaveLength(0);
+  click("[data-inv-segment=equipment]");
+  click("#inbEquipment [data-inv-detail]");
+  expect(textOf("#invAssetDetailBody")).toContain("На руках");
+  expect(document.querySelectorAll("[data-equip-action]")).toHaveLength(0);
 });

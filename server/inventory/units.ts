@@ -167,6 +167,8 @@ export const unitRoutes = [
     apply(call, found): EquipmentWriteReply {
       const { city, record } = found;
       demandOpen(city);
+      if (record.employeeId && record.status === "repair")
+        throw new Refusal(409, "Техника числится за сотрудником. Сначала поставь ей статус «На складе»");
       if (record.employeeId) throw new Refusal(409, "Техника на руках. Сначала прими возврат");
       const reason = readReason(call.input.reason);
       Object.assign(record, { isWrittenOff: true, revision: record.revision + 1 });

@@ -8,7 +8,7 @@ import { brWhen } from "../../../lib/domain/moments";
 import { bindActions } from "../../../lib/screen/actions";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { type CityAccess, createAccess } from "./access";
-import "./settings.css";
+import "./city-access.css";
 
 declare global {
   interface Globals {
