@@ -1,0 +1,92 @@
+// A gallery as the managers' list shows it, and which of them it shows.
+import type { GalleryWorkflow, ManagerGallery } from "../../contracts/galleries";
+import type { Reply } from "../../contracts/reply";
+import { isRecord } from "../../lib/parse";
+import type { Tone } from "../../lib/screen/look/tone";
+
+export const LIST_PATH = "/api/galleries/active?limit=200";
+export const LIST_FAILURE = "Не удалось загрузить галереи";
+
+const HOUR_MS = 3_600_000;
+const CLOSES_SOON_HOURS = 12;
+
+export const WORKFLOWS: Readonly<Record<GalleryWorkflow, readonly [label: string, tone: Tone]>> = {
+  new: ["Новая", "muted"],
+  reviewing: ["Разбирается", "info"],
+  changes: ["Требует правок", "warn"],
+  ready: ["Готова", "good"],
+  done: ["Завершена", "good"],
+};
+
+export const isWorkflow = (value: string): value is GalleryWorkflow => Object.hasOwn(WORKFLOWS, value);
+
+export interface ListView {
+  filter: string;
+  /** A city's code, or "all". */
+  city: string;
+  sort: string;
+  search: string;
+}
+
+export const ALL: ListView = { filter: "all", city: "all", sort: "expires", search: "" };
+
+export function parseGalleries({ galleries }: Reply): ManagerGallery[] {
+  const isRow = (row: unknown) => isRecord(row) && typeof row.id === "string" && typeof row.title === "string";
+  if (!Array.isArray(galleries) || !galleries.every(isRow)) throw new Error(LIST_FAILURE);
+  return galleries;
+}
+
+/** Infinite without a readable time. */
+export function hoursLeft({ expiresAt }: Pick<ManagerGallery, "expiresAt">, now = Date.now()): number {
+  const end = Date.parse(expiresAt);
+  return Number.isNaN(end) ? Number.POSITIVE_INFINITY : Math.max(0, end - now) / HOUR_MS;
+}
+
+export const isActive = (gallery: ManagerGallery) => hoursLeft(gallery) > 0;
+export const closesSoon = (gallery: ManagerGallery) => hoursLeft(gallery) <= CLOSES_SOON_HOURS;
+
+export function expiryMeta(
+  gallery: Pick<ManagerGallery, "expiresAt">,
+  now = Date.now(),
+): readonly [label: string, tone: Tone] {
+  const hours = hoursLeft(gallery, now);
+  if (hours === Number.POSITIVE_INFINITY) return ["Без срока", "muted"];
+  if (hours < 1) return [`${Math.max(1, Math.ceil(hours * 60))} мин`, "bad"];
+  if (hours < 24) return [`${Math.ceil(hours)} ч`, hours <= CLOSES_SOON_HOURS ? "bad" : "warn"];
+  return [`${Math.ceil(hours / 24)} дн`, "muted"];
+}
+
+const FILTERS: Readonly<Record<string, (gallery: ManagerGallery) => boolean>> = {
+  photos: ({ photoCount }) => photoCount > 0,
+  expiring: closesSoon,
+  unreviewed: ({ reviewedCount, photoCount }) => reviewedCount < photoCount,
+  changes: ({ workflowStatus }) => workflowStatus === "changes",
+  ready: ({ workflowStatus }) => workflowStatus === "ready" || workflowStatus === "done",
+};
+
+const SORTS: Readonly<Record<string, (one: ManagerGallery, other: ManagerGallery) => number>> = {
+  photos: (one, other) => other.photoCount - one.photoCount,
+  newest: (one, other) => (Date.parse(other.createdAt) || 0) - (Date.parse(one.createdAt) || 0),
+  // Two without an end are equal, and infinity less infinity is no number.
+  expires: (one, other) => hoursLeft(one) - hoursLeft(other) || 0,
+};
+
+export const foldedSearch = (text: string) => text.trim().toLocaleLowerCase("ru-RU");
+
+export function shownGalleries(galleries: readonly ManagerGallery[], view: ListView): ManagerGallery[] {
+  const wanted = foldedSearch(view.search);
+  const fits = (gallery: ManagerGallery) =>
+    (view.city === "all" || gallery.city === view.city) &&
+    (FILTERS[view.filter]?.(gallery) ?? true) &&
+    foldedSearch([gallery.title, gallery.photographer, gallery.cityTitle].join(" ")).includes(wanted);
+  return galleries.filter(fits).sort(SORTS[view.sort]);
+}
+
+/** Each city of the list with its title, in the order of the titles. */
+export function citiesOf(galleries: readonly ManagerGallery[]): [code: string, title: string][] {
+  const titles = new Map(galleries.map(({ city, cityTitle }) => [city, cityTitle]));
+  titles.delete("");
+  return [...titles].sort(([, one], [, other]) => one.localeCompare(other, "ru"));
+}
+
+export const publicUrl = ({ url }: ManagerGallery) => new URL(url, location.origin).href;

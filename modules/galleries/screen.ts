@@ -1,0 +1,148 @@
+// «Галереи»: the photographers' client galleries, as managers go through them.
+import type { ManagerGallery } from "../../contracts/galleries";
+import { defineScreen } from "../../lib/define-entry";
+import { findElements } from "../../lib/dom/elements";
+import { html } from "../../lib/dom/html";
+import { patch } from "../../lib/dom/patch";
+import { cityFacts } from "../../lib/domain/city";
+import { cityWallClock } from "../../lib/domain/dates";
+import { formatAmount } from "../../lib/domain/money";
+import { bindActions } from "../../lib/screen/actions";
+import { bindLook } from "../../lib/screen/look/keyboard";
+import { createRead } from "../../lib/screen/read";
+import { type ReadStatus, showReadNotice } from "../../lib/screen/read-notice";
+import { pluralize } from "../../lib/text";
+import { createAnalytics } from "./analytics";
+import { cityOptionsHtml, figuresHtml, gridHtml, quickFiltersHtml } from "./cards";
+import { ALL, citiesOf, isActive, LIST_FAILURE, LIST_PATH, parseGalleries, publicUrl, shownGalleries } from "./record";
+
+/** Nothing may be older than 15 s, and on a phone the live refresh looks every 5. */
+const REFRESH_MS = 10_000;
+
+export default defineScreen({
+  routes: ["galleries"],
+  mount(host) {
+    const elements = findElements({
+      galleriesPage: "element",
+      galleriesNotice: "element",
+      galleriesShell: "element",
+      galleriesSearch: "input",
+      galleriesCity: "select",
+      galleriesStatus: "element",
+      galleriesFigures: "element",
+      galleriesPills: "element",
+      galleriesAnalytics: "element",
+      galleriesCount: "element",
+      galleriesGrid: "element",
+    });
+    let view = ALL;
+
+    const list = createRead(host, {
+      url: () => LIST_PATH,
+      parse: parseGalleries,
+      paint: () => paint(),
+      onStatus: showStatus,
+      failure: LIST_FAILURE,
+    });
+    const analytics = createAnalytics(host, elements.galleriesAnalytics);
+
+    const active = () => (list.data ?? []).filter(isActive);
+
+    function priceOf({ amount, city }: ManagerGallery): string {
+      const { currency, locale } = cityFacts(host.state.cities, city);
+      return formatAmount(amount, currency, locale);
+    }
+
+    function paint(): void {
+      const galleries = active();
+      if (!citiesOf(galleries).some(([code]) => code === view.city)) view = { ...view, city: "all" };
+      const shown = shownGalleries(galleries, view);
+      elements.galleriesShell.hidden = !list.data;
+      patch(elements.galleriesCity, cityOptionsHtml(galleries, view.city));
+      patch(elements.galleriesFigures, figuresHtml(galleries));
+      patch(elements.galleriesPills, quickFiltersHtml(view.filter));
+      elements.galleriesCount.textContent = `${shown.length} ${pluralize(shown.length, "галерея", "галереи", "галерей")}`;
+      patch(elements.galleriesGrid, list.data ? gridHtml(shown, view, priceOf) : html``);
+    }
+
+    function statusText({ loading, failure }: ReadStatus): string {
+      if (loading) return "Проверяем обновления";
+      if (failure) return "Связь потеряна · данные сохранены на экране";
+      return `Обновлено ${cityWallClock(host.city.timezone()).time}`;
+    }
+
+    function showStatus(status: ReadStatus): void {
+      const { hasData, failure, loading } = status;
+      const isMissing = failure?.status === 404 || failure?.status === 501;
+      const title = isMissing ? "Источник галерей ещё не подключён" : (failure?.message ?? LIST_FAILURE);
+      const message = isMissing
+        ? `Экран готов. Нужен read-only список GET ${LIST_PATH}, уже ограниченный доступными пользователю городами.`
+        : "Проверь соединение и попробуй ещё раз. Никакие данные на экране не изменялись.";
+      showReadNotice(
+        elements.galleriesNotice,
+        { ...status, failure: failure && !hasData ? { ...failure, message } : undefined },
+        { title, lines: 6, retry: list.reload },
+      );
+      elements.galleriesStatus.textContent = statusText(status);
+      // An unchanged reply paints nothing, yet the time left runs on.
+      if (hasData && !loading) paint();
+    }
+
+    function look(change: Partial<typeof view>): void {
+      view = { ...view, ...change };
+      paint();
+    }
+
+    async function copyClientLink(id: string): Promise<void> {
+      const gallery = list.data?.find((row) => row.id === id);
+      if (!gallery?.url) return;
+      try {
+        await navigator.clipboard.writeText(publicUrl(gallery));
+        host.toast("Ссылка на галерею скопирована", "success");
+      } catch {
+        host.toast("Не удалось скопировать ссылку", "error");
+      }
+    }
+
+    elements.galleriesGrid.addEventListener(
+      "error",
+      ({ target }) => target instanceof HTMLImageElement && target.classList.add("is-broken"),
+      { capture: true, signal: host.signal },
+    );
+    bindLook(elements.galleriesPage, host.signal);
+    bindActions(host, elements.galleriesPage, {
+      click: {
+        "gm-filter": (filter) => look({ filter }),
+        "gm-copy": copyClientLink,
+        "gm-reset"() {
+          elements.galleriesSearch.value = "";
+          look({ ...ALL, sort: view.sort });
+        },
+      },
+    });
+    elements.galleriesSearch.addEventListener("input", () => look({ search: elements.galleriesSearch.value }), {
+      signal: host.signal,
+    });
+    elements.galleriesPage.addEventListener(
+      "change",
+      ({ target }) => {
+        if (!(target instanceof HTMLSelectElement)) return;
+        look(target === elements.galleriesCity ? { city: target.value } : { sort: target.value });
+      },
+      { signal: host.signal },
+    );
+
+    return {
+      open(visit) {
+        void analytics.load(visit);
+        return list.load(visit);
+      },
+      async reload(context) {
+        void analytics.refresh(context);
+        return list.refresh(context);
+      },
+      mergesEveryMs: REFRESH_MS,
+      liveCity: () => "",
+    };
+  },
+});
