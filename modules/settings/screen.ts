@@ -24,7 +24,7 @@ const seesRates = (profile: SignedInProfile | null) =>
 function open(visit: Visit): void {
   syncTeamAccessHiring();
   settingsTabs.setupSettingsTabs();
-  visit.track(globals.loadAdminCities?.());
+  if (!isHiringOnly(globals.state.profile)) visit.track(globals.loadAdminCities());
   warnOnFailure("[settings] users admin failed", accessAdmin.setupUsersAdmin);
   if (globals.state.profile?.can_manage_users) visit.track(globals.setupAddonProducts());
   if (globals.state.profile?.is_admin) visit.track(globals.setupHiringSettings());

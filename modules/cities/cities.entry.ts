@@ -1,0 +1,231 @@
+// The settings' tab «Города».
+import type { AdminCitiesReply, AdminCity } from "../../contracts/cities";
+import type { Html } from "../../contracts/html";
+import { defineEntry } from "../../lib/define-entry";
+import { findElements } from "../../lib/dom/elements";
+import { html } from "../../lib/dom/html";
+import { patch } from "../../lib/dom/patch";
+import { showDrawnValue } from "../../lib/dom/patch-fields";
+import { globals } from "../../lib/globals";
+import { bindActions } from "../../lib/screen/actions";
+import { createCommand } from "../../lib/screen/command";
+import { isFailed } from "../../lib/screen/outcome";
+import { createRead } from "../../lib/screen/read";
+import { bindCityEvents } from "./events";
+import { cityRowHtml, rightsOf } from "./list";
+import { createPassport, formatCityAutomationDateTime } from "./passport";
+import { createRentSaver } from "./rent";
+import { createCityWrites } from "./writes";
+
+declare global {
+  interface Globals {
+    /** Shows the tab to those who may see the cities, and reads them. The settings' page must be there. */
+    loadAdminCities(): Promise<unknown>;
+    /** By id or code, over any screen. */
+    openCityAutomation(city: string): Promise<void>;
+    formatCityAutomationDateTime(value: string): string | undefined;
+    cityRequest(method: string, path: string, body: unknown, options?: { refresh?: boolean }): Promise<unknown>;
+    queueCityOfficeRentSave(control: Element, options?: { immediate?: boolean }): Promise<boolean>;
+    /** Other areas' dialogs of this tab. */
+    openCityCreateDialog?(): unknown;
+    openCityTemplate?(): unknown;
+    openCityTeam?(city: string, cityId: string, cityTitle: string): unknown;
+  }
+}
+
+const POLL_MS = 10_000;
+const RUNNING = ["server_pending", "pending", "provisioning", "waiting_vk", "retry_wait", "archiving"];
+
+export default defineEntry({
+  offers: ["loadAdminCities", "openCityAutomation", "cityRequest"],
+  ifLoaded: ["formatCityAutomationDateTime"],
+  trueUntilLoaded: ["queueCityOfficeRentSave"],
+  mount(host) {
+    const elements = findElements({
+      citiesTabBtn: "button",
+      cityTemplateButton: "button",
+      addCityButton: "button",
+      cityNotice: "element",
+      cityList: "element",
+    });
+    let renaming = "";
+    let poll: ReturnType<typeof setTimeout> | undefined;
+    const drawn = new Map<string, Html>();
+    const sees = () => {
+      const { profile } = host.state;
+      const observes = profile?.read_only_admin && profile.can_view_all;
+      return Boolean(profile?.is_admin || profile?.can_manage_users || observes);
+    };
+
+    const cities = createRead<AdminCitiesReply>(host, {
+      url: () => (sees() ? "/api/cities?all=1" : undefined),
+      parse: (reply) => reply as unknown as AdminCitiesReply,
+      paint,
+      notice: () => elements.cityNotice,
+      failure: "Не удалось загрузить города",
+      skeletonLines: 3,
+    });
+    const cityOf = (key: string) => cities.data?.cities.find(({ id, code }) => id === key || code === key);
+    const writes = createCityWrites(host, { ended: () => cities.refresh(), refused: restoreFields });
+    const rent = createRentSaver(host, writes, cityOf);
+    const access = createCommand(host, { failure: "Не удалось изменить доступ" });
+    const passport = createPassport(host, { archive, rename, provision });
+
+    /** A row that holds unsaved rent stays as it was drawn. */
+    function paint(reply: AdminCitiesReply | undefined): void {
+      host.state.adminCities = reply?.cities as unknown as Record<string, unknown>[];
+      const rights = rightsOf(host.state.profile);
+      elements.addCityButton.hidden = !rights.managesTeams || !globals.openCityCreateDialog;
+      elements.cityTemplateButton.hidden = !rights.managesTeams || !globals.openCityTemplate;
+      const rows = (reply?.cities ?? []).map((city) => {
+        const held = rent.isUnsaved(city.id) ? drawn.get(city.id) : undefined;
+        const row = held ?? cityRowHtml(city, rights, renaming === city.id);
+        drawn.set(city.id, row);
+        return row;
+      });
+      patch(
+        elements.cityList,
+        reply && !rows.length ? html`<p class="city-empty">Городов пока нет</p>` : html`${rows}`,
+      );
+      passport.follow(reply?.cities ?? []);
+      clearTimeout(poll);
+      const isRunning = reply?.cities.some(({ provision: { status } }) => RUNNING.includes(status));
+      if (isRunning) poll = setTimeout(() => void cities.refresh(), POLL_MS);
+    }
+
+    function restoreFields(): void {
+      const shares = ".city-row :is(input, select):not([data-city-rent], .city-rent-on, [name=title])";
+      for (const field of elements.cityList.querySelectorAll<HTMLInputElement>(shares)) showDrawnValue(field);
+    }
+
+    function rename({ id }: AdminCity): void {
+      renaming = id;
+      paint(cities.data);
+      const field = elements.cityList.querySelector<HTMLInputElement>("[data-city-rename] input");
+      field?.focus();
+      field?.select();
+    }
+
+    function endRenaming(): void {
+      renaming = "";
+      paint(cities.data);
+    }
+
+    async function saveTitle(city: AdminCity, title: string): Promise<void> {
+      if (!title || title === city.title) return endRenaming();
+      const outcome = await writes.send(city, { method: "PATCH", body: { title } });
+      if (isFailed(outcome)) return host.toast(outcome.message, "error");
+      if (outcome.kind === "queued") host.toast("Сохранено на устройстве · ждёт подтверждения сервера", "info");
+      endRenaming();
+      if (outcome.kind === "accepted") await Promise.all([cities.refresh(), globals.refreshCities()]);
+    }
+
+    async function archive(city: AdminCity): Promise<void> {
+      const question = `Безопасно архивировать «${city.title}»? Приём чеков отключится, ссылки будут отозваны, боты отсоединены, история чатов и данные CRM сохранятся.`;
+      if (!(await host.confirm(question, { danger: true, okLabel: "Архивировать" }))) return;
+      if (await writes.change(city, { action: "/archive" })) host.toast("Безопасная архивация запущена", "info");
+    }
+
+    async function provision(city: AdminCity, control: Element): Promise<boolean> {
+      const reply = await writes.change(city, { action: "/provision", control });
+      if (reply) host.toast("Автоматизация запущена повторно", "info");
+      return reply !== undefined;
+    }
+
+    async function revoke(city: AdminCity, accountKey: string, control: Element): Promise<void> {
+      const manager = city.managers.find((each) => each.accountKey === accountKey);
+      if (!manager || manager.protected) return;
+      const name = manager.full_name || manager.username;
+      const question = `Забрать доступ к городу? ${name} потеряет доступ к ${city.title}. Остальные города и история останутся.`;
+      if (!(await host.confirm(question, { danger: true, okLabel: "Забрать этот город" }))) return;
+      const body = {
+        targetRef: accountKey,
+        action: "revoke_city",
+        city: city.code,
+        expectedRevision: manager.accessRevision,
+        expectedActorId: host.state.profile?.id,
+      };
+      const outcome = await access.send({ path: "/api/admin/account-access", body, about: accountKey, control });
+      if (isFailed(outcome)) host.toast(outcome.message, "error");
+      if (outcome.kind === "accepted") host.toast("Доступ к этому городу отозван", "success");
+      await cities.refresh();
+    }
+
+    function act(action: string, control: HTMLElement): unknown {
+      const city = cityOf(control.closest<HTMLElement>(".city-row")?.dataset.id ?? "");
+      if (!city) return undefined;
+      switch (action) {
+        case "team":
+          return globals.openTeamAccessCity(city.code, { section: "access" });
+        case "revoke-city-access":
+          return revoke(city, control.dataset.accessRef ?? "", control);
+        case "settings":
+          return globals.openCitySettings(city);
+        case "automation":
+          return passport.open(city);
+        case "provision":
+          return provision(city, control);
+        case "rename":
+          return rename(city);
+        case "archive":
+          return archive(city);
+        case "cancel":
+          return endRenaming();
+        default:
+          return undefined;
+      }
+    }
+
+    /** For the fields of shares and names; they say by themselves what was saved. */
+    async function cityRequest(method: string, path: string, body: unknown): Promise<unknown> {
+      const city = cityOf(decodeURIComponent(path.split("/").at(-1) ?? ""));
+      return city && writes.change(city, { method: method as "PATCH", body: body as object });
+    }
+
+    bindCityEvents({
+      getState: () => host.state,
+      askConfirm: host.confirm,
+      showToast: host.toast,
+      cityRequest,
+      queueCityOfficeRentSave: rent.queue,
+    } as Parameters<typeof bindCityEvents>[0]);
+    bindActions(host, elements.cityList, {
+      click: { action: act },
+      input: { "city-rent": (_value, field) => rent.queue(field) },
+    });
+    elements.cityList.addEventListener(
+      "submit",
+      (event) => {
+        event.preventDefault();
+        const form = event.target as HTMLFormElement;
+        const city = cityOf(form.closest<HTMLElement>(".city-row")?.dataset.id ?? "");
+        if (city) void saveTitle(city, (form.elements.namedItem("title") as HTMLInputElement).value.trim());
+      },
+      { signal: host.signal },
+    );
+    elements.cityList.addEventListener("keydown", (event) => event.key === "Escape" && renaming && endRenaming(), {
+      signal: host.signal,
+    });
+    elements.addCityButton.addEventListener("click", () => globals.openCityCreateDialog?.(), { signal: host.signal });
+    elements.cityTemplateButton.addEventListener("click", () => globals.openCityTemplate?.(), { signal: host.signal });
+
+    return {
+      async loadAdminCities(): Promise<unknown> {
+        elements.citiesTabBtn.hidden = !sees();
+        if (!sees()) return undefined;
+        await rent.flushAll();
+        if (rightsOf(host.state.profile).managesTeams) void globals.loadInventoryAccessStatus?.();
+        return cities.data ? cities.refresh() : cities.load();
+      },
+      async openCityAutomation(key: string): Promise<void> {
+        if (!cityOf(key)) await cities.load();
+        const city = cityOf(key);
+        if (city) await passport.open(city);
+        else host.toast("Город не найден", "error");
+      },
+      formatCityAutomationDateTime,
+      cityRequest,
+      queueCityOfficeRentSave: rent.queue,
+    };
+  },
+});

@@ -1,0 +1,95 @@
+import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { AdminCitiesReply, AdminCity, ProvisionStage } from "../../contracts/cities";
+import { globals } from "../../lib/globals";
+import { startInProcess } from "../../server/in-process";
+import { find } from "../../tests/support/board-events";
+import { mountScreen } from "../../tests/support/mount-screen";
+import { cityCreateFriendlyError, cityCreateLocalHelp } from "./help";
+import { cityCreateProgressStats, cityCreateRetryLabel } from "./progress";
+
+const row = (id: number, selector = "") => find<HTMLInputElement>(`.city-row[data-id="${id}"] ${selector}`);
+
+async function openCities(login = "owner", server = startInProcess()) {
+  const mounted = await mountScreen("settings", login, { server });
+  await globals.loadAdminCities();
+  find("#citiesTabBtn").click();
+  const stored = async (id: number) =>
+    (await server.api("owner").get<AdminCitiesReply>("/api/cities?all=1")).body.cities.find(
+      (city) => city.id === String(id),
+    ) as AdminCity;
+  return { ...mounted, server, stored };
+}
+
+test("a share whose reply is lost is applied once and shown once confirmed", async () => {
+  const { server, stored } = await openCities();
+  const lost = server.switches.dropReply({ method: "PATCH", path: "/api/cities/1" });
+  void lost.hit.then(lost.off);
+  await userEvent.fill(row(1, ".city-admin-input"), "40");
+  row(1, ".city-admin-input").dispatchEvent(new Event("change", { bubbles: true }));
+  await expect.poll(async () => (await stored(1)).admin_pct).toBe(0.4);
+  const writes = () => server.switches.requests({ method: "PATCH", path: "/api/cities/1" }).length;
+  await expect.poll(() => row(1, ".city-admin-input").value).toBe("40");
+  expect(writes()).toBeLessThanOrEqual(2);
+});
+
+test("a refused share goes back to what the server has", async () => {
+  const { toasts, stored } = await openCities();
+  await userEvent.fill(row(1, ".city-admin-input"), "99");
+  row(1, ".city-admin-input").dispatchEvent(new Event("change", { bubbles: true }));
+  await expect.poll(() => toasts.join()).toContain("не могут быть больше 100%");
+  row(1, ".city-admin-input").blur();
+  await expect.poll(() => row(1, ".city-admin-input").value).toBe("30");
+  expect((await stored(1)).admin_pct).toBe(0.3);
+});
+
+test("of two windows that change one rent the second is told and keeps its values", async () => {
+  const { server, toasts, stored } = await openCities();
+  const { rent_revision: revision } = await stored(2);
+  const office_rent = { enabled: true, day: 3, amount: 50_000, address: "", deposit: 0, revision };
+  await userEvent.fill(row(2, ".city-rent-amount"), "61000");
+  await server.api("admin").send("PATCH", "/api/cities/2", { office_rent });
+  await expect.poll(() => toasts.join()).toContain("Данные изменились в другой вкладке");
+  await globals.loadAdminCities();
+  expect(row(2, ".city-rent-amount").value).toBe("61000");
+  await userEvent.fill(row(2, ".city-rent-amount"), "62000");
+  await expect.poll(async () => (await stored(2)).rent_amount).toBe(62_000);
+  await userEvent.fill(row(2, ".city-rent-day"), "32");
+  await expect.poll(() => row(2, ".city-rent-status").textContent).toBe("Число оплаты — от 1 до 31");
+});
+
+test("a rename being typed survives the list's refresh", async () => {
+  const { stored } = await openCities();
+  row(3, "[data-action=rename]").click();
+  await userEvent.fill(row(3, "[data-city-rename] input"), "Заречный");
+  await globals.loadAdminCities();
+  expect(row(3, "[data-city-rename] input").value).toBe("Заречный");
+  row(3, "[data-action=save]").click();
+  await expect.poll(async () => (await stored(3)).title).toBe("Заречный");
+});
+
+test("an observer changes nothing, and an administrator archives nothing", async () => {
+  const { server } = await openCities("observer");
+  const enabled = () => document.querySelectorAll("#cityList input:enabled").length;
+  expect([enabled(), document.querySelectorAll("[data-action=rename]").length]).toEqual([0, 0]);
+  await openCities("admin", server);
+  expect([enabled() > 0, document.querySelectorAll("[data-action=archive]").length]).toEqual([true, 0]);
+});
+
+const stage = (status: ProvisionStage["status"], done = 0, total = 0) =>
+  ({ id: "", label: "Этап", detail: "", error: "", status, done, total }) as const;
+
+test("progress, countdown and errors read as people need them", () => {
+  const stages = [...Array(3).fill(stage("ready")), stage("running", 5, 10), ...Array(5).fill(stage("waiting"))];
+  expect(cityCreateProgressStats(stages)).toMatchObject({ percent: 39, ready: 3, total: 9 });
+  expect(cityCreateProgressStats([], "ready")).toMatchObject({ percent: 100, current: "Ставим город в очередь" });
+  const inSeconds = (seconds: number) => cityCreateRetryLabel(new Date(seconds * 1000).toISOString(), 0);
+  expect([45, 120, 3660, 90_000].map(inSeconds)).toEqual([
+    "Повтор через 45 сек",
+    "Повтор через 2 мин 0 сек",
+    "Повтор через 1 ч 1 мин",
+    "Повтор через 1 д 1 ч",
+  ]);
+  expect(cityCreateFriendlyError("FloodWait 35 s")).toContain("через 35 сек.");
+  expect(cityCreateLocalHelp("BOT_GROUPS_BLOCKED").kind).toBe("telegram_bot_settings");
+});

@@ -1,0 +1,34 @@
+// Phone and address fields show the form that is usual in the open city's country.
+import { defineEntry } from "../../lib/define-entry";
+import { cityCountryProfile } from "../../lib/domain/countries";
+
+declare global {
+  interface Globals {
+    syncCurrentCityCountryHints(): void;
+  }
+}
+
+const PHONES = "input[type=tel][placeholder]";
+const ADDRESSES = "input[name=address]";
+
+export default defineEntry({
+  ifLoaded: ["syncCurrentCityCountryHints"],
+  startsFor: ["manager"],
+  mount(host) {
+    function sync(root: ParentNode = document): void {
+      const city = host.state.cities.find(({ code }) => code === host.city.code());
+      const { phone, address } = cityCountryProfile(city?.country_code ?? "RU");
+      for (const field of root.querySelectorAll<HTMLInputElement>(PHONES)) field.placeholder = phone;
+      for (const field of root.querySelectorAll<HTMLInputElement>(ADDRESSES))
+        if (!field.value) field.placeholder = address;
+    }
+
+    // Dialogs whose markup came since then are filled as somebody enters them.
+    document.addEventListener(
+      "focusin",
+      ({ target }) => target instanceof Element && sync(target.closest("form") ?? document),
+      { signal: host.signal },
+    );
+    return { start: () => sync(), syncCurrentCityCountryHints: () => sync() };
+  },
+});

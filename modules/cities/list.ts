@@ -1,0 +1,225 @@
+// A city as one card: who and what it is, its shares, its office and whoever has access to it.
+import type { AdminCity, CityManager } from "../../contracts/cities";
+import type { Html } from "../../contracts/html";
+import type { SignedInProfile } from "../../contracts/profile";
+import { dotted } from "../../lib/dom/dotted";
+import { html, typed } from "../../lib/dom/html";
+import { icon } from "../../lib/dom/icon";
+import { marksHtml } from "../../lib/dom/marks";
+import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
+import { iconButtonHtml } from "../../lib/screen/look/controls";
+import { personHtml } from "../../lib/screen/look/person";
+import { toneClass } from "../../lib/screen/look/tone";
+import { currencySign } from "../../lib/screen/money-field";
+import "./cities.css";
+
+export interface CityRights {
+  /** Shares, titles, rents and chats of one's own cities. */
+  edits: boolean;
+  managesTeams: boolean;
+  archives: boolean;
+}
+
+export function rightsOf(profile: SignedInProfile | null): CityRights {
+  const writes = !isReadOnlyProfile(profile ?? {});
+  return {
+    edits: writes && profile?.is_admin === true,
+    managesTeams: writes && profile?.can_manage_users === true,
+    archives: writes && profile?.can_approve === true,
+  };
+}
+
+const ROLES: Record<CityManager["role"], string> = {
+  regional: "Регионал",
+  full_admin: "Руководитель сети",
+  viewer: "Только просмотр",
+  city_lead: "Руководитель города",
+};
+
+const percent = (share: number) => String(Math.round(share * 1000) / 10);
+
+function provisionText({ provision, automation }: AdminCity): string {
+  const { ready, status, queuePosition } = provision;
+  if (ready) {
+    const stages = automation.stages.slice(0, 9);
+    return `готово ${stages.filter((stage) => stage.status === "ready").length}/${stages.length || 9}`;
+  }
+  const known: Partial<Record<typeof status, string>> = {
+    server_pending: "ожидает серверной очереди",
+    archived: "архивировано",
+    waiting_vk: "Telegram готов · ждём VK",
+    retry_wait: "пауза · повторим автоматически",
+    paused: "нужно восстановить подключение",
+    error: "ошибка автоматизации",
+    not_queued: "",
+  };
+  return known[status] ?? (queuePosition > 1 ? `в очереди · №${queuePosition}` : "создаём чаты и подключения");
+}
+
+function provisionChip(city: AdminCity): Html | false {
+  const text = provisionText(city);
+  const { ready, status, lastError } = city.provision;
+  const tone = ready
+    ? "good"
+    : status === "error" || status === "paused"
+      ? "bad"
+      : status === "archived"
+        ? "muted"
+        : "info";
+  return (
+    text !== "" &&
+    html`<button class="chip ${toneClass(tone)} city-provision" type="button" title="${lastError || "Открыть паспорт автоматизации"}" data-action="automation">${text}</button>`
+  );
+}
+
+interface ShareField {
+  id: string;
+  label: string;
+  input: string;
+  value: string;
+  isOff: boolean;
+  toggle?: string;
+  hint: string;
+}
+
+function shareHtml({ id, label, input, value, isOff, toggle, hint }: ShareField, isLocked: boolean): Html {
+  return html`<div class="city-share" title="${hint}">
+    ${
+      toggle
+        ? html`<label class="choice">${label}<input class="switch ${toggle}" type="checkbox" data-id="${id}"${marksHtml({ checked: !isOff, disabled: isLocked })}></label>`
+        : html`<span class="field-label">${label}</span>`
+    }
+    <span class="city-percent"><input class="input ${input}" type="number" min="0" max="100" step="0.5" value="${value}" data-id="${id}" aria-label="${`Доля, %: ${label}`}"${marksHtml({ disabled: isLocked || isOff })}><span class="note">%</span></span>
+  </div>`;
+}
+
+function nameHtml(id: string, name: string, isKnown: boolean, input: string, label: string, isLocked: boolean): Html {
+  return html`<label class="field city-person"><span class="field-label">${label}${
+    name &&
+    (isKnown
+      ? html` <span class="tone-good" title="Получатель найден">✓</span>`
+      : html` <span class="tone-warn" title="Такой юзернейм ещё не входил в CRM">! не входил</span>`)
+  }</span><input class="input ${input}" value="${name && `@${name}`}" placeholder="@username" autocomplete="off" data-id="${id}"${marksHtml({ disabled: isLocked })}></label>`;
+}
+
+function sharesHtml(city: AdminCity, isLocked: boolean): Html {
+  const { id, admin_eff, regional_eff, regional_director_eff } = city;
+  const regional = {
+    id,
+    label: "Регионал",
+    toggle: "city-regional-on",
+    input: "city-regional-input",
+    value: percent(regional_eff || 0.15),
+    isOff: !regional_eff,
+    hint: "Есть ли «Регионал» у города и его доля (от Чистой). Без галочки — Регионал=0, весь остаток идёт в Отправку.",
+  };
+  const director = {
+    id,
+    label: "Рег дир",
+    toggle: "city-regional-director-on",
+    input: "city-regional-input city-regional-director-input",
+    value: percent(regional_director_eff || 0.05),
+    isOff: !regional_director_eff,
+    hint: "Доля регионального директора от Чистой. Учитывается в Отправке; закрытые дни не пересчитываются.",
+  };
+  const admin = {
+    id,
+    label: "Админ",
+    input: "city-admin-input",
+    value: percent(admin_eff ?? 0.35),
+    isOff: false,
+    hint: "Доля админа от Чистой, обычно 35%",
+  };
+  const isWithoutDirector = isLocked || !regional_director_eff;
+  return html`<div class="city-fields">
+    ${shareHtml(admin, isLocked)}${shareHtml(regional, isLocked)}
+    ${nameHtml(id, city.regional_tg, city.regional_tg_resolved, "city-regional-tg", "Регионал ТГ", isLocked)}
+    ${shareHtml(director, isLocked)}
+    ${nameHtml(id, city.regional_director_tg, city.regional_director_tg_resolved, "city-regional-director-tg", "Рег дир ТГ", isWithoutDirector)}
+  </div>`;
+}
+
+function rentHtml(city: AdminCity, isLocked: boolean): Html {
+  const { id, rent_enabled, rent_day, rent_amount, rent_address, rent_deposit } = city;
+  const sign = currencySign(city.currency_code ?? "RUB");
+  const isOff = isLocked || !rent_enabled;
+  const field = (name: string, label: string, value: string | number, disabled: boolean, placeholder = "") =>
+    html`<label class="field"><span class="field-label">${label}</span><input class="input city-rent-${name}" value="${value}" inputmode="${name === "address" ? "text" : "numeric"}" placeholder="${placeholder}" autocomplete="off" data-id="${id}" data-city-rent${marksHtml({ disabled })}></label>`;
+  return html`<div class="city-fields" title="За 5 дней до даты CRM каждый день напоминает провести расход на офис — умолкает, как только расход внесён.">
+    <div class="city-share"><label class="choice">Аренда офиса<input class="switch city-rent-on" type="checkbox" data-id="${id}"${marksHtml({ checked: rent_enabled, disabled: isLocked })}></label>
+      <span class="note city-rent-status" role="status" data-tone="saved">Сохранено</span></div>
+    ${field("day", "Число месяца", rent_day, isOff, "1")}${field("amount", `Сумма, ${sign}`, rent_amount, isOff, "30000")}
+    ${field("address", "Адрес офиса (ТЦ, этаж)", rent_address, isLocked)}${field("deposit", `Залог, ${sign}`, rent_deposit, isLocked)}
+  </div>`;
+}
+
+function managersHtml({ managers, title }: AdminCity, mayRevoke: boolean): Html {
+  const people = managers.map(
+    (manager) =>
+      html`<span class="panel city-manager" data-key="${manager.accountKey}">${personHtml({
+        name: manager.full_name || manager.username || "Аккаунт",
+        photo: manager.avatarUrl,
+        size: "sm",
+        note: dotted([
+          ROLES[manager.role] ?? "Руководитель",
+          manager.accessVerified ? "Есть доступ" : "Источник требует проверки",
+        ]),
+      })}${
+        mayRevoke &&
+        iconButtonHtml({
+          label: manager.protected ? "Защищённый аккаунт" : `Забрать доступ к городу ${title}`,
+          icon: "user-minus",
+          kind: "quiet",
+          isSmall: true,
+          marks: {
+            "data-action": "revoke-city-access",
+            "data-access-ref": manager.accountKey,
+            disabled: manager.protected,
+          },
+        })
+      }</span>`,
+  );
+  return html`<div class="stack city-access"><h4 class="field-label">Доступ к городу</h4>${
+    people.length > 0
+      ? html`<div class="toolbar">${people}</div>`
+      : html`<p class="note">Нет подтверждённых руководителей. Назначения зарплаты не выдают доступ.</p>`
+  }</div>`;
+}
+
+function actionsHtml({ is_active, provision }: AdminCity, rights: CityRights): Html {
+  const action = (name: string, label: string, iconName: string) =>
+    iconButtonHtml({ label, icon: iconName, kind: "quiet", marks: { "data-action": name } });
+  return html`<div class="toolbar push city-actions">
+    ${rights.managesTeams && is_active && html`<button class="btn btn-sm" type="button" data-action="team">Команда и доступы</button>`}
+    ${action("settings", "Ставки и чаты города", "sliders-horizontal")}
+    ${action("automation", "Паспорт автоматизации", "plug")}
+    ${rights.edits && is_active && !provision.ready && action("provision", "Повторить автоматизацию", "refresh-cw")}
+    ${rights.edits && is_active && action("rename", "Переименовать", "pencil")}
+    ${rights.archives && is_active && action("archive", "Безопасно архивировать", "archive")}
+  </div>`;
+}
+
+function headHtml(city: AdminCity, isRenaming: boolean): Html {
+  const { title, code, country_code, currency_code, timezone, is_active, has_sheet } = city;
+  if (isRenaming) {
+    return html`<form class="toolbar city-rename" data-key="rename" data-city-rename>
+      <input class="input" name="title" value="${title ?? code}" maxlength="80" aria-label="Название города" autocomplete="off">
+      <button class="btn btn-main btn-icon" type="submit" aria-label="Сохранить" title="Сохранить" data-action="save">${icon("check")}</button>
+      <button class="btn btn-quiet btn-icon" type="button" aria-label="Отмена" title="Отмена" data-action="cancel">${icon("x")}</button>
+    </form>`;
+  }
+  const facts = [
+    `${code} · ${country_code ?? "RU"} / ${currency_code ?? "RUB"} · ${timezone}`,
+    has_sheet && "таблица",
+    !is_active && "архив",
+  ];
+  return html`<div data-key="name"><h3 class="title" data-i18n-skip>${typed(title ?? code)}</h3><p class="note">${facts.filter(Boolean).join(" · ")}</p></div>`;
+}
+
+export function cityRowHtml(city: AdminCity, rights: CityRights, isRenaming: boolean): Html {
+  const isLocked = !rights.edits || !city.is_active;
+  return html`<article class="card city-row${city.is_active ? "" : " archived"}" data-key="${city.id}" data-id="${city.id}" data-city-id="${city.id}">
+    <header class="toolbar">${headHtml(city, isRenaming)}${provisionChip(city)}${actionsHtml(city, rights)}</header>
+    ${sharesHtml(city, isLocked)}${rentHtml(city, isLocked)}${managersHtml(city, rights.edits && city.is_active)}
+  </article>`;
+}

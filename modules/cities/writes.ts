@@ -1,0 +1,90 @@
+// Every change of a city. What needs no other person's word waits on the device until the server has confirmed it;
+// access, teams and rents go straight to the server.
+import type { AdminCity, CityWriteReply } from "../../contracts/cities";
+import type { Host } from "../../contracts/host";
+import type { OfflineCommandOptions } from "../../contracts/offline-operations";
+import { globals } from "../../lib/globals";
+import { createCommand } from "../../lib/screen/command";
+import { followWrites } from "../../lib/screen/follow";
+import { isFailed, type Outcome } from "../../lib/screen/outcome";
+
+const GRANTS_ACCESS = ["regional_tg", "regional_director_tg", "zorvika_tg", "owner_tg"];
+
+export interface CityChange {
+  method?: "PATCH" | "POST" | "DELETE";
+  /** After the city's address: "/archive". */
+  action?: string;
+  body?: object;
+  control?: Element | null;
+}
+
+function operationOf({ method = "POST", action = "", body = {} }: CityChange): string | undefined {
+  if (GRANTS_ACCESS.some((key) => key in body) || "office_rent" in body) return undefined;
+  if (method === "PATCH") return "city.update";
+  if (method === "DELETE" || action === "/archive") return "city.archive";
+  return action === "/provision" ? "city.provision" : undefined;
+}
+
+interface Effects {
+  /** A write is over, whichever way: the list is to be read again. */
+  ended(): unknown;
+  /** It changed nothing, so its fields go back to what the server has. */
+  refused(): void;
+}
+
+export function createCityWrites(host: Host, { ended, refused }: Effects) {
+  const command = createCommand(host, { failure: "Ошибка", keyField: false });
+
+  /** A new title or zone reaches the switcher at once. */
+  function settle(): void {
+    void globals.refreshCities();
+    void ended();
+  }
+
+  followWrites(
+    host,
+    { operation: "city" },
+    (writes) => {
+      const over = writes.filter(({ isNews, state }) => isNews && state !== "waiting");
+      for (const write of over) if (write.state === "refused") host.toast(write.message, "error");
+      if (over.some(({ state }) => state === "refused")) refused();
+      if (over.length > 0) settle();
+    },
+    host.signal,
+  );
+
+  function send(city: AdminCity, change: CityChange): Promise<Outcome> {
+    const { method = "POST", action = "", body = {}, control } = change;
+    const operation = operationOf(change);
+    const offline: OfflineCommandOptions | undefined = operation
+      ? {
+          domain: "cities",
+          operation,
+          city: city.code,
+          current: city._offlineCurrent,
+          entityKey: city.id,
+          title: city.title,
+          quiet: true,
+        }
+      : undefined;
+    const path = `/api/cities/${encodeURIComponent(city.id)}${action}`;
+    return command.send({ path, method, body, control, about: city.id, ...(offline && { offline }) });
+  }
+
+  /** The server's answer, or nothing when the write failed or waits: the person has been told then. */
+  async function change(city: AdminCity, wanted: CityChange): Promise<CityWriteReply | undefined> {
+    const outcome = await send(city, wanted);
+    if (isFailed(outcome)) host.toast(outcome.message, "error");
+    if (outcome.kind === "queued") host.toast("Сохранено на устройстве · ждёт подтверждения сервера", "info");
+    if (outcome.kind !== "accepted") {
+      if (isFailed(outcome)) refused();
+      return undefined;
+    }
+    settle();
+    return outcome.reply as unknown as CityWriteReply;
+  }
+
+  return { send, change };
+}
+
+export type CityWrites = ReturnType<typeof createCityWrites>;
