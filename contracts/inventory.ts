@@ -247,7 +247,7 @@ export interface InventoryRevisionLine {
   id: number;
   item_id: string;
   name: string;
-  category: string;
+  category: StockCategory;
   serial: string;
   qty_expected: number;
   /** Null until it is checked. */

@@ -2,6 +2,7 @@ import type { Host } from "../../contracts/host";
 import type { EquipmentReply, InventoryItem, RevisionReply, StockReply } from "../../contracts/inventory";
 import type { LiveReloadContext } from "../../contracts/live";
 import type { RevealTarget, Visit } from "../../contracts/screen";
+import type { FollowedWrite } from "../../lib/screen/follow";
 import type { Read } from "../../lib/screen/read";
 import type { Send } from "./frame/road";
 
@@ -53,6 +54,9 @@ export interface Inventory {
   /** The stock as it is to be shown. Sums and counts go over these rows, so that they always agree with the cards. */
   rows(): readonly StockRow[];
   find(id: string): StockRow | undefined;
+
+  /** Every command of the inventory that this device knows, oldest first: also after a reload and from other tabs. */
+  writes(): readonly FollowedWrite[];
 
   /** The one way of every command with a name in the offline catalogue. */
   send: Send;

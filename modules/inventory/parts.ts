@@ -6,6 +6,7 @@ import { createEquipment } from "./equipment";
 import { createBulkBar } from "./frame/bulk-bar";
 import { createHeader } from "./frame/header";
 import { registerInventoryRail } from "./rail";
+import { createRevision } from "./revision";
 import { createStock } from "./stock";
 
 /** The parts, and the names that `screen.ts` offers to other areas. A later part is painted later. */
@@ -25,6 +26,7 @@ export function createParts(inventory: Inventory, presentation: Presentation) {
     ...stock.parts,
     equipment.part,
     detail.part,
+    ...createRevision(inventory),
   ];
   return { parts, offered: stock.offered };
 }

@@ -66,6 +66,7 @@ export default defineScreen({
       mayWrite: () => host.state.profile !== null && !isReadOnlyProfile(host.state.profile),
       rows: () => waiting.rows(reads.stock.data?.items ?? [], host.city.code()),
       find: (id) => inventory.rows().find((row) => row.id === id),
+      writes: waiting.writes,
       send: createRoad(host, isCutOff),
       ahead: waiting.ahead,
       adopt(item: InventoryItem) {
@@ -150,7 +151,9 @@ export default defineScreen({
       return row && actions[action]?.(row, control);
     }
 
-    Object.assign(invWaiting.dataset, { entityPrefix: "/api/inventory", unconfirmedOnly: "" });
+    // A stock-take shows what waits, and what was refused, in its own lines.
+    const except = { entityExcept: "/api/inventory/audit/" };
+    Object.assign(invWaiting.dataset, { entityPrefix: "/api/inventory", ...except, unconfirmedOnly: "" });
     globals.wireListSearch();
     followPhotos(host.signal);
     bindLook(page, host.signal);

@@ -1,4 +1,5 @@
 // «Аналитика»: thirteen panels over what the board has read, and under them the audit of the cities' management.
+import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import type { Director, Part } from "../context";
 import { createArrangement } from "./layout/arrangement";
@@ -27,6 +28,26 @@ export function createAnalytics(director: Director): Part {
   });
 
   for (const topic of ["history", "audits"] as const) reads.on(topic, () => director.shows("analytics") && paint());
-  bindActions(host, board, { click: { "dir-audits-retry": () => reads.loadDirectorAudits() } });
+
+  /** A report is opened only by a row that still stands as it was pressed. */
+  async function openReport(auditId: string, launcher: HTMLElement): Promise<unknown> {
+    const { dirAudits: audits, _dirAuditsRead: read } = reads.data;
+    const { inventoryCity, inventoryMonth = "" } = launcher.dataset;
+    const isFresh = read?.status === "ready" && read.current() && audits?.month === director.month();
+    if (!isFresh) {
+      return (await reads.loadDirectorAudits({ force: true })) && host.toast("Обзор обновлён. Выберите отчёт заново.");
+    }
+    const row = audits.cities.find(
+      ({ city, status, audit_id }) => status === "done" && city === inventoryCity && String(audit_id) === auditId,
+    );
+    if (!row || audits.month !== inventoryMonth) return false;
+    const target = { auditId: Number(auditId), city: row.city, month: inventoryMonth, title: row.city_title };
+    const isSameMonth = () => director.shows("analytics") && director.month() === inventoryMonth;
+    return globals.openInventoryReport(target, isSameMonth, launcher);
+  }
+
+  bindActions(host, board, {
+    click: { "dir-audits-retry": () => reads.loadDirectorAudits(), "inventory-report": openReport },
+  });
   return { views: ["analytics"], paint, leave: stopEditing };
 }

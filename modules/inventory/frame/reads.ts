@@ -58,7 +58,7 @@ export function createReads(host: Host, repaint: () => void) {
     }),
     revision: listRead<RevisionReply>({
       ...{ name: "revision", path: revisionPath, members: ["history"] },
-      failure: "Не удалось загрузить ревизию",
+      failure: "Ревизия не загрузилась",
       outdated: "Не удалось обновить ревизию — показаны прежние данные",
     }),
   };

@@ -8,7 +8,7 @@ import { createCommand, type Write } from "../../../lib/screen/command";
 import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
 import type { Failed, Outcome } from "../../../lib/screen/outcome";
 
-export interface InventoryCommand extends Pick<Write, "path" | "control"> {
+export interface InventoryCommand extends Pick<Write, "path" | "control" | "key"> {
   /** A name of the offline catalogue: "inventory.move". */
   operation: string;
   /** Without the baseline, which `current` brings. */
@@ -22,6 +22,8 @@ export interface InventoryCommand extends Pick<Write, "path" | "control"> {
   readPath: string;
   /** How the queue names it. */
   title: string;
+  /** The screen itself says when it has arrived. */
+  quiet?: boolean;
   /** "server" for what it must judge at once, "queue" for what always waits its turn. */
   only?: "server" | "queue";
 }
@@ -54,7 +56,7 @@ export function createRoad(host: Host, isCutOff: () => boolean): Send {
   const keys = createIntentKeys({});
 
   return async (command) => {
-    const { path, body, control, operation, city, entityKey, current, readPath, title, only } = command;
+    const { path, body, control, operation, city, entityKey, current, readPath, title, quiet, only } = command;
     // The person has seen the refusal and decides anew. A new record's text stays in the queue for them.
     const refused = entityKey.includes(":")
       ? []
@@ -63,12 +65,12 @@ export function createRoad(host: Host, isCutOff: () => boolean): Send {
     const waits = (await queuedOf(command)).some(({ status }) => status === "pending");
     if (only === "server" && waits) return refusal(STILL_WAITS);
     const isDirect = only === "server" || (only !== "queue" && !waits && navigator.onLine && !isCutOff());
-    const key = keys.keyFor(`${path}|${entityKey}`, fingerprintOf([body, current]));
+    const key = command.key ?? keys.keyFor(`${path}|${entityKey}`, fingerprintOf([body, current]));
     const write = { path, control, key, about: entityKey };
     const outcome = await sender.send(
       isDirect
         ? { ...write, body: { ...body, expectedCurrent: current } }
-        : { ...write, body, offline: { operation, city, current, entityKey, readPath, title } },
+        : { ...write, body, offline: { operation, city, current, entityKey, readPath, title, quiet } },
     );
     if (outcome.kind !== "unanswered" && outcome.kind !== "ignored") keys.release(`${path}|${entityKey}`, key);
     return outcome;

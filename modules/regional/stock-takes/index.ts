@@ -2,8 +2,10 @@
 import type { RegionalAuditsOverview } from "../../../contracts/regional";
 import { patch } from "../../../lib/dom/patch";
 import { receiptActor } from "../../../lib/domain/receipts";
+import { globals } from "../../../lib/globals";
 import { withQuery } from "../../../lib/net/api";
 import { isRecord } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
 import { createRead } from "../../../lib/screen/read";
 import type { Part, Region } from "../context";
 import { stockTakesHtml } from "./view";
@@ -18,7 +20,7 @@ export function createStockTakes(region: Region): Part {
   let place: HTMLElement | undefined;
 
   function repaint(): void {
-    if (place && region.selected().view === "inventory") patch(place, stockTakesHtml(read.data?.cities, read.status));
+    if (place && region.selected().view === "inventory") patch(place, stockTakesHtml(read.data, read.status));
   }
 
   const read = createRead<RegionalAuditsOverview>(host, {
@@ -34,6 +36,20 @@ export function createStockTakes(region: Region): Part {
     limitMs: 30_000,
     timeoutText: "Сервер не ответил. Повторите загрузку",
   });
+
+  function openReport(auditId: string, launcher: HTMLElement): unknown {
+    const { cities = [], month: shownMonth = "" } = read.data ?? {};
+    const { inventoryCity, inventoryMonth } = launcher.dataset;
+    const row = cities.find(
+      ({ city, status, audit_id }) => status === "done" && city === inventoryCity && String(audit_id) === auditId,
+    );
+    if (!row || inventoryMonth !== shownMonth || shownMonth !== month()) return false;
+    const isSameView = region.capture();
+    const target = { auditId: Number(auditId), city: row.city, month: shownMonth, title: row.city_title };
+    return globals.openInventoryReport(target, isSameView, launcher);
+  }
+
+  bindActions(host, region.root, { click: { "inventory-report": openReport } });
 
   return {
     view: "inventory",

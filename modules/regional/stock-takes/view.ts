@@ -1,5 +1,6 @@
 import type { InventoryAuditRow } from "../../../contracts/director";
 import type { Html } from "../../../contracts/html";
+import type { RegionalAuditsOverview } from "../../../contracts/regional";
 import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { isCount } from "../../../lib/parse";
@@ -25,7 +26,22 @@ function countsOf({ status, counts }: InventoryAuditRow) {
   return { total, checked, differing: diff + missing };
 }
 
-function rowHtml(row: InventoryAuditRow): Html {
+function reportButtonHtml({ status, city, city_title, audit_id }: InventoryAuditRow, month: string) {
+  return (
+    status === "done" &&
+    isCount(audit_id) &&
+    audit_id > 0 &&
+    buttonHtml({
+      ...{ label: "Открыть отчёт", isSmall: true },
+      marks: {
+        ...{ "data-inventory-report": audit_id, "data-inventory-city": city, "data-inventory-month": month },
+        "aria-label": `Открыть отчёт: ${city_title || city}, ${month}`,
+      },
+    })
+  );
+}
+
+function rowHtml(row: InventoryAuditRow, month: string): Html {
   const { status = "", city, city_title } = row;
   const counts = countsOf(row);
   const isOver = status === "done" || status === "legacy_done";
@@ -41,11 +57,13 @@ function rowHtml(row: InventoryAuditRow): Html {
         ? html`<span class="region-progress"><b class="amount">${counts.checked} / ${counts.total}</b>${counts.total > 0 && meterHtml({ value: counts.checked, of: counts.total, tone })}</span>`
         : html`<span class="note">Нет данных чек-листа</span>`,
       chipHtml(label, tone),
+      reportButtonHtml(row, month),
     ],
   });
 }
 
-export function stockTakesHtml(cities: readonly InventoryAuditRow[] | undefined, { failure }: ReadStatus): Html {
+export function stockTakesHtml(overview: RegionalAuditsOverview | undefined, { failure }: ReadStatus): Html {
+  const { cities, month = "" } = overview ?? {};
   if (!cities && failure) {
     const action = buttonHtml({ label: "Повторить", icon: "refresh-cw", marks: { "data-reg-retry": true } });
     const text = failure.message;
@@ -55,9 +73,9 @@ export function stockTakesHtml(cities: readonly InventoryAuditRow[] | undefined,
   return html`<header class="region-head"><h2 class="title">Ревизии инвентаря</h2><p class="note">Мои назначенные доступные города</p></header>
     ${boardHtml({
       label: "Ревизии инвентаря",
-      columns: "11rem 8rem",
+      columns: "11rem 8rem 9rem",
       rows: cities.length
-        ? cities.map(rowHtml)
+        ? cities.map((row) => rowHtml(row, month))
         : emptyHtml({ icon: "package-search", title: "Нет назначенных доступных городов" }),
     })}`;
 }

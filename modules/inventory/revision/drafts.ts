@@ -1,0 +1,57 @@
+// The open editors of lines. What is typed is kept on this device for one person, city and stock-take.
+import type { Host } from "../../../contracts/host";
+import type { InventoryRevision } from "../../../contracts/inventory";
+import { asRecord, asText } from "../../../lib/parse";
+import { readStoredJson, writeStored } from "../../../lib/storage";
+
+export interface Draft {
+  mode: "diff" | "missing";
+  /** As typed. */
+  qty: string;
+  comment: string;
+}
+
+export const COMMENT_LENGTH = 300;
+
+function keyFor({ state, city }: Host, { id }: InventoryRevision): string {
+  const { accountId, aid, id: userId, uid, role } = state.profile ?? {};
+  const actor = asText(accountId ?? aid ?? userId ?? uid).trim();
+  if (!actor || !role || !city.code()) return "";
+  return `tarkel:inventory-audit:drafts:v2:${encodeURIComponent(actor)}:${encodeURIComponent(city.code())}:${id}`;
+}
+
+export type Drafts = ReturnType<typeof createDrafts>;
+
+export function createDrafts(host: Host) {
+  let ownerKey = "";
+  let drafts = new Map<number, Draft>();
+
+  function persist(): void {
+    if (ownerKey) writeStored(ownerKey, drafts.size ? JSON.stringify(Object.fromEntries(drafts)) : null);
+  }
+
+  return {
+    /** Takes up what was typed for this stock-take earlier. A finished one has no editors. */
+    belongTo(revision: InventoryRevision | null | undefined): void {
+      const key = revision?.status === "open" ? keyFor(host, revision) : "";
+      if (key === ownerKey) return;
+      ownerKey = key;
+      drafts = new Map();
+      const stored = asRecord(key && readStoredJson(key));
+      for (const { id } of revision?.lines ?? []) {
+        const { mode, qty, comment } = asRecord(stored[id]);
+        if (mode !== "diff" && mode !== "missing") continue;
+        const kept = { qty: mode === "missing" ? "0" : asText(qty), comment: asText(comment).slice(0, COMMENT_LENGTH) };
+        drafts.set(id, { mode, ...kept });
+      }
+    },
+    all: (): ReadonlyMap<number, Draft> => drafts,
+    set(lineId: number, draft: Draft): void {
+      drafts.set(lineId, draft);
+      persist();
+    },
+    drop(lineId: number): void {
+      if (drafts.delete(lineId)) persist();
+    },
+  };
+}

@@ -1,0 +1,102 @@
+// How a stock-take stands with what this device has sent laid over it. All of it follows from the last read and the
+// outbox, so a reload, another tab and a refusal need nothing of their own.
+import type {
+  InventoryRevision,
+  InventoryRevisionLine,
+  RevisionCounts,
+  RevisionVerdict,
+} from "../../../contracts/inventory";
+import type { OutboxEntry } from "../../../contracts/outbox";
+import { asNumber, asRecord, asText } from "../../../lib/parse";
+import type { FollowedWrite } from "../../../lib/screen/follow";
+
+/** A mark that the server has not confirmed, or that was confirmed after the last read. */
+export interface Proposal {
+  key: string;
+  verdict: RevisionVerdict;
+  actual: number;
+  comment: string;
+}
+
+export interface Refusal {
+  message: string;
+  entry: OutboxEntry;
+}
+
+export interface Standing {
+  /** By line. */
+  proposals: ReadonlyMap<number, Proposal>;
+  refusals: ReadonlyMap<number, Refusal>;
+  /** With the proposals. Progress and finish go by these; chips and filters by the revision's own. */
+  counts: RevisionCounts;
+  /** The finish is on its way. */
+  isFinishing: boolean;
+  finishRefusal?: Refusal;
+}
+
+/** The saved list's forms write the members in camel case. */
+const memberOf = ({ body }: FollowedWrite, snake: string, camel: string) => asNumber(body[snake] ?? body[camel]);
+const isOf = ({ body }: FollowedWrite, ...operations: string[]) => operations.includes(asText(body.offlineOperation));
+
+function hasBeenRead(write: FollowedWrite, { checked_at }: InventoryRevisionLine): boolean {
+  return write.state !== "confirmed" || asText(asRecord(write.baseline).checked_at) <= (checked_at ?? "");
+}
+
+export function countsOf(verdicts: readonly RevisionVerdict[]): RevisionCounts {
+  const marked = (wanted: RevisionVerdict) => verdicts.filter((verdict) => verdict === wanted).length;
+  const [ok, diff, missing] = [marked("ok"), marked("diff"), marked("missing")];
+  return { total: verdicts.length, checked: ok + diff + missing, ok, diff, missing };
+}
+
+/** The server takes a count that agrees with the books for "in place". */
+function proposalOf(write: FollowedWrite, { qty_expected: expected }: InventoryRevisionLine): Proposal {
+  const { key, body } = write;
+  const comment = asText(body.comment);
+  if (body.verdict === "missing") return { key, verdict: "missing", actual: 0, comment };
+  const actual = body.verdict === "diff" ? memberOf(write, "qty_actual", "qtyActual") : expected;
+  return { key, verdict: actual === expected ? "ok" : "diff", actual, comment };
+}
+
+const refusalOf = (write: FollowedWrite | undefined): Refusal | undefined =>
+  write?.state === "refused" ? { message: write.message, entry: write.entry } : undefined;
+
+export function standingOf(revision: InventoryRevision, writes: readonly FollowedWrite[]): Standing {
+  const own = writes.filter((write) => memberOf(write, "audit_id", "auditId") === revision.id);
+  const checks = own.filter((write) => isOf(write, "inventory.audit_check"));
+  const [proposals, refusals] = [new Map<number, Proposal>(), new Map<number, Refusal>()];
+  for (const line of revision.lines) {
+    const last = checks.findLast(
+      (write) => memberOf(write, "line_id", "lineId") === line.id && write.state !== "removed",
+    );
+    const refusal = refusalOf(last);
+    if (refusal) refusals.set(line.id, refusal);
+    if (!last || refusal || (last.state !== "waiting" && hasBeenRead(last, line))) continue;
+    proposals.set(line.id, proposalOf(last, line));
+  }
+  const finish = own.findLast(
+    (write) => isOf(write, "inventory.audit_finish", "inventory.audit_apply") && write.state !== "removed",
+  );
+  return {
+    proposals,
+    refusals,
+    counts: countsOf(revision.lines.map(({ id, verdict }) => proposals.get(id)?.verdict ?? verdict)),
+    isFinishing: finish?.state === "waiting" || finish?.state === "confirmed",
+    finishRefusal: refusalOf(finish),
+  };
+}
+
+/** Of a city that has no revision yet. */
+export function startOf(writes: readonly FollowedWrite[], city: string): FollowedWrite | undefined {
+  return writes.findLast((write) => isOf(write, "inventory.audit_start") && write.body.expectedCity === city);
+}
+
+/** A photo that waits is a proof too: it reaches the server before the finish does. */
+export function waitingPhotos(writes: readonly FollowedWrite[], lineId: number): number {
+  return writes.filter(
+    (write) =>
+      isOf(write, "inventory.audit_photo_upload") &&
+      write.state === "waiting" &&
+      write.body.lineId !== null &&
+      memberOf(write, "line_id", "lineId") === lineId,
+  ).length;
+}
