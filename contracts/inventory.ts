@@ -108,7 +108,7 @@ export interface SerialReply extends StockItemReply {
   dup: boolean;
 }
 
-/** POST /api/inventory/<id>/split, with `{}`: a row of n cameras becomes n rows of one. */
+/** POST /api/inventory/<id>/split, with the row's `expectedCurrent` alone: a row of n cameras becomes n rows of one. */
 export interface UnitSplitReply {
   ok: true;
   /** Rows that were added. */

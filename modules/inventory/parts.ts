@@ -5,9 +5,11 @@ import { createDetail } from "./detail";
 import { createEquipment } from "./equipment";
 import { createBulkBar } from "./frame/bulk-bar";
 import { createHeader } from "./frame/header";
+import { createMovements } from "./movements";
 import { registerInventoryRail } from "./rail";
 import { createRevision } from "./revision";
 import { createStock } from "./stock";
+import { createStrip } from "./strip";
 
 /** The parts, and the names that `screen.ts` offers to other areas. A later part is painted later. */
 export function createParts(inventory: Inventory, presentation: Presentation) {
@@ -22,11 +24,13 @@ export function createParts(inventory: Inventory, presentation: Presentation) {
   const parts: Part[] = [
     createHeader(inventory, presentation),
     createAccessButton(inventory),
+    createStrip(inventory),
     createBulkBar(inventory, stock, equipment),
     ...stock.parts,
     equipment.part,
     detail.part,
     ...createRevision(inventory),
+    createMovements(inventory, detail),
   ];
   return { parts, offered: stock.offered };
 }

@@ -10,7 +10,16 @@ import { isManagement } from "../ground/rights";
 import { write } from "../ground/route";
 import { demandOpen } from "./access";
 import { readName } from "./item-writes";
-import { CONFLICT, demandNotCounted, demandRecord, itemTrail, namedItem, priced, readPrice } from "./items";
+import {
+  CONFLICT,
+  demandCurrent,
+  demandNotCounted,
+  demandRecord,
+  itemTrail,
+  namedItem,
+  priced,
+  readPrice,
+} from "./items";
 import { type InCity, type Item, inventoryOf } from "./records";
 import { itemBaseline } from "./stock";
 
@@ -83,6 +92,7 @@ export const splitWrites = [
   write("POST /api/inventory/:id/split", {
     who: isManagement,
     find: namedItem,
+    guard: demandCurrent,
     apply: (call, found): UnitSplitReply | BundleSplitReply =>
       call.input.mode === "bundle" ? splitBundle(call, found) : splitUnits(call, found),
   }),

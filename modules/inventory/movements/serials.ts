@@ -1,0 +1,44 @@
+// A camera body's serial, written when its field is left. The row is locked meanwhile, so two can never cross.
+import type { SerialReply } from "../../../contracts/inventory";
+import { showDrawnValue } from "../../../lib/dom/patch-fields";
+import { isField } from "../../../lib/screen/form-fields";
+import type { Outcome } from "../../../lib/screen/outcome";
+import type { Inventory, StockRow } from "../context";
+import { stockPath } from "../frame/reads";
+
+const LENGTH = 80;
+
+export function createSerials(inventory: Inventory) {
+  const { host } = inventory;
+
+  function tell(outcome: Outcome): void {
+    if (outcome.kind === "queued") host.toast("Серийник сохранён на устройстве · ожидает сервера", "info");
+    else if (outcome.kind === "unanswered") host.toast("Нет связи — серийник не сохранён", "error");
+    else if (outcome.kind === "accepted") {
+      const { changed_nonempty: isReplaced, dup: isDoubled } = outcome.reply as unknown as SerialReply;
+      // One toast takes another's place, and the doubled number is what the person must look at.
+      if (isDoubled) host.toast("⚠️ Такой серийник уже есть в этом городе — проверь", "error");
+      else if (isReplaced) host.toast("Серийник изменён — отправлено уведомление", "info");
+    } else if ("message" in outcome) host.toast(outcome.message, "error");
+  }
+
+  return async function save(row: StockRow, control: HTMLElement): Promise<void> {
+    if (!isField(control)) return;
+    const serial = control.value.trim().slice(0, LENGTH);
+    if (row.isBusy || serial === row.serial) return showDrawnValue(control);
+    const city = host.city.code();
+    const isSameView = host.capture();
+    const shown = inventory.ahead(row.id, { serial });
+    const outcome = await inventory.send({
+      ...{ operation: "inventory.serial", path: `/api/inventory/${row.id}/serial`, city, entityKey: row.id },
+      ...{ current: row._offlineCurrent, readPath: stockPath(city), title: row.name, body: { serial } },
+    });
+    if (outcome.kind === "accepted") inventory.adopt((outcome.reply as unknown as SerialReply).item);
+    shown.end(outcome.kind === "queued" ? outcome.key : undefined);
+    if (!isSameView()) return;
+    tell(outcome);
+    if (outcome.kind === "accepted" || outcome.kind === "queued") return;
+    showDrawnValue(control);
+    await inventory.reload();
+  };
+}
