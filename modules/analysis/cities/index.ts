@@ -153,6 +153,7 @@ export function createCities(analysis: Analysis): Tab {
     id: "cities",
     label: "Города",
     isAllowed: () => host.state.cities.length > 1,
+    liveCity: () => "",
     read: league,
     paint: (element) => place.show(element, league.data ? contentHtml(league.data, host.city.currency()) : html``),
   };

@@ -17,6 +17,7 @@ import { emptyHtml, panelGridHtml } from "../../../lib/screen/look/panels";
 import type { Analysis, Tab } from "../context";
 import { exitsText, moneyText } from "../days/words";
 import { hourChartHtml, hourHeatHtml, peakHour, sumsByHour } from "../hours";
+import { pairsHtml } from "../insights/time";
 import type { MonthSheet } from "../month/sheet";
 import { type PointMonth, pointsOf, UNNAMED } from "./standing";
 
@@ -106,13 +107,14 @@ function pointHtml(point: PointMonth, most: number, isChosen: boolean): Html {
     cells: [
       html`<span class="analysis-trace">${meterHtml({ value: takings, of: most })}</span>`,
       peak && html`<span title="Пиковый час точки">⏰ ${peak}</span>`,
-      best?.name && html`<span title="Лучший на точке" data-i18n-skip>${best.name.split(" ")[0]}</span>`,
+      best?.name && html`<span title="Лучший на точке">${typed(best.name.split(" ")[0] ?? "")}</span>`,
       html`<b class="amount">${moneyText(takings)}</b>`,
     ],
   });
 }
 
-function contentHtml({ pointShifts, shifts = [] }: MonthSheet, chosenKey: string | undefined): Html {
+function contentHtml(sheet: MonthSheet, chosenKey: string | undefined): Html {
+  const { pointShifts, shifts = [] } = sheet;
   if (!pointShifts) {
     const text = "В сохранённой копии месяца нет выходов по точкам.";
     return html`<div class="panel">${emptyHtml({ icon: "cloud-off", title: "Нужна сеть", text })}</div>`;
@@ -129,6 +131,7 @@ function contentHtml({ pointShifts, shifts = [] }: MonthSheet, chosenKey: string
     ${panelGridHtml([
       hourChartHtml(shown, html`${chosen ? "Часы старта" : "Сбор выходов по часу начала"} · ${scope}`),
       hourHeatHtml(shown, html`Дни×часы старта · ${scope}`),
+      pairsHtml(sheet),
     ])}
     ${boardHtml({
       label: "Лига точек месяца",

@@ -82,6 +82,7 @@ export function createRegion(analysis: Analysis): Tab {
     id: "regional",
     label: "Регион",
     isAllowed,
+    liveCity: () => "",
     read: region,
     paint: (element) => place.show(element, region.data ? contentHtml(region.data) : html``),
   };
