@@ -1,0 +1,6 @@
+import type { Drive, Part } from "./context";
+
+/** What the screen holds beside its listing; each part brings its own actions. */
+export function createParts(_drive: Drive): readonly Part[] {
+  return [];
+}

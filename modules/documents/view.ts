@@ -1,0 +1,30 @@
+import type { DocumentSort } from "../../contracts/documents";
+import { withQuery } from "../../lib/net/api";
+
+/** What the person looks at. */
+export interface View {
+  /** Empty for all cities that the person may see. */
+  city: string;
+  /** Empty for the root. */
+  folder: string;
+  category: string;
+  sort: DocumentSort;
+  /** From two characters on, the whole drive is searched. */
+  search: string;
+}
+
+export const PAGE_SIZE = 60;
+const SEARCH_FROM = 2;
+
+export function isSearch({ search }: Pick<View, "search">): boolean {
+  return search.trim().length >= SEARCH_FROM;
+}
+
+/** The address of a page; `more` adds to its query, also in place of the view's own members. */
+export function pageUrl(view: View, more: Record<string, string> = {}): string {
+  const { city, folder, category, sort, search } = view;
+  const query = { pageSize: String(PAGE_SIZE), sort, city, folder, category, q: search.trim(), ...more };
+  const isWhole = isSearch(view);
+  const named = Object.entries(query).filter(([name, value]) => value && !(isWhole && name === "folder"));
+  return withQuery(isWhole ? "/api/documents/search" : "/api/documents/browse", Object.fromEntries(named));
+}
