@@ -11,6 +11,7 @@ import { buildDictionaries } from "./build/dictionaries";
 import { findEntries } from "./build/entries";
 import { unknownIcons } from "./build/icons";
 import { addMapAssets } from "./build/map-assets";
+import { addModelPictures } from "./build/model-pictures";
 import { addOcrAssets } from "./build/ocr-assets";
 import { emit } from "./build/output";
 import { PAGE_PACK } from "./build/packs";
@@ -58,6 +59,7 @@ for (const [name, script] of dictionaries) files.set(moduleUrl(name), script);
 site.addFolder("assets/img", "/assets/img");
 site.addFolder("assets/brands", "/assets/brands");
 site.addFolder("assets/memes", "/assets/memes");
+addModelPictures(site);
 addOcrAssets(site);
 files.set("/manifest.webmanifest", readFileSync("page/manifest.webmanifest"));
 const pageSheets = [sheetUrl(PAGE_PACK)].filter((url) => files.has(url));
@@ -82,7 +84,9 @@ for (const page of manifest.PAGES) {
 
 // The worker keeps the page's files at once and the others when they are opened; the digest tells it a new build.
 const kept = [...files.keys()].filter((url) => !/\.(map|html)$|^\/(vendor|assets\/memes)\//.test(url)).sort();
-const onDemand = kept.filter((url) => url.startsWith("/assets/js/") && !url.startsWith(`/assets/js/${PAGE_PACK}.`));
+const onDemand = kept.filter(
+  (url) => /^\/assets\/(js|[a-z]+-models)\//.test(url) && !url.startsWith(`/assets/js/${PAGE_PACK}.`),
+);
 const digest = createHash("sha256");
 for (const url of ["/index.html", ...kept]) digest.update(files.get(url) ?? "");
 const build = digest.digest("hex").slice(0, 16);

@@ -3,30 +3,43 @@ import type { Html } from "../../../contracts/html";
 import type { InventoryItem } from "../../../contracts/inventory";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { modelOf } from "./models";
 import "./artwork.css";
 
 export type Pictured = Pick<InventoryItem, "category" | "name" | "modelPhoto">;
 
 const ICONS: Readonly<Record<string, string>> = { camera: "camera", lens: "aperture", power: "battery-charging" };
 
+const UNNAMED: Readonly<Record<string, string>> = { lens: "Объектив", power: "Повербанк" };
+
+const nameOf = ({ category, name }: Pick<Pictured, "category" | "name">) =>
+  name.trim() || UNNAMED[category] || "Фотоаппарат";
+
 /** Whether the app itself brings a picture of this model. */
-export function hasModelPicture(_item: Pick<Pictured, "category" | "name">): boolean {
-  return false;
+export function hasModelPicture(item: Pick<Pictured, "category" | "name">): boolean {
+  return modelOf(item.category, nameOf(item)) !== undefined;
 }
 
-const missingText = (label: string) => `Фото модели ${label || "камера"} ещё не добавлено`;
+const missingText = (label: string) => `Фото модели ${label} ещё не добавлено`;
+
+/** The photo that all cities see goes before the drawing. */
+function pictureOf({ modelPhoto, ...item }: Pictured): { label: string; src: string } | undefined {
+  if (!modelPhoto?.id) return modelOf(item.category, nameOf(item));
+  const src = `/api/inventory/model-files/${encodeURIComponent(modelPhoto.id)}`;
+  return { label: modelPhoto.name || nameOf(item), src };
+}
 
 /** Nothing for a category that is shown without a picture. */
-export function artworkHtml({ category, name, modelPhoto }: Pictured): Html | undefined {
-  const drawing = ICONS[category];
+export function artworkHtml(item: Pictured): Html | undefined {
+  const drawing = ICONS[item.category];
   if (!drawing) return undefined;
-  if (!modelPhoto?.id) {
-    return html`<div class="inv-art is-missing" role="img" aria-label="${missingText(name)}">${icon(drawing)}<span class="note">Фото модели ещё не добавлено</span></div>`;
+  const picture = pictureOf(item);
+  if (!picture) {
+    return html`<div class="inv-art is-missing" role="img" aria-label="${missingText(nameOf(item))}">${icon(drawing)}<span class="note">Фото модели ещё не добавлено</span></div>`;
   }
-  const label = modelPhoto.name || name;
-  const source = `/api/inventory/model-files/${encodeURIComponent(modelPhoto.id)}`;
+  const { label, src } = picture;
   return html`<div class="inv-art" data-inv-camera-art data-camera-label="${label}">
-    <img src="${source}" alt="${label}" loading="lazy" decoding="async" data-inv-camera-photo>
+    <img src="${src}" alt="${label}" loading="lazy" decoding="async" data-inv-camera-photo>
     ${icon(drawing)}<span class="note" aria-hidden="true">Фото модели ещё не добавлено</span></div>`;
 }
 
