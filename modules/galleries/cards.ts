@@ -41,17 +41,17 @@ export function cityOptionsHtml(galleries: readonly ManagerGallery[], chosen: st
   )}`;
 }
 
-function coverHtml({ coverUrl, photoCount, ...gallery }: ManagerGallery): Html {
+function coverHtml({ id, title, coverUrl, photoCount, ...gallery }: ManagerGallery): Html {
   const { workflowStatus } = gallery;
   const workflow = isWorkflow(workflowStatus) ? WORKFLOWS[workflowStatus] : ([workflowStatus, "muted"] as const);
   const missing = photoCount ? "Обложка появится при загрузке" : "Подборка готовится";
-  return html`<div class="gm-cover">
+  return html`<button class="gm-cover" type="button" aria-label="Открыть ${title}" data-gm-open="${id}">
     <span class="gm-cover-missing">${icon("image")}<span>${coverUrl ? "Обложка недоступна" : missing}</span></span>
     ${coverUrl && html`<img src="${coverUrl}" alt="" loading="lazy" decoding="async">`}
     <span class="gm-cover-chips">
       ${chipHtml(photoCount, "muted", "image")}${chipHtml(...expiryMeta(gallery), "clock")}${chipHtml(...workflow)}
     </span>
-  </div>`;
+  </button>`;
 }
 
 function paymentHtml({ amount, paid }: ManagerGallery, price: string): Html {
@@ -76,9 +76,11 @@ function cardHtml(gallery: ManagerGallery, price: string): Html {
       <div class="gm-author">${avatarHtml({ name: photographer, size: "sm" })}<span><span data-i18n-skip>${photographer}</span><span class="note">${dotted(facts.filter(Boolean))}</span></span></div>
     </div>
     <footer>
+      ${buttonHtml({ label: "Смотреть", icon: "eye", marks: { "data-gm-open": id } })}
       ${url && link(url, "Открыть клиентскую ссылку", "external-link", html`target="_blank" rel="noopener noreferrer"`)}
       ${downloadUrl && link(downloadUrl, "Скачать галерею ZIP", "download", html`download`)}
       ${url && iconButtonHtml({ label: "Скопировать ссылку", icon: "copy", kind: "quiet", marks: { "data-gm-copy": id } })}
+      ${iconButtonHtml({ label: "Удалить галерею", icon: "trash-2", kind: "quiet", marks: { "data-gm-delete": id } })}
     </footer>
   </article>`;
 }

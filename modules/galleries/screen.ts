@@ -15,6 +15,9 @@ import { pluralize } from "../../lib/text";
 import { createAnalytics } from "./analytics";
 import { cityOptionsHtml, figuresHtml, gridHtml, quickFiltersHtml } from "./cards";
 import { ALL, citiesOf, isActive, LIST_FAILURE, LIST_PATH, parseGalleries, publicUrl, shownGalleries } from "./record";
+import { askForDeletion } from "./review/actions";
+import { createGalleryReview } from "./review/index";
+import { createGalleryWrites, galleryApi } from "./writes";
 
 /** Nothing may be older than 15 s, and on a phone the live refresh looks every 5. */
 const REFRESH_MS = 10_000;
@@ -44,6 +47,16 @@ export default defineScreen({
       onStatus: showStatus,
       failure: LIST_FAILURE,
     });
+    const writes = createGalleryWrites(host, {
+      refused: (id, commands) => review.keepRefused(id, commands),
+      changed: () => review.commandsChanged(),
+      settled() {
+        void list.refresh();
+        void analytics.refresh();
+        void review.refresh();
+      },
+    });
+    const review = createGalleryReview(host, { writes, rows: () => list.data ?? [], copyLink: copyClientLink });
     const analytics = createAnalytics(host, elements.galleriesAnalytics);
 
     const active = () => (list.data ?? []).filter(isActive);
@@ -104,6 +117,23 @@ export default defineScreen({
       }
     }
 
+    async function remove(id: string): Promise<void> {
+      const gallery = list.data?.find((row) => row.id === id);
+      if (!gallery || !writes.mayWrite()) return;
+      const question = `Удалить галерею «${gallery.title}» целиком?`;
+      const reason = await askForDeletion(host, "Причина удаления галереи", "Создана по ошибке", question);
+      if (!reason) return;
+      await writes.send({
+        operation: "delete",
+        method: "DELETE",
+        path: galleryApi(id),
+        body: () => ({ reason }),
+        baseline: gallery.offlineState,
+        title: gallery.title,
+        readPath: LIST_PATH,
+      });
+    }
+
     elements.galleriesGrid.addEventListener(
       "error",
       ({ target }) => target instanceof HTMLImageElement && target.classList.add("is-broken"),
@@ -113,7 +143,9 @@ export default defineScreen({
     bindActions(host, elements.galleriesPage, {
       click: {
         "gm-filter": (filter) => look({ filter }),
+        "gm-open": review.open,
         "gm-copy": copyClientLink,
+        "gm-delete": remove,
         "gm-reset"() {
           elements.galleriesSearch.value = "";
           look({ ...ALL, sort: view.sort });
@@ -139,8 +171,12 @@ export default defineScreen({
       },
       async reload(context) {
         void analytics.refresh(context);
-        return list.refresh(context);
+        const isFresh = await list.refresh(context);
+        if (!(await review.refresh(context.canContinue)))
+          elements.galleriesStatus.textContent = "Обновление разбора задерживается";
+        return isFresh;
       },
+      close: review.close,
       mergesEveryMs: REFRESH_MS,
       liveCity: () => "",
     };

@@ -7,11 +7,12 @@ import { html } from "../../../../lib/dom/html";
 import { patch } from "../../../../lib/dom/patch";
 import { bindActions } from "../../../../lib/screen/actions";
 import { createModal } from "../../../../lib/screen/modal";
+import { createReviewMedia } from "../../../../lib/screen/photo-review/media";
+import { stageHtml, stageMessageHtml } from "../../../../lib/screen/photo-review/photo";
 import { createRead } from "../../../../lib/screen/read";
 import { myUrl } from "../../cabinet";
 import { createAnswer, type Shown } from "./answer";
-import { headerHtml, noteHtml, stageHtml, stageMessageHtml, thumbHtml } from "./markup";
-import { createReviewMedia } from "./media";
+import { headerHtml, noteHtml, thumbHtml } from "./markup";
 import { parseReview, REVIEW_FAILURE, reviewPath } from "./record";
 import "./review.css";
 

@@ -1,50 +1,18 @@
-import type { GalleryAnnotation, GalleryReviewMessage, GalleryReviewPhoto } from "../../../../contracts/galleries";
+import type { GalleryReviewPhoto } from "../../../../contracts/galleries";
 import type { Html } from "../../../../contracts/html";
 import { html, typed } from "../../../../lib/dom/html";
 import { icon } from "../../../../lib/dom/icon";
-import { classes, marksHtml } from "../../../../lib/dom/marks";
+import { classes } from "../../../../lib/dom/marks";
 import { buttonHtml, chipHtml } from "../../../../lib/screen/look/controls";
-import type { Tone } from "../../../../lib/screen/look/tone";
+import {
+  photoStatus,
+  qualityHtml,
+  reviewTime,
+  type Source,
+  threadHtml,
+} from "../../../../lib/screen/photo-review/photo";
 import { galleryPath, WORKFLOWS } from "../record";
 import type { Review } from "./record";
-
-/** Where a photo is shown from, or why it cannot be. */
-export type Source = { url: string } | { missing: string };
-
-const STATUSES: Readonly<Record<string, readonly [label: string, tone: Tone] | undefined>> = {
-  selected: ["Выбран", "info"],
-  retouch: ["На ретушь", "warn"],
-  reshoot: ["Переснять", "copper"],
-  rejected: ["Брак", "bad"],
-  ready: ["Готов", "good"],
-};
-
-const ORIENTATIONS = { landscape: "альбомная", portrait: "портретная", square: "квадрат", "": "" };
-
-function reviewTime(moment: string): string {
-  const form = { day: "2-digit", month: "2-digit", hour: "2-digit", minute: "2-digit" } as const;
-  return Number.isNaN(Date.parse(moment)) ? "" : new Date(moment).toLocaleString("ru-RU", form);
-}
-
-export function reviewAnnotationHtml({ kind, x, y, w, h, note }: GalleryAnnotation, index: number): Html {
-  const place = (fraction: number) => Math.min(1, Math.max(0, fraction)) * 100;
-  const size = (fraction: number) => (kind === "point" ? 2 : Math.max(1, fraction * 100));
-  const style = `left:${place(x)}%;top:${place(y)}%;width:${size(w)}%;height:${size(h)}%`;
-  return html`<span class="${classes("pgr-mark", kind === "point" && "is-point")}" style="${style}" title="${note || `Отметка ${index + 1}`}"><b>${index + 1}</b></span>`;
-}
-
-export function stageMessageHtml(text: string, isLoading = false): Html {
-  return html`<p class="pgr-message" role="status">${isLoading ? icon("loader-circle", "pgr-spinner") : icon("image-off")}<span>${text}</span></p>`;
-}
-
-export function stageHtml(photo: GalleryReviewPhoto, source: Source): Html {
-  if ("missing" in source) return stageMessageHtml(source.missing);
-  const { id, width, height, filename, annotations } = photo;
-  const ratio = width && height ? `--ratio:${width / height}` : undefined;
-  return html`<div class="${classes("pgr-frame", ratio && "is-measured")}" data-key="${id}"${marksHtml({ style: ratio })}>
-    <img src="${source.url}" alt="${filename || "Фото"}">${annotations.map(reviewAnnotationHtml)}
-  </div>`;
-}
 
 export function headerHtml(
   { workflowStatus, selectedCount = 0, resolvedCount = 0, photos }: Review,
@@ -68,8 +36,13 @@ export function thumbHtml(photo: GalleryReviewPhoto, index: number, isShown: boo
   return html`<button class="${classes("pgr-thumb", isShown && "is-active")}" type="button" data-key="${id}" data-pgr-thumb="${index}" aria-pressed="${String(isShown)}">
     ${picture}${selected && icon("check", "pgr-tick")}
     ${rating > 0 && html`<span class="pgr-stars is-lit">${"★".repeat(rating)}</span>`}
-    ${status && html`<small>${STATUSES[status]?.[0] ?? status}</small>`}
+    ${status && html`<small>${photoStatus(status)[0]}</small>`}
   </button>`;
+}
+
+function notesHtml({ annotations }: GalleryReviewPhoto): Html | false {
+  const notes = annotations.map(({ note }) => html`<li>${note ? typed(note) : "Отмеченная область"}</li>`);
+  return notes.length > 0 && html`<ol class="photo-notes">${notes}</ol>`;
 }
 
 function verdictHtml({ status, selected, resolved, rating = 0, comment }: GalleryReviewPhoto): Html {
@@ -77,29 +50,11 @@ function verdictHtml({ status, selected, resolved, rating = 0, comment }: Galler
     (star) => html`<span class="${classes(star <= rating && "is-lit")}">${star <= rating ? "★" : "☆"}</span>`,
   );
   return html`<div class="gallery-chips" data-key="status">
-      ${chipHtml(...(STATUSES[status] ?? (["Без статуса", "muted"] as const)))}
+      ${chipHtml(...photoStatus(status))}
       ${selected && chipHtml("В подборке", "info")}${resolved && chipHtml("Исправлено", "good")}
       <span class="pgr-stars push" role="img" aria-label="${`Оценка ${rating} из 5`}">${stars}</span>
     </div>
-    <p class="pgr-text">${comment ? typed(comment) : "Комментария к этому кадру пока нет."}</p>`;
-}
-
-function findingsHtml({ width, height, orientation, qualityFlags, annotations }: GalleryReviewPhoto): Html {
-  const size = width && height ? `${width}×${height}` : "размер не определён";
-  const flags = qualityFlags.map((flag) => chipHtml(typeof flag === "string" ? flag : flag.label || flag.code, "warn"));
-  const notes = annotations.map(({ note }) => html`<li>${note ? typed(note) : "Отмеченная область"}</li>`);
-  return html`<div class="gallery-chips" data-key="quality">
-      <span class="note"><span>${size}</span> · <span>${ORIENTATIONS[orientation] || "ориентация не определена"}</span></span>${flags}
-    </div>
-    ${notes.length > 0 && html`<ol class="pgr-notes">${notes}</ol>`}`;
-}
-
-function messageHtml({ role, author, body, createdAt }: GalleryReviewMessage): Html {
-  const isOwn = role === "photographer";
-  return html`<li class="${classes("pgr-said", isOwn && "is-own")}">
-    <b>${author ? typed(author) : isOwn ? "Ты" : "Руководитель"}</b><time>${reviewTime(createdAt)}</time>
-    <p class="pgr-text">${typed(body)}</p>
-  </li>`;
+    <p class="photo-text">${comment ? typed(comment) : "Комментария к этому кадру пока нет."}</p>`;
 }
 
 /** The reply box has no text here: that is the draft's. */
@@ -108,8 +63,8 @@ export function noteHtml({ id }: Review, photo: GalleryReviewPhoto): Html {
   const link = (file: string, label: string) =>
     html`<a class="btn btn-quiet btn-sm" href="${galleryPath(id, file)}" download>${icon("download")}${label}</a>`;
   return html`${buttonHtml({ label: "Сохранить фото без сети", icon: "cloud-download", isSmall: true, marks: { "data-pgr-save-offline": true } })}
-    ${verdictHtml(photo)}${findingsHtml(photo)}
-    ${messages.length ? html`<ul class="pgr-thread">${messages.map(messageHtml)}</ul>` : html`<p class="note">Диалог по кадру ещё не начат.</p>`}
+    ${verdictHtml(photo)}${qualityHtml(photo)}${notesHtml(photo)}
+    ${messages.length ? threadHtml({ messages, own: "photographer", names: { photographer: "Ты", manager: "Руководитель" } }) : html`<p class="note">Диалог по кадру ещё не начат.</p>`}
     <div class="pgr-reply" data-key="reply">
       <textarea class="input" rows="2" maxlength="2000" placeholder="Ответить руководителю…" aria-label="Ответ" data-pgr-reply-body></textarea>
       ${buttonHtml({ label: "Исправлено", icon: "check", marks: { "data-pgr-fixed": true } })}

@@ -1,11 +1,21 @@
 // Without a network a photo is shown from its copy on the device, if the photographer has saved one.
-import type { GalleryReviewPhoto } from "../../../../contracts/galleries";
-import type { Host } from "../../../../contracts/host";
-import type { StoredFileHandle } from "../../../../contracts/stored-files";
-import { globals } from "../../../../lib/globals";
-import { errorMessage } from "../../../../lib/parse";
-import type { Source } from "./markup";
-import type { Review } from "./record";
+// The photos of a review that are kept on the device, shown while there is no network.
+import type { GalleryReviewPhoto } from "../../../contracts/galleries";
+import type { Host } from "../../../contracts/host";
+import type { OfflineCapabilityLease } from "../../../contracts/offline-operations";
+import type { StoredFileHandle } from "../../../contracts/stored-files";
+import { globals } from "../../globals";
+import { errorMessage } from "../../parse";
+import type { Source } from "./photo";
+
+type Photo = Pick<GalleryReviewPhoto, "id" | "url" | "offlineMedia">;
+
+export interface ReviewedPhotos {
+  photos: readonly Photo[];
+  /** None where nothing may be kept. */
+  capability: OfflineCapabilityLease | undefined;
+  readPath: string;
+}
 
 export function createReviewMedia(host: Pick<Host, "toast">, repaint: () => void) {
   /** By photo. A new map begins with each pass, which is how a late one knows that it is over. */
@@ -17,7 +27,7 @@ export function createReviewMedia(host: Pick<Host, "toast">, repaint: () => void
     for (const copy of former.values()) copy.revoke();
   }
 
-  async function resolve(review: Review | undefined): Promise<void> {
+  async function resolve(review: ReviewedPhotos | undefined): Promise<void> {
     drop();
     const own = copies;
     if (navigator.onLine || !review?.capability) return;
@@ -33,14 +43,17 @@ export function createReviewMedia(host: Pick<Host, "toast">, repaint: () => void
     }
   }
 
-  function sourceOf({ id, url }: GalleryReviewPhoto): Source {
+  function sourceOf({ id, url }: Photo): Source {
     if (navigator.onLine) return { url };
     const copy = copies.get(id);
     if (!copy) return { missing: "Фото не сохранено на устройстве" };
     return copy.valid() ? { url: copy.url } : { missing: "Сохранённое фото недоступно" };
   }
 
-  async function save({ capability, readPath }: Review, { offlineMedia }: GalleryReviewPhoto): Promise<void> {
+  async function save(
+    { capability, readPath }: Omit<ReviewedPhotos, "photos">,
+    { offlineMedia }: Photo,
+  ): Promise<void> {
     if (!offlineMedia || !capability) return host.toast("Исходный файл не подтверждён для сохранения", "error");
     try {
       const store = await globals.galleryOfflineMedia();

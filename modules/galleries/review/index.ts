@@ -1,0 +1,295 @@
+// The review of one gallery, photo by photo.
+
+import type { ManagerGallery, ManagerGalleryPhoto, ManagerReviewReply } from "../../../contracts/galleries";
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import type { Host } from "../../../contracts/host";
+import type { OfflineCapabilityLease } from "../../../contracts/offline-operations";
+import type { Reply } from "../../../contracts/reply";
+import { warnOnFailure } from "../../../lib/async";
+import { closest } from "../../../lib/dom/dom";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { isRecord } from "../../../lib/parse";
+import { bindLook } from "../../../lib/screen/look/keyboard";
+import { createModal } from "../../../lib/screen/modal";
+import { createReviewMedia } from "../../../lib/screen/photo-review/media";
+import { stageHtml, stageMessageHtml } from "../../../lib/screen/photo-review/photo";
+import { createRead } from "../../../lib/screen/read";
+import type { GalleryWrites } from "../writes";
+import "./review.css";
+import { bindReviewActions } from "./actions";
+import { createReviewDrafts, keepRefused } from "./drafts";
+import { reviewEditorHtml } from "./editor";
+import { bulkHtml, comparisonHtml, footHtml, headHtml, progressHtml } from "./frame";
+import { bindMarking } from "./marking";
+import { photoFiltersHtml, reviewPhotoMatches, thumbsHtml } from "./thumbs";
+import { decisionAfter, decisionOf, type ReviewValues, type WrittenFields } from "./values";
+
+export type Review = ManagerReviewReply["gallery"] & {
+  /** None for an observer. */
+  capability: OfflineCapabilityLease | undefined;
+  readPath: string;
+};
+
+const FAILURE = "Галерея недоступна";
+const MOST_COMPARED = 4;
+
+function parseReview({ gallery, offlineOperations }: Reply): Review {
+  const review = gallery as ManagerReviewReply["gallery"] | undefined;
+  if (!isRecord(review) || !Array.isArray(review.photos)) throw new Error(FAILURE);
+  const capability = globalThis.TarkelOfflineOperations?.capabilities({ offlineOperations })[0];
+  return { ...review, capability, readPath: review.reviewUrl };
+}
+
+/** What a new opening starts with. */
+const blankView = () => ({
+  photoId: "",
+  filter: "all",
+  bulk: new Set<string>(),
+  compared: new Set<string>(),
+  isComparing: false,
+  isMarking: false,
+});
+
+export interface ReviewParts {
+  writes: GalleryWrites;
+  rows(): readonly ManagerGallery[];
+  copyLink(id: string): unknown;
+}
+
+export function createGalleryReview(host: Host, { writes, rows, copyLink }: ReviewParts) {
+  const { gmViewerDialog: dialog } = findElements({ gmViewerDialog: "dialog" });
+  const part = (name: string) => dialog.querySelector<HTMLElement>(`[data-gm-${name}]`);
+  const stage = part("view") ?? dialog;
+  const drafts = createReviewDrafts(host);
+  let galleryId = "";
+  let view = blankView();
+
+  const rowOf = (id: string) => rows().find((row) => row.id === id);
+  const read = createRead(host, {
+    url: () => (galleryId ? `/api/galleries/${encodeURIComponent(galleryId)}/review` : undefined),
+    parse: parseReview,
+    paint: takeOver,
+    onStatus: draw,
+    failure: FAILURE,
+  });
+  const media = createReviewMedia(host, draw);
+  const modal = createModal(host, dialog, {
+    mayClose: async () =>
+      !drafts.hasAny((id) => rowOf(id) !== undefined) ||
+      host.confirm(
+        "Есть несохранённые изменения. Закрыть разбор? Черновики сохраняются на устройстве в пределах срока доступа.",
+      ),
+    closed() {
+      galleryId = "";
+      read.clear();
+    },
+  });
+
+  const photos = () => read.data?.photos ?? [];
+  /** A photo that is gone gives way to the first. */
+  const place = () =>
+    Math.max(
+      0,
+      photos().findIndex(({ id }) => id === view.photoId),
+    );
+  const unseen = () => (read.data ? writes.unseen(galleryId, read.data.offlineState) : []);
+  const decisionOn = (photo: ManagerGalleryPhoto) => decisionAfter(photo, unseen(), photo.id);
+  const valuesOf = (photo: ManagerGalleryPhoto): ReviewValues =>
+    drafts.get(galleryId, photo.id)?.values ?? { ...decisionOn(photo), message: "" };
+
+  function settle(): void {
+    if (read.data) drafts.settle(read.data, unseen(), writes.confirmed(galleryId));
+  }
+
+  async function joinDrafts({ id, capability }: Review): Promise<void> {
+    await drafts.load(id, capability?.expiresAt);
+    if (id !== galleryId) return;
+    settle();
+    draw();
+  }
+
+  function takeOver(review: Review | undefined): void {
+    warnOnFailure("[galleries] saved photos were not opened", () => media.resolve(review));
+    if (review) warnOnFailure("[galleries] drafts were not read", () => joinDrafts(review));
+    else draw();
+  }
+
+  function emptyStage() {
+    if (read.data) return stageMessageHtml("В этой галерее пока нет фотографий");
+    const { failure } = read.status;
+    return failure
+      ? stageMessageHtml(failure.message || "Фото недоступно")
+      : stageMessageHtml("Открываем галерею", true);
+  }
+
+  function stageContent(photo: ManagerGalleryPhoto | undefined) {
+    const compared = photos().filter(({ id }) => view.compared.has(id));
+    if (view.isComparing && compared.length > 1) return comparisonHtml(compared, media.sourceOf);
+    if (!photo) return emptyStage();
+    const { id, width, height, filename } = photo;
+    const { annotations } = valuesOf(photo);
+    return stageHtml({ id, width, height, filename, annotations }, media.sourceOf(photo));
+  }
+
+  function draw(): void {
+    const review = read.data;
+    const photo = photos()[place()];
+    view.photoId = photo?.id ?? view.photoId;
+    stage.classList.toggle("is-marking", view.isMarking);
+    patch(part("stage"), stageContent(photo));
+    for (const arrow of dialog.querySelectorAll<HTMLElement>("[data-gm-step]")) arrow.hidden = photos().length < 2;
+    patch(part("head"), review ? headHtml(review, view.compared.size, view.isComparing) : html``);
+    patch(part("bulk-bar"), bulkHtml(view.bulk.size));
+    patch(part("foot"), review ? footHtml(review, place(), photos().length) : html``);
+    patch(part("photo-filters"), review ? photoFiltersHtml(view.filter) : html``);
+    const progress = part("progress");
+    if (progress) progress.textContent = review ? progressHtml(review.photos, review.averageRating) : "—";
+    const selectionAfter = (each: ManagerGalleryPhoto) => decisionOn(each).selected;
+    const states = { ...view, shownId: view.photoId, selectionAfter, sourceOf: media.sourceOf };
+    patch(part("thumbs"), thumbsHtml(photos(), states));
+    drawEditor(photo);
+  }
+
+  function drawEditor(photo: ManagerGalleryPhoto | undefined): void {
+    const nothing = read.data ? html`<p class="note">Загрузи фотографии, чтобы начать разбор.</p>` : html``;
+    const isOutdated = Boolean(photo && drafts.get(galleryId, photo.id)?.isOutdated);
+    const history = read.data?.history ?? [];
+    const editor = photo && { photo, values: valuesOf(photo), history, isMarking: view.isMarking, isOutdated };
+    patch(part("editor"), editor ? reviewEditorHtml(editor) : nothing);
+  }
+
+  /** An existing draft always follows the fields, and is gone once they say what is saved. */
+  function edit(photoId: string, change: Partial<ReviewValues>): void {
+    const photo = photos().find(({ id }) => id === photoId);
+    if (!read.data || !photo) return;
+    const draft = drafts.get(galleryId, photoId);
+    const stands = draft?.baseline ? draft : { baseline: read.data.offlineState, seen: decisionOf(photo) };
+    const values = { ...valuesOf(photo), ...change };
+    const { baseline, seen } = stands;
+    drafts.put(galleryId, photoId, { ...draft, baseline, seen, values });
+    settle();
+  }
+
+  function look(change: Partial<typeof view>): void {
+    const former = view.photoId;
+    view = { ...view, ...change };
+    draw();
+    if (view.photoId === former) return;
+    dialog.querySelector(".gm-thumb.is-active")?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    // With the former photo's field the focus would leave the dialog, and the keys with it.
+    if (!dialog.contains(document.activeElement)) stage.focus({ preventScroll: true });
+  }
+
+  /** Over all photos, whatever the filter. */
+  function step(by: number): void {
+    const count = photos().length;
+    if (count) look({ photoId: photos()[(place() + by + count) % count]?.id });
+  }
+
+  function toggled(set: ReadonlySet<string>, id: string): Set<string> {
+    const next = new Set(set);
+    if (!next.delete(id)) next.add(id);
+    return next;
+  }
+
+  const controls = {
+    gallery: () => read.data,
+    photo: () => photos()[place()],
+    valuesOf,
+    decisionOn,
+    draftOf: (photoId: string) => drafts.get(galleryId, photoId),
+    carry(photoId: string, sentKey: string): void {
+      const draft = drafts.get(galleryId, photoId);
+      if (draft) drafts.put(galleryId, photoId, { ...draft, sentKey });
+    },
+    edit,
+    dropDraft(): void {
+      drafts.put(galleryId, view.photoId, undefined);
+      draw();
+    },
+    draw,
+    step,
+    look,
+    bulk: () => photos().filter(({ id }) => view.bulk.has(id)),
+    toggleBulk: (id: string) => look({ bulk: toggled(view.bulk, id) }),
+    toggleCompared(id: string): void {
+      const compared = toggled(view.compared, id);
+      if (compared.size > MOST_COMPARED) host.toast("Можно сравнить не больше 4 кадров", "error");
+      else look({ compared, isComparing: view.isComparing && compared.size > 1 });
+    },
+    toggleComparing: () => look({ isComparing: !view.isComparing }),
+    toggleMarking: () => look({ isMarking: !view.isMarking, isComparing: false }),
+    filter(filter: string): void {
+      const first = photos().find((photo) => reviewPhotoMatches(photo, filter));
+      look({ filter, ...(first && { photoId: first.id }) });
+    },
+    copyLink: () => copyLink(galleryId),
+    savePhoto: (review: Review, photo: ManagerGalleryPhoto) => media.save(review, photo),
+  };
+  bindReviewActions(host, dialog, writes, controls);
+  bindLook(dialog, host.signal);
+
+  bindMarking(
+    stage,
+    {
+      isOn: () => view.isMarking,
+      async drawn(spot) {
+        const photo = controls.photo();
+        const note = await host.prompt({ title: "Что отметить на этом участке?" });
+        if (!photo) return;
+        const mark = { ...spot, note: note?.trim() ?? "", color: "red" };
+        edit(photo.id, { annotations: [...valuesOf(photo).annotations, mark] });
+        look({ isMarking: false });
+      },
+    },
+    host.signal,
+  );
+  for (const type of ["online", "offline"])
+    addEventListener(type, () => read.data && takeOver(read.data), { signal: host.signal });
+  addEventListener("tarkel:offline-access-paused", () => void media.resolve(undefined), { signal: host.signal });
+  stage.addEventListener("click", (event) => closest(event, "button") ?? stage.focus({ preventScroll: true }), {
+    signal: host.signal,
+  });
+
+  async function refresh(canContinue: StillCurrent = () => true): Promise<boolean> {
+    const id = galleryId;
+    if (!id || !rowOf(id) || writes.isWaiting(id)) return true;
+    return read.refresh({ canContinue: () => canContinue() && !writes.isWaiting(id) });
+  }
+
+  return {
+    open(id: string): Promise<boolean> {
+      galleryId = id;
+      view = blankView();
+      read.clear();
+      modal.open();
+      return read.load();
+    },
+    close: modal.close,
+    refresh,
+    isOpenOn: (id: string) => galleryId === id,
+    hasFailed: () => read.status.failure !== undefined,
+    /** A command was queued, confirmed or refused. */
+    commandsChanged(): void {
+      for (const { id } of photos()) {
+        const draft = drafts.get(galleryId, id);
+        const isSaid = draft?.sentKey && writes.confirmed(galleryId).some(({ key }) => key === draft.sentKey);
+        if (draft && isSaid)
+          drafts.put(galleryId, id, { ...draft, sentKey: undefined, values: { ...draft.values, message: "" } });
+      }
+      settle();
+      if (galleryId) draw();
+    },
+    forget: drafts.forget,
+    async keepRefused(id: string, refused: readonly WrittenFields[]): Promise<void> {
+      const row = rowOf(id);
+      if (!row) return;
+      await drafts.load(id, row._offlineOperations.expiresAt);
+      const review = id === galleryId ? read.data : undefined;
+      const before = review ? writes.unseen(id, review.offlineState, "confirmed") : [];
+      keepRefused(drafts, { id, photos: review?.photos ?? [] }, before, refused);
+    },
+  };
+}

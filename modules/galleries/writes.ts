@@ -1,0 +1,167 @@
+// Every write of a review waits on the device until the server has confirmed it, also online.
+import type { GalleryBaseline } from "../../contracts/galleries";
+import type { Host } from "../../contracts/host";
+import type { OutboxEntry } from "../../contracts/outbox";
+import { warnOnFailure } from "../../lib/async";
+import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
+import { asRecord, asText } from "../../lib/parse";
+import { createCommand, type Write } from "../../lib/screen/command";
+import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
+import { isFailed, type Outcome } from "../../lib/screen/outcome";
+import type { WrittenFields } from "./review/values";
+
+export interface GalleryWrite extends Pick<Write, "path" | "method" | "control"> {
+  operation: "review" | "bulk_review" | "status" | "message" | "photo_delete" | "delete";
+  /** Called when it is this write's turn: what an earlier one has changed is known by then. */
+  body(): object;
+  baseline: GalleryBaseline;
+  title: string;
+  /** The read that the baseline is from. */
+  readPath: string;
+}
+
+interface Ears {
+  /** Something of these galleries was confirmed, refused or removed. */
+  settled(galleryIds: ReadonlySet<string>): unknown;
+  /** Before a refused write leaves the queue: its content has to be kept elsewhere. */
+  refused(galleryId: string, writes: readonly WrittenFields[]): Promise<unknown>;
+  changed(): unknown;
+}
+
+/** What the engine itself puts around a command's fields. */
+const ENVELOPE = [
+  ...["offlineProtocol", "offlineOperation", "expectedActor", "expectedCity", "expectedCurrent"],
+  ...["entityKey", "previousClientKey", "clientKey"],
+];
+const FAILURE = "Не удалось сохранить разбор";
+
+const entityOf = (galleryId: string) => `gallery:${galleryId}`;
+const galleryOf = ({ body }: WrittenFields) => asText(body.entityKey).replace(/^gallery:/, "");
+const revisionOf = (baseline: unknown) => Number(asRecord(asRecord(baseline).gallery).reviewRevision) || 0;
+
+export const galleryApi = (id: string, rest = "") => `/api/galleries/${encodeURIComponent(id)}${rest}`;
+
+export function createGalleryWrites(host: Host, ears: Ears) {
+  const command = createCommand(host, { failure: FAILURE });
+  let followed: FollowedWrite[] = [];
+  /** Already in the queue, not yet reported from there. */
+  let queued: (WrittenFields & { key: string })[] = [];
+  const handled = new Set<string>();
+  let turn: Promise<unknown> = Promise.resolve();
+  let underWay = 0;
+
+  /** It gives way, or nothing more could be said about its gallery. Those that waited behind it go out anew. */
+  async function release(refused: OutboxEntry): Promise<void> {
+    const outbox = globalThis.TarkelPWA;
+    const { entityKey, photoId, photoIds } = refused.body;
+    const queue = (await outbox?.pwaQueueAll()) ?? [];
+    const behind = queue.filter(({ status, body }) => status === "pending" && body.entityKey === entityKey);
+    await ears.refused(galleryOf(refused), [refused, ...behind]);
+    // Another tab may have been faster.
+    if (!(await outbox?.pwaDiscardRejected(refused))) return;
+    const left = new Set((await outbox?.pwaQueueAll())?.map(({ id }) => id));
+    const decided = [photoId, photoIds].flat();
+    for (const entry of behind) {
+      // A later decision about the same photo would be refused as well, and is in its draft by now.
+      const isCovered = entry.body.offlineOperation === "gallery.review" && decided.includes(entry.body.photoId);
+      if (!left.has(entry.id) && !isCovered) await repeat(entry);
+    }
+  }
+
+  /** Under its own key: it has never been sent. */
+  async function repeat({ path, body, meta }: OutboxEntry): Promise<void> {
+    const fields = Object.entries(body).filter(([name]) => !ENVELOPE.includes(name));
+    const outcome = await command.send({
+      path,
+      method: meta.method as Write["method"],
+      body: Object.fromEntries(fields),
+      key: asText(body.clientKey),
+      offline: {
+        operation: asText(body.offlineOperation),
+        city: asText(body.expectedCity),
+        current: body.expectedCurrent,
+        entityKey: asText(body.entityKey),
+        readPath: meta.readPath,
+        title: meta.title,
+      },
+    });
+    if (isFailed(outcome)) host.toast(outcome.message, "error");
+  }
+
+  function hear(writes: FollowedWrite[]): void {
+    followed = writes;
+    const known = new Set(writes.map(({ key }) => key));
+    queued = queued.filter(({ key }) => !known.has(key));
+    for (const write of writes) {
+      if (write.state !== "refused" || handled.has(write.key)) continue;
+      handled.add(write.key);
+      host.toast(write.message, "error");
+      warnOnFailure("[galleries] a refused command was not removed", () => inTurn(() => release(write.entry)));
+    }
+    ears.changed();
+    const news = writes.filter(({ isNews, state }) => isNews && state !== "waiting");
+    if (news.length) ears.settled(new Set(news.map(galleryOf)));
+  }
+
+  function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    underWay += 1;
+    const result = turn.then(work).finally(() => {
+      underWay -= 1;
+    });
+    turn = result.catch(() => undefined);
+    return result;
+  }
+
+  followWrites(host, { operation: "gallery" }, hear, host.signal);
+
+  return {
+    /** For an observer nothing leaves, and the toast says so. */
+    mayWrite(): boolean {
+      const isAllowed = !isReadOnlyProfile(host.state.profile ?? {});
+      if (!isAllowed) host.toast("Режим просмотра: изменения недоступны", "error");
+      return isAllowed;
+    },
+
+    /** What a gallery that was read at this baseline does not show yet, oldest first. */
+    unseen(galleryId: string, baseline: GalleryBaseline, only?: "confirmed"): WrittenFields[] {
+      const isUnseen = (write: FollowedWrite) =>
+        (write.state === "waiting" && !only) ||
+        (write.state === "confirmed" && revisionOf(write.baseline) > revisionOf(baseline));
+      const writes = [...followed.filter(isUnseen), ...(only ? [] : queued)];
+      return writes.filter((write) => galleryOf(write) === galleryId);
+    },
+
+    confirmed: (galleryId: string) =>
+      followed.filter((write) => write.state === "confirmed" && galleryOf(write) === galleryId),
+
+    /** Until then the gallery keeps its baseline, which all its waiting commands share. */
+    isWaiting(galleryId: string): boolean {
+      const waits = followed.some((write) => write.state === "waiting" && galleryOf(write) === galleryId);
+      return underWay > 0 || waits || queued.some((write) => galleryOf(write) === galleryId);
+    },
+
+    /** Answers whether the write is safe: on the device or on the server. */
+    async send({ operation, body, baseline, title, readPath, ...write }: GalleryWrite): Promise<Outcome> {
+      const { id, city } = baseline.gallery;
+      const name = `gallery.${operation}`;
+      const outcome = await inTurn(async () => {
+        const fields = body();
+        const offline = { operation: name, city, current: baseline, entityKey: entityOf(id), readPath, title };
+        const sent = await command.send({ ...write, body: fields, about: id, offline: { ...offline, quiet: true } });
+        if (sent.kind === "queued" && !followed.some(({ key }) => key === sent.key)) {
+          const stored = { ...fields, offlineOperation: name, entityKey: entityOf(id) };
+          queued.push({ key: sent.key, body: stored });
+        }
+        return sent;
+      });
+      if (isFailed(outcome)) host.toast(outcome.message, "error");
+      else if (outcome.kind === "queued") host.toast("Сохранено на устройстве. Ожидает подтверждения сервера", "warn");
+      else if (outcome.kind === "accepted")
+        warnOnFailure("[galleries] not read again", async () => ears.settled(new Set([id])));
+      ears.changed();
+      return outcome;
+    },
+  };
+}
+
+export type GalleryWrites = ReturnType<typeof createGalleryWrites>;
