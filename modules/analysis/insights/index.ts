@@ -14,7 +14,7 @@ import { type MonthStats, statsOf } from "../month/stats";
 import { checkSizesHtml, comparisonHtml, economyHtml, goalHtml, recordsHtml } from "./money";
 import { monthHtml } from "./month";
 import { pointsHtml, stabilityHtml, teamHtml } from "./people";
-import { type Section, sectionHtml, storedSections, storeSections } from "./sections";
+import { type Section, sectionHtml, sectionNavHtml, storedSections, storeSections } from "./sections";
 import { pairsHtml, weekdaysHtml, weeksHtml } from "./time";
 import "./insights.css";
 
@@ -89,9 +89,10 @@ export function createInsights(analysis: Analysis): Tab {
       isSmall: true,
       marks: { "data-insights-retry": true },
     });
-    return html`${sheet.days.length > 0 ? monthHtml(sheet, stats, analysis.previousSheet()) : emptyMonthHtml(sheet.month)}
+    const sections = sectionsOf(sheet, stats);
+    return html`${sectionNavHtml(sections)}${sheet.days.length > 0 ? monthHtml(sheet, stats, analysis.previousSheet()) : emptyMonthHtml(sheet.month)}
       ${hasFailed && noticeHtml({ text: FAILED, icon: "cloud-off", tone: "warn", actions: retry })}
-      ${sectionsOf(sheet, stats).map((section) => sectionHtml(section, open.has(section.id)))}`;
+      ${sections.map((section) => sectionHtml(section, open.has(section.id)))}`;
   }
 
   bindActions(analysis.host, analysis.page, {
@@ -103,6 +104,13 @@ export function createInsights(analysis: Analysis): Tab {
         flip(open, id);
         storeSections(open);
         analysis.repaint();
+      },
+      "insights-jump"(id) {
+        open.add(id);
+        storeSections(open);
+        analysis.repaint();
+        const section = analysis.page.querySelector(`.insights-section[data-key="${id}"]`);
+        section?.scrollIntoView({ behavior: "smooth", block: "start" });
       },
     },
   });

@@ -1,6 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { buttonHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml, panelGridHtml } from "../../../lib/screen/look/panels";
 import { readStoredJson, writeStoredJson } from "../../../lib/storage";
 
@@ -22,6 +23,14 @@ export interface Section {
   hint: HtmlValue;
   /** Asked for only while the section is open. What has nothing to say is left out. */
   panels(): readonly (Html | false)[];
+}
+
+/** Leads past the month's own figures, which stand above all sections. */
+export function sectionNavHtml(sections: readonly Section[]): Html {
+  const chips = sections.map(({ id, title, icon }) =>
+    buttonHtml({ label: title, icon, isSmall: true, marks: { "data-insights-jump": id } }),
+  );
+  return html`<nav class="toolbar" aria-label="Разделы">${chips}</nav>`;
 }
 
 export function sectionHtml({ id, title, icon: name, hint, panels }: Section, isOpen: boolean): Html {
