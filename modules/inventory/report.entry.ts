@@ -100,7 +100,7 @@ function lineHtml(line: InventoryRevisionLine): Html {
 }
 
 function reportHtml({ finished_by, finished_at, note, lines }: InventoryRevision): Html {
-  return html`<p class="note"><span>Завершил:</span> ${dotted([recorded(finished_by), recorded(finished_at)])}</p>
+  return html`<p class="note inv-report-meta">${dotted([html`<span>Завершил:</span> ${recorded(finished_by)}`, recorded(finished_at)])}</p>
     ${note && html`<p data-i18n-skip>${note}</p>`}
     ${lines.length ? lines.map(lineHtml) : emptyHtml({ icon: "clipboard-check", title: "В отчёте нет сохранённых строк" })}`;
 }

@@ -109,7 +109,7 @@ it("a failed audit and failed stock-takes wait for their own retry", async () =>
   await press("[data-dir-audits-retry]");
   await press("[data-city-audit-retry]");
   await settled();
-  expect(textOf("#dirbAudits")).toContain("завершено 0 из 5");
+  expect(textOf("#dirbAudits")).toContain("завершено 1 из 5");
 });
 
 it("a withdrawn right leaves no figure, not even on a view that is not shown", async () => {

@@ -47,7 +47,7 @@ function statusOf({ line, draft, isSaving, isProposed, problem }: LineFacts): re
 
 function pictureHtml({ line, item }: LineFacts, name: string): HtmlValue {
   const pictured = { category: line.category, name, modelPhoto: item?.modelPhoto };
-  const art = artworkHtml(pictured) ?? html`<div class="inv-art">${icon("package")}</div>`;
+  const art = artworkHtml(pictured) ?? html`<div class="inv-art is-missing">${icon("package")}</div>`;
   if (!pictured.modelPhoto && !hasModelPicture(pictured)) return art;
   const label = `Увеличить фото модели ${name}`;
   return html`<button class="inv-line-picture" type="button" title="Фото модели" aria-label="${label}" data-inva-model-view>${art}</button>`;
