@@ -12,9 +12,10 @@ import { createCommand } from "../../lib/screen/command";
 import { isFailed } from "../../lib/screen/outcome";
 import { createRead } from "../../lib/screen/read";
 import { bindCityEvents } from "./events";
-import { cityRowHtml, rightsOf } from "./list";
+import { cityRowHtml } from "./list";
 import { createPassport, formatCityAutomationDateTime } from "./passport";
 import { createRentSaver } from "./rent";
+import { rightsOf } from "./rights";
 import { createCityWrites } from "./writes";
 
 declare global {
@@ -26,10 +27,8 @@ declare global {
     formatCityAutomationDateTime(value: string): string | undefined;
     cityRequest(method: string, path: string, body: unknown, options?: { refresh?: boolean }): Promise<unknown>;
     queueCityOfficeRentSave(control: Element, options?: { immediate?: boolean }): Promise<boolean>;
-    /** Other areas' dialogs of this tab. */
-    openCityCreateDialog?(): unknown;
-    openCityTemplate?(): unknown;
-    openCityTeam?(city: string, cityId: string, cityTitle: string): unknown;
+    /** Reads the list again where it is shown. */
+    refreshAdminCities(): unknown;
   }
 }
 
@@ -38,7 +37,7 @@ const RUNNING = ["server_pending", "pending", "provisioning", "waiting_vk", "ret
 
 export default defineEntry({
   offers: ["loadAdminCities", "openCityAutomation", "cityRequest"],
-  ifLoaded: ["formatCityAutomationDateTime"],
+  ifLoaded: ["formatCityAutomationDateTime", "refreshAdminCities"],
   trueUntilLoaded: ["queueCityOfficeRentSave"],
   mount(host) {
     const elements = findElements({
@@ -75,8 +74,7 @@ export default defineEntry({
     function paint(reply: AdminCitiesReply | undefined): void {
       host.state.adminCities = reply?.cities as unknown as Record<string, unknown>[];
       const rights = rightsOf(host.state.profile);
-      elements.addCityButton.hidden = !rights.managesTeams || !globals.openCityCreateDialog;
-      elements.cityTemplateButton.hidden = !rights.managesTeams || !globals.openCityTemplate;
+      elements.addCityButton.hidden = elements.cityTemplateButton.hidden = !rights.managesTeams;
       const rows = (reply?.cities ?? []).map((city) => {
         const held = rent.isUnsaved(city.id) ? drawn.get(city.id) : undefined;
         const row = held ?? cityRowHtml(city, rights, renaming === city.id);
@@ -206,8 +204,8 @@ export default defineEntry({
     elements.cityList.addEventListener("keydown", (event) => event.key === "Escape" && renaming && endRenaming(), {
       signal: host.signal,
     });
-    elements.addCityButton.addEventListener("click", () => globals.openCityCreateDialog?.(), { signal: host.signal });
-    elements.cityTemplateButton.addEventListener("click", () => globals.openCityTemplate?.(), { signal: host.signal });
+    elements.addCityButton.addEventListener("click", () => globals.openCityCreateDialog(), { signal: host.signal });
+    elements.cityTemplateButton.addEventListener("click", () => globals.openCityTemplate(), { signal: host.signal });
 
     return {
       async loadAdminCities(): Promise<unknown> {
@@ -223,6 +221,7 @@ export default defineEntry({
         if (city) await passport.open(city);
         else host.toast("Город не найден", "error");
       },
+      refreshAdminCities: () => cities.data && cities.refresh(),
       formatCityAutomationDateTime,
       cityRequest,
       queueCityOfficeRentSave: rent.queue,

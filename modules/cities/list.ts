@@ -1,33 +1,16 @@
 // A city as one card: who and what it is, its shares, its office and whoever has access to it.
 import type { AdminCity, CityManager } from "../../contracts/cities";
 import type { Html } from "../../contracts/html";
-import type { SignedInProfile } from "../../contracts/profile";
 import { dotted } from "../../lib/dom/dotted";
 import { html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { marksHtml } from "../../lib/dom/marks";
-import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { iconButtonHtml } from "../../lib/screen/look/controls";
 import { personHtml } from "../../lib/screen/look/person";
 import { toneClass } from "../../lib/screen/look/tone";
 import { currencySign } from "../../lib/screen/money-field";
+import type { CityRights } from "./rights";
 import "./cities.css";
-
-export interface CityRights {
-  /** Shares, titles, rents and chats of one's own cities. */
-  edits: boolean;
-  managesTeams: boolean;
-  archives: boolean;
-}
-
-export function rightsOf(profile: SignedInProfile | null): CityRights {
-  const writes = !isReadOnlyProfile(profile ?? {});
-  return {
-    edits: writes && profile?.is_admin === true,
-    managesTeams: writes && profile?.can_manage_users === true,
-    archives: writes && profile?.can_approve === true,
-  };
-}
 
 const ROLES: Record<CityManager["role"], string> = {
   regional: "Регионал",

@@ -15,7 +15,6 @@ import { createCommand } from "../../lib/screen/command";
 import { createModal } from "../../lib/screen/modal";
 import { isFailed } from "../../lib/screen/outcome";
 import { cityCreateFriendlyError } from "./help";
-import { rightsOf } from "./list";
 import {
   cityCreateIssueHelp,
   cityCreateRetryLabel,
@@ -25,6 +24,7 @@ import {
   stagesHtml,
   vkHtml,
 } from "./progress";
+import { rightsOf } from "./rights";
 
 type Connection = Pick<AdminCity, "automation" | "provision">;
 
@@ -153,7 +153,7 @@ export function createPassport(host: Host, acts: Acts) {
         if (!city) return;
         if (action === "verify") return verify(city, control);
         if (action === "archive") return acts.archive(city);
-        if (action === "team") return globals.openCityTeam?.(city.code, city.id, city.title ?? city.code);
+        if (action === "team") return globals.openCityTeam(city.code, city.id, city.title ?? city.code);
         if (action === "rename") {
           modal.close();
           return acts.rename(city);

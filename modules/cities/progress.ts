@@ -8,6 +8,7 @@ import { chipHtml } from "../../lib/screen/look/controls";
 import { factsHtml, meterHtml } from "../../lib/screen/look/figures";
 import type { Tone } from "../../lib/screen/look/tone";
 import { type CityIssueHelp, cityCreateFriendlyError, cityCreateLocalHelp } from "./help";
+import "./progress.css";
 
 const INFRASTRUCTURE = 9;
 

@@ -4,7 +4,7 @@ import type { AdminCity, CityWriteReply } from "../../contracts/cities";
 import type { Host } from "../../contracts/host";
 import type { OfflineCommandOptions } from "../../contracts/offline-operations";
 import { globals } from "../../lib/globals";
-import { createCommand } from "../../lib/screen/command";
+import { createCommand, type Write } from "../../lib/screen/command";
 import { followWrites } from "../../lib/screen/follow";
 import { isFailed, type Outcome } from "../../lib/screen/outcome";
 
@@ -23,6 +23,24 @@ function operationOf({ method = "POST", action = "", body = {} }: CityChange): s
   if (method === "PATCH") return "city.update";
   if (method === "DELETE" || action === "/archive") return "city.archive";
   return action === "/provision" ? "city.provision" : undefined;
+}
+
+export function cityWrite(city: AdminCity, change: CityChange): Write {
+  const { method = "POST", action = "", body = {}, control } = change;
+  const operation = operationOf(change);
+  const offline: OfflineCommandOptions | undefined = operation
+    ? {
+        domain: "cities",
+        operation,
+        city: city.code,
+        current: city._offlineCurrent,
+        entityKey: city.id,
+        title: city.title,
+        quiet: true,
+      }
+    : undefined;
+  const path = `/api/cities/${encodeURIComponent(city.id)}${action}`;
+  return { path, method, body, control, about: city.id, ...(offline && { offline }) };
 }
 
 interface Effects {
@@ -53,23 +71,7 @@ export function createCityWrites(host: Host, { ended, refused }: Effects) {
     host.signal,
   );
 
-  function send(city: AdminCity, change: CityChange): Promise<Outcome> {
-    const { method = "POST", action = "", body = {}, control } = change;
-    const operation = operationOf(change);
-    const offline: OfflineCommandOptions | undefined = operation
-      ? {
-          domain: "cities",
-          operation,
-          city: city.code,
-          current: city._offlineCurrent,
-          entityKey: city.id,
-          title: city.title,
-          quiet: true,
-        }
-      : undefined;
-    const path = `/api/cities/${encodeURIComponent(city.id)}${action}`;
-    return command.send({ path, method, body, control, about: city.id, ...(offline && { offline }) });
-  }
+  const send = (city: AdminCity, change: CityChange): Promise<Outcome> => command.send(cityWrite(city, change));
 
   /** The server's answer, or nothing when the write failed or waits: the person has been told then. */
   async function change(city: AdminCity, wanted: CityChange): Promise<CityWriteReply | undefined> {

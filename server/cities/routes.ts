@@ -241,6 +241,10 @@ export const routes = [
     who: managesCities,
     refusal: "Команду города меняет главный администратор",
     find: findCity,
+    guard({ input: { before } }, { city }) {
+      if (before === undefined || isCanonicallyEqual(before, teamOf(city).items)) return;
+      throw new Refusal(409, "Команду уже изменил другой руководитель. Открой её заново");
+    },
     apply(call, { city }) {
       const permanent = cityBaseline(city).team.filter((member) => "source" in member);
       const items = readTeam(call.input.items).filter(({ tgId }) => !permanent.some((member) => member.tgId === tgId));

@@ -1,0 +1,112 @@
+// The one pattern by which every city's chats are made, over any screen.
+import type { CityProvisionTemplate, CityTemplateSaved } from "../../../contracts/cities";
+import { defineEntry } from "../../../lib/define-entry";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
+import { globals } from "../../../lib/globals";
+import { errorMessage } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import { createCommand } from "../../../lib/screen/command";
+import { createFormDialog } from "../../../lib/screen/form-dialog";
+import { mayManageTeams } from "../rights";
+import { createTeamEditor } from "../team/editor";
+import type { TeamMember } from "../team/member";
+import { namedMembers, readTemplate } from "../team/people";
+import { type Bot, readBots, readTemplateParts, templatePartsHtml } from "./view";
+import "../../../lib/screen/look/editor.css";
+import "./template.css";
+
+declare global {
+  interface Globals {
+    openCityTemplate(): Promise<void>;
+  }
+}
+
+interface Opening {
+  template: CityProvisionTemplate;
+  members: readonly TeamMember[];
+}
+
+const ACTIONS = { reconcile: "Полная сверка", members: "Сверка команды", "": "Настройки обновлены" };
+
+export default defineEntry({
+  offers: ["openCityTemplate"],
+  mount(host) {
+    const elements = findElements({
+      cityTemplateDialog: "dialog",
+      cityTemplateTeam: "element",
+      cityTemplateParts: "element",
+      cityTemplateRevision: "element",
+    });
+    const { cityTemplateParts: parts } = elements;
+    const save = createCommand(host, { failure: "Не удалось сохранить шаблон" });
+    const team = createTeamEditor(host, elements.cityTemplateTeam, { kind: "template" });
+    let clean = "";
+    let newBots = 0;
+    let isOpening = false;
+
+    const dialog = createFormDialog<Opening, { template: CityProvisionTemplate }>(host, elements.cityTemplateDialog, {
+      fill({ template, members }) {
+        paintText(
+          elements.cityTemplateRevision,
+          `Версия шаблона ${template.revision}. CRM применит только изменённую часть шаблона.`,
+        );
+        team.set(members);
+        clean = JSON.stringify(team.payload());
+        // Anew, so that nothing typed at the last opening stays.
+        patch(parts, html``);
+        renderBots(template, template.bots);
+      },
+      read(fields, { template: { revision } }) {
+        const problem = team.problem();
+        if (problem) fields.refuse(problem);
+        return { template: { revision, members: team.payload(), ...readTemplateParts(parts) } };
+      },
+      send: (body) => save.send({ path: "/api/city-provision/template", body }),
+      guard: () => JSON.stringify(team.payload()) !== clean,
+      success: false,
+      done(outcome) {
+        if (outcome.kind !== "accepted") return;
+        const { mode, queued } = outcome.reply as unknown as CityTemplateSaved;
+        host.toast(`${ACTIONS[mode]}. В очереди городов: ${queued}`, "success");
+        void globals.refreshAdminCities();
+      },
+    });
+
+    function renderBots(template: CityProvisionTemplate, bots: CityProvisionTemplate["bots"] | readonly Bot[]): void {
+      const keyed = bots.map((bot): Bot => ("key" in bot ? bot : { ...bot, key: ++newBots }));
+      patch(parts, templatePartsHtml(template, keyed));
+    }
+
+    bindActions(host, parts, {
+      click: {
+        "template-add-bot"() {
+          const bot = { username: "", tgId: "", adminRole: "member", workRole: "member", enabled: true } as const;
+          if (dialog.subject) renderBots(dialog.subject.template, [...readBots(parts), { ...bot, key: ++newBots }]);
+          parts.querySelector<HTMLElement>("[data-template-bot]:last-child input")?.focus();
+        },
+        "remove-template-bot"(key) {
+          const left = readBots(parts).filter((bot) => String(bot.key) !== key);
+          if (dialog.subject) renderBots(dialog.subject.template, left);
+        },
+      },
+    });
+
+    return {
+      async openCityTemplate(): Promise<void> {
+        if (isOpening || !mayManageTeams(host)) return;
+        isOpening = true;
+        try {
+          const template = await readTemplate(host);
+          dialog.open({ template, members: await namedMembers(host, template) });
+        } catch (error) {
+          host.toast(errorMessage(error, "Не удалось загрузить шаблон"), "error");
+        } finally {
+          isOpening = false;
+        }
+      },
+    };
+  },
+});

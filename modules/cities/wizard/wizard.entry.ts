@@ -1,0 +1,458 @@
+// The wizard that opens a new city: its data, its team, the server's check, and its connection stage by stage.
+import type { AdminCity, CityCreateBody, CityPreflightReply } from "../../../contracts/cities";
+import { defineEntry } from "../../../lib/define-entry";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { marksHtml } from "../../../lib/dom/marks";
+import { paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
+import { COUNTRY_CODES, cityCountryProfile } from "../../../lib/domain/countries";
+import { actorRefOf } from "../../../lib/domain/identity";
+import { globals } from "../../../lib/globals";
+import { accepted, sendJson } from "../../../lib/net/api";
+import { errorMessage } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import { createCommand } from "../../../lib/screen/command";
+import { followWrite } from "../../../lib/screen/follow";
+import { clearProblem, showProblem } from "../../../lib/screen/form-fields";
+import { stepsHtml } from "../../../lib/screen/look/editor";
+import { factsHtml } from "../../../lib/screen/look/figures";
+import { createModal } from "../../../lib/screen/modal";
+import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import { mayManageTeams } from "../rights";
+import { createTeamEditor } from "../team/editor";
+import { askCities, namedMembers, readTemplate } from "../team/people";
+import { cityWrite } from "../writes";
+import { type Check, checksHtml } from "./checks";
+import { createDrafts } from "./draft";
+import { createFollower } from "./follower";
+import { isStopped, progressHtml, type Standing } from "./progress-view";
+import { citySlugFromTitle } from "./slug";
+import "./wizard.css";
+
+declare global {
+  interface Globals {
+    openCityCreateDialog(): Promise<void>;
+  }
+}
+
+const STEPS = { details: "Данные", team: "Команда", preflight: "Проверка", progress: "Создание" };
+type Step = keyof typeof STEPS;
+const STEP_NAMES = Object.keys(STEPS) as Step[];
+
+const NEEDS_NETWORK = "Город с командой требует подключения и отдельного подтверждения. Предложение остаётся в форме";
+
+export default defineEntry({
+  offers: ["openCityCreateDialog"],
+  mount(host) {
+    const elements = findElements({
+      cityCreateDialog: "dialog",
+      cityForm: "form",
+      cityCreateTitle: "element",
+      cityCreateSteps: "element",
+      cityCreateBody: "element",
+      cityCreateCountry: "select",
+      cityCreateName: "input",
+      cityCreateCode: "input",
+      cityCreateTimezone: "input",
+      cityCreateCountryProfile: "element",
+      cityCreateTeamEditor: "element",
+      cityCreatePreflight: "element",
+      cityCreateProgress: "element",
+      cityCreateBack: "button",
+      cityCreateOpenPassport: "button",
+      cityCreatePrimary: "button",
+    });
+    const {
+      cityCreateCountry: country,
+      cityCreateName: title,
+      cityCreateCode: code,
+      cityCreateTimezone: zone,
+    } = elements;
+    const creation = createCommand(host, { failure: "Не удалось создать город" });
+    const repetition = createCommand(host, { failure: "Не удалось повторить этап", keyField: false });
+    const drafts = createDrafts();
+    const actor = () => (host.state.profile ? actorRefOf(host.state.profile) : "");
+
+    /** What began for an earlier opening or for another account is over. */
+    let opening = { actor: "", entityKey: "", people: Promise.resolve(false) };
+    let step: Step = "details";
+    let check: Check | undefined;
+    /** The very city that the last check has passed. */
+    let passed: CityCreateBody | undefined;
+    let standing: Standing = { kind: "starting" };
+    let city: AdminCity | undefined;
+    /** A check, a creation or a repeat is under way. */
+    let isBusy = false;
+    /** What the code was last made of, and whether the zone is the person's own word. */
+    let madeCode = "";
+    let isZoneTyped = false;
+
+    const team = createTeamEditor(host, elements.cityCreateTeamEditor, {
+      kind: "create",
+      changed() {
+        passed = undefined;
+        render();
+      },
+    });
+
+    const follower = createFollower(host, {
+      of(next) {
+        const isNews = city?.provision.status !== next.provision.status;
+        city = next;
+        standing = { kind: "followed", connection: next };
+        if (isNews) void globals.refreshAdminCities();
+        render();
+      },
+      failed(interruption) {
+        if (standing.kind === "followed") standing = { ...standing, interruption };
+        render();
+      },
+    });
+
+    const modal = createModal(host, elements.cityCreateDialog, {
+      closed() {
+        follower.stop();
+        const isOpen = step !== "progress" || standing.kind === "failed";
+        if (isOpen && title.value.trim()) drafts.keep(draftOf(bodyOfForm()));
+        opening = { ...opening };
+      },
+    });
+
+    function bodyOfForm(): CityCreateBody {
+      return {
+        code: code.value.trim(),
+        title: title.value.trim(),
+        timezone: isZoneTyped ? zone.value.trim() : "",
+        country_code: country.value || "RU",
+        team: team.payload(),
+      };
+    }
+
+    const draftOf = (body: CityCreateBody) => ({
+      body,
+      members: team.members().filter(({ isPermanent }) => !isPermanent),
+      actor: opening.actor,
+    });
+
+    function renderCountry(): void {
+      const { currency, phoneExample, locale, integrations } = cityCountryProfile(country.value);
+      const channels = integrations.map((name) => (name === "vk" ? "VK" : "Telegram"));
+      patch(
+        elements.cityCreateCountryProfile,
+        html`${factsHtml([
+          ["Валюта", currency],
+          ["Телефон", phoneExample],
+          ["Формат", locale],
+          ["Интеграции", channels.join(" + ")],
+        ])}${factsHtml([
+          ["Часовой пояс", "определим автоматически"],
+          ["Регионал", "по умолчанию выключен"],
+          ["Шаблон", "боты, темы и изображения"],
+        ])}`,
+      );
+    }
+
+    const titles = (): Record<Step, string> => ({
+      details: "Создание города",
+      team: "Команда города",
+      preflight: "Проверка готовности",
+      progress: `Создаём ${city?.title || title.value.trim() || "город"}`,
+    });
+
+    function primary(): { label: string; icon: string; isHidden?: boolean } {
+      if (step === "details") return { icon: "arrow-right", label: "Продолжить" };
+      if (step === "team") return { icon: "scan-line", label: "Проверить" };
+      if (step === "preflight") {
+        if (isBusy) return { icon: "loader-circle", label: "Проверяем" };
+        if (passed) return { icon: "circle-check-big", label: "Создать город" };
+        return { icon: "refresh-cw", label: "Проверить снова" };
+      }
+      const isHeldUp = standing.kind === "failed" || (standing.kind === "followed" && isStopped(standing.connection));
+      return { icon: "refresh-cw", label: isBusy ? "Запускаем" : "Повторить этап", isHidden: !isHeldUp };
+    }
+
+    /** A proposal that waits on the device has no way back: changed and sent again, it would become two cities. */
+    const hasWayBack = () =>
+      !isBusy && (step === "team" || step === "preflight" || (step === "progress" && standing.kind === "failed"));
+
+    function render(): void {
+      const place = STEP_NAMES.indexOf(step);
+      const isFailed = step === "progress" && standing.kind === "failed";
+      patch(elements.cityCreateSteps, stepsHtml(Object.values(STEPS), place, isFailed ? [place] : []));
+      paintText(elements.cityCreateTitle, titles()[step]);
+      for (const pane of elements.cityCreateBody.querySelectorAll<HTMLElement>("[data-city-create-pane]")) {
+        pane.hidden = pane.dataset.cityCreatePane !== step;
+      }
+      patch(elements.cityCreatePreflight, check ? checksHtml(check) : html``);
+      patch(elements.cityCreateProgress, progressHtml(standing));
+      elements.cityCreateBack.hidden = !hasWayBack();
+      elements.cityCreateOpenPassport.hidden = step !== "progress" || !city;
+      const { cityCreatePrimary: button } = elements;
+      const { label, icon: name, isHidden = false } = primary();
+      button.hidden = isHidden;
+      button.disabled = isBusy;
+      patch(button, html`${icon(name)}${label}`);
+    }
+
+    function go(next: Step): void {
+      step = next;
+      clearProblem(elements.cityForm);
+      render();
+      elements.cityCreateBody.scrollTop = 0;
+    }
+
+    /** Answers whether those who are in every city have come. */
+    async function readPeople(own: typeof opening): Promise<boolean> {
+      try {
+        const permanent = await namedMembers(host, await readTemplate(host));
+        if (own !== opening) return false;
+        team.set([...permanent.map((member) => ({ ...member, locked: true })), ...team.members()]);
+        return true;
+      } catch (error) {
+        if (own === opening) host.toast(errorMessage(error, "Не удалось загрузить шаблон"), "error");
+        return false;
+      }
+    }
+
+    function bringPeople(): Promise<boolean> {
+      opening.people = readPeople(opening);
+      return opening.people;
+    }
+
+    async function open(): Promise<void> {
+      if (modal.isOpen() || !mayManageTeams(host)) return;
+      const own = { actor: actor(), entityKey: `city:new:${crypto.randomUUID()}`, people: Promise.resolve(false) };
+      opening = own;
+      const draft = await drafts.find(own.actor);
+      if (own !== opening || modal.isOpen()) return;
+
+      elements.cityForm.reset();
+      [step, check, passed, city, isBusy, madeCode] = ["details", undefined, undefined, undefined, false, ""];
+      standing = { kind: "starting" };
+      country.value = draft?.body.country_code || "RU";
+      title.value = draft?.body.title ?? "";
+      code.value = draft?.body.code ?? "";
+      zone.value = draft?.body.timezone ?? "";
+      isZoneTyped = zone.value !== "";
+      team.begin(draft?.members);
+      renderCountry();
+      go("details");
+      modal.open();
+      title.focus();
+      void bringPeople();
+      // A creation can wait on the device only once the cities were read there.
+      askCities(host, "/api/cities?all=1", "Не удалось загрузить города").catch(() => {});
+    }
+
+    async function runCheck(body: CityCreateBody): Promise<void> {
+      const own = opening;
+      if (!navigator.onLine) return proposeOffline(body);
+      [check, passed, isBusy] = ["running", undefined, true];
+      go("preflight");
+      try {
+        const answer = await sendJson(host.transport, "POST", "/api/cities/preflight", body);
+        const reply = accepted(answer, "Проверка недоступна") as unknown as CityPreflightReply;
+        if (own !== opening) return;
+        check = reply;
+        if (reply.ready) passed = reply.normalized;
+        if (!isZoneTyped) zone.value = reply.normalized.timezone;
+      } catch (error) {
+        if (own !== opening) return;
+        check = { failure: errorMessage(error, "Проверка недоступна") };
+      }
+      isBusy = false;
+      render();
+    }
+
+    async function proposeOffline(body: CityCreateBody): Promise<void> {
+      if (!body.team.length) {
+        host.toast(
+          "Без подключения проверка внешних ресурсов будет выполнена сервером после приёма предложения",
+          "info",
+        );
+        return create(body);
+      }
+      const message = (await drafts.store(draftOf(body)))
+        ? "Город и команда сохранены на устройстве. Подключитесь, повторите проверку и подтвердите создание"
+        : "Город и команда остаются в форме. Подключитесь, повторите проверку и подтвердите создание";
+      host.toast(message, "info");
+    }
+
+    /** Grants access, so a city with a team goes straight to the server; any other may wait on the device. */
+    async function send(body: CityCreateBody, { entityKey }: typeof opening): Promise<Outcome | undefined> {
+      const path = "/api/cities";
+      if (!body.team.length) {
+        const offline = { domain: "cities", operation: "city.create", city: "personal", current: null, entityKey };
+        return creation.send({ path, body, offline: { ...offline, title: body.title, quiet: true } });
+      }
+      await drafts.store(draftOf(body));
+      if (!navigator.onLine) return undefined;
+      const outcome = await creation.send({ path, body });
+      // The same key: if the city was made, the server answers with it and makes no other.
+      return outcome.kind === "unanswered" ? creation.send({ path, body }) : outcome;
+    }
+
+    /** The switcher and the list have it at once, whatever became of the wizard. */
+    function welcome(created: AdminCity, own: typeof opening): void {
+      void drafts.drop();
+      void globals.refreshCities();
+      void globals.refreshAdminCities();
+      if (own !== opening) return;
+      city = created;
+      standing = { kind: "followed", connection: created };
+      render();
+      void follower.follow(created.id);
+    }
+
+    function fail(message: string, own: typeof opening, isUnknown = false): void {
+      if (own !== opening) {
+        host.toast(message, "error");
+        return;
+      }
+      own.entityKey = `city:new:${crypto.randomUUID()}`;
+      standing = { kind: "failed", message, isUnknown };
+      render();
+    }
+
+    async function create(body: CityCreateBody): Promise<void> {
+      const own = opening;
+      if (own.actor !== actor()) {
+        return host.toast("Аккаунт изменился. Откройте форму заново; предложение не отправлено", "error");
+      }
+      [standing, isBusy] = [{ kind: "starting" }, true];
+      go("progress");
+      const outcome = await send(body, own);
+      if (own === opening) isBusy = false;
+      if (!outcome) return fail(NEEDS_NETWORK, own);
+      if (isFailed(outcome)) return fail(outcome.message, own, outcome.kind === "unanswered");
+      if (outcome.kind === "accepted") return welcome(outcome.reply.city as AdminCity, own);
+      if (outcome.kind === "queued") await awaitReceipt(outcome.key, own, (created) => welcome(created, own));
+    }
+
+    /** A refusal is shown here, so it need not stay in the queue and hold back what follows. */
+    function awaitReceipt(key: string, own: typeof opening, confirmed: (city: AdminCity) => void): void {
+      standing = { kind: "queued" };
+      void drafts.drop();
+      render();
+      followWrite(host, key, (write) => {
+        if (write.state === "confirmed") confirmed(write.reply.city as AdminCity);
+        if (write.state !== "refused" || own !== opening) return;
+        void globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
+        fail(write.message, own);
+      });
+    }
+
+    function repeatFailed({ automation, provision }: AdminCity, lastError: string): void {
+      const connection = {
+        automation: { ...automation, overall: "error", lastError },
+        provision: { ...provision, status: "error", lastError },
+      } as const;
+      standing = { kind: "followed", connection };
+      render();
+    }
+
+    async function repeat(stopped: AdminCity): Promise<void> {
+      const own = opening;
+      isBusy = true;
+      render();
+      const outcome = await repetition.send(cityWrite(stopped, { action: "/provision" }));
+      if (own !== opening) return;
+      isBusy = false;
+      if (isFailed(outcome)) return repeatFailed(stopped, outcome.message);
+      if (outcome.kind === "accepted") return void follower.follow(stopped.id);
+      if (outcome.kind !== "queued") return;
+      standing = { kind: "queued" };
+      render();
+      followWrite(host, outcome.key, (write) => {
+        if (own !== opening) return;
+        if (write.state === "confirmed") void follower.follow(stopped.id);
+        if (write.state === "refused") repeatFailed(stopped, write.message);
+      });
+    }
+
+    async function goToTeam(): Promise<void> {
+      const own = opening;
+      isBusy = true;
+      render();
+      const hasPeople = (await own.people) || (await bringPeople());
+      if (own !== opening) return;
+      isBusy = false;
+      if (!hasPeople) return render();
+      go("team");
+      team.focus();
+    }
+
+    async function submit(): Promise<void> {
+      if (isBusy) return;
+      if (step === "progress" && city) return repeat(city);
+      if (passed && (step === "preflight" || (standing.kind === "failed" && standing.isUnknown))) return create(passed);
+      const body = bodyOfForm();
+      const lacking = !body.title ? "title" : !body.code && "code";
+      if (lacking) {
+        go("details");
+        return showProblem(
+          elements.cityForm,
+          lacking === "title" ? "Укажи название города" : "Укажи код города",
+          lacking,
+        );
+      }
+      if (step === "details") return goToTeam();
+      const problem = team.problem();
+      if (!problem) return runCheck(body);
+      go("team");
+      showProblem(elements.cityForm, problem);
+    }
+
+    bindActions(host, elements.cityCreateDialog, {
+      click: {
+        async "city-create"(action) {
+          if (action === "back" && hasWayBack()) return go(STEP_NAMES[STEP_NAMES.indexOf(step) - 1] ?? "details");
+          // The passport lives among the settings, which need not be loaded under this wizard.
+          if (action === "passport" && city && (await host.load("settings")))
+            return globals.openCityAutomation(city.id);
+        },
+      },
+    });
+    const { signal } = host;
+    patch(
+      country,
+      html`${COUNTRY_CODES.map((key) => html`<option value="${key}"${marksHtml({ selected: key === "RU" })}>${cityCountryProfile(key).title}</option>`)}`,
+    );
+    elements.cityForm.addEventListener(
+      "submit",
+      (event) => {
+        event.preventDefault();
+        void submit();
+      },
+      { signal },
+    );
+    elements.cityForm.addEventListener("input", () => clearProblem(elements.cityForm), { signal });
+    title.addEventListener(
+      "input",
+      () => {
+        if (code.value && code.value !== madeCode) return;
+        code.value = madeCode = citySlugFromTitle(title.value);
+      },
+      { signal },
+    );
+    zone.addEventListener(
+      "input",
+      () => {
+        isZoneTyped = zone.value.trim() !== "";
+      },
+      { signal },
+    );
+    country.addEventListener(
+      "change",
+      () => {
+        if (!isZoneTyped) zone.value = "";
+        renderCountry();
+      },
+      { signal },
+    );
+
+    return { openCityCreateDialog: open };
+  },
+});
