@@ -106,7 +106,7 @@ function leagueHtml([network, ...others]: readonly Standing[]): Html {
   const cities = (standing: Standing) => standing.cities.map((city) => cityHtml(city, standing));
   return boardHtml({
     label: "Лига городов",
-    columns: "clamp(6rem, 14vw, 13rem) 3.5rem 4.5rem 12rem 7rem",
+    columns: "clamp(5rem, 32vw - 16rem, 13rem) 3.5rem 4.5rem clamp(6.5rem, 32vw - 12rem, 12rem) 7rem",
     filters: html`<h3 class="analysis-heading">Лига городов ${globals.hintIcon(HINT)}</h3><span class="note">нажатие открывает «Дни» города</span>`,
     rows: [
       network && cities(network),

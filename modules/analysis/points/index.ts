@@ -129,8 +129,8 @@ function contentHtml(sheet: MonthSheet, chosenKey: string | undefined): Html {
   const scope = chosen ? nameHtml(chosen) : "выбранный город";
   return html`${stripHtml(tilesOf(points, shifts))}
     ${panelGridHtml([
-      hourChartHtml(shown, html`${chosen ? "Часы старта" : "Сбор выходов по часу начала"} · ${scope}`),
-      hourHeatHtml(shown, html`Дни×часы старта · ${scope}`),
+      hourChartHtml(shown, html`<span>${chosen ? "Часы старта" : "Сбор выходов по часу начала"} · ${scope}</span>`),
+      hourHeatHtml(shown, html`<span>Дни×часы старта · ${scope}</span>`),
       pairsHtml(sheet),
     ])}
     ${boardHtml({
