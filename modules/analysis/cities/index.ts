@@ -95,7 +95,7 @@ function cityHtml(city: LeagueCity, { currency, leader }: Standing): Html {
       trace,
       html`<span title="К прошлому месяцу на эту же дату">${changeHtml(trendPct)}</span>`,
       weekdaysHtml(city),
-      html`<span class="note">${rates.filter(Boolean).join(" · ")}</span>`,
+      html`<span class="note analysis-rates">${rates.map((rate) => rate && html`<span>${rate}</span>`)}</span>`,
       html`<b class="amount">${isQuiet ? "—" : money(revenue)}</b>`,
     ],
   });
