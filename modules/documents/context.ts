@@ -66,4 +66,6 @@ export interface Part {
   open?(visit: Visit): unknown;
   /** Its own elements, at each paint of the screen. */
   paint?(): void;
+  /** False keeps the person on the screen: something typed is not saved. */
+  mayLeave?(): Promise<boolean>;
 }

@@ -23,6 +23,8 @@ export interface Listing {
   nextCursor: string;
   /** Whose lease a new folder or note stands on: a city's code, or "common". */
   scope: string;
+  /** Whether the server takes commands from the outbox. Without it they go to the server directly. */
+  isLeased: boolean;
   /** What such a creation names as its `current`. */
   offlineCurrent: unknown;
 }
@@ -63,6 +65,7 @@ function parseListing(reply: Reply): Listing {
     categories: new Map(categories.map(([category, count]) => [category, asNumber(count)])),
     nextCursor: asText(reply.nextCursor),
     scope: asText(asRecord(reply.offlineOperations).city) || "common",
+    isLeased: asRecord(reply.offlineOperations).protocol === 3,
     offlineCurrent: reply.offlineCurrent,
   };
 }

@@ -1,6 +1,7 @@
+import { createCommands } from "./commands";
 import type { Drive, Part } from "./context";
 
 /** What the screen holds beside its listing; each part brings its own actions. */
-export function createParts(_drive: Drive): readonly Part[] {
-  return [];
+export function createParts(drive: Drive): readonly Part[] {
+  return [...createCommands(drive)];
 }

@@ -33,6 +33,8 @@ import { isSearch, type View } from "./view";
 import "./documents.css";
 
 const TYPING_PAUSE_MS = 250;
+/** What these were about stays selected nowhere. */
+const GONE_FROM_HERE: readonly unknown[] = ["document.delete", "document.move"];
 
 export default defineScreen({
   routes: ["documents"],
@@ -235,8 +237,8 @@ export default defineScreen({
     for (const path of ["/api/documents", "/api/document-folders"]) {
       followWrites(host, { path }, (writes) => {
         const confirmed = writes.filter(isJustConfirmed);
-        const deleted = confirmed.filter(({ body }) => body.offlineOperation === "document.delete");
-        picked.drop(deleted.map((write) => write.path.split("/").at(-1) ?? ""));
+        const gone = confirmed.filter(({ body }) => GONE_FROM_HERE.includes(body.offlineOperation));
+        picked.drop(gone.map((write) => write.path.split("/")[3] ?? ""));
         if (confirmed.length && stay && !stay.signal.aborted) void listing.reload();
       });
     }
@@ -279,6 +281,10 @@ export default defineScreen({
       reload: listing.refresh,
       edits: "#docsTarget :is(input, select)",
       isEditing: () => runningWorks > 0,
+      async mayLeave() {
+        for (const part of parts) if ((await part.mayLeave?.()) === false) return false;
+        return true;
+      },
       liveCity: () => "",
       reveal,
     };

@@ -1,0 +1,126 @@
+// The dialog of one field: names of folders and files, and how long a document is valid.
+import type { StillCurrent } from "../../../contracts/globals/shell";
+import { findElements } from "../../../lib/dom/elements";
+import { paintText } from "../../../lib/dom/paint";
+import { createFormDialog } from "../../../lib/screen/form-dialog";
+import type { Drive, Part } from "../context";
+import { titleOf } from "../record";
+import { createReceipt } from "./receipt";
+import type { Change, Road } from "./road";
+
+interface Question {
+  title: string;
+  value: string;
+  /** Asks for a day, which may be left empty, in place of a name. */
+  isDate?: boolean;
+  changeTo(value: string): Change;
+}
+
+export function createMetadata(drive: Drive, road: Road): Part {
+  const { host } = drive;
+  const elements = findElements({
+    docsMetadataDialog: "dialog",
+    docsMetadataTitle: "h2",
+    docsMetadataName: "label",
+    docsMetadataDate: "label",
+    docsMetadataStatus: "p",
+  });
+  const receipt = createReceipt(host, road, {
+    line: elements.docsMetadataStatus,
+    refused: ({ message }) => dialog.showProblem(message),
+  });
+
+  const dialog = createFormDialog<Question & { isCurrent: StillCurrent }, string>(host, elements.docsMetadataDialog, {
+    fill({ title, value, isDate = false }) {
+      receipt.begin();
+      paintText(elements.docsMetadataTitle, title);
+      elements.docsMetadataName.hidden = isDate;
+      elements.docsMetadataDate.hidden = !isDate;
+      const field = (isDate ? elements.docsMetadataDate : elements.docsMetadataName).querySelector("input");
+      if (field) field.value = value;
+    },
+    read: (fields, { isDate }) => (isDate ? fields.text("date") : fields.text("name", "Название не может быть пустым")),
+    async send(value, question) {
+      if (receipt.isWaiting()) return undefined;
+      if (receipt.isConfirmed() && !dialog.isDirty()) return void dialog.close();
+      if (!question.isCurrent()) throw new Error("Контекст изменился. Предложение сохранено в форме.");
+      return road.send(question.changeTo(value));
+    },
+    success: false,
+    staysOpen: ({ kind }) => kind === "queued",
+    done(outcome, { isLate }) {
+      if (outcome.kind === "accepted") return drive.reload();
+      return isLate || receipt.wait([outcome.key], "Сохранено на устройстве — ждёт подтверждения сервера.");
+    },
+    closed: receipt.begin,
+  });
+
+  function ask(question: Question): void {
+    dialog.open({ ...question, isCurrent: host.capture() });
+    const field = elements.docsMetadataName.querySelector("input");
+    if (!question.isDate) field?.select();
+  }
+
+  return {
+    onDrive: {
+      newFolder() {
+        const { folder } = drive.view;
+        const scope = drive.listing()?.scope ?? "common";
+        const offline = drive.creationOf("document.folder.create", `folders:${scope}:${folder || "root"}`);
+        const city = scope === "common" ? "" : scope;
+        ask({
+          title: "Новая папка",
+          value: "",
+          changeTo: (name) => ({
+            path: "/api/document-folders",
+            body: { name, parentId: folder, city },
+            offline,
+            title: name,
+            failure: "Не удалось создать папку",
+          }),
+        });
+      },
+    },
+    onFolder: {
+      rename: (folder) =>
+        ask({
+          title: "Переименовать папку",
+          value: folder.name,
+          changeTo: (name) => ({
+            path: `/api/document-folders/${folder.id}`,
+            body: { name, city: folder.city },
+            offline: drive.commandOn("document.folder.rename", folder),
+            title: name,
+            failure: "Не удалось переименовать папку",
+          }),
+        }),
+    },
+    onDocument: {
+      rename: (document) =>
+        ask({
+          title: "Переименовать документ",
+          value: titleOf(document),
+          changeTo: (title) => ({
+            path: `/api/documents/${document.id}`,
+            body: { title, city: document.city },
+            offline: drive.commandOn("document.rename", document),
+            title,
+            failure: "Не удалось переименовать документ",
+          }),
+        }),
+      expiry: (document) =>
+        ask({
+          title: "Срок действия документа",
+          value: document.expiresAt,
+          isDate: true,
+          changeTo: (date) => ({
+            path: `/api/documents/${document.id}/expiry`,
+            body: { date, city: document.city },
+            offline: drive.commandOn("document.expiry", document),
+            title: titleOf(document),
+            failure: "Не удалось сохранить срок",
+          }),
+        }),
+    },
+  };
+}

@@ -1,0 +1,167 @@
+// Where a file, or the whole selection, is to lie from now on.
+import type { Html } from "../../../contracts/html";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { marksHtml } from "../../../lib/dom/marks";
+import { paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
+import { withQuery } from "../../../lib/net/api";
+import { createFormDialog, type FormDialog } from "../../../lib/screen/form-dialog";
+import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import { createRead } from "../../../lib/screen/read";
+import { showReadNotice } from "../../../lib/screen/read-notice";
+import { pluralize } from "../../../lib/text";
+import type { Drive, OfflineRecord, Part } from "../context";
+import { docsBuildFolderTree, type Place, parsePlaces } from "./places";
+import { createReceipt } from "./receipt";
+import type { Road } from "./road";
+
+interface Subject {
+  documents: readonly OfflineRecord[];
+  isSelection: boolean;
+  /** Whose folders are offered; empty for all. */
+  city: string;
+  /** What this opening has handed on already: after a failure the rest follows. */
+  handed: Map<string, string>;
+}
+
+/** No folder has this id; an empty value would be "nothing chosen". */
+const ROOT = "root";
+
+function placeHtml(value: string, name: Html, about: Html | string, depth: number): Html {
+  const marks = { "data-key": value, style: `--depth:${depth}` };
+  return html`<label class="docs-place"${marksHtml(marks)}>
+    <input class="check" type="radio" name="place" value="${value}" data-move-dest="${value === ROOT ? "" : value}">
+    ${icon(value === ROOT ? "hard-drive" : "folder")}<span>${name} <small class="note">${about}</small></span>
+  </label>`;
+}
+
+function placesHtml(places: readonly Place[]): Html {
+  const rows = places.map(({ id, name, docCount, depth }) =>
+    placeHtml(
+      id,
+      html`<b data-i18n-skip>${name}</b>`,
+      `${docCount} ${pluralize(docCount, "файл", "файла", "файлов")}`,
+      depth,
+    ),
+  );
+  return html`${placeHtml(ROOT, html`<b>В корень диска</b>`, "верхний уровень", 0)}${rows}
+    ${!rows.length && html`<p class="note" data-key="empty">Других папок пока нет — создай папку на диске.</p>`}`;
+}
+
+export function createMoving(drive: Drive, road: Road): Part {
+  const { host } = drive;
+  const elements = findElements({
+    docsMoveDialog: "dialog",
+    docsMoveTitle: "h2",
+    docsMoveHint: "p",
+    docsMoveNotice: "element",
+    docsMoveList: "element",
+    docsMoveConfirm: "button",
+  });
+  const receipt = createReceipt(host, road, {
+    line: elements.docsMoveHint,
+    refused({ key, message }) {
+      const { handed } = dialog.subject ?? {};
+      for (const [id, sent] of handed ?? []) if (sent === key) handed?.delete(id);
+      dialog.showProblem(message);
+    },
+  });
+
+  const tree = createRead(
+    { capture: host.capture, transport: drive.transport },
+    {
+      url: () => dialog.subject && withQuery("/api/documents/folders-tree", { city: dialog.subject.city }),
+      parse: (reply) => docsBuildFolderTree(parsePlaces(reply.folders)),
+      paint: paintPlaces,
+      failure: "Не удалось загрузить папки",
+      onStatus(status) {
+        showReadNotice(elements.docsMoveNotice, status, {
+          title: "Не удалось загрузить папки",
+          lines: 3,
+          retry: tree.reload,
+        });
+      },
+    },
+  );
+
+  /** Only an administrator may take a file from a city to the common folders, or back. */
+  function isOffered({ city }: Place): boolean {
+    const { documents } = dialog.subject ?? { documents: [] };
+    return drive.rights().share || documents.every((document) => !document.city === !city);
+  }
+
+  function paintPlaces(): void {
+    patch(elements.docsMoveList, tree.data ? placesHtml(tree.data.filter(isOffered)) : html``);
+    elements.docsMoveConfirm.disabled = !elements.docsMoveList.querySelector(":checked");
+  }
+
+  /** One after another. What fails stops the run, and the next press goes on with the rest. */
+  async function move({ documents, handed }: Subject, folderId: string): Promise<Outcome> {
+    let last: Outcome = { kind: "ignored" };
+    for (const document of documents.filter(({ id }) => !handed.has(id))) {
+      last = await road.send({
+        path: `/api/documents/${document.id}/move`,
+        body: { folderId, city: document.city },
+        offline: drive.commandOn("document.move", document),
+        title: "Перемещение документа",
+        failure: "Не удалось переместить",
+      });
+      if (isFailed(last)) return last;
+      if (last.kind !== "ignored") handed.set(document.id, last.kind === "queued" ? last.key : "");
+    }
+    return last;
+  }
+
+  const dialog: FormDialog<Subject> = createFormDialog<Subject, string>(host, elements.docsMoveDialog, {
+    guard: false,
+    fill({ documents, isSelection }) {
+      const count = documents.length;
+      const many = `Переместить ${count} ${pluralize(count, "документ", "документа", "документов")}`;
+      receipt.begin();
+      paintText(elements.docsMoveTitle, isSelection ? many : "Переместить документ");
+      paintText(elements.docsMoveHint, "Выбери папку назначения:");
+    },
+    read: (fields) => fields.text("place").replace(ROOT, ""),
+    async send(folderId, subject) {
+      if (receipt.isWaiting()) {
+        host.toast("Перемещение уже сохранено в очереди.", "info");
+        return undefined;
+      }
+      if (receipt.isConfirmed() && !dialog.isDirty()) return void dialog.close();
+      if (receipt.isConfirmed()) subject.handed.clear();
+      return drive.during(move(subject, folderId));
+    },
+    success: false,
+    staysOpen: ({ kind }) => kind === "queued",
+    done(outcome, { isLate }) {
+      if (outcome.kind === "accepted") {
+        host.toast("Документ перемещён", "success");
+        return drive.reload();
+      }
+      const { subject } = dialog;
+      if (isLate || !subject) return undefined;
+      const { isSelection, handed } = subject;
+      const waits = isSelection
+        ? `Сохранено в очередь: ${handed.size} документов — ждут подтверждения сервера.`
+        : "Перемещение сохранено на устройстве — ждёт подтверждения сервера.";
+      return receipt.wait([...handed.values()].filter(Boolean), waits);
+    },
+    closed: receipt.begin,
+  });
+  elements.docsMoveList.addEventListener("change", paintPlaces, { signal: host.signal });
+
+  function open(subject: Omit<Subject, "handed">): void {
+    if (!subject.documents.length || !dialog.open({ ...subject, handed: new Map() })) return;
+    paintPlaces();
+    void tree.load();
+  }
+
+  return {
+    onDocument: { move: (document) => open({ documents: [document], isSelection: false, city: document.city }) },
+    onDrive: {
+      movePicked: () => open({ documents: drive.picked.records(), isSelection: true, city: drive.view.city }),
+    },
+  };
+}

@@ -1,0 +1,58 @@
+// What a dialog says of the write that it has handed to the device. It takes the next one once the server has answered.
+import type { Host } from "../../../contracts/host";
+import { paintText } from "../../../lib/dom/paint";
+import type { FollowedWrite } from "../../../lib/screen/follow";
+import type { Road } from "./road";
+
+const CONFIRMED = "Изменение подтверждено сервером. Обновите исходную карточку перед следующим изменением.";
+
+interface Place {
+  /** An element of the dialog with the role "status". */
+  line: HTMLElement;
+  refused(write: FollowedWrite & { state: "refused" }): void;
+}
+
+export function createReceipt(host: Pick<Host, "toast">, road: Road, { line, refused }: Place) {
+  const nothing = { keys: new Set<string>(), isConfirmed: false };
+  /** Of this opening of the dialog. */
+  let own = nothing;
+  const leave = line.closest("dialog")?.querySelector(".actions [data-dialog-dismiss]");
+
+  return {
+    /** The dialog is opened or closed: whatever still comes is for a toast. */
+    begin(): void {
+      own = { ...nothing, keys: new Set() };
+      paintText(leave, "Отмена");
+      paintText(line, "");
+    },
+    isWaiting: () => own.keys.size > 0,
+    /** The dialog's last write has arrived. Sent once more as it is, a new folder would be made twice. */
+    isConfirmed: () => own.isConfirmed,
+    wait(keys: readonly string[], text: string, confirmed?: (write: FollowedWrite & { state: "confirmed" }) => string) {
+      const asked = own;
+      asked.keys = new Set(keys);
+      asked.isConfirmed = false;
+      // What has been handed on is not taken back by leaving.
+      paintText(leave, "Закрыть");
+      paintText(line, text);
+      for (const key of keys) {
+        road.follow(key, (write) => {
+          asked.keys.delete(key);
+          const isShown = asked === own;
+          if (write.state === "refused") {
+            if (isShown) {
+              paintText(line, "");
+              refused(write);
+            } else host.toast(write.message, "error");
+          } else if (isShown && write.state === "removed") paintText(line, "");
+          else if (write.state === "confirmed" && isShown && !asked.keys.size) {
+            asked.isConfirmed = true;
+            paintText(line, confirmed?.(write) ?? CONFIRMED);
+          }
+        });
+      }
+    },
+  };
+}
+
+export type Receipt = ReturnType<typeof createReceipt>;
