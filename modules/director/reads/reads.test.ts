@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { globals } from "../../../lib/globals";
+import { citiesInUse } from "../../../server/ground/rights";
 import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import type { DirectorView } from "./data";
@@ -293,7 +294,7 @@ test("a payroll reply counts only with exactly the summary's cities", async () =
   const { readBoundary, ...summaryProjection } = (
     await startInProcess().api("owner").get(`/api/dir-summary?month=${MONTH}`)
   ).body;
-  const codes = startInProcess().world.cities.map(({ code }) => code);
+  const codes = citiesInUse(startInProcess().world).map(({ code }) => code);
   const merge = (cities: string[]) => () => {
     const byCity = cities.map((city) => ({ city, leaderSalaryMinor: 100 }));
     const regionalPayroll = { month: MONTH, groups: [] };
