@@ -18,7 +18,7 @@ import { type Choice, checklistHtml, type Filter } from "./checklist";
 import { createCounting } from "./counting";
 import { createDrafts, type Draft } from "./drafts";
 import { createPhotos } from "./photos";
-import { type Standing, standingOf, startOf, waitingPhotos } from "./standing";
+import { hasSentPhoto, type Standing, standingOf, startOf } from "./standing";
 import "./revision.css";
 
 const NOTHING_LAID_OVER = { isSaving: false, isProposed: false, problem: "" };
@@ -207,7 +207,7 @@ export function createRevision(inventory: Inventory): Part[] {
       return fieldOf(line, "qty")?.focus();
     }
     const actual = mode === "missing" ? 0 : Number(draft.qty);
-    const hasPhoto = line.photo_count + waitingPhotos(inventory.writes(), line.id) > 0;
+    const hasPhoto = line.photo_count > 0 || hasSentPhoto(inventory.writes(), line.id);
     if (actual < line.qty_expected && !comment && !hasPhoto) {
       host.toast("При недостаче укажи причину или прикрепи фото", "error");
       return fieldOf(line, "comment")?.focus();

@@ -90,13 +90,16 @@ export function startOf(writes: readonly FollowedWrite[], city: string): Followe
   return writes.findLast((write) => isOf(write, "inventory.audit_start") && write.body.expectedCity === city);
 }
 
-/** A photo that waits is a proof too: it reaches the server before the finish does. */
-export function waitingPhotos(writes: readonly FollowedWrite[], lineId: number): number {
-  return writes.filter(
+/**
+ * Whether this device has sent a photo of the line. One that waits is a proof too, since it reaches the server before the
+ * finish does, and one that has just arrived may not be in the last read yet.
+ */
+export function hasSentPhoto(writes: readonly FollowedWrite[], lineId: number): boolean {
+  const removed = writes.filter((write) => isOf(write, "inventory.audit_photo_delete")).map(({ body }) => body.fileId);
+  return writes.some(
     (write) =>
       isOf(write, "inventory.audit_photo_upload") &&
-      write.state === "waiting" &&
-      write.body.lineId !== null &&
-      memberOf(write, "line_id", "lineId") === lineId,
-  ).length;
+      memberOf(write, "line_id", "lineId") === lineId &&
+      (write.state === "waiting" || (write.state === "confirmed" && !removed.includes(write.id))),
+  );
 }
