@@ -37,7 +37,6 @@ export function configurePasting(): void {
     finbUploadFiles: screenHandler("finbUploadFiles"),
     uploadExpenseReceiptFile: screenHandler("uploadExpenseReceiptFile"),
     auditReviewSetFile: screenHandler("auditReviewSetFile"),
-    invFilesUpload: screenHandler("invFilesUpload"),
     invAuditPhotosUpload: screenHandler("invAuditPhotosUpload"),
     docsUploadFiles: screenHandler("docsUploadFiles"),
     handleAvatarFile: screenHandler("handleAvatarFile"),

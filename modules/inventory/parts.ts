@@ -3,6 +3,7 @@ import { createAccessButton } from "./access";
 import type { Inventory, Part } from "./context";
 import { createDetail } from "./detail";
 import { createEquipment } from "./equipment";
+import { createFiles } from "./files";
 import { createBulkBar } from "./frame/bulk-bar";
 import { createHeader } from "./frame/header";
 import { createMovements } from "./movements";
@@ -31,6 +32,7 @@ export function createParts(inventory: Inventory, presentation: Presentation) {
     detail.part,
     ...createRevision(inventory),
     createMovements(inventory, detail),
+    createFiles(inventory),
   ];
   return { parts, offered: stock.offered };
 }

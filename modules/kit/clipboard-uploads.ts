@@ -8,7 +8,6 @@ const ALL_FILES_CALLS = {
   taskShotFile: "taskAddShots",
   bugReportFile: "bugReportAddFiles",
   postFile: "postAddFiles",
-  invFilesInput: "invFilesUpload",
   invAuditPhotosInput: "invAuditPhotosUpload",
   docsFileInput: "docsUploadFiles",
 } as const;
@@ -24,7 +23,6 @@ const DIALOG_INPUTS: Readonly<Record<string, string>> = {
   bugReportDialog: "bugReportFile",
   postDialog: "postFile",
   auditReviewDialog: "auditReviewFile",
-  invFilesDialog: "invFilesInput",
   invAuditPhotosDialog: "invAuditPhotosInput",
   employeeDialog: "empAvaInput",
   profileDialog: "avatarInput",

@@ -43,18 +43,27 @@ export function artworkHtml(item: Pictured): Html | undefined {
     ${icon(drawing)}<span class="note" aria-hidden="true">Фото модели ещё не добавлено</span></div>`;
 }
 
-/** A photo that does not load gives way to the drawing; one that comes after all takes its place back. */
+/** A photo that does not load gives way to a drawing; one that comes after all takes its place back. */
 export function followPhotos(signal: AbortSignal): void {
   function settle({ type, target }: Event): void {
-    if (!(target instanceof HTMLImageElement) || !target.matches("[data-inv-camera-photo]")) return;
-    const frame = target.closest<HTMLElement>("[data-inv-camera-art]");
+    if (!(target instanceof HTMLImageElement)) return;
     const isMissing = type === "error";
+    if (target.matches(".inv-photo > *")) target.classList.toggle("is-missing", isMissing);
+    if (!target.matches("[data-inv-camera-photo]")) return;
+    const frame = target.closest<HTMLElement>("[data-inv-camera-art]");
     frame?.classList.toggle("is-missing", isMissing);
     if (!frame || !isMissing) return void frame?.removeAttribute("role");
     frame.role = "img";
     frame.ariaLabel = missingText(frame.dataset.cameraLabel || target.alt);
   }
 
+  /** Asks once more for what the missing network has kept away. */
+  function retry(): void {
+    for (const image of document.querySelectorAll<HTMLImageElement>(".is-missing > img, img.is-missing"))
+      image.setAttribute("src", image.getAttribute("src") ?? "");
+  }
+
   // Neither event bubbles.
   for (const type of ["load", "error"]) document.addEventListener(type, settle, { capture: true, signal });
+  addEventListener("online", retry, { signal });
 }
