@@ -24,7 +24,7 @@ function loadedHtml({ listing, isLoading }: Look): Html {
 }
 
 export function captionHtml(look: Look): Html {
-  const { view, listing, picked, isLoading, hasFailed } = look;
+  const { view, listing, picked, isLoading, failure } = look;
   const act = (action: DriveAction, label: string) =>
     look.offers.drive(action) &&
     buttonHtml({
@@ -36,12 +36,12 @@ export function captionHtml(look: Look): Html {
     ([sort, label]) => html`<option value="${sort}" ${sort === view.sort && "selected"}>${label}</option>`,
   );
   const more = {
-    label: hasFailed ? "Повторить загрузку" : "Загрузить ещё",
+    label: failure ? "Повторить загрузку" : "Загрузить ещё",
     marks: { "data-docs-more": true, disabled: isLoading },
   };
   return html`<footer class="toolbar docs-caption" data-key="caption">
-    <span class="note" role="status">${loadedHtml(look)}</span>
-    ${(hasFailed || listing?.nextCursor) && buttonHtml({ ...more, isSmall: true })}
+    <span class="note" role="status">${loadedHtml(look)}</span>${failure !== "" && html`<span class="note tone-bad" role="alert">${failure}</span>`}
+    ${(failure !== "" || listing?.nextCursor) && buttonHtml({ ...more, isSmall: true })}
     <label class="docs-order"><span>Порядок</span><select class="input" aria-label="Порядок документов" data-docs-sort>${options}</select></label>
     ${act("pickAll", "Выбрать все файлы по фильтру")}
     ${

@@ -13,7 +13,15 @@ import type { DocumentAction, FolderAction } from "./context";
 import type { Listing } from "./listing";
 import type { Offers } from "./offers";
 import type { Picked } from "./picked";
-import { type DriveDocument, type DriveFolder, docsFormatBytes, docsFormatDate, expiryOf, titleOf } from "./record";
+import {
+  type DriveDocument,
+  type DriveFolder,
+  docbIsNew,
+  docsFormatBytes,
+  docsFormatDate,
+  expiryOf,
+  titleOf,
+} from "./record";
 import type { View } from "./view";
 
 /** All that the painting goes by. */
@@ -24,7 +32,8 @@ export interface Look {
   listing: Listing | undefined;
   picked: Picked;
   isLoading: boolean;
-  hasFailed: boolean;
+  /** Why the last load or page failed; empty when it did not. */
+  failure: string;
   /** Whether a part brings the action and the person may use it. */
   offers: Offers;
   chipsOf(id: string): HtmlValue;
@@ -64,15 +73,16 @@ export function chipsHtml(look: Look, document: DriveDocument, search = ""): Htm
   const expiry = expiryOf(document);
   const badge = expiry && chipHtml(expiry.text, expiry.tone, "calendar");
   return html`<div class="docs-chips">
-    ${cityChipHtml(look, document.city)}${document.ownerId && chipHtml("Сотрудник", "muted", "user")}
+    ${docbIsNew(document) && chipHtml("новый", "info", "sparkles")}${cityChipHtml(look, document.city)}${document.ownerId && chipHtml("Сотрудник", "muted", "user")}
     ${document.category && html`<span class="chip">${docbHighlight(document.category, search)}</span>`}
     ${badge && html`<span title="Срок действия документа">${badge}</span>`}${look.chipsOf(document.id)}
   </div>`;
 }
 
-export function fileMetaHtml({ size, uploadedAt, uploadedByName }: DriveDocument, search = ""): Html {
-  const author = uploadedByName && docbHighlight(uploadedByName, search);
-  return dotted([docsFormatBytes(size), docsFormatDate(uploadedAt), author].filter(Boolean));
+export function fileMetaHtml({ size, uploadedAt, uploadedByName }: DriveDocument, search = "", name = ""): Html {
+  const typedByPeople = (text: string) => text && docbHighlight(text, search);
+  const facts = [docsFormatBytes(size), docsFormatDate(uploadedAt), typedByPeople(uploadedByName)];
+  return dotted([typedByPeople(name), ...facts].filter(Boolean));
 }
 
 export function folderMetaHtml({ subCount, docCount, size }: DriveFolder): Html {
@@ -83,6 +93,11 @@ export function folderMetaHtml({ subCount, docCount, size }: DriveFolder): Html 
     size && docsFormatBytes(size),
   ];
   return dotted(parts.filter(Boolean));
+}
+
+/** Where a hit lies, as the way there. */
+export function placeHtml({ folderId, pathText }: Pick<DriveDocument, "folderId" | "pathText">): Html {
+  return html`<button class="docs-place" type="button" data-docs-go="${folderId}"><span>Открыть папку:</span> <span data-i18n-skip>${pathText || "Диск"}</span></button>`;
 }
 
 interface Item {

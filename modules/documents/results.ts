@@ -4,7 +4,7 @@ import { icon } from "../../lib/dom/icon";
 import { emptyHtml } from "../../lib/screen/look/panels";
 import { docbCardHtml } from "./board/cards";
 import { captionHtml } from "./caption";
-import { docbHighlight, type Look } from "./cards";
+import { docbHighlight, type Look, placeHtml } from "./cards";
 import type { DriveFolder } from "./record";
 
 function folderHitHtml({ view }: Look, { id, name, pathText }: DriveFolder): Html {
@@ -23,7 +23,7 @@ export function resultsHtml(look: Look): Html {
   }
   const hits = documents.map(
     (document) => html`<div class="docs-found" data-key="${document.id}">${docbCardHtml(look, document)}
-      <button class="btn btn-quiet btn-sm" type="button" data-docs-go="${document.folderId}"><span>Открыть папку:</span> <span data-i18n-skip>${document.pathText || "Диск"}</span></button>
+      ${placeHtml(document)}
     </div>`,
   );
   return html`<p class="note" role="status"><span>Найдено файлов: ${matched.count}</span> · <span>папок: ${matched.folders}</span></p>

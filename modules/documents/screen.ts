@@ -29,7 +29,7 @@ import { createParts } from "./parts";
 import { createPicked } from "./picked";
 import { resultsHtml } from "./results";
 import { createTarget } from "./target";
-import { isSearch, type View } from "./view";
+import { isSearch, isWhole, type View } from "./view";
 import "./documents.css";
 
 const TYPING_PAUSE_MS = 250;
@@ -117,7 +117,7 @@ export default defineScreen({
         listing: listing.data,
         picked,
         isLoading: loading === "load" || loading === "more",
-        hasFailed: failure !== undefined,
+        failure: failure?.mode === "quiet" ? "" : (failure?.message ?? ""),
         offers,
         chipsOf: (id) => parts.map((part) => part.chipsOf?.(id)),
       };
@@ -148,7 +148,7 @@ export default defineScreen({
     }
 
     function repaint(): void {
-      const [isBoard, now, found] = [presentation.isBoard(), look(), isSearch(view)];
+      const [isBoard, now, found] = [presentation.isBoard(), look(), isWhole(view)];
       paintTools(isBoard);
       target.paint([...(now.listing?.categories.keys() ?? [])]);
       patch(elements.docsCrumbs, found ? html`` : crumbsHtml(now));
@@ -161,7 +161,7 @@ export default defineScreen({
         if (now.listing) paintTiles({ totals: now.listing.totals, inFolder: view.folder !== "" && !found });
         patch(elements.docbList, found ? resultsHtml(now) : boardHtml(now));
       } else {
-        patch(elements.docsGrid, found ? resultsHtml(now) : classicHtml(now));
+        patch(elements.docsGrid, classicHtml(now));
         globals.layoutSweep("documents");
       }
       for (const part of parts) part.paint?.();
@@ -191,7 +191,7 @@ export default defineScreen({
     function goTo(folder: string): Promise<boolean> {
       picked.clear();
       elements.docsSearch.value = "";
-      return show({ folder, search: "" });
+      return show({ folder, search: "", ...(isWhole(view) && { category: "" }) });
     }
 
     /** A folder belongs to its city, so another one begins at the root. Uploads follow what the person looks at. */

@@ -148,7 +148,11 @@ function pageOf(call: Call, scope: Scope, isLevel: boolean) {
       (!category || document.category === category) &&
       matches(document.title, document.name, document.category),
   );
-  const foundFolders = folders.filter(({ parentId, name }) => (!isLevel || parentId === level) && matches(name));
+  // A category has files alone: over the whole drive it would bring every folder there is.
+  const isOfCategory = !isLevel && category !== "" && !asText(input.q).trim();
+  const foundFolders = isOfCategory
+    ? []
+    : folders.filter(({ parentId, name }) => (!isLevel || parentId === level) && matches(name));
 
   const after = readCursor(input);
   const page = pageAfter(found, rankOf, after.documents, size);

@@ -2,9 +2,8 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
-import { chipHtml } from "../../../lib/screen/look/controls";
 import { chipsHtml, docbHighlight, documentMenuHtml, downloadMarks, fileMetaHtml, type Look, tickHtml } from "../cards";
-import { type DriveDocument, docbExtLabel, docbIsNew, docbToneFor, docsIconFor, titleOf } from "../record";
+import { type DriveDocument, docbExtLabel, docbToneFor, docsIconFor, titleOf } from "../record";
 
 function titleHtml(look: Look, document: DriveDocument): Html {
   const title = docbHighlight(titleOf(document), look.view.search);
@@ -29,8 +28,7 @@ export function docbCardHtml(look: Look, document: DriveDocument): Html {
     look.picked.has(id) && "is-selected",
   );
   return html`<article class="${className}" data-key="${id}" data-id="${id}">
-    <div class="docb-cover">${icon(isNote ? "sticky-note" : docsIconFor(name, mime))}<small data-i18n-skip>${docbExtLabel(name)}</small>
-      ${docbIsNew(document) && chipHtml("новый", "info", "sparkles")}</div>
+    <div class="docb-cover">${icon(isNote ? "sticky-note" : docsIconFor(name, mime))}<small data-i18n-skip>${docbExtLabel(name)}</small></div>
     ${tickHtml(look, document)}${documentMenuHtml(look, document)}
     <div class="docb-body">
       ${titleHtml(look, document)}

@@ -17,10 +17,12 @@ import {
   folderMenuHtml,
   folderMetaHtml,
   type Look,
+  placeHtml,
   tickHtml,
   viewMarks,
 } from "../cards";
 import { type DriveDocument, type DriveFolder, docsIconFor, titleOf } from "../record";
+import { isSearch, isWhole } from "../view";
 
 function linkHtml(label: string, name: string, iconName: string, marks: Marks): Html {
   return html`<a class="btn btn-quiet btn-sm btn-icon" title="${label}" aria-label="${label} ${name}"${marksHtml(marks)}>${icon(iconName)}</a>`;
@@ -35,7 +37,7 @@ function documentRowHtml(look: Look, document: DriveDocument): Html {
     tick: tickHtml(look, document),
     lead: icon(isNote ? "sticky-note" : docsIconFor(name, mime)),
     title: docbHighlight(titleOf(document), search),
-    note: html`${title !== "" && title !== name && html`${docbHighlight(name, search)} · `}${fileMetaHtml(document, search)}`,
+    note: html`${isWhole(look.view) && placeHtml(document)}${fileMetaHtml(document, search, title !== "" && title !== name ? name : "")}`,
     cells: [
       chipsHtml(look, document, search),
       html`<span class="docs-row-actions">${links}${documentMenuHtml(look, document)}</span>`,
@@ -59,9 +61,11 @@ function folderRowHtml(look: Look, folder: DriveFolder): Html {
   });
 }
 
-function summaryHtml({ listing }: Look): Html {
+function summaryHtml({ listing, view }: Look): Html {
   const total = listing?.totals.count ?? 0;
   const matched = listing?.matched.count ?? 0;
+  if (isSearch(view))
+    return html`<span>Поиск по диску</span> · <span>${matched} ${pluralize(matched, "файл", "файла", "файлов")}</span>`;
   if (!total) return html`Файлов пока нет`;
   return html`<span>${total} ${pluralize(total, "файл", "файла", "файлов")}</span>${matched !== total && html` · <span>показано ${matched}</span>`}`;
 }
@@ -80,16 +84,17 @@ function categoryHtml({ listing, view }: Look): Html {
 export function classicHtml(look: Look): Html {
   const { listing } = look;
   if (!listing) return html``;
-  const { documents, folders, totals } = listing;
-  const text = totals.count ? "Ничего не найдено — измени фильтры." : "Пока пусто — загрузи первый документ.";
+  const { documents, folders } = listing;
+  const isFiltered = look.view.category !== "" || look.view.search.trim() !== "";
+  const text = isFiltered ? "Ничего не найдено — измени фильтры." : "Пока пусто — загрузи первый документ.";
   return boardHtml({
     label: "Документы",
-    columns: "minmax(0, 18rem) auto",
+    columns: "17rem 6.5rem",
     filters: html`<p class="note" role="status">${summaryHtml(look)}</p>${categoryHtml(look)}`,
     rows: [
       folders.map((folder) => folderRowHtml(look, folder)),
       documents.map((document) => documentRowHtml(look, document)),
-      !documents.length && emptyHtml({ icon: "file", title: text }),
+      !documents.length && !folders.length && emptyHtml({ icon: "file", title: text }),
     ],
     foot: captionHtml(look),
   });
