@@ -8,7 +8,7 @@ import { asRecord, asText } from "../../lib/parse";
 import { createCommand, type Write } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
 import { isFailed, type Outcome } from "../../lib/screen/outcome";
-import type { WrittenFields } from "./review/values";
+import { decidedPhotos, type WrittenFields } from "./review/values";
 
 export interface GalleryWrite extends Pick<Write, "path" | "method" | "control"> {
   operation: "review" | "bulk_review" | "status" | "message" | "photo_delete" | "delete";
@@ -21,10 +21,10 @@ export interface GalleryWrite extends Pick<Write, "path" | "method" | "control">
 }
 
 interface Ears {
-  /** Something of these galleries was confirmed, refused or removed. */
-  settled(galleryIds: ReadonlySet<string>): unknown;
-  /** Before a refused write leaves the queue: its content has to be kept elsewhere. */
-  refused(galleryId: string, writes: readonly WrittenFields[]): Promise<unknown>;
+  /** The server has answered, so the galleries have to be read again. */
+  settled(): unknown;
+  /** Before a refused write leaves the queue, with those behind it: what they say has to be kept elsewhere. */
+  refused(galleryId: string, writes: readonly [WrittenFields, ...WrittenFields[]]): Promise<unknown>;
   changed(): unknown;
 }
 
@@ -53,17 +53,18 @@ export function createGalleryWrites(host: Host, ears: Ears) {
   /** It gives way, or nothing more could be said about its gallery. Those that waited behind it go out anew. */
   async function release(refused: OutboxEntry): Promise<void> {
     const outbox = globalThis.TarkelPWA;
-    const { entityKey, photoId, photoIds } = refused.body;
+    const { entityKey } = refused.body;
     const queue = (await outbox?.pwaQueueAll()) ?? [];
     const behind = queue.filter(({ status, body }) => status === "pending" && body.entityKey === entityKey);
     await ears.refused(galleryOf(refused), [refused, ...behind]);
     // Another tab may have been faster.
     if (!(await outbox?.pwaDiscardRejected(refused))) return;
     const left = new Set((await outbox?.pwaQueueAll())?.map(({ id }) => id));
-    const decided = [photoId, photoIds].flat();
+    const decided = decidedPhotos(refused);
     for (const entry of behind) {
       // A later decision about the same photo would be refused as well, and is in its draft by now.
-      const isCovered = entry.body.offlineOperation === "gallery.review" && decided.includes(entry.body.photoId);
+      const isCovered =
+        entry.body.offlineOperation === "gallery.review" && decidedPhotos(entry).every((id) => decided.includes(id));
       if (!left.has(entry.id) && !isCovered) await repeat(entry);
     }
   }
@@ -96,11 +97,13 @@ export function createGalleryWrites(host: Host, ears: Ears) {
       if (write.state !== "refused" || handled.has(write.key)) continue;
       handled.add(write.key);
       host.toast(write.message, "error");
-      warnOnFailure("[galleries] a refused command was not removed", () => inTurn(() => release(write.entry)));
+      warnOnFailure("[galleries] a refused command was not removed", async () => {
+        await inTurn(() => release(write.entry));
+        ears.settled();
+      });
     }
     ears.changed();
-    const news = writes.filter(({ isNews, state }) => isNews && state !== "waiting");
-    if (news.length) ears.settled(new Set(news.map(galleryOf)));
+    if (writes.some(({ isNews, state }) => isNews && state !== "waiting")) ears.settled();
   }
 
   function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
@@ -156,8 +159,7 @@ export function createGalleryWrites(host: Host, ears: Ears) {
       });
       if (isFailed(outcome)) host.toast(outcome.message, "error");
       else if (outcome.kind === "queued") host.toast("Сохранено на устройстве. Ожидает подтверждения сервера", "warn");
-      else if (outcome.kind === "accepted")
-        warnOnFailure("[galleries] not read again", async () => ears.settled(new Set([id])));
+      else if (outcome.kind === "accepted") ears.settled();
       ears.changed();
       return outcome;
     },

@@ -17,7 +17,11 @@ export interface ReviewedPhotos {
   readPath: string;
 }
 
-export function createReviewMedia(host: Pick<Host, "toast">, repaint: () => void) {
+export function createReviewMedia(
+  host: Pick<Host, "toast">,
+  repaint: () => void,
+  saved = "Фото сохранено на устройстве",
+) {
   /** By photo. A new map begins with each pass, which is how a late one knows that it is over. */
   let copies = new Map<string, StoredFileHandle>();
 
@@ -59,7 +63,7 @@ export function createReviewMedia(host: Pick<Host, "toast">, repaint: () => void
       const store = await globals.galleryOfflineMedia();
       if (!store) return;
       await store.save(offlineMedia, { capability, readPath });
-      host.toast("Фото сохранено на устройстве", "success");
+      host.toast(saved, "success");
     } catch (error) {
       host.toast(errorMessage(error, "Не удалось сохранить фото"), "error");
     }

@@ -4,6 +4,7 @@ import type { Host } from "../../../contracts/host";
 import { asRecord, asText, errorMessage, isRecord } from "../../../lib/parse";
 import {
   type Decision,
+  decidedPhotos,
   decisionAfter,
   decisionOf,
   decisionsThrough,
@@ -82,7 +83,6 @@ export function createReviewDrafts(host: Pick<Host, "toast">) {
   return {
     get: (galleryId: string, photoId: string) => of(galleryId).get(photoId),
     put,
-    forget: (galleryId: string) => galleries.delete(galleryId),
     /** Those of galleries that are still there. */
     hasAny: (isListed: (galleryId: string) => boolean) =>
       [...galleries].some(([id, drafts]) => drafts.size > 0 && isListed(id)),
@@ -123,28 +123,34 @@ export function createReviewDrafts(host: Pick<Host, "toast">) {
 
 export type ReviewDrafts = ReturnType<typeof createReviewDrafts>;
 
-/** What refused commands said comes back as drafts, unless the person has entered something newer. */
+const photosOf = ({ body }: WrittenFields) => [body.photoId, body.photoIds].flat().map(asText).filter(Boolean);
+
+/**
+ * What a refused command said comes back as drafts, unless the person has entered something newer. So does what waited
+ * behind it, for as long as that is not in the queue again.
+ */
 export function keepRefused(
   drafts: ReviewDrafts,
-  { id: galleryId, photos }: Pick<ReadGallery, "id" | "photos">,
+  { id: galleryId, offlineState, photos }: ReadGallery,
   before: readonly WrittenFields[],
-  refused: readonly WrittenFields[],
+  [refused, ...behind]: readonly [WrittenFields, ...WrittenFields[]],
 ): void {
-  const photoIds = new Set(refused.flatMap(({ body }) => [body.photoId, body.photoIds].flat().map(asText)));
-  photoIds.delete("");
-  for (const photoId of photoIds) {
+  const writes = [refused, ...behind];
+  for (const photoId of new Set(writes.flatMap(photosOf))) {
     const draft = drafts.get(galleryId, photoId);
-    const own = refused.filter(({ body }) => body.photoId === photoId);
+    const isRefused = decidedPhotos(refused).includes(photoId);
+    const own = writes.filter(({ body }) => body.photoId === photoId);
     // Of a gallery that is not open, only a whole review says enough.
     const review = own.find(({ body }) => body.offlineOperation === "gallery.review");
-    const photo = photos.find(({ id }) => id === photoId);
-    const base = photo ?? (review && reviewIn(review));
-    if (!base) continue;
-    const values = draft?.values ?? { ...decisionAfter(base, [...before, ...refused], photoId), message: "" };
+    const base = photos.find(({ id }) => id === photoId) ?? (review && reviewIn(review));
+    if (!base || (draft && !isRefused)) continue;
+    const values = draft?.values ?? { ...decisionAfter(base, [...before, ...writes], photoId), message: "" };
     const message = values.message || asText(own.findLast(({ body }) => body.body)?.body.body);
     drafts.put(galleryId, photoId, {
-      ...{ seen: photo && decisionOf(photo), ...draft },
-      ...{ values: { ...values, message }, baseline: undefined },
+      values: { ...values, message },
+      sentKey: draft?.sentKey,
+      isOutdated: isRefused && refused.conflict !== undefined,
+      ...(!isRefused && { baseline: offlineState, seen: decisionOf(base) }),
     });
   }
 }

@@ -6,12 +6,10 @@ import type { Host } from "../../../contracts/host";
 import type { OfflineCapabilityLease } from "../../../contracts/offline-operations";
 import type { Reply } from "../../../contracts/reply";
 import { warnOnFailure } from "../../../lib/async";
-import { closest } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { isRecord } from "../../../lib/parse";
-import { bindLook } from "../../../lib/screen/look/keyboard";
 import { createModal } from "../../../lib/screen/modal";
 import { createReviewMedia } from "../../../lib/screen/photo-review/media";
 import { stageHtml, stageMessageHtml } from "../../../lib/screen/photo-review/photo";
@@ -74,7 +72,7 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
     onStatus: draw,
     failure: FAILURE,
   });
-  const media = createReviewMedia(host, draw);
+  const media = createReviewMedia(host, draw, "Фото сохранено на устройстве для работы без сети");
   const modal = createModal(host, dialog, {
     mayClose: async () =>
       !drafts.hasAny((id) => rowOf(id) !== undefined) ||
@@ -99,7 +97,21 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
   const valuesOf = (photo: ManagerGalleryPhoto): ReviewValues =>
     drafts.get(galleryId, photo.id)?.values ?? { ...decisionOn(photo), message: "" };
 
+  /** It has arrived: left in its field, it would be sent again. */
+  function emptyMessage({ id }: ManagerGalleryPhoto): void {
+    const draft = drafts.get(galleryId, id);
+    if (!draft) return;
+    const { message } = draft.values;
+    drafts.put(galleryId, id, { ...draft, sentKey: undefined, values: { ...draft.values, message: "" } });
+    const field = dialog.querySelector<HTMLTextAreaElement>("[data-gm-message-body]");
+    if (field?.value === message && id === view.photoId) field.value = "";
+  }
+
   function settle(): void {
+    for (const { key } of writes.confirmed(galleryId)) {
+      const photo = photos().find(({ id }) => drafts.get(galleryId, id)?.sentKey === key);
+      if (photo) emptyMessage(photo);
+    }
     if (read.data) drafts.settle(read.data, unseen(), writes.confirmed(galleryId));
   }
 
@@ -168,7 +180,8 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
     const stands = draft?.baseline ? draft : { baseline: read.data.offlineState, seen: decisionOf(photo) };
     const values = { ...valuesOf(photo), ...change };
     const { baseline, seen } = stands;
-    drafts.put(galleryId, photoId, { ...draft, baseline, seen, values });
+    const sentKey = change.message === undefined ? draft?.sentKey : undefined;
+    drafts.put(galleryId, photoId, { ...draft, baseline, seen, values, sentKey });
     settle();
   }
 
@@ -229,7 +242,6 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
     savePhoto: (review: Review, photo: ManagerGalleryPhoto) => media.save(review, photo),
   };
   bindReviewActions(host, dialog, writes, controls);
-  bindLook(dialog, host.signal);
 
   bindMarking(
     stage,
@@ -249,9 +261,6 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
   for (const type of ["online", "offline"])
     addEventListener(type, () => read.data && takeOver(read.data), { signal: host.signal });
   addEventListener("tarkel:offline-access-paused", () => void media.resolve(undefined), { signal: host.signal });
-  stage.addEventListener("click", (event) => closest(event, "button") ?? stage.focus({ preventScroll: true }), {
-    signal: host.signal,
-  });
 
   async function refresh(canContinue: StillCurrent = () => true): Promise<boolean> {
     const id = galleryId;
@@ -269,27 +278,18 @@ export function createGalleryReview(host: Host, { writes, rows, copyLink }: Revi
     },
     close: modal.close,
     refresh,
-    isOpenOn: (id: string) => galleryId === id,
-    hasFailed: () => read.status.failure !== undefined,
     /** A command was queued, confirmed or refused. */
     commandsChanged(): void {
-      for (const { id } of photos()) {
-        const draft = drafts.get(galleryId, id);
-        const isSaid = draft?.sentKey && writes.confirmed(galleryId).some(({ key }) => key === draft.sentKey);
-        if (draft && isSaid)
-          drafts.put(galleryId, id, { ...draft, sentKey: undefined, values: { ...draft.values, message: "" } });
-      }
       settle();
       if (galleryId) draw();
     },
-    forget: drafts.forget,
-    async keepRefused(id: string, refused: readonly WrittenFields[]): Promise<void> {
+    async keepRefused(id: string, refused: readonly [WrittenFields, ...WrittenFields[]]): Promise<void> {
       const row = rowOf(id);
       if (!row) return;
       await drafts.load(id, row._offlineOperations.expiresAt);
       const review = id === galleryId ? read.data : undefined;
       const before = review ? writes.unseen(id, review.offlineState, "confirmed") : [];
-      keepRefused(drafts, { id, photos: review?.photos ?? [] }, before, refused);
+      keepRefused(drafts, review ?? { ...row, photos: [] }, before, refused);
     },
   };
 }

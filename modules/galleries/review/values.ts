@@ -14,6 +14,8 @@ export interface ReviewValues extends Decision {
 /** A command, as far as it says what it changes. */
 export interface WrittenFields {
   body: WriteBody;
+  /** It was refused because somebody else had decided the same. */
+  conflict?: object;
 }
 
 export function decisionOf(photo: Decision): Decision {
@@ -26,6 +28,12 @@ export function decisionOf(photo: Decision): Decision {
 export function isSameDecision(one: Decision, other: Decision): boolean {
   const sent = (values: Decision) => ({ ...decisionOf(values), comment: values.comment.trim() });
   return isCanonicallyEqual(sent(one), sent(other));
+}
+
+/** Of a review or a bulk decision. */
+export function decidedPhotos({ body }: WrittenFields): string[] {
+  const isDecision = asText(body.offlineOperation).endsWith("review");
+  return isDecision ? [body.photoId, body.photoIds].flat().map(asText).filter(Boolean) : [];
 }
 
 export function reviewIn({ body }: WrittenFields): Decision {

@@ -1,0 +1,176 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { ActiveGalleriesReply, ManagerGallery, ManagerReviewReply } from "../../contracts/galleries";
+import type { InProcessServer } from "../../server/in-process";
+import { mountScreen } from "../../tests/support/mount-screen";
+import { expiryMeta } from "./record";
+
+const FRESH = "Мария и Олег";
+const REVIEWED = "Семья на набережной";
+const QUEUED = "Сохранено на устройстве. Ожидает подтверждения сервера";
+
+const soon = <Value>(value: () => Value) => expect.poll(value, { interval: 10, timeout: 6000 });
+function find<Found extends HTMLElement = HTMLElement>(selector: string): Found {
+  const found = document.querySelector<Found>(selector);
+  if (!found) throw new Error(`The page has no ${selector}`);
+  return found;
+}
+const cards = () => [...document.querySelectorAll<HTMLElement>(".gm-card")];
+const titles = () => cards().map((card) => card.querySelector("h3")?.textContent);
+const cardOf = (title: string) => cards()[titles().indexOf(title)];
+const press = (mark: string) => find(`[data-gm-${mark}]`).click();
+const pressNth = (mark: string, place: number) =>
+  document.querySelectorAll<HTMLElement>(`[data-gm-${mark}]`)[place]?.click();
+const comment = () => document.querySelector<HTMLTextAreaElement>("[data-gm-review-comment]");
+const question = () => page.getByRole("dialog", { name: "Причина удаления фотографии" }).getByRole("textbox");
+const viewer = () => find<HTMLDialogElement>("#gmViewerDialog");
+
+async function galleryOf(server: InProcessServer, title: string, login = "owner"): Promise<ManagerGallery> {
+  const { galleries } = (await server.api(login).get<ActiveGalleriesReply>("/api/galleries/active?limit=200")).body;
+  return galleries.find((gallery) => gallery.title === title) as ManagerGallery;
+}
+
+async function photosOf(server: InProcessServer, title: string) {
+  const { reviewUrl } = await galleryOf(server, title);
+  return (await server.api("owner").get<ManagerReviewReply>(reviewUrl)).body.gallery.photos;
+}
+
+async function openReview(title: string, options: { server?: InProcessServer; login?: string } = {}) {
+  const mounted = await mountScreen("galleries", options.login ?? "manager", { server: options.server });
+  cardOf(title)?.querySelector<HTMLElement>("footer [data-gm-open]")?.click();
+  await soon(comment).toBeTruthy();
+  return mounted;
+}
+
+async function decideElsewhere(server: InProcessServer, title: string, place: number, rating: number): Promise<void> {
+  const photo = (await photosOf(server, title))[place];
+  const { id } = await galleryOf(server, title);
+  const decision = { rating, comment: "", status: "", selected: false, annotations: [] };
+  await server.api("regional").post(`/api/galleries/${id}/photos/${photo?.id}/review`, decision);
+}
+
+test("the time left is told in the largest unit that says enough", () => {
+  const now = Date.now();
+  const label = (hours: number) =>
+    expiryMeta({ expiresAt: new Date(now + hours * 3_600_000).toISOString() }, now).join();
+  expect([1 / 180, 0.5, 12, 12.5, 36].map(label)).toEqual([
+    "1 мин,bad",
+    "30 мин,bad",
+    "12 ч,bad",
+    "13 ч,warn",
+    "2 дн,muted",
+  ]);
+  expect(expiryMeta({ expiresAt: "" })[0]).toBe("Без срока");
+});
+
+test("filters, search and city choose among the cards; a price is in the currency of the gallery's city", async () => {
+  const { server } = await mountScreen("galleries", "owner");
+  expect(cardOf("Юбилей у реки")?.textContent).toMatch(/12\s000\s₸/);
+  press("filter=changes");
+  expect(titles()).toEqual([REVIEWED]);
+  await userEvent.fill(find("#galleriesSearch"), "никого");
+  expect(find("#galleriesGrid").textContent).toContain("Ничего не найдено");
+  press("reset");
+  expect(titles()).toHaveLength(
+    (await server.api("owner").get<ActiveGalleriesReply>("/api/galleries/active?limit=200")).body.galleries.length,
+  );
+  expect(titles()[0]).toBe("Детский праздник");
+});
+
+test("without a network a review, the selection and a message wait, and all stand although the first reply is lost", async () => {
+  const { server, setOnline, toasts } = await openReview(FRESH);
+  setOnline(false);
+  pressNth("star", 3);
+  await userEvent.fill(find("[data-gm-review-comment]"), "Хороший свет ");
+  press("review-save");
+  await soon(() => toasts).toContain(QUEUED);
+  press("select");
+  await userEvent.fill(find("[data-gm-message-body]"), "Успеешь?");
+  press("message-send");
+  await soon(() => toasts.filter((text) => text === QUEUED)).toHaveLength(3);
+  const lost = server.switches.dropReply({ method: "POST", path: /\/review$/ });
+  void lost.hit.then(lost.off);
+  setOnline(true);
+  await soon(() => find(".gm-dialogue .photo-thread").textContent).toContain("Успеешь?");
+  expect((await photosOf(server, FRESH))[0]).toMatchObject({
+    ...{ rating: 4, comment: "Хороший свет", selected: true },
+    messages: [{ body: "Успеешь?" }],
+  });
+  await soon(() => find<HTMLTextAreaElement>("[data-gm-message-body]").value).toBe("");
+  find("#gmViewerDialog [data-dialog-dismiss]").click();
+  await soon(() => viewer().open).toBe(false);
+});
+
+test("an unsaved comment outlives the page, and is gone once it is taken back", async () => {
+  const { server } = await openReview(FRESH);
+  await userEvent.fill(find("[data-gm-review-comment]"), "Обрежь слева");
+  press("step='1'");
+  await soon(() => comment()?.value).toBe("");
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  await openReview(FRESH, { server });
+  await soon(() => comment()?.value).toBe("Обрежь слева");
+  await userEvent.fill(find("[data-gm-review-comment]"), "  ");
+  find("#gmViewerDialog [data-dialog-dismiss]").click();
+  await soon(() => viewer().open).toBe(false);
+});
+
+test("decisions on different photos stand side by side; on one photo the later manager is told and keeps the draft", async () => {
+  const { server, toasts } = await openReview(FRESH);
+  await decideElsewhere(server, FRESH, 0, 2);
+  const held = server.switches.cut({ method: "POST", path: /\/review$/ });
+  pressNth("star", 4);
+  press("review-save");
+  await held.hit;
+  press("step='1'");
+  pressNth("star", 2);
+  press("review-save");
+  await soon(() => toasts.filter((text) => text === QUEUED)).toHaveLength(2);
+  held.off();
+  await globalThis.TarkelPWA?.pwaRetryFailed();
+  await soon(() => toasts).toContain("Разбор изменён другим руководителем. Сверь данные и повтори");
+  await expect.poll(async () => (await photosOf(server, FRESH)).map(({ rating }) => rating)).toEqual([2, 3, null]);
+  press("step='-1'");
+  await soon(() => find("[data-gm-selected-rating]").dataset.gmSelectedRating).toBe("5");
+  await soon(() => find(".gm-outdated").textContent).toContain("★ 2");
+  press("review-save");
+  await expect.poll(async () => (await photosOf(server, FRESH)).map(({ rating }) => rating)).toEqual([5, 3, null]);
+});
+
+test("one's own save does not outdate the draft of another photo", async () => {
+  const { server, toasts } = await openReview(FRESH);
+  await userEvent.fill(find("[data-gm-review-comment]"), "Позже");
+  press("step='1'");
+  pressNth("star", 0);
+  press("review-save");
+  await soon(() => find("[data-gm-progress]").textContent).toContain("1 / 3");
+  press("step='-1'");
+  press("review-save");
+  await expect.poll(async () => (await photosOf(server, FRESH))[0]?.comment).toBe("Позже");
+  expect(new Set(toasts)).toEqual(new Set([QUEUED]));
+});
+
+test("an observer looks and changes nothing", async () => {
+  const { server, toasts } = await openReview(REVIEWED, { login: "observer" });
+  const before = JSON.stringify(await photosOf(server, REVIEWED));
+  pressNth("star", 0);
+  for (const mark of ["review-save", "select", "photo-delete"]) press(mark);
+  expect(toasts).toEqual(Array(3).fill("Режим просмотра: изменения недоступны"));
+  expect(JSON.stringify(await photosOf(server, REVIEWED))).toBe(before);
+});
+
+test("a photo is deleted for a reason only, and leaves the counts with its draft", async () => {
+  const { server, toasts } = await openReview(FRESH);
+  pressNth("star", 0);
+  press("photo-delete");
+  await userEvent.fill(question(), "ок");
+  await userEvent.keyboard("{Enter}");
+  await soon(() => toasts).toContain("Укажи причину удаления");
+  press("photo-delete");
+  await expect.element(question()).toHaveValue("Ошибка загрузки");
+  await userEvent.keyboard("{Enter}");
+  await page.getByRole("dialog").getByRole("button", { name: "Удалить", exact: true }).click();
+  await expect.poll(async () => (await photosOf(server, FRESH)).length).toBe(2);
+  await soon(() => find("[data-gm-progress]").textContent).toContain("0 / 2");
+  find("#gmViewerDialog [data-dialog-dismiss]").click();
+  await soon(() => viewer().open).toBe(false);
+});
