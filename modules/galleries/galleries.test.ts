@@ -149,6 +149,21 @@ test("one's own save does not outdate the draft of another photo", async () => {
   expect(new Set(toasts)).toEqual(new Set([QUEUED]));
 });
 
+test("a bulk decision reaches its photos, and a draft that is saved after it undoes nothing", async () => {
+  const { server, toasts } = await openReview(FRESH);
+  await userEvent.fill(find("[data-gm-review-comment]"), "Мягче");
+  pressNth("bulk", 0);
+  pressNth("bulk", 1);
+  press("bulk-apply");
+  expect(toasts).toEqual(["Выбери массовое действие"]);
+  await userEvent.selectOptions(find("[data-gm-bulk-status]"), "ready");
+  press("bulk-apply");
+  await soon(() => document.querySelector("[data-gm-bulk-apply]")).toBeNull();
+  press("review-save");
+  const decisions = async () => (await photosOf(server, FRESH)).map(({ status, comment }) => [status, comment].join());
+  await expect.poll(decisions).toEqual(["ready,Мягче", "ready,", ","]);
+});
+
 test("an observer looks and changes nothing", async () => {
   const { server, toasts } = await openReview(REVIEWED, { login: "observer" });
   const before = JSON.stringify(await photosOf(server, REVIEWED));
