@@ -50,6 +50,25 @@ test("two batteries whose move lost its reply go once, and both cities agree", a
   expect([(await stock.only(item.name)).qty, (await there.only(item.name)).qty]).toEqual([item.qty - 2, before + 2]);
 });
 
+test("a move without a network waits on its row; one on an outdated row is tried again on the newest", async () => {
+  const { stock, item, toasts, setOnline } = await openDetail("Аккумулятор NP-FM500H");
+  press("move");
+  await chooseCity("primorsk");
+  await stock.change(item, { qty: 20 });
+  click("#invMoveConfirm");
+  await expect.poll(() => textOf("#invMoveForm [data-form-problem]")).toContain("на другом устройстве");
+  expect(textOf("#invMoveItem")).toContain("20 шт");
+  setOnline(false);
+  click("#invMoveConfirm");
+  await expect.poll(() => toasts.join()).toContain("Перемещение сохранено на устройстве · ожидает отправки");
+  const card = `#inbList [data-inb-id="${item.id}"]`;
+  await expect.poll(() => textOf(card)).toContain("Перемещение ждёт отправки");
+  expect(textOf(`${card} .inv-stepper b`)).toBe("19");
+  setOnline(true);
+  await expect.poll(() => textOf(card), { timeout: 8000 }).not.toContain("Перемещение ждёт отправки");
+  expect((await stock.only(item.name)).qty).toBe(19);
+});
+
 test("a row of three bodies becomes a group whose serials are checked for doubles", async () => {
   const { stock, toasts } = await openDetail(THREE_BODIES);
   const taken = (await stock.items()).find(({ category, serial }) => category === "camera" && serial)?.serial ?? "";
