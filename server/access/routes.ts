@@ -15,7 +15,7 @@ import type { Account, World } from "../ground/world";
 import { expiringGrants } from "./grants";
 
 const GRANTABLE_ROLES: Partial<Record<AccountRole, Pick<Account, "role" | "rights">>> = {
-  regional: { role: "manager", rights: { access_role: "regional", can_view_regional: true } },
+  regional: { role: "manager", rights: { access_role: "regional", can_view_regional: true, can_view_audit: true } },
   admin: { role: "admin", rights: { is_admin: true } },
   manager: { role: "manager", rights: {} },
   recruiter: { role: "manager", rights: { access_role: "recruiter", hiring_only: true } },

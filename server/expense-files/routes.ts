@@ -56,7 +56,7 @@ export const routes = [
       const file = storeFile(call.world, upload);
       // A new receipt answers a rejection.
       const approval = record.approval === "rejected" ? "pending" : record.approval;
-      changeExpense(call, found, { action: "expense.file_add" }, { files: [...record.files, file], approval });
+      changeExpense(call, found, { action: "expense.file.upload" }, { files: [...record.files, file], approval });
       return { ok: true, item: fileRecord(file), expense: expenseRecord(city, record) };
     },
   }),
@@ -67,7 +67,7 @@ export const routes = [
       const { city, record } = found;
       const file = present(found.file);
       const files = record.files.filter((other) => other !== file);
-      changeExpense(call, found, { action: "expense.file_delete" }, { files });
+      changeExpense(call, found, { action: "expense.file.delete" }, { files });
       return { ok: true, item: fileRecord(file), expense: expenseRecord(city, record) };
     },
   }),

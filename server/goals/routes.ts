@@ -45,7 +45,7 @@ const targetTrail = auditTrail<{ city: City; record: Target }>({
 });
 
 const ruleTrail = auditTrail<{ city: City; record: GoalBonusRule }>({
-  entity: "goal_rule",
+  entity: "bonus_rule",
   right: seesAnalytics,
   describe: ({ city, record: { id, reward, ...fields } }) => ({
     id,
@@ -120,7 +120,7 @@ export const routes = [
       const terms = { ...readReward(call.input), enabled: call.input.enabled === true };
       const known = bonusRulesOf(city).find((rule) => isSameAim(rule, aim));
       if (known) {
-        ruleTrail.changed(call, { city, record: known }, { action: "goal_rule.update" }, () =>
+        ruleTrail.changed(call, { city, record: known }, { action: "bonus_rule.set" }, () =>
           Object.assign(known, terms),
         );
         return { ok: true, id: known.id };
@@ -132,7 +132,7 @@ export const routes = [
         ...terms,
       };
       bonusRulesOf(city).push(record);
-      ruleTrail.created(call, { city, record }, { action: "goal_rule.create" });
+      ruleTrail.created(call, { city, record }, { action: "bonus_rule.set" });
       return { ok: true, id: record.id };
     },
   }),
@@ -141,7 +141,7 @@ export const routes = [
     find: (call) => recordById(call, bonusRulesOf, "Правило не найдено"),
     apply(call, found) {
       removeWhere(bonusRulesOf(found.city), (rule) => rule === found.record);
-      ruleTrail.removed(call, found, { action: "goal_rule.delete" });
+      ruleTrail.removed(call, found, { action: "bonus_rule.delete" });
       return { ok: true };
     },
   }),

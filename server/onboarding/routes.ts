@@ -13,7 +13,7 @@ import { checklistOf, type Progress, progressAt, progressOf, templateOf } from "
 const readsOnboarding: Right = (account) => isAdministrator(account) || isNetworkObserver(account);
 
 const stepTrail = auditTrail<OnboardingTemplateStep>({
-  entity: "onboarding_step",
+  entity: "onboarding_template",
   right: readsOnboarding,
   describe: ({ id, ...fields }) => ({ id, city: null, fields, target: { route: "team", recordLabel: fields.step } }),
 });

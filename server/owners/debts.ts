@@ -14,7 +14,7 @@ import { type DebtEntry, debtEntriesOf, debtStartsOf } from "./debt-records";
 import { namedRecord, readSignedAmount } from "./rules";
 
 const entryTrail = auditTrail<DebtEntry>({
-  entity: "director_debt",
+  entity: "dir_debt",
   right: readsDirectorBoard,
   describe: ({ id, ledger, date, amount, comment }) => ({
     id,
@@ -25,7 +25,7 @@ const entryTrail = auditTrail<DebtEntry>({
 });
 
 const startsTrail = auditTrail<Record<DebtLedgerKey, number>>({
-  entity: "director_debt_start",
+  entity: "dir_debt",
   right: readsDirectorBoard,
   describe: ({ kantora, kardo }) => ({
     id: "start",
@@ -67,7 +67,7 @@ export const debtRoutes = [
         createdAt: utcTime(world.now()),
       };
       debtEntriesOf(world).push(entry);
-      entryTrail.created(call, entry, { action: "director.debt.create" });
+      entryTrail.created(call, entry, { action: "dir_debt.create" });
       return { ok: true, id: entry.id };
     },
   }),
@@ -76,7 +76,7 @@ export const debtRoutes = [
     apply(call, { record }) {
       const entries = debtEntriesOf(call.world);
       entries.splice(entries.indexOf(record), 1);
-      entryTrail.removed(call, record, { action: "director.debt.delete" });
+      entryTrail.removed(call, record, { action: "dir_debt.delete" });
       return { ok: true };
     },
   }),
@@ -85,7 +85,7 @@ export const debtRoutes = [
     apply(call) {
       const readStart = (key: DebtLedgerKey) => readWhole(call.input[key], DDBT_TITLES[key], -MAX_AMOUNT);
       const [starts, next] = [debtStartsOf(call.world), { kantora: readStart("kantora"), kardo: readStart("kardo") }];
-      startsTrail.changed(call, starts, { action: "director.debt.start" }, () => Object.assign(starts, next));
+      startsTrail.changed(call, starts, { action: "dir_debt.start" }, () => Object.assign(starts, next));
       return { ok: true };
     },
   }),

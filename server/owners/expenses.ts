@@ -19,7 +19,7 @@ const MAX_RECEIPTS = 10;
 const namedExpense = namedRecord(directorExpensesOf);
 
 const trail = auditTrail<DirectorExpense>({
-  entity: "director_expense",
+  entity: "dir_expense",
   right: readsDirectorBoard,
   describe: ({ id, date, amount, comment, files, voided }) => ({
     id,
@@ -54,7 +54,7 @@ export const expenseRoutes = [
       const { world, account } = call;
       const expense = { ...readExpense(call), id: newId(world), files: [], by: account.fullName, at: world.now() };
       directorExpensesOf(world).push(expense);
-      trail.created(call, expense, { action: "director.expense.create" });
+      trail.created(call, expense, { action: "dir_expense.create" });
       return { ok: true, item: directorExpenseItem(expense) };
     },
   }),
@@ -64,7 +64,7 @@ export const expenseRoutes = [
       demandNotVoided(record);
       demandMoneyUnlocked(call, record.date);
       const [before, next] = [directorExpenseItem(record), readExpense(call)];
-      const note = { action: "director.expense.update", reason: readReason(call.input.reason) };
+      const note = { action: "dir_expense.update", reason: readReason(call.input.reason) };
       trail.changed(call, record, note, () => Object.assign(record, next));
       return { ok: true, before, item: directorExpenseItem(record) };
     },
@@ -75,7 +75,7 @@ export const expenseRoutes = [
       if (record.voided) return { ok: true, dedup: true };
       demandMoneyUnlocked(call, record.date);
       const voided = readVoiding(call);
-      const note = { action: "director.expense.void", reason: voided.reason };
+      const note = { action: "dir_expense.delete", reason: voided.reason };
       trail.changed(call, record, note, () => Object.assign(record, { voided }));
       return { ok: true };
     },
@@ -99,7 +99,7 @@ export const expenseRoutes = [
       if (record.files.length >= MAX_RECEIPTS)
         throw new Refusal(422, `Можно прикрепить не больше ${MAX_RECEIPTS} чеков`);
       const file = storeFile(call.world, upload);
-      trail.changed(call, record, { action: "director.expense.receipt.upload" }, () => record.files.push(file));
+      trail.changed(call, record, { action: "dir_expense.receipt.upload" }, () => record.files.push(file));
       return { ok: true, item: { id: file.id }, ...receiptsOf(record) };
     },
   }),
@@ -108,9 +108,7 @@ export const expenseRoutes = [
     apply(call, { record }) {
       demandNotVoided(record);
       const files = record.files.filter(({ id }) => id !== call.input.fileId);
-      trail.changed(call, record, { action: "director.expense.receipt.delete" }, () =>
-        Object.assign(record, { files }),
-      );
+      trail.changed(call, record, { action: "dir_expense.receipt.delete" }, () => Object.assign(record, { files }));
       return { ok: true, ...receiptsOf(record) };
     },
   }),

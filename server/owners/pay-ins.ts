@@ -17,7 +17,7 @@ const namedPayIn = namedRecord(payInsOf);
 const readComment = (value: unknown) => readText(value, "Комментарий", 500);
 
 const trail = auditTrail<PayIn>({
-  entity: "director_settlement",
+  entity: "dir_settlement",
   right: readsDirectorBoard,
   describe: ({ id, partner, month, amount, comment, receipt, voided }) => ({
     id,
@@ -52,7 +52,7 @@ export const payInRoutes = [
       };
       const payIn = { ...entered, id: Number(newId(world)), by: account.fullName, at: world.now(), changes: [] };
       payInsOf(world).push(payIn);
-      trail.created(call, payIn, { action: "director.settlement.create" });
+      trail.created(call, payIn, { action: "dir_settlement.set" });
       return { ok: true, auditId: payIn.id, paid: paidTo(partner, month, payInsOf(world)) };
     },
   }),
@@ -62,7 +62,7 @@ export const payInRoutes = [
       demandNotVoided(record);
       const { amount: beforeAmount, comment: beforeComment } = record;
       const next = { amount: readWhole(call.input.amount, "Сумма"), comment: readComment(call.input.comment) };
-      if (trail.changed(call, record, { action: "director.settlement.update" }, () => Object.assign(record, next))) {
+      if (trail.changed(call, record, { action: "dir_settlement.set" }, () => Object.assign(record, next))) {
         const made = { by: call.account.fullName, at: utcTime(call.world.now()) };
         record.changes.push({
           ...made,
@@ -80,7 +80,7 @@ export const payInRoutes = [
     apply(call, { record }) {
       if (record.voided) return { ok: true, dedup: true };
       const voided = readVoiding(call);
-      const note = { action: "director.settlement.void", reason: voided.reason };
+      const note = { action: "dir_settlement.delete", reason: voided.reason };
       trail.changed(call, record, note, () => Object.assign(record, { voided }));
       return { ok: true };
     },
@@ -99,7 +99,7 @@ export const payInRoutes = [
     apply(call, { record }, upload) {
       demandNotVoided(record);
       const receipt = storeFile(call.world, upload);
-      trail.changed(call, record, { action: "director.settlement.receipt" }, () => Object.assign(record, { receipt }));
+      trail.changed(call, record, { action: "dir_settlement.receipt" }, () => Object.assign(record, { receipt }));
       return { ok: true };
     },
   }),

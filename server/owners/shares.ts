@@ -14,7 +14,7 @@ const MAX_PARTNERS = 20;
 const PARTNER_KEY = /^[a-z0-9][a-z0-9_]{1,39}$/;
 
 const trail = auditTrail<{ partners: DirectorPartner[] }>({
-  entity: "director_config",
+  entity: "dir_config",
   right: readsDirectorBoard,
   describe: ({ partners }) => ({ id: "partners", city: null, fields: { partners }, target: { route: "dir" } }),
 });
@@ -38,7 +38,7 @@ export const sharesRoute = directorWrite("PUT /api/dir-config", {
   find: noCity,
   apply(call) {
     const [owners, partners] = [ownersOf(call.world), readPartners(call.input.partners)];
-    trail.changed(call, owners, { action: "director.config.update" }, () => Object.assign(owners, { partners }));
+    trail.changed(call, owners, { action: "dir_config.update" }, () => Object.assign(owners, { partners }));
     return configReply(call);
   },
 });

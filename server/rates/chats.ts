@@ -24,7 +24,7 @@ export const chatsOf = cityRecords(
 );
 
 const chatsTrail = auditTrail<City>({
-  entity: "city_chats",
+  entity: "tg_chats",
   right: isAdministrator,
   describe: (city) => ({
     id: city.id,

@@ -126,7 +126,7 @@ export function setCityRates(city: City, rates: SalaryRates): void {
 }
 
 export const rateTrail = auditTrail<{ world: World; city: City | null }>({
-  entity: "salary_rates",
+  entity: "rate_config",
   right: isManagement,
   describe: ({ world, city }) => ({
     id: city?.code ?? "network",

@@ -25,7 +25,7 @@ export const routes = [
     apply(call, { city }) {
       const { world, input } = call;
       const rates = readRates(input, city?.salaryRates ?? networkRatesOf(world).rates);
-      rateTrail.changed(call, { world, city }, { action: "salary_rates.update" }, () =>
+      rateTrail.changed(call, { world, city }, { action: "rate_config.update" }, () =>
         city ? setCityRates(city, rates) : setNetworkRates(world, rates),
       );
       return rateConfig(world, city, true);

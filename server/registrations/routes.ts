@@ -16,7 +16,7 @@ import { businessDate } from "../workday/days";
 import { type FoundRegistration, registrationKey, registrationsOf } from "./records";
 
 const trail = auditTrail<FoundRegistration>({
-  entity: "registration",
+  entity: "photo_registration",
   right: isManagement,
   describe: ({ city, record: { id, fullName, phone, decision, employeeId } }) => ({
     id,

@@ -87,7 +87,7 @@ export function seedAccounts(cities: readonly City[], demoPassword: string): Acc
       login: "regional",
       fullName: "Роман Юрьев",
       role: "manager",
-      rights: { access_role: "regional", can_view_regional: true },
+      rights: { access_role: "regional", can_view_regional: true, can_view_audit: true },
       cities: firstCities(3),
     },
     {
@@ -110,7 +110,7 @@ export function seedAccounts(cities: readonly City[], demoPassword: string): Acc
       login: "regional2",
       fullName: "Айгуль Сарсенова",
       role: "manager",
-      rights: { access_role: "regional", can_view_regional: true },
+      rights: { access_role: "regional", can_view_regional: true, can_view_audit: true },
       cities: firstCities(5).filter((_code, place) => [1, 3, 4].includes(place)),
     },
     {

@@ -29,7 +29,7 @@ export function plansOf(city: City, month: string): MonthPlans {
 }
 
 const targetTrail = auditTrail<{ city: City; month: string }>({
-  entity: "city_target",
+  entity: "target",
   right: isManagement,
   describe: ({ city, month }) => ({
     id: `${city.code}:${month}`,

@@ -167,7 +167,7 @@ export const issueTrail = dayTrail(
 );
 
 export const paymentTrail = dayTrail(
-  "payment",
+  "shipment_mark",
   ({ day, kind }: { day: Day; kind: keyof Day["payments"] }) => {
     const { markedAmount, receipts } = day.payments[kind];
     const amountMinor = markedAmount === undefined ? null : markedAmount * 100;

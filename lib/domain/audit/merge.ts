@@ -1,0 +1,119 @@
+// From the raw events to the list that is shown: what changed nothing is dropped, quick saves are one item.
+import type { AuditEvent } from "../../../contracts/history";
+import { asRecord, isRecord } from "../../parse";
+import { parseTimestamp } from "../dates";
+import { TECHNICAL_FIELDS } from "./fields";
+import { type LoggedChange, sidesOf } from "./sides";
+import { cleanText, isFilled } from "./values";
+
+/** An event as it is shown. It carries the last save's id and time, and the first save's `before`. */
+export interface ShownEvent extends AuditEvent {
+  /** The events that it stands for, oldest first. */
+  _rawEvents: AuditEvent[];
+  _burstKey: string;
+  _correlation: string;
+}
+
+const LONGEST_PAUSE_MS = 30_000;
+const AUTOSAVE = /\.(edit|update|upsert|set)$/;
+/** Saves that somebody decided on. A shift's autosave is `work_day.shift_edit`. */
+const DECISION = /approval|status|access|close|reopen|delete|create/;
+
+function comparable(value: unknown): unknown {
+  if (!isRecord(value)) return value;
+  const isOwn = (key: string) =>
+    !TECHNICAL_FIELDS.includes(key) && !["updated_at", "updatedAt"].includes(key) && !/^_|_id$/.test(key);
+  return Object.fromEntries(
+    Object.keys(value)
+      .filter(isOwn)
+      .sort()
+      .map((key) => [key, value[key] ?? null]),
+  );
+}
+
+export function changedNothing(event: LoggedChange): boolean {
+  const { before, after } = sidesOf(event);
+  const areRecords = [before, after].every((side) => typeof side === "object" && side !== null);
+  return areRecords && JSON.stringify(comparable(before)) === JSON.stringify(comparable(after));
+}
+
+/** The changed record's id, however the event tells it. */
+export function changedRecordId({ target, detail, entity_id }: Partial<AuditEvent>): string {
+  const [where, what] = [asRecord(target), asRecord(detail)];
+  const ids = [
+    ...["shiftId", "checkId", "expenseId", "saleId", "entityId"].map((key) => where[key]),
+    ...["shift_id", "shiftId", "check_id", "checkId", "expense_id", "expenseId", "sale_id", "saleId"].map(
+      (key) => what[key],
+    ),
+    ...[asRecord(what.after).id, asRecord(what.before).id, entity_id],
+  ];
+  return cleanText(ids.find(isFilled));
+}
+
+function isAutosave(action: string): boolean {
+  return (AUTOSAVE.test(action) || action.endsWith("_edit")) && !DECISION.test(action);
+}
+
+function burstKeyOf(event: AuditEvent): string {
+  const record = changedRecordId(event);
+  if (!record || !isAutosave(String(event.action ?? ""))) return "";
+  return [event.actor_uid || event.actor_name, event.city, event.action, record].map((part) => part ?? "").join("|");
+}
+
+function correlationOf({ correlationId, ...event }: AuditEvent): string {
+  const { correlation_id, grouping } = event as { correlation_id?: unknown; grouping?: unknown };
+  const { key, id } = asRecord(grouping);
+  return cleanText([correlationId, correlation_id, key, id].find(isFilled));
+}
+
+const momentOf = ({ ts }: AuditEvent) => parseTimestamp(ts)?.getTime() ?? Number.NEGATIVE_INFINITY;
+
+/** Two saves can share a second; then the log's own order counts. */
+export function inLogOrder(a: AuditEvent, b: AuditEvent): number {
+  const [first, second] = [momentOf(a), momentOf(b)];
+  return first === second ? Number(a.id) - Number(b.id) : first - second;
+}
+
+function merged(last: ShownEvent, next: ShownEvent): ShownEvent {
+  const before = asRecord(last.detail).before ?? next.detail.before;
+  const rawEvents = [...last._rawEvents, ...next._rawEvents];
+  return {
+    ...next,
+    _rawEvents: rawEvents,
+    _burstKey: next._burstKey || last._burstKey,
+    _correlation: next._correlation || last._correlation,
+    detail: { ...next.detail, ...(isFilled(before) && { before: asRecord(before) }), _burstCount: rawEvents.length },
+    // The rows then come from the merged sides.
+    ...(next.presentation && { presentation: { ...next.presentation, diff: next.presentation.diff && [] } }),
+  };
+}
+
+/** Newest first. The events themselves are left as they are: merging is done anew over the whole list. */
+export function shownEvents(events: readonly AuditEvent[] | undefined): ShownEvent[] {
+  const shown: ShownEvent[] = [];
+  for (const event of [...(events ?? [])].filter(isRecord).sort(inLogOrder)) {
+    if (changedNothing(event)) continue;
+    const item: ShownEvent = {
+      ...event,
+      detail: { ...event.detail, _burstCount: 1 },
+      _rawEvents: [event],
+      _burstKey: burstKeyOf(event),
+      _correlation: correlationOf(event),
+    };
+    const last = shown.at(-1);
+    const isBurst =
+      last &&
+      item._burstKey &&
+      item._burstKey === last._burstKey &&
+      momentOf(item) - momentOf(last) <= LONGEST_PAUSE_MS;
+    const isOneSave = last && item._correlation && item._correlation === last._correlation;
+    if (!last || !(isBurst || isOneSave)) {
+      shown.push(item);
+      continue;
+    }
+    shown.pop();
+    const both = merged(last, item);
+    if (!changedNothing(both)) shown.push(both);
+  }
+  return shown.reverse();
+}

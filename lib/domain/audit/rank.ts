@@ -1,0 +1,37 @@
+// How much an event matters. The feed's badge, the centre's queues and the server go by this one rule.
+import { asRecord } from "../../parse";
+import { actionGroup } from "./actions";
+import { type LoggedChange, MONEY_FIELDS, numericChange, STOCK_FIELDS } from "./sides";
+
+export interface AuditSeverity {
+  key: "critical" | "review" | "normal";
+  label: string;
+  icon: string;
+  reason: string;
+}
+
+const critical = (icon: string, reason: string): AuditSeverity => ({
+  key: "critical",
+  label: "Критично",
+  icon,
+  reason,
+});
+
+/** Takings below the checks that were already recorded. */
+export function isSuspicious({ detail }: LoggedChange): boolean {
+  return asRecord(detail).suspicion === "underpayment";
+}
+
+export function severityOf(event: LoggedChange): AuditSeverity {
+  const action = String(event.action ?? "");
+  if (isSuspicious(event)) return critical("siren", "Сбор ниже суммы чеков");
+  if (action.endsWith(".delete")) return critical("trash-2", "Удаление нельзя пропустить");
+  if (action === "work_day.reopen") return critical("lock-open", "Закрытый день снова открыт");
+  const stockFell = (numericChange(event, STOCK_FIELDS)?.delta ?? 0) < 0;
+  if (stockFell) return critical("trending-down", "Остаток уменьшился");
+  if ((numericChange(event, MONEY_FIELDS)?.delta ?? 0) < 0) return critical("trending-down", "Сумма уменьшилась");
+  const isImportant = ["rates", "money"].includes(actionGroup(action)) || /^(inventory|equipment)\./.test(action);
+  return isImportant
+    ? { key: "review", label: "Проверить", icon: "eye", reason: "Важное изменение" }
+    : { key: "normal", label: "Обычное", icon: "info", reason: "Изменение записано" };
+}

@@ -1,0 +1,126 @@
+// A logged event as the client reads it.
+import type { AuditEvent, AuditPassport } from "../../contracts/history";
+import { ENTITY_LABELS } from "../../lib/domain/audit/actions";
+import { asText } from "../../lib/parse";
+import type { AuditEvent as LoggedEvent } from "../ground/audit";
+import { auditLog } from "../ground/audit";
+import { seesCity } from "../ground/rights";
+import type { Account, City, World } from "../ground/world";
+import { readyRows } from "./fields";
+
+/** What the client has no word for. */
+const MORE_ENTITIES: Readonly<Record<string, string>> = {
+  addon_issue: "Выдача товара",
+  arena_practice: "Тренировка",
+  autumn_status: "Планы на осень",
+  availability: "Доступность",
+  broadcast: "Рассылка",
+  check_guard: "Проверка чека",
+  city_leader: "Руководитель города",
+  city_leader_salary: "Оклад руководителя",
+  city_template: "Шаблон города",
+  day_plan: "План дня",
+  duel: "Дуэль",
+  duel_season: "Сезон дуэлей",
+  duel_template: "Шаблон дуэли",
+  employee_bonus: "Бонус",
+  gallery: "Галерея",
+  gallery_photo: "Фото галереи",
+  goal_award: "Премии за цели",
+  hiring_duty: "Дежурство найма",
+  hiring_rule: "Правило найма",
+  hiring_source: "Источник найма",
+  interview: "Собеседование",
+  inventory_access: "Доступ к инвентарю",
+  inventory_audit: "Ревизия",
+  inventory_audit_photo: "Фото ревизии",
+  inventory_model: "Модель инвентаря",
+  onboarding: "Обучение",
+  point_coordinates: "Место точки",
+  point_directory: "Точки города",
+  rating_formula: "Формула рейтинга",
+  rating_snapshot: "Снимок рейтинга",
+  shift_capacity: "Норма смен",
+  shift_report: "Отчёт смены",
+  shift_slot: "Смена в графике",
+  shift_template: "Шаблон графика",
+  summary_note: "Заметка дня",
+  unclosed_penalty: "Штраф",
+};
+
+export function labelOfEntity(entity: string): string {
+  return ENTITY_LABELS[entity] ?? MORE_ENTITIES[entity] ?? "Изменение";
+}
+
+/** One person's own, which nobody else reads. */
+const PERSONAL = ["task_template", "duel_template"];
+
+/** By the record's own right, and within the caller's cities. */
+export function mayRead(world: World, account: Account, event: LoggedEvent): boolean {
+  if (!event.right(account) || (PERSONAL.includes(event.entity) && event.actor.id !== account.id)) return false;
+  const city = event.city && world.cities.find(({ code }) => code === event.city);
+  return !city || seesCity(account, city);
+}
+
+/** Oldest first. */
+export function readableEvents(world: World, account: Account): LoggedEvent[] {
+  return auditLog(world).filter((event) => mayRead(world, account, event));
+}
+
+export function cityOf(world: World, { city }: Pick<LoggedEvent, "city">): City | undefined {
+  return world.cities.find(({ code }) => code === city);
+}
+
+export function actorName({ actor }: LoggedEvent): string {
+  return actor.login ? `@${actor.login}` : actor.fullName;
+}
+
+/** The shift as it was after the change, or before its deletion. */
+function passportOf({ entity, before, after, target, detail }: LoggedEvent): AuditPassport | undefined {
+  if (entity !== "work_shift") return undefined;
+  const fields = after ?? before ?? {};
+  const checksMinor = Number(detail.sumChecks ?? 0) * 100;
+  return {
+    employeeId: target.employeeId,
+    employeeName: target.employeeName,
+    location: asText(fields.location_name),
+    startTime: asText(fields.start_time),
+    endTime: asText(fields.end_time),
+    levelCode: asText(fields.level_code),
+    camera: asText(fields.camera),
+    ...(detail.checksCount ? { checksCount: Number(detail.checksCount), checksMinor } : {}),
+  };
+}
+
+export function actorPerson(world: World, { actor }: LoggedEvent) {
+  const employeeId = world.accounts.find(({ id }) => id === actor.id)?.employeeId;
+  return { name: actor.fullName, ...(actor.login && { username: actor.login }), ...(employeeId && { employeeId }) };
+}
+
+/** Equipment is a part of the inventory's screen. */
+export function targetOf({ target }: LoggedEvent): LoggedEvent["target"] {
+  return target.route === "equipment" ? { ...target, route: "inventory" } : target;
+}
+
+export function eventView(world: World, event: LoggedEvent): AuditEvent {
+  const { id, ts, action, entity, entityId, city, actor, source, before, after, detail, reason } = event;
+  const diff = readyRows(before, after, cityOf(world, event));
+  const entityLabel = MORE_ENTITIES[entity];
+  return {
+    id,
+    ts,
+    action,
+    entity,
+    entity_id: entityId,
+    city,
+    actor_name: actorName(event),
+    actor_uid: String(actor.id),
+    actorPerson: actorPerson(world, event),
+    source,
+    detail: { ...detail, ...(before && { before }), ...(after && { after }), ...(reason && { reason }) },
+    ...((diff || entityLabel) && { presentation: { ...(entityLabel && { entityLabel }), ...(diff && { diff }) } }),
+    target: targetOf(event),
+    passport: passportOf(event),
+    undo: { available: false },
+  };
+}

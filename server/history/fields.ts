@@ -1,0 +1,146 @@
+// Words for the fields that the client has none for: their rows travel ready to be shown.
+import type { AuditDiffRow } from "../../contracts/history";
+import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { FIELD_LABELS, fieldLabel, isTechnicalField } from "../../lib/domain/audit/fields";
+import { isFilled } from "../../lib/domain/audit/values";
+import { formatAmount } from "../../lib/domain/money";
+import { isRecord } from "../../lib/parse";
+import type { Body } from "../ground/http";
+import type { City } from "../ground/world";
+
+/** As many as the client shows. */
+const MOST_ROWS = 12;
+
+const MORE_LABELS: Readonly<Record<string, string>> = {
+  accessClosed: "Доступ закрыт",
+  active: "Продаётся",
+  actual: "Посчитано",
+  alertPriceMinor: "Тревожная цена",
+  approved: "Одобрено регионалом",
+  awards: "Премии",
+  birth_date: "Дата рождения",
+  body: "Текст",
+  cashMinor: "Наличные",
+  cells: "Ячейки",
+  checklist: "Чек-лист",
+  cities: "Города",
+  closed: "Закрыт",
+  commissionPct: "Комиссия",
+  costMinor: "Стоимость",
+  decision: "Решение",
+  descr: "Описание",
+  doc_expiry: "Срок документа",
+  due_date: "Срок",
+  enabled: "Включён",
+  end: "Конец",
+  expiresAt: "Действует до",
+  files: "Файлы",
+  full_name: "Имя",
+  fullName: "Имя",
+  hired_at: "Принят",
+  label: "Название",
+  lossesMinor: "Потери",
+  month: "Месяц",
+  need_photo: "Нужно фото",
+  open: "Открыт",
+  paid: "Оплачено",
+  partner: "Партнёр",
+  partners: "Партнёры",
+  photoCount: "Фотографий",
+  photos: "Фотографии",
+  photos_count: "Снимков продано",
+  priceMinor: "Цена",
+  priority: "Приоритет",
+  qty_actual: "Посчитано",
+  qty_expected: "По учёту",
+  receipt: "Чек",
+  receipts: "Чеки",
+  responsibleName: "Ответственный",
+  reward: "Премия",
+  rewardMinor: "Премия",
+  role: "Роль",
+  roster: "Состав смены",
+  shots_count: "Снимков",
+  stakeMinor: "Ставка",
+  summaryNote: "Заметка плана",
+  target: "Цель",
+  targetMinor: "Цель",
+  timezone: "Часовой пояс",
+  title: "Название",
+  voided: "Отменено",
+  workflowStatus: "Этап",
+};
+
+/** Codes that would otherwise be shown as they are stored. */
+const VALUES: Readonly<Record<string, string>> = {
+  new: "новая",
+  taken: "в работе",
+  in_progress: "в работе",
+  review: "на проверке",
+  done: "готово",
+  open: "открыт",
+  closed: "закрыт",
+  pending: "на одобрении",
+  approved: "одобрен",
+  rejected: "отклонён",
+  low: "низкий",
+  normal: "обычный",
+  high: "высокий",
+  urgent: "срочный",
+};
+
+export function rowLabel(key: string): string {
+  return MORE_LABELS[key] ?? fieldLabel(key);
+}
+
+function nameIn(value: unknown): string {
+  if (!isRecord(value)) return String(value);
+  return String(value.name ?? value.title ?? value.label ?? value.text ?? "");
+}
+
+export function valueText(key: string, value: unknown, city?: City): string {
+  if (!isFilled(value)) return "—";
+  if (/(Minor|_minor)$/.test(key)) {
+    return formatAmount(Number(value) / 100, city?.currencyCode ?? "RUB", city?.locale ?? "ru-RU");
+  }
+  if (key.endsWith("Pct")) return `${Math.round(Number(value) * (Math.abs(Number(value)) <= 1 ? 100 : 1))}%`;
+  if (typeof value === "boolean") return value ? "да" : "нет";
+  if (Array.isArray(value)) {
+    const names = value.map(nameIn);
+    if (!value.length) return "пусто";
+    return names.every(Boolean) && names.length <= 5 ? names.join(", ") : `${value.length} знач.`;
+  }
+  if (isRecord(value)) return nameIn(value) || "состав данных изменён";
+  return VALUES[String(value)] ?? String(value);
+}
+
+const hasValue = (value: unknown) => isFilled(value) && !(Array.isArray(value) && !value.length);
+
+/** The fields that differ, without those that say nothing to a person. */
+export function changedFields(before: Body = {}, after: Body = {}): string[] {
+  return Object.keys({ ...before, ...after }).filter((key) => {
+    const [old, next] = [before[key], after[key]];
+    return (
+      !isTechnicalField(key) && (hasValue(old) || hasValue(next)) && !isCanonicallyEqual(old ?? null, next ?? null)
+    );
+  });
+}
+
+/** Nothing when the client's own words do for every field that matters. */
+export function readyRows(before: Body | undefined, after: Body | undefined, city?: City): AuditDiffRow[] | undefined {
+  const changed = changedFields(before, after);
+  if (!changed.some((key) => Object.hasOwn(MORE_LABELS, key))) return undefined;
+  const kind = !before ? "added" : after ? "changed" : "removed";
+  return changed
+    .filter((key) => Object.hasOwn(MORE_LABELS, key) || Object.hasOwn(FIELD_LABELS, key))
+    .slice(0, MOST_ROWS)
+    .map((field) => ({
+      field,
+      label: rowLabel(field),
+      kind,
+      ...(before && { before: before[field] ?? null }),
+      ...(after && { after: after[field] ?? null }),
+      beforeText: before ? valueText(field, before[field], city) : "не было",
+      afterText: after ? valueText(field, after[field], city) : "удалено",
+    }));
+}

@@ -1,0 +1,57 @@
+import { expect, test } from "vitest";
+import type { AuditFeedReply } from "../../contracts/history";
+import { shownEvents } from "../../lib/domain/audit/merge";
+import { severityOf } from "../../lib/domain/audit/rank";
+import { openWorkday } from "../workday/workday.fixture";
+
+const ANNA = "Анна Ветрова";
+
+async function openHistory() {
+  const workday = openWorkday();
+  const { id } = await workday.shiftOf(ANNA);
+  const feed = async (query = "", login = "owner") =>
+    (await workday.server.api(login).get<AuditFeedReply>(`/api/audit?${query}`)).body;
+  return { ...workday, id, feed };
+}
+
+test("quick saves of a shift are one item, from the first value to the last, though they share a second", async () => {
+  const { save, id, feed } = await openHistory();
+  for (const revenue of [12_000, 13_000, 14_000]) await save({ id, revenue });
+  const [item, ...others] = shownEvents((await feed()).events);
+  expect(others).toEqual([]);
+  expect(item).toMatchObject({
+    action: "work_day.shift_edit",
+    actor_name: "@manager",
+    actorPerson: { name: "Ольга Громова" },
+    detail: { _burstCount: 3, before: { revenueMinor: 1_140_000 }, after: { revenueMinor: 1_400_000 } },
+  });
+  expect(item && severityOf(item).key).toBe("normal");
+});
+
+test.each([
+  ["q=сбор+9+000", 1],
+  ["q=ветрова+изменил+выход", 1],
+  ["q=опечатка", 1],
+  ["q=расход", 0],
+  ["entityGroup=work_shift", 1],
+  ["entityGroup=expense", 0],
+  ["user=3", 1],
+  ["city=primorsk", 0],
+  ["from=2026-07-17", 0],
+  ["from=2026-07-16&to=2026-07-16", 1],
+  ["preset=history-critical&city=severogorsk&from=2026-07-15&to=2026-07-17", 1],
+])("the feed with %s has %i", async (query, total) => {
+  const { save, id, feed } = await openHistory();
+  await save({ id, revenue: 9000, reason: "опечатка" });
+  expect(await feed(query)).toMatchObject({ total, events: Array(total).fill({ target: { shiftId: id } }) });
+});
+
+test("later pages are cut from the log as it was at the first", async () => {
+  const { save, id, feed } = await openHistory();
+  for (const revenue of [12_000, 13_000, 14_000]) await save({ id, revenue });
+  const first = await feed("limit=2");
+  await save({ id, revenue: 15_000 });
+  const second = await feed(`limit=2&offset=2&boundaryMaxId=${first.boundaryMaxId}`);
+  expect(second).toMatchObject({ total: 3, nextOffset: 3, hasMore: false, boundaryMaxId: first.boundaryMaxId });
+  expect([...first.events, ...second.events].map((event) => event.id)).toEqual([3, 2, 1]);
+});
