@@ -31,7 +31,7 @@ const ROOT = "root";
 
 function placeHtml(value: string, name: Html, about: Html | string, depth: number): Html {
   const marks = { "data-key": value, style: `--depth:${depth}` };
-  return html`<label class="docs-place"${marksHtml(marks)}>
+  return html`<label class="docs-destination"${marksHtml(marks)}>
     <input class="check" type="radio" name="place" value="${value}" data-move-dest="${value === ROOT ? "" : value}">
     ${icon(value === ROOT ? "hard-drive" : "folder")}<span>${name} <small class="note">${about}</small></span>
   </label>`;

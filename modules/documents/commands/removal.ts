@@ -7,8 +7,6 @@ import type { Change, Road } from "./road";
 
 interface Words {
   question: string;
-  okLabel: string;
-  isDanger?: boolean;
   waits: string;
   done: string;
 }
@@ -16,9 +14,9 @@ interface Words {
 export function createRemoval(drive: Drive, road: Road): Part {
   const { host } = drive;
 
-  async function act(change: Change, { question, okLabel, isDanger, waits, done }: Words): Promise<void> {
+  async function act(change: Change, { question, waits, done }: Words): Promise<void> {
     const isCurrent = host.capture();
-    if (!(await host.confirm(question, { okLabel, danger: isDanger === true })) || !isCurrent()) return;
+    if (!(await host.confirm(question)) || !isCurrent()) return;
     const { entityKey, operation } = change.offline;
     if (road.waiting(entityKey, operation).length) return host.toast(waits, "info");
     const outcome = await road.send(change);
@@ -45,8 +43,6 @@ export function createRemoval(drive: Drive, road: Road): Part {
     };
     return act(change, {
       question: `Удалить папку «${folder.name}»? Удалить можно только пустую папку.`,
-      okLabel: "Удалить",
-      isDanger: true,
       waits: "Сохранено на устройстве — ждёт подтверждения сервера.",
       done: "Папка удалена",
     });
@@ -63,8 +59,6 @@ export function createRemoval(drive: Drive, road: Road): Part {
     };
     return act(change, {
       question: `Удалить «${titleOf(document)}»? Файл будет удалён безвозвратно.`,
-      okLabel: "Удалить",
-      isDanger: true,
       waits: "Предложение об удалении сохранено — ждёт подтверждения сервера.",
       done: "Документ удалён",
     });
@@ -86,7 +80,6 @@ export function createRemoval(drive: Drive, road: Road): Part {
     };
     return act(change, {
       question: `Сделать «${titleOf(document)}» общим для всех городов? Он перестанет быть привязан к городу.`,
-      okLabel: "Сделать общим",
       waits: "Предложение о смене города сохранено — ждёт подтверждения сервера.",
       done: "Документ теперь общий — виден во всех городах",
     });

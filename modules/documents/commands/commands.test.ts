@@ -1,0 +1,161 @@
+import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { DocumentRecord, DocumentsSearchReply, NoteReply } from "../../../contracts/documents";
+import { mountScreen } from "../../../tests/support/mount-screen";
+import { docsBuildFolderTree } from "./places";
+
+type Device = Awaited<ReturnType<typeof mountScreen>>;
+
+const HOME = "severogorsk";
+const WAITS = "Сохранено на устройстве — ждёт подтверждения сервера.";
+const CONFIRMED = "Изменение подтверждено сервером. Обновите исходную карточку перед следующим изменением.";
+
+const at = <Found extends HTMLElement>(selector: string, root: ParentNode = document) => {
+  const found = root.querySelector<Found>(selector);
+  if (!found) throw new Error(`Nothing is at ${selector}`);
+  return found;
+};
+const textOf = (selector: string) => at(selector).textContent;
+const isOpen = (selector: string) => at<HTMLDialogElement>(selector).open;
+const submit = (dialog: string) => at("[type=submit]", at(dialog)).click();
+const fill = (selector: string, text: string) => userEvent.fill(at(selector), text);
+const cardNamed = (name: string, kind = "[data-id]") =>
+  [...document.querySelectorAll<HTMLElement>(kind)].find(({ textContent }) => textContent?.includes(name));
+
+function act(name: string, action: string): void {
+  const card = cardNamed(name) ?? cardNamed(name, "[data-folder-id]");
+  if (!card) throw new Error(`No card of ${name}`);
+  at(`[data-docs-do=${action}], [data-docs-folder-do=${action}]`, card).click();
+}
+
+async function rename(name: string, next: string): Promise<void> {
+  act(name, "rename");
+  await fill("#docsMetadataName input", next);
+  submit("#docsMetadataDialog");
+}
+
+async function stored({ server }: Device, search: string): Promise<DocumentRecord[]> {
+  const path = `/api/documents/search?city=${HOME}&q=${encodeURIComponent(search)}`;
+  return (await server.api("owner").get<DocumentsSearchReply>(path)).body.results;
+}
+
+test("a new folder is made once, and shows with the server's confirmation", async () => {
+  await mountScreen("documents", "manager");
+  at('[data-docs-drive="newFolder"]').click();
+  await fill("#docsMetadataName input", "  ");
+  submit("#docsMetadataDialog");
+  expect(textOf("#docsMetadataDialog [role=alert]")).toBe("Название не может быть пустым");
+
+  await fill("#docsMetadataName input", "Лето");
+  submit("#docsMetadataDialog");
+  await expect.poll(() => textOf("#docsMetadataStatus")).toBe(CONFIRMED);
+  await expect.poll(() => cardNamed("Лето", "[data-folder-id]")).toBeDefined();
+  submit("#docsMetadataDialog");
+  await expect.poll(() => isOpen("#docsMetadataDialog")).toBe(false);
+  expect(document.querySelectorAll("[data-folder-id]")).toHaveLength(6);
+});
+
+test("a note that is saved, changed and saved again is one note with the later text", async () => {
+  const device = await mountScreen("documents", "manager");
+  at('[data-docs-drive="newNote"]').click();
+  await fill("#noteEditorName", "План съёмки");
+  await fill("#noteEditorBody", "Первая версия");
+  submit("#noteEditorDialog");
+  await expect.poll(() => textOf("#noteEditorHint")).toBe("Заметка создана");
+  await fill("#noteEditorBody", "Вторая версия");
+  submit("#noteEditorDialog");
+  await expect.poll(() => textOf("#noteEditorHint")).toBe("Заметка сохранена");
+
+  const notes = await stored(device, "План съёмки");
+  expect(notes.map(({ city }) => city)).toEqual([HOME]);
+  const { body } = await device.server.api("owner").get<NoteReply>(`/api/documents/${notes[0]?.id}/note`);
+  expect(body.text).toBe("Вторая версия");
+
+  submit("#noteEditorDialog");
+  await expect.poll(() => isOpen("#noteEditorDialog")).toBe(false);
+  await expect.poll(() => cardNamed("План съёмки")).toBeDefined();
+  act("План съёмки", "note");
+  await expect.poll(() => at<HTMLTextAreaElement>("#noteEditorBody").value).toBe("Вторая версия");
+});
+
+test("a file renamed and moved without a network arrives after a reload", async () => {
+  const device = await mountScreen("documents", "manager");
+  act("Схема точек", "move");
+  await expect.poll(() => document.querySelectorAll(".docs-destination").length).toBe(6);
+  at("#docsMoveCancel").click();
+
+  device.setOnline(false);
+  await rename("Схема точек", "Точки лета");
+  await expect.poll(() => textOf("#docsMetadataStatus")).toBe(WAITS);
+  at("[data-dialog-dismiss]", at("#docsMetadataDialog")).click();
+  await expect.poll(() => cardNamed("Схема точек")?.textContent).toContain("Ждёт отправки");
+  act("Схема точек", "move");
+  await expect.poll(() => document.querySelectorAll(".docs-destination").length).toBe(6);
+  cardNamed("На подпись", ".docs-destination")?.click();
+  submit("#docsMoveDialog");
+  await expect
+    .poll(() => textOf("#docsMoveHint"))
+    .toBe("Перемещение сохранено на устройстве — ждёт подтверждения сервера.");
+
+  (await mountScreen("documents", "manager", { server: device.server })).setOnline(true);
+  await expect
+    .poll(async () => (await stored(device, "Точки лета")).map(({ pathText }) => pathText))
+    .toEqual(["Договоры / На подпись"]);
+});
+
+test("a colleague's earlier name stands, the person is told, and the next try goes through", async () => {
+  const device = await mountScreen("documents", "manager");
+  const [plan] = await stored(device, "Схема точек");
+  device.setOnline(false);
+  await rename("Схема точек", "Моё имя");
+  await expect.poll(() => textOf("#docsMetadataStatus")).toBe(WAITS);
+  await device.server.api("owner").post(`/api/documents/${plan?.id}`, { title: "Имя коллеги", clientKey: "colleague" });
+  device.setOnline(true);
+  await expect.poll(() => textOf("#docsMetadataDialog [role=alert]")).toMatch(/^Запись изменена на сервере/);
+  expect(await stored(device, "Имя коллеги")).toHaveLength(1);
+
+  at("[data-dialog-dismiss]", at("#docsMetadataDialog")).click();
+  await device.reload();
+  await rename("Имя коллеги", "Общее имя");
+  await expect.poll(() => textOf("#docsMetadataStatus")).toBe(CONFIRMED);
+  expect(await stored(device, "Общее имя")).toHaveLength(1);
+});
+
+test("selected files move together and are selected no longer", async () => {
+  const device = await mountScreen("documents", "manager");
+  for (const name of ["Телефоны охраны", "Схема точек"]) at("[data-docb-select]", cardNamed(name)).click();
+  at('[data-docs-drive="movePicked"]').click();
+  expect(textOf("#docsMoveTitle")).toBe("Переместить 2 документа");
+  await expect.poll(() => cardNamed("Разрешения", ".docs-destination")).toBeDefined();
+  cardNamed("Разрешения", ".docs-destination")?.click();
+  submit("#docsMoveDialog");
+  await expect.poll(() => textOf("#docsMoveHint")).toBe(CONFIRMED);
+  await expect.poll(() => cardNamed("Телефоны охраны") ?? document.querySelector(".docs-picked")).toBeNull();
+  const places = [...(await stored(device, "Телефоны")), ...(await stored(device, "Схема"))];
+  expect(places.map(({ pathText }) => pathText)).toEqual(["Разрешения", "Разрешения"]);
+});
+
+test("only an empty folder can be deleted, and a file goes after a question", async () => {
+  const device = await mountScreen("documents", "owner");
+  await userEvent.selectOptions(at("#docsFilterCity"), HOME);
+  await expect.poll(() => document.querySelectorAll("[data-folder-id]").length).toBe(5);
+  const confirm = async () => {
+    await expect.poll(() => isOpen("#confirmDialog")).toBe(true);
+    at("#confirmOkBtn").click();
+  };
+  act("Договоры", "remove");
+  await confirm();
+  await expect.poll(() => device.toasts.at(-1)).toBe("Удалить можно только пустую папку.");
+  act("Схема точек", "remove");
+  await confirm();
+  await expect.poll(() => device.toasts.at(-1)).toBe("Документ удалён");
+  await expect.poll(() => cardNamed("Схема точек")).toBeUndefined();
+});
+
+test("the tree lists each folder under its parent, and leaves out lost ones and rings", () => {
+  const row = (id: string, parentId: string) => ({ id, name: id, parentId, city: "", docCount: 0 });
+  const chain = Array.from({ length: 15 }, (_, index) => row(`я${index}`, index ? `я${index - 1}` : ""));
+  const rows = [row("б", ""), row("в", "а"), row("а", ""), row("г", "нет"), row("д", "е"), row("е", "д")];
+  expect(docsBuildFolderTree(rows).map(({ id, depth }) => `${id}${depth}`)).toEqual(["а0", "в1", "б0"]);
+  expect(docsBuildFolderTree(chain).at(-1)?.depth).toBe(12);
+});

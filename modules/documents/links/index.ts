@@ -1,0 +1,150 @@
+// The company's public addresses over the drive. Whoever manages users keeps them; everybody can share them.
+import type { CustomLink } from "../../../contracts/documents";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { cityTitleByCode } from "../../../lib/domain/city";
+import { bindActions } from "../../../lib/screen/actions";
+import { createCommand } from "../../../lib/screen/command";
+import { isFailed } from "../../../lib/screen/outcome";
+import { createRead } from "../../../lib/screen/read";
+import { readStored, writeStored } from "../../../lib/storage";
+import type { Drive, Part } from "../context";
+import { panelHtml } from "./panel";
+import { changeOfToken, cityOfToken, isSameLink, parseLinks, quickLinkCurrentValue } from "./record";
+import "./links.css";
+
+const OPEN_KEY = "tq:qlinksOpen";
+const PATH = "/api/quick-links";
+const NARROW = "(max-width: 760px)";
+const OFFLINE = "Сеть недоступна — не сохранено";
+
+const LABELS: Readonly<Record<string, string>> = {
+  site: "Ссылка сайта",
+  app: "Ссылка приложения",
+  tg: "Ссылка Telegram компании",
+  vk: "Ссылка ВКонтакте компании",
+};
+
+export function createQuickLinks({ host }: Drive): Part {
+  const { docsQuickLinks } = findElements({ docsQuickLinks: "element" });
+  const save = createCommand(host, {
+    failure: "Не удалось сохранить ссылку",
+    unanswered: "Сеть недоступна — ссылка не сохранена",
+    keyField: false,
+  });
+  // Without them the drive works as well, so a failure says nothing.
+  const links = createRead(host, { url: () => PATH, parse: parseLinks, paint, failure: "Ссылки недоступны" });
+
+  const mayEdit = () => host.state.profile?.can_manage_users === true;
+  const cityTitle = (code: string) => cityTitleByCode(host.state.cities, code) || code;
+
+  function isOpen(): boolean {
+    const stored = readStored(OPEN_KEY);
+    return stored ? stored === "1" : !matchMedia(NARROW).matches;
+  }
+
+  function paint(): void {
+    const { data } = links;
+    const look = data && { links: data, cities: host.state.cities, isOpen: isOpen(), mayEdit: mayEdit() };
+    patch(docsQuickLinks, look ? panelHtml(look) : html``);
+  }
+
+  async function put(body: object, success: string): Promise<void> {
+    const outcome = await save.send({ path: PATH, method: "PUT", body });
+    if (isFailed(outcome)) return host.toast(outcome.message, "error");
+    if (outcome.kind !== "accepted") return;
+    links.amend(() => parseLinks(outcome.reply));
+    host.toast(success, "success");
+  }
+
+  async function editQuickLink(token: string): Promise<void> {
+    if (!links.data) return;
+    const city = cityOfToken(token);
+    const url = await host.prompt({
+      title: city ? `${city.kind === "tg" ? "Telegram" : "ВКонтакте"} · ${cityTitle(city.code)}` : LABELS[token],
+      label: "Вставь ссылку (или очисти поле, чтобы удалить)",
+      placeholder: "https://t.me/+… · https://vk.com/…",
+      value: quickLinkCurrentValue(links.data, token),
+      okText: "Сохранить",
+    });
+    if (url === null) return;
+    await put(changeOfToken(token, url.trim()), url.trim() ? "Ссылка сохранена" : "Ссылка удалена");
+  }
+
+  /** The list is written whole, so a colleague's additions are read first. */
+  async function changeCustom(change: (list: CustomLink[]) => CustomLink[] | undefined, success: string) {
+    if (!(await links.reload()) || !links.data) return host.toast(OFFLINE, "error");
+    const list = change([...links.data.custom]);
+    if (!list) return host.toast("Эту ссылку уже изменили. Список обновлён — проверь его и повтори", "warn");
+    return put({ custom: list }, success);
+  }
+
+  async function addCustomLink(): Promise<void> {
+    const title = "Новая ссылка";
+    const placeholder = "Напр. Общий Google-диск";
+    const label = await host.prompt({ title, label: "Название (что это)", placeholder, okText: "Далее" });
+    if (label === null) return;
+    const question = label.trim() ? `Ссылка для «${label.trim()}»` : "Ссылка";
+    const url = await host.prompt({ title, label: question, placeholder: "https://…", okText: "Добавить" });
+    if (!url?.trim()) return;
+    const added = { label: label.trim(), url: url.trim() };
+    // After a lost reply it may be there already.
+    await changeCustom((list) => [...list.filter((link) => !isSameLink(link, added)), added], "Ссылка добавлена");
+  }
+
+  async function editCustomLink(index: number): Promise<void> {
+    const edited = links.data?.custom[index];
+    if (!edited) return;
+    const title = "Ссылка";
+    const label = await host.prompt({ title, label: "Название", value: edited.label, okText: "Далее" });
+    if (label === null) return;
+    const question = "Ссылка (очисти поле, чтобы удалить)";
+    const url = await host.prompt({ title, label: question, value: edited.url, okText: "Сохранить" });
+    if (url === null) return;
+    const next = url.trim() ? [{ label: label.trim(), url: url.trim() }] : [];
+    await changeCustom(
+      (list) => {
+        const at = list.findIndex((link) => isSameLink(link, edited));
+        return at < 0 ? undefined : list.toSpliced(at, 1, ...next);
+      },
+      next.length ? "Ссылка сохранена" : "Ссылка удалена",
+    );
+  }
+
+  async function shareQuickLinks(code: string): Promise<void> {
+    const { cities, site } = links.data ?? {};
+    const { tg, vk } = cities?.[code] ?? {};
+    const title = `Tarkel · ${cityTitle(code)}`;
+    const lines = [title, tg && `Telegram: ${tg}`, vk && `ВКонтакте: ${vk}`, site && `Сайт: ${site}`];
+    const text = lines.filter(Boolean).join("\n");
+    try {
+      await navigator.share({ title, text });
+      return;
+    } catch (error) {
+      // Also where the platform has no share sheet.
+      if (error instanceof Error && error.name === "AbortError") return;
+    }
+    try {
+      await navigator.clipboard.writeText(text);
+      host.toast("Ссылки скопированы — вставь в чат", "success");
+    } catch {
+      host.toast("Не удалось скопировать ссылки", "error");
+    }
+  }
+
+  bindActions(host, docsQuickLinks, {
+    click: {
+      "qlinks-toggle"() {
+        writeStored(OPEN_KEY, isOpen() ? "0" : "1");
+        paint();
+      },
+      "qlink-share": shareQuickLinks,
+      "qlink-add": () => mayEdit() && addCustomLink(),
+      "qlink-custom": (index) => mayEdit() && editCustomLink(Number(index)),
+      "qlink-edit": (token) => mayEdit() && editQuickLink(token),
+    },
+  });
+
+  return { open: (visit) => links.load(visit), paint };
+}

@@ -1,0 +1,97 @@
+import type { CityRecord } from "../../../contracts/city";
+import type { CustomLink } from "../../../contracts/documents";
+import type { Html } from "../../../contracts/html";
+import { html, typed } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { type Marks, marksHtml } from "../../../lib/dom/marks";
+import { cityDot } from "../../../lib/domain/city";
+import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
+import { isWebAddress, type LinkToken, type QuickLinks, quickLinkCurrentValue } from "./record";
+
+export interface PanelLook {
+  links: QuickLinks;
+  cities: readonly CityRecord[];
+  isOpen: boolean;
+  mayEdit: boolean;
+}
+
+const GROUPS = [
+  { kind: "tg", service: "telegram", label: "Telegram" },
+  { kind: "vk", service: "vk", label: "ВКонтакте" },
+] as const;
+
+const brand = (service: string) => globalThis.TarkelServiceBrandIcons?.html(service) ?? icon("link");
+
+function pencilHtml(marks: Marks): Html {
+  return iconButtonHtml({ label: "Изменить ссылку", icon: "pencil", kind: "quiet", isSmall: true, marks });
+}
+
+function addressHtml(url: string, className: string, body: Html): Html {
+  const link = { href: url, target: "_blank", rel: "noopener noreferrer", class: className };
+  return isWebAddress(url)
+    ? html`<a${marksHtml(link)}>${body}</a>`
+    : html`<span${marksHtml({ class: className })}>${body}</span>`;
+}
+
+function cardHtml({ links, mayEdit }: PanelLook, token: LinkToken, title: string, iconName: string): Html {
+  const url = quickLinkCurrentValue(links, token);
+  const body = (about: Html | string) =>
+    html`${icon(iconName)}<span><b>${title}</b><small class="note">${about}</small></span>`;
+  if (url) {
+    const shown = typed(url.replace(/^https?:\/\//i, "").replace(/\/+$/, ""));
+    return html`<div class="qlinks-card">${addressHtml(url, "card", body(shown))}${mayEdit && pencilHtml({ "data-qlink-edit": token })}</div>`;
+  }
+  return html`${mayEdit && html`<div class="qlinks-card"><button class="card" type="button" data-qlink-edit="${token}">${body("не задано")}</button></div>`}`;
+}
+
+/** Nothing for a link that is not set, unless the person may set it. */
+function quickLinkSlot({ links, mayEdit }: PanelLook, token: LinkToken, service: string, label: string): Html | false {
+  const url = quickLinkCurrentValue(links, token);
+  if (url) {
+    const pencil = mayEdit && pencilHtml({ "data-qlink-edit": token });
+    return html`<span class="qlinks-slot">${addressHtml(url, "btn btn-sm", html`${brand(service)}${label}`)}${pencil}</span>`;
+  }
+  const marks = { "data-qlink-edit": token };
+  return mayEdit && buttonHtml({ label, icon: "plus", kind: "quiet", isSmall: true, marks });
+}
+
+function cityHtml(look: PanelLook, { code, title }: CityRecord): Html {
+  const slots = GROUPS.map(({ kind, service, label }) => quickLinkSlot(look, `city:${code}:${kind}`, service, label));
+  const { tg, vk } = look.links.cities[code] ?? {};
+  const share = { label: "Поделиться ссылками города", icon: "share-2", marks: { "data-qlink-share": code } };
+  return html`<li data-key="${code}">
+    <span class="qlinks-city">${cityDot(code)}${title || code}</span>
+    ${slots.some(Boolean) ? slots : html`<span class="note">ссылки скоро</span>`}
+    ${(tg || vk) && iconButtonHtml({ ...share, kind: "quiet", isSmall: true })}
+  </li>`;
+}
+
+function customHtml({ mayEdit }: PanelLook, { label, url }: CustomLink, index: number): Html {
+  const body = html`${icon("link")}${typed(label || url)}`;
+  const pencil = mayEdit && pencilHtml({ "data-qlink-custom": index });
+  return html`<span class="qlinks-slot">${addressHtml(url, "btn btn-sm", body)}${pencil}</span>`;
+}
+
+function bodyHtml(look: PanelLook): Html {
+  const { links, cities, mayEdit } = look;
+  // The pencils name their link by its place in the whole list.
+  const custom = links.custom.map((link, index) => link.url && customHtml(look, link, index)).filter(Boolean);
+  const add =
+    mayEdit && buttonHtml({ label: "Добавить ссылку", icon: "plus", isSmall: true, marks: { "data-qlink-add": true } });
+  return html`<div class="qlinks-top">
+      ${cardHtml(look, "site", "Наш сайт", "globe")}${cardHtml(look, "app", "Приложение", "smartphone")}
+      <div class="toolbar">${GROUPS.map(({ kind, service, label }) => quickLinkSlot(look, kind, service, label))}</div>
+    </div>
+    ${cities.length > 0 && html`<h4 class="caption">Города · ТГ и ВК группы</h4><ul class="qlinks-cities">${cities.map((city) => cityHtml(look, city))}</ul>`}
+    ${(custom.length > 0 || add) && html`<h4 class="caption">Другие ссылки</h4><div class="toolbar">${custom}${add}</div>`}`;
+}
+
+export function panelHtml(look: PanelLook): Html {
+  const { isOpen, mayEdit } = look;
+  return html`<section id="qlinksPanel" class="panel qlinks">
+    <button class="qlinks-toggle" type="button" aria-expanded="${String(isOpen)}" aria-controls="qlinksBody" data-qlinks-toggle>
+      ${icon("link")}<b>Ссылки</b>${mayEdit && isOpen && html`<span class="note">Правь карандашом</span>`}${icon(isOpen ? "chevron-up" : "chevron-down")}
+    </button>
+    <div id="qlinksBody" class="qlinks-body"${marksHtml({ hidden: !isOpen })}>${isOpen && bodyHtml(look)}</div>
+  </section>`;
+}
