@@ -153,3 +153,19 @@ async function nextPage(
     throw error;
   }
 }
+
+/** For receipts that come in a row: one read at a time, and one more for those that came during it. */
+export function inTurn(read: () => Promise<unknown>): () => Promise<void> {
+  let isWanted = false;
+  let isReading = false;
+  return async () => {
+    isWanted = true;
+    if (isReading) return;
+    isReading = true;
+    while (isWanted) {
+      isWanted = false;
+      await read();
+    }
+    isReading = false;
+  };
+}

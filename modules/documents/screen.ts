@@ -22,7 +22,7 @@ import { classicHtml } from "./classic/list";
 import { DOCUMENT_BLOCKS } from "./classic/rail";
 import type { Drive } from "./context";
 import { crumbsHtml } from "./crumbs";
-import { createListing, driveTransport } from "./listing";
+import { createListing, driveTransport, inTurn, type Listing } from "./listing";
 import { bindMenus } from "./menus";
 import { createOffers } from "./offers";
 import { createParts } from "./parts";
@@ -68,6 +68,7 @@ export default defineScreen({
     const listing = createListing(host, { view, paint: renew, onStatus: showStatus });
     let stay: Visit | undefined;
     let shownCity: string | undefined;
+    let figures: Listing | undefined;
     let runningWorks = 0;
     let typing = 0;
 
@@ -105,6 +106,7 @@ export default defineScreen({
         }
       },
     };
+    const readAgain = inTurn(listing.reload);
     const parts = createParts(drive);
     const offers = createOffers(drive, parts);
     const paintTiles = createTiles();
@@ -153,11 +155,13 @@ export default defineScreen({
       target.paint([...(now.listing?.categories.keys() ?? [])]);
       patch(elements.docsCrumbs, found ? html`` : crumbsHtml(now));
       elements.docsCrumbs.hidden = found || !view.folder;
-      elements.docsBetaBoard.hidden = !isBoard;
+      // Until the next level has come, the last one's figures keep their room.
+      if (now.listing || !now.isLoading) figures = now.listing;
+      elements.docsBetaBoard.hidden = !isBoard || !figures;
       elements.docbList.hidden = !isBoard;
       elements.docsClassic.hidden = isBoard || !now.listing;
       if (isBoard) {
-        patch(elements.docbCats, categoriesHtml(now));
+        patch(elements.docbCats, categoriesHtml({ ...now, listing: figures }));
         if (now.listing) paintTiles({ totals: now.listing.totals, inFolder: view.folder !== "" && !found });
         patch(elements.docbList, found ? resultsHtml(now) : boardHtml(now));
       } else {
@@ -239,7 +243,7 @@ export default defineScreen({
         const confirmed = writes.filter(isJustConfirmed);
         const gone = confirmed.filter(({ body }) => GONE_FROM_HERE.includes(body.offlineOperation));
         picked.drop(gone.map((write) => write.path.split("/")[3] ?? ""));
-        if (confirmed.length && stay && !stay.signal.aborted) void listing.reload();
+        if (confirmed.length && stay && !stay.signal.aborted) void readAgain();
       });
     }
     bindActions(host, page, {

@@ -17,7 +17,6 @@ export function categoriesHtml({ listing, view }: Look): Html {
   if (!counts.length && !view.category) return html``;
   // The chosen one stays in sight also where nothing has it.
   if (view.category && !counts.some(([name]) => name === view.category)) counts.push([view.category, 0]);
-  const all = counts.reduce((sum, [, count]) => sum + count, 0);
   const choices = counts.map(([name, count]) => ({
     value: name,
     label: html`<span data-i18n-skip>${name}</span>`,
@@ -27,7 +26,7 @@ export function categoriesHtml({ listing, view }: Look): Html {
     label: "Категории",
     mark: "data-docs-category",
     chosen: view.category,
-    choices: [{ value: "", label: "Все", count: all }, ...choices],
+    choices: [{ value: "", label: "Все", count: listing?.totals.count }, ...choices],
   });
 }
 
