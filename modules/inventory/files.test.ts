@@ -90,7 +90,7 @@ test("a refused file shows its reason, and the next one goes once it is taken aw
 });
 
 test("a WebP photo of a model becomes a JPEG that another city sees too", async () => {
-  const { server, toasts } = await openFiles();
+  const { server, item, toasts } = await openFiles();
   click("[data-inv-model-pick]");
   const chooser = at<HTMLInputElement>(`${DIALOG} input[type=file]`);
   if (chooser) chooser.files = transferOf([await picture("canon.webp", "image/webp")]).files;
@@ -100,4 +100,11 @@ test("a WebP photo of a model becomes a JPEG that another city sees too", async 
   const elsewhere = await stockOf(server, "owner", "primorsk").named(CAMERA);
   expect(elsewhere.length).toBeGreaterThan(0);
   expect(elsewhere.every(({ modelPhoto }) => modelPhoto?.name === "canon.jpg")).toBe(true);
+
+  await mountScreen("inventory", "observer", { server });
+  showCatalog();
+  click(`#inbList [data-inb-files="${item.id}"]`);
+  await expect.poll(() => textOf(`${DIALOG} .inv-model`)).toContain("canon.jpg");
+  expect(at(`${DIALOG} :is([data-inv-model-pick], [data-inv-file-del])`)).toBe(null);
+  expect(at("#invFilesFoot")?.hidden).toBe(true);
 });

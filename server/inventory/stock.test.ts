@@ -76,7 +76,10 @@ test("a row of three bodies becomes three, and a known serial is reported", asyn
   const triple = await item(isTriple);
   const before = piecesOf(await stock());
   expect((await api.post(`/api/inventory/${triple.id}/serial`, { serial: "1" })).status).toBe(422);
-  expect((await api.post(`/api/inventory/${triple.id}/split`, {})).body).toMatchObject({ created: 2 });
+  const outdated = { expectedCurrent: { ...triple._offlineCurrent, qty: 2 } };
+  expect((await api.post(`/api/inventory/${triple.id}/split`, outdated)).status).toBe(409);
+  const asShown = { expectedCurrent: triple._offlineCurrent };
+  expect((await api.post(`/api/inventory/${triple.id}/split`, asShown)).body).toMatchObject({ created: 2 });
   const after = await stock();
   const bodies = after.items.filter(({ name }) => name === triple.name);
   expect(bodies.map(({ qty, serial }) => [qty, serial])).toEqual([1, 1, 1].map((qty) => [qty, ""]));

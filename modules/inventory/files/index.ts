@@ -94,7 +94,9 @@ export function createFiles(inventory: Inventory): Part {
     patch(elements.invFilesTitle, name ? dotted(["Файлы", typed(name)]) : html`Файлы позиции`);
     paintText(elements.invFilesCount, list ? `${list.items.length} из ${MOST_FILES}` : "—");
     elements.invFilesFoot.hidden = !mayWrite || !list;
-    const view = { itemId: id, name, waiting: waitingOf(opened), isModel: PICTURED.includes(category), mayWrite };
+    const { modelPhoto } = inventory.find(id) ?? opened.row;
+    const isModel = PICTURED.includes(category);
+    const view = { itemId: id, name, modelPhoto, waiting: waitingOf(opened), isModel, mayWrite };
     patch(elements.invFilesBody, list ? filesHtml({ ...view, list }) : html``);
   }
 

@@ -1,6 +1,6 @@
 // A row's files and its model's photo. What waits on this device is dashed.
 import type { Html } from "../../../contracts/html";
-import type { ItemFilesReply, ModelPhotos } from "../../../contracts/inventory";
+import type { InventoryItem, ItemFilesReply, ModelPhotos } from "../../../contracts/inventory";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
@@ -21,6 +21,8 @@ export interface Waiting {
 export interface FilesView {
   itemId: string;
   name: string;
+  /** As the stock names it: observers are told no more. */
+  modelPhoto: InventoryItem["modelPhoto"];
   list: ItemFilesReply;
   waiting: Waiting;
   /** Cameras, lenses and power banks have a photo for all cities. */
@@ -39,14 +41,12 @@ const WAITS = chipHtml("Ждёт отправки", "local", "clock");
 export const filePath = (itemId: string, fileId?: string) =>
   ["/api/inventory", itemId, "files", ...(fileId ? [fileId] : [])].join("/");
 
-/** The one that is shown: the newest that is still there. */
-export function newestPhoto(model: ModelPhotos | undefined): { url: string; name: string } | undefined {
-  const [newest] = (model?.files ?? [])
+/** The newest that is still there. */
+function newestOf({ files }: ModelPhotos): { id: string; name: string } | undefined {
+  const [newest] = files
     .filter(({ available }) => available)
     .sort((one, other) => other.created_at.localeCompare(one.created_at) || other.id.localeCompare(one.id));
-  if (!newest) return undefined;
-  const name = newest.name.split(":").slice(2).join(":");
-  return { url: `/api/inventory/model-files/${encodeURIComponent(newest.id)}`, name };
+  return newest && { id: newest.id, name: newest.name.split(":").slice(2).join(":") };
 }
 
 function copyToolsHtml({ binaryFiles }: ItemFilesReply, url: string) {
@@ -61,21 +61,22 @@ function copyToolsHtml({ binaryFiles }: ItemFilesReply, url: string) {
 const pictureHtml = (url: string, name: string) =>
   html`<button type="button" class="inv-photo" aria-label="${name}" data-inv-file-view="${url}"><img src="${url}" alt="${name}" loading="lazy">${icon("image")}</button>`;
 
-function modelHtml({ list, name, waiting, mayWrite }: FilesView): Html {
-  const photo = newestPhoto(list.modelOfflineCurrent);
+function modelHtml({ list, name, modelPhoto, waiting, mayWrite }: FilesView): Html {
+  const photo = list.modelOfflineCurrent ? newestOf(list.modelOfflineCurrent) : modelPhoto;
+  const url = `/api/inventory/model-files/${encodeURIComponent(photo?.id ?? "")}`;
   const label = photo?.name || name;
   const about = photo
     ? "Показывается у этой модели во всех городах"
-    : "Загрузи один раз — повторно по городам не потребуется";
+    : mayWrite && "Загрузи один раз — повторно по городам не потребуется";
   const pick = { label: photo ? "Заменить" : "Добавить", isSmall: true, marks: { "data-inv-model-pick": true } };
   return html`<section class="${classes("card inv-model", waiting.modelPhoto && "is-local")}" data-key="model">
-    ${photo ? pictureHtml(photo.url, label) : html`<div class="inv-photo">${icon("image")}</div>`}
+    ${photo ? pictureHtml(url, label) : html`<div class="inv-photo">${icon("image")}</div>`}
     <div class="inv-model-text">
       <b>Общее фото модели</b>
       <span>${photo ? typed(label) : "Ещё не добавлено"}</span>
       <span class="note">${about}</span>
       ${waiting.modelPhoto && WAITS}
-      <div class="inv-photo-tools">${mayWrite && buttonHtml(pick)}${photo && copyToolsHtml(list, photo.url)}</div>
+      <div class="inv-photo-tools">${mayWrite && buttonHtml(pick)}${photo && copyToolsHtml(list, url)}</div>
     </div>
   </section>`;
 }
