@@ -41,6 +41,9 @@ test("a refused share goes back to what the server has", async () => {
   row(1, ".city-admin-input").blur();
   await expect.poll(() => row(1, ".city-admin-input").value).toBe("30");
   expect((await stored(1)).admin_pct).toBe(0.3);
+  await userEvent.fill(row(1, ".city-admin-input"), "45");
+  row(1, ".city-admin-input").dispatchEvent(new Event("change", { bubbles: true }));
+  await expect.poll(async () => (await stored(1)).admin_pct).toBe(0.45);
 });
 
 test("of two windows that change one rent the second is told and keeps its values", async () => {

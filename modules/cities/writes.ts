@@ -63,10 +63,15 @@ export function createCityWrites(host: Host, { ended, refused }: Effects) {
     host,
     { operation: "city" },
     (writes) => {
-      const over = writes.filter(({ isNews, state }) => isNews && state !== "waiting");
-      for (const write of over) if (write.state === "refused") host.toast(write.message, "error");
-      if (over.some(({ state }) => state === "refused")) refused();
-      if (over.length > 0) settle();
+      for (const write of writes) {
+        // The wizard answers for new cities.
+        if (write.state !== "refused" || write.path === "/api/cities") continue;
+        host.toast(write.message, "error");
+        refused();
+        // Left in the queue, it would hold back every later change of its city.
+        void globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
+      }
+      if (writes.some(({ isNews, state }) => isNews && state !== "waiting")) settle();
     },
     host.signal,
   );

@@ -2,6 +2,7 @@
 import type { CityTeamItem } from "../../../contracts/cities";
 import type { Host } from "../../../contracts/host";
 import { patch } from "../../../lib/dom/patch";
+import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
@@ -146,6 +147,9 @@ export function createTeamEditor(
     const vkValue = confirmedVk(vk);
     const avatar = present.avatar || (reply.avatar ?? "");
     change(present, { ...vk, vkValue, avatar, vkConflict: false, isCheckingVk: false });
+    // Confirmed by Enter, the field still has the focus and would keep the link.
+    const field = root.querySelector<HTMLInputElement>(`[data-team-tg-id="${member.tgId}"] [data-team-field=vkValue]`);
+    if (field) showDrawnValue(field);
     host.toast(`VK-профиль подтверждён: ${vk.vkUsername ? vkValue : vk.vkId}`, "success");
   }
 

@@ -4,10 +4,8 @@ import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { marksHtml } from "../../../lib/dom/marks";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
-import { COUNTRY_CODES, cityCountryProfile } from "../../../lib/domain/countries";
 import { actorRefOf } from "../../../lib/domain/identity";
 import { globals } from "../../../lib/globals";
 import { accepted, sendJson } from "../../../lib/net/api";
@@ -17,7 +15,6 @@ import { createCommand } from "../../../lib/screen/command";
 import { followWrite } from "../../../lib/screen/follow";
 import { clearProblem, showProblem } from "../../../lib/screen/form-fields";
 import { stepsHtml } from "../../../lib/screen/look/editor";
-import { factsHtml } from "../../../lib/screen/look/figures";
 import { createModal } from "../../../lib/screen/modal";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import { mayManageTeams } from "../rights";
@@ -25,10 +22,10 @@ import { createTeamEditor } from "../team/editor";
 import { askCities, namedMembers, readTemplate } from "../team/people";
 import { cityWrite } from "../writes";
 import { type Check, checksHtml } from "./checks";
+import { createDetails } from "./details";
 import { createDrafts } from "./draft";
 import { createFollower } from "./follower";
 import { isStopped, progressHtml, type Standing } from "./progress-view";
-import { citySlugFromTitle } from "./slug";
 import "./wizard.css";
 
 declare global {
@@ -52,11 +49,6 @@ export default defineEntry({
       cityCreateTitle: "element",
       cityCreateSteps: "element",
       cityCreateBody: "element",
-      cityCreateCountry: "select",
-      cityCreateName: "input",
-      cityCreateCode: "input",
-      cityCreateTimezone: "input",
-      cityCreateCountryProfile: "element",
       cityCreateTeamEditor: "element",
       cityCreatePreflight: "element",
       cityCreateProgress: "element",
@@ -64,15 +56,10 @@ export default defineEntry({
       cityCreateOpenPassport: "button",
       cityCreatePrimary: "button",
     });
-    const {
-      cityCreateCountry: country,
-      cityCreateName: title,
-      cityCreateCode: code,
-      cityCreateTimezone: zone,
-    } = elements;
     const creation = createCommand(host, { failure: "Не удалось создать город" });
     const repetition = createCommand(host, { failure: "Не удалось повторить этап", keyField: false });
     const drafts = createDrafts();
+    const details = createDetails(host);
     const actor = () => (host.state.profile ? actorRefOf(host.state.profile) : "");
 
     /** What began for an earlier opening or for another account is over. */
@@ -85,10 +72,6 @@ export default defineEntry({
     let city: AdminCity | undefined;
     /** A check, a creation or a repeat is under way. */
     let isBusy = false;
-    /** What the code was last made of, and whether the zone is the person's own word. */
-    let madeCode = "";
-    let isZoneTyped = false;
-
     const team = createTeamEditor(host, elements.cityCreateTeamEditor, {
       kind: "create",
       changed() {
@@ -115,20 +98,12 @@ export default defineEntry({
       closed() {
         follower.stop();
         const isOpen = step !== "progress" || standing.kind === "failed";
-        if (isOpen && title.value.trim()) drafts.keep(draftOf(bodyOfForm()));
+        if (isOpen && details.read().title) drafts.keep(draftOf(bodyOfForm()));
         opening = { ...opening };
       },
     });
 
-    function bodyOfForm(): CityCreateBody {
-      return {
-        code: code.value.trim(),
-        title: title.value.trim(),
-        timezone: isZoneTyped ? zone.value.trim() : "",
-        country_code: country.value || "RU",
-        team: team.payload(),
-      };
-    }
+    const bodyOfForm = (): CityCreateBody => ({ ...details.read(), team: team.payload() });
 
     const draftOf = (body: CityCreateBody) => ({
       body,
@@ -136,29 +111,11 @@ export default defineEntry({
       actor: opening.actor,
     });
 
-    function renderCountry(): void {
-      const { currency, phoneExample, locale, integrations } = cityCountryProfile(country.value);
-      const channels = integrations.map((name) => (name === "vk" ? "VK" : "Telegram"));
-      patch(
-        elements.cityCreateCountryProfile,
-        html`${factsHtml([
-          ["Валюта", currency],
-          ["Телефон", phoneExample],
-          ["Формат", locale],
-          ["Интеграции", channels.join(" + ")],
-        ])}${factsHtml([
-          ["Часовой пояс", "определим автоматически"],
-          ["Регионал", "по умолчанию выключен"],
-          ["Шаблон", "боты, темы и изображения"],
-        ])}`,
-      );
-    }
-
     const titles = (): Record<Step, string> => ({
       details: "Создание города",
       team: "Команда города",
       preflight: "Проверка готовности",
-      progress: `Создаём ${city?.title || title.value.trim() || "город"}`,
+      progress: `Создаём ${city?.title || details.read().title}`,
     });
 
     function primary(): { label: string; icon: string; isHidden?: boolean } {
@@ -203,6 +160,17 @@ export default defineEntry({
       elements.cityCreateBody.scrollTop = 0;
     }
 
+    /** Without a network there was no check to go back to. */
+    function goBack(): void {
+      const before: Record<Step, Step> = {
+        details: "details",
+        team: "details",
+        preflight: "team",
+        progress: check ? "preflight" : "team",
+      };
+      go(before[step]);
+    }
+
     /** Answers whether those who are in every city have come. */
     async function readPeople(own: typeof opening): Promise<boolean> {
       try {
@@ -229,18 +197,12 @@ export default defineEntry({
       if (own !== opening || modal.isOpen()) return;
 
       elements.cityForm.reset();
-      [step, check, passed, city, isBusy, madeCode] = ["details", undefined, undefined, undefined, false, ""];
-      standing = { kind: "starting" };
-      country.value = draft?.body.country_code || "RU";
-      title.value = draft?.body.title ?? "";
-      code.value = draft?.body.code ?? "";
-      zone.value = draft?.body.timezone ?? "";
-      isZoneTyped = zone.value !== "";
+      [check, passed, city, isBusy, standing] = [undefined, undefined, undefined, false, { kind: "starting" }];
+      details.fill(draft?.body);
       team.begin(draft?.members);
-      renderCountry();
       go("details");
       modal.open();
-      title.focus();
+      details.focus();
       void bringPeople();
       // A creation can wait on the device only once the cities were read there.
       askCities(host, "/api/cities?all=1", "Не удалось загрузить города").catch(() => {});
@@ -257,7 +219,7 @@ export default defineEntry({
         if (own !== opening) return;
         check = reply;
         if (reply.ready) passed = reply.normalized;
-        if (!isZoneTyped) zone.value = reply.normalized.timezone;
+        details.showZone(reply.normalized.timezone);
       } catch (error) {
         if (own !== opening) return;
         check = { failure: errorMessage(error, "Проверка недоступна") };
@@ -338,7 +300,7 @@ export default defineEntry({
       render();
       followWrite(host, key, (write) => {
         if (write.state === "confirmed") confirmed(write.reply.city as AdminCity);
-        if (write.state !== "refused" || own !== opening) return;
+        if (write.state !== "refused") return;
         void globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
         fail(write.message, own);
       });
@@ -366,9 +328,9 @@ export default defineEntry({
       standing = { kind: "queued" };
       render();
       followWrite(host, outcome.key, (write) => {
-        if (own !== opening) return;
-        if (write.state === "confirmed") void follower.follow(stopped.id);
+        if (own !== opening || write.state === "waiting") return;
         if (write.state === "refused") repeatFailed(stopped, write.message);
+        else void follower.follow(stopped.id);
       });
     }
 
@@ -387,7 +349,8 @@ export default defineEntry({
     async function submit(): Promise<void> {
       if (isBusy) return;
       if (step === "progress" && city) return repeat(city);
-      if (passed && (step === "preflight" || (standing.kind === "failed" && standing.isUnknown))) return create(passed);
+      const mayRepeat = step === "progress" && standing.kind === "failed" && standing.isUnknown;
+      if (passed && (step === "preflight" || mayRepeat)) return create(passed);
       const body = bodyOfForm();
       const lacking = !body.title ? "title" : !body.code && "code";
       if (lacking) {
@@ -408,7 +371,7 @@ export default defineEntry({
     bindActions(host, elements.cityCreateDialog, {
       click: {
         async "city-create"(action) {
-          if (action === "back" && hasWayBack()) return go(STEP_NAMES[STEP_NAMES.indexOf(step) - 1] ?? "details");
+          if (action === "back" && hasWayBack()) return goBack();
           // The passport lives among the settings, which need not be loaded under this wizard.
           if (action === "passport" && city && (await host.load("settings")))
             return globals.openCityAutomation(city.id);
@@ -416,10 +379,6 @@ export default defineEntry({
       },
     });
     const { signal } = host;
-    patch(
-      country,
-      html`${COUNTRY_CODES.map((key) => html`<option value="${key}"${marksHtml({ selected: key === "RU" })}>${cityCountryProfile(key).title}</option>`)}`,
-    );
     elements.cityForm.addEventListener(
       "submit",
       (event) => {
@@ -429,29 +388,6 @@ export default defineEntry({
       { signal },
     );
     elements.cityForm.addEventListener("input", () => clearProblem(elements.cityForm), { signal });
-    title.addEventListener(
-      "input",
-      () => {
-        if (code.value && code.value !== madeCode) return;
-        code.value = madeCode = citySlugFromTitle(title.value);
-      },
-      { signal },
-    );
-    zone.addEventListener(
-      "input",
-      () => {
-        isZoneTyped = zone.value.trim() !== "";
-      },
-      { signal },
-    );
-    country.addEventListener(
-      "change",
-      () => {
-        if (!isZoneTyped) zone.value = "";
-        renderCountry();
-      },
-      { signal },
-    );
 
     return { openCityCreateDialog: open };
   },

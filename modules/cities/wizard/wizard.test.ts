@@ -1,0 +1,104 @@
+import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { AdminCitiesReply } from "../../../contracts/cities";
+import { globals } from "../../../lib/globals";
+import { startInProcess } from "../../../server/in-process";
+import { find } from "../../../tests/support/board-events";
+import { mountScreen } from "../../../tests/support/mount-screen";
+import { pauseBefore } from "./follower";
+import type { Connection } from "./progress-view";
+import { citySlugFromTitle } from "./slug";
+
+const dialog = () => find<HTMLDialogElement>("#cityCreateDialog");
+const primary = () => find<HTMLButtonElement>("#cityCreatePrimary");
+const shown = (pane: string) => find(`[data-city-create-pane=${pane}]`);
+
+/** Over a screen that has nothing to do with the settings. */
+async function openWizard(title: string, { withTeam = false, server = startInProcess() } = {}) {
+  const mounted = await mountScreen("summary", "owner", { server });
+  await globals.openCityCreateDialog();
+  await userEvent.fill(find("#cityCreateName"), title);
+  await press("team");
+  if (withTeam) {
+    await userEvent.fill(find("#cityCreateTeamEditor [data-team-search]"), "Анна Ветрова");
+    await expect.poll(() => find("#cityCreateTeamEditor .menu-item").textContent).toContain("Анна Ветрова");
+    await userEvent.keyboard("{Enter}");
+  }
+  const codes = async () =>
+    (await server.api("owner").get<AdminCitiesReply>("/api/cities?all=1")).body.cities.map(({ code }) => code);
+  return { ...mounted, server, codes };
+}
+
+async function press(next: string): Promise<void> {
+  primary().click();
+  await expect.poll(() => shown(next).hidden || primary().disabled).toBe(false);
+}
+
+test("a city gets its code from its name", () => {
+  const codes = ["Москва", "Нижний Новгород", "Мінск", " Объездная, 5! "].map(citySlugFromTitle);
+  expect(codes).toEqual(["moskva", "nizhniy_novgorod", "m_nsk", "obezdnaya_5"]);
+});
+
+test("a new city is followed until it is ready, and is in the switcher at once", async () => {
+  const { server, host } = await openWizard("Нижний Новгород");
+  await press("preflight");
+  expect(shown("preflight").textContent).toContain("Всё готово");
+  await press("progress");
+  await expect.poll(() => host.state.cities.map(({ code }) => code)).toContain("nizhniy_novgorod");
+  await expect.poll(() => shown("progress").textContent).toContain("Город создаётся");
+  server.switches.setClock(server.world.now() + 60_000);
+  await expect.poll(() => shown("progress").textContent, { timeout: 9000 }).toContain("Город готов");
+});
+
+test("a city with a team whose reply is lost is created once and followed", async () => {
+  const { server, codes } = await openWizard("Лесной", { withTeam: true });
+  await press("preflight");
+  const lost = server.switches.dropReply({ method: "POST", path: "/api/cities" });
+  void lost.hit.then(lost.off);
+  await press("progress");
+  await expect.poll(() => shown("progress").textContent).toContain("Город создаётся");
+  expect((await codes()).filter((code) => code === "lesnoy")).toHaveLength(1);
+});
+
+test.each([false, true])(
+  "a code that was taken since the check stays a refusal (with a team: %s)",
+  async (withTeam) => {
+    const { server, codes } = await openWizard("Лесной", { withTeam });
+    await press("preflight");
+    const twin = { code: "lesnoy", title: "Чужой", timezone: "", country_code: "RU", team: [] };
+    await server.api("owner").post("/api/cities", twin);
+    await press("progress");
+    await expect.poll(() => shown("progress").textContent).toContain("Код «lesnoy» уже у города Чужой");
+    expect(find("#cityCreateOpenPassport").hidden).toBe(true);
+    for (const _step of ["preflight", "team", "details"]) find("#cityCreateBack").click();
+    await userEvent.fill(find("#cityCreateCode"), "lesnoy_2");
+    await press("team");
+    await press("preflight");
+    await press("progress");
+    await expect.poll(codes).toContain("lesnoy_2");
+  },
+);
+
+test("what was typed is there when the wizard opens again, and a late answer leaves it alone", async () => {
+  const { server } = await openWizard("Лесной", { withTeam: true });
+  const held = server.switches.holdReply({ method: "POST", path: "/api/cities/preflight" });
+  primary().click();
+  await held.hit;
+  find("#cityCreateClose").click();
+  await expect.poll(() => dialog().open).toBe(false);
+  await globals.openCityCreateDialog();
+  held.off();
+  expect(find<HTMLInputElement>("#cityCreateName").value).toBe("Лесной");
+  await press("team");
+  expect(find("#cityCreateTeamEditor").textContent).toContain("Анна Ветрова");
+});
+
+test("polls are rare while the next attempt is far off, and end with the run", () => {
+  const at = (status: string, seconds = Number.NaN) => {
+    const nextAttemptAt = Number.isNaN(seconds) ? "" : new Date(seconds * 1000).toISOString();
+    return pauseBefore({ automation: { nextAttemptAt: "" }, provision: { status, nextAttemptAt } } as Connection, 0);
+  };
+  const waits = [600, 180, 20, undefined].map((seconds) => at("retry_wait", seconds));
+  expect(waits).toEqual([60_000, 30_000, 10_000, 10_000]);
+  expect([at("not_queued"), at("paused"), at("ready")]).toEqual([4000, undefined, undefined]);
+});
