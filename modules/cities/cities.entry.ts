@@ -204,6 +204,10 @@ export default defineEntry({
     elements.cityList.addEventListener("keydown", (event) => event.key === "Escape" && renaming && endRenaming(), {
       signal: host.signal,
     });
+    // A read under way is dropped with the city that was open: when that one is archived, the list would keep it.
+    addEventListener("tarkel:city-changed", () => cities.data && host.state.route === "settings" && cities.refresh(), {
+      signal: host.signal,
+    });
     elements.addCityButton.addEventListener("click", () => globals.openCityCreateDialog(), { signal: host.signal });
     elements.cityTemplateButton.addEventListener("click", () => globals.openCityTemplate(), { signal: host.signal });
 
