@@ -1,4 +1,4 @@
-// The line at the end of every listing: how much is loaded, the order, the selection and the next page.
+// The line at the end of every listing: how much is loaded, the order and the next page.
 import type { DocumentSort } from "../../contracts/documents";
 import type { Html } from "../../contracts/html";
 import { html } from "../../lib/dom/html";
@@ -24,7 +24,7 @@ function loadedHtml({ listing, isLoading }: Look): Html {
 }
 
 export function captionHtml(look: Look): Html {
-  const { view, listing, picked, isLoading, failure } = look;
+  const { view, listing, isLoading, failure } = look;
   const act = (action: DriveAction, label: string) =>
     look.offers.drive(action) &&
     buttonHtml({
@@ -44,11 +44,5 @@ export function captionHtml(look: Look): Html {
     ${(failure !== "" || listing?.nextCursor) && buttonHtml({ ...more, isSmall: true })}
     <label class="docs-order"><span>Порядок</span><select class="input" aria-label="Порядок документов" data-docs-sort>${options}</select></label>
     ${act("pickAll", "Выбрать все файлы по фильтру")}
-    ${
-      picked.size() > 0 &&
-      html`<span class="toolbar docs-picked"><b>Выбрано ${picked.size()}</b>
-        ${act("downloadPicked", "Скачать выбранные zip (до 500)")}${act("movePicked", "Переместить")}${act("removePicked", "Удалить")}
-        ${buttonHtml({ label: "Снять выбор", isSmall: true, kind: "quiet", marks: { "data-docs-unpick": true } })}</span>`
-    }
   </footer>`;
 }

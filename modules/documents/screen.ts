@@ -22,6 +22,7 @@ import { classicHtml } from "./classic/list";
 import { DOCUMENT_BLOCKS } from "./classic/rail";
 import type { Drive } from "./context";
 import { crumbsHtml } from "./crumbs";
+import { createUploading } from "./files/uploads";
 import { createListing, driveTransport, inTurn, type Listing } from "./listing";
 import { bindMenus } from "./menus";
 import { createOffers } from "./offers";
@@ -38,6 +39,7 @@ const GONE_FROM_HERE: readonly unknown[] = ["document.delete", "document.move"];
 
 export default defineScreen({
   routes: ["documents"],
+  offers: ["docsUploadFiles"],
   mount(host) {
     const elements = findElements({
       documentsPage: "element",
@@ -107,7 +109,8 @@ export default defineScreen({
       },
     };
     const readAgain = inTurn(listing.reload);
-    const parts = createParts(drive);
+    const uploading = createUploading(drive);
+    const parts = [uploading.part, ...createParts(drive)];
     const offers = createOffers(drive, parts);
     const paintTiles = createTiles();
 
@@ -266,19 +269,23 @@ export default defineScreen({
       input: { "docs-search": (_, { value }) => search(value) },
     });
 
+    /** Files can be handed over before the screen was ever opened, or in a city in which it was not. */
+    function followCity(): void {
+      const city = host.city.code();
+      if (shownCity === city) return;
+      // What is filtered by a city, or lies in its folder, is left with it.
+      const isElsewhere = shownCity !== undefined && (view.city !== "" || listing.data?.folder?.city);
+      shownCity = city;
+      picked.clear();
+      target.setCity(city);
+      if (isElsewhere) Object.assign(view, { city: view.city && city, folder: "", category: "" });
+    }
+
     return {
       open(visit) {
         stay = visit;
         presentation.enter();
-        const city = host.city.code();
-        if (shownCity !== city) {
-          // What is filtered by a city, or lies in its folder, is left with it.
-          const isElsewhere = shownCity !== undefined && (view.city !== "" || listing.data?.folder?.city);
-          shownCity = city;
-          picked.clear();
-          target.setCity(city);
-          if (isElsewhere) Object.assign(view, { city: view.city && city, folder: "", category: "" });
-        }
+        followCity();
         repaint();
         return Promise.all([listing.load(visit), ...parts.map((part) => part.open?.(visit))]);
       },
@@ -291,6 +298,10 @@ export default defineScreen({
       },
       liveCity: () => "",
       reveal,
+      docsUploadFiles(files) {
+        followCity();
+        return uploading.upload(files);
+      },
     };
   },
 });

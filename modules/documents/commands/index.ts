@@ -5,11 +5,10 @@ import { createMetadata } from "./metadata";
 import { createMoving } from "./move";
 import { createNotes } from "./note";
 import { createRemoval } from "./removal";
-import { createRoad } from "./road";
+import type { Road } from "./road";
 import "./commands.css";
 
-export function createCommands(drive: Drive): readonly Part[] {
-  const road = createRoad(drive);
+export function createCommands(drive: Drive, road: Road): readonly Part[] {
   const isWaiting = (id: string) => road.waiting(`document:${id}`).length + road.waiting(`folder:${id}`).length > 0;
   return [
     ...[createMetadata, createRemoval, createMoving, createNotes].map((create) => create(drive, road)),

@@ -1,7 +1,7 @@
 // What is asked about first and done at once: deletions, and making a city's file common.
 
 import { isFailed } from "../../../lib/screen/outcome";
-import type { Drive, Part } from "../context";
+import type { Drive, OfflineRecord, Part } from "../context";
 import { type DriveDocument, type DriveFolder, titleOf } from "../record";
 import type { Change, Road } from "./road";
 
@@ -9,6 +9,17 @@ interface Words {
   question: string;
   waits: string;
   done: string;
+}
+
+export function deletionOf(drive: Drive, document: OfflineRecord, title: string): Change {
+  return {
+    path: `/api/documents/${document.id}`,
+    method: "DELETE",
+    body: { city: document.city },
+    offline: drive.commandOn("document.delete", document),
+    title,
+    failure: "Не удалось удалить",
+  };
 }
 
 export function createRemoval(drive: Drive, road: Road): Part {
@@ -49,15 +60,7 @@ export function createRemoval(drive: Drive, road: Road): Part {
   }
 
   async function removeDocument(document: DriveDocument): Promise<void> {
-    const change: Change = {
-      path: `/api/documents/${document.id}`,
-      method: "DELETE",
-      body: { city: document.city },
-      offline: drive.commandOn("document.delete", document),
-      title: titleOf(document),
-      failure: "Не удалось удалить",
-    };
-    return act(change, {
+    return act(deletionOf(drive, document, titleOf(document)), {
       question: `Удалить «${titleOf(document)}»? Файл будет удалён безвозвратно.`,
       waits: "Предложение об удалении сохранено — ждёт подтверждения сервера.",
       done: "Документ удалён",

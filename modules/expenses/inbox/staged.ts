@@ -34,14 +34,15 @@ function download({ transport }: Host, { id, name, mime }: ExpenseFileRecord): P
   });
 }
 
-export async function shareDownloadStaged(host: Host, items: readonly ExpenseFileRecord[]) {
+/** `mayShrink` is for an expense. A document comes as it was shared. */
+export async function shareDownloadStaged(host: Host, items: readonly ExpenseFileRecord[], mayShrink: boolean) {
   const downloaded: SharedFileDownload[] = [];
   const problems: string[] = [];
   for (const item of items) {
     try {
       const file = await download(host, item);
       // The person cannot pick a smaller photo here, so one that is too large gets its chance to shrink.
-      const fitting = file.size > MAX_EXPENSE_FILE_BYTES ? await prepareExpenseFile(file) : file;
+      const fitting = mayShrink && file.size > MAX_EXPENSE_FILE_BYTES ? await prepareExpenseFile(file) : file;
       downloaded.push({ stagedId: item.id, file: fitting });
     } catch (error) {
       problems.push(`«${item.name || item.id}»: не удалось получить файл (${errorMessage(error)})`);

@@ -27,6 +27,7 @@ interface PassRecord {
 let brokenPasses = 0;
 /** Somebody asked for a pass while one ran: what that one has passed over may be free to go by now. */
 let isAskedAgain = false;
+let holds = 0;
 
 /** Arms the one timer for the earliest of these entries, but not sooner than `leastWaitMs`. */
 export function pwaScheduleRetry(entries: OutboxEntry[], leastWaitMs = SHORTEST_WAIT_MS): void {
@@ -135,11 +136,25 @@ function planNextPass(record: PassRecord): void {
   }
 }
 
+/**
+ * What enters the outbox during the work leaves together, after it: the delivery of one deleted document takes away the
+ * reads that the next command of this device would stand on.
+ */
+export async function pwaHoldQueue<Result>(work: () => Promise<Result>): Promise<Result> {
+  holds += 1;
+  try {
+    return await work();
+  } finally {
+    holds -= 1;
+    void pwaFlushQueue();
+  }
+}
+
 /** One pass over the acting person's due entries, oldest first. It never rejects, and during a pass it returns at once. */
 export async function pwaFlushQueue(): Promise<void> {
   isAskedAgain = PWA.syncing;
   const fence = pwaFence();
-  if (PWA.syncing || !navigator.onLine || !fence.holds()) return;
+  if (PWA.syncing || holds || !navigator.onLine || !fence.holds()) return;
   PWA.syncing = true;
   cancelRetryTimer();
   const record = await runPass({ fence, isSenderVerified: false });

@@ -18,7 +18,7 @@ import { pwaEnqueue } from "./enqueue";
 import { pwaNotifyQueueChanged } from "./events";
 import { pwaDiscardRejected, pwaRetryEntry, pwaRetryFailed } from "./failed-entries";
 import { pwaAccessEpoch, pwaActorRef, pwaChatSessionPrincipal, pwaFence, pwaHiringProfile, pwaPause } from "./fence";
-import { pwaFlushQueue } from "./flush";
+import { pwaFlushQueue, pwaHoldQueue } from "./flush";
 import {
   isWithinLease,
   pwaDistrustIdentity,
@@ -153,6 +153,7 @@ export const pwa = publish("TarkelPWA", {
 
   // Out of it
   pwaFlushQueue,
+  pwaHoldQueue,
   pwaRequestBackgroundSync,
   pwaCheckAcknowledged,
   pwaScopedReconcile,

@@ -58,5 +58,6 @@ export async function uploadDocument(
   );
   const body = { ...fields, file, sizeBytes: file.size, contentSha256: await fileHash(file) };
   demand(holds);
-  return enqueue("/api/documents", body, { kind: "document-upload" });
+  // The screen says that it is saved, and shows the file once it has arrived.
+  return enqueue("/api/documents", body, { kind: "document-upload", quiet: navigator.onLine });
 }

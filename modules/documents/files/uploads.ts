@@ -1,0 +1,156 @@
+// New files: chosen, dropped, pasted or shared to the app.
+import type { DocumentCapability } from "../../../contracts/offline-resources";
+import { findElements } from "../../../lib/dom/elements";
+import { html, typed } from "../../../lib/dom/html";
+import { patch } from "../../../lib/dom/patch";
+import { asText } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import { bindFileIntake, chooseFiles } from "../../../lib/screen/files/intake";
+import { createUploads, uploadsHtml } from "../../../lib/screen/files/uploads";
+import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
+import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
+import type { Drive, Part } from "../context";
+import type { UploadTarget } from "../target";
+import { capabilityUrl, createUploadRoad, isQueued, readCapability } from "./upload-road";
+import { workHtml } from "./works";
+
+const UNVEIL_MS = 1500;
+const RETRY = {
+  label: "Повторить сохранение выбранных файлов",
+  icon: "refresh-cw",
+  marks: { "data-docs-retry": true },
+};
+
+export interface Uploading {
+  part: Part;
+  /** Answers the files that are safe now: on the server, or in the device's outbox. */
+  upload(files: readonly File[]): Promise<File[]>;
+}
+
+export function createUploading(drive: Drive): Uploading {
+  const { host, page } = drive;
+  const { docsUploads } = findElements({ docsUploads: "element" });
+  const sendFile = createUploadRoad(drive);
+  /** By the file's key: where it was to go at its first try. */
+  const targets = new Map<string, UploadTarget>();
+  /** Of this run, by address: one answer serves all its files. */
+  let capabilities = new Map<string, Promise<DocumentCapability>>();
+  let saved: File[] = [];
+  let waiting: readonly FollowedWrite[] = [];
+  let unveiling = 0;
+
+  const uploads = createUploads({
+    async send(file, key) {
+      const target = targets.get(key) ?? drive.target();
+      const url = capabilityUrl(target);
+      const capability = capabilities.get(url) ?? readCapability(drive, target);
+      capabilities.set(url, capability);
+      const outcome = await sendFile(file, key, target, await capability);
+      if (outcome.kind === "queued" || outcome.kind === "accepted") saved.push(file);
+      return outcome;
+    },
+    changed: paint,
+  });
+
+  function paint(): void {
+    const { progress, waiting: left } = uploads;
+    const sending = left.find(({ isSending }) => isSending);
+    const queued = waiting.map(({ body }) => chipHtml(typed(asText(body.name)), "local", "clock"));
+    patch(
+      docsUploads,
+      html`${
+        progress && sending
+          ? workHtml({
+              label: html`Загрузка ${progress.done + 1}/${progress.total}: ${typed(sending.file.name)}`,
+              ...progress,
+            })
+          : left.length > 0 && html`${uploadsHtml(uploads)}${buttonHtml(RETRY)}`
+      }${
+        queued.length > 0 &&
+        html`<div class="docs-chips"><span class="note">Ждут отправки: ${queued.length}</span>${queued}</div>`
+      }`,
+    );
+  }
+
+  /** On a good line a file has left before its name could be read. */
+  function showWaiting(next: readonly FollowedWrite[]): void {
+    clearTimeout(unveiling);
+    const show = () => {
+      waiting = next;
+      paint();
+    };
+    if (navigator.onLine && next.length > waiting.length) unveiling = window.setTimeout(show, UNVEIL_MS);
+    else show();
+  }
+
+  async function run(): Promise<File[]> {
+    capabilities = new Map();
+    saved = [];
+    await drive.during(uploads.send());
+    const count = saved.length;
+    const direct = count === 1 ? "Файл загружен" : `Загружено файлов: ${count}`;
+    const queued = `Сохранено для отправки: ${count}. Загрузка продолжится автоматически при связи.`;
+    const problems = [...new Set(uploads.waiting.map(({ error }) => error))];
+    const success = count > 0 && (isQueued() ? queued : direct);
+    host.toast([success, ...problems].filter(Boolean).join(" · "), problems.length ? "error" : "success");
+    // What went through the outbox shows in the listing by its receipt.
+    if (count && !isQueued()) await drive.reload();
+    return saved;
+  }
+
+  async function upload(files: readonly File[]): Promise<File[]> {
+    const [first] = files;
+    if (!first || !drive.rights().write) return [];
+    if (uploads.progress) {
+      host.toast("Загрузка уже идёт — дождись завершения", "warn");
+      return [];
+    }
+    host.toast(files.length === 1 ? `Загружаю «${first.name}»…` : `Загружаю файлы: ${files.length}…`, "info");
+    const before = new Set(uploads.waiting);
+    uploads.add(files);
+    for (const added of uploads.waiting) if (!before.has(added)) targets.set(added.key, drive.target());
+    return run();
+  }
+
+  /** Kept on the device for the moment when the network is gone. */
+  let warmed: unknown[] = [];
+  function warm(): void {
+    const now = [drive.listing(), capabilityUrl(drive.target())];
+    if (!now[0] || !drive.rights().write || !navigator.onLine || now.every((each, index) => each === warmed[index]))
+      return;
+    warmed = now;
+    readCapability(drive, drive.target()).catch(() => undefined);
+  }
+
+  followWrites(host, { path: "/api/documents", where: ({ destination }) => destination !== undefined }, (writes) => {
+    for (const write of writes) {
+      if (write.state === "refused" && write.isNews)
+        host.toast(`«${asText(write.body.name)}»: ${write.message}`, "error");
+    }
+    showWaiting(writes.filter(({ state }) => state === "waiting"));
+  });
+  bindFileIntake(host, page, { limits: {}, take: upload, isAllowed: () => drive.rights().write });
+  bindActions(host, page, { click: { "docs-retry": run, "upload-drop": uploads.drop } });
+  page.addEventListener("change", warm, { signal: host.signal });
+  addEventListener(
+    "tarkel:offline-resource-updated",
+    ({ detail }) => {
+      // A deletion has taken the saved answers with it.
+      if (detail.kind === "documents") warmed = [];
+      warm();
+    },
+    { signal: host.signal },
+  );
+
+  return {
+    upload,
+    part: { onDrive: { upload: async () => void (await upload(await chooseFiles())) }, paint: warm },
+  };
+}
+
+declare global {
+  interface Globals {
+    /** Puts files where the documents screen stands. Answers those that are safe, on the server or in the outbox. */
+    docsUploadFiles(files: readonly File[]): Promise<File[] | undefined>;
+  }
+}
