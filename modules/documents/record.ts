@@ -15,6 +15,13 @@ export interface DriveFolder extends Omit<DocumentFolder, "_offlineCurrent"> {
 }
 
 const RECENT_MS = 7 * 86_400_000;
+const UPLOADED = new Intl.DateTimeFormat("ru-RU", {
+  day: "2-digit",
+  month: "short",
+  year: "numeric",
+  hour: "2-digit",
+  minute: "2-digit",
+});
 
 export function parseDocument(row: Record<string, unknown>): DriveDocument {
   return {
@@ -110,13 +117,7 @@ export function docsFormatDate(stamp: string): string {
   if (!text) return "—";
   const moment = parseTimestamp(text);
   if (!moment) return text;
-  return moment.toLocaleString("ru-RU", {
-    day: "2-digit",
-    month: "short",
-    year: "numeric",
-    hour: "2-digit",
-    minute: "2-digit",
-  });
+  return UPLOADED.format(moment);
 }
 
 /** «940 Б», «12 КБ», «1,4 МБ». */

@@ -48,7 +48,8 @@ export function createBulkRemoval(drive: Drive, works: Works, road: Road): Part 
       if (problem) break;
     }
     const total = documents.length;
-    if (problem) host.toast(`${problem} · подтверждено 0, ожидают ${keys.length} из ${total}. Выбор сохранён.`, "error");
+    if (problem)
+      host.toast(`${problem} · подтверждено 0, ожидают ${keys.length} из ${total}. Выбор сохранён.`, "error");
     else host.toast(`Подтверждено удалений: 0; ожидают сервера: ${keys.length} из ${total}`, "info");
     follow(keys, total);
   }

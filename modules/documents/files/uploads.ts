@@ -15,6 +15,7 @@ import { capabilityUrl, createUploadRoad, isQueued, readCapability } from "./upl
 import { workHtml } from "./works";
 
 const UNVEIL_MS = 1500;
+const WARM_PAUSE_MS = 300;
 const RETRY = {
   label: "Повторить сохранение выбранных файлов",
   icon: "refresh-cw",
@@ -38,6 +39,9 @@ export function createUploading(drive: Drive): Uploading {
   let saved: File[] = [];
   let waiting: readonly FollowedWrite[] = [];
   let unveiling = 0;
+  /** The listing and the place whose answer was read last. */
+  let warmedFor: readonly unknown[] = [];
+  let warming = 0;
 
   const uploads = createUploads({
     async send(file, key) {
@@ -112,14 +116,15 @@ export function createUploading(drive: Drive): Uploading {
     return run();
   }
 
-  /** Kept on the device for the moment when the network is gone. */
-  let warmed: unknown[] = [];
+  /** Keeps the answer on the device for the moment when the network is gone. */
   function warm(): void {
     const now = [drive.listing(), capabilityUrl(drive.target())];
-    if (!now[0] || !drive.rights().write || !navigator.onLine || now.every((each, index) => each === warmed[index]))
-      return;
-    warmed = now;
-    readCapability(drive, drive.target()).catch(() => undefined);
+    if (!now[0] || !drive.rights().write || now.every((each, index) => each === warmedFor[index])) return;
+    warmedFor = now;
+    clearTimeout(warming);
+    warming = window.setTimeout(() => {
+      if (navigator.onLine) readCapability(drive, drive.target()).catch(() => undefined);
+    }, WARM_PAUSE_MS);
   }
 
   followWrites(host, { path: "/api/documents", where: ({ destination }) => destination !== undefined }, (writes) => {
@@ -136,7 +141,7 @@ export function createUploading(drive: Drive): Uploading {
     "tarkel:offline-resource-updated",
     ({ detail }) => {
       // A deletion has taken the saved answers with it.
-      if (detail.kind === "documents") warmed = [];
+      if (detail.kind === "documents") warmedFor = [];
       warm();
     },
     { signal: host.signal },

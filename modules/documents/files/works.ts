@@ -28,11 +28,7 @@ export type Step = (progress: Progress) => void;
 
 export interface Works {
   /** Nothing comes back when it failed, which a toast has said, or when the same kind was running already. */
-  run<Result>(
-    kind: string,
-    label: string,
-    work: (step: Step) => Promise<Result>,
-  ): Promise<Result | undefined>;
+  run<Result>(kind: string, label: string, work: (step: Step) => Promise<Result>): Promise<Result | undefined>;
 }
 
 export function createWorks(drive: Drive): Works {

@@ -5,14 +5,13 @@ import { authorityFor, NOT_QUEUEABLE } from "./authority";
 import { copyWithFiles, idInPath } from "./bodies";
 import { readConfirmations } from "./confirmations";
 import { type OpenTransaction, pwaTransact } from "./database";
-import { describeEntry, pwaNotifyQueueChanged } from "./events";
 import { pwaFence } from "./fence";
+import { announceStored } from "./hold";
 import { isScopedKind } from "./kinds";
 import { presentHooks } from "./owners";
 import { NOT_QUEUED, readEntries } from "./queue";
-import { pwaRequestBackgroundSync } from "./retry";
 import { isInScope } from "./rights";
-import { host, PWA, pwaRefreshChip } from "./state";
+import { host, PWA } from "./state";
 import { pwaStorageInspect } from "./storage-status";
 import { kindOfWrite, pwaIsQueueable } from "./whitelist";
 
@@ -80,10 +79,6 @@ export async function pwaEnqueue(path: string, fields: object, given: OutboxMeta
     return entry;
   }
   const stored = await pwaTransact([PWA.STORE, PWA.SNAPSHOTS], "readwrite", store, NOT_QUEUED);
-  if (stored === entry) {
-    pwaNotifyQueueChanged(describeEntry(entry));
-    pwaRefreshChip();
-    pwaRequestBackgroundSync();
-  }
+  if (stored === entry) announceStored(entry);
   return stored;
 }

@@ -5,6 +5,7 @@ import { awaitedKeys } from "./bodies";
 import { pwaTransact } from "./database";
 import { deliver, type Outcome, type Pass } from "./deliver";
 import { pwaFence } from "./fence";
+import { hold, isHeld } from "./hold";
 import { pwaScopedWrite } from "./kinds";
 import { changeWaiting, pwaQueueAll, readStored } from "./queue";
 import { dueAt, isDue, pwaRetryDelayMs } from "./retry";
@@ -27,7 +28,6 @@ interface PassRecord {
 let brokenPasses = 0;
 /** Somebody asked for a pass while one ran: what that one has passed over may be free to go by now. */
 let isAskedAgain = false;
-let holds = 0;
 
 /** Arms the one timer for the earliest of these entries, but not sooner than `leastWaitMs`. */
 export function pwaScheduleRetry(entries: OutboxEntry[], leastWaitMs = SHORTEST_WAIT_MS): void {
@@ -141,11 +141,9 @@ function planNextPass(record: PassRecord): void {
  * reads that the next command of this device would stand on.
  */
 export async function pwaHoldQueue<Result>(work: () => Promise<Result>): Promise<Result> {
-  holds += 1;
   try {
-    return await work();
+    return await hold(work);
   } finally {
-    holds -= 1;
     void pwaFlushQueue();
   }
 }
@@ -154,7 +152,7 @@ export async function pwaHoldQueue<Result>(work: () => Promise<Result>): Promise
 export async function pwaFlushQueue(): Promise<void> {
   isAskedAgain = PWA.syncing;
   const fence = pwaFence();
-  if (PWA.syncing || holds || !navigator.onLine || !fence.holds()) return;
+  if (PWA.syncing || isHeld() || !navigator.onLine || !fence.holds()) return;
   PWA.syncing = true;
   cancelRetryTimer();
   const record = await runPass({ fence, isSenderVerified: false });
