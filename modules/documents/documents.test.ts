@@ -64,11 +64,11 @@ test("a quiet reload keeps what was paged in, the selection and an open menu", a
   await device.reload();
   expect([cards().length, cards()[0]]).toEqual([65, "Новый.txt"]);
   expect([last?.isConnected, last?.querySelector("details")?.open]).toEqual([true, true]);
-  expect(textOf(".docs-picked b")).toBe("Выбрано 1");
+  expect(textOf(".bulk-sum b")).toBe("1 документ");
 
   click('[data-docs-go=""]');
   await expect.poll(() => textOf("#docbStrip .figure")).toBe("82");
-  expect(document.querySelector(".docs-picked")).toBeNull();
+  expect(document.querySelector(".bulk-sum")).toBeNull();
 });
 
 test("a search finds a file two folders deep and leads there; a category lists the files of all folders", async () => {
@@ -111,7 +111,7 @@ test("a queued deletion leaves the list and the selection with its receipt", asy
   click(`[data-docb-select="${plan.id}"]`);
   const [, other] = document.querySelectorAll<HTMLElement>("[data-docb-select]");
   other?.click();
-  expect(textOf(".docs-picked b")).toBe("Выбрано 2");
+  expect(textOf(".bulk-sum b")).toBe("2 документа");
   await globalThis.TarkelOfflineOperations?.request(
     `/api/documents/${plan.id}`,
     { method: "DELETE", body: {} },
@@ -123,7 +123,7 @@ test("a queued deletion leaves the list and the selection with its receipt", asy
     },
   );
   await expect.poll(() => cards()).not.toContain("Схема точек.png");
-  expect(textOf(".docs-picked b")).toBe("Выбрано 1");
+  expect(textOf(".bulk-sum b")).toBe("1 документ");
 });
 
 test("a file that waited on the device shows with its receipt, without a reload", async () => {

@@ -5,6 +5,7 @@ import { createBulkRemoval } from "./bulk-removal";
 import { createCopies } from "./copies";
 import { createSelection } from "./selection";
 import { createWorks } from "./works";
+import "./files.css";
 
 export function createFiles(drive: Drive, road: Road): readonly Part[] {
   const works = createWorks(drive);
