@@ -105,7 +105,9 @@ export function sidesOf({ action, detail: sent }: LoggedChange): Sides {
   }
   const { before, after } = detail;
   if (isSet(before) && isSet(after)) return { before, after };
-  const pair = OLDER_PAIRS.find(([old, next]) => isSet(detail[old]) || isSet(detail[next]));
+  // A move's "to" is a city.
+  const pairs = action === "inventory.move" ? [] : OLDER_PAIRS;
+  const pair = pairs.find(([old, next]) => isSet(detail[old]) || isSet(detail[next]));
   if (!pair) return { before, after };
   const [old, next, field] = pair;
   return { before: { [field]: detail[old] }, after: { [field]: detail[next] } };
