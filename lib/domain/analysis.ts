@@ -7,6 +7,9 @@ export function analysisKey(name: string | null | undefined): string {
   return nameKey(name).replace(/\s+/g, " ") || "-";
 }
 
+/** The row of the exits whose point nobody has named. It has no place on a map. */
+export const WITHOUT_POINT = "Без точки";
+
 /** Hours and shares of exits are decimals, whose sums would otherwise end in 0.30000000000000004. */
 export function tidyDecimal(value: number): number {
   return Math.round(value * 1e4) / 1e4;

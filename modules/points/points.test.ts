@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from "vitest";
+import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { AnalysisSheet, PointCoordsReply } from "../../contracts/analysis";
 import { MAPS } from "../../lib/settings";
@@ -94,6 +94,21 @@ it("another city ends the binding: no point gets its place in the wrong one", as
   expect(count(".points-bind")).toBe(0);
   clickMap(30);
   expect(server.switches.requests({ ...COORDS, method: "POST" })).toEqual([]);
+});
+
+it("the link to the map opens it also for whoever reads the list, and exits without a point have no place on it", async () => {
+  const { server, host } = await mountScreen("points", "manager");
+  find("[data-presentation=classic]").click();
+  const shift = { client_key: "row", employee_name: "Гость", location_name: "" };
+  const city = "severogorsk";
+  await server.api("manager").post("/api/work-day/shift", { city, date: host.city.businessDate(), ...shift });
+  history.replaceState(null, "", "#points-map");
+  onTestFinished(() => history.replaceState(null, "", "#"));
+  await mountScreen("points-map", "manager", { server });
+  await expect.poll(() => count("#pointsBoard:not([hidden]) .map-pin")).toBeGreaterThan(1);
+  expect(textOf("#pbLeague")).toContain("Без точки");
+  const [onMap, all] = textOf("#pbMapHead .note").match(/\d+/g) ?? [];
+  expect(Number(all) - Number(onMap)).toBe(count(UNBOUND));
 });
 
 it("coordinates that fail are told and can be read again; until then no point can be bound", async () => {

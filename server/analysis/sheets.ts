@@ -8,7 +8,7 @@ import type {
   RankedSheet,
   TimeCoverage,
 } from "../../contracts/analysis";
-import { sumCoverage, tidyDecimal } from "../../lib/domain/analysis";
+import { sumCoverage, tidyDecimal, WITHOUT_POINT } from "../../lib/domain/analysis";
 import { payrollRange } from "../../lib/domain/calendar";
 import { CODE_TO_LEVEL } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
@@ -156,7 +156,7 @@ export const BY_POINT: Ranking = {
   header: "Точка",
   shiftsOf: ({ pointShifts }) => pointShifts,
   keyOf: ({ pointKey }) => pointKey,
-  nameOf: ({ pointName }) => pointName || "Без точки",
+  nameOf: ({ pointName }) => pointName || WITHOUT_POINT,
 };
 
 export const BY_PERSON: Ranking = {

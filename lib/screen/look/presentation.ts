@@ -30,7 +30,8 @@ export interface Presentation {
   bind(root: HTMLElement, onChange: (isBoard: boolean) => void, signal: AbortSignal): void;
 }
 
-const BOARD_SUFFIX = /^(#[^?]*)-beta(?=\?|$)/;
+/** The old name of a board, and that of a map which only the board has. */
+const BOARD_SUFFIX = /^(#[^?]*)-(?:beta|map)(?=\?|$)/;
 const ALWAYS_OPENS_BOARD = /^#(?:leads|interviews)(?:\?|$)/;
 
 function asForm(text: string | null | undefined): Form | undefined {

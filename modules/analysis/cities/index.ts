@@ -80,7 +80,8 @@ function cityHtml(city: LeagueCity, { currency, leader }: Standing): Html {
   const money = (amount: number) => moneyText(amount, currency);
   const isQuiet = exits === 0;
   const counts = [exitsText(exits), `${daysActive} дн`, `${people} чел`, points > 0 && `${points} тчк`];
-  const rates = [revPerHour && `${money(revPerHour)}/ч`, revPerExit && `${money(revPerExit)}/вых`];
+  // Before the first check of a month both are 0, which says nothing yet.
+  const rates = [revPerHour ? `${money(revPerHour)}/ч` : "", revPerExit ? `${money(revPerExit)}/вых` : ""];
   const isFalling = trendPct !== null && trendPct < 0;
   const trace =
     !isQuiet && daily.some((amount) => amount > 0)

@@ -106,7 +106,7 @@ function pointHtml(point: PointMonth, most: number, isChosen: boolean): Html {
     details: isChosen && detailsHtml(point),
     cells: [
       html`<span class="analysis-trace">${meterHtml({ value: takings, of: most })}</span>`,
-      peak && html`<span title="Пиковый час точки">⏰ ${peak}</span>`,
+      peak && html`<span title="Пиковый час точки">${icon("clock-3")} ${peak}</span>`,
       best?.name && html`<span title="Лучший на точке">${typed(best.name.split(" ")[0] ?? "")}</span>`,
       html`<b class="amount">${moneyText(takings)}</b>`,
     ],

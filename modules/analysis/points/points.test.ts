@@ -5,11 +5,11 @@ import { sumOf } from "../../../lib/domain/money";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { pointsOf } from "./standing";
 
-function shift(revenue: number, exits: number): AnalysisShift {
+function shift(revenue: number, exits: number, isCurrent = false): AnalysisShift {
   const time = { total: exits, eligible: 0, open: 0, missing: exits, invalid: 0, excluded: exits };
   return {
     ...{ date: "2026-07-01", employeeName: "Анна", employeeKey: "анна", pointName: "Парк", pointKey: "парк" },
-    ...{ revenue, exits, photoSalary: 0, internSalary: 0, level: "SH", dayStatus: "closed", isCurrent: false },
+    ...{ revenue, exits, photoSalary: 0, internSalary: 0, level: "SH", dayStatus: "closed", isCurrent },
     plan: 0,
     startTime: "11:00",
     timeCoverage: { ...time, eligibleRevenue: 0, eligibleHours: 0, excludedRevenue: revenue, rate: null },
@@ -18,6 +18,7 @@ function shift(revenue: number, exits: number): AnalysisShift {
 
 it.each([
   ["of ten exits 1.5 brought nothing", [shift(900, 8.5), shift(0, 1), shift(0, 0.5)], [2, 15]],
+  ["an exit that has only begun is no empty one", [shift(900, 5), shift(0, 1, true)], [0, 0]],
   ["four exits are too few to tell", [shift(900, 2), shift(0, 2)], [0, 0]],
 ])("%s", (_, shifts, expected) => {
   const [point] = pointsOf(shifts);

@@ -20,7 +20,7 @@ export interface PointMonth extends Share {
   days: number;
   /** Takings per counted hour. */
   perHour: number | null;
-  /** Shifts that brought nothing; 0 while there are too few exits to tell. */
+  /** Shifts that ended with nothing; 0 while there are too few exits to tell. */
   emptyShifts: number;
   /** Their exits, in whole per cent of the point's. */
   emptyPercent: number;
@@ -39,7 +39,8 @@ function byTakings(one: Share, other: Share): number {
 
 function pointMonth(key: string, shifts: AnalysisShift[]): PointMonth {
   const point = shareOf(key, shifts[0]?.pointName ?? "", shifts);
-  const empty = point.exits >= FEWEST_EXITS ? shifts.filter(({ revenue }) => revenue <= 0) : [];
+  const empty =
+    point.exits >= FEWEST_EXITS ? shifts.filter(({ revenue, isCurrent }) => revenue <= 0 && !isCurrent) : [];
   const people = [...groupBy(shifts, ({ employeeKey }) => employeeKey)];
   return {
     ...point,

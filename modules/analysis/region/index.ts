@@ -76,7 +76,7 @@ export function createRegion(analysis: Analysis): Tab {
     return Boolean(profile.can_manage_users || profile.is_owner || profile.regional_cities?.length);
   }
 
-  bindActions(host, page, { click: { "region-reload": () => region.reload() } });
+  bindActions(host, page, { click: { "region-reload": () => analysis.openTab("regional") } });
 
   return {
     id: "regional",

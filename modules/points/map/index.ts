@@ -7,6 +7,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { patch } from "../../../lib/dom/patch";
+import { WITHOUT_POINT } from "../../../lib/domain/analysis";
 import { globals } from "../../../lib/globals";
 import { asText } from "../../../lib/parse";
 import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
@@ -163,7 +164,7 @@ export function createCityMap(host: Host, repaint: () => void) {
 
   function paint(next: League): void {
     league = next;
-    const all = next.points.length;
+    const all = next.points.filter(({ name }) => name !== WITHOUT_POINT).length;
     const onMap = mapped().length;
     const rate = `${currencySign(host.city.currency())}/час`;
     const missing = coordinates.read.data && coordinates.mayBind() && !coordinates.bound() ? all - onMap : 0;
@@ -232,7 +233,7 @@ export function createCityMap(host: Host, repaint: () => void) {
         return html`<a class="btn btn-quiet btn-icon btn-sm" href="${routeUrl(place)}" target="_blank" rel="noopener noreferrer" referrerpolicy="no-referrer"
           title="Маршрут до точки (Яндекс.Карты)" aria-label="Маршрут до точки «${name}»">${icon("navigation")}</a>`;
       }
-      if (!data || !coordinates.mayBind()) return false;
+      if (!data || !coordinates.mayBind() || name === WITHOUT_POINT) return false;
       return iconButtonHtml({
         label: `Привязать точку «${name}» к карте`,
         icon: "map-pin-off",

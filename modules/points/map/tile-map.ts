@@ -51,6 +51,9 @@ const CLOSE_ZOOM = 15;
 /** On the right there is room for a pin's name. */
 const FITTING = { paddingTopLeft: [48, 36], paddingBottomRight: [128, 48], maxZoom: CLOSE_ZOOM };
 
+/** Where a popup may begin: the zoom buttons stand in the corner. */
+const BESIDE_ZOOM = [52, 8];
+
 const at = ({ lat, lon }: Place): LatLng => [lat, lon];
 
 /** Nothing when the library did not come. */
@@ -105,7 +108,12 @@ export function createTileMap(
           alt: point.name,
           riseOnHover: true,
         })
-        .bindPopup(popup, { className: "map-popup", minWidth: 220, offset: [0, -8] })
+        .bindPopup(popup, {
+          className: "map-popup",
+          minWidth: 220,
+          offset: [0, -8],
+          autoPanPaddingTopLeft: BESIDE_ZOOM,
+        })
         .addTo(map),
     move: (marker, place) => marker.setLatLng(at(place)),
     remove: (marker) => marker.remove(),
