@@ -78,12 +78,25 @@ test("a note that is saved, changed and saved again is one note with the later t
   await expect.poll(() => at<HTMLTextAreaElement>("#noteEditorBody").value).toBe("Вторая версия");
 });
 
+test("a note that a colleague has changed meanwhile is replaced only when the person says so", async () => {
+  const device = await mountScreen("documents", "manager");
+  const owner = device.server.api("owner");
+  const [phones] = await stored(device, "Телефоны охраны");
+  const path = `/api/documents/${phones?.id}/note`;
+  act("Телефоны охраны", "note");
+  await expect.poll(() => at<HTMLTextAreaElement>("#noteEditorBody").disabled).toBe(false);
+  await fill("#noteEditorBody", "Мой список");
+  await owner.post(path, { title: "Телефоны охраны", body: "Список коллеги", clientKey: "colleague" });
+  submit("#noteEditorDialog");
+  await expect.poll(() => textOf("#confirmVersions")).toMatch(/Список коллеги.*Мой список/s);
+  expect((await owner.get<NoteReply>(path)).body.text).toBe("Список коллеги");
+  at("#confirmOkBtn").click();
+  await expect.poll(() => textOf("#noteEditorHint")).toBe("Заметка сохранена");
+  expect((await owner.get<NoteReply>(path)).body.text).toBe("Мой список");
+});
+
 test("a file renamed and moved without a network arrives after a reload", async () => {
   const device = await mountScreen("documents", "manager");
-  act("Схема точек", "move");
-  await expect.poll(() => document.querySelectorAll(".docs-destination").length).toBe(6);
-  at("#docsMoveCancel").click();
-
   device.setOnline(false);
   await rename("Схема точек", "Точки лета");
   await expect.poll(() => textOf("#docsMetadataStatus")).toBe(WAITS);

@@ -72,7 +72,8 @@ export function createMoving(drive: Drive, road: Road): Part {
   const tree = createRead(
     { capture: host.capture, transport: drive.transport },
     {
-      url: () => dialog.subject && withQuery("/api/documents/folders-tree", { city: dialog.subject.city }),
+      // The whole tree, whatever is to be moved: read with the screen, it is there without a network too.
+      url: () => (drive.rights().write ? withQuery("/api/documents/folders-tree", { city: "" }) : undefined),
       parse: (reply) => docsBuildFolderTree(parsePlaces(reply.folders)),
       paint: paintPlaces,
       failure: "Не удалось загрузить папки",
@@ -88,8 +89,9 @@ export function createMoving(drive: Drive, road: Road): Part {
 
   /** Only an administrator may take a file from a city to the common folders, or back. */
   function isOffered({ city }: Place): boolean {
-    const { documents } = dialog.subject ?? { documents: [] };
-    return drive.rights().share || documents.every((document) => !document.city === !city);
+    const { documents, city: scope } = dialog.subject ?? { documents: [], city: "" };
+    const isInScope = !scope || !city || city === scope;
+    return isInScope && (drive.rights().share || documents.every((document) => !document.city === !city));
   }
 
   function paintPlaces(): void {
@@ -159,6 +161,7 @@ export function createMoving(drive: Drive, road: Road): Part {
   }
 
   return {
+    open: (visit) => void tree.load(visit),
     onDocument: { move: (document) => open({ documents: [document], isSelection: false, city: document.city }) },
     onDrive: {
       movePicked: () => open({ documents: drive.picked.records(), isSelection: true, city: drive.view.city }),

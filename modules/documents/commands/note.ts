@@ -1,4 +1,6 @@
 // Short texts that are written in the app and lie on the drive like any other file.
+import type { OutboxEntry } from "../../../contracts/outbox";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { accepted, exchange } from "../../../lib/net/api";
@@ -17,6 +19,14 @@ interface Note {
   _offlineCurrent: unknown;
   /** Where a new one is put. */
   folder: string;
+  /** The server has refused this save; the text stands in the editor. */
+  refused?: OutboxEntry;
+}
+
+interface NoteText {
+  title: string;
+  body: string;
+  baseline: unknown;
 }
 
 interface Values {
@@ -24,6 +34,8 @@ interface Values {
   body: string;
 }
 
+const NOTHING: Note = { id: "", city: "", folder: "", _offlineCurrent: null };
+const SHOWN_LINES = 12;
 const SAVED = "Заметка сохранена";
 const WAITS = "Заметка сохранена на устройстве · ожидает сервера";
 
@@ -40,10 +52,10 @@ export function createNotes(drive: Drive, road: Road): Part {
   const { noteEditorHint: hint, noteEditorName: name, noteEditorBody: body } = elements;
   const receipt = createReceipt(host, road, {
     line: hint,
-    refused: ({ message }) => dialog.showProblem(message),
+    refused: ({ message, entry }) => settleRefusal(message, entry),
   });
 
-  function changeOf({ id, city, folder, _offlineCurrent }: Note, { title, body }: Values): Change {
+  function changeOf({ id, city, folder, refused, _offlineCurrent }: Note, { title, body }: Values): Change {
     const shared = { title, failure: "Не удалось сохранить заметку" };
     if (id) {
       const offline = drive.commandOn("document.note.edit", { id, city, _offlineCurrent });
@@ -55,6 +67,7 @@ export function createNotes(drive: Drive, road: Road): Part {
       path: "/api/documents/note",
       body: { title, body, folder, ...(city && { city }) },
       offline: { ...offline, city: city || "common" },
+      ...(refused && { replaces: refused }),
     };
   }
 
@@ -77,18 +90,25 @@ export function createNotes(drive: Drive, road: Road): Part {
     success: false,
     staysOpen: (outcome) => outcome.kind === "queued" || dialog.isDirty(),
     done(outcome, { isLate }) {
-      const note = dialog.subject;
+      const { refused, ...note } = dialog.subject ?? NOTHING;
       if (outcome.kind === "queued") {
-        return isLate || !note || receipt.wait([outcome.key], WAITS, ({ id, baseline }) => adopt(note, id, baseline));
+        if (isLate) return undefined;
+        dialog.adopt(note);
+        return receipt.wait([outcome.key], WAITS, ({ id, baseline }) => adopt(note, id, baseline));
       }
       const { id, document } = outcome.reply;
-      if (note && !isLate) host.toast(adopt(note, asText(id), asRecord(document)._offlineCurrent), "info");
+      if (dialog.isOpen() && !isLate) host.toast(adopt(note, asText(id), asRecord(document)._offlineCurrent), "info");
       else host.toast(SAVED, "success");
       return drive.reload();
     },
+    guard: isRefused,
     closed: receipt.begin,
   });
-  askBeforeUnload(host, () => dialog.isOpen() && dialog.isDirty());
+  askBeforeUnload(host, () => dialog.isOpen() && (dialog.isDirty() || isRefused()));
+
+  function isRefused(): boolean {
+    return dialog.subject?.refused !== undefined;
+  }
 
   /** The next save is of the note that the server holds now. Answers what to say of it. */
   function adopt(note: Note, id: string, baseline: unknown): string {
@@ -101,15 +121,20 @@ export function createNotes(drive: Drive, road: Road): Part {
     for (const field of [name, body, elements.noteEditorSave]) field.disabled = isLocked;
   }
 
+  async function readNote(id: string): Promise<NoteText> {
+    const answer = await exchange(drive.transport, `/api/documents/${id}/note`, { cache: "no-store" });
+    const { title, text, _offlineCurrent } = accepted(answer, "Не удалось открыть");
+    return { title: asText(title), body: asText(text), baseline: _offlineCurrent };
+  }
+
   async function load(note: Note): Promise<void> {
     const isShown = () => dialog.isOpen() && dialog.subject === note;
     try {
-      const answer = await exchange(drive.transport, `/api/documents/${note.id}/note`, { cache: "no-store" });
+      const { title, body: text, baseline } = await readNote(note.id);
       if (!isShown()) return;
-      const { title, text, _offlineCurrent } = accepted(answer, "Не удалось открыть");
-      dialog.adopt({ ...note, _offlineCurrent, city: cityOfBaseline(_offlineCurrent) });
-      name.value = asText(title);
-      body.value = asText(text);
+      dialog.adopt({ ...note, _offlineCurrent: baseline, city: cityOfBaseline(baseline) });
+      name.value = title;
+      body.value = text;
       dialog.markClean();
       paintText(hint, "");
       lock(!drive.rights().write);
@@ -117,6 +142,30 @@ export function createNotes(drive: Drive, road: Road): Part {
     } catch (error) {
       if (isShown()) paintText(hint, errorMessage(error, "Нет связи"));
     }
+  }
+
+  /** A colleague may have changed the note meanwhile. Neither version is lost without a word. */
+  async function settleRefusal(message: string, entry: OutboxEntry): Promise<void> {
+    const { subject } = dialog;
+    if (!subject) return;
+    const note = { ...subject, refused: entry };
+    dialog.adopt(note);
+    dialog.showProblem(message);
+    const theirs = note.id ? await readNote(note.id).catch(() => undefined) : undefined;
+    if (!theirs || dialog.subject !== note || isCanonicallyEqual(theirs.baseline, note._offlineCurrent)) return;
+    const version = (label: string, title: string, text: string) => ({
+      label,
+      value: title,
+      details: text.split("\n").slice(0, SHOWN_LINES),
+    });
+    const isOurs = await host.confirm("Заметку изменил коллега. Заменить его версию своей?", {
+      versions: [version("На сервере", theirs.title, theirs.body), version("На устройстве", name.value, body.value)],
+      okLabel: "Сохранить мою",
+      cancelLabel: "Вернуться к тексту",
+    });
+    if (!isOurs || dialog.subject !== note) return;
+    dialog.adopt({ ...note, _offlineCurrent: theirs.baseline, city: cityOfBaseline(theirs.baseline) });
+    await dialog.submit();
   }
 
   /** A new one at the root belongs to the city that is shown; only an administrator's is common under all cities. */

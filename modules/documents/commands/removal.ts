@@ -38,8 +38,12 @@ export function createRemoval(drive: Drive, road: Road): Part {
     } else if (outcome.kind === "queued") {
       host.toast(waits, "info");
       road.follow(outcome.key, (write) => {
-        if (write.state === "refused") host.toast(write.message, "error");
-        else if (write.state === "confirmed") host.toast(done, "success");
+        if (write.state === "refused") {
+          host.toast(write.message, "error");
+          // There is nothing in it to keep, and a retry would be refused again.
+          return globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
+        }
+        if (write.state === "confirmed") host.toast(done, "success");
       });
     }
   }

@@ -14,6 +14,8 @@ export interface Change extends Pick<Write, "path" | "method" | "control"> {
   title: string;
   /** The server's words when it refuses without any. */
   failure: string;
+  /** The refused write that this one takes the place of, where the road does not find it by its record. */
+  replaces?: OutboxEntry;
 }
 
 /** Hears how a queued write ended. */
@@ -31,11 +33,13 @@ export interface Road {
 const KEEPS_REFUSED = "document.note.create";
 const NO_WORDS = "Не удалось сохранить";
 
-async function dropRefused({ entityKey, operation }: OfflineCommandOptions): Promise<void> {
+async function dropRefused({ entityKey, operation }: OfflineCommandOptions, replaced?: OutboxEntry): Promise<void> {
   const outbox = globalThis.TarkelPWA;
-  const isRefused = ({ status, body }: OutboxEntry) => status === "failed" && body.entityKey === entityKey;
-  const entries = operation === KEEPS_REFUSED ? [] : ((await outbox?.pwaQueueAll()) ?? []);
-  for (const entry of entries.filter(isRefused)) await outbox?.pwaDiscardRejected(entry);
+  const isRefused = ({ id, status, body }: OutboxEntry) =>
+    status === "failed" && (operation === KEEPS_REFUSED ? id === replaced?.id : body.entityKey === entityKey);
+  for (const entry of (await outbox?.pwaQueueAll()) ?? []) {
+    if (isRefused(entry)) await outbox?.pwaDiscardRejected(entry);
+  }
 }
 
 export function createRoad(drive: Drive): Road {
@@ -62,11 +66,11 @@ export function createRoad(drive: Drive): Road {
   });
 
   return {
-    async send({ offline, title, failure, ...write }) {
+    async send({ offline, title, failure, replaces, ...write }) {
       const about = offline.entityKey;
       if (drive.listing()?.isLeased) {
         // It would hold back whatever follows for its record.
-        await dropRefused(offline);
+        await dropRefused(offline, replaces);
         return command.send({ ...write, about, offline: { ...offline, title, quiet: true } });
       }
       if (navigator.onLine) {
