@@ -35,7 +35,6 @@ export interface ReviewBaseline {
   targetKey: ReviewTargetKey;
   /** Rises with every command on the target. */
   revision: number;
-  status: ReviewStatus;
 }
 
 /** A before/after row for a field that the client has no words for. */
@@ -172,7 +171,7 @@ export interface AuditFeedReply {
   offlineCityCapabilities: OfflineCapabilityLease[];
 }
 
-/** POST `/api/audit/undo`. A repeat succeeds and changes nothing; 409 when the record has changed since. */
+/** POST `/api/audit/undo`. A repeat succeeds and changes nothing; 422 when the record has changed since. */
 export interface AuditUndoCommand {
   auditId: number;
   reason: string;

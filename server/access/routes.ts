@@ -63,7 +63,7 @@ function describe(world: World, actor: Account, account: Account): AccountAccess
 
 const administers: Right = ({ role, rights }) => administersAccess({ role, ...rights });
 
-const accessTrail = auditTrail<Account>({
+export const accessTrail = auditTrail<Account>({
   entity: "access_grant",
   right: ({ rights }) => rights.can_manage_users === true,
   describe: (account) => ({
@@ -89,7 +89,7 @@ function readCities(call: Call, target: Account): string[] {
     .map(({ code }) => code);
 }
 
-function saveAccess(call: Call, target: Account): void {
+export function saveAccess(call: Call, target: Account): void {
   const { world, account: actor, input } = call;
   const role = input.role ?? roleOf(target);
   const grant = isAccountRole(role) && GRANTABLE_ROLES[role];

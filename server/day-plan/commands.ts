@@ -125,6 +125,13 @@ function record(call: Call, planned: PlannedDay, change: () => unknown): void {
   });
 }
 
+/** Sets the city's whole target as the editor's own command does. */
+export function changeCityPlan(call: Call, planned: PlannedDay, amountMinor: number, reason: string): void {
+  demandOpen(planned.day);
+  const change = setCityPlan(planned, { amountMinor }, call);
+  record({ ...call, input: { command: "set_city_plan", payload: { reason } } }, planned, change);
+}
+
 export function applyCommand(call: RequestCall, planned: PlannedDay): DayPlanCommandReply {
   const { city, plan, day } = planned;
   const payload = asRecord(call.input.payload);

@@ -11,7 +11,7 @@ import { noteOutsideChange } from "../workday/trails";
 import { expenseDecided, expenseKey, expenseWaits } from "./notices";
 import { type Expense, expenseRecord, expensesOf, type FoundExpense } from "./records";
 
-const trail = auditTrail<FoundExpense>({
+export const expenseTrail = auditTrail<FoundExpense>({
   entity: "expense",
   right: isManagement,
   describe({ city, record }) {
@@ -49,7 +49,7 @@ export function addExpense(author: Author, found: FoundExpense): void {
   const note = { action: "expense.create" };
   demandMoneyUnlocked(city, record.date);
   expensesOf(city).push(record);
-  trail.created(author, found, note);
+  expenseTrail.created(author, found, note);
   touchDays(author, found, [record.date], note);
   tellOf(author, found);
 }
@@ -63,7 +63,7 @@ export function changeExpense(author: Author, found: FoundExpense, note: AuditNo
   if (after.amount !== record.amount || after.date !== record.date || after.approval !== record.approval) {
     for (const date of dates) demandMoneyUnlocked(city, date);
   }
-  const hasChanged = trail.changed(author, found, note, () => {
+  const hasChanged = expenseTrail.changed(author, found, note, () => {
     Object.assign(record, next);
     if (record.approval === "pending") record.decided = undefined;
   });
@@ -84,9 +84,20 @@ export function deleteExpense(author: Author, found: FoundExpense, reason: strin
   const note = { action: "expense.delete", reason };
   demandMoneyUnlocked(city, record.date);
   record.deleted = { by: author.account.fullName, reason, at: author.world.now() };
-  trail.removed(author, found, note);
+  expenseTrail.removed(author, found, note);
   touchDays(author, found, [record.date], note);
   settleNotice(author.world, expenseKey(found));
+}
+
+/** Takes a deletion back. Files and the approval are as they were. */
+export function restoreExpense(author: Author, found: FoundExpense, reason: string): void {
+  const { city, record } = found;
+  const note = { action: "expense.restore", reason };
+  demandMoneyUnlocked(city, record.date);
+  record.deleted = undefined;
+  expenseTrail.created(author, found, note);
+  touchDays(author, found, [record.date], note);
+  tellOf(author, found);
 }
 
 /** `before` is a copy of the record from before the write. */

@@ -38,6 +38,8 @@ export interface AuditNote {
   action: string;
   /** The person's own words. */
   reason?: string;
+  /** What only this change knows, beside the record's own circumstances. */
+  detail?: Body;
 }
 
 export interface AuditEvent {
@@ -89,13 +91,15 @@ export function auditTrail<Item>({ entity, entityType = entity, right, describe 
       reason: note.reason ?? "",
       entity,
       entityId,
-      ...structuredClone({ ...sides, detail: record.detail ?? {} }),
+      ...structuredClone({ ...sides, detail: { ...record.detail, ...note.detail } }),
       target: { ...record.target, city, entityType, entityId },
     });
     raiseCursor(world, record.city);
   }
 
   return {
+    /** The record as its next event would hold it. */
+    fieldsOf: (item: Item): Body => describe(item).fields,
     created(author: Author, item: Item, note: AuditNote): void {
       const record = describe(item);
       append(author, note, record, { after: record.fields });

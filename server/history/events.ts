@@ -76,7 +76,7 @@ export function actorName({ actor }: LoggedEvent): string {
 }
 
 /** The shift as it was after the change, or before its deletion. */
-function passportOf({ entity, before, after, target, detail }: LoggedEvent): AuditPassport | undefined {
+export function passportOf({ entity, before, after, target, detail }: LoggedEvent): AuditPassport | undefined {
   if (entity !== "work_shift") return undefined;
   const fields = after ?? before ?? {};
   const checksMinor = Number(detail.sumChecks ?? 0) * 100;
@@ -92,7 +92,7 @@ function passportOf({ entity, before, after, target, detail }: LoggedEvent): Aud
   };
 }
 
-export function actorPerson(world: World, { actor }: LoggedEvent) {
+export function actorPerson(world: World, { actor }: Pick<LoggedEvent, "actor">) {
   const employeeId = world.accounts.find(({ id }) => id === actor.id)?.employeeId;
   return { name: actor.fullName, ...(actor.login && { username: actor.login }), ...(employeeId && { employeeId }) };
 }
@@ -102,7 +102,11 @@ export function targetOf({ target }: LoggedEvent): LoggedEvent["target"] {
   return target.route === "equipment" ? { ...target, route: "inventory" } : target;
 }
 
-export function eventView(world: World, event: LoggedEvent): AuditEvent {
+export function eventView(
+  world: World,
+  event: LoggedEvent,
+  state: Pick<AuditEvent, "review" | "undo" | "_offlineCurrent">,
+): AuditEvent {
   const { id, ts, action, entity, entityId, city, actor, source, before, after, detail, reason } = event;
   const diff = readyRows(before, after, cityOf(world, event));
   const entityLabel = MORE_ENTITIES[entity];
@@ -121,6 +125,6 @@ export function eventView(world: World, event: LoggedEvent): AuditEvent {
     ...((diff || entityLabel) && { presentation: { ...(entityLabel && { entityLabel }), ...(diff && { diff }) } }),
     target: targetOf(event),
     passport: passportOf(event),
-    undo: { available: false },
+    ...state,
   };
 }

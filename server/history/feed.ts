@@ -8,10 +8,13 @@ import type { Call } from "../ground/call";
 import { readDate, readText, readWhole } from "../ground/fields";
 import { leaseOf } from "../ground/offline/leases";
 import { pageOf } from "../ground/paging";
-import { isApprover, visibleCities } from "../ground/rights";
 import type { Account, World } from "../ground/world";
+import { leasesOf } from "./centre";
 import { actorName, cityOf, eventView, labelOfEntity, readableEvents } from "./events";
 import { changedFields, rowLabel, valueText } from "./fields";
+import { baselineFor, reviewedEvent, reviewUnder, reviewView, statusOf } from "./reviews";
+import { decidesCases, submitsReviews } from "./rights";
+import { isUndoable } from "./undo";
 
 const PAGE = { usual: 100, most: 500 };
 
@@ -99,8 +102,24 @@ function facetsOf(events: readonly AuditEvent[]): AuditFacets {
 }
 
 export function capabilitiesOf(account: Account): AuditCapabilities {
-  const canDecide = isApprover(account) && !account.rights.read_only_admin;
-  return { canReview: canDecide, canUndo: canDecide, canSubmit: false, canResolve: canDecide, canReopen: canDecide };
+  const canDecide = decidesCases(account);
+  return {
+    canReview: canDecide,
+    canUndo: canDecide,
+    canSubmit: submitsReviews(account),
+    canResolve: canDecide,
+    canReopen: canDecide,
+  };
+}
+
+function stateOf(call: Call, event: AuditEvent) {
+  const reviewed = reviewedEvent(call.world, event);
+  const review = reviewUnder(call.world, reviewed.key);
+  return {
+    ...(review && { review: reviewView(call.world, review, statusOf(reviewed.finding, review)) }),
+    undo: { available: decidesCases(call.account) && isUndoable(call, event) },
+    _offlineCurrent: baselineFor(call, reviewed),
+  };
 }
 
 export function feedReply(call: Call): AuditFeedReply {
@@ -115,7 +134,7 @@ export function feedReply(call: Call): AuditFeedReply {
   const { items, total, offset, hasMore } = pageOf(found.filter(group).reverse(), input, PAGE);
   return {
     ok: true,
-    events: items.map((event) => eventView(world, event)),
+    events: items.map((event) => eventView(world, event, stateOf(call, event))),
     total,
     offset,
     nextOffset: offset + items.length,
@@ -124,6 +143,6 @@ export function feedReply(call: Call): AuditFeedReply {
     facets: facetsOf(found),
     capabilities: capabilitiesOf(account),
     offlineOperations: leaseOf(call, "all"),
-    offlineCityCapabilities: visibleCities(world, account).map((city) => leaseOf(call, city)),
+    offlineCityCapabilities: leasesOf(call),
   };
 }

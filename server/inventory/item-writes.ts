@@ -89,7 +89,7 @@ function addItem(call: Call, city: City): StockItemReply {
   return itemReply(call, { city, record });
 }
 
-function changeItem(call: Call, found: InCity<Item>): StockItemReply {
+export function changeItem(call: Call, found: InCity<Item>): StockItemReply {
   const { city, record } = found;
   const next = changesOf(call, record);
   const fields = Object.keys(next);
@@ -116,7 +116,7 @@ function namedTarget(call: Call): Target {
 
 const isKnown = (found: Target): found is InCity<Item> => found.record !== undefined;
 
-function saveSerial(call: RequestCall, found: InCity<Item>): SerialReply {
+export function saveSerial(call: RequestCall, found: InCity<Item>): SerialReply {
   const { city, record } = found;
   const serial = readText(call.input.serial, "Серийный номер", SERIAL_LENGTH).trim();
   const before = record.serial;

@@ -35,7 +35,7 @@ function unitRecord({ city, record }: InCity<Unit>): InventoryUnit {
   return { ...unit, holder_name: holderName(city.world, record) };
 }
 
-const trail = auditTrail<InCity<Unit>>({
+export const unitTrail = auditTrail<InCity<Unit>>({
   entity: "equipment",
   right: isManagement,
   describe({ city, record }) {
@@ -74,7 +74,7 @@ function namedTarget(call: Call): Target {
 
 function changeUnit(call: Call, found: InCity<Unit>, note: AuditNote, next: Partial<Unit>): EquipmentWriteReply {
   const { record } = found;
-  if (trail.changed(call, found, note, () => Object.assign(record, next))) record.revision += 1;
+  if (unitTrail.changed(call, found, note, () => Object.assign(record, next))) record.revision += 1;
   return { ok: true, id: record.id, item: unitRecord(found) };
 }
 
@@ -87,7 +87,7 @@ function readStatus(value: unknown, record: Unit): Partial<Unit> {
   return { status, employeeId: status === "repair" ? record.employeeId : "" };
 }
 
-function saveUnit(call: Call, { city, record }: Target): EquipmentWriteReply {
+export function saveUnit(call: Call, { city, record }: Target): EquipmentWriteReply {
   const { input } = call;
   const blank: Unit = {
     ...{ id: "", name: "", kind: "camera", serial: "", cost: 0, note: "" },
@@ -108,7 +108,7 @@ function saveUnit(call: Call, { city, record }: Target): EquipmentWriteReply {
   if (record) return changeUnit(call, { city, record }, { action: "equipment.upsert" }, next);
   const added: Unit = { ...blank, ...next, id: newId(call.world), revision: 1 };
   everyUnit(city).push(added);
-  trail.created(call, { city, record: added }, { action: "equipment.upsert" });
+  unitTrail.created(call, { city, record: added }, { action: "equipment.upsert" });
   return { ok: true, id: added.id, item: unitRecord({ city, record: added }) };
 }
 
@@ -172,7 +172,7 @@ export const unitRoutes = [
       if (record.employeeId) throw new Refusal(409, "Техника на руках. Сначала прими возврат");
       const reason = readReason(call.input.reason);
       Object.assign(record, { isWrittenOff: true, revision: record.revision + 1 });
-      trail.removed(call, found, { action: "equipment.delete", reason });
+      unitTrail.removed(call, found, { action: "equipment.delete", reason });
       return { ok: true, id: record.id, item: unitRecord(found) };
     },
   }),

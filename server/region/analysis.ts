@@ -7,6 +7,7 @@ import { type CityMonth as CityWork, changePct, cityMonth, comparedPeriods } fro
 import { ratio } from "../analysis/sheets";
 import type { Call } from "../ground/call";
 import type { City } from "../ground/world";
+import { openCasesIn } from "../history/centre";
 import { sumsBetween, sumsOf } from "../summary/periods";
 import { plansOf, projectedTakings } from "../summary/targets";
 import { tasksOf } from "../tasks/records";
@@ -117,7 +118,8 @@ function monthlyOf(all: readonly Analysed[], region: RegionMonth, month: string)
 
 type Analysis = Omit<RegionAnalysis["regional"], "uid" | "displayName" | "cityCodes">;
 
-export function regionAnalysis({ world }: Call, region: Region, month: string): Analysis {
+export function regionAnalysis(call: Call, region: Region, month: string): Analysis {
+  const { world } = call;
   const months = monthOf(region, month);
   const all = months.map((cityMonths) => analysedCity(cityMonths, month));
   const currencyBuckets = salaryBuckets(months).map((bucket) => {
@@ -138,6 +140,6 @@ export function regionAnalysis({ world }: Call, region: Region, month: string): 
     plans: regionPlans(world, region.subject, month),
     cities: all.map(({ row }) => row),
     tasks: { active, review, overdue },
-    integrity: { total: 0, critical: 0 },
+    integrity: openCasesIn(call, region.cities),
   };
 }

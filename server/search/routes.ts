@@ -1,4 +1,5 @@
 import type { SearchResult } from "../../contracts/search";
+import { actionLabel } from "../../lib/domain/audit/actions";
 import { formatShortDate } from "../../lib/domain/dates";
 import { type Matcher, matcherFor } from "../../lib/domain/find-text";
 import { CODE_TO_LEVEL, statusOptionLabel } from "../../lib/domain/levels";
@@ -6,8 +7,10 @@ import { LEAD_STATUS_MAP } from "../../lib/domain/staff-tables";
 import { readText } from "../ground/fields";
 import { isManagement, noCity, visibleCities } from "../ground/rights";
 import { read } from "../ground/route";
-import type { City, World } from "../ground/world";
+import type { Account, City, World } from "../ground/world";
 import { leadsOf } from "../hiring/records";
+import { actorName, readableEvents } from "../history/events";
+import { localDate, searchMatcher } from "../history/feed";
 import { tasksIn } from "../tasks/records";
 import { personOf } from "../tasks/views";
 import { nameOf, runningDay } from "../workday/days";
@@ -67,6 +70,28 @@ function findTasks(city: City, matches: Matcher): SearchResult[] {
     }));
 }
 
+/** The newest first. The history opens on the same words. */
+function findEvents(world: World, account: Account, query: string): SearchResult[] {
+  const matches = searchMatcher(world, query);
+  const found: SearchResult[] = [];
+  for (const event of readableEvents(world, account).reverse()) {
+    if (found.length === MOST_PER_KIND) break;
+    if (!matches(event)) continue;
+    const { action, detail, after, target, city } = event;
+    const label = actionLabel(action, { ...detail, after });
+    found.push({
+      type: "audit",
+      label: [label[0]?.toUpperCase() + label.slice(1), target.employeeName || target.recordLabel]
+        .filter(Boolean)
+        .join(": "),
+      sublabel: [actorName(event).replace(/^@/, ""), formatShortDate(localDate(world, event))].join(" · "),
+      city,
+      route: `history?q=${encodeURIComponent(query)}`,
+    });
+  }
+  return found;
+}
+
 export const routes = [
   read("GET /api/search", {
     who: isManagement,
@@ -78,7 +103,8 @@ export const routes = [
       const results = [findPeople, findShifts, findLeads, findTasks].flatMap((find) =>
         cities.flatMap((city) => find(city, matches, world)).slice(0, MOST_PER_KIND),
       );
-      return { ok: true, results };
+      const events = query.length < LEAST_QUERY_LENGTH ? [] : findEvents(world, account, query);
+      return { ok: true, results: [...results, ...events] };
     },
   }),
 ];

@@ -6,7 +6,7 @@ import { readChoice, readMonth, readWhole } from "../ground/fields";
 import { cityRecords } from "../ground/records";
 import { isAdministrator, isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
-import type { City } from "../ground/world";
+import type { Author, City } from "../ground/world";
 import { businessDate } from "../workday/days";
 import { askedMonth } from "./month";
 import { sumsBetween } from "./periods";
@@ -28,7 +28,10 @@ export function plansOf(city: City, month: string): MonthPlans {
   return plansByMonth(city).get(month) ?? { target: 0, decades: {} };
 }
 
-const targetTrail = auditTrail<{ city: City; month: string }>({
+type PlannedMonth = { city: City; month: string };
+type PlannedDecade = PlannedMonth & { decade: DecadeNumber };
+
+export const targetTrail = auditTrail<PlannedMonth>({
   entity: "target",
   right: isManagement,
   describe: ({ city, month }) => ({
@@ -40,7 +43,7 @@ const targetTrail = auditTrail<{ city: City; month: string }>({
   }),
 });
 
-const decadeTrail = auditTrail<{ city: City; month: string; decade: DecadeNumber }>({
+export const decadeTrail = auditTrail<PlannedDecade>({
   entity: "decade_target",
   right: isManagement,
   describe: ({ city, month, decade }) => ({
@@ -71,6 +74,20 @@ function decadePlans(city: City, month: string): DecadePlansReply {
   return { ok: true, city: city.code, month, targets: plansOf(city, month).decades };
 }
 
+export function setTarget(author: Author, found: PlannedMonth, target: number, reason = ""): void {
+  const plans = { ...plansOf(found.city, found.month), target };
+  const note = { action: "target.set", reason };
+  targetTrail.changed(author, found, note, () => plansByMonth(found.city).set(found.month, plans));
+}
+
+export function setDecadeTarget(author: Author, found: PlannedDecade, amount: number, reason = ""): void {
+  const plans = structuredClone(plansOf(found.city, found.month));
+  if (amount) plans.decades[found.decade] = amount;
+  else delete plans.decades[found.decade];
+  const note = { action: "decade_target.set", reason };
+  decadeTrail.changed(author, found, note, () => plansByMonth(found.city).set(found.month, plans));
+}
+
 export const targetRoutes = [
   read("GET /api/targets", {
     who: isManagement,
@@ -82,8 +99,7 @@ export const targetRoutes = [
     find: namedCity,
     apply(call, { city }) {
       const month = readMonth(call.input.month);
-      const plans = { ...plansOf(city, month), target: readWhole(call.input.target, "Цель", 0, MAX_PLAN) };
-      targetTrail.changed(call, { city, month }, { action: "target.set" }, () => plansByMonth(city).set(month, plans));
+      setTarget(call, { city, month }, readWhole(call.input.target, "Цель", 0, MAX_PLAN));
       return targetProgress(city, month);
     },
   }),
@@ -98,12 +114,7 @@ export const targetRoutes = [
     apply(call, { city }) {
       const month = readMonth(call.input.month);
       const decade = DECADES[readChoice(String(call.input.decade), "Декада", ["1", "2", "3"])];
-      const amount = readWhole(call.input.target, "План", 0, MAX_PLAN);
-      const plans = structuredClone(plansOf(city, month));
-      if (amount) plans.decades[decade] = amount;
-      else delete plans.decades[decade];
-      const note = { action: "decade_target.set" };
-      decadeTrail.changed(call, { city, month, decade }, note, () => plansByMonth(city).set(month, plans));
+      setDecadeTarget(call, { city, month, decade }, readWhole(call.input.target, "План", 0, MAX_PLAN));
       return decadePlans(city, month);
     },
   }),

@@ -122,7 +122,8 @@ export function cancelShift(author: Author, day: Day, shift: Shift, reason: stri
   });
   for (const check of activeChecks(day, shift)) {
     const voided = annulment(author, `выход удалён — ${reason}`);
-    checkTrail.removed(author, { day, check }, { action: "check.delete", reason: voided.reason }, () => {
+    const note = { action: "check.delete", reason: voided.reason, detail: { deletedWithShift: true } };
+    checkTrail.removed(author, { day, check }, note, () => {
       check.voided = voided;
     });
   }

@@ -114,6 +114,7 @@ const ACTION_LABELS: Readonly<Record<string, string>> = {
   "expense.create": "добавил расход",
   "expense.update": "изменил расход",
   "expense.delete": "удалил расход",
+  "expense.restore": "вернул удалённый расход",
   "expense.approve_all": "одобрил расходы города",
   "expense.approve_all_cities": "одобрил расходы всех городов",
   "expense.file.upload": "прикрепил файл к расходу",

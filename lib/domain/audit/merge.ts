@@ -14,7 +14,7 @@ export interface ShownEvent extends AuditEvent {
   _correlation: string;
 }
 
-const LONGEST_PAUSE_MS = 30_000;
+export const LONGEST_PAUSE_MS = 30_000;
 const AUTOSAVE = /\.(edit|update|upsert|set)$/;
 /** Saves that somebody decided on. A shift's autosave is `work_day.shift_edit`. */
 const DECISION = /approval|status|access|close|reopen|delete|create/;
@@ -50,7 +50,7 @@ export function changedRecordId({ target, detail, entity_id }: Partial<AuditEven
   return cleanText(ids.find(isFilled));
 }
 
-function isAutosave(action: string): boolean {
+export function isAutosave(action: string): boolean {
   return (AUTOSAVE.test(action) || action.endsWith("_edit")) && !DECISION.test(action);
 }
 

@@ -1,0 +1,170 @@
+import { expect, test } from "vitest";
+import type { AuditFeedReply, AuditReviewReply, IntegrityCenterReply } from "../../contracts/history";
+import { startInProcess, TEST_DATE } from "../in-process";
+import { openWorkday } from "../workday/workday.fixture";
+
+const ANNA = "Анна Ветрова";
+const PDF = { name: "акт.pdf", data: `data:application/pdf;base64,${btoa("%PDF-1.7")}` };
+
+async function openCentre() {
+  const workday = openWorkday();
+  const { server, shiftOf } = workday;
+  const { id } = await shiftOf(ANNA);
+  const centre = async (query = "", login = "owner") =>
+    (await server.api(login).get<IntegrityCenterReply>(`/api/integrity-center?${query}`)).body;
+  const find = async (status: string, login?: string) =>
+    (await centre(`status=${status}&q=${encodeURIComponent(ANNA)}`, login)).issues[0];
+  let keys = 0;
+  const review = (login: string, command: string, targetKey: string | undefined, more: object = {}) => {
+    const body = { targetKind: "audit_event", targetKey, city: "severogorsk", meta: {}, reason: "проверено по чекам" };
+    return server
+      .api(login)
+      .post<AuditReviewReply>(`/api/audit-review/${command}`, { ...body, clientKey: `review-${++keys}`, ...more });
+  };
+  return { ...workday, id, centre, find, review };
+}
+
+test("takings below the checks are one critical case by their difference, until they are aligned", async () => {
+  const { save, id, find, centre } = await openCentre();
+  const before = (await centre()).summary;
+  await save({ id, revenue: 5000, reason: "опечатка" });
+  const issue = await find("critical");
+  expect(issue).toMatchObject({
+    rule: "checks_above_revenue",
+    riskMinor: 640_000,
+    subject: ANNA,
+    reason: "опечатка",
+    target: { route: "today", shiftId: id, businessDate: TEST_DATE },
+  });
+  expect((await centre()).summary.critical).toBe(before.critical + 1);
+  await save({ id, revenue: 11_400 });
+  expect(await find("critical")).toBeUndefined();
+  expect(await find("auto_hidden")).toMatchObject({ id: issue?.id, status: "auto_hidden" });
+  expect((await centre()).summary).toEqual({ ...before, auto_hidden: before.auto_hidden + 1 });
+});
+
+test("a regional manager explains, the owner decides with a proof, and another sum opens the case again", async () => {
+  const { server, save, id, find, review, centre } = await openCentre();
+  await save({ id, revenue: 5000, reason: "опечатка" });
+  const key = (await find("critical"))?.id;
+  expect((await review("regional", "submit", key)).status).toBe(200);
+  expect((await review("regional", "submit", key)).status).toBe(422);
+  expect(await find("review")).toMatchObject({ status: "submitted", submission: { actor: { name: "Роман Юрьев" } } });
+
+  const text = { name: "акт.pdf", data: `data:application/pdf;base64,${btoa("просто текст".replace(/./g, "a"))}` };
+  expect(await review("owner", "resolve", key, { file: text })).toMatchObject({
+    status: 422,
+    body: { error: "Можно прикрепить PNG, JPEG или PDF" },
+  });
+  const { fileUrl = "" } = (await review("owner", "resolve", key, { file: PDF })).body.review;
+  expect(await find("resolved")).toMatchObject({ status: "resolved", review: { fileUrl } });
+  const proof = async (login: string) => (await server.connect(login)(fileUrl)).status;
+  expect([await proof("manager"), await proof("manager2")]).toEqual([200, 404]);
+
+  expect((await review("owner", "reopen", key)).body.review.status).toBe("reopened");
+  expect(await find("critical")).toMatchObject({ status: "reopened" });
+  await review("owner", "resolve", key);
+  await save({ id, revenue: 4000, reason: "ещё раз" });
+  expect(await find("critical")).toMatchObject({ status: "reopened", riskMinor: 740_000 });
+  const { total, critical } = (await centre("", "regional")).summary;
+  const region = await server.api("regional").get<{ regional: object }>("/api/reg-summary?detail=analysis");
+  expect(region.body.regional).toMatchObject({ integrity: { total, critical } });
+});
+
+test("the strip, the feed and the centre share a review, which covers the burst", async () => {
+  const { server, save, id, find, review } = await openCentre();
+  const feed = async () => (await server.api("owner").get<AuditFeedReply>("/api/audit?entityGroup=work_shift")).body;
+  await save({ id, revenue: 6000, reason: "опечатка" });
+  await save({ id, revenue: 5000, reason: "опечатка" });
+  const cursor = server.world.cursor;
+  const [last] = (await feed()).events;
+  await review("owner", "resolve", `audit_event:${last?.id}`);
+  expect((await feed()).events.map((event) => event.review?.resolved)).toEqual([true, true]);
+  expect(await find("resolved")).toMatchObject({ status: "resolved" });
+  expect(server.world.cursor).toBeGreaterThan(cursor);
+});
+
+test("one dialog closes several events with one file and no words", async () => {
+  const { save, shiftOf, review } = await openCentre();
+  for (const name of ["Тимур Садыков", "Глеб Орлов"]) await save({ id: (await shiftOf(name)).id, camera: "Nikon Z" });
+  expect((await review("owner", "resolve", "audit_event:1", { reason: "" })).status).toBe(422);
+  const first = await review("owner", "resolve", "audit_event:1", { reason: "", file: PDF });
+  const second = await review("owner", "resolve", "audit_event:2", { reason: "" });
+  expect(second.body.review.fileUrl).toBe(first.body.review.fileUrl);
+});
+
+test("an expense added to a day that was sent leads to the book, and is settled with the expense", async () => {
+  const { server, find, centre } = await openCentre();
+  const api = server.api("manager");
+  const date = "2026-07-10";
+  const { body } = await api.post<{ item: { id: string } }>("/api/expenses", {
+    ...{ city: "severogorsk", date, amount: 700, category: "Прочее", comment: "Такси" },
+  });
+  const issues = async (status: string) => (await centre(`status=${status}&changeType=expenses`)).issues;
+  expect(await issues("critical")).toMatchObject([
+    { rule: "expense_after_shipment", target: { route: "finance", expenseId: body.item.id, businessDate: date } },
+  ]);
+  await api.send("DELETE", `/api/expenses/${body.item.id}`, { reason: "не наш" });
+  expect((await issues("auto_hidden")).map(({ rule }) => rule)).toEqual(["expense_after_shipment"]);
+  expect((await issues("critical")).map(({ action }) => action)).toEqual(["expense.delete"]);
+  expect(await find("critical")).toBeUndefined();
+});
+
+test("a deleted shift is one case with all its checks", async () => {
+  const { read, post, centre } = await openCentre();
+  const { shifts, addonDay } = await read();
+  const shift = shifts.find(
+    ({ id, revenue, check_count = 0, check_total }) =>
+      check_count > 1 && revenue === check_total && !addonDay.shifts[id],
+  );
+  const before = (await centre()).summary.critical;
+  await post(`/api/work-day/shift/${shift?.id}/cancel`, { reason: "не работала" });
+  expect(await centre("limit=1")).toMatchObject({
+    summary: { critical: before + 1 },
+    issues: [{ action: "work_day.shift_delete", riskMinor: (shift?.revenue ?? 0) * 100, shiftId: shift?.id }],
+  });
+});
+
+test("a queued decision is applied once; after a colleague's it is a conflict", async () => {
+  const { server, save, id, find } = await openCentre();
+  await save({ id, revenue: 5000, reason: "опечатка" });
+  const api = server.api("owner");
+  const { offlineCityCapabilities } = (await api.get<IntegrityCenterReply>("/api/integrity-center")).body;
+  const lease = offlineCityCapabilities.find(({ city }) => city === "severogorsk");
+  const issue = await find("critical");
+  const send = (clientKey: string, offlineOperation: string, path: string, more: object) =>
+    api.post(path, {
+      ...{ offlineProtocol: 3, offlineOperation, clientKey, expectedActor: lease?.actor, expectedCity: lease?.city },
+      ...{ entityKey: `audit-event:${issue?.id.split(":")[1]}`, expectedCurrent: issue?._offlineCurrent },
+      ...{ targetKind: "integrity_issue", targetKey: issue?.id, reason: "сверено", ...more },
+    });
+  const resolve = (key: string) => send(key, "audit.review.resolve", "/api/audit-review/resolve", { file: PDF });
+  const first = await resolve("op:resolve-1");
+  expect(first).toMatchObject({
+    status: 200,
+    body: { offlineReceipt: { accepted: true }, offlineAfter: { revision: 1 } },
+  });
+  expect((await resolve("op:resolve-1")).body).toEqual(first.body);
+  expect(await resolve("op:resolve-2")).toMatchObject({ status: 409, body: { code: "AUDIT_REVIEW_CONFLICT" } });
+});
+
+test.each([
+  ["manager", 403, undefined],
+  ["observer", 200, { canEdit: false, canSubmit: false, canResolve: false, canReopen: false }],
+  ["regional", 200, { canEdit: true, canSubmit: true, canResolve: false }],
+  ["owner", 200, { canEdit: true, canSubmit: false, canResolve: true, canReopen: true }],
+])("%s gets %i from the centre", async (login, status, access) => {
+  const reply = await startInProcess().api(login).get<IntegrityCenterReply>("/api/integrity-center");
+  expect(reply.status).toBe(status);
+  if (access) expect(reply.body.access).toMatchObject(access);
+});
+
+test("pages of the centre do not skip a row when one was closed meanwhile", async () => {
+  const { centre, review } = await openCentre();
+  const first = await centre("limit=5&sort=oldest");
+  await review("owner", "resolve", first.issues[1]?.id);
+  const second = await centre(`limit=5&sort=oldest&offset=5&cursor=${first.pagination.nextCursor}`);
+  const all = await centre("limit=20&sort=oldest");
+  expect(second.issues[0]?.id).toBe(all.issues[4]?.id);
+  expect([first.filters.sort, first.summary.trackingStart]).toEqual(["oldest", "2026-06-16"]);
+});

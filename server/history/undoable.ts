@@ -1,0 +1,203 @@
+// The records whose changes can be taken back, each by its own write.
+import { asText } from "../../lib/parse";
+import { accessTrail, mayChangeAccess, saveAccess } from "../access/routes";
+import { changeCityPlan } from "../day-plan/commands";
+import { planOf } from "../day-plan/plans";
+import { type Expense, expensesOf } from "../expenses/records";
+import { changeExpense, expenseTrail, restoreExpense } from "../expenses/trail";
+import type { AuditEvent } from "../ground/audit";
+import type { Call, RequestCall } from "../ground/call";
+import { type Body, Refusal } from "../ground/http";
+import { demand, isAdministrator } from "../ground/rights";
+import type { City, World } from "../ground/world";
+import { demandOpen as demandInventoryOpen } from "../inventory/access";
+import { changeItem, saveSerial } from "../inventory/item-writes";
+import { itemTrail } from "../inventory/items";
+import { stockOf, unitsOf } from "../inventory/records";
+import { saveUnit, unitTrail } from "../inventory/units";
+import { demandMoneyUnlocked } from "../summary/money-guard";
+import { decadeTrail, setDecadeTarget, setTarget, targetTrail } from "../summary/targets";
+import { savePlan } from "../workday/business-day";
+import { editCheck } from "../workday/check-corrections";
+import { demandOpen, openedDay } from "../workday/days";
+import type { Day } from "../workday/records";
+import { saveShift } from "../workday/shifts";
+import { businessDayTrail, checkTrail, shiftTrail } from "../workday/trails";
+import { cityOf } from "./events";
+
+export interface Undoable {
+  /** As the log would see them now. */
+  fields: Body;
+  /** Refuses what the record's own write would refuse. */
+  demand(call: Call): void;
+  restore(call: RequestCall, fields: Body, reason: string): void;
+}
+
+interface Logged {
+  event: AuditEvent;
+  city: City;
+  world: World;
+}
+
+/** The body of a write has sums in whole units, and other names for some fields. */
+function bodyOf(fields: Body): Body {
+  const named = Object.entries(fields).map(([key, value]) => {
+    const isSum = key.endsWith("Minor");
+    return [isSum ? key.slice(0, -"Minor".length) : key, isSum && value !== null ? Number(value) / 100 : value];
+  });
+  return Object.fromEntries(named);
+}
+
+const within = (call: RequestCall, input: Body): RequestCall => ({ ...call, input });
+
+/** Anything else of the day's is guarded the same way. */
+function ofDay(day: Day, fields: Body, restore: Undoable["restore"]): Undoable {
+  return {
+    fields,
+    demand() {
+      demandOpen(day);
+      demandMoneyUnlocked(day.city, day.date);
+    },
+    restore,
+  };
+}
+
+const dayOfEvent = ({ city, event }: Logged) => openedDay(city, event.target.businessDate ?? "");
+
+function shift(logged: Logged): Undoable | undefined {
+  const day = dayOfEvent(logged);
+  const found = day?.shifts.find(({ id, cancelled }) => id === logged.event.entityId && !cancelled);
+  if (!day || !found) return undefined;
+  return ofDay(day, shiftTrail.fieldsOf({ day, shift: found }), (call, fields, reason) =>
+    saveShift(call, day, { id: found.id, ...bodyOf(fields), reason }),
+  );
+}
+
+function check(logged: Logged): Undoable | undefined {
+  const day = dayOfEvent(logged);
+  const found = day?.checks.find(({ id, voided }) => id === logged.event.entityId && !voided);
+  if (!day || !found) return undefined;
+  return ofDay(day, checkTrail.fieldsOf({ day, check: found }), (call, { amountMinor }, reason) =>
+    editCheck(call, day, found, Number(amountMinor) / 100, reason),
+  );
+}
+
+function dayPlan(logged: Logged): Undoable | undefined {
+  const day = dayOfEvent(logged);
+  if (!day) return undefined;
+  return ofDay(day, businessDayTrail.fieldsOf({ day }), (call, { planMinor }, reason) => {
+    const { city, date, managedPlanMinor } = day;
+    if (managedPlanMinor === undefined) savePlan(call, day, { plan: Number(planMinor) / 100 });
+    else changeCityPlan(call, { city, day, plan: planOf(city, date) }, Number(planMinor), reason);
+  });
+}
+
+function expense({ city, event }: Logged): Undoable | undefined {
+  const record = expensesOf(city).find(({ id }) => id === event.entityId);
+  const isDeletion = event.action === "expense.delete";
+  if (!record || Boolean(record.deleted) !== isDeletion) return undefined;
+  const found = { city, record };
+  return {
+    fields: expenseTrail.fieldsOf(found),
+    demand() {
+      for (const side of [event.before, event.after]) if (side) demandMoneyUnlocked(city, asText(side.date));
+    },
+    restore(call, fields, reason) {
+      if (isDeletion) return restoreExpense(call, found, reason);
+      const next: Partial<Expense> = bodyOf(fields);
+      const isDecided = next.approval && next.approval !== "pending";
+      const decided = { by: call.account.fullName, at: call.world.now() };
+      changeExpense(call, found, { action: event.action, reason }, { ...next, ...(isDecided && { decided }) });
+    },
+  };
+}
+
+function stock({ city, event }: Logged): Undoable | undefined {
+  const record = stockOf(city).find(({ id }) => id === event.entityId);
+  if (!record) return undefined;
+  const found = { city, record };
+  return {
+    fields: itemTrail.fieldsOf(found),
+    demand: () => demandInventoryOpen(city),
+    restore(call, fields, reason) {
+      const write = within(call, { ...bodyOf(fields), id: record.id, reason });
+      if (event.action === "inventory.serial") saveSerial(write, found);
+      else changeItem(write, found);
+    },
+  };
+}
+
+function equipment({ city, event }: Logged): Undoable | undefined {
+  const record = unitsOf(city).find(({ id }) => id === event.entityId);
+  if (!record) return undefined;
+  return {
+    fields: unitTrail.fieldsOf({ city, record }),
+    demand() {
+      if (event.before?.holder_name !== event.after?.holder_name)
+        throw new Refusal(422, "Кто держит технику, меняют выдача и возврат");
+      demandInventoryOpen(city);
+    },
+    restore: (call, fields) => saveUnit(within(call, { ...bodyOf(fields), id: record.id }), { city, record }),
+  };
+}
+
+function monthPlan({ city, event }: Logged): Undoable {
+  const month = asText(event.detail.month);
+  return {
+    fields: targetTrail.fieldsOf({ city, month }),
+    demand: ({ account }) => demand(isAdministrator(account)),
+    restore: (call, { targetMinor }, reason) => setTarget(call, { city, month }, Number(targetMinor) / 100, reason),
+  };
+}
+
+function decadePlan({ city, event }: Logged): Undoable | undefined {
+  const decade = ([1, 2, 3] as const).find((each) => each === event.detail.decade);
+  if (!decade) return undefined;
+  const found = { city, month: asText(event.detail.month), decade };
+  return {
+    fields: decadeTrail.fieldsOf(found),
+    demand: ({ account }) => demand(isAdministrator(account)),
+    restore: (call, { targetMinor }, reason) => setDecadeTarget(call, found, Number(targetMinor) / 100, reason),
+  };
+}
+
+function access(world: World, event: AuditEvent): Undoable | undefined {
+  const account = world.accounts.find(({ id }) => String(id) === event.entityId);
+  if (!account) return undefined;
+  return {
+    fields: accessTrail.fieldsOf(account),
+    demand: (call) => demand(mayChangeAccess(world, call.account, account), "Этот аккаунт тебе менять нельзя"),
+    restore: (call, fields) => saveAccess(within(call, { cities: account.cities, ...fields }), account),
+  };
+}
+
+const IN_CITY: Readonly<Record<string, (logged: Logged) => Undoable | undefined>> = {
+  work_shift: shift,
+  photo_check: check,
+  business_day: dayPlan,
+  expense,
+  inventory: stock,
+  equipment,
+  target: monthPlan,
+  decade_target: decadePlan,
+};
+
+const UNDOABLE = new Set(
+  (
+    "work_day.shift_edit check.edit work_day.plan_edit expense.update expense.approval expense.delete " +
+    "inventory.upsert inventory.serial equipment.upsert target.set decade_target.set " +
+    "access_grant.update access_grant.revoke_city"
+  ).split(" "),
+);
+
+/** The changed record as it is now; nothing for one that is gone. */
+export function presentRecord(world: World, event: AuditEvent): Undoable | undefined {
+  if (event.entity === "access_grant") return access(world, event);
+  const city = cityOf(world, event);
+  return city && IN_CITY[event.entity]?.({ event, city, world });
+}
+
+/** Nothing for changes that only move forward, such as an issue or a closed day. */
+export function undoableOf(world: World, event: AuditEvent): Undoable | undefined {
+  return event.before && UNDOABLE.has(event.action) ? presentRecord(world, event) : undefined;
+}
