@@ -67,7 +67,7 @@ test.each<[string, ToldEvent, string, string]>([
   [
     "a deleted expense",
     event("expense.delete", { before: { category: "Аренда", amountMinor: 90_000, comment: "склад" } }),
-    "удалил расход: Аренда · 900 ₽ · «склад»",
+    "Удалил расход: Аренда · 900 ₽ · «склад»",
     "removed Категория: Аренда → удалено; removed Сумма: 900 ₽ → удалено; removed Комментарий: склад → удалено",
   ],
   [
@@ -93,14 +93,14 @@ test.each<[string, ToldEvent, string, string]>([
   [
     "an old move to a city that is gone",
     event("inventory.move", { name: "Nord Z5", moved: 2, to: "old" }),
-    "перевёз инвентарь: Nord Z5",
+    "Перевёз инвентарь: Nord Z5",
     "legacy Позиция: старый журнал без снимка → Nord Z5; legacy Количество: старый журнал без снимка → 2; " +
       "legacy Куда: старый журнал без снимка → Город не указан",
   ],
   [
     "an old payout",
     event("payroll.payout", { employee: "Анна Ветрова", period: "июль" }),
-    "отметил выплату: Анна Ветрова",
+    "Отметил выплату: Анна Ветрова",
     "legacy Деталь: старый формат без снимка → Анна Ветрова июль",
   ],
 ])("%s is told in words", (_, told, headline, rows) => {

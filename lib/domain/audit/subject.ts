@@ -102,9 +102,17 @@ function headlineWords(event: ToldEvent): string {
   return HEADLINES[action] ?? actionLabel(action, event.detail);
 }
 
-/** «Уменьшили сбор: Анна Ветрова · 16.07.2026». Where only the action's own words are known, it begins in lower case. */
+/** «Уменьшили сбор» and «Анна Ветрова · 16.07.2026»; some headlines say all in their words. */
+export function headlineParts(event: ToldEvent, cities: Cities): { words: string; subject: string } {
+  const fixed = FIXED_HEADLINES[event.action];
+  if (fixed) return { words: fixed, subject: "" };
+  const words = headlineWords(event);
+  return { words: words.charAt(0).toUpperCase() + words.slice(1), subject: subjectOf(event, cities) || "запись" };
+}
+
 export function headlineOf(event: ToldEvent, cities: Cities): string {
-  return FIXED_HEADLINES[event.action] ?? `${headlineWords(event)}: ${subjectOf(event, cities) || "запись"}`;
+  const { words, subject } = headlineParts(event, cities);
+  return subject ? `${words}: ${subject}` : words;
 }
 
 const OBJECTS: readonly [RegExp, string][] = [
