@@ -5,6 +5,8 @@ import "./reveal.css";
 const SHOWN_MS = 1300;
 const LOOK_EVERY_MS = 150;
 const PATIENCE_MS = 6500;
+/** For what was deleted: only some screens still list it. */
+export const GONE_PATIENCE_MS = 600;
 
 let newestSearch = 0;
 let fading: ReturnType<typeof setTimeout> | undefined;
@@ -13,15 +15,17 @@ export function revealRow(row: Element | null | undefined): void {
   if (!row) return;
   clearTimeout(fading);
   for (const older of document.querySelectorAll(".is-revealed")) older.classList.remove("is-revealed");
-  row.scrollIntoView({ block: "center", inline: "nearest" });
+  // The middle of what is taller than the window would hide its head.
+  const block = row.getBoundingClientRect().height > innerHeight / 2 ? "start" : "center";
+  row.scrollIntoView({ block, inline: "nearest" });
   row.classList.add("is-revealed");
   fading = setTimeout(() => row.classList.remove("is-revealed"), SHOWN_MS);
 }
 
 /** For what is read or painted a little later. Only the newest search goes on. */
-export async function revealSoon(find: () => Element | null | undefined): Promise<boolean> {
+export async function revealSoon(find: () => Element | null | undefined, patienceMs = PATIENCE_MS): Promise<boolean> {
   const search = ++newestSearch;
-  const patienceEnds = performance.now() + PATIENCE_MS;
+  const patienceEnds = performance.now() + patienceMs;
   while (search === newestSearch) {
     const found = find();
     if (found) revealRow(found);

@@ -112,11 +112,11 @@ export default defineScreen({
     }
 
     /** The target names the record's `id` and `date`; its kind is the route's. */
-    async function reveal({ id, date }: RevealTarget): Promise<boolean> {
+    async function reveal({ id, date, isDeleted }: RevealTarget): Promise<boolean> {
       const month = asText(date).slice(0, 7);
       const card = () => page.querySelector(`.expense-card[data-id="${CSS.escape(asText(id))}"]`);
       await choose({ ...UNFILTERED, period: isMonthIso(month) ? `m:${month}` : "all" });
-      while (!card() && read.confirmed()?.[kind].page?.hasMore) {
+      while (!card() && !isDeleted && read.confirmed()?.[kind].page?.hasMore) {
         if (!(await choose({ offset: filters.offset + PAGE_SIZE }))) break;
       }
       revealRow(card());

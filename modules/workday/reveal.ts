@@ -1,22 +1,30 @@
-// Shows the shift or the check that a notification names, also behind a filter, a folded group or a long list.
+// Shows the shift, sale or check that a notification or a change names, also behind a filter, a folded group or a long list.
 import type { RevealTarget } from "../../contracts/screen";
 import { asText } from "../../lib/parse";
-import { revealSoon } from "../../lib/screen/reveal";
+import { GONE_PATIENCE_MS, revealSoon } from "../../lib/screen/reveal";
 import { elements, state } from "./page";
 import { exitRangeMode } from "./range-reports/range-mode";
 import { renderBetaView } from "./view/board";
 import { paintChecksFeed } from "./view/checks-feed";
 
-const FINDERS: Readonly<Record<string, (id: string) => Element | null>> = {
+function unfoldShift(id: string): void {
+  const row = state.rows.find(({ savedId }) => asText(savedId) === id);
+  if (!row || (state._betaOpen.has(row.id) && state._betaShiftFilter === "all" && !state._betaClosedCollapsed)) return;
+  state._betaOpen.add(row.id);
+  state._betaShiftFilter = "all";
+  state._betaClosedCollapsed = false;
+  renderBetaView();
+}
+
+const FINDERS: Readonly<Record<string, (id: string, shiftId: string) => Element | null>> = {
   shift(id) {
-    if (state.rows.some(({ savedId }) => asText(savedId) === id)) {
-      if (state._betaShiftFilter !== "all" || state._betaClosedCollapsed) {
-        state._betaShiftFilter = "all";
-        state._betaClosedCollapsed = false;
-        renderBetaView();
-      }
-    }
+    unfoldShift(id);
     return elements.betaList.querySelector(`[data-saved-id="${CSS.escape(id)}"]`);
+  },
+  /** Goods that were sold are listed in their shift's card. */
+  sale(id, shiftId) {
+    unfoldShift(shiftId);
+    return elements.betaList.querySelector(`[data-addon-sale-id="${CSS.escape(id)}"]`);
   },
   check(id) {
     state._betaChecksOpen = true;
@@ -25,11 +33,12 @@ const FINDERS: Readonly<Record<string, (id: string) => Element | null>> = {
     state._betaCheckSought = undefined;
     return elements.todayPage.querySelector(`#betaChecks [data-check-row="${CSS.escape(id)}"]`);
   },
+  day: () => elements.todayPage.querySelector("#betaStrip"),
 };
 
-export async function revealRecord({ kind, id }: RevealTarget): Promise<boolean> {
+export async function revealRecord({ kind, id, shiftId, isDeleted }: RevealTarget): Promise<boolean> {
   const find = FINDERS[kind];
   if (!find || !id) return false;
   if (state.rangeMode) await exitRangeMode();
-  return revealSoon(() => find(asText(id)));
+  return revealSoon(() => find(asText(id), asText(shiftId)), isDeleted ? GONE_PATIENCE_MS : undefined);
 }

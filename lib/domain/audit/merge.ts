@@ -37,12 +37,12 @@ export function changedNothing(event: LoggedChange): boolean {
   return areRecords && JSON.stringify(comparable(before)) === JSON.stringify(comparable(after));
 }
 
-/** The changed record's id, however the event tells it. */
+/** The changed record's id, however the event tells it. A check and a sale also name the shift that they belong to. */
 export function changedRecordId({ target, detail, entity_id }: Partial<AuditEvent>): string {
   const [where, what] = [asRecord(target), asRecord(detail)];
   const ids = [
-    ...["shiftId", "checkId", "expenseId", "saleId", "entityId"].map((key) => where[key]),
-    ...["shift_id", "shiftId", "check_id", "checkId", "expense_id", "expenseId", "sale_id", "saleId"].map(
+    ...["checkId", "saleId", "expenseId", "shiftId", "entityId"].map((key) => where[key]),
+    ...["check_id", "checkId", "sale_id", "saleId", "expense_id", "expenseId", "shift_id", "shiftId"].map(
       (key) => what[key],
     ),
     ...[asRecord(what.after).id, asRecord(what.before).id, entity_id],
