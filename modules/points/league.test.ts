@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import { parseRanking } from "../../lib/screen/ranked-sheet/sheet";
 import { nextSort, sortRows } from "../../lib/screen/ranked-sheet/table";
 import { type Choice, leagueOf, pointsShown } from "./league";
 
@@ -30,6 +31,13 @@ it("points stand by takings per hour against the median; without counted time th
   expect(names({ strength: "weak" })).toEqual(["Б"]);
   expect(names({ sort: "name" })).toEqual(["А", "Б", "В", "Г", "Д", "Е"]);
   expect(names({ search: " щщщ" })).toEqual([]);
+});
+
+it("totals and repeated captions are no points, but a point may be called «Точка»", () => {
+  const cells = [HEADERS, row("Итого", 100, 900), row("Точка", 100, 700), row("", 100, 100)];
+  const reply = { ok: true, headers: HEADERS, rows: cells.map((own) => ({ cells: own })) };
+  const { rows: kept } = parseRanking(reply, { city: "a", month: "2026-07", currency: "RUB" }, "");
+  expect(kept).toEqual([row("Точка", 100, 700)]);
 });
 
 it("a header sorts upwards, downwards and not at all; one number makes a column numeric", () => {

@@ -111,6 +111,19 @@ it("the link to the map opens it also for whoever reads the list, and exits with
   expect(Number(all) - Number(onMap)).toBe(count(UNBOUND));
 });
 
+it("a point keeps its place in a month that spells its name otherwise", async () => {
+  const server = startInProcess();
+  const { post } = server.api("manager");
+  const city = "severogorsk";
+  const work = (date: string, location_name: string) =>
+    post("/api/work-day/shift", { city, date, client_key: date, employee_name: "Гость", location_name });
+  await work("2026-07-17", "Новая аллея");
+  await work("2026-07-16", "НОВАЯ АЛЛЕЯ");
+  await post("/api/point-coords", { city, name: "Новая аллея", lat: 58, lon: 56.2 });
+  await mountScreen("points", "manager", { server });
+  await expect.poll(() => count('[data-pb-goto="НОВАЯ АЛЛЕЯ"]')).toBe(1);
+});
+
 it("coordinates that fail are told and can be read again; until then no point can be bound", async () => {
   const server = startInProcess();
   const refused = server.switches.refuse(COORDS, 500);

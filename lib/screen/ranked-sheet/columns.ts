@@ -31,11 +31,14 @@ export function hoursIn(cell: AnalysisCell | undefined): number {
   return hours ? Number(hours) + Number(minutes) / 60 : numberIn(cell);
 }
 
-/** Totals and repeated captions, which sheets kept by hand have among their rows. */
-const NO_NAME = /^\s*(?:итого|всего|фио|сотрудник|точка)?\s*$/i;
+const TOTAL = /^\s*(?:итого|всего)?\s*$/i;
+const CAPTION = /^\s*(?:фио|сотрудник|точка)\s*$/i;
 
-export function isNamed(name: AnalysisCell | undefined): boolean {
-  return !NO_NAME.test(asText(name));
+/** False for totals and repeated captions, which sheets kept by hand have among their rows. */
+export function isEntry(cells: readonly AnalysisCell[], nameAt: number): boolean {
+  const name = asText(cells[nameAt]);
+  // Somebody may well call a point «Точка», and its takings count: captions stand beside no number.
+  return !TOTAL.test(name) && (!CAPTION.test(name) || cells.some((cell) => typeof cell === "number"));
 }
 
 /** Spreadsheets write their errors into cells, some with an explanation. */

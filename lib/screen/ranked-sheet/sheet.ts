@@ -2,7 +2,7 @@ import type { AnalysisCell } from "../../../contracts/analysis";
 import type { Reply } from "../../../contracts/reply";
 import { asRecord, asRecords, asText } from "../../parse";
 import { currencySign } from "../money-field";
-import { columnOf, hoursIn, isNamed, nameColumn, numberIn, rateIn } from "./columns";
+import { columnOf, hoursIn, isEntry, nameColumn, numberIn, rateIn } from "./columns";
 
 /** A month of a city by points or by people: one row for each, the highest takings first. */
 export interface Ranking {
@@ -29,7 +29,7 @@ export function parseRanking(
   const rows = asRecords(reply.rows)
     .map(({ cells }) => (Array.isArray(cells) ? cells : []))
     .map((cells) => cells.map((cell) => (typeof cell === "number" || typeof cell === "string" ? cell : null)))
-    .filter((cells) => isNamed(cells[nameAt]));
+    .filter((cells) => isEntry(cells, nameAt));
   return { month: asked.month, headers, rows };
 }
 

@@ -1,6 +1,7 @@
 // Where the city's points lie, and the binding of those that have no place yet.
 import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
+import { analysisKey } from "../../../lib/domain/analysis";
 import { isReadOnlyProfile } from "../../../lib/domain/offline-actor";
 import { withQuery } from "../../../lib/net/api";
 import { asRecord, isRecord } from "../../../lib/parse";
@@ -13,7 +14,7 @@ const FAILED = "Не удалось загрузить координаты то
 
 interface Coordinates {
   centre: Place | null;
-  /** By the point's name, as the month's sheet writes it. */
+  /** By `analysisKey`: each month writes a point as it was first typed in it. */
   places: ReadonlyMap<string, Place>;
 }
 
@@ -27,7 +28,7 @@ function parse(reply: Reply, city: string): Coordinates {
   if (!isRecord(reply.coords) || (reply.city ?? city) !== city) throw new Error(FAILED);
   const places = Object.entries(reply.coords).flatMap(([name, value]) => {
     const place = placeOf(value, "lon");
-    return place ? [[name, place] as const] : [];
+    return place ? [[analysisKey(name), place] as const] : [];
   });
   return { centre: placeOf(reply.center, "lng"), places: new Map(places) };
 }
@@ -47,6 +48,8 @@ export function createCoordinates(host: Host, repaint: () => void) {
 
   return {
     read,
+    /** Nothing for a point that has no place yet, and while the places are not known. */
+    placeOf: (name: string) => read.data?.places.get(analysisKey(name)),
     mayBind: () => Boolean(host.state.profile && !isReadOnlyProfile(host.state.profile)),
     /** The point that the next click on the map gives its place. */
     bound: () => (binding?.city === city.code() ? binding.name : undefined),
@@ -68,7 +71,7 @@ export function createCoordinates(host: Host, repaint: () => void) {
       if (isFailed(outcome)) return host.toast(`Координаты НЕ сохранились: ${outcome.message}`, "error");
       if (binding === asked) binding = undefined;
       if (city.code() === asked.city)
-        read.amend((held) => ({ ...held, places: new Map(held.places).set(asked.name, { lat, lon }) }));
+        read.amend((held) => ({ ...held, places: new Map(held.places).set(analysisKey(asked.name), { lat, lon }) }));
       host.toast(`Точка «${asked.name}» привязана к карте`, "success");
       repaint();
     },

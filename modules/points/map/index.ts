@@ -66,7 +66,7 @@ export function createCityMap(host: Host, repaint: () => void) {
     if (!league) return [];
     const { points, bestRate } = league;
     return points.flatMap((point) => {
-      const place = coordinates.read.data?.places.get(point.name);
+      const place = coordinates.placeOf(point.name);
       return place ? [{ point, place, share: bestRate ? (point.perHour ?? 0) / bestRate : 0 }] : [];
     });
   }
@@ -220,20 +220,19 @@ export function createCityMap(host: Host, repaint: () => void) {
       if (coordinates.bound()) elements.pbMapSec.scrollIntoView({ behavior: "smooth", block: "start" });
     },
     show(name: string): void {
-      if (!coordinates.read.data?.places.has(name)) return;
+      if (!coordinates.placeOf(name)) return;
       wanted = name;
       open();
       elements.pbMapSec.scrollIntoView({ behavior: "smooth", block: "nearest" });
     },
     /** On a point's card: the way to it, or the start of its binding. Nothing while its place is not known. */
     controlHtml({ name }: Point): Html | false {
-      const { data } = coordinates.read;
-      const place = data?.places.get(name);
+      const place = coordinates.placeOf(name);
       if (place) {
         return html`<a class="btn btn-quiet btn-icon btn-sm" href="${routeUrl(place)}" target="_blank" rel="noopener noreferrer" referrerpolicy="no-referrer"
           title="Маршрут до точки (Яндекс.Карты)" aria-label="Маршрут до точки «${name}»">${icon("navigation")}</a>`;
       }
-      if (!data || !coordinates.mayBind() || name === WITHOUT_POINT) return false;
+      if (!coordinates.read.data || !coordinates.mayBind() || name === WITHOUT_POINT) return false;
       return iconButtonHtml({
         label: `Привязать точку «${name}» к карте`,
         icon: "map-pin-off",
@@ -246,7 +245,7 @@ export function createCityMap(host: Host, repaint: () => void) {
         },
       });
     },
-    isMapped: ({ name }: Point) => coordinates.read.data?.places.has(name) === true,
+    isMapped: ({ name }: Point) => coordinates.placeOf(name) !== undefined,
     /** The screen is left. */
     close(): void {
       attempted = "";
