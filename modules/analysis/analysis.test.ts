@@ -1,6 +1,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { SummaryMonthPayload } from "../../contracts/summary";
+import type { WorkDayReply } from "../../contracts/workday-api";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
 
@@ -59,12 +60,28 @@ it("a check from elsewhere raises the takings and the goal, and the open day sta
   expect(textOf("[data-day-card] header strong")).toBe("16 июля, чт");
 });
 
+it("a changed plan moves the goal, though the month's sheet stays the same", async () => {
+  const { server, reload } = await mountScreen("analysis", "manager");
+  const goal = () => textOf(".strip-compact .tile .note");
+  await expect.poll(goal).toContain("из");
+  const before = goal();
+  server.switches.usePlainPlan();
+  const api = server.api("manager");
+  const day = (await api.get<WorkDayReply>(`/api/work-day?city=severogorsk&date=${TEST_DATE}`)).body.day;
+  const plan = { day_id: day.id, plan: day.plan + 50_000, expectedRevision: day.revision };
+  expect((await api.post("/api/work-day/plan", plan)).status).toBe(200);
+  expect(await reload()).toBe(true);
+  await expect.poll(goal).not.toBe(before);
+});
+
 it("a kind of day and a point narrow every figure; a person takes the point's place", async () => {
   await mountScreen("analysis", "manager");
   find('[data-day-mode="weekend"]').click();
   find("#analysisPeople [data-point]").click();
   const takings = numberIn(tile("Сбор по фильтру"));
   expect([cell(".ledger-total", "takings"), journalSum("takings"), tile("В кассу")]).toEqual([takings, takings, "—"]);
+  // Today is a Thursday.
+  expect(tile("Сегодня")).toBe("вне фильтра");
 
   find("[data-day-mode=all]").click();
   const point = find("#analysisPeople [data-point][aria-pressed=true] b");

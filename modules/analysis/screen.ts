@@ -115,7 +115,7 @@ export default defineScreen({
     function show(visit: Visit): Promise<boolean> {
       stay = visit;
       confirmedAt = 0;
-      previous.forgetFailure();
+      previous.askAgain();
       for (const tab of tabs) tab.reset?.();
       repaint();
       return load(visit);
@@ -137,9 +137,11 @@ export default defineScreen({
     async function reload(context: LiveReloadContext): Promise<boolean> {
       const own = openTab()?.read;
       if (own) return confirmed(own.refresh(context));
-      // What failed is tried again, though the sheet itself may not have changed.
-      if (insights.status.failure) void insights.refresh(context);
-      return confirmed(sheet.refresh(context));
+      previous.askAgain();
+      const isFresh = await confirmed(sheet.refresh(context));
+      // A plan of a day and a check without an exit change what it tells, but not the sheet.
+      if (isFresh && !insights.status.loading) void insights.refresh();
+      return isFresh;
     }
 
     bindLook(elements.analysisPage, host.signal);

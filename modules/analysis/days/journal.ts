@@ -58,7 +58,7 @@ export function gapsIn(calendar: readonly CalendarDay[], today: string): string[
         : `без выходов (${number(day)})`,
     );
   }
-  const left = calendar.filter(({ state }) => state === "ahead").length;
+  const left = calendar.filter(({ date, state }) => date > today && state !== "worked").length;
   if (left > 0) gaps.push(`Осталось ${daysText(left)} до конца месяца`);
   return gaps;
 }

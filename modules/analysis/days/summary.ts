@@ -8,7 +8,7 @@ import { coverageText, daysText, exitsText, hoursText, moneyText, timedText } fr
 
 const MOST_PERCENT = 999;
 
-function todayTile({ sheet, stats }: DaysView): Tile {
+function todayTile({ sheet, stats, days, excluded, filter }: DaysView): Tile {
   const last = stats.worked.at(-1);
   if (!sheet.todayDate.startsWith(sheet.month)) {
     const caption = "Последний рабочий день периода";
@@ -17,16 +17,16 @@ function todayTile({ sheet, stats }: DaysView): Tile {
     return { caption, icon: "calendar-check", figure: moneyText(last.takings), note };
   }
   const caption = "Сегодня · день продолжается";
-  const today = sheet.days.find(({ date }) => date === sheet.todayDate);
-  const shown = today && stats.worked.concat(today).find(({ date }) => date === today.date);
-  if (shown && shown.exits > 0) {
-    const rate = shown.perHour === null ? "время не учтено" : `${moneyText(shown.perHour)}/ч`;
-    return { caption, icon: "sun", figure: moneyText(shown.takings), note: `${exitsText(shown.exits)} · ${rate}` };
+  const today = days.find(({ date }) => date === sheet.todayDate);
+  if (today && today.exits > 0) {
+    const rate = today.perHour === null ? "время не учтено" : `${moneyText(today.perHour)}/ч`;
+    return { caption, icon: "sun", figure: moneyText(today.takings), note: `${exitsText(today.exits)} · ${rate}` };
   }
   const note = last
     ? `последний активный · ${formatDayShort(last.date)} · ${moneyText(last.takings)}`
     : "активных дней пока нет";
-  return { caption, icon: "sun", figure: html`<span class="muted">пока тихо</span>`, note };
+  const words = filter.mode !== "all" && excluded.has(sheet.todayDate) ? "вне фильтра" : "пока тихо";
+  return { caption, icon: "sun", figure: html`<span class="muted">${words}</span>`, note };
 }
 
 function goalTile({ analysis, filter, stats }: DaysView): Tile {

@@ -49,8 +49,8 @@ it("an opened section stays open after a reload, and its goal follows every chec
 it("without the insights or the month before, what remains is shown, and «Повторить» brings the rest", async () => {
   const server = startInProcess();
   const refused = server.switches.refuse(INSIGHTS_READ, 500);
-  server.switches.refuse(JUNE_READ, 500);
-  await mountScreen(TAB, "manager", { server });
+  const before = server.switches.refuse(JUNE_READ, 500);
+  const { reload } = await mountScreen(TAB, "manager", { server });
   for (const id of ["money", "people"]) fold(id);
   const retry = () => document.querySelector<HTMLElement>("[data-insights-retry]");
   await expect.poll(retry).not.toBeNull();
@@ -60,6 +60,11 @@ it("without the insights or the month before, what remains is shown, and «По�
   retry()?.click();
   await expect.poll(() => panelOf("Рекорды города")).not.toBeUndefined();
   expect(retry()).toBeNull();
+  // Not with every painting, but with the next live change.
+  expect(server.switches.requests(JUNE_READ)).toHaveLength(1);
+  before.off();
+  await reload();
+  await expect.poll(() => panelOf("Точки · месяц к месяцу")).not.toBeUndefined();
 });
 
 function shift(date: string, revenue: number, rest: Partial<AnalysisShift> = {}): AnalysisShift {

@@ -13,7 +13,7 @@ export function createPrevious(
   host: Host,
   month: () => string,
   repaint: () => void,
-): { sheet(): MonthSheet | undefined; status(): ReadStatus; forgetFailure(): void } {
+): { sheet(): MonthSheet | undefined; status(): ReadStatus; askAgain(): void } {
   const { city } = host;
   const before = () => addMonthsIso(month(), -1);
   const url = () => withQuery("/api/analysis", { city: city.code(), month: before() });
@@ -41,9 +41,10 @@ export function createPrevious(
       return read.data;
     },
     status: () => read.status,
-    /** A new visit may ask again. */
-    forgetFailure() {
-      if (read.status.failure) asked = "";
+    /** A new visit or a live change does: what is missing, or only the device's copy, may have become available. */
+    askAgain() {
+      const { hasData, savedAt } = read.status;
+      if (!hasData || savedAt !== undefined) asked = "";
     },
   };
 }
