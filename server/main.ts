@@ -1,6 +1,7 @@
 // The local CRM server. Settings: PORT, HOST, DEMO_PASSWORD, WORLD=large, DIST_DIR, MAP_KEY, TEST_MODE=1.
 import { errorMessage } from "../lib/parse";
 import { createServer } from "./create-server";
+import { recordHistory } from "./history/seed";
 import { listen } from "./node/listen";
 import { siteFiles } from "./node/site-files";
 import { withRemoteSwitches } from "./testing/remote-switches";
@@ -18,6 +19,10 @@ const options = {
 } as const;
 
 const server = testMode ? withRemoteSwitches(createTestServer({ ...options, now: Date.now() })) : createServer(options);
+
+if (options.size === "usual") {
+  for (const refusal of await recordHistory(server)) console.error(`server: the demo history lacks a step: ${refusal}`);
+}
 
 try {
   const { url } = await listen(server, { host: HOST || undefined, port });

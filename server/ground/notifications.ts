@@ -63,6 +63,13 @@ export function storePastNotices(world: World, past: readonly StoredNotice[]): v
   stored(world).notices.sort((one, other) => one.createdAt - other.createdAt);
 }
 
+/** For a past that is told by real writes: everybody has long read what it was announced by. */
+export async function withoutNews(world: World, tell: () => Promise<void>): Promise<void> {
+  const known = new Set(stored(world).notices);
+  await tell();
+  for (const notice of stored(world).notices) if (!known.has(notice)) notice.settled = true;
+}
+
 /** The occasion's work is done, by whomever. */
 export function settleNotice(world: World, key: string): void {
   const { keys } = stored(world);

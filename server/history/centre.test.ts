@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
 import type { AuditFeedReply, AuditReviewReply, IntegrityCenterReply } from "../../contracts/history";
+import { shownEvents } from "../../lib/domain/audit/merge";
 import { startInProcess, TEST_DATE } from "../in-process";
 import { openWorkday } from "../workday/workday.fixture";
+import { recordHistory } from "./seed";
 
 const ANNA = "Анна Ветрова";
 const PDF = { name: "акт.pdf", data: `data:application/pdf;base64,${btoa("%PDF-1.7")}` };
@@ -167,4 +169,27 @@ test("pages of the centre do not skip a row when one was closed meanwhile", asyn
   const all = await centre("limit=20&sort=oldest");
   expect(second.issues[0]?.id).toBe(all.issues[4]?.id);
   expect([first.filters.sort, first.summary.trackingStart]).toEqual(["oldest", "2026-06-16"]);
+});
+
+test("the demo's past is told by real writes, and shows every rule and queue", async () => {
+  const server = startInProcess();
+  expect(await recordHistory(server)).toEqual([]);
+  const api = server.api("owner");
+  const queues = await Promise.all(
+    ["critical", "review", "resolved", "auto_hidden"].map(async (status) => {
+      const pages = [0, 20].map((offset) =>
+        api.get<IntegrityCenterReply>(`/api/integrity-center?status=${status}&offset=${offset}`),
+      );
+      return (await Promise.all(pages)).flatMap(({ body }) => body.issues);
+    }),
+  );
+  expect(queues.every((issues) => issues.length > 0)).toBe(true);
+  expect(new Set(queues.flat().map(({ rule }) => rule)).size).toBe(7);
+  expect(queues.flat().some(({ currency }) => currency === "KZT")).toBe(true);
+  const { events, total } = (await api.get<AuditFeedReply>("/api/audit?limit=500")).body;
+  expect(total).toBeGreaterThan(60);
+  expect(shownEvents(events).some(({ _rawEvents }) => _rawEvents.length === 3)).toBe(true);
+  const notices = await server.api("manager").get<{ unread: number }>("/api/notifications");
+  const untouched = await startInProcess().api("manager").get<{ unread: number }>("/api/notifications");
+  expect(notices.body.unread).toBe(untouched.body.unread);
 });
