@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { DocumentsSearchReply } from "../../../contracts/documents";
 import type { SharedStagedReply } from "../../../contracts/expense-files";
 import { globals } from "../../../lib/globals";
 import type { InProcessServer } from "../../../server/in-process";
@@ -25,6 +26,16 @@ test("ten of twelve shared files go into an expense, and only the saved ones lea
   await save();
   expect(added().map(({ kind, files }) => [kind, files.length])).toEqual([["ad", 9]]);
   await expect.poll(async () => (await staged(server)).map(({ name }) => name)).toEqual(["1.pdf", "11.pdf", "12.pdf"]);
+});
+
+test("shared files go into the documents as they are, all of them, and are not offered again", async () => {
+  const { server } = await mountDialogs();
+  await share(server, pdfs(12));
+  await globals.offerSharedFiles();
+  find("[data-share-target=docs]").click();
+  await expect.poll(() => staged(server)).toEqual([]);
+  const found = () => server.api("owner").get<DocumentsSearchReply>("/api/documents/search?q=12.pdf");
+  await expect.poll(async () => (await found()).body.results.length).toBe(1);
 });
 
 test("the chooser stays when nothing can be fetched", async () => {
