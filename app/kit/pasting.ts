@@ -38,7 +38,6 @@ export function configurePasting(): void {
     uploadExpenseReceiptFile: screenHandler("uploadExpenseReceiptFile"),
     auditReviewSetFile: screenHandler("auditReviewSetFile"),
     invAuditPhotosUpload: screenHandler("invAuditPhotosUpload"),
-    docsUploadFiles: screenHandler("docsUploadFiles"),
     handleAvatarFile: screenHandler("handleAvatarFile"),
     uploadGalleryPhotos: screenHandler("uploadGalleryPhotos"),
     resizeEmployeeAvatar: screenHandler("resizeEmployeeAvatar"),

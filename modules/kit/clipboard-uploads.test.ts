@@ -44,12 +44,14 @@ const openTask = (id: number) => `<div class="tsk-card is-open" data-tsk-id="${i
 const gallery = (id: string, flag = "") =>
   `<div class="gallery-card"><input type="file" multiple data-gallery-upload="${id}" ${flag}></div>`;
 const photos = { portalMode: true, portalTab: "photos" };
-const documents = { markup: '<input type="file" id="docsFileInput" multiple>', state: { route: "documents" } };
+const task = {
+  markup: '<dialog open id="taskDialog" data-here><input type="file" id="taskAttachFile" multiple></dialog>',
+};
 
 test.each<[string, Situation, string]>([
   ["a dialog's field", { markup: taskDialog }, "taskAttachFile: a.png,b.png; taken"],
   ["a text field, with text beside the picture", { markup: taskDialog, text: "ячейка" }, "left"],
-  ["no text field, with text beside the picture", { ...documents, text: "x" }, "docsFileInput: a.png,b.png; taken"],
+  ["no text field, with text beside the picture", { ...task, text: "x" }, "taskAttachFile: a.png,b.png; taken"],
   [
     "an unknown dialog over a task",
     { markup: `${openTask(1)}<dialog open data-here></dialog>`, state: { route: "tasks" } },
@@ -74,16 +76,16 @@ test.each<[string, Situation, string]>([
 
 test("screenshots get names of their own", () => {
   vi.useFakeTimers({ now: new Date("2026-07-14T09:05:03Z") });
-  expect(paste({ ...documents, names: ["Image.PNG", "чек.png"] })).toBe(
-    "docsFileInput: screenshot-20260714-090503-1.png,чек.png; taken",
+  expect(paste({ ...task, names: ["Image.PNG", "чек.png"] })).toBe(
+    "taskAttachFile: screenshot-20260714-090503-1.png,чек.png; taken",
   );
 });
 
 test("where an input cannot be fed, the screen's handler is called", () => {
-  const docsUploadFiles = vi.fn();
+  const taskAttachFromInput = vi.fn();
   const getDataTransferConstructor = () => {
     throw new TypeError("Illegal constructor");
   };
-  expect(paste({ ...documents, bridge: { docsUploadFiles, getDataTransferConstructor } })).toBe("taken");
-  expect(docsUploadFiles.mock.calls[0]?.[0]).toHaveLength(2);
+  expect(paste({ ...task, bridge: { taskAttachFromInput, getDataTransferConstructor } })).toBe("taken");
+  expect(taskAttachFromInput.mock.calls[0]?.[0]).toHaveLength(2);
 });

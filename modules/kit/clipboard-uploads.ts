@@ -9,7 +9,6 @@ const ALL_FILES_CALLS = {
   bugReportFile: "bugReportAddFiles",
   postFile: "postAddFiles",
   invAuditPhotosInput: "invAuditPhotosUpload",
-  docsFileInput: "docsUploadFiles",
 } as const;
 const FIRST_FILE_CALLS = {
   auditReviewFile: "auditReviewSetFile",
@@ -136,9 +135,6 @@ function route(context: Element, pictures: File[]): boolean {
   const gallery = cardFor(context, ".gallery-card", photosShown && ".gallery-card:has([data-gallery-upload]:enabled)");
   if (gallery) return dispatchToInput(gallery.querySelector<HTMLInputElement>("[data-gallery-upload]"), pictures);
 
-  if (state?.route === "documents") {
-    return dispatchToInput(document.querySelector<HTMLInputElement>("#docsFileInput"), pictures);
-  }
   const { addonProductForm, addonProductPhoto } = bridge?.getElements?.() ?? {};
   return state?.route === "settings" && isRendered(addonProductForm) && dispatchToInput(addonProductPhoto, pictures);
 }

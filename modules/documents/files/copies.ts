@@ -1,6 +1,6 @@
 // Copies on the device: of one file, or of a folder with all that is in it. They are used for a day.
 import { accepted, exchange } from "../../../lib/net/api";
-import { asRecords, asText } from "../../../lib/parse";
+import { asRecords, asText, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { saveFile } from "../../../lib/screen/files/download";
 import type { Drive, Part } from "../context";
@@ -77,7 +77,8 @@ export function createCopies(drive: Drive, works: Works): Part {
         const id = link.getAttribute("href")?.split("/")[3];
         if (navigator.onLine || !id) return undefined;
         event.preventDefault();
-        return kind === "folder" ? downloadSavedFolder(id) : openSavedFile(id);
+        if (kind === "folder") return downloadSavedFolder(id);
+        return openSavedFile(id).catch((error) => host.toast(errorMessage(error, "Ошибка"), "error"));
       },
     },
   });
