@@ -92,7 +92,7 @@ export function detailsHtml(event: ShownEvent, cities: Cities): Html {
       marks: { "data-history-goto": event.id },
     }),
     sections: html`${factsHtml(factsOf(event, cities))}${reasonHtml(reasonOf(event))}
-      <div class="change-sections"><p class="note">${icon(verdict.icon)} ${verdict.text}</p>${comparisonHtml(rows)}</div>
+      <div class="change-sections"><p class="note">${verdict.text}</p>${comparisonHtml(rows)}</div>
       ${passport && sectionHtml("Контекст записи", passport)}
       ${saves && html`<details class="history-saves" open><summary>${saves}${icon("chevron-down", "fold-mark")}</summary>${savesHtml(event, cities)}</details>`}`,
   });

@@ -50,6 +50,8 @@ export default defineScreen({
     let openId: number | undefined;
     let typing = 0;
     let shown: { feed: Feed; items: ShownEvent[] } | undefined;
+    /** Of the last reply that brought any, so that the lists keep their choices while another search runs. */
+    let facets: Feed["facets"] = {};
 
     const feed = createFeed(host, {
       filter: () => filterQuery(filters),
@@ -63,6 +65,7 @@ export default defineScreen({
       if (!data) return [];
       if (shown?.feed !== data) {
         shown = { feed: data, items: shownEvents(data.events.filter((event) => !isNewShift(event))) };
+        if (Object.keys(data.facets).length) facets = data.facets;
       }
       return shown.items;
     }
@@ -108,7 +111,7 @@ export default defineScreen({
       );
       const board = boardHtml({
         label: "Изменения",
-        filters: toolbarHtml({ filters, cities, facets: data?.facets ?? {}, today: host.city.today() }),
+        filters: toolbarHtml({ filters, cities, facets, today: host.city.today() }),
         rows: html`<div id="historyNotice" hidden></div>${
           data && (list.length ? daysHtml(list, cities, (item) => item === open) : emptyFeed())
         }`,
