@@ -171,7 +171,7 @@ export function createCityMap(host: Host, repaint: () => void) {
     elements.pbMapSec.classList.toggle("is-open", isOpen);
     elements.pbMapPlace.hidden = !isOpen || !coordinates.read.data;
     elements.pbMapPlace.classList.toggle("is-binding", coordinates.bound() !== undefined);
-    elements.pbMapFoot.hidden = !isOpen;
+    elements.pbMapFoot.hidden = elements.pbMapPlace.hidden;
     patch(
       elements.pbMapHead,
       html`<button class="points-map-toggle" type="button" aria-expanded="${String(isOpen)}" aria-controls="pbMapPlace" data-pb-map-toggle>
