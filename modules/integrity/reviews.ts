@@ -1,0 +1,176 @@
+// The decisions on a case. One that stands on a baseline waits in the outbox, also online, until the server proves it.
+import type { AuditReviewCommand } from "../../contracts/history";
+import type { Host } from "../../contracts/host";
+import { asText } from "../../lib/parse";
+import { createCommand } from "../../lib/screen/command";
+import { type FollowedWrite, followWrites, isJustConfirmed, standingOf } from "../../lib/screen/follow";
+import { createIntentKeys, fingerprintOf } from "../../lib/screen/intent-keys";
+import type { ReviewKind } from "./centre";
+import type { Issue } from "./issue";
+
+interface Dialog {
+  path: "submit" | "resolve" | "reopen";
+  title: string;
+  detail: string;
+  okText: string;
+  tone: "danger" | "neutral";
+  success: string;
+}
+
+const DIALOGS: Readonly<Record<ReviewKind, Dialog>> = {
+  resolve: {
+    path: "resolve",
+    title: "Закрыть расхождение",
+    detail: "Опиши результат проверки. Причина и приложенный файл останутся в истории.",
+    okText: "Закрыть инцидент",
+    tone: "danger",
+    success: "Расхождение закрыто и осталось в истории",
+  },
+  quick: {
+    path: "resolve",
+    title: "Подтвердить: всё в порядке",
+    detail: "Коротко укажи, что именно проверено. Причина останется в Истории.",
+    okText: "Подтвердить ОК",
+    tone: "neutral",
+    success: "Отмечено: всё проверено",
+  },
+  submit: {
+    path: "submit",
+    title: "Отправить разбор",
+    detail: "Опиши, что произошло. Разбор увидят Лерант и Зорвика; до их решения случай останется в открытой очереди.",
+    okText: "Отправить на проверку",
+    tone: "neutral",
+    success: "Разбор отправлен Леранту и Зорвике",
+  },
+  reopen: {
+    path: "reopen",
+    title: "Вернуть на проверку",
+    detail: "Укажи, почему закрытый случай нужно снова проверить. Действие останется в Истории.",
+    okText: "Вернуть в открытые",
+    tone: "neutral",
+    success: "Случай возвращён в открытую очередь",
+  },
+};
+
+/** What became of a decision that was made on this device. */
+export type ReviewMark = { state: "waiting" } | { state: "refused"; message: string };
+
+interface Ears {
+  /** The server has confirmed a decision; the promise settles once that is on screen. */
+  settled(): Promise<unknown>;
+  changed(): void;
+}
+
+function targetOf({ id, auditEventId, city, kind, entityType, entity, entityId }: Issue) {
+  return {
+    targetKind: auditEventId ? "audit_event" : "integrity_issue",
+    targetKey: auditEventId ? `audit_event:${auditEventId}` : id,
+    city,
+    meta: { auditId: auditEventId, type: kind, entity: entityType || entity, entityId },
+  } satisfies Partial<AuditReviewCommand>;
+}
+
+export function createReviews(host: Host, ears: Ears) {
+  const command = createCommand(host, { failure: "Не удалось сохранить решение" });
+  // A key outlives every failure, refusals too: the same decision sent again must never count twice.
+  const keys = createIntentKeys({});
+  let followed: readonly FollowedWrite[] = [];
+  /** Confirmed, but not yet read back: without its mark the card would ask for the decision once more. */
+  const arriving = new Set<string>();
+  let running: { id: string; kind: ReviewKind } | undefined;
+
+  function standing(issue: Issue): FollowedWrite | undefined {
+    const { targetKey } = targetOf(issue);
+    return standingOf(followed.filter(({ body }) => body.targetKey === targetKey));
+  }
+
+  function markOf(issue: Issue): ReviewMark | undefined {
+    const write = standing(issue);
+    if (write?.state === "refused") return { state: "refused", message: write.message };
+    return write?.state === "waiting" || (write && arriving.has(write.key)) ? { state: "waiting" } : undefined;
+  }
+
+  async function readBack(confirmed: readonly FollowedWrite[]): Promise<void> {
+    for (const { key, path, body } of confirmed) {
+      arriving.add(key);
+      keys.release(`${path}:${asText(body.targetKey)}`, key);
+    }
+    await ears.settled();
+    for (const { key } of confirmed) arriving.delete(key);
+    ears.changed();
+  }
+
+  followWrites(host, { path: "/api/audit-review" }, (writes) => {
+    followed = writes;
+    const confirmed = writes.filter(isJustConfirmed);
+    if (confirmed.length) void readBack(confirmed);
+    ears.changed();
+  });
+
+  async function send(issue: Issue, kind: ReviewKind): Promise<"accepted" | undefined> {
+    const { path: name, success, ...dialog } = DIALOGS[kind];
+    const decision = await host.danger(dialog);
+    if (!decision) return;
+    const path = `/api/audit-review/${name}`;
+    const target = targetOf(issue);
+    const { reason, proof: file } = decision;
+    const body = {
+      ...target,
+      reason,
+      ...(kind !== "reopen" && { file }),
+      ...(name === "resolve" && { quickOk: kind === "quick" }),
+    };
+    const slot = `${path}:${target.targetKey}`;
+    const key = keys.keyFor(slot, fingerprintOf(body));
+    // The new decision takes its place; behind it nothing more could be sent about this case.
+    const refused = standing(issue);
+    if (refused?.state === "refused") await globalThis.TarkelPWA?.pwaDiscardRejected(refused.entry);
+
+    const current = issue._offlineCurrent;
+    const entity = issue.auditEventId || current?.targetKey.split(":")[1];
+    const outcome = await command.send({
+      path,
+      body,
+      key,
+      about: target.targetKey,
+      ...(current && {
+        offline: {
+          operation: `audit.review.${name}`,
+          city: current.city,
+          current,
+          entityKey: `audit-event:${entity}`,
+          title: `${dialog.title}: ${issue.title}`,
+        },
+      }),
+    });
+    if (outcome.kind === "ignored") return;
+    if (outcome.kind === "queued") {
+      host.toast("Предложение сохранено на устройстве · ждёт подтверждения сервера", "info");
+    } else if (outcome.kind === "accepted") {
+      keys.release(slot, key);
+      host.toast(success, "success");
+      return "accepted";
+    } else {
+      host.toast(outcome.message, "error");
+    }
+  }
+
+  return {
+    markOf,
+    running: () => running,
+    /** One at a time in the whole centre. Answers true when the server itself has confirmed it already. */
+    async decide(issue: Issue, kind: ReviewKind): Promise<boolean> {
+      if (running) return false;
+      running = { id: issue.id, kind };
+      ears.changed();
+      try {
+        return (await send(issue, kind)) === "accepted";
+      } finally {
+        running = undefined;
+        ears.changed();
+      }
+    },
+  };
+}
+
+export type Reviews = ReturnType<typeof createReviews>;
