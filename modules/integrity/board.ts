@@ -107,13 +107,13 @@ function dateHtml(label: string, value: string, end: "from" | "to"): Html {
 export function activeFilters(
   filters: Filters,
   cities: Cities,
-): { key: string; label: HtmlValue; usual: Partial<Filters> }[] {
+): { key: string; label: string; usual: Partial<Filters> }[] {
   const { search, city, from, to, dateBasis, changeType, sort } = filters;
   const period = periodNameOf(filters);
   const ownPeriod = `${from ? dottedDate(from) : "начала"} — ${to ? dottedDate(to) : "сегодня"}`;
   const all = [
-    { key: "search", label: html`Поиск: ${typed(search)}`, usual: { search: "" } },
-    { key: "city", label: typed(cityTitleByCode(cities, city)), usual: { city: "" } },
+    { key: "search", label: `Поиск: ${search}`, usual: { search: "" } },
+    { key: "city", label: cityTitleByCode(cities, city), usual: { city: "" } },
     { key: "changeType", label: CHANGE_TYPES[changeType], usual: { changeType: NO_FILTERS.changeType } },
     { key: "period", label: period ? PERIODS[period] : ownPeriod, usual: { from: "", to: "" } },
     { key: "dateBasis", label: DATE_BASES[dateBasis], usual: { dateBasis: NO_FILTERS.dateBasis } },
@@ -131,10 +131,10 @@ export function toolsHtml(filters: Filters, summary: Centre["summary"] | undefin
     ? cities.map(({ code, title }) => [code.toLowerCase(), title || code])
     : [[city, cityTitleByCode(cities, city)]].filter(([code]) => code);
   const periods = Object.entries(PERIODS).map(([value, label]) => ({ value, label }));
-  return html`<div class="integrity-search">
-      <label class="input-wrap">
-        <input class="input" type="search" value="${search}" placeholder="Сотрудник, город, причина или сумма" aria-label="Поиск по расхождениям" autocomplete="off" enterkeyhint="search" data-integrity-search>
-      </label>
+  const clear = { label: "Очистить поиск", icon: "x", kind: "quiet", isSmall: true } as const;
+  return html`<div class="integrity-search input-wrap">
+      <input class="input" type="search" value="${search}" placeholder="Сотрудник, город, причина или сумма" aria-label="Поиск по расхождениям" autocomplete="off" enterkeyhint="search" data-integrity-search>
+      ${search && iconButtonHtml({ ...clear, marks: { "data-integrity-search-clear": true } })}
     </div>
     <details class="integrity-filters" data-integrity-filters>
       <summary class="btn">${icon("sliders-horizontal")}<span>Фильтры</span>${active.length > 0 && html`<span class="count">${active.length}</span>`}</summary>
@@ -159,7 +159,7 @@ export function toolsHtml(filters: Filters, summary: Centre["summary"] | undefin
       active.length > 0 &&
       html`<div class="pills integrity-active" data-integrity-active-filters>${active.map(
         ({ key, label }) =>
-          html`<button type="button" data-key="${key}" data-integrity-filter-remove="${key}" title="Убрать фильтр"><span>${label}</span>${icon("x")}</button>`,
+          html`<button type="button" data-key="${key}" data-integrity-filter-remove="${key}" aria-label="${`Убрать фильтр: ${label}`}"><span>${label}</span>${icon("x")}</button>`,
       )}</div>`
     }`;
 }

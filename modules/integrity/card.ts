@@ -3,7 +3,8 @@ import type { CityRecord } from "../../contracts/city";
 import type { Html } from "../../contracts/html";
 import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
-import { cityDot, cityTitleByCode } from "../../lib/domain/city";
+import type { ChangeRow } from "../../lib/domain/audit/rows";
+import { cityDot, cityTimezoneByCode, cityTitleByCode } from "../../lib/domain/city";
 import { dottedDate } from "../../lib/domain/dates";
 import { type Button, buttonHtml, chipHtml } from "../../lib/screen/look/controls";
 import { type Fact, factsHtml } from "../../lib/screen/look/figures";
@@ -12,7 +13,7 @@ import { avatarHtml } from "../../lib/screen/look/person";
 import { queueCardHtml } from "../../lib/screen/look/queue-card";
 import { beforeAfterHtml } from "../../lib/screen/look/timeline";
 import { type Centre, mayReview, type ReviewKind } from "./centre";
-import { type ChangeRow, changedText, changeRows, minorMoney, momentText } from "./changes";
+import { changedText, issueRows, minorMoney, momentText } from "./changes";
 import { type Issue, type IssueReview, isClosed } from "./issue";
 import type { ReviewMark } from "./reviews";
 import { openLabel, ruleLabel, sourceLabel } from "./words";
@@ -98,14 +99,14 @@ function identityHtml({ target, passport, businessDate }: Issue): HtmlValue {
   return ids.length > 0 && ids.map((id, index) => [index > 0 && " · ", id]);
 }
 
-function reviewHtml(review: IssueReview, title: string, text: HtmlValue, unnamed: string): Html {
+function reviewHtml(review: IssueReview, title: string, text: HtmlValue, unnamed: string, zone: string): Html {
   const { actor, occurredAt, fileUrl } = review;
   return sectionHtml(
     title,
     html`<p>${text}</p>
       <p class="integrity-by note">
         ${avatarHtml({ ...actor, name: actor.name || unnamed, size: "sm" })}
-        <span>${actor.name ? typed(actor.name) : unnamed}</span>${occurredAt && html`<span>${momentText(occurredAt)}</span>`}
+        <span>${actor.name ? typed(actor.name) : unnamed}</span>${occurredAt && html`<span>${momentText(occurredAt, zone)}</span>`}
         ${fileUrl && html`<a class="btn btn-sm" href="${fileUrl}" target="_blank" rel="noopener noreferrer">${icon("paperclip")}Открыть подтверждение</a>`}
       </p>`,
   );
@@ -114,6 +115,7 @@ function reviewHtml(review: IssueReview, title: string, text: HtmlValue, unnamed
 function evidenceHtml(issue: Issue, rows: readonly ChangeRow[], { cities }: CardContext): Html {
   const { riskMinor, responsible, recommendedAction, duplicateCount, review, submission, status } = issue;
   const rest = rows.slice(1);
+  const zone = cityTimezoneByCode(cities, issue.city);
   const passport = passportFacts(issue, cities);
   const identity = identityHtml(issue);
   const facts: (Fact | false)[] = [
@@ -137,6 +139,7 @@ function evidenceHtml(issue: Issue, rows: readonly ChangeRow[], { cities }: Card
           "Отправлено Леранту и Зорвике",
           html`Разбор получен и ожидает решения.${submission.reason && html` <q>${typed(submission.reason)}</q>`}`,
           "Региональный руководитель",
+          zone,
         )
       }
       ${
@@ -146,6 +149,7 @@ function evidenceHtml(issue: Issue, rows: readonly ChangeRow[], { cities }: Card
           "Результат разбора",
           review.reason ? typed(review.reason) : "Решение зафиксировано, событие перенесено в архив.",
           "Проверено администратором",
+          zone,
         )
       }
     </div>
@@ -211,7 +215,7 @@ export function cardHtml(issue: Issue, context: CardContext): Html {
   const { id, severity, status, city, actor, businessDate, riskMinor } = issue;
   const look = LOOKS[status === "resolved" ? "resolved" : status === "auto_hidden" ? "auto_hidden" : severity];
   const isOpen = centre.access.canViewEvidence && context.isExpanded(id);
-  const rows = changeRows(issue, cities);
+  const rows = issueRows(issue, cities);
   const mark = isClosed(issue) && context.markOf(issue)?.state === "refused" ? undefined : context.markOf(issue);
   return queueCardHtml({
     key: id,

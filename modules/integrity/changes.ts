@@ -1,24 +1,16 @@
 // What changed, as rows of "before" and "after", and a case's sums and times by its own city.
 import type { CityRecord } from "../../contracts/city";
-import { fieldLabel, isTechnicalField } from "../../lib/domain/audit/fields";
-import { cleanText, isFilled } from "../../lib/domain/audit/values";
+import { fieldText } from "../../lib/domain/audit/display";
+import { type ChangeRow, changeRows } from "../../lib/domain/audit/rows";
 import { cityFacts, cityTimezoneByCode } from "../../lib/domain/city";
 import { cityWallClock, dottedDate, isIsoDate, parseTimestamp } from "../../lib/domain/dates";
-import { levelOfCode } from "../../lib/domain/levels";
 import { isRecord } from "../../lib/parse";
 import type { Issue } from "./issue";
 
 type Cities = readonly CityRecord[];
 type Money = Pick<Issue, "city" | "currency">;
 
-export interface ChangeRow {
-  label: string;
-  before: string;
-  after: string;
-}
-
-const NOTHING = "—";
-const MOST_ROWS = 12;
+const sideOf = (side: unknown) => (isRecord(side) ? side : undefined);
 
 /** Hundredths in the money of the case's city, with the small coins only where there are some. */
 export function minorMoney(minor: number, { city, currency }: Money, cities: Cities): string {
@@ -59,51 +51,17 @@ export function changedText({ occurredAt, businessDate, city }: Issue, cities: C
   return date === businessDate ? `Изменено в ${time}` : `Изменено ${dottedDate(date)}, ${time}`;
 }
 
-const WORDS: Readonly<Record<string, string>> = {
-  pending: "на одобрении",
-  approved: "одобрен",
-  rejected: "отклонён",
-  open: "открыт",
-  closed: "закрыт",
-  active: "активен",
-  inactive: "неактивен",
-  expense: "расход",
-  ad: "реклама",
-};
-
-function valueText(key: string, value: unknown, issue: Money, cities: Cities): string {
-  if (!isFilled(value)) return NOTHING;
-  const number = Number(value);
-  if (/^(level|levelCode|level_code)$/.test(key)) return levelOfCode(String(value));
-  if (/(Minor|_minor)$/.test(key) && Number.isFinite(number)) return minorMoney(number, issue, cities);
-  if (/^(amount|revenue|bonus)$/.test(key) && Number.isFinite(number)) return minorMoney(number * 100, issue, cities);
-  if (typeof value === "boolean") return value ? "Да" : "Нет";
-  if (Array.isArray(value)) return `${value.length} знач.`;
-  if (isRecord(value)) return "состав данных изменён";
-  const text = cleanText(value, NOTHING);
-  if (/^(approval|status|category)$/.test(key)) return WORDS[text.toLowerCase()] ?? text;
-  return /^\d{4}-\d{2}-\d{2}([T ]\d{2}:\d{2}(:\d{2}(\.\d+)?)?)?$/.test(text) ? momentText(text) : text;
-}
-
-export function changeRows(issue: Issue, cities: Cities): ChangeRow[] {
-  if (issue.diff.length) {
-    return issue.diff.slice(0, MOST_ROWS).map(({ label, key, field, before, after, beforeText, afterText }) => {
-      const name = String(key || field || "");
-      const told = (text: unknown, value: unknown) => cleanText(text) || valueText(name, value, issue, cities);
-      return {
-        label: cleanText(label) || fieldLabel(name),
-        before: told(beforeText, before),
-        after: told(afterText, after),
-      };
-    });
-  }
-  const [before, after] = [issue.before, issue.after].map((side) => (isRecord(side) ? side : undefined));
-  return Object.keys({ ...before, ...after })
-    .filter((key) => !isTechnicalField(key) && JSON.stringify(before?.[key]) !== JSON.stringify(after?.[key]))
-    .slice(0, MOST_ROWS)
-    .map((key) => ({
-      label: fieldLabel(key),
-      before: before ? valueText(key, before[key], issue, cities) : NOTHING,
-      after: after ? valueText(key, after[key], issue, cities) : "удалено",
-    }));
+/** A row that came without its texts gets them here. */
+export function issueRows(issue: Issue, cities: Cities): ChangeRow[] {
+  const { action, city, before, after } = issue;
+  const told = (text: string, field: string, value: unknown) => text || fieldText(field, value, issue, cities);
+  const diff = issue.diff.map((row) => ({
+    ...row,
+    beforeText: told(row.beforeText, row.field, row.before),
+    afterText: told(row.afterText, row.field, row.after),
+  }));
+  return changeRows(
+    { action, city, detail: { before: sideOf(before), after: sideOf(after) }, presentation: { diff } },
+    cities,
+  );
 }

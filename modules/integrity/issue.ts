@@ -1,5 +1,11 @@
 // One discrepancy. A fact can stand on the case itself or in its evidence, target or passport, and under several names.
-import type { AuditEventTarget, AuditPassport, ReviewBaseline, ReviewStatus } from "../../contracts/history";
+import type {
+  AuditDiffRow,
+  AuditEventTarget,
+  AuditPassport,
+  ReviewBaseline,
+  ReviewStatus,
+} from "../../contracts/history";
 import { entityLabel } from "../../lib/domain/audit/actions";
 import { addonSaleSides, isAddonSaleAction } from "../../lib/domain/audit/sides";
 import { cleanText, firstOf, isFilled } from "../../lib/domain/audit/values";
@@ -50,7 +56,7 @@ export interface Issue {
   reason: string;
   before: unknown;
   after: unknown;
-  diff: readonly Record<string, unknown>[];
+  diff: readonly AuditDiffRow[];
   target: AuditEventTarget;
   passport: AuditPassport;
   review: IssueReview;
@@ -120,6 +126,18 @@ function passportOf(passport: Source, evidence: Source): AuditPassport {
     camera: cleanText(passport.camera),
     checksCount: numberOf(told("checksCount checks_count", passport)),
     checksMinor: numberOf(told("checksMinor checks_minor", passport)),
+  };
+}
+
+function diffRow({ field, key, label, kind, before, after, beforeText, afterText }: Source): AuditDiffRow {
+  return {
+    field: asText(field ?? key),
+    label: cleanText(label),
+    kind: kind === "added" || kind === "removed" ? kind : "changed",
+    before,
+    after,
+    beforeText: cleanText(beforeText),
+    afterText: cleanText(afterText),
   };
 }
 
@@ -214,7 +232,7 @@ export function parseIssue(raw: unknown, position = 0): Issue {
     ),
     before: sides.before,
     after: sides.after,
-    diff: asRecords(presentation.diff),
+    diff: asRecords(presentation.diff).map(diffRow),
     target: {
       route: route.replace(/^#/, ""),
       city,

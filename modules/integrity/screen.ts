@@ -179,6 +179,12 @@ export default defineScreen({
         "integrity-filter": (queue) => queue !== filters.queue && choose({ queue: queue as IssueQueue }),
         "integrity-preset": (name) => choose(periodDates(name as PeriodName)),
         "integrity-filter-remove": removeFilter,
+        "integrity-search-clear": () => {
+          const field = elements.integrityTools.querySelector("input");
+          if (field) field.value = "";
+          choose({ search: "" });
+          field?.focus();
+        },
         "integrity-filter-reset": () => choose(NO_FILTERS),
         "integrity-filter-close": closeFilters,
         "integrity-toggle": (id) => {

@@ -1,0 +1,202 @@
+import { expect, onTestFinished, test } from "vitest";
+import { mountScreen } from "../../tests/support/mount-screen";
+import { centreAddress, isInQueue, parseCentre } from "./centre";
+import {
+  addressWith,
+  type Filters,
+  filtersInAddress,
+  historyHref,
+  NO_FILTERS,
+  periodDates,
+  periodNameOf,
+} from "./filters";
+import { parseIssue } from "./issue";
+
+const LIST = { method: "GET", path: "/api/integrity-center" };
+const DECISION = { method: "POST", path: /\/api\/audit-review\// };
+const ALL: Filters = { ...NO_FILTERS, queue: "critical" };
+
+const find = <Found extends HTMLElement = HTMLElement>(selector: string) => {
+  const found = document.querySelector<Found>(selector);
+  if (!found) throw new Error(`nothing matches ${selector}`);
+  return found;
+};
+const textOf = (selector: string) => find(selector).textContent?.replace(/\s+/g, " ").trim() ?? "";
+const cards = () => [...document.querySelectorAll<HTMLElement>("[data-integrity-issue]")];
+const countOf = (queue: string) => Number(textOf(`[data-integrity-filter=${queue}] .figure`));
+
+/** Mounted with a page query of its own, which is put back afterwards. */
+async function mountCentre(login = "owner", query = "") {
+  const { href } = location;
+  onTestFinished(() => history.replaceState(history.state, "", href));
+  const url = new URL(href);
+  for (const [name, value] of new URLSearchParams(query)) url.searchParams.set(name, value);
+  history.replaceState({ kept: true }, "", url);
+  return mountScreen("integrity", login);
+}
+
+async function decide(button: string, reason: string): Promise<string> {
+  const card = find("[data-integrity-issue]");
+  const id = card.dataset.integrityIssue ?? "";
+  if (!card.querySelector(`[data-integrity-${button}]`))
+    card.querySelector<HTMLElement>("[data-integrity-toggle]")?.click();
+  find(`[data-integrity-${button}]`).click();
+  await expect.poll(() => document.querySelector("dialog[open] textarea")).toBeTruthy();
+  find<HTMLTextAreaElement>("dialog[open] textarea").value = reason;
+  find("dialog[open] textarea").dispatchEvent(new Event("input", { bubbles: true }));
+  find("dialog[open] [type=submit]").click();
+  return id;
+}
+
+test("the address carries the filters both ways, beside what else it holds", () => {
+  const filters: Filters = { ...ALL, queue: "review", city: "aksai", search: "Анна", from: "2026-07-01" };
+  const address = addressWith(filters, "https://crm.test/?x=1&integritySort=city#integrity");
+  const query = new URL(address, "https://crm.test").search;
+  expect(Object.fromEntries(new URLSearchParams(query))).toEqual({
+    x: "1",
+    integrityCity: "aksai",
+    integrityQ: "Анна",
+    integrityFrom: "2026-07-01",
+    integrityDateBasis: "event",
+    integrityFilter: "review",
+  });
+  expect(filtersInAddress(query, [])).toEqual(filters);
+  const strange = "?integrityCity=mars&integrityFrom=2026-02-30&integrityFilter=all&integritySort=sum";
+  expect(filtersInAddress(strange, [{ code: "aksai", title: "Аксай" }])).toEqual(NO_FILTERS);
+  expect([historyHref(ALL), historyHref({ ...filters, search: "a b" })]).toEqual([
+    "#history",
+    "#history?city=aksai&from=2026-07-01&q=a+b",
+  ]);
+});
+
+test("a period typed by hand is known by its name", () => {
+  const now = new Date(2026, 6, 1, 12);
+  expect(periodDates("week", now)).toEqual({ from: "2026-06-25", to: "2026-07-01" });
+  expect(periodDates("month", now)).toEqual(periodDates("today", now));
+  expect(periodNameOf({ from: "2026-06-25", to: "2026-07-01" }, now)).toBe("week");
+  expect(periodNameOf({ from: "", to: "2026-07-01" }, now)).toBeUndefined();
+});
+
+test("a case is read from whatever shape it comes in", () => {
+  expect(parseIssue("nonsense", 3)).toMatchObject({
+    id: "issue-3",
+    status: "open",
+    severity: "review",
+    title: "Расхождение без названия",
+    duplicateCount: 1,
+  });
+  const sale = parseIssue({
+    state: "RECORDED",
+    originalSeverity: "critical",
+    action: "addon_sale.correct",
+    detail: { before_total_minor: 30_000, after_total_minor: 20_000, reason: "ошибка\u200b в товаре" },
+    evidence: { actorName: "null", actor_name: "Анна", city: "aksai" },
+    resolution: { comment: "сверено", resolved_by: "Виктор", file_url: "javascript:alert(1)" },
+    target: { city: "AKSAI", saleId: 7 },
+  });
+  expect(sale).toMatchObject({
+    status: "resolved",
+    severity: "critical",
+    city: "aksai",
+    deltaMinor: -10_000,
+    actor: { name: "Анна" },
+    reason: "ошибка в товаре",
+    review: { reason: "сверено", actor: { name: "Виктор" }, fileUrl: "" },
+    target: { route: "today", saleId: "7" },
+  });
+  expect(isInQueue({ status: "submitted", severity: "critical" }, "review")).toBe(true);
+});
+
+test("a source that did not answer leaves nothing to decide on; a reply without a list is no empty list", () => {
+  const { state, access } = parseCentre(
+    { issues: [], capabilities: [{ code: "checks", status: "down" }], access: { canEdit: false, canResolve: true } },
+    "critical",
+  );
+  expect([state.complete, state.actionable, access.canResolve]).toEqual([false, false, false]);
+  expect(() => parseCentre({ ok: true }, "critical")).toThrow("без списка");
+});
+
+test("it first opens on the critical queue, with the address's other filters, and follows a later link", async () => {
+  const { server, open } = await mountCentre("owner", "integrityFilter=resolved&integrityCity=severogorsk");
+  const queryOf = () => server.switches.requests(LIST).at(-1)?.query;
+  expect(queryOf()).toBe(centreAddress({ ...ALL, city: "severogorsk" }).replace(/^[^?]*/, ""));
+  expect(history.state).toEqual({ kept: true });
+  find("[data-integrity-filter=review]").click();
+  await open("home");
+  await open("integrity");
+  expect(queryOf()).toContain("status=review");
+});
+
+test("unreadable replies are errors, and later ones leave the list without its decisions", async () => {
+  const { server, reload } = await mountCentre();
+  const shown = cards().length;
+  const sick = server.switches.garble(LIST);
+  expect(await reload()).toBe(false);
+  expect(textOf("#integrityState")).toContain("Показаны сохранённые данные");
+  find("[data-integrity-toggle]").click();
+  expect([cards().length, textOf(".integrity-none")]).toEqual([shown, "Обновите данные для действий"]);
+  find("[data-integrity-preset=yesterday]").click();
+  await expect.poll(() => textOf("#integrityContent")).toContain("Не удалось загрузить расхождения");
+  sick.off();
+  find("[data-error-retry]").click();
+  await expect.poll(() => textOf("#integrityContent")).not.toContain("Не удалось");
+});
+
+test("pages that were asked for stay through a quiet reload", async () => {
+  const { server, reload } = await mountCentre();
+  const all = countOf("critical");
+  server.switches.requests(LIST);
+  if (all > 20) {
+    find("[data-integrity-more]").click();
+    await expect.poll(() => cards().length).toBeGreaterThan(20);
+  }
+  const shown = cards().length;
+  expect(await reload()).toBe(true);
+  expect(cards().length).toBe(shown);
+});
+
+test("a decision waits for the server's proof, then moves the case; the same one can be made again later", async () => {
+  const { server } = await mountCentre();
+  const [critical, resolved] = [countOf("critical"), countOf("resolved")];
+  const slow = server.switches.hold(DECISION);
+  const id = await decide("resolve", "Сверено с кассой");
+  await expect.poll(() => textOf(`[data-integrity-issue="${id}"]`)).toContain("Ожидает проверки сервером");
+  expect(countOf("critical")).toBe(critical);
+  slow.off();
+  await expect
+    .poll(() => [countOf("critical"), countOf("resolved")], { timeout: 8000 })
+    .toEqual([critical - 1, resolved + 1]);
+  expect(cards().map((card) => card.dataset.integrityIssue)).not.toContain(id);
+
+  find("[data-integrity-filter=resolved]").click();
+  await expect.poll(() => cards().map((card) => card.dataset.integrityIssue)).toEqual([id]);
+  await decide("reopen", "Касса другая");
+  await expect.poll(() => countOf("resolved"), { timeout: 8000 }).toBe(resolved);
+  const keys = server.switches.requests(DECISION).map(({ body }) => body.clientKey);
+  expect(new Set(keys).size).toBe(keys.length);
+});
+
+test("a refused decision gives the card back with the server's words, and is repeated under its key", async () => {
+  const { server, toasts } = await mountCentre();
+  server.switches.refuse({ ...DECISION, times: 1 }, 409, { ok: false, error: "Случай уже разобран" });
+  const id = await decide("resolve", "Сверено с кассой");
+  await expect.poll(() => textOf(`[data-integrity-issue="${id}"]`), { timeout: 8000 }).toContain("Случай уже разобран");
+  expect(toasts.join()).toContain("Случай уже разобран");
+  const critical = countOf("critical");
+  await decide("resolve", "Сверено с кассой");
+  await expect.poll(() => countOf("critical"), { timeout: 8000 }).toBe(critical - 1);
+  const [first, second] = server.switches.requests(DECISION).map(({ body }) => body.clientKey);
+  expect(second).toBe(first);
+});
+
+test("a regional manager sends a review, and an observer only looks", async () => {
+  await mountCentre("regional");
+  const id = await decide("submit", "Фотограф ошибся");
+  await expect
+    .poll(() => textOf(`[data-integrity-issue="${id}"]`), { timeout: 8000 })
+    .toContain("Отправлено Леранту и Зорвике");
+  expect(textOf(".integrity-none")).toBe("Ожидает решения");
+  await mountScreen("integrity", "observer");
+  find("[data-integrity-toggle]").click();
+  expect(textOf(".integrity-none")).toBe("Только просмотр");
+});
