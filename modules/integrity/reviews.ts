@@ -77,6 +77,8 @@ export function createReviews(host: Host, ears: Ears) {
   let followed: readonly FollowedWrite[] = [];
   /** Confirmed, but not yet read back: without its mark the card would ask for the decision once more. */
   const arriving = new Set<string>();
+  /** Queued here. A refusal is told in a toast too: the case may have left the list by then. */
+  const own = new Set<string>();
   let running: { id: string; kind: ReviewKind } | undefined;
 
   function standing(issue: Issue): FollowedWrite | undefined {
@@ -104,6 +106,9 @@ export function createReviews(host: Host, ears: Ears) {
     followed = writes;
     const confirmed = writes.filter(isJustConfirmed);
     if (confirmed.length) void readBack(confirmed);
+    for (const write of writes) {
+      if (write.state === "refused" && write.isNews && own.has(write.key)) host.toast(write.message, "error");
+    }
     ears.changed();
   });
 
@@ -145,6 +150,7 @@ export function createReviews(host: Host, ears: Ears) {
     });
     if (outcome.kind === "ignored") return;
     if (outcome.kind === "queued") {
+      own.add(outcome.key);
       host.toast("Предложение сохранено на устройстве · ждёт подтверждения сервера", "info");
     } else if (outcome.kind === "accepted") {
       keys.release(slot, key);
