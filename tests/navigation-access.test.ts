@@ -10,7 +10,7 @@ function menuRoutes(page: Page): Promise<string[]> {
 for (const [login, entries, tabs] of [
   ["manager", ["history"], ["День", "Смены", "Задачи", "Ещё"]],
   ["admin", ["history", "integrity"], ["День", "Задачи", "Сводные", "Ещё"]],
-  ["regional", ["regional", "recruiting", "history"], ["Регион", "Задачи", "Смены", "Ещё"]],
+  ["regional", ["regional", "recruiting", "history", "integrity"], ["Регион", "Задачи", "Смены", "Ещё"]],
   ["observer", ["dir", "regional", "approvals", "history", "integrity"], ["Главная", "Дир", "Одобрения", "Ещё"]],
   [
     "owner",

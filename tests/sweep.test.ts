@@ -13,7 +13,7 @@ const ADMITTED: Record<string, string[] | undefined> = {
   dir: ["owner", "observer"],
   approvals: ["owner", "observer"],
   regional: ["owner", "regional", "observer"],
-  integrity: ["owner", "admin", "observer"],
+  integrity: ["owner", "admin", "regional", "observer"],
   goals: [],
 };
 

@@ -66,6 +66,8 @@ test("a regional manager explains, the owner decides with a proof, and another s
   expect((await review("owner", "reopen", key)).body.review.status).toBe("reopened");
   expect(await find("critical")).toMatchObject({ status: "reopened" });
   await review("owner", "resolve", key);
+  await save({ id, camera: "Nikon Z" });
+  expect(await find("resolved")).toMatchObject({ id: key });
   await save({ id, revenue: 4000, reason: "ещё раз" });
   expect(await find("critical")).toMatchObject({ status: "reopened", riskMinor: 740_000 });
   const { total, critical } = (await centre("", "regional")).summary;
@@ -189,7 +191,7 @@ test("the demo's past is told by real writes, and shows every rule and queue", a
   const { events, total } = (await api.get<AuditFeedReply>("/api/audit?limit=500")).body;
   expect(total).toBeGreaterThan(60);
   expect(shownEvents(events).some(({ _rawEvents }) => _rawEvents.length === 3)).toBe(true);
-  const notices = await server.api("manager").get<{ unread: number }>("/api/notifications");
-  const untouched = await startInProcess().api("manager").get<{ unread: number }>("/api/notifications");
-  expect(notices.body.unread).toBe(untouched.body.unread);
+  const unread = async (from: typeof server) =>
+    (await from.api("manager").get<{ unread_count: number }>("/api/notifications")).body.unread_count;
+  expect(await unread(server)).toBe(await unread(startInProcess()));
 });

@@ -4,6 +4,7 @@ import { ENTITY_LABELS } from "../../lib/domain/audit/actions";
 import { asText } from "../../lib/parse";
 import type { AuditEvent as LoggedEvent } from "../ground/audit";
 import { auditLog } from "../ground/audit";
+import type { Body } from "../ground/http";
 import { seesCity } from "../ground/rights";
 import type { Account, City, World } from "../ground/world";
 import { readyRows } from "./fields";
@@ -102,12 +103,20 @@ export function targetOf({ target }: LoggedEvent): LoggedEvent["target"] {
   return target.route === "equipment" ? { ...target, route: "inventory" } : target;
 }
 
+/** Beside a lone snapshot the client would read the change from such a pair, and take a deletion for an addition. */
+const PAIRS = ["old", "new", "from", "to", "prev", "amount"];
+
+function circumstancesOf({ detail, before, after }: LoggedEvent): Body {
+  if (Boolean(before) === Boolean(after)) return detail;
+  return Object.fromEntries(Object.entries(detail).filter(([key]) => !PAIRS.includes(key)));
+}
+
 export function eventView(
   world: World,
   event: LoggedEvent,
   state: Pick<AuditEvent, "review" | "undo" | "_offlineCurrent">,
 ): AuditEvent {
-  const { id, ts, action, entity, entityId, city, actor, source, before, after, detail, reason } = event;
+  const { id, ts, action, entity, entityId, city, actor, source, before, after, reason } = event;
   const diff = readyRows(before, after, cityOf(world, event));
   const entityLabel = MORE_ENTITIES[entity];
   return {
@@ -121,7 +130,12 @@ export function eventView(
     actor_uid: String(actor.id),
     actorPerson: actorPerson(world, event),
     source,
-    detail: { ...detail, ...(before && { before }), ...(after && { after }), ...(reason && { reason }) },
+    detail: {
+      ...circumstancesOf(event),
+      ...(before && { before }),
+      ...(after && { after }),
+      ...(reason && { reason }),
+    },
     ...((diff || entityLabel) && { presentation: { ...(entityLabel && { entityLabel }), ...(diff && { diff }) } }),
     target: targetOf(event),
     passport: passportOf(event),

@@ -54,6 +54,11 @@ export function trackingStart(world: World): string {
 
 const WATCHED = [...MONEY_FIELDS, ...STOCK_FIELDS];
 
+/** An edit of anything else is no new reason to look at a case again. */
+export function movesValue({ before = {}, after = {} }: AuditEvent): boolean {
+  return WATCHED.some((key) => !isCanonicallyEqual(before[key] ?? null, after[key] ?? null));
+}
+
 function firstAndLast({ events }: Saves): { before: Body; after: Body } {
   const [first, last] = [events[0], mainOf({ events })];
   return { before: first?.before ?? {}, after: last.after ?? {} };
@@ -103,7 +108,7 @@ function ruleOf(world: World, event: AuditEvent): Named | undefined {
     const key = `issue:inventory_revision_mismatch.${asText(detail.audit_id)}-${entityId}`;
     return isShort ? { rule: "inventory_revision_mismatch", severity: "critical", key } : undefined;
   }
-  if (/^(photo_)?check\.(create|edit|delete)$/.test(action) && detail.dayWasClosed)
+  if (/^(photo_)?check\.(edit|delete)$/.test(action) && detail.dayWasClosed)
     return { rule: "check_changed_after_close", severity: "critical" };
   if (detail.shipmentWasMarked && movesDayMoney(event)) return { rule: "expense_after_shipment", severity: "critical" };
   const losesTakings = action === "work_day.shift_delete" && sumIn(before ?? {}) > 0;

@@ -6,7 +6,7 @@ import type { AuditEvent } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { actorPerson, labelOfEntity, passportOf } from "./events";
 import { readyRows } from "./fields";
-import { type Finding, movedSum, stampOf } from "./findings";
+import { type Finding, movedSum, movesValue, stampOf } from "./findings";
 import { baselineFor, type CaseStatus, reviewedCase, reviewUnder, reviewView } from "./reviews";
 import { mainOf } from "./saves";
 
@@ -46,7 +46,7 @@ function wordsOf({ rule, isSurplus }: Finding, main: AuditEvent | undefined): [s
 
 /** What the last burst changed as a whole, not just its last save. */
 function lastChange({ saves }: Finding) {
-  const last = saves.at(-1);
+  const last = saves.findLast(({ events }) => events.some(movesValue)) ?? saves.at(-1);
   const main = last && mainOf(last);
   return { last, main, before: last?.events[0]?.before, after: main?.after };
 }

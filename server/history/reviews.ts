@@ -11,7 +11,7 @@ import { worldRecords } from "../ground/records";
 import { type Right, seesCity } from "../ground/rights";
 import { type Account, type Actor, type City, utcTime, type World } from "../ground/world";
 import { actorPerson, cityOf, mayRead, targetOf } from "./events";
-import { type Finding, findingsOf, reviewKeyOf } from "./findings";
+import { type Finding, findingsOf, movesValue, reviewKeyOf } from "./findings";
 import { decidesCases, submitsReviews } from "./rights";
 
 type Decision = "submitted" | "resolved" | "reopened";
@@ -54,7 +54,7 @@ export function reviewUnder(world: World, key: string): Review | undefined {
 }
 
 function factsOf(finding: Finding | undefined): Review["decided"] {
-  const events = finding?.saves.flatMap((saves) => saves.events) ?? [];
+  const events = finding?.saves.flatMap((saves) => saves.events.filter(movesValue)) ?? [];
   return {
     sum: finding?.sum ?? 0,
     lastEvent: Math.max(0, ...events.map(({ id }) => id)),

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { AuditFeedReply } from "../../contracts/history";
+import { planAt } from "../day-plan/plan.fixture";
 import type { ApiClient } from "../in-process";
 import { TEST_DATE } from "../in-process";
 import { openWorkday } from "../workday/workday.fixture";
@@ -136,4 +137,33 @@ test.each(["manager", "regional", "observer"])("%s may undo nothing", async (log
   await save({ id, revenue: 12_000 });
   const { id: auditId } = await newest();
   expect((await server.api(login).post("/api/audit/undo", { auditId, reason: "" })).status).toBe(403);
+});
+
+test("an undo that waited on a device is applied once, also when its reply was lost", async () => {
+  const { save, id, newest, takings, owner } = await openLog();
+  await save({ id, revenue: 9000, reason: "опечатка" });
+  const { offlineCityCapabilities } = (await owner.get<AuditFeedReply>("/api/audit")).body;
+  const lease = offlineCityCapabilities.find((each) => each.city === city);
+  const event = await newest();
+  const command = {
+    ...{ offlineProtocol: 3, offlineOperation: "audit.undo", clientKey: "op:undo-1", auditId: event.id, reason: "" },
+    ...{ expectedActor: lease?.actor, expectedCity: city, entityKey: `audit-event:${event.id}` },
+    expectedCurrent: event._offlineCurrent,
+  };
+  const first = await owner.post("/api/audit/undo", command);
+  expect(first).toMatchObject({ status: 200, body: { offlineReceipt: { accepted: true } } });
+  await save({ id, revenue: 12_000 });
+  expect((await owner.post("/api/audit/undo", command)).body).toEqual(first.body);
+  expect(await takings()).toBe(12_000);
+});
+
+test("a target that the day plan keeps is brought back there", async () => {
+  const { server, read, setTarget } = planAt();
+  const before = (await read()).cityPlan.amountMinor;
+  await setTarget(before + 300_000);
+  const owner = server.api("owner");
+  const { events } = (await owner.get<AuditFeedReply>("/api/audit")).body;
+  const event = events.find(({ action }) => action === "work_day.plan_edit");
+  expect((await owner.post("/api/audit/undo", { auditId: event?.id, reason: "" })).body.error).toBeUndefined();
+  expect((await read()).cityPlan.amountMinor).toBe(before);
 });
