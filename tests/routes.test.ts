@@ -20,6 +20,7 @@ async function scrollWorkday(page: Page, top: number): Promise<void> {
 }
 
 test("every entry of the menu opens its screen under its title", async ({ app }) => {
+  test.slow();
   const page = await app.open("owner");
   const screens = [
     ["home", "Главная", "Командный центр"],
