@@ -30,12 +30,22 @@ async function changePassword(page: Page, current: string, next: string, repeate
 for (const [login, tabs] of [
   [
     "owner",
-    [...PERSONAL_TABS, ACCESS_TAB, "Геймификация", "Категории расходов", "Найм", "Допродажи", REGISTRATIONS_TAB],
+    [
+      ...PERSONAL_TABS,
+      ACCESS_TAB,
+      "Геймификация",
+      "Категории расходов",
+      "Найм",
+      "Города",
+      "Допродажи",
+      "Ставки",
+      REGISTRATIONS_TAB,
+    ],
   ],
-  ["admin", [...PERSONAL_TABS, ACCESS_TAB, "Найм", REGISTRATIONS_TAB]],
+  ["admin", [...PERSONAL_TABS, ACCESS_TAB, "Найм", "Города", REGISTRATIONS_TAB]],
   ["manager", [...PERSONAL_TABS, REGISTRATIONS_TAB]],
   ["regional", [...PERSONAL_TABS, ACCESS_TAB, REGISTRATIONS_TAB]],
-  ["observer", [...OBSERVERS_TABS, REGISTRATIONS_TAB]],
+  ["observer", [...OBSERVERS_TABS, "Города", "Ставки", REGISTRATIONS_TAB]],
 ] as const) {
   test(`${login} gets the role's tabs, and each fits a phone`, async ({ app }) => {
     const page = await app.open(login, { route: "settings", phone: true, storage: { "tk:settings-tab": "users" } });
@@ -286,6 +296,7 @@ test("the administrators' track opens its tab, and Escape ends it", async ({ app
 
 test("a pasted picture becomes the pending photo", async ({ app }) => {
   const page = await app.open("manager", { route: "settings" });
+  await expect(page.locator("#profileForm")).toBeVisible();
   await page.evaluate(async () => {
     const clipboardData = new DataTransfer();
     const picture = await (await fetch("/assets/img/logo-192.png")).blob();
