@@ -90,7 +90,7 @@ test("files handed over from another screen go to the city at hand", async () =>
   await expect.poll(async () => (await stored(device, "Из чата.txt")).map(({ city }) => city)).toEqual([second]);
 });
 
-test("an upload without a network waits in sight; a place that was never opened is refused", async () => {
+test("an upload without a network waits in sight and arrives after a reload; a place that was never opened is refused", async () => {
   const { toasts, setOnline, server } = await mountScreen("documents", "manager");
   await expect.poll(() => server.switches.requests({ path: /offline-capabilities/ }).length).toBeGreaterThan(0);
   await new Promise((resolve) => setTimeout(resolve, 100));
@@ -100,10 +100,11 @@ test("an upload without a network waits in sight; a place that was never opened 
   at("[data-docs-go]", folderCard("Договоры")).click();
   await globals.docsUploadFiles([textFile("Другой.txt")]);
   expect(toasts.at(-1)).toMatch(/^Сюда без связи загрузить нельзя/);
-  at('[data-docs-go=""]').click();
-  setOnline(true);
+
+  const reopened = await mountScreen("documents", "manager", { server });
+  reopened.setOnline(true);
   await expect.poll(cards).toContain("Акт.txt");
-  expect(textOf("#docsUploads")).not.toContain("Ждут");
+  expect(textOf("#docsUploads")).toBe("");
 });
 
 test("a folder that was kept is packed without a network, and other files say that they are not there", async () => {
