@@ -19,6 +19,7 @@ interface Registration {
 
 interface Tick extends Pick<LiveReloadContext, "moved" | "cursorPrimed"> {
   route: string;
+  isOnline: boolean;
   isCurrent: StillCurrent;
 }
 
@@ -40,7 +41,10 @@ export function createLiveTick(deps: LiveDeps) {
   const probePending = new Set<string>();
   let acknowledged = { key: "", value: -1 };
   let retry = { scope: "", failures: 0, at: 0 };
+  /** How many reads the device had answered when a screen was last confirmed. */
+  let savedCopiesKnown = 0;
 
+  const savedCopiesAnswered = () => globalThis.TarkelOfflineReads?.cachedReadGeneration() ?? 0;
   const since = (times: Map<string, number>, route: string) => Date.now() - (times.get(route) ?? 0);
   const isDue = (route: string, everyMs = liveRouteFallbackMs(route)) => since(reloadedAt, route) > everyMs;
 
@@ -79,21 +83,24 @@ export function createLiveTick(deps: LiveDeps) {
   }
 
   async function reloadQuietly(tick: Tick, { reload, editSel, isEditing }: Registration): Promise<Outcome> {
-    const { route, moved, cursorPrimed, isCurrent } = tick;
+    const { route, moved, cursorPrimed, isOnline, isCurrent } = tick;
     if (isHeld(deps, route, editSel)) return "skipped";
     const canContinue = captureCanApply(deps, route, editSel, () => isCurrent() && !isEditing?.());
-    const due = isDue(route);
+    const savedCopiesBefore = savedCopiesAnswered();
+    // What the device has shown in the network's place does not wait for a change or for the clock.
+    const due = isDue(route) || (isOnline && savedCopiesBefore !== savedCopiesKnown);
     const read = canContinue() && chooseRead(tick, due);
     if (!read) return "skipped";
 
-    const savedCopiesAnswered = () => globalThis.TarkelOfflineReads?.cachedReadGeneration();
-    const savedCopiesBefore = savedCopiesAnswered();
     const releaseScroll = keepScroll();
     deps.liveSyncQuiet = true;
     try {
       const applied = await succeeds(() => reload({ moved, due, cursorPrimed, probe: read === "probe", canContinue }));
       if (!applied || !canContinue() || savedCopiesAnswered() !== savedCopiesBefore) return "unapplied";
-      if (read === "full") reloadedAt.set(route, Date.now());
+      if (read === "full") {
+        reloadedAt.set(route, Date.now());
+        savedCopiesKnown = savedCopiesBefore;
+      }
       if ((moved || cursorPrimed) && (route === "inventory" || route === "equipment")) {
         await succeeds(() => deps.loadAuditContext("inventory", true, { quiet: true }));
       }
@@ -146,7 +153,14 @@ export function createLiveTick(deps: LiveDeps) {
       ? { key: JSON.stringify([city || "*", scope]), value: city ? cursor.c : cursor.g }
       : acknowledged;
     const cursorPrimed = sample.key !== acknowledged.key;
-    const tick = { route, isCurrent, cursorPrimed, moved: !cursorPrimed && sample.value !== acknowledged.value };
+    const isOnline = cursor !== null;
+    const tick = {
+      route,
+      isOnline,
+      isCurrent,
+      cursorPrimed,
+      moved: !cursorPrimed && sample.value !== acknowledged.value,
+    };
     const outcome = await (registration.mergesEveryMs ? mergeUnderHands : reloadQuietly)(tick, registration);
     if (!isCurrent()) return;
 

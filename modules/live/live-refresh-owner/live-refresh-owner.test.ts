@@ -97,6 +97,16 @@ describe("a tick", () => {
     expect(await reloadsWithin(40)).toEqual([0, 2, 6, 14, 22]);
   });
 
+  test("renews what the device has answered as soon as the cursor is read again, and only once", async () => {
+    const { cursor, reloadsWithin } = setUp("analysis");
+    await reloadsWithin(1);
+    vi.stubGlobal("TarkelOfflineReads", { cachedReadGeneration: () => 3 });
+    cursor.ok = false;
+    expect(await reloadsWithin(5)).toEqual([]);
+    cursor.ok = true;
+    expect(await reloadsWithin(5)).toEqual([0]);
+  });
+
   test("probes the director's board at most every five seconds and still reloads it on the minute", async () => {
     const { cursor, reload, reloadsWithin } = setUp("dir");
     await reloadsWithin(1);
