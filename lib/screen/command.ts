@@ -38,6 +38,8 @@ export interface Write {
   about?: string | number;
   /** A key that the caller holds: a dialog's for as long as it is open, or a file's. */
   key?: string;
+  /** Sent directly, it also gets out when the page is closed at that moment. For small bodies only. */
+  keepalive?: boolean;
   /** A button that looks busy meanwhile. */
   control?: Element | null;
   /** In place of `ok`. A success that it rejects is unanswered. */
@@ -84,11 +86,15 @@ export function createCommand(host: CommandHost, options: CommandOptions): Comma
     }
   }
 
-  async function sendDirectly({ path, method = "POST", proves }: Write, body: Body | undefined, key: string) {
+  async function sendDirectly(
+    { path, method = "POST", keepalive, proves }: Write,
+    body: Body | undefined,
+    key: string,
+  ) {
     const headers = new Headers(keyHeaders.map((name): [string, string] => [name, key]));
     if (body) headers.set("Content-Type", "application/json");
     try {
-      const init = { method, headers, body: body && JSON.stringify(body) };
+      const init = { method, headers, body: body && JSON.stringify(body), ...(keepalive && { keepalive }) };
       return judgeAnswer(await exchange(host.transport, path, init, options.limitMs), key, options, proves);
     } catch (error) {
       return withoutResponse("unanswered", key, options.unanswered ?? errorMessage(error, options.failure));

@@ -9,9 +9,10 @@ import { showDrawnValue } from "../../lib/dom/patch-fields";
 import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
+import { followWrite } from "../../lib/screen/follow";
 import { isFailed } from "../../lib/screen/outcome";
 import { createRead } from "../../lib/screen/read";
-import { bindCityEvents } from "./events";
+import { bindCityEvents, syncShareholders } from "./events";
 import { cityRowHtml } from "./list";
 import { createPassport, formatCityAutomationDateTime } from "./passport";
 import { createRentSaver } from "./rent";
@@ -50,6 +51,8 @@ export default defineEntry({
     let renaming = "";
     let poll: ReturnType<typeof setTimeout> | undefined;
     const drawn = new Map<string, Html>();
+    /** What the inventory's list above this one shows of the cities. */
+    let names: string | undefined;
     const sees = () => {
       const { profile } = host.state;
       const observes = profile?.read_only_admin && profile.can_view_all;
@@ -86,14 +89,20 @@ export default defineEntry({
         reply && !rows.length ? html`<p class="city-empty">Городов пока нет</p>` : html`${rows}`,
       );
       passport.follow(reply?.cities ?? []);
+      const present = reply?.cities.map(({ title, is_active }) => `${title} ${is_active}`).join();
+      if (names && present && names !== present && rights.managesTeams) void globals.loadInventoryAccessStatus?.();
+      names = present;
       clearTimeout(poll);
       const isRunning = reply?.cities.some(({ provision: { status } }) => RUNNING.includes(status));
       if (isRunning) poll = setTimeout(() => void cities.refresh(), POLL_MS);
     }
 
-    function restoreFields(): void {
-      const shares = ".city-row :is(input, select):not([data-city-rent], .city-rent-on, [name=title])";
-      for (const field of elements.cityList.querySelectorAll<HTMLInputElement>(shares)) showDrawnValue(field);
+    function restoreFields(id: string): void {
+      const row = elements.cityList.querySelector(`.city-row[data-id="${CSS.escape(id)}"]`);
+      if (!row) return;
+      const shares = "input:not([data-city-rent], .city-rent-on, [name=title])";
+      for (const field of row.querySelectorAll<HTMLInputElement>(shares)) showDrawnValue(field);
+      syncShareholders(row);
     }
 
     function rename({ id }: AdminCity): void {
@@ -113,9 +122,14 @@ export default defineEntry({
       if (!title || title === city.title) return endRenaming();
       const outcome = await writes.send(city, { method: "PATCH", body: { title } });
       if (isFailed(outcome)) return host.toast(outcome.message, "error");
-      if (outcome.kind === "queued") host.toast("Сохранено на устройстве · ждёт подтверждения сервера", "info");
-      endRenaming();
-      if (outcome.kind === "accepted") await Promise.all([cities.refresh(), globals.refreshCities()]);
+      if (outcome.kind === "accepted") {
+        endRenaming();
+        await Promise.all([cities.refresh(), globals.refreshCities()]);
+      }
+      if (outcome.kind !== "queued") return;
+      host.toast("Сохранено на устройстве · ждёт подтверждения сервера", "info");
+      // A refusal leaves the title in its field.
+      followWrite(host, outcome.key, ({ state }) => state === "confirmed" && renaming === city.id && endRenaming());
     }
 
     async function archive(city: AdminCity): Promise<void> {

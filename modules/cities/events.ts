@@ -84,6 +84,14 @@ function showAssigned(input: HTMLInputElement, holder: Shareholder, isAssigned: 
   for (const selector of holder.dependent) fieldBeside(input, selector)?.toggleAttribute("disabled", !isAssigned);
 }
 
+/** After the toggles of a city were set from outside. */
+export function syncShareholders(row: ParentNode): void {
+  for (const { toggle, dependent } of [REGIONAL, DIRECTOR]) {
+    const isAssigned = row.querySelector<HTMLInputElement>(toggle)?.checked === true;
+    for (const selector of dependent) row.querySelector(selector)?.toggleAttribute("disabled", !isAssigned);
+  }
+}
+
 export function bindCityEvents(bridge: BridgeOf<typeof CITY_CALLS>): void {
   const state = bridge.getState();
 

@@ -158,6 +158,8 @@ export function createPassport(host: Host, acts: Acts) {
           modal.close();
           return acts.rename(city);
         }
+        // What an earlier check found is what the repeat is about to change.
+        patch(elements.cityAutomationVerification, html``);
         if (await acts.provision(city, control)) modal.close();
       },
     },

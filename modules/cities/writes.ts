@@ -4,6 +4,7 @@ import type { AdminCity, CityWriteReply } from "../../contracts/cities";
 import type { Host } from "../../contracts/host";
 import type { OfflineCommandOptions } from "../../contracts/offline-operations";
 import { globals } from "../../lib/globals";
+import { asText } from "../../lib/parse";
 import { createCommand, type Write } from "../../lib/screen/command";
 import { followWrites } from "../../lib/screen/follow";
 import { isFailed, type Outcome } from "../../lib/screen/outcome";
@@ -40,23 +41,24 @@ export function cityWrite(city: AdminCity, change: CityChange): Write {
       }
     : undefined;
   const path = `/api/cities/${encodeURIComponent(city.id)}${action}`;
-  return { path, method, body, control, about: city.id, ...(offline && { offline }) };
+  // The rent is typed in passing, and often last before the page is closed.
+  return { path, method, body, control, about: city.id, keepalive: "office_rent" in body, ...(offline && { offline }) };
 }
 
 interface Effects {
   /** A write is over, whichever way: the list is to be read again. */
   ended(): unknown;
   /** It changed nothing, so its fields go back to what the server has. */
-  refused(): void;
+  refused(cityId: string): void;
 }
 
 export function createCityWrites(host: Host, { ended, refused }: Effects) {
   const command = createCommand(host, { failure: "Ошибка", keyField: false });
 
-  /** A new title or zone reaches the switcher at once. */
-  function settle(): void {
-    void globals.refreshCities();
-    void ended();
+  /** A new title or zone reaches the switcher at once. A list read beside it would be dropped with the old switcher. */
+  async function settle(): Promise<void> {
+    await globals.refreshCities();
+    await ended();
   }
 
   followWrites(
@@ -67,11 +69,11 @@ export function createCityWrites(host: Host, { ended, refused }: Effects) {
         // The wizard answers for new cities.
         if (write.state !== "refused" || write.path === "/api/cities") continue;
         host.toast(write.message, "error");
-        refused();
+        refused(asText(write.body.entityKey));
         // Left in the queue, it would hold back every later change of its city.
         void globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
       }
-      if (writes.some(({ isNews, state }) => isNews && state !== "waiting")) settle();
+      if (writes.some(({ isNews, state }) => isNews && state !== "waiting")) void settle();
     },
     host.signal,
   );
@@ -84,10 +86,10 @@ export function createCityWrites(host: Host, { ended, refused }: Effects) {
     if (isFailed(outcome)) host.toast(outcome.message, "error");
     if (outcome.kind === "queued") host.toast("Сохранено на устройстве · ждёт подтверждения сервера", "info");
     if (outcome.kind !== "accepted") {
-      if (isFailed(outcome)) refused();
+      if (isFailed(outcome)) refused(city.id);
       return undefined;
     }
-    settle();
+    void settle();
     return outcome.reply as unknown as CityWriteReply;
   }
 

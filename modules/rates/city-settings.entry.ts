@@ -14,7 +14,7 @@ import { createForm } from "../../lib/screen/form";
 import { createModal } from "../../lib/screen/modal";
 import { currencySign } from "../../lib/screen/money-field";
 import { createRead } from "../../lib/screen/read";
-import { ratesHtml, readRates, relabelBands } from "./levels";
+import { ratesHtml, readRates, relabelBands, showDrawnRates } from "./levels";
 
 declare global {
   interface Globals {
@@ -82,6 +82,7 @@ export default defineEntry({
 
     function showRates(config: RateConfig): void {
       patch(elements.cityRatesGrid, html`<div data-key="${city.code}">${ratesHtml(config, sign())}</div>`);
+      showDrawnRates(cityRatesForm, sign());
       for (const field of cityRatesForm.querySelectorAll("input")) field.disabled = !config.canEdit;
       for (const button of cityRatesForm.querySelectorAll<HTMLElement>(".actions button"))
         button.hidden = !config.canEdit;

@@ -2,6 +2,7 @@
 import type { Html } from "../../contracts/html";
 import type { RateConfig, RateValues } from "../../contracts/rates";
 import { html } from "../../lib/dom/html";
+import { showDrawnValue } from "../../lib/dom/patch-fields";
 import { STATUS_LABELS } from "../../lib/domain/levels";
 import type { Fields } from "../../lib/screen/form-fields";
 import { levelHtml } from "../../lib/screen/look/person";
@@ -112,6 +113,12 @@ export function relabelBands(form: HTMLFormElement, field: HTMLInputElement, sig
   if (!(lower > 0 && upper > 0)) return;
   for (const [place, label] of rateBandLabels(lower, upper, sign).entries()) {
     const caption = form.querySelector(`[data-rate-label="${CSS.escape(`tier-${level}-${place}`)}"]`);
-    if (caption) caption.textContent = label;
+    if (caption && caption.textContent !== label) caption.textContent = label;
   }
+}
+
+/** In place of what was typed, which a repainted field keeps for as long as the value drawn for it is the same. */
+export function showDrawnRates(form: HTMLFormElement, sign: string): void {
+  for (const field of form.querySelectorAll("input")) showDrawnValue(field);
+  for (const bound of form.querySelectorAll<HTMLInputElement>("[data-rate-bound]")) relabelBands(form, bound, sign);
 }

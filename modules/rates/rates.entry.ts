@@ -4,13 +4,14 @@ import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
+import { showDrawnValue } from "../../lib/dom/patch-fields";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
 import { createForm } from "../../lib/screen/form";
 import { createRead } from "../../lib/screen/read";
-import { ratesHtml, readRates, relabelBands } from "./levels";
+import { ratesHtml, readRates, relabelBands, showDrawnRates } from "./levels";
 import { OPERATION_FIELDS, operationsHtml } from "./operations";
 
 declare global {
@@ -62,6 +63,8 @@ export default defineEntry({
         elements.opsSettingsBlock.hidden = !settings;
         if (!settings || operationsForm.isDirty()) return;
         patch(elements.opsSettingsFields, operationsHtml(settings));
+        // An emptied field stands for the factory value, which may be the one that it had.
+        for (const field of opsSettingsForm.querySelectorAll("input")) showDrawnValue(field);
         operationsForm.markClean();
         lock(opsSettingsForm, !settings.canEdit);
       },
@@ -99,6 +102,7 @@ export default defineEntry({
       elements.ratesForm.hidden = elements.ratesNote.hidden = !config;
       if (config && form.isDirty()) return;
       patch(elements.ratesGrid, config ? ratesHtml(config, SIGN) : html``);
+      showDrawnRates(ratesForm, SIGN);
       form.markClean();
       if (config) lock(ratesForm, !config.canEdit || isReadOnlyProfile(host.state.profile ?? {}));
     }

@@ -21,10 +21,17 @@ function change(account: Account, cities: string[]): void {
   account.accessRevision = (account.accessRevision ?? 0) + 1;
 }
 
+const hasEnded = ({ city, expiresOn }: Grant, now: number) =>
+  expiresOn !== "" && expiresOn < cityDateIso(city.timezone, new Date(now));
+
 const isSame = (grant: Grant, account: Account, city: City) => grant.account === account && grant.city === city;
 
 export function giveCity(world: World, grant: Grant): void {
   const { account, city } = grant;
+  if (hasEnded(grant, world.now())) {
+    takeCityBack(world, account, city, grant.source);
+    return;
+  }
   const grants = grantsOf(world);
   const isHeld = account.cities.includes(city.code);
   if (isHeld && !grants.all.some((each) => isSame(each, account, city))) return;
@@ -45,6 +52,16 @@ export function takeCityBack(world: World, account: Account, city: City, source:
     );
 }
 
+/**
+ * Somebody has set the person's cities by hand. What they added or took away is no grant's business any more: else a
+ * city given for good would go on the day on which an old grant ends.
+ */
+export function settleGrants(world: World, account: Account, before: readonly string[]): void {
+  const grants = grantsOf(world);
+  const isUntouched = ({ code }: City) => before.includes(code) && account.cities.includes(code);
+  grants.all = grants.all.filter((grant) => grant.account !== account || isUntouched(grant.city));
+}
+
 /** A person's cities that end some day. */
 export function temporaryCitiesOf(world: World, account: Account): string[] {
   const own = grantsOf(world).all.filter(
@@ -58,9 +75,8 @@ export const expiringGrants: DueWork = {
   name: "temporary cities",
   everyMs: 60_000,
   run({ world }) {
-    const now = new Date(world.now());
-    for (const { account, city, expiresOn, source } of grantsOf(world).all) {
-      if (expiresOn && expiresOn < cityDateIso(city.timezone, now)) takeCityBack(world, account, city, source);
+    for (const grant of grantsOf(world).all) {
+      if (hasEnded(grant, world.now())) takeCityBack(world, grant.account, grant.city, grant.source);
     }
   },
 };

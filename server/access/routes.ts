@@ -12,7 +12,7 @@ import { demand, noCity, ownCity, type Right, roleOf, seesCity, visibleCities } 
 import { read, write } from "../ground/route";
 import { revokeSessions } from "../ground/sessions";
 import type { Account, World } from "../ground/world";
-import { expiringGrants } from "./grants";
+import { expiringGrants, settleGrants } from "./grants";
 
 const GRANTABLE_ROLES: Partial<Record<AccountRole, Pick<Account, "role" | "rights">>> = {
   regional: { role: "manager", rights: { access_role: "regional", can_view_regional: true, can_view_audit: true } },
@@ -100,7 +100,9 @@ export function saveAccess(call: Call, target: Account): void {
   if (!cities.length && !grant.rights.can_view_all) throw new Refusal(400, "Оставь хотя бы один город");
 
   accessTrail.changed(call, target, { action: "access_grant.update" }, () => {
+    const before = target.cities;
     target.cities = grant.rights.can_view_all ? [] : cities;
+    settleGrants(world, target, before);
     target.accessRevision = (target.accessRevision ?? 0) + 1;
     if (changesRole) {
       target.role = grant.role;
@@ -116,7 +118,9 @@ function revokeCity(call: Call, target: Account): void {
   const city = ownCity(call, call.input.city);
   if (target.rights.can_view_all) throw new Refusal(422, "Этот человек видит все города: измени его роль");
   accessTrail.changed(call, target, { action: "access_grant.revoke_city" }, () => {
-    target.cities = target.cities.filter((code) => code !== city.code);
+    const before = target.cities;
+    target.cities = before.filter((code) => code !== city.code);
+    settleGrants(call.world, target, before);
     target.accessRevision = (target.accessRevision ?? 0) + 1;
   });
 }

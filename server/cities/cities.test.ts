@@ -146,3 +146,42 @@ test("only those who see the tab may ask for all cities, and each sees their own
   expect((await server.api("manager").get("/api/cities?all=1")).status).toBe(403);
   expect((await server.api("admin").post("/api/cities", NEW)).status).toBe(403);
 });
+
+test("a city taken or given by hand is no longer the team's to give or to end", async () => {
+  const { server, owner, rowOf, passSeconds } = setUp();
+  const manager = server.world.accounts.find(({ login }) => login === "manager");
+  const { id } = await rowOf("primorsk");
+  const member = { tgId: String(manager?.id), username: "manager", adminRole: "member", expiresOn: TEST_DATE };
+  const saveTeam = (...items: object[]) => owner.post(`/api/cities/${id}/team`, { items });
+  const access = async (body: object) => {
+    const row = (await rowOf("severogorsk")).managers.find(({ username }) => username === "manager");
+    const known = { targetRef: row?.accountKey, expectedRevision: row?.accessRevision, expectedActorId: 1 };
+    return (await owner.post("/api/admin/account-access", { ...known, ...body })).status;
+  };
+  await saveTeam(member);
+  expect(await access({ action: "revoke_city", city: "primorsk" })).toBe(200);
+  await saveTeam(member, { tgId: "101", workRole: "member" });
+  expect(manager?.cities).toEqual(["severogorsk"]);
+  expect(await access({ action: "save", cities: ["severogorsk", "primorsk"] })).toBe(200);
+  passSeconds(24 * 3600);
+  await server.api("manager").get("/api/me");
+  expect(manager?.cities).toEqual(["severogorsk", "primorsk"]);
+});
+
+test("rent that is due on the 1st and paid in the days before is not asked for any more", async () => {
+  const { server, owner, rowOf } = setUp();
+  const { id, rent_revision: revision } = await rowOf("severogorsk");
+  const rent = { enabled: true, day: 1, amount: 40_000, address: "", deposit: 0, revision };
+  await owner.send("PATCH", `/api/cities/${id}`, { office_rent: rent });
+  const reminders = async () => {
+    const { items } = (await owner.get<{ items: { title: string }[] }>("/api/notifications")).body;
+    return JSON.stringify(items).split("01.08").length - 1;
+  };
+  server.switches.setClock(Date.parse("2026-07-28T12:00:00Z"));
+  const asked = await reminders();
+  expect(asked).toBeGreaterThan(0);
+  const paid = { city: "severogorsk", date: "2026-07-28", category: "Аренда", amount: 40_000, comment: "Август" };
+  expect((await owner.post("/api/expenses", paid)).status).toBe(200);
+  server.switches.setClock(Date.parse("2026-07-29T12:00:00Z"));
+  expect(await reminders()).toBe(asked);
+});

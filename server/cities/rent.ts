@@ -63,11 +63,14 @@ function remind(city: City): { date: string; amount: number } | undefined {
   if (city.isArchived || !enabled || !day || !amount) return undefined;
   const today = businessDate(city);
   const date = dueDate(today, day);
+  const remindsFrom = addDaysIso(date, -DAYS_OF_REMINDING);
+  if (today < remindsFrom) return undefined;
+  // Rent due on the 1st is paid in the last days of the month before.
   const isPaid = expensesOf(city).some(
-    (expense) =>
-      expense.category === RENT_CATEGORY && !expense.deleted && expense.date.slice(0, 7) === date.slice(0, 7),
+    ({ category, deleted, date: paidOn }) =>
+      category === RENT_CATEGORY && !deleted && (paidOn >= remindsFrom || paidOn.slice(0, 7) === date.slice(0, 7)),
   );
-  return !isPaid && addDaysIso(today, DAYS_OF_REMINDING) >= date ? { date, amount } : undefined;
+  return isPaid ? undefined : { date, amount };
 }
 
 export const rentReminders: DueWork = {

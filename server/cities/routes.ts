@@ -207,6 +207,7 @@ export const routes = [
     find: findCity,
     apply(call, { city }) {
       repeatProvisioning(city);
+      cityTrail.noted(call, city, { action: "city.provision" });
       return cityReply(call, city);
     },
     offline: { ...cityEntity, name: "city.provision" },

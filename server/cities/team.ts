@@ -116,17 +116,21 @@ export function readTeam(value: unknown): CityTeamItem[] {
   return items.filter(({ tgId }, place) => items.findIndex((other) => other.tgId === tgId) === place);
 }
 
+/** Who stays in the administrators' chat on the same terms is left alone: their city may have been taken by hand since. */
 export function saveTeam(city: City, items: CityTeamItem[]): void {
   const { world } = city;
   const team = teamOf(city);
-  const hasCity = ({ adminRole }: CityTeamItem) => adminRole !== "none";
-  for (const { tgId } of team.items) {
-    const account = accountOfMember(world, tgId);
-    if (account) takeCityBack(world, account, city, GIVEN_BY_TEAM);
-  }
+  const termsOf = (member: CityTeamItem | undefined) =>
+    member && member.adminRole !== "none" ? `until ${member.expiresOn}` : "";
+  const before = team.items;
   team.items = items;
-  for (const { tgId, expiresOn } of items.filter(hasCity)) {
+  for (const tgId of new Set([...before, ...items].map((member) => member.tgId))) {
+    const [old, next] = [before, items].map((members) => members.find((member) => member.tgId === tgId));
     const account = accountOfMember(world, tgId);
-    if (account && isManagement(account)) giveCity(world, { account, city, expiresOn, source: GIVEN_BY_TEAM });
+    if (!account || termsOf(old) === termsOf(next)) continue;
+    if (!termsOf(next)) takeCityBack(world, account, city, GIVEN_BY_TEAM);
+    else if (isManagement(account)) {
+      giveCity(world, { account, city, expiresOn: next?.expiresOn ?? "", source: GIVEN_BY_TEAM });
+    }
   }
 }

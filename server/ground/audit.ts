@@ -113,6 +113,11 @@ export function auditTrail<Item>({ entity, entityType = entity, right, describe 
       append(author, note, record, { before, after: record.fields });
       return true;
     },
+    /** Something was done with the record that none of its fields shows. */
+    noted(author: Author, item: Item, note: AuditNote): void {
+      const record = describe(item);
+      append(author, note, record, { before: record.fields, after: record.fields });
+    },
     removed(author: Author, item: Item, note: AuditNote): void {
       const record = describe(item);
       append(author, note, record, { before: record.fields });

@@ -2,8 +2,9 @@
 import type { OpsSettings } from "../../contracts/rates";
 import { auditTrail } from "../ground/audit";
 import { readWhole } from "../ground/fields";
+import { Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
-import { isManagement, noCity, type Right } from "../ground/rights";
+import { citiesInUse, isManagement, noCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { World } from "../ground/world";
 import { seesRates } from "../rates/rights";
@@ -46,6 +47,16 @@ const trail = auditTrail<World>({
   describe: (world) => ({ id: "network", city: null, fields: { ...opsSettingsOf(world) }, target: { route: "home" } }),
 });
 
+/** A city without an administrators' share of its own would share out more than it has. */
+function demandFittingShares(world: World, { newCityAdminPct, newCityRegionalPct }: OpsSettings): void {
+  const others = citiesInUse(world)
+    .filter(({ shares }) => !shares.admin)
+    .map(({ shares }) => (shares.regional + shares.regionalDirector) * 100);
+  // Rounded, because fractions add up to a hair more than they make on paper.
+  if (Number((newCityAdminPct + Math.max(newCityRegionalPct, ...others)).toFixed(6)) <= 100) return;
+  throw new Refusal(400, "Доли города в сумме не могут быть больше 100%");
+}
+
 export const opsSettingsRoutes = [
   read("GET /api/ops-settings", {
     who: seesRates,
@@ -62,9 +73,9 @@ export const opsSettingsRoutes = [
         const { label, factory, least, most } = SETTINGS[name];
         return [name, readWhole(call.input[name] ?? factory, label, least, most)];
       });
-      trail.changed(call, call.world, { action: "ops_settings.update" }, () =>
-        Object.assign(settings, Object.fromEntries(sent)),
-      );
+      const wanted: OpsSettings = { ...settings, ...Object.fromEntries(sent) };
+      demandFittingShares(call.world, wanted);
+      trail.changed(call, call.world, { action: "ops_settings.update" }, () => Object.assign(settings, wanted));
       return { ok: true, ...settings, canEdit: true };
     },
   }),

@@ -34,6 +34,12 @@ const chatsTrail = auditTrail<City>({
   }),
 });
 
+const botTrail = auditTrail<null>({
+  entity: "tg_chats",
+  right: isAdministrator,
+  describe: () => ({ id: "bot", city: null, fields: {}, target: { route: "settings", recordLabel: "Бот" } }),
+});
+
 function readChat(value: unknown, current: string): string {
   const chat = value === undefined ? current : asText(value).trim();
   if (!CHAT_ID.test(chat)) throw new Refusal(422, "Чат — это -100 и цифры, а после двоеточия номер темы");
@@ -75,5 +81,12 @@ export const chatRoutes = [
       return { ok: true, adminNeedsRestart };
     },
   }),
-  write("POST /api/admin/tg-bot-restart", { who: isAdministrator, find: noCity, apply: () => ({ ok: true }) }),
+  write("POST /api/admin/tg-bot-restart", {
+    who: isAdministrator,
+    find: noCity,
+    apply(call) {
+      botTrail.noted(call, null, { action: "city.bot_restart" });
+      return { ok: true };
+    },
+  }),
 ];

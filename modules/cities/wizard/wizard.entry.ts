@@ -259,8 +259,7 @@ export default defineEntry({
     /** The switcher and the list have it at once, whatever became of the wizard. */
     function welcome(created: AdminCity, own: typeof opening): void {
       void drafts.drop();
-      void globals.refreshCities();
-      void globals.refreshAdminCities();
+      void globals.refreshCities().then(() => globals.refreshAdminCities());
       if (own !== opening) return;
       city = created;
       standing = { kind: "followed", connection: created };

@@ -149,6 +149,11 @@ export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: s
       if (!before.length) return makeLateFirstChoice();
       bridge.showToast(cities.length > before.length ? "Доступ к новому городу выдан" : "Список городов обновлён");
       renderCitySwitcher(bridge);
+    } else if (JSON.stringify(cities) !== JSON.stringify(before)) {
+      // A city was renamed, or its zone or shares were changed.
+      state.cities = cities;
+      renderCitySwitcher(bridge);
+      bridge.updateClock();
     }
 
     // Asked at every refresh: unconfirmed edits may have refused the last attempt to leave a withdrawn city.

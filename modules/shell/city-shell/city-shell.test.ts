@@ -177,6 +177,15 @@ test.each([
   expect(bridge.showToast.mock.calls).toEqual(toasts);
 });
 
+test("a renamed city has its new name at the next refresh, without a word", async () => {
+  const { state, bridge, shell } = inCityA();
+  const renamed = state.cities.map((city) => (city.code === "a" ? { ...city, title: "Новое имя" } : city));
+  bridge.fetch.mockResolvedValue(Response.json({ ok: true, cities: renamed }));
+  await shell.refreshCities();
+  expect([state.cities, document.title]).toEqual([renamed, "Новое имя — Tarkel Operations"]);
+  expect(bridge.showToast).not.toHaveBeenCalled();
+});
+
 test("a withdrawn city that unconfirmed edits kept open is left at the next refresh", async () => {
   const { state, bridge, shell } = inCityA({ route: "today" });
   bridge.fetch.mockImplementation(async () => listOf("b", "c"));
