@@ -70,6 +70,9 @@ test("a regional manager explains, the owner decides with a proof, and another s
   expect(await find("resolved")).toMatchObject({ id: key });
   await save({ id, revenue: 4000, reason: "ещё раз" });
   expect(await find("critical")).toMatchObject({ status: "reopened", riskMinor: 740_000 });
+  const cursor = server.world.cursor;
+  await review("owner", "resolve", key);
+  expect(server.world.cursor).toBeGreaterThan(cursor);
   const { total, critical } = (await centre("", "regional")).summary;
   const region = await server.api("regional").get<{ regional: object }>("/api/reg-summary?detail=analysis");
   expect(region.body.regional).toMatchObject({ integrity: { total, critical } });

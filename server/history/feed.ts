@@ -59,7 +59,7 @@ function textOf(world: World, event: AuditEvent): string {
 
 export function searchMatcher(world: World, query: string): (event: AuditEvent) => boolean {
   const matches: Matcher = matcherFor(query.replace(/(\d)\s(?=\d{3}(?!\d))/g, "$1"));
-  return (event) => matches(textOf(world, event));
+  return (event) => !query || matches(textOf(world, event));
 }
 
 function filtersOf({ world, input }: Call) {

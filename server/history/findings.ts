@@ -173,10 +173,18 @@ export function keyOfSaves({ events }: Saves): string {
 
 const RANKS: readonly IssueRule[] = ["unresolved_critical_audit", "financial_change_timing"];
 
-/** The reason that says most: a rule of its own goes before the general ones. */
-function namedOf(world: World, { events }: Saves): Named | undefined {
-  const named = events.flatMap((event) => ruleOf(world, event) ?? []);
-  return named.sort((one, other) => RANKS.indexOf(one.rule) - RANKS.indexOf(other.rule))[0];
+const ruled = new WeakMap<Saves, { length: number; named?: Named }>();
+
+/** The reason that says most: a rule of its own goes before the general ones. Only a burst that grew is asked again. */
+function namedOf(world: World, saves: Saves): Named | undefined {
+  const { length } = saves.events;
+  const known = ruled.get(saves);
+  if (known?.length === length) return known.named;
+  const named = saves.events
+    .flatMap((event) => ruleOf(world, event) ?? [])
+    .sort((one, other) => RANKS.indexOf(one.rule) - RANKS.indexOf(other.rule))[0];
+  ruled.set(saves, { length, named });
+  return named;
 }
 
 interface Underpaid {

@@ -155,7 +155,7 @@ function trailFor(right: Right, { city, event, finding, key }: Reviewed) {
       return {
         id: key,
         city,
-        fields: { decision: review?.status ?? "open", proof: review?.file ? fileFacts(review.file) : null },
+        fields: { decision: statusOf(finding, review), proof: review?.file ? fileFacts(review.file) : null },
         target: where,
       };
     },

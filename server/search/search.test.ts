@@ -23,6 +23,17 @@ test.each([
   expect((await find(login, "фотобумаг")).map(({ city }) => city)).toEqual(cities);
 });
 
+test("a change is found by what was done, and opens the history on the same words", async () => {
+  const server = startInProcess();
+  const expense = { city: "severogorsk", date: TEST_DATE, amount: 350, category: "Прочее", comment: "Такси" };
+  await server.api("manager").post("/api/expenses", expense);
+  const search = async (login: string) =>
+    (await server.api(login).get<{ results: SearchResult[] }>("/api/search?q=добавил расход 350")).body.results;
+  expect(await search("owner")).toMatchObject([{ type: "audit", label: "Добавил расход", city: "severogorsk" }]);
+  expect((await search("owner"))[0]?.route).toMatch(/^history\?q=/);
+  expect(await search("manager2")).toEqual([]);
+});
+
 test("a foreign city's phone number finds nobody", async () => {
   expect([(await find("admin", "5550203")).length, (await find("manager", "5550203")).length]).toEqual([1, 0]);
 });
