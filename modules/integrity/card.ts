@@ -85,9 +85,10 @@ function shortIdHtml(label: string, id: string): Html {
 }
 
 /** Which record it is, for somebody who has to find it by hand. */
-function identityHtml({ target, passport, businessDate }: Issue): HtmlValue {
+function identityHtml({ target, passport, subject, businessDate }: Issue): HtmlValue {
   const date = businessDate && dottedDate(businessDate);
-  const { employeeName: name = "", startTime, endTime } = passport;
+  const { employeeName, startTime, endTime } = passport;
+  const name = employeeName || subject;
   const joined = (...parts: string[]) => parts.filter(Boolean).join(" · ");
   if (target.recordLabel) return typed(target.recordLabel);
   if (target.shiftId) return html`Выход: ${typed(joined(name, date, [startTime, endTime].filter(Boolean).join("–")))}`;

@@ -142,17 +142,52 @@ test("unreadable replies are errors, and later ones leave the list without its d
   await expect.poll(() => textOf("#integrityContent")).not.toContain("Не удалось");
 });
 
-test("pages that were asked for stay through a quiet reload", async () => {
+test("pages that were asked for stay through a quiet reload, and a probe reads one row", async () => {
   const { server, reload } = await mountCentre();
-  const all = countOf("critical");
-  server.switches.requests(LIST);
-  if (all > 20) {
-    find("[data-integrity-more]").click();
-    await expect.poll(() => cards().length).toBeGreaterThan(20);
-  }
-  const shown = cards().length;
+  const page = (offset: number, length: number) => ({
+    ok: true,
+    issues: Array.from({ length }, (_, index) => ({
+      id: `case-${offset + index}`,
+      severity: "critical",
+      title: "Случай",
+    })),
+    summary: { total: 25, critical: 25, review: 0, resolved: 0, auto_hidden: 0 },
+    pagination: { offset, total: 25, hasMore: offset === 0 },
+  });
+  server.switches.refuse({ path: /integrity-center.*offset=0/ }, 200, page(0, 20));
+  server.switches.refuse({ path: /integrity-center.*offset=20/ }, 200, page(20, 5));
+  await reload();
+  find("[data-integrity-more]").click();
+  await expect.poll(() => cards().length).toBe(25);
   expect(await reload()).toBe(true);
-  expect(cards().length).toBe(shown);
+  expect(cards().length).toBe(25);
+
+  const reads = server.switches.requests(LIST).length;
+  expect(await reload({ probe: true })).toBe(false);
+  expect(
+    server.switches
+      .requests(LIST)
+      .slice(reads)
+      .map(({ query }) => /limit=\d+/.exec(query)?.[0]),
+  ).toEqual(["limit=1"]);
+});
+
+test("without a network the saved list keeps its decisions", async () => {
+  const { open, setOnline, toasts } = await mountCentre();
+  const shown = cards().length;
+  await expect.poll(() => globalThis.TarkelOfflineOperations?.whenReadSaved(centreAddress(ALL))).toBe(true);
+  setOnline(false);
+  await open("home");
+  await open("integrity");
+  expect([cards().length, textOf("#integrityState")]).toEqual([
+    shown,
+    expect.stringContaining("Показаны сохранённые данные"),
+  ]);
+  const id = await decide("quick", "Сверено с кассой");
+  await expect.poll(() => textOf(`[data-integrity-issue="${id}"]`)).toContain("Ожидает проверки сервером");
+  expect(toasts).toContain("Предложение сохранено на устройстве · ждёт подтверждения сервера");
+  setOnline(true);
+  await expect.poll(() => countOf("resolved"), { timeout: 10_000 }).toBe(1);
 });
 
 test("a decision waits for the server's proof, then moves the case; the same one can be made again later", async () => {
