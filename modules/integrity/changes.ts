@@ -51,7 +51,9 @@ export function changedText({ occurredAt, businessDate, city }: Issue, cities: C
   return date === businessDate ? `Изменено в ${time}` : `Изменено ${dottedDate(date)}, ${time}`;
 }
 
-/** A row that came without its texts gets them here. */
+const isSum = ({ key }: ChangeRow) => /amount|revenue|gross|total/i.test(key);
+
+/** The sum comes first: a card shows the first row alone. A row that came without its texts gets them here. */
 export function issueRows(issue: Issue, cities: Cities): ChangeRow[] {
   const { action, city, before, after } = issue;
   const told = (text: string, field: string, value: unknown) => text || fieldText(field, value, issue, cities);
@@ -60,8 +62,9 @@ export function issueRows(issue: Issue, cities: Cities): ChangeRow[] {
     beforeText: told(row.beforeText, row.field, row.before),
     afterText: told(row.afterText, row.field, row.after),
   }));
-  return changeRows(
+  const rows = changeRows(
     { action, city, detail: { before: sideOf(before), after: sideOf(after) }, presentation: { diff } },
     cities,
   );
+  return rows.sort((one, other) => Number(isSum(other)) - Number(isSum(one)));
 }
