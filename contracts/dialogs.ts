@@ -22,6 +22,8 @@ export interface PromptOptions {
   placeholder?: string;
   value?: string;
   okText?: string;
+  /** For a question that may stay unanswered. */
+  cancelText?: string;
   multiline?: boolean;
 }
 

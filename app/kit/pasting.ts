@@ -36,7 +36,6 @@ export function configurePasting(): void {
     postAddFiles: screenHandler("postAddFiles"),
     finbUploadFiles: screenHandler("finbUploadFiles"),
     uploadExpenseReceiptFile: screenHandler("uploadExpenseReceiptFile"),
-    auditReviewSetFile: screenHandler("auditReviewSetFile"),
     invAuditPhotosUpload: screenHandler("invAuditPhotosUpload"),
     handleAvatarFile: screenHandler("handleAvatarFile"),
     uploadGalleryPhotos: screenHandler("uploadGalleryPhotos"),

@@ -74,7 +74,7 @@ function savesHtml({ _rawEvents }: ShownEvent, cities: Cities): Html {
   return timelineHtml(saves);
 }
 
-export function detailsHtml(event: ShownEvent, cities: Cities): Html {
+export function detailsHtml(event: ShownEvent, cities: Cities, mayUndo: boolean): Html {
   const [severity, rows] = [severityOf(event), changeRows(event, cities)];
   const verdict = changeVerdict(event, rows);
   const [passport, saves, record] = [passportHtml(event, cities), savesText(event), recordLabelOf(event)];
@@ -85,12 +85,19 @@ export function detailsHtml(event: ShownEvent, cities: Cities): Html {
     close: { "data-history-close": true },
     status: html`${chipHtml(severity.label, SEVERITY_TONES[severity.key], severity.icon)}
       ${event.review?.resolved && chipHtml("Проверено", "good", "shield-check")}<span class="note">${severity.reason}</span>`,
-    actions: buttonHtml({
+    actions: html`${buttonHtml({
       label: openLabelOf(event),
       icon: "arrow-up-right",
       kind: "main",
       marks: { "data-history-goto": event.id },
-    }),
+    })}${
+      mayUndo &&
+      buttonHtml({
+        label: "Отменить изменение",
+        icon: "undo-2",
+        marks: { "data-history-undo": event.id, title: "Отменить только если запись больше не менялась" },
+      })
+    }`,
     sections: html`${factsHtml(factsOf(event, cities))}${reasonHtml(reasonOf(event))}
       <div class="change-sections"><p class="note">${verdict.text}</p>${comparisonHtml(rows)}</div>
       ${passport && sectionHtml("Контекст записи", passport)}

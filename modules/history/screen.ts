@@ -32,7 +32,6 @@ import {
 import { bindFilterPanel } from "./panel";
 import { daysHtml } from "./row";
 import { createSavedPeriod } from "./saved-period";
-import { openSource } from "./source";
 import { toolbarHtml } from "./toolbar";
 import "./history.css";
 
@@ -73,6 +72,11 @@ export default defineScreen({
     /** Also by a save that was merged into the item. */
     function itemOf(id: number | undefined): ShownEvent | undefined {
       return items().find((item) => item._rawEvents.some((save) => save.id === id));
+    }
+
+    /** Only as the last answer allows: an older one may promise what the record no longer bears. */
+    function mayUndo({ undo }: ShownEvent): boolean {
+      return feed.data?.capabilities.canUndo === true && !feed.status.failure && undo?.available === true;
     }
 
     function countText(count: number): string {
@@ -124,7 +128,7 @@ export default defineScreen({
           })
         }`,
       });
-      patch(elements.historyBoard, withInspectorHtml(board, open && detailsHtml(open, cities)));
+      patch(elements.historyBoard, withInspectorHtml(board, open && detailsHtml(open, cities, mayUndo(open))));
     }
 
     function showStatus(status: ReadStatus): void {
@@ -159,7 +163,12 @@ export default defineScreen({
 
     async function goTo(id: string): Promise<void> {
       const event = itemOf(Number(id));
-      if (event) await openSource(host, event);
+      if (event) await globals.openAuditSource(event);
+    }
+
+    async function undo(id: string): Promise<void> {
+      const event = itemOf(Number(id));
+      if (event && (await globals.undoAuditChange(event))) await feed.reload();
     }
 
     bindLook(elements.historyPage, host.signal);
@@ -176,6 +185,7 @@ export default defineScreen({
         "history-open": (id) => openItem(Number(id)),
         "history-close": () => openItem(undefined),
         "history-goto": goTo,
+        "history-undo": undo,
         "history-author": (employeeId, { dataset }) =>
           globalThis.TarkelDayPlanBridge?.openEmployeeById({ employeeId, city: dataset.city || host.city.code() }),
       },

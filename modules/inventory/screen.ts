@@ -134,7 +134,9 @@ export default defineScreen({
       const own = parts.map((part) => part.open?.(visit));
       // Under the catalogue it is read too, so that the device holds it when the counting begins without a network.
       if (view.mode === "catalog") whenIdle(() => stay === visit && reads.revision.load(visit));
-      return Promise.all([...shownReads().map((read) => read.load(visit)), ...own]);
+      const loading = Promise.all([...shownReads().map((read) => read.load(visit)), ...own]);
+      void loading.then(() => stay === visit && globals.loadAuditContext("inventory"));
+      return loading;
     }
 
     async function reveal(target: RevealTarget): Promise<boolean> {

@@ -11,7 +11,6 @@ const ALL_FILES_CALLS = {
   invAuditPhotosInput: "invAuditPhotosUpload",
 } as const;
 const FIRST_FILE_CALLS = {
-  auditReviewFile: "auditReviewSetFile",
   empAvaInput: "resizeEmployeeAvatar",
   addonProductPhoto: "setAddonProductPhoto",
 } as const;
@@ -21,7 +20,6 @@ const DIALOG_INPUTS: Readonly<Record<string, string>> = {
   taskSubmitDialog: "taskShotFile",
   bugReportDialog: "bugReportFile",
   postDialog: "postFile",
-  auditReviewDialog: "auditReviewFile",
   invAuditPhotosDialog: "invAuditPhotosInput",
   employeeDialog: "empAvaInput",
   profileDialog: "avatarInput",

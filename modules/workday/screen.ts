@@ -14,11 +14,17 @@ import { createLeaving } from "./leaving";
 import { elements, engine, host, state, takePage } from "./page";
 import { startStripTiles } from "./strip-tiles";
 import { renderBetaView, startBoard, tickMinutes } from "./view/board";
+import { whenIdle } from "./view/idle";
 import { refreshPlanCard } from "./view/plan-card";
 import { restartWeatherLine } from "./view/weather-line";
 
-function load(): Promise<unknown> {
-  return Promise.all([state.rangeMode && loadWorkRange(), engine.loadWorkDay()]);
+function showChanges(force = false): void {
+  warnOnFailure("[workday] history", () => globals.loadAuditContext("workday", force, { quiet: true }));
+}
+
+async function load(): Promise<void> {
+  await Promise.all([state.rangeMode && loadWorkRange(), engine.loadWorkDay()]);
+  if (globals.canSeeHistory()) whenIdle(() => showChanges());
 }
 
 function open({ signal }: Visit): Promise<unknown> {
@@ -33,9 +39,7 @@ async function reload({ moved, cursorPrimed, canContinue }: LiveReloadContext): 
   // Never side by side: a photographer's first check opens a shift, which the merge has to see.
   const applied = (await engine.loadCityChecks({ live: true })) && canContinue() && (await engine.mergeServerShifts());
   if (!applied || !canContinue()) return false;
-  if (moved || cursorPrimed) {
-    warnOnFailure("[workday] history", () => globals.loadAuditContext?.("workday", true, { quiet: true }));
-  }
+  if (moved || cursorPrimed) showChanges(moved);
   refreshPlanCard(canContinue);
   return true;
 }

@@ -7,7 +7,7 @@ import { type FormQuestion, fieldOf, openForm, typedText } from "./question";
 
 let shown: FormQuestion<string> | undefined;
 
-function promptForm({ title, label, placeholder, okText, multiline }: PromptOptions): Html {
+function promptForm({ title, label, placeholder, okText, cancelText, multiline }: PromptOptions): Html {
   const heading = title || "Введи значение";
   const attributes = html`class="app-prompt-input input" placeholder="${placeholder}" aria-label="${label || heading}"`;
   return html`<form class="app-prompt-form dialog-body">
@@ -17,7 +17,7 @@ function promptForm({ title, label, placeholder, okText, multiline }: PromptOpti
       ${multiline ? html`<textarea ${attributes} rows="3"></textarea>` : html`<input ${attributes} autocomplete="off">`}
     </label>
     <div class="app-prompt-acts actions">
-      <button class="app-prompt-cancel btn" type="button" data-dialog-cancel>Отмена</button>
+      <button class="app-prompt-cancel btn" type="button" data-dialog-cancel>${cancelText || "Отмена"}</button>
       <button class="app-prompt-ok btn btn-main" type="submit">${okText || "Готово"}</button>
     </div>
   </form>`;

@@ -1,0 +1,116 @@
+import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { AuditFeedReply } from "../../../contracts/history";
+import { shownEvents } from "../../../lib/domain/audit/merge";
+import { globals } from "../../../lib/globals";
+import { TEST_DATE } from "../../../server/in-process";
+import { openWorkday } from "../../../server/workday/workday.fixture";
+import { find } from "../../../tests/support/board-events";
+import { mountScreen } from "../../../tests/support/mount-screen";
+
+const ANNA = "Анна Ветрова";
+const strip = () => find("#workdayChangeStrip").textContent?.replace(/\s+/g, " ");
+const dialog = () => find("#auditContextDialog").textContent?.replace(/\s+/g, " ");
+
+async function openDay() {
+  const workday = openWorkday();
+  const { id } = await workday.shiftOf(ANNA);
+  const owner = workday.server.api("owner");
+  const events = async (query = "") => (await owner.get<AuditFeedReply>(`/api/audit?${query}`)).body.events;
+  return { ...workday, id, events, takings: async () => (await workday.shiftOf(ANNA)).revenue };
+}
+
+test("the strip counts quick saves as one change, and an approver closes it with words", async () => {
+  const { server, save, id, events } = await openDay();
+  for (const revenue of [12_000, 13_000]) await save({ id, revenue });
+  const { reload, toasts } = await mountScreen("today", "owner", { server });
+  await expect.poll(strip).toContain("1 изменение Изменил: Ольга Громова");
+  await save({ id, revenue: 9000, reason: "опечатка" });
+  await reload();
+  await expect.poll(strip).toContain("Сбор 11 400 ₽ → 9 000 ₽");
+
+  find("[data-audit-context-open]").click();
+  expect(dialog()).toContain("объединено 3 сохранений");
+  find("[data-audit-event-resolve]").click();
+  find("#auditReviewSubmit").click();
+  await expect.poll(() => find("#auditReviewForm").textContent).toContain("Напиши причину или прикрепи скрин");
+  await userEvent.fill(find("#auditReviewReason"), "Сверено");
+  find("#auditReviewSubmit").click();
+  await expect.poll(() => toasts).toContain("Разбор закрыт");
+  find("[data-audit-context-open]").click();
+  await expect.poll(dialog).toContain("Проверено");
+  expect((await events())[0]?.review ?? (await events())[1]?.review).toMatchObject({
+    resolved: true,
+    reason: "Сверено",
+  });
+});
+
+test("a failed quiet read leaves the changes, a failed repeat says so", async () => {
+  const { server, save, id } = await openDay();
+  await save({ id, revenue: 12_000 });
+  const { toasts } = await mountScreen("today", "manager", { server });
+  await expect.poll(strip).toContain("1 изменение");
+  const broken = server.switches.refuse({ path: "/api/audit" }, 500);
+  await globals.loadAuditContext("workday", true, { quiet: true });
+  expect(strip()).toContain("1 изменение");
+  await globals.loadAuditContext("workday", true);
+  expect(strip()).toContain("История недоступна");
+  broken.off();
+  find("[data-audit-context-refresh]").click();
+  await expect.poll(strip).toContain("1 изменение");
+  expect(toasts).toEqual([]);
+});
+
+test("undoing a merged change asks once and brings back the first sum, though a reply is lost", async () => {
+  const { server, save, id, events, takings } = await openDay();
+  for (const revenue of [12_000, 13_000, 14_000]) await save({ id, revenue });
+  const { toasts } = await mountScreen("history", "owner", { server });
+  const lost = server.switches.dropReply({ method: "POST", path: "/api/audit/undo" });
+  void lost.hit.then(lost.off);
+  find("[data-history-open]").click();
+  find("[data-history-undo]").click();
+  await expect.poll(() => document.querySelector("dialog[open] #confirmOkBtn")).not.toBeNull();
+  await userEvent.click(find("#confirmOkBtn"));
+  await expect.poll(() => find("dialog[open]").textContent).toContain("Без причины");
+  find("dialog[open] [data-dialog-cancel]").click();
+  await expect.poll(takings, { timeout: 10_000 }).toBe(11_400);
+  await expect.poll(() => toasts).toContain("Изменение отменено, запись добавлена в журнал");
+  expect((await events()).filter(({ detail }) => detail.undoes)).toHaveLength(3);
+});
+
+test("an undo never takes a colleague's later sum: the server's refusal is told", async () => {
+  const { server, save, id, events, takings } = await openDay();
+  await save({ id, revenue: 12_000 });
+  const { toasts } = await mountScreen("history", "owner", { server });
+  const [shown] = shownEvents(await events());
+  await save({ id, revenue: 15_000 });
+  if (!shown) throw new Error("the log is empty");
+  const undoing = globals.undoAuditChange(shown);
+  await expect.poll(() => document.querySelector("dialog[open] #confirmOkBtn")).not.toBeNull();
+  await userEvent.click(find("#confirmOkBtn"));
+  await expect.poll(() => find("dialog[open]").textContent).toContain("Без причины");
+  find("dialog[open] [data-dialog-cancel]").click();
+  await undoing;
+  await expect.poll(() => toasts.join()).toContain("Запись с тех пор изменили");
+  expect(await takings()).toBe(15_000);
+});
+
+test("from another city «Открыть выход» opens that card; a deleted shift is told as deleted", async () => {
+  const { server, save, id, post, shiftOf, events } = await openDay();
+  await save({ id, revenue: 12_000 });
+  const { host, toasts } = await mountScreen("history", "owner", { server, city: "primorsk" });
+  const [change] = await events();
+  if (!change) throw new Error("the log is empty");
+  await globals.openAuditSource(change);
+  expect([host.state.route, host.city.code(), host.state.date]).toEqual(["today", "severogorsk", TEST_DATE]);
+  expect([...find(`[data-saved-id="${id}"]`).classList]).toEqual(expect.arrayContaining(["open", "is-revealed"]));
+  expect(toasts).toEqual([]);
+
+  const gone = await shiftOf("Данияр Касымов");
+  await post(`/api/work-day/shift/${gone.id}/cancel`, { reason: "не вышел" });
+  const [deletion] = await events("entityGroup=work_shift");
+  if (!deletion) throw new Error("the deletion is not in the log");
+  await globals.openAuditSource(deletion);
+  expect(toasts.join()).toContain("Точная запись уже удалена или изменилась");
+  expect(dialog()).toContain("Что именно изменилось");
+});

@@ -1,0 +1,148 @@
+// The critical changes behind one screen: the day that the workday shows, or the city's stock.
+
+import type { Host } from "../../../contracts/host";
+import type { Html } from "../../../contracts/html";
+import { dotted } from "../../../lib/dom/dotted";
+import { html, typed } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { patch } from "../../../lib/dom/patch";
+import { actionLabel } from "../../../lib/domain/audit/actions";
+import { type ShownEvent, shownEvents } from "../../../lib/domain/audit/merge";
+import { actionIcon, belongsToStrip, zoneOf } from "../../../lib/domain/audit/subject";
+import { feedTime } from "../../../lib/domain/audit/when";
+import { addDaysIso, formatBusinessDate, parseTimestamp } from "../../../lib/domain/dates";
+import { globals } from "../../../lib/globals";
+import { withQuery } from "../../../lib/net/api";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+import { createRead } from "../../../lib/screen/read";
+import { pluralize } from "../../../lib/text";
+import { previewHtml } from "../changes";
+import { type Feed, parseFeed } from "../feed";
+import { authorOf } from "../person";
+
+export type StripKind = "workday" | "inventory";
+
+const FRESH_MS = 45_000;
+
+const KINDS = {
+  workday: { element: "workdayChangeStrip", limit: "500", nothing: "За этот рабочий день" },
+  inventory: { element: "inbChangeStrip", limit: "300", nothing: "По текущему городу" },
+} as const;
+
+export function changesInWords(count: number): string {
+  return `${count} ${pluralize(count, "изменение", "изменения", "изменений")}`;
+}
+
+export function createStrip(host: Host, kind: StripKind, changed: () => void) {
+  const { state } = host;
+  const { element, limit, nothing } = KINDS[kind];
+  let readAt = 0;
+  let made: { feed: Feed; dayId: unknown; items: ShownEvent[]; saves: number } | undefined;
+
+  function url(): string | undefined {
+    const city = host.city.code();
+    if (!city || !globals.canSeeHistory()) return undefined;
+    const { date } = state;
+    return withQuery("/api/audit", {
+      ...{ preset: "history-critical", city, limit },
+      ...(kind === "workday" && date && { from: addDaysIso(date, -1), to: addDaysIso(date, 1) }),
+    });
+  }
+
+  const read = createRead<Feed>(host, {
+    url,
+    parse: parseFeed,
+    paint: repaint,
+    onStatus: repaint,
+    failure: "История недоступна",
+  });
+
+  /** The day's id comes with the day, which may be later than its changes. */
+  function shown() {
+    const feed = read.data;
+    if (!feed) return undefined;
+    const { cities, dayId, date } = state;
+    if (made?.feed !== feed || made.dayId !== dayId) {
+      const own = feed.events.filter((event) => belongsToStrip(kind, event, { dayId, date }, cities));
+      made = { feed, dayId, items: shownEvents(own), saves: own.length };
+    }
+    return made;
+  }
+
+  /** A failed quiet read leaves what is shown. */
+  const failure = () => (read.status.failure?.mode === "quiet" && read.data ? undefined : read.status.failure);
+  const canReview = () => read.data?.capabilities.canReview === true && !read.status.failure;
+
+  function lineHtml(): Html {
+    const { cities } = state;
+    const line = (name: string, title: string, note: Html | string, rest?: Html | false, buttons?: Html) =>
+      html`${icon(name)}<div class="change-line"><p><b>${title}</b> <span class="note">${note}</span></p>${rest}</div>${buttons}`;
+    const failed = failure();
+    if (failed) {
+      const retry = buttonHtml({
+        label: "Повторить",
+        icon: "refresh-cw",
+        isSmall: true,
+        marks: { "data-audit-context-refresh": kind },
+      });
+      return line("alert-triangle", "История недоступна", failed.message, false, retry);
+    }
+    const items = shown()?.items;
+    const [latest] = items ?? [];
+    if (!items) return line("history", "Изменения", "Загружаю журнал…");
+    if (!latest) return line("shield-check", "Изменений не было", nothing);
+    const note = dotted(
+      [
+        html`<span>Изменил</span>: ${typed(authorOf(latest).name)}`,
+        actionLabel(latest.action, latest.detail),
+        feedTime(parseTimestamp(latest.ts), zoneOf(latest, cities)),
+        read.status.savedAt !== undefined && "Сохранённые данные",
+      ].filter(Boolean),
+    );
+    const buttons = html`<div class="toolbar">
+      ${buttonHtml({ label: "Было / стало", icon: "columns-3", isSmall: true, marks: { "data-audit-context-open": kind } })}
+      ${
+        kind === "inventory" &&
+        canReview() &&
+        buttonHtml({
+          label: "Закрыть",
+          icon: "check-check",
+          isSmall: true,
+          marks: { "data-audit-context-resolve": kind },
+        })
+      }
+    </div>`;
+    return line(actionIcon(latest.action), changesInWords(items.length), note, previewHtml(latest, cities, 1), buttons);
+  }
+
+  function repaint(): void {
+    const strip = document.getElementById(element);
+    strip?.toggleAttribute("hidden", url() === undefined);
+    if (strip && !strip.hidden) patch(strip, lineHtml());
+    changed();
+  }
+
+  return {
+    element: () => document.getElementById(element),
+    shown,
+    failure,
+    canReview,
+    repaint,
+    isLoading: () => read.status.loading === "load",
+    /** «Рабочий день · Североторск · 16 июля 2026 г.» */
+    title: () =>
+      kind === "inventory"
+        ? `Инвентаризация · ${host.city.title()}`
+        : `Рабочий день · ${host.city.title()} · ${formatBusinessDate(state.date)}`,
+    async load(isForced = false, isQuiet = false): Promise<boolean> {
+      repaint();
+      const isFresh = read.data && !read.status.failure && Date.now() - readAt < FRESH_MS;
+      if (!isForced && isFresh) return true;
+      const isRead = await (isQuiet && read.data ? read.refresh() : isForced ? read.reload() : read.load());
+      if (isRead) readAt = Date.now();
+      return isRead;
+    },
+  };
+}
+
+export type Strip = ReturnType<typeof createStrip>;

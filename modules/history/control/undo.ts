@@ -1,0 +1,48 @@
+// Takes a change back, and with a merged one all the saves that it stands for.
+import type { Host } from "../../../contracts/host";
+import type { ShownEvent } from "../../../lib/domain/audit/merge";
+import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
+import { isFailed } from "../../../lib/screen/outcome";
+import type { EventWrites } from "./writes";
+
+export function createUndo(host: Host, writes: EventWrites) {
+  const keys = createIntentKeys({ keepAs: "tarkel:audit-undo" });
+
+  /** Answers whether the server itself has done it already. */
+  return async function undo({ _rawEvents: saves }: ShownEvent): Promise<boolean> {
+    const question = "Отменить это изменение? Будет создана отдельная запись аудита.";
+    if (!(await host.confirm(question, { okLabel: "Отменить изменение", cancelLabel: "Не отменять" }))) return false;
+    // Nobody has to say why, so dismissing this question goes on.
+    const words = await host.prompt({
+      title: "Причина отмены",
+      label: "Причина отмены (необязательно):",
+      okText: "Продолжить",
+      cancelText: "Без причины",
+    });
+    const reason = words?.trim() ?? "";
+    let isQueued = false;
+    // Newest first: each save is only undone while its own values still stand.
+    for (const { id, action, entity, _offlineCurrent } of saves.toReversed()) {
+      const body = { auditId: id, reason };
+      const slot = String(id);
+      const key = keys.keyFor(slot, fingerprintOf(body));
+      const isAccess = entity === "access_grant" || action.startsWith("access_grant.");
+      const outcome = await writes.send({
+        operation: "audit.undo",
+        ...{ id, body, key, title: "Отмена изменения" },
+        ...(!isAccess && _offlineCurrent && { baseline: _offlineCurrent }),
+      });
+      if (outcome.kind === "ignored") return false;
+      if (isFailed(outcome)) throw new Error(outcome.message);
+      if (outcome.kind === "queued") isQueued = true;
+      else keys.release(slot, key);
+    }
+    host.toast(
+      isQueued
+        ? "Отмена сохранена на устройстве · ожидает подтверждения сервера"
+        : "Изменение отменено, запись добавлена в журнал",
+      "info",
+    );
+    return !isQueued;
+  };
+}
