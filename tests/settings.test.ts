@@ -9,7 +9,8 @@ const ACCESS_TAB = "Команда и доступы";
 const SAVE_ACCESS = { path: "/api/admin/account-access" };
 
 const toast = (page: Page) => page.locator("#toast");
-const tab = (page: Page, name: string) => page.getByRole("tab", { name, exact: true });
+const tab = (page: Page, name: string) =>
+  page.getByRole("tablist", { name: "Разделы настроек" }).getByRole("tab", { name, exact: true });
 const accountRow = (page: Page, name: string) => page.locator(".access-row", { hasText: name });
 const cityBox = (page: Page, title: string) => page.locator("#accessDialog").getByLabel(title);
 const saveAccess = (page: Page) => page.getByRole("button", { name: "Сохранить доступ" }).click();
@@ -37,8 +38,8 @@ for (const [login, tabs] of [
       "Категории расходов",
       "Найм",
       "Города",
-      "Допродажи",
       "Ставки",
+      "Допродажи",
       REGISTRATIONS_TAB,
     ],
   ],
