@@ -11,7 +11,7 @@ import type { Inventory, StockRow } from "../context";
 import { priceProvenance, priceText } from "../price";
 import { ISSUES, issuesOf } from "./figures";
 import { statusOf, toneOf } from "./marks";
-import { isSingleCamera, type SerialGroup, serialTitle } from "./projection";
+import { isNew, isSingleCamera, type SerialGroup, serialTitle } from "./projection";
 
 const BROKEN = ["repair", "broken", "lost"];
 
@@ -60,8 +60,6 @@ export function stepperHtml({ qty, isBusy }: StockRow, mayWrite: boolean): Html 
     html`<button class="btn btn-sm btn-icon" type="button" aria-label="${label}" title="${label}" data-inv-action="${action}" ${isOff && "disabled"}>${icon(sign)}</button>`;
   return html`<span class="inv-stepper">${button("qty-dec", "Меньше", "minus", qty <= 0 || isBusy)}<b>${qty}</b><span class="note">шт</span>${button("qty-inc", "Больше", "plus", isBusy)}</span>`;
 }
-
-export const isNew = ({ id }: StockRow) => id.startsWith("local-");
 
 export function groupCardHtml({ inventory }: CardFacts, group: SerialGroup<StockRow>, id: string): Html {
   const { view } = inventory;

@@ -11,12 +11,12 @@ import { buttonHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml, panelGridHtml } from "../../../lib/screen/look/panels";
 import { revealRow } from "../../../lib/screen/reveal";
 import type { Inventory, Part, StockRow } from "../context";
-import { groupCardHtml, isNew, stockCardHtml } from "./cards";
+import { groupCardHtml, stockCardHtml } from "./cards";
 import { createChanges } from "./changes";
 import { doubledSerials } from "./figures";
 import { categoriesHtml, narrowed } from "./filters";
 import { createItemDialog } from "./item-dialog";
-import { isGroup, projected, type SerialGroup } from "./projection";
+import { isGroup, isNew, projected, type SerialGroup } from "./projection";
 import { summaryHtml, tableHtml } from "./table";
 
 export function createStock(inventory: Inventory) {

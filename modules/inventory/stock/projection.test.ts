@@ -37,6 +37,11 @@ test("single bodies of one model fold into a group, which stands by its number a
   ]);
 });
 
+test("a body that still waits on this device stands alone: its group's controls could name no row of the server", () => {
+  const shown = projected([item("Sony A57"), item("Sony A57"), item("Sony A57", { id: "local-1" })]);
+  expect(shown.map((entry) => (isGroup(entry) ? entry.items.length : entry.id))).toEqual([2, "local-1"]);
+});
+
 test.each([
   ["Sony A57 + 18-55", true],
   ["Canon 700D с объективом", true],

@@ -22,6 +22,9 @@ const byText = new Intl.Collator("ru").compare;
 export const isSingleCamera = ({ category, qty }: Pick<InventoryItem, "category" | "qty">) =>
   category === "camera" && qty === 1;
 
+/** It waits on this device, and has no id of the server's that a command could name. */
+export const isNew = ({ id }: Pick<InventoryItem, "id">) => id.startsWith("local-");
+
 export const nameKey = (name: string) => name.trim().toLowerCase().replace(/\s+/g, " ");
 
 function rankOf(category: string): number {
@@ -58,9 +61,10 @@ export function projected<Item extends InventoryItem>(items: readonly Item[]): E
   const entries: (Item | Item[])[] = [];
   for (const item of items.toSorted(byItem)) {
     const key = nameKey(item.name);
-    const known = isSingleCamera(item) ? models.get(key) : undefined;
+    const isBody = isSingleCamera(item) && !isNew(item);
+    const known = isBody ? models.get(key) : undefined;
     if (known) known.push(item);
-    else if (isSingleCamera(item)) {
+    else if (isBody) {
       const members = [item];
       models.set(key, members);
       entries.push(members);

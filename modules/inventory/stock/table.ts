@@ -7,8 +7,9 @@ import { mayGiveTasks } from "../../../lib/domain/task-rights";
 import { iconButtonHtml } from "../../../lib/screen/look/controls";
 import { ledgerHtml } from "../../../lib/screen/look/ledger";
 import type { Inventory, StockRow } from "../context";
-import { isNew, standingHtml, statusSelectHtml, stepperHtml } from "./cards";
+import { standingHtml, statusSelectHtml, stepperHtml } from "./cards";
 import { figuresOf } from "./figures";
+import { isNew } from "./projection";
 
 /** «Северогорск · В работе 61 · Ремонт 4». */
 export function summaryHtml(rows: readonly StockRow[], cityTitle: string): Html {
