@@ -19,7 +19,7 @@ import { timelineHtml } from "../../lib/screen/look/timeline";
 import { pluralize } from "../../lib/text";
 import { comparisonHtml, previewHtml, reasonHtml } from "./changes";
 import { authorHtml } from "./person";
-import { cityNameOf, headlineHtml, savesText, timeHtml } from "./row";
+import { cityNameOf, headlineHtml, keyOf, savesText, timeHtml } from "./row";
 import { openLabelOf, reasonOf, recordLabelOf, sourceOf } from "./wording";
 
 const SEVERITY_TONES = { critical: "bad", review: "warn", normal: "muted" } as const;
@@ -79,7 +79,7 @@ export function detailsHtml(event: ShownEvent, cities: Cities, mayUndo: boolean)
   const verdict = changeVerdict(event, rows);
   const [passport, saves, record] = [passportHtml(event, cities), savesText(event), recordLabelOf(event)];
   return inspectorHtml({
-    key: String(event._rawEvents[0]?.id ?? event.id),
+    key: keyOf(event),
     eyebrow: record && typed(record),
     title: headlineHtml(event, cities),
     close: { "data-history-close": true },

@@ -3,6 +3,7 @@ import type { Html } from "../../contracts/html";
 import { dotted } from "../../lib/dom/dotted";
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
+import type { ListItem } from "../../lib/dom/patch";
 import { type Cities, cityCodeOf } from "../../lib/domain/audit/display";
 import type { ShownEvent } from "../../lib/domain/audit/merge";
 import {
@@ -44,18 +45,16 @@ export function savesText({ _rawEvents }: ShownEvent): string {
   return _rawEvents.length > 1 ? `${_rawEvents.length} исходных автосохранения` : "";
 }
 
+export function keyOf({ _rawEvents, id }: ShownEvent): string {
+  return String(_rawEvents[0]?.id ?? id);
+}
+
 function rowHtml(event: ShownEvent, cities: Cities, isOpen: boolean): Html {
   const [city, date, saves] = [cityNameOf(event, cities), businessDateOf(event, cities), savesText(event)];
-  const context = dotted(
-    [
-      html`<span>Изменил</span>: ${authorHtml(event, cities)}`,
-      city,
-      date && `Рабочая дата ${dateText(date)}`,
-      saves,
-    ].filter(Boolean),
-  );
+  const author = html`<span>Изменил</span>: ${authorHtml(event, cities)}`;
+  const context = dotted([author, city, date && `Рабочая дата ${dateText(date)}`, saves].filter(Boolean));
   return boardRowHtml({
-    key: String(event._rawEvents[0]?.id ?? event.id),
+    key: keyOf(event),
     lead: html`<span class="timeline-node ${toneClass(actionTone(event))}">${icon(actionIcon(event.action))}</span>`,
     title: headlineHtml(event, cities),
     note: html`${context}${previewHtml(event, cities, MOST_ROWS)}${reasonHtml(reasonOf(event))}`,
@@ -68,15 +67,38 @@ function rowHtml(event: ShownEvent, cities: Cities, isOpen: boolean): Html {
   });
 }
 
+interface Written {
+  cities: Cities;
+  minute: number;
+  isOpen: boolean;
+  day: string;
+  content: Html;
+}
+
+/** A long feed is painted at every press, and within a minute only the opened rows look different. */
+const written = new WeakMap<ShownEvent, Written>();
+
+function write(event: ShownEvent, cities: Cities, isOpen: boolean): Written {
+  const minute = Math.floor(Date.now() / 60_000);
+  const known = written.get(event);
+  if (known?.cities === cities && known.minute === minute && known.isOpen === isOpen) return known;
+  const day = dayLabel(parseTimestamp(event.ts), zoneOf(event, cities));
+  const row = { cities, minute, isOpen, day, content: rowHtml(event, cities, isOpen) };
+  written.set(event, row);
+  return row;
+}
+
 /** Under the days of each event's own city. */
-export function daysHtml(events: readonly ShownEvent[], cities: Cities, isOpen: (event: ShownEvent) => boolean): Html {
-  const days = new Map<string, ShownEvent[]>();
+export function feedItems(events: readonly ShownEvent[], cities: Cities, open: ShownEvent | undefined): ListItem[] {
+  const days = new Map<string, ListItem[]>();
   for (const event of events) {
-    const day = dayLabel(parseTimestamp(event.ts), zoneOf(event, cities));
-    days.set(day, [...(days.get(day) ?? []), event]);
+    const { day, content } = write(event, cities, event === open);
+    const rows = days.get(day) ?? [];
+    days.set(day, rows);
+    rows.push({ key: keyOf(event), content });
   }
-  return html`${[...days].map(([day, own]) => [
-    groupHeadHtml({ key: day, name: day, note: own.length }),
-    own.map((event) => rowHtml(event, cities, isOpen(event))),
-  ])}`;
+  return [...days].flatMap(([day, rows]) => [
+    { key: `day ${day}`, content: groupHeadHtml({ key: day, name: day, note: rows.length }) },
+    ...rows,
+  ]);
 }

@@ -4,7 +4,7 @@ import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
-import { patch } from "../../lib/dom/patch";
+import { patch, patchList } from "../../lib/dom/patch";
 import { type ShownEvent, shownEvents } from "../../lib/domain/audit/merge";
 import { globals } from "../../lib/globals";
 import { asRecord } from "../../lib/parse";
@@ -30,7 +30,7 @@ import {
   without,
 } from "./filters";
 import { bindFilterPanel } from "./panel";
-import { daysHtml } from "./row";
+import { feedItems } from "./row";
 import { createSavedPeriod } from "./saved-period";
 import { toolbarHtml } from "./toolbar";
 import "./history.css";
@@ -116,9 +116,7 @@ export default defineScreen({
       const board = boardHtml({
         label: "Изменения",
         filters: toolbarHtml({ filters, cities, facets, today: host.city.today() }),
-        rows: html`<div id="historyNotice" hidden></div>${
-          data && (list.length ? daysHtml(list, cities, (item) => item === open) : emptyFeed())
-        }`,
+        rows: html`<div id="historyNotice" hidden></div><div id="historyFeed" class="board-rows"></div>`,
         foot: html`<span id="historyCount" role="status">${countText(list.length)}</span>${
           data?.hasMore &&
           buttonHtml({
@@ -129,6 +127,9 @@ export default defineScreen({
         }`,
       });
       patch(elements.historyBoard, withInspectorHtml(board, open && detailsHtml(open, cities, mayUndo(open))));
+      const isEmpty = data !== undefined && !list.length;
+      const rows = isEmpty ? [{ key: "empty", content: emptyFeed() }] : feedItems(list, cities, open);
+      patchList(document.getElementById("historyFeed"), rows);
     }
 
     function showStatus(status: ReadStatus): void {
