@@ -81,7 +81,7 @@ export interface BroadcastRecipient {
 export interface BroadcastDelivery {
   city: string;
   channel: BroadcastChannel;
-  status: "sent" | "sent_unpinned" | "queued" | "error";
+  status: "sent" | "sent_unpinned" | "queued" | "sending" | "error";
   pinnedAt: string;
   sentAt: string;
   error: string;

@@ -253,7 +253,9 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     );
     elements.brViewCompose.hidden = view !== "compose";
     elements.brViewHistory.hidden = view !== "history";
-    if (view === "history") void sent.load();
+    if (view !== "history") return;
+    void sent.load();
+    if (expandedId) void loadDetail(expandedId);
   }
 
   function question(message: BroadcastDraft): string {
@@ -266,9 +268,10 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     return `Отправить сообщение? Получат ${count} ${pluralize(count, "человек", "человека", "человек")}.`;
   }
 
-  function clearMessage(): void {
-    text.value = "";
-    media = undefined;
+  /** What was typed or picked while it was being sent is the next message. */
+  function clearMessage(message: BroadcastDraft): void {
+    if (text.value === message.text) text.value = "";
+    if (media === message.media) media = undefined;
     paintComposer();
   }
 
@@ -317,17 +320,16 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
           "Рассылка сохранена на устройстве · ожидает проверки сервера. Доставка ещё не выполнена.",
           "success",
         );
-        clearMessage();
+        clearMessage(message);
       } else if (outcome.kind === "accepted") {
         const { id, queued, blocked } = outcome.reply;
         const subject = message.mode === "workchats" ? "Рассылка по чатам" : "Рассылка";
         const lost = Number(blocked) > 0 ? ` · без Telegram: ${blocked}` : "";
         host.toast(`${subject} создана: ${queued} в очереди${lost}`, "success");
         people.clear();
-        clearMessage();
+        clearMessage(message);
         expandedId = Number(id);
         switchView("history");
-        void loadDetail(expandedId);
       }
     } catch (error) {
       host.toast(errorMessage(error, "Ошибка отправки"), "error");

@@ -47,7 +47,7 @@ export function brStatusHtml({ status, readAt, error }: BroadcastRecipient): Htm
 export function brDeliveryStatusHtml({ status, pinnedAt, error }: BroadcastDelivery): Html {
   if (status === "sent") return html`<span>✅ доставлено${pinnedAt && " · закреплено"}</span>`;
   if (status === "sent_unpinned") return html`<span title="${error}">📬 доставлено · не закреплено</span>`;
-  if (status === "queued") return html`<span>⏳ в очереди</span>`;
+  if (status === "queued" || status === "sending") return html`<span>⏳ в очереди</span>`;
   return html`<span class="tone-bad">❌ ${error || "ошибка доставки"}</span>`;
 }
 

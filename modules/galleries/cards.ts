@@ -73,7 +73,7 @@ function cardHtml(gallery: ManagerGallery, price: string): Html {
     <div class="gm-card-body">
       <p class="note">${cityTitle}</p>
       <header><h3 class="title">${typed(title)}</h3>${paymentHtml(gallery, price)}</header>
-      <div class="gm-author">${avatarHtml({ name: photographer, size: "sm" })}<span><span data-i18n-skip>${photographer}</span><span class="note">${dotted(facts.filter(Boolean))}</span></span></div>
+      <div class="gm-author">${avatarHtml({ name: photographer, size: "sm" })}<span>${photographer ? typed(photographer) : html`<span>Фотограф не указан</span>`}<span class="note">${dotted(facts.filter(Boolean))}</span></span></div>
     </div>
     <footer>
       ${buttonHtml({ label: "Смотреть", icon: "eye", marks: { "data-gm-open": id } })}

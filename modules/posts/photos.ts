@@ -27,12 +27,16 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
   /** False until every photo of the stored post is here: those that are missing must not be removed by a save. */
   let isComplete = true;
   let isChanged = false;
+  /** Photos of the stored post that are still on their way. */
+  let awaited = 0;
   let isLocked = false;
   let filling = new AbortController();
 
+  const isFull = () => photos.length + awaited >= POST_PHOTOS_MAX;
+
   function render(): void {
     postShots.hidden = !photos.length;
-    postAttach.disabled = isLocked || photos.length >= POST_PHOTOS_MAX;
+    postAttach.disabled = isLocked || isFull();
     const shots = photos.map(
       (photo, place) =>
         html`<figure data-key="${place}-${photo.length}"><img src="${photo}" alt="фото ${place + 1}">${
@@ -46,7 +50,7 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
   async function add(files: readonly File[]): Promise<void> {
     const { signal } = filling;
     for (const file of files) {
-      if (photos.length >= POST_PHOTOS_MAX) {
+      if (isFull()) {
         host.toast(`Максимум ${POST_PHOTOS_MAX} фото`, "warn");
         break;
       }
@@ -69,14 +73,18 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
 
   async function load({ id, photoCount }: PostRecord): Promise<void> {
     const { signal } = filling;
-    for (let place = 0; place < Math.min(photoCount, POST_PHOTOS_MAX); place++) {
+    let arrived = 0;
+    for (let place = 0; awaited > 0; place++) {
       const address = `/api/posts/${encodeURIComponent(id)}/photo?i=${place}`;
       const response = await host.transport.request(address, { signal, cache: "no-store" }).catch(() => undefined);
       const photo = response?.ok && (await response.blob().then(readDataUrl, () => undefined));
       if (signal.aborted) return;
-      if (photo) photos.push(photo);
+      awaited -= 1;
+      if (!photo) continue;
+      photos.push(photo);
+      arrived += 1;
     }
-    isComplete = !isChanged && photos.length === photoCount;
+    isComplete = arrived === photoCount;
     render();
   }
 
@@ -87,6 +95,7 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
       filling.abort();
       filling = new AbortController();
       [photos, isChanged, isComplete] = [[], false, !post?.photoCount];
+      awaited = Math.min(post?.photoCount ?? 0, POST_PHOTOS_MAX);
       render();
       if (post?.photoCount) void load(post);
     },

@@ -80,3 +80,22 @@ test("a filter that hides the post of a notification gives way to it", async () 
   await screen()?.reveal?.({ kind: "post", id });
   expect(titled("Искомый")?.className).toContain("is-revealed");
 });
+
+test("a photo that is added while the stored ones still load joins them", async () => {
+  const { server, stored, write } = setUp();
+  const photos = [0, 1].map((variant) => `data:image/png;base64,${toBase64(seededPicture(variant).content)}`);
+  await write("manager", { title: "Пирс", photos, submit: false });
+  await mountScreen("posts", "manager", { server });
+  const slow = server.switches.hold({ path: /\/photo\?i=1/ });
+  titled("Пирс")?.querySelector<HTMLElement>("[data-post-edit]")?.click();
+  await slow.hit;
+  const dataTransfer = new DataTransfer();
+  const { content, type } = seededPicture(2);
+  dataTransfer.items.add(new File([content], "third.png", { type }));
+  find("#postDialog").dispatchEvent(new DragEvent("drop", { bubbles: true, cancelable: true, dataTransfer }));
+  await expect.poll(() => document.querySelectorAll("#postShots img").length).toBe(2);
+  slow.off();
+  await expect.poll(() => document.querySelectorAll("#postShots img").length).toBe(3);
+  find("#postSaveDraft").click();
+  await expect.poll(async () => (await stored("Пирс")).map(({ photoCount }) => photoCount)).toEqual([3]);
+});

@@ -51,7 +51,7 @@ test("nobody writes beyond their cities, and others' broadcasts are not listed",
   const { server, send, targets } = setUp();
   const stranger = (await targets("owner")).targets.find(({ city }) => city !== "severogorsk");
   const people = { kind: "people", employee_ids: [stranger?.id] };
-  expect((await send("manager", { scope: people })).status).toBe(403);
+  expect((await send("manager", { scope: people })).status).toBe(422);
   expect((await send("manager", { scope: { kind: "cities", cities: [stranger?.city] } })).status).toBe(403);
   expect((await send("observer", {})).status).toBe(403);
   await send("owner", { text: "Всем городам" });

@@ -13,7 +13,7 @@ import { MEGABYTE, PICTURE_TYPES, readUpload, type StoredFile, storeFile } from 
 import { Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
 import { newId } from "../ground/records";
-import { demand, isManagement, noCity, ownCity, visibleCities } from "../ground/rights";
+import { isManagement, noCity, ownCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
 import { type Recipient, recipientsIn } from "./recipients";
@@ -66,7 +66,8 @@ function reachOf(call: Call): Reach {
         world.cities.some(({ employees }) => employees.some((each) => each.id === id));
       const people = everybody.filter(({ employeeId }) => ids.includes(employeeId));
       const strangers = ids.filter((id) => !own.some(({ employees }) => employees.some((each) => each.id === id)));
-      demand(!strangers.some(isElsewhere), "Сотрудник работает в другом городе");
+      // Not 403: somebody may have been moved while the message waited, and the device may keep its saved reads.
+      if (strangers.some(isElsewhere)) throw new Refusal(422, "Сотрудник работает в другом городе");
       return {
         scope: { kind: "people", employee_ids: people.map(({ employeeId }) => employeeId) },
         cities: own,

@@ -51,8 +51,10 @@ function activeGalleriesFor({ world, account, input }: Call): FoundGallery[] {
     .slice(0, limit);
 }
 
+/** Who has been moved since is named too. */
 function photographerOf({ city, record }: FoundGallery): string {
-  return city.employees.find(({ id }) => id === record.employeeId)?.fullName ?? "";
+  const people = city.world.cities.flatMap(({ employees }) => employees);
+  return people.find(({ id }) => id === record.employeeId)?.fullName ?? "";
 }
 
 function managerRow(call: Call, found: FoundGallery): ManagerGallery {
