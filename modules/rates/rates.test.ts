@@ -42,6 +42,16 @@ test.each([
   expect(await stored()).toEqual(before);
 });
 
+test("the factory values take the place of what was typed and not saved", async () => {
+  await openRates();
+  await globals.openCitySettings({ code: "primorsk", title: "Приморск" });
+  const own = find<HTMLInputElement>("#cityRatesForm [name='bound-Н-0']");
+  await userEvent.fill(own, "7000");
+  find("[data-reset-city-rates]").click();
+  expect(own.value).toBe("6000");
+  expect(find("#cityRatesForm [data-rate-label='tier-Н-0']").textContent).toMatch(/^до 6\s000 ₽$/);
+});
+
 test("one city's percent changes that city alone; who only sees rates can save none", async () => {
   const { toasts, stored, server } = await openRates();
   await globals.openCitySettings({ code: "primorsk", title: "Приморск" });

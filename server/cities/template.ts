@@ -11,7 +11,7 @@ import { read, write } from "../ground/route";
 import type { World } from "../ground/world";
 import { managesRates, seesRates } from "../rates/rights";
 import { reconcileTeam } from "./provisioning";
-import { protectedMember, readTeam } from "./team";
+import { peopleOf, protectedMember, readTeam } from "./team";
 
 /** `{city}` stands for the city's name. */
 const WORK_CHAT = ["Рабочий чат", "{city}"].join(" ");
@@ -112,7 +112,15 @@ export const templateRoutes = [
   read("GET /api/city-provision/template", {
     who: seesRates,
     find: noCity,
-    reply: ({ world }) => ({ ok: true, template: templateOf(world).template }),
+    reply({ world }) {
+      const { template } = templateOf(world);
+      const people = peopleOf(world);
+      const members = template.members.map((member) => ({
+        ...people.find(({ tgId }) => tgId === member.tgId),
+        ...member,
+      }));
+      return { ok: true, template: { ...template, members } };
+    },
   }),
   write("POST /api/city-provision/template", {
     who: managesCities,
