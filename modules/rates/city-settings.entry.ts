@@ -90,6 +90,7 @@ export default defineEntry({
 
     const saveRates = createCommand(host, { failure: "Не удалось сохранить ставки", keyField: false });
     const saveChats = createCommand(host, { failure: "Не удалось сохранить чаты", keyField: false });
+    const restartBot = createCommand(host, { failure: "Не удалось запустить рестарт", keyField: false });
     const ratesForm = createForm<RateValues>(host, cityRatesForm, {
       read: (fields) => readRates(fields, rates.data as RateConfig, sign()),
       send: (body) => saveRates.send({ path: "/api/rates", body: { ...body, city: city.code }, about: city.code }),
@@ -151,7 +152,7 @@ export default defineEntry({
           );
         },
         async "restart-city-tg"(_value, control) {
-          const outcome = await saveChats.send({ path: "/api/admin/tg-bot-restart", control });
+          const outcome = await restartBot.send({ path: "/api/admin/tg-bot-restart", control });
           if (outcome.kind === "accepted") {
             elements.cityChatsRestart.hidden = true;
             paintText(elements.cityChatsHint, "Рестарт запущен");

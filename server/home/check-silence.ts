@@ -22,12 +22,17 @@ export const checkSilence: DueWork = {
   run(author, since) {
     const { world } = author;
     const { checksSilenceMin, checksSilenceFrom, checksSilenceTill } = opsSettingsOf(world);
+    const isWatched = (city: City, moment: number) => {
+      const hour = cityHour(city.timezone, new Date(moment));
+      return checksSilenceFrom <= hour && hour < checksSilenceTill;
+    };
     for (const city of citiesInUse(world)) {
       const last = lastCheckAt(city);
       const due = (last ?? 0) + checksSilenceMin * 60_000;
-      const hour = cityHour(city.timezone, new Date(due));
-      const isWatched = checksSilenceFrom <= hour && hour < checksSilenceTill;
-      if (!last || due <= since || due > world.now() || !isWatched) continue;
+      const fellDue = due > since && isWatched(city, due);
+      // A silence from before the watched hours is told of as they begin.
+      const watchBegins = !isWatched(city, since) && isWatched(city, world.now());
+      if (!last || due > world.now() || !(fellDue || watchBegins)) continue;
       notify(author, {
         kind: "check_alert",
         values: { minutes: checksSilenceMin },
