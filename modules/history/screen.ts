@@ -107,7 +107,7 @@ export default defineScreen({
           start: html`<p class="note">Кто, что и когда изменил. Подробности открываются только по запросу.</p>`,
           end: html`${
             globals.canSeeIntegrity() &&
-            html`<a id="historyToIntegrity" class="btn btn-quiet" href="${centreLink(filters, location.href)}">${icon("shield-alert")}К расхождениям</a>`
+            html`<a id="historyToIntegrity" class="btn btn-quiet" href="${centreLink(filters, location.href)}" data-history-centre>${icon("shield-alert")}К расхождениям</a>`
           }
           ${buttonHtml({ label: saving || "Сохранить период для оффлайн", icon: "cloud-download", kind: "quiet", marks: { "data-history-save": true, disabled: saving !== "" } })}
           ${iconButtonHtml({ label: "Обновить", icon: "refresh-cw", kind: "quiet", marks: { "data-history-refresh": true } })}`,
@@ -186,6 +186,14 @@ export default defineScreen({
         "history-open": (id) => openItem(Number(id)),
         "history-close": () => openItem(undefined),
         "history-goto": goTo,
+        "history-centre": (_, link, event) => {
+          if (event.ctrlKey || event.metaKey || event.shiftKey) return undefined;
+          // Another query would load the page anew.
+          event.preventDefault();
+          const { search } = new URL(link.getAttribute("href") ?? "", location.href);
+          history.replaceState(history.state, "", `${location.pathname}${search}${location.hash}`);
+          return host.navigate("integrity");
+        },
         "history-undo": undo,
         "history-author": (employeeId, { dataset }) =>
           globalThis.TarkelDayPlanBridge?.openEmployeeById({ employeeId, city: dataset.city || host.city.code() }),

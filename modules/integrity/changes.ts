@@ -10,7 +10,12 @@ import type { Issue } from "./issue";
 type Cities = readonly CityRecord[];
 type Money = Pick<Issue, "city" | "currency">;
 
-const sideOf = (side: unknown) => (isRecord(side) ? side : undefined);
+const isSum = (field: string) => /amount|revenue|gross|total/i.test(field);
+const sumsFirst = (one: string, other: string) => Number(isSum(other)) - Number(isSum(one));
+
+function sideOf(side: unknown): Record<string, unknown> | undefined {
+  return isRecord(side) ? Object.fromEntries(Object.entries(side).sort(([a], [b]) => sumsFirst(a, b))) : undefined;
+}
 
 /** Hundredths in the money of the case's city, with the small coins only where there are some. */
 export function minorMoney(minor: number, { city, currency }: Money, cities: Cities): string {
@@ -51,20 +56,19 @@ export function changedText({ occurredAt, businessDate, city }: Issue, cities: C
   return date === businessDate ? `Изменено в ${time}` : `Изменено ${dottedDate(date)}, ${time}`;
 }
 
-const isSum = ({ key }: ChangeRow) => /amount|revenue|gross|total/i.test(key);
-
-/** The sum comes first: a card shows the first row alone. A row that came without its texts gets them here. */
+/** The sum comes first: a card shows the first row alone, and long records are cut. */
 export function issueRows(issue: Issue, cities: Cities): ChangeRow[] {
   const { action, city, before, after } = issue;
   const told = (text: string, field: string, value: unknown) => text || fieldText(field, value, issue, cities);
-  const diff = issue.diff.map((row) => ({
-    ...row,
-    beforeText: told(row.beforeText, row.field, row.before),
-    afterText: told(row.afterText, row.field, row.after),
-  }));
-  const rows = changeRows(
+  const diff = [...issue.diff]
+    .sort((a, b) => sumsFirst(a.field, b.field))
+    .map((row) => ({
+      ...row,
+      beforeText: told(row.beforeText, row.field, row.before),
+      afterText: told(row.afterText, row.field, row.after),
+    }));
+  return changeRows(
     { action, city, detail: { before: sideOf(before), after: sideOf(after) }, presentation: { diff } },
     cities,
   );
-  return rows.sort((one, other) => Number(isSum(other)) - Number(isSum(one)));
 }

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { centreAddress, isInQueue, parseCentre } from "./centre";
+import { changedText, issueRows, minorMoney } from "./changes";
 import {
   addressWith,
   type Filters,
@@ -105,6 +106,21 @@ test("a case is read from whatever shape it comes in", () => {
     target: { route: "today", saleId: "7" },
   });
   expect(isInQueue({ status: "submitted", severity: "critical" }, "review")).toBe(true);
+});
+
+test("a card's first change is the sum, in the money of the case's city", () => {
+  const aksai = { code: "aksai", title: "Аксай", currency_code: "KZT", timezone: "Asia/Almaty" };
+  const before = { employee_name: "Елена", camera: "A", start_time: "12:30", revenueMinor: 4_290_050 };
+  const issue = parseIssue({
+    action: "work_day.shift_delete",
+    city: "aksai",
+    before,
+    occurredAt: "2026-07-15 20:05:00",
+  });
+  expect(issueRows(issue, [aksai])[0]).toMatchObject({ label: "Сбор", after: "удалено" });
+  expect(minorMoney(-4_290_050, issue, [aksai]).replace(/\s/g, " ")).toBe("−42 900,50 ₸");
+  expect(changedText({ ...issue, businessDate: "2026-07-16" }, [aksai])).toBe("Изменено в 01:05");
+  expect(changedText({ ...issue, businessDate: "2026-07-15" }, [aksai])).toBe("Изменено 16.07.2026, 01:05");
 });
 
 test("a source that did not answer leaves nothing to decide on; a reply without a list is no empty list", () => {
