@@ -80,7 +80,7 @@ function passportFacts(issue: Issue, cities: readonly CityRecord[]): Fact[] {
   return facts.filter(([, value]) => value);
 }
 
-function shortIdHtml(label: string, id: string): Html {
+export function shortIdHtml(label: string, id: string): Html {
   return html`<span title="${id}"><b>${label}:</b> #${id.length > 8 ? `${id.slice(0, 8)}…` : id}</span>`;
 }
 

@@ -113,14 +113,16 @@ export const reportTrail = dayTrail(
 );
 
 export const shiftTrail = dayTrail("work_shift", ({ day, shift }: { day: Day; shift: Shift }) => {
-  const { revenue, bonus, plan, obzvon, ...typed } = shift.fields;
+  const { employee_name, revenue, bonus, plan, obzvon, ...typed } = shift.fields;
   const checks = activeChecks(day, shift);
   const sumChecks = sumOf(checks, ({ amount }) => amount);
   return {
     id: shift.id,
+    // A change shows its first fields only: whose money it was comes before everything else.
     fields: {
-      ...typed,
+      employee_name,
       revenueMinor: revenue * 100,
+      ...typed,
       bonusMinor: bonus * 100,
       planMinor: plan * 100,
       obzvonMinor: obzvon * 100,
