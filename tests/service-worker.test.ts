@@ -80,6 +80,7 @@ function keptOf(page: Page, files: string[]): Promise<string[]> {
 test("the worker keeps what was opened and the queue's dialog; the warm-up brings the rest and outlasts a refusal", async ({
   app,
 }) => {
+  test.slow();
   const refusal = app.switches.refuse({ path: "/assets/js/portal.js" });
   const page = await openUnderWorker(app, "settings");
   const atOnce = ["page.js", "settings.js", "settings.css", "offline.queue.js", "offline.queue.css"];

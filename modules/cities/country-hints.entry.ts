@@ -18,9 +18,11 @@ export default defineEntry({
     function sync(root: ParentNode = document): void {
       const city = host.state.cities.find(({ code }) => code === host.city.code());
       const { phone, address } = cityCountryProfile(city?.country_code ?? "RU");
-      for (const field of root.querySelectorAll<HTMLInputElement>(PHONES)) field.placeholder = phone;
-      for (const field of root.querySelectorAll<HTMLInputElement>(ADDRESSES))
-        if (!field.value) field.placeholder = address;
+      const show = (field: HTMLInputElement, hint: string) => {
+        if (field.placeholder !== hint) field.placeholder = hint;
+      };
+      for (const field of root.querySelectorAll<HTMLInputElement>(PHONES)) show(field, phone);
+      for (const field of root.querySelectorAll<HTMLInputElement>(ADDRESSES)) if (!field.value) show(field, address);
     }
 
     // Dialogs whose markup came since then are filled as somebody enters them.

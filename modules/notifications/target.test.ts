@@ -27,10 +27,15 @@ const NOTICES: Readonly<Record<string, readonly [entityId: string, target: Revea
   reminder: [["reminder:9", { kind: "reminder", id: "9" }]],
   app_update: [["", { kind: "app_update" }]],
   system_observability: [["check-delivery:7", { kind: "delivery", id: "7" }]],
-  // Not sent by the local server.
-  info: [
+  check_alert: [["", { kind: "check_alert" }]],
+  rent: [["", { kind: "rent" }]],
+  inventory_serial: [["", { kind: "inventory_serial" }]],
+  post: [
     ["post-pending-17", { kind: "post", id: "17" }],
     ["post-decided-a-17-approved", { kind: "post", id: "a-17" }],
+  ],
+  // Not sent by the local server.
+  info: [
     ["docexp:5:soon", { kind: "document", id: "5" }],
     ["city-provision:north:vk", { kind: "city", id: "north", stage: "vk" }],
   ],

@@ -79,7 +79,9 @@ export function createItemDialog(inventory: Inventory): (row?: StockRow) => void
       const qty = fields.text("qty");
       if (!/^\d+$/.test(qty)) fields.refuse("Количество — целое число, ноль или больше", "qty");
       const price = readPrice(fields.text("price"));
-      if (price === undefined) return fields.refuse("Цена — число в рублях, без минуса", "price");
+      const isInRoubles = host.city.currency() === "RUB";
+      const priceRule = isInRoubles ? "Цена — число в рублях, без минуса" : "Цена — число, ноль или больше";
+      if (price === undefined) return fields.refuse(priceRule, "price");
       const [category, status, comment] = [fields.text("category"), fields.text("status"), fields.text("comment")];
       return { name, category, qty, status, comment, price };
     },
