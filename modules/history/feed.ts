@@ -60,8 +60,9 @@ export function createFeed(host: ReadHost & { transport: Transport }, { filter, 
   async function asLongAsShown(first: Reply, signal: AbortSignal): Promise<Reply> {
     const shown = read.data;
     if (!shown || read.status.loading === "more" || !Array.isArray(first.events)) return first;
-    const wanted = shown.nextOffset;
-    let { events, nextOffset, hasMore, boundaryMaxId } = parseFeed(first);
+    let { events, nextOffset, hasMore, boundaryMaxId, total } = parseFeed(first);
+    // What is new stands on top, and pushes nothing out at the end.
+    const wanted = shown.nextOffset + Math.max(0, total - shown.total);
     if (boundaryMaxId !== undefined && boundaryMaxId === shown.boundaryMaxId && nextOffset < wanted) {
       return {
         ...first,

@@ -67,7 +67,7 @@ test("a live reload keeps the pages that were loaded, also when something new ha
   await save(server, { id: other?.id, camera: "Nord Z5" });
   const last = rows().at(-2);
   await device.reload();
-  expect([rows().length, last?.isConnected, plain(rows()[0] ?? null).includes("Nord Z5")]).toEqual([120, true, true]);
+  expect([rows().length, last?.isConnected, plain(rows()[0] ?? null).includes("Nord Z5")]).toEqual([121, true, true]);
   at("[data-history-more]").click();
   await expect.poll(count).toBe("Показано 131 из 131");
 });

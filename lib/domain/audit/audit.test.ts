@@ -23,6 +23,7 @@ test.each<[string, unknown, string, string?]>([
   ["amount", 5000, "5 000 ₽"],
   ["status", "repair", "Ремонт"],
   ["status", "warehouse", "на складе"],
+  ["status", "fired", "Уволен"],
   ["status", "zz_9", "статус изменён"],
   ["category", "camera", "Фотоаппараты"],
   ["category", "Аренда", "Аренда"],
