@@ -155,7 +155,7 @@ export default defineScreen({
     function repaint(): void {
       const [isBoard, now, found] = [presentation.isBoard(), look(), isWhole(view)];
       paintTools(isBoard);
-      target.paint([...(now.listing?.categories.keys() ?? [])]);
+      target.paint([...(now.listing?.categories.keys() ?? [])], now.listing?.folder?.city === "");
       patch(elements.docsCrumbs, found ? html`` : crumbsHtml(now));
       elements.docsCrumbs.hidden = found || !view.folder;
       // Until the next level has come, the last one's figures keep their room.

@@ -92,8 +92,9 @@ export function createTarget(host: Host, view: View, elements: Elements) {
       ownerId: docsEmployeeSelect.value,
       category: docsCategoryInput.value.trim(),
     }),
-    /** Whatever was chosen stays. */
-    paint(categories: readonly string[]): void {
+    /** Whatever was chosen stays. What is put into a common folder is common, so no city is asked for there. */
+    paint(categories: readonly string[], isCommonFolder: boolean): void {
+      docsCitySelect.closest("label")?.toggleAttribute("hidden", isCommonFolder);
       paintCities();
       patch(docsCategoryList, html`${categories.map((name) => html`<option value="${name}"></option>`)}`);
     },

@@ -13,6 +13,8 @@ interface Question {
   value: string;
   /** Asks for a day, which may be left empty, in place of a name. */
   isDate?: boolean;
+  /** Said before anything is sent. */
+  hint?: string;
   changeTo(value: string): Change;
 }
 
@@ -31,8 +33,9 @@ export function createMetadata(drive: Drive, road: Road): Part {
   });
 
   const dialog = createFormDialog<Question & { isCurrent: StillCurrent }, string>(host, elements.docsMetadataDialog, {
-    fill({ title, value, isDate = false }) {
+    fill({ title, value, isDate = false, hint = "" }) {
       receipt.begin();
+      paintText(elements.docsMetadataStatus, hint);
       paintText(elements.docsMetadataTitle, title);
       elements.docsMetadataName.hidden = isDate;
       elements.docsMetadataDate.hidden = !isDate;
@@ -71,6 +74,10 @@ export function createMetadata(drive: Drive, road: Road): Part {
         ask({
           title: "Новая папка",
           value: "",
+          hint:
+            folder || city
+              ? ""
+              : "Файлы в ней увидят все города. Для папки одного города сначала выбери его над списком.",
           changeTo: (name) => ({
             path: "/api/document-folders",
             body: { name, parentId: folder, city },

@@ -17,6 +17,8 @@ export function createBulkRemoval(drive: Drive, works: Works, road: Road): Part 
 
   /** Another tab may have delivered the first deletions already, and the reads that this one stands on went with them. */
   async function queueOne(document: OfflineRecord): Promise<Outcome> {
+    const [deletion] = road.waiting(`document:${document.id}`, "document.delete");
+    if (deletion) return { kind: "queued", key: deletion.key };
     const send = () => road.send(deletionOf(drive, document, "Удаление документа"));
     const outcome = await send();
     return isFailed(outcome) && navigator.onLine && (await drive.reload()) ? send() : outcome;

@@ -154,6 +154,27 @@ test("the selected files are deleted together, and nothing stays selected", asyn
   expect([count > 5, document.querySelector(".bulk-sum")]).toEqual([true, null]);
 });
 
+test("what waits for its deletion is not deleted twice", async () => {
+  const { setOnline, toasts } = await mountScreen("documents", "owner");
+  const card = at("#docbList .docb-card");
+  setOnline(false);
+  at("[data-docb-select]", card).click();
+  async function remove(): Promise<void> {
+    toasts.length = 0;
+    act("removePicked");
+    await expect.poll(() => textOf("#confirmDialog")).toContain("Удалить 1 документ");
+    at("#confirmOkBtn").click();
+    await expect.poll(() => toasts.at(-1)).toBe("Подтверждено удалений: 0; ожидают сервера: 1 из 1");
+  }
+  await remove();
+  at("[data-docs-do=rename]", card).click();
+  at("#docsMetadataDialog [type=submit]").click();
+  await expect.poll(() => textOf("#docsMetadataStatus")).toMatch(/^Сохранено на устройстве/);
+  await remove();
+  const queued = await globalThis.TarkelPWA?.pwaQueueAll();
+  expect(queued?.map(({ body }) => body.offlineOperation)).toEqual(["document.delete", "document.rename"]);
+});
+
 test("with offline access switched off a file goes to the server directly", async () => {
   const { server, toasts } = await mountScreen("documents", "manager");
   globalThis.TarkelOfflineAccess?.setEnabled(false);
