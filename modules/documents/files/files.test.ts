@@ -107,6 +107,16 @@ test("an upload without a network waits in sight and arrives after a reload; a p
   expect(textOf("#docsUploads")).toBe("");
 });
 
+test("a file whose folder was deleted meanwhile can be put somewhere else", async () => {
+  const { server } = await mountScreen("documents", "owner");
+  server.switches.refuse({ ...UPLOAD, times: 1 }, 404, { ok: false, error: "Папка не найдена" });
+  await globals.docsUploadFiles([textFile("Чек.txt", "сумма")]);
+  await expect.poll(() => textOf("#docsUploads li span")).toBe("Чек.txt · Папка не найдена");
+  at("[data-docs-upload-here]").click();
+  await expect.poll(cards).toContain("Чек.txt");
+  await expect.poll(() => textOf("#docsUploads")).toBe("");
+});
+
 test("a folder that was kept is packed without a network, and other files say that they are not there", async () => {
   const { toasts, setOnline, screen } = await mountScreen("documents", "manager");
   const saved = watchDownloads();

@@ -1,4 +1,6 @@
 // New files: chosen, dropped, pasted or shared to the app.
+
+import type { Html } from "../../../contracts/html";
 import type { DocumentCapability } from "../../../contracts/offline-resources";
 import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
@@ -8,7 +10,7 @@ import { bindActions } from "../../../lib/screen/actions";
 import { bindFileIntake, chooseFiles } from "../../../lib/screen/files/intake";
 import { createUploads, uploadsHtml } from "../../../lib/screen/files/uploads";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
-import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
+import { buttonHtml, chipHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import type { Drive, Part } from "../context";
 import type { UploadTarget } from "../target";
 import { capabilityUrl, createUploadRoad, isQueued, readCapability } from "./upload-road";
@@ -21,6 +23,16 @@ const RETRY = {
   icon: "refresh-cw",
   marks: { "data-docs-retry": true },
 };
+
+type Refused = FollowedWrite & { state: "refused" };
+
+function refusedHtml({ key, body, message }: Refused): Html {
+  const here = { "data-docs-upload-here": key };
+  return html`<li data-key="${key}">
+    <span>${typed(asText(body.name))} · <span class="tone-bad">${message}</span></span>
+    ${buttonHtml({ label: "Загрузить сюда", isSmall: true, marks: here })}${iconButtonHtml({ label: "Убрать из загрузки", icon: "x", kind: "quiet", marks: { "data-docs-upload-forget": key } })}
+  </li>`;
+}
 
 export interface Uploading {
   part: Part;
@@ -38,6 +50,8 @@ export function createUploading(drive: Drive): Uploading {
   let capabilities = new Map<string, Promise<DocumentCapability>>();
   let saved: File[] = [];
   let waiting: readonly FollowedWrite[] = [];
+  /** The server did not take them where they were to go. The device may hold the only copy. */
+  let refused: readonly Refused[] = [];
   let unveiling = 0;
   /** The listing and the place whose answer was read last. */
   let warmedFor: readonly unknown[] = [];
@@ -69,7 +83,7 @@ export function createUploading(drive: Drive): Uploading {
               ...progress,
             })
           : left.length > 0 && html`${uploadsHtml(uploads)}${buttonHtml(RETRY)}`
-      }${
+      }${refused.length > 0 && html`<div class="uploads"><ul>${refused.map(refusedHtml)}</ul></div>`}${
         queued.length > 0 &&
         html`<div class="docs-chips"><span class="note">Ждут отправки: ${queued.length}</span>${queued}</div>`
       }`,
@@ -116,6 +130,21 @@ export function createUploading(drive: Drive): Uploading {
     return run();
   }
 
+  async function uploadHere(key: string): Promise<void> {
+    const entry = refused.find((write) => write.key === key)?.entry;
+    if (!(entry?.body.file instanceof Blob)) return;
+    const file = new File([entry.body.file], asText(entry.body.name), { type: asText(entry.body.type) });
+    if ((await upload([file])).includes(file)) return void globalThis.TarkelPWA?.pwaDiscardRejected(entry);
+    // It still stands in the list with its first refusal.
+    for (const left of uploads.waiting) if (left.file === file) uploads.drop(left.key);
+  }
+
+  async function forget(key: string): Promise<void> {
+    const write = refused.find((each) => each.key === key);
+    const question = `Убрать «${asText(write?.body.name)}»? Файл не попал на диск, и его копии на устройстве не останется.`;
+    if (write && (await host.confirm(question))) await globalThis.TarkelPWA?.pwaDiscardRejected(write.entry);
+  }
+
   /** Keeps the answer on the device for the moment when the network is gone. */
   function warm(): void {
     const now = [drive.listing(), capabilityUrl(drive.target())];
@@ -132,10 +161,18 @@ export function createUploading(drive: Drive): Uploading {
       if (write.state === "refused" && write.isNews)
         host.toast(`«${asText(write.body.name)}»: ${write.message}`, "error");
     }
+    refused = writes.filter((write) => write.state === "refused");
     showWaiting(writes.filter(({ state }) => state === "waiting"));
   });
   bindFileIntake(host, page, { limits: {}, take: upload, isAllowed: () => drive.rights().write });
-  bindActions(host, page, { click: { "docs-retry": run, "upload-drop": uploads.drop } });
+  bindActions(host, page, {
+    click: {
+      "docs-retry": run,
+      "upload-drop": uploads.drop,
+      "docs-upload-here": uploadHere,
+      "docs-upload-forget": forget,
+    },
+  });
   page.addEventListener("change", warm, { signal: host.signal });
   addEventListener(
     "tarkel:offline-resource-updated",
