@@ -78,7 +78,7 @@ test("a search finds a file two folders deep and leads there; a category lists t
   expect(textOf(".docb-hl")).toBe("Свет у");
   expect(textOf(".docs-place")).toBe("Открыть папку: Инструкции / Приёмы съёмки");
   click(".docs-place");
-  await expect.poll(() => textOf(".documents-crumbs")).toBe("ДискИнструкцииПриёмы съёмки");
+  await expect.poll(() => textOf(".documents-crumbs")).toBe("ДискИнструкцииПриёмы съёмки Общая для всех городов");
   expect([at<HTMLInputElement>("#docsSearch").value, cards()[0]]).toEqual(["", "Свет у воды.pdf"]);
 
   click('[data-docs-go=""]');
