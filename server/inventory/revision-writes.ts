@@ -2,7 +2,7 @@
 import type { RevisionCheckReply, RevisionFinishReply, RevisionStartReply } from "../../contracts/inventory";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { asRecord, asRecords, asText } from "../../lib/parse";
-import { auditTrail } from "../ground/audit";
+import { auditLog, auditTrail } from "../ground/audit";
 import type { Call, RequestCall } from "../ground/call";
 import { readChoice, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
@@ -12,7 +12,7 @@ import { digestOf } from "../ground/offline/receipts";
 import { newId } from "../ground/records";
 import { isManagement, namedCity } from "../ground/rights";
 import { write } from "../ground/route";
-import type { City } from "../ground/world";
+import { type City, utcTime } from "../ground/world";
 import { demandOpen } from "./access";
 import { itemTrail } from "./items";
 import { countsOf, lossesOf, snapshotOf } from "./lines";
@@ -124,6 +124,18 @@ function readMark({ input }: Call, { expected }: Line): Pick<Line, "verdict" | "
   return { verdict: actual === expected ? "ok" : verdict, actual };
 }
 
+/** A mark may arrive hours after the count. What moved meanwhile is not in the counted quantity. */
+function bookedAtCount({ world, http }: RequestCall, { city, line }: Marked): number {
+  const present = stockOf(city).find(({ id }) => id === line.itemId)?.qty ?? 0;
+  const waited = Number(http.req.header("X-Tarkel-Waited-Ms")) || 0;
+  const countedAt = utcTime(world.now() - Math.max(0, waited));
+  const moved = auditLog(world).find(
+    ({ ts, entityId, before, after }) =>
+      ts > countedAt && entityId === line.itemId && before?.qty !== undefined && before.qty !== after?.qty,
+  );
+  return typeof moved?.before?.qty === "number" ? moved.before.qty : present;
+}
+
 function check(call: RequestCall, found: Marked): RevisionCheckReply {
   const { city, record, line } = found;
   const { input, world, account } = call;
@@ -133,10 +145,10 @@ function check(call: RequestCall, found: Marked): RevisionCheckReply {
   // A screen tells two marks of one line by their times, which have no fractions.
   const now = cityStamp(city, world.now());
   const at = now === line.checkedAt ? cityStamp(city, world.now() + 1000) : now;
-  const booked = stockOf(city).find(({ id }) => id === line.itemId)?.qty ?? 0;
+  const bookedAtMark = bookedAtCount(call, found);
   lineTrail.changed(call, found, { action: "inventory.audit_done", reason: comment }, () =>
     Object.assign(line, mark, {
-      ...{ comment, bookedAtMark: booked },
+      ...{ comment, bookedAtMark },
       ...(mark.verdict ? { checkedBy: account.fullName, checkedAt: at } : { checkedBy: "", checkedAt: null }),
     }),
   );

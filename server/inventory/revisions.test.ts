@@ -9,7 +9,7 @@ import type {
   RevisionStartReply,
 } from "../../contracts/inventory";
 import { sha256Hex } from "../../lib/canonical-json";
-import { startInProcess } from "../in-process";
+import { startInProcess, TEST_NOW } from "../in-process";
 import { HOME, openStock } from "./inventory.fixture";
 
 type Opened = ReturnType<typeof openStock>;
@@ -101,6 +101,26 @@ test("a finish applies only what differs, together with what moved after the cou
     const { body } = await opened.server.api(login).get<RevisionReportReply>(path);
     expect(lineNamed(body.audit, "Кольцевая лампа")).toMatchObject({ verdict: "missing", photo_count: 1 });
   }
+});
+
+test("what is bought between the count and its late arrival is not lost by the finish", async () => {
+  const opened = openStock();
+  const { server, api, item } = opened;
+  const name = "Повербанк 20 000 мАч";
+  const audit = await begin(opened);
+  const { id, qty } = await item((each) => each.name === name);
+  const [boughtAt, arrivesAt] = [TEST_NOW + 3_600_000, TEST_NOW + 7_200_000];
+  server.switches.setClock(boughtAt);
+  await api.post("/api/inventory", { city: HOME, id, qty: qty + 3 });
+  server.switches.setClock(arrivesAt);
+  const mark = markOf(audit, lineNamed(audit, name), { verdict: "diff", qty_actual: qty - 2, comment: "Не вернули" });
+  const headers = { "Content-Type": "application/json", "X-Tarkel-Waited-Ms": String(arrivesAt - TEST_NOW - 1000) };
+  const body = JSON.stringify(mark);
+  expect((await server.connect("manager")("/api/inventory/audit/check", { method: "POST", headers, body })).ok).toBe(
+    true,
+  );
+  await api.post("/api/inventory/audit/finish", finishOf(await markRest(opened)));
+  expect((await item((each) => each.name === name)).qty).toBe(qty - 2 + 3);
 });
 
 test("a finish from a queue brings its own checks, but neither a colleague's nor one that was refused", async () => {

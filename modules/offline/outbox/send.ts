@@ -56,7 +56,11 @@ export async function pwaRequestBody(entry: OutboxEntry): Promise<WriteBody> {
 async function request(entry: OutboxEntry, mayLeave: () => boolean, signal: AbortSignal): Promise<Answer> {
   const body = JSON.stringify(await pwaRequestBody(entry));
   if (signal.aborted || !mayLeave()) throw new Error("Аккаунт изменился");
-  const protocol = entry.meta.kind === "operation-command" && { "X-Tarkel-Offline-Protocol": "3" };
+  // Both times are this device's, so that the server need not trust its clock.
+  const waited = String(Math.max(0, Date.now() - entry.createdAt));
+  const protocol = entry.meta.kind === "operation-command" && {
+    ...{ "X-Tarkel-Offline-Protocol": "3", "X-Tarkel-Waited-Ms": waited },
+  };
   const headers = { "Content-Type": "application/json", ...protocol };
   const response = await fetch(entry.path, { method: methodOf(entry), headers, body, signal });
   return { response, reply: response.status === 401 ? {} : await host().readJsonSafe(response) };
