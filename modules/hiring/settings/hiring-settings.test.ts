@@ -9,7 +9,8 @@ const textOf = (selector: string) => document.querySelector(selector)?.textConte
 const within = (id: string) => page.elementLocator(document.getElementById(id) ?? document.body);
 const press = (name: string, id = "settingsPage") =>
   within(id).getByRole("button", { name, exact: true }).first().click();
-const tab = (name: string) => page.getByRole("tab", { name, exact: true }).click();
+const tab = (name: string, place: ReturnType<typeof page.getByRole> | typeof page = page) =>
+  place.getByRole("tab", { name, exact: true }).click();
 const field = (name: string) => page.getByRole("textbox", { name });
 
 async function openTab() {
@@ -66,7 +67,7 @@ test("a test SMS shows in the history and is delivered there, while unsaved inpu
   server.switches.setClock(server.world.now() + 10_000);
   await reload();
   expect(textOf("#hiringSmsLog")).toContain("Доставлено");
-  await tab("Города");
+  await tab("Города", page.getByRole("tabpanel", { name: "Найм" }));
   await expect.element(field("Имя руководителя")).toHaveValue("Вера");
 });
 
