@@ -15,10 +15,11 @@ export function revealRow(row: Element | null | undefined): void {
   if (!row) return;
   clearTimeout(fading);
   for (const older of document.querySelectorAll(".is-revealed")) older.classList.remove("is-revealed");
+  // First: until then a row that was never on screen may have a guessed height.
+  row.classList.add("is-revealed");
   // The middle of what is taller than the window would hide its head.
   const block = row.getBoundingClientRect().height > innerHeight / 2 ? "start" : "center";
   row.scrollIntoView({ block, inline: "nearest" });
-  row.classList.add("is-revealed");
   fading = setTimeout(() => row.classList.remove("is-revealed"), SHOWN_MS);
 }
 
