@@ -79,6 +79,10 @@ test("an unchanged tick touches no element", async ({ app }) => {
   // A new minute rightly moves the durations on, so the page's date stands still while its timers run.
   const page = await openDay(app);
   await page.clock.setFixedTime(app.world.now());
+  // What follows the first frame is drawn once, too.
+  await expect(page.locator("#bandBlocksBtn[data-wired], #workdayRegionalSalary .regional-salary-control")).toHaveCount(
+    2,
+  );
   await cardOf(page, "Анна Ветрова").locator("[data-beta-toggle]").press("Enter");
   await expect(page.locator(".motion-ripple, .motion-value-change")).toHaveCount(0);
   await page.evaluate("mergeServerShifts(true).then(() => loadCityChecks())");

@@ -8,7 +8,8 @@ declare global {
   }
 }
 
-const PHONES = "input[type=tel][placeholder]";
+/** Not those of the workday's cards, which draw their own hint and are drawn again with every change. */
+const PHONES = "input[type=tel][placeholder]:not([data-field])";
 const ADDRESSES = "input[name=address]";
 
 export default defineEntry({
