@@ -30,9 +30,14 @@ function readContextKey(): string {
 /** Taken before a read; the answer is shown only if the same person still looks at the same thing. */
 function captureShipmentContext(): StillCurrent {
   const { profile } = state;
-  const actor = asText(profile?.accountId ?? profile?.aid ?? profile?.id ?? profile?.uid).trim();
-  const isKnown = Boolean(actor && profile?.role) && !state.bootHalted;
   const key = readContextKey();
+  if (!profile?.role) {
+    // The app has started without the server: the person whom it last confirmed on this device is reading.
+    const fence = globalThis.TarkelPWA?.pwaFence();
+    return () => state.profile === profile && fence?.holds() === true && readContextKey() === key;
+  }
+  const actor = asText(profile?.accountId ?? profile?.aid ?? profile?.id ?? profile?.uid).trim();
+  const isKnown = actor !== "" && !state.bootHalted;
   return () => isKnown && state.profile === profile && readContextKey() === key;
 }
 

@@ -174,6 +174,8 @@ export interface OfflineIdentity {
   personalActorRef?: string;
   /** When the reminders were last read: a renewed identity does not make them any younger. */
   personalSavedAt?: number;
+  /** As it was when this was written; another one since then means that the person has signed out. */
+  revokeStamp?: string;
 }
 
 /** The values of a form that somebody is filling in, one per actor, city, kind of form and client key. */

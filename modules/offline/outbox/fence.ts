@@ -1,6 +1,4 @@
 import type { SignedInProfile } from "../../../contracts/profile";
-import { html } from "../../../lib/dom/html";
-import { paint } from "../../../lib/dom/paint";
 import { actorRefOf, principalOf } from "../../../lib/domain/identity";
 import { cancelRetryTimer, host, PWA } from "./state";
 
@@ -36,31 +34,13 @@ export function pwaFence(actor = pwaActorRef(), epoch = pwaAccessEpoch()): Fence
   return { actor, holds: () => actor !== "" && !PWA.paused && epoch === pwaAccessEpoch() && actor === pwaActorRef() };
 }
 
-function closeColdWorkspaces(): void {
-  const find = (id: string) => document.getElementById(id);
-  find("offlineSummaryNoteDialog")?.remove();
-  find("offlineHiringEditDialog")?.remove();
-  const reminders = find("reminderOfflineWorkspace");
-  if (reminders) {
-    paint(reminders, html`<p>Личные записи сохранены. Войдите в тот же аккаунт с интернетом для продолжения</p>`);
-  }
-  const workspace = find("hiringOfflineWorkspace") ?? find("shiftOfflineWorkspace");
-  if (!workspace) return;
-  paint(
-    workspace,
-    html`<p>Локальные записи сохранены. Войдите в тот же аккаунт с интернетом для продолжения</p>
-      <button type="button" class="btn">Повторить вход</button>`,
-  );
-  workspace.querySelector("button")?.addEventListener("click", () => location.reload());
-}
-
 /** The identity can no longer be trusted. Nothing is deleted: it all waits for the same person's next page. */
 export function pwaPause(): void {
   PWA.paused = true;
   PWA.identityEpoch += 1;
   PWA.hiringOfflineIdentity = null;
   dispatchEvent(new Event("tarkel:offline-access-paused"));
-  closeColdWorkspaces();
+  for (const id of ["offlineSummaryNoteDialog", "offlineHiringEditDialog"]) document.getElementById(id)?.remove();
   PWA._writeController?.abort();
   cancelRetryTimer();
 }
