@@ -1,4 +1,4 @@
-import type { CheckDeliveryItem, CheckGuardEvent } from "../../contracts/check-delivery";
+import type { CheckDeliveryItem, CheckGuardEvent, IncidentGroup } from "../../contracts/check-delivery";
 import { asNumber, asRecord, asText } from "../parse";
 
 function asTexts(value: unknown): string[] {
@@ -45,4 +45,13 @@ export function parseGuardEvent(event: Record<string, unknown>): CheckGuardEvent
     businessDate: asText(event.businessDate),
     sourceEventAt: asText(event.sourceEventAt) || asText(event.receivedAt),
   };
+}
+
+/** Where the attention board lists it: only "attention" waits for a person. */
+export function checkIncidentGroup(
+  event: Pick<CheckDeliveryItem, "checkId" | "status"> | Pick<CheckGuardEvent, "eventKey" | "canonicalCheckId">,
+): IncidentGroup {
+  if ("eventKey" in event) return event.canonicalCheckId ? "recorded" : "attention";
+  if (event.checkId || event.status === "synced" || event.status === "dedup") return "recorded";
+  return event.status === "pending" || event.status === "retry" ? "waiting" : "attention";
 }

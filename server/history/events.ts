@@ -37,6 +37,7 @@ const MORE_ENTITIES: Readonly<Record<string, string>> = {
   inventory_audit_photo: "Фото ревизии",
   inventory_model: "Модель инвентаря",
   onboarding: "Обучение",
+  penalty_rule: "Правило штрафа",
   point_coordinates: "Место точки",
   point_directory: "Точки города",
   rating_formula: "Формула рейтинга",

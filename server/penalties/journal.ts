@@ -5,8 +5,8 @@ import { readChoice, readDate, readMonth } from "../ground/fields";
 import { pageOf } from "../ground/paging";
 import { isApprover, ownCity, type Right, visibleCities } from "../ground/rights";
 import { utcTime } from "../ground/world";
-import { type FoundPenalty, penaltiesOf } from "./records";
-import { PENALTY_RULE } from "./rule";
+import { amountOf, type FoundPenalty, penaltiesOf } from "./records";
+import { ruleOf } from "./rule";
 
 export const managesPenalties: Right = (account) =>
   isApprover(account) && account.rights.can_manage_users === true && !account.rights.read_only_admin;
@@ -15,8 +15,12 @@ function summaryOf(cases: readonly FoundPenalty[]): UnclosedPenaltySummary {
   const cancelledCaseCount = cases.filter(({ record }) => record.cancelled).length;
   const currencies = [...new Set(cases.map(({ city }) => city.currencyCode))].map((currency) => {
     const own = cases.filter(({ city }) => city.currencyCode === currency).map(({ record }) => record);
-    const accruedAmountMinor = sumOf(own, ({ amount }) => amount * 100);
-    const cancelledAmountMinor = sumOf(own, ({ amount, cancelled }) => (cancelled ? amount * 100 : 0));
+    const accruedAmountMinor = sumOf(own, amountOf) * 100;
+    const cancelledAmountMinor =
+      sumOf(
+        own.filter(({ cancelled }) => cancelled),
+        amountOf,
+      ) * 100;
     return {
       currency,
       accruedAmountMinor,
@@ -33,19 +37,19 @@ function summaryOf(cases: readonly FoundPenalty[]): UnclosedPenaltySummary {
 }
 
 function caseOf({ city, record }: FoundPenalty, mayCancel: boolean): UnclosedPenaltyCase {
-  const { id, sourceDate, effectiveDate, cancelled } = record;
+  const { id, sourceDate, steps, cancelled } = record;
   return {
     id,
     city: city.code,
     cityTitle: city.title,
     sourceDate,
-    effectiveDate,
-    amountRub: record.amount,
+    effectiveDate: steps[0].date,
+    amountRub: amountOf(record),
     currency: city.currencyCode,
-    stageCount: record.stage,
+    stageCount: steps.length,
     reason: "Рабочий день не был закрыт вовремя",
-    createdAt: utcTime(record.createdAt),
-    lastAccruedAt: utcTime(record.lastAccruedAt),
+    createdAt: utcTime(steps[0].at),
+    lastAccruedAt: utcTime((steps.at(-1) ?? steps[0]).at),
     cancelled: Boolean(cancelled),
     canCancel: mayCancel && !cancelled,
     cancelledAt: cancelled ? utcTime(cancelled.at) : "",
@@ -73,7 +77,7 @@ export function penaltyJournal(call: Call): UnclosedPenaltyJournal {
   return {
     ok: true,
     ledger: items.map((found) => caseOf(found, managesPenalties(account))),
-    config: PENALTY_RULE,
+    config: ruleOf(world).config,
     summary: summaryOf(chosen),
     overallSummary: summaryOf(all),
     page: { limit, offset, total, hasMore },

@@ -1,7 +1,14 @@
+// What the network charges for a working day that was not closed in time. The seeded cases were made by the first rule.
 import type { UnclosedPenaltyConfig } from "../../contracts/approvals";
+import { formatAmount } from "../../lib/domain/money";
+import { auditTrail } from "../ground/audit";
+import { readWhole } from "../ground/fields";
+import { type Body, Refusal } from "../ground/http";
+import { worldRecords } from "../ground/records";
+import { isManagement, type Right } from "../ground/rights";
+import type { Author, World } from "../ground/world";
 
-/** Nothing accrues by itself: the cases are seeded by this rule. */
-export const PENALTY_RULE: UnclosedPenaltyConfig = {
+export const FIRST_RULE: UnclosedPenaltyConfig = {
   enabled: false,
   amountRub: 500,
   incrementRub: 250,
@@ -9,7 +16,54 @@ export const PENALTY_RULE: UnclosedPenaltyConfig = {
   time: "09:00",
 };
 
+/** The third day is the last on which a case grows. */
+export const LAST_STAGE = 3;
+
+interface Rule {
+  config: UnclosedPenaltyConfig;
+  /** Absent while it is off. Days that had ended before are never charged. */
+  switchedOnAt?: number;
+}
+
+export const ruleOf = worldRecords((): Rule => ({ config: FIRST_RULE }));
+
+export const setsPenaltyRule: Right = (account) => isManagement(account) && account.rights.can_manage_users === true;
+
 /** In roubles, for a day that is so many days overdue. */
-export function penaltyAt(stage: number, { amountRub, incrementRub, maxRub } = PENALTY_RULE): number {
+export function penaltyAt(stage: number, { amountRub, incrementRub, maxRub }: UnclosedPenaltyConfig): number {
   return Math.min(maxRub, amountRub + (stage - 1) * incrementRub);
+}
+
+const trail = auditTrail<World>({
+  entity: "penalty_rule",
+  right: setsPenaltyRule,
+  describe(world) {
+    const { enabled, amountRub, incrementRub, maxRub, time } = ruleOf(world).config;
+    const money = { amountMinor: amountRub * 100, incrementMinor: incrementRub * 100, capMinor: maxRub * 100 };
+    return { id: "network", city: null, fields: { enabled, ...money, checkTime: time }, target: { route: "settings" } };
+  },
+});
+
+function readRule(body: Body): UnclosedPenaltyConfig {
+  const { enabled, time } = body;
+  if (typeof enabled !== "boolean") throw new Refusal(400, "Не указано, включён ли штраф");
+  const maxRub = readWhole(body.maxRub, "Лимит штрафа");
+  const amountRub = readWhole(body.amountRub, "Первый день");
+  if (amountRub > maxRub) {
+    throw new Refusal(422, `Первый штраф не может быть больше лимита ${formatAmount(maxRub, "RUB", "ru-RU")}`);
+  }
+  if (typeof time !== "string" || !/^([01]\d|2[0-3]):[0-5]\d$/.test(time)) {
+    throw new Refusal(422, "Укажи время от 00:00 до 23:59");
+  }
+  return { enabled, amountRub, incrementRub: readWhole(body.incrementRub, "Рост штрафа"), maxRub, time };
+}
+
+export function changeRule(author: Author, body: Body): UnclosedPenaltyConfig {
+  const { world } = author;
+  const [rule, config] = [ruleOf(world), readRule(body)];
+  trail.changed(author, world, { action: "penalty_rule.update" }, () => {
+    rule.config = config;
+    rule.switchedOnAt = config.enabled ? (rule.switchedOnAt ?? world.now()) : undefined;
+  });
+  return config;
 }

@@ -2,8 +2,8 @@ import { addDaysIso, cityWallClockToMs } from "../../lib/domain/dates";
 import { cityRecords } from "../ground/records";
 import type { City } from "../ground/world";
 import { daysBack, isForgotten, seededDates } from "../seed/history";
-import type { Penalty } from "./records";
-import { PENALTY_RULE, penaltyAt } from "./rule";
+import type { Penalty, PenaltyStep } from "./records";
+import { FIRST_RULE, penaltyAt } from "./rule";
 
 /** The first cities always close in time. */
 const PUNCTUAL_CITIES = 2;
@@ -25,17 +25,19 @@ function penaltyOf(city: City, sourceDate: string): Penalty[] {
   if (!late) return [];
   const { stage, cancelReason: reason } = late;
   const checkedAfter = (days: number) =>
-    cityWallClockToMs(addDaysIso(sourceDate, days), PENALTY_RULE.time, city.timezone);
+    cityWallClockToMs(addDaysIso(sourceDate, days), FIRST_RULE.time, city.timezone);
+  const stepOf = (day: number): PenaltyStep => ({
+    date: addDaysIso(sourceDate, day),
+    amount: (penaltyAt(day, FIRST_RULE) - (day > 1 ? penaltyAt(day - 1, FIRST_RULE) : 0)) * moneyScale,
+    at: checkedAfter(day),
+  });
   const date = addDaysIso(sourceDate, DAYS_TO_CANCEL);
   return [
     {
       id: `p${city.id}-${sourceDate.replaceAll("-", "")}`,
       sourceDate,
-      effectiveDate: addDaysIso(sourceDate, 1),
-      amount: penaltyAt(stage) * moneyScale,
-      stage,
-      createdAt: checkedAfter(1),
-      lastAccruedAt: checkedAfter(stage),
+      steps: [stepOf(1), ...Array.from({ length: stage - 1 }, (_unused, place) => stepOf(place + 2))],
+      rule: FIRST_RULE,
       ...(reason && { cancelled: { by: "Виктор Астахов", reason, at: checkedAfter(DAYS_TO_CANCEL), date } }),
     },
   ];

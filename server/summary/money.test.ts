@@ -7,6 +7,7 @@ import { lockMonth } from "../closure/closure.fixture";
 import { expensesOf } from "../expenses/records";
 import { TEST_DATE } from "../in-process";
 import { penaltiesOf } from "../penalties/records";
+import { FIRST_RULE } from "../penalties/rule";
 import { dayOf, knownDates, openedDay } from "../workday/days";
 import { sumsBetween } from "./periods";
 import { expense, MONTH, openCity } from "./summary.fixture";
@@ -38,11 +39,8 @@ test("a day counted by hand", async () => {
   penaltiesOf(city).push({
     id: "1",
     sourceDate: date,
-    effectiveDate: date,
-    amount: 150,
-    stage: 1,
-    createdAt: 0,
-    lastAccruedAt: 0,
+    steps: [{ date, amount: 150, at: 0 }],
+    rule: FIRST_RULE,
   });
 
   expect(await day(date)).toEqual({

@@ -14,6 +14,11 @@ import { seedGuardedChecks } from "./seed/incidents";
 
 export const guardedChecksOf = cityRecords(seedGuardedChecks);
 
+/** What the attention board lists. */
+export function undecidedChecks(city: City): GuardedCheck[] {
+  return guardedChecksOf(city).filter(({ decision }) => !decision);
+}
+
 const guardTrail = auditTrail<{ city: City; event: GuardedCheck }>({
   entity: "check_guard",
   right: isManagement,
@@ -73,9 +78,9 @@ export const checkGuardRoutes = [
     find: namedCity,
     reply({ account }, { city }) {
       const canAct = !account.rights.read_only_admin;
-      const items = guardedChecksOf(city)
-        .filter(({ decision }) => !decision)
-        .map((event) => ({ ...event, amountRub: event.amount, canAct, availableActions: actionsFor(event) }));
+      const items = undecidedChecks(city).map((event) => {
+        return { ...event, amountRub: event.amount, canAct, availableActions: actionsFor(event) };
+      });
       return { ok: true, items, summary: { attention: items.length } };
     },
   }),

@@ -20,6 +20,11 @@ const UNKNOWN_SENDER = "Отправитель не найден среди со
 
 export const deliveriesOf = cityRecords(seedDeliveries);
 
+/** What the attention board lists. */
+export function unresolvedDeliveries(city: City): Delivery[] {
+  return deliveriesOf(city).filter(({ status }) => status !== "resolved");
+}
+
 /** "deferred": what waits is tried again by itself. "attention": somebody has to decide on a message. */
 export function deliveryState(cities: readonly City[]): "ok" | "deferred" | "attention" {
   const waiting = cities.flatMap(deliveriesOf).filter(({ checkId, status }) => !checkId && status !== "resolved");
@@ -94,8 +99,7 @@ export const deliveryInboxRoutes = [
       call.input.id === undefined ? namedCity(call) : deliveryById(call),
     reply({ account }, { city, record: delivery }) {
       if (!delivery) {
-        const unresolved = deliveriesOf(city).filter(({ status }) => status !== "resolved");
-        return { ok: true, items: unresolved.map((each) => deliveryItem(city, each)) };
+        return { ok: true, items: unresolvedDeliveries(city).map((each) => deliveryItem(city, each)) };
       }
       const item = deliveryItem(city, delivery);
       const { retryBlockedReason, revision } = item;

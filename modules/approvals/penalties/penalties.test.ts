@@ -2,7 +2,8 @@ import { expect, test } from "vitest";
 import type { UnclosedPenaltyJournal } from "../../../contracts/approvals";
 import { cityByCode } from "../../../server/ground/rights";
 import { startInProcess } from "../../../server/in-process";
-import { penaltiesOf } from "../../../server/penalties/records";
+import { type Penalty, penaltiesOf } from "../../../server/penalties/records";
+import { FIRST_RULE } from "../../../server/penalties/rule";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { enter, find, findAll, textOf } from "../approvals.fixture";
 import { penaltiesAddress, USUAL_FILTER, validateApprovalPenaltyData } from "./reply";
@@ -36,17 +37,15 @@ test("a penalty is cancelled with a reason, once, although the first reply is lo
 
 test("an observer pages through the cases and cancels none", async () => {
   const server = startInProcess();
-  const late = {
-    sourceDate: "2026-05-05",
-    effectiveDate: "2026-05-06",
-    amount: 500,
-    stage: 1,
-    createdAt: 0,
-    lastAccruedAt: 0,
-  };
-  penaltiesOf(cityByCode(server.world, "primorsk")).push(
-    ...Array.from({ length: 137 }, (_, id) => ({ ...late, id: `${id}` })),
-  );
+  const late = Array.from({ length: 137 }, (_, id): Penalty => {
+    return {
+      id: `${id}`,
+      sourceDate: "2026-05-05",
+      steps: [{ date: "2026-05-06", amount: 500, at: 0 }],
+      rule: FIRST_RULE,
+    };
+  });
+  penaltiesOf(cityByCode(server.world, "primorsk")).push(...late);
   await mountScreen("approvals-penalties", "observer", { server });
   enter("[data-penalty-city]", "primorsk");
   await expect.poll(() => textOf("#approvalsPenaltyPages")).toContain("Показано 1–100 из 137");

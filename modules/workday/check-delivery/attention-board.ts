@@ -4,6 +4,7 @@ import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { patch } from "../../../lib/dom/patch";
+import { checkIncidentGroup } from "../../../lib/domain/check-delivery";
 import { dottedDate } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
 import { elements, state } from "../page";
@@ -17,7 +18,7 @@ import {
   nameHtml,
   sourceTime,
 } from "./incident-facts";
-import { checkGuardGroupCandidates, checkIncidentGroup, isSenderBlocked } from "./incident-rules";
+import { checkGuardGroupCandidates, isSenderBlocked } from "./incident-rules";
 
 const GROUPS = [
   { group: "attention", label: "Требуют решения", empty: "В загруженной очереди нет чеков, требующих решения." },

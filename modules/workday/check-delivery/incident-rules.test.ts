@@ -1,9 +1,8 @@
 import { expect, test } from "vitest";
-import { parseDeliveryItem, parseGuardEvent } from "../../../lib/domain/check-delivery";
+import { checkIncidentGroup, parseDeliveryItem, parseGuardEvent } from "../../../lib/domain/check-delivery";
 import {
   checkDeliveryTime,
   checkGuardGroupCandidates,
-  checkIncidentGroup,
   parseTodayPreview,
   provenRecord,
   sourceMessageLink,

@@ -1,9 +1,4 @@
-import type {
-  CheckDeliveryItem,
-  CheckGuardEvent,
-  IncidentGroup,
-  SenderIdentity,
-} from "../../../contracts/check-delivery";
+import type { CheckDeliveryItem, CheckGuardEvent, SenderIdentity } from "../../../contracts/check-delivery";
 import type { Reply } from "../../../contracts/reply";
 import { isIsoDate, parseTimestamp } from "../../../lib/domain/dates";
 import { asNumber, asRecord, asText, isRecord } from "../../../lib/parse";
@@ -28,12 +23,6 @@ export interface RecordedCheck {
   businessDate: string;
   /** It was in the money before this request. */
   wasKnown: boolean;
-}
-
-export function checkIncidentGroup(event: CheckDeliveryItem | CheckGuardEvent): IncidentGroup {
-  if ("eventKey" in event) return event.canonicalCheckId ? "recorded" : "attention";
-  if (event.checkId || event.status === "synced" || event.status === "dedup") return "recorded";
-  return event.status === "pending" || event.status === "retry" ? "waiting" : "attention";
 }
 
 /** The checks of one sender that one press may approve together. */
