@@ -47,7 +47,8 @@ export function createServer({
   extra,
 }: ServerOptions): CrmServer {
   const world = seedWorld({ size, demoPassword, now });
-  Object.assign(world, { push, mapKey });
+  const siteFile: World["siteFile"] = site && ((path) => site.serve(path, new Request(new URL(path, "http://site/"))));
+  Object.assign(world, { push, mapKey, siteFile });
   const app = new Hono<Scope>();
   const routes = [...(extra?.routes ?? []), ...ROUTES, commandTunnel(app.fetch)];
   const dueWork = [...(extra?.dueWork ?? []), ...DUE_WORK];

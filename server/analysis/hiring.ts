@@ -21,16 +21,8 @@ import { Refusal } from "../ground/http";
 import { groupedBy } from "../ground/records";
 import { isManagement, namedCity, noCity, ownCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
-import type { City } from "../ground/world";
-import {
-  type Candidate,
-  calendarDateOf,
-  type Interview,
-  interviewsOf,
-  type Lead,
-  leadsOf,
-  sourcesOf,
-} from "../hiring/records";
+import { type City, calendarDateOf } from "../ground/world";
+import { type Candidate, type Interview, interviewsOf, type Lead, leadsOf, sourcesOf } from "../hiring/records";
 import { changeInterview } from "../hiring/workflow";
 import { personDays } from "../pay/people";
 

@@ -1,5 +1,7 @@
-// The game stores nothing, so the joined progress is simply the career of all the cards' days together.
+// The game stores nothing, so the joined progress is simply the career of all that the cards worked and learnt.
 import type { GameProgress, GamificationMergePlan } from "../../contracts/duplicates";
+import { joinLearners, pointsOf } from "../academy/progress";
+import { academyOf, type Learner, learnerOf } from "../academy/records";
 import { type Career, careerOf, rulesOf } from "../gamification/career";
 import { type GameDay, gameDaysOf } from "../gamification/days";
 import type { City } from "../ground/world";
@@ -29,20 +31,29 @@ function together(one: GameDay, other: GameDay): GameDay {
 
 /** Nothing to agree to unless several cards have progress. */
 export function gamificationPlan(city: City, cards: readonly Card[]): GamificationMergePlan | undefined {
-  const careerFrom = (days: readonly GameDay[]) => careerOf(rulesOf(city), days, businessDate(city));
+  const academy = academyOf(city.world);
+  const careerFrom = (days: readonly GameDay[], learner: Learner) =>
+    careerOf(rulesOf(city), days, businessDate(city), pointsOf(learner));
   const played = cards
-    .map(({ employee: { id, fullName } }) => ({ id, days: gameDaysOf(city, { employeeId: id, name: fullName }) }))
-    .filter(({ days }) => days.length);
+    .map(({ employee: { id, fullName } }) => ({
+      id,
+      days: gameDaysOf(city, { employeeId: id, name: fullName }),
+      learner: learnerOf(academy, id),
+    }))
+    .filter(({ days, learner }) => days.length || learner.awards.size);
   if (played.length < 2) return undefined;
   const byDate = new Map<string, GameDay>();
   for (const day of played.flatMap(({ days }) => days)) {
     const known = byDate.get(day.date);
     byDate.set(day.date, known ? together(known, day) : day);
   }
-  const joined = careerFrom([...byDate.values()].sort((one, other) => one.date.localeCompare(other.date)));
+  const joined = careerFrom(
+    [...byDate.values()].sort((one, other) => one.date.localeCompare(other.date)),
+    played.map(({ learner }) => learner).reduce(joinLearners),
+  );
   return {
     policy: "combine",
-    sources: played.map(({ id, days }) => ({ employeeId: id, ...progressOf(careerFrom(days)) })),
+    sources: played.map(({ id, days, learner }) => ({ employeeId: id, ...progressOf(careerFrom(days, learner)) })),
     result: { ...progressOf(joined), achievements: joined.achievements.map(({ label }) => label) },
   };
 }

@@ -6,8 +6,8 @@ import type { City } from "../ground/world";
 import type { GameDay } from "./days";
 import { questsOn } from "./quests";
 import { gamificationOf } from "./records";
+import { streakOver } from "./streak";
 
-const DAY_MS = 86_400_000;
 const WEEK_DAYS = 7;
 
 /** The rules name roubles; `moneyScale` units of the city's currency count as one. */
@@ -50,23 +50,14 @@ export function ranksTaken({ ranks, moneyScale }: Rules, checkSum: number): numb
   return ranks.filter(([minor]) => minor > 0 && minor * moneyScale <= checkSum * 100).length;
 }
 
-/** The streak on each day that brought money. A freeze forgives one missed day, and a new streak has them all again. */
+/** Of the days that brought money. */
 export function streaksOf(
   { streakRewards }: Rules,
   days: readonly Pick<GameDay, "date" | "checkCount" | "revenue">[],
   today: string,
 ) {
-  const lengths = new Map<string, number>();
-  let run = { date: "", length: 0, freezes: 0 };
-  const missedBefore = (date: string) => (Date.parse(date) - Date.parse(run.date)) / DAY_MS - 1;
-  const holdsOn = (date: string) => run.length > 0 && missedBefore(date) <= run.freezes;
-  for (const { date } of days.filter(({ checkCount, revenue }) => checkCount > 0 || revenue > 0)) {
-    run = holdsOn(date)
-      ? { date, length: run.length + 1, freezes: run.freezes - missedBefore(date) }
-      : { date, length: 1, freezes: streakRewards.freezeAllowed };
-    lengths.set(date, run.length);
-  }
-  return { lengths, current: holdsOn(today) ? run.length : 0, longest: Math.max(0, ...lengths.values()) };
+  const worked = days.filter(({ checkCount, revenue }) => checkCount > 0 || revenue > 0).map(({ date }) => date);
+  return streakOver(worked, streakRewards.freezeAllowed, today);
 }
 
 function experienceOf(rules: Rules, days: readonly GameDay[], streaks: ReadonlyMap<string, number>): number {
@@ -95,10 +86,11 @@ export function sortAchievements(
   return { achievements: all.filter(({ progress }) => !progress), locked: all.filter(({ progress }) => progress) };
 }
 
-/** `days` are in order, and none lies after `today`. */
-export function careerOf(rules: Rules, days: readonly GameDay[], today: string): Career {
-  const { lengths, ...streak } = streaksOf(rules, days, today);
-  const xp = experienceOf(rules, days, lengths);
+/** `days` are in order, and none lies after `today`. `learntXp` is what the academy has given. */
+export function careerOf(rules: Rules, days: readonly GameDay[], today: string, learntXp = 0): Career {
+  const { lengths, current, longest } = streaksOf(rules, days, today);
+  const streak = { current, longest };
+  const xp = experienceOf(rules, days, lengths) + learntXp;
   const bestShift = Math.max(0, ...days.map(({ revenue }) => revenue));
   const onSomeDay = (holds: (day: GameDay) => boolean) => [Number(days.some(holds)), 1] as const;
 

@@ -1,6 +1,8 @@
 // The `game` of a reply: the career with the write, set against the career without it.
 import type { GameResult } from "../../contracts/game";
+import { learntXp } from "../academy/progress";
 import type { City } from "../ground/world";
+import { personNamed } from "../pay/day-people";
 import type { Person } from "../pay/payout";
 import { businessDate, money } from "../workday/days";
 import type { Check, Day, Shift } from "../workday/records";
@@ -23,18 +25,20 @@ function orNothing(count: () => GameResult): GameResult {
 function standingOn(city: City, person: Person, date: string) {
   const [rules, days] = [rulesOf(city), gameDaysOf(city, person)];
   const day = days.find((each) => each.date === date) ?? emptyGameDay(date);
-  const career = careerOf(rules, days, businessDate(city));
+  const learnt = learntXp(city.world, personNamed(city, person.employeeId, person.name).employeeId);
+  const career = careerOf(rules, days, businessDate(city), learnt);
   const game: GameResult = { rank: rankProgress(city, day.checkSum).current, streakDays: career.streak.current };
-  return { rules, days, day, career, game };
+  return { rules, days, day, learnt, career, game };
 }
 
 function compare(city: City, person: Person, date: string, undo: (day: GameDay) => GameDay) {
-  const { rules, days, day, career, game } = standingOn(city, person, date);
+  const { rules, days, day, learnt, career, game } = standingOn(city, person, date);
   const earlier = undo(day);
   const before = careerOf(
     rules,
     days.map((each) => (each === day ? earlier : each)),
     businessDate(city),
+    learnt,
   );
   const record = Math.max(0, ...days.filter((each) => each !== day).map(({ revenue }) => revenue));
   const gained = career.achievements.filter(({ code }) => before.locked.some((goal) => goal.code === code));

@@ -1,6 +1,7 @@
 import type { GameProfile, GameQuest } from "../../contracts/game";
 import { ptopRange } from "../../lib/domain/top-periods";
 import { asText } from "../../lib/parse";
+import { learntXp } from "../academy/progress";
 import { isManagement, noCity } from "../ground/rights";
 import { read } from "../ground/route";
 import type { Employee } from "../ground/world";
@@ -23,7 +24,7 @@ function personOf({ id, fullName }: Employee) {
 
 function profileOf({ city, employee }: Cabinet): GameProfile {
   const [days, today] = [gameDaysOf(city, personOf(employee)), businessDate(city)];
-  const { bestShift, ...career } = careerOf(rulesOf(city), days, today);
+  const { bestShift, ...career } = careerOf(rulesOf(city), days, today, learntXp(city.world, employee.id));
   return {
     ok: true,
     ...career,

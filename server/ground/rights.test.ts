@@ -90,6 +90,7 @@ test("an observer reads a city's money and writes nothing but what is their own"
   expect(await answeredOtherwise(403, send, writes)).toEqual([]);
   const others = endpoints(({ personal }) => personal === true).filter(([, path]) => !PERSONAL_WRITES.test(path));
   expect(others.map(([, path]) => path).sort()).toEqual([
+    "/api/academy/quiz/answer",
     "/api/documents/zip",
     expect.stringContaining("/api/ratings/simulate/"),
   ]);

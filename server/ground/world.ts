@@ -2,6 +2,7 @@
 import type { SignedInProfile } from "../../contracts/profile";
 import type { SalaryRates } from "../../contracts/salary";
 import type { EmployeeStatus } from "../../contracts/team";
+import { cityDateIso } from "../../lib/domain/dates";
 import type { PasswordHash } from "./passwords";
 
 export type Rights = Pick<
@@ -155,6 +156,8 @@ export interface World {
   mapKey: string;
   /** How a message reaches a browser's push service: `fetch`, or a test's own. Absent where no pushes are sent. */
   push?: (request: Request) => Promise<Response>;
+  /** A file of the built client, by its address. Absent where this server hands out none. */
+  siteFile?: (path: string) => Promise<Response | undefined>;
 }
 
 export function timestamp(ms: number): string {
@@ -164,4 +167,9 @@ export function timestamp(ms: number): string {
 /** "YYYY-MM-DD HH:MM:SS" in UTC, as the books write their times. */
 export function utcTime(ms: number): string {
   return timestamp(ms).slice(0, 19).replace("T", " ");
+}
+
+/** What the calendar on the city's wall shows. The business date runs until 08:00 of the next morning. */
+export function calendarDateOf({ world, timezone }: City): string {
+  return cityDateIso(timezone, new Date(world.now()));
 }

@@ -8,9 +8,9 @@ import { readChoice, readWhole } from "../ground/fields";
 import { cityRecords } from "../ground/records";
 import { isManagement, isStaff, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
-import type { City } from "../ground/world";
+import { type City, calendarDateOf } from "../ground/world";
 import { leadCard } from "./cards";
-import { calendarDateOf, type InCity, type Lead, leadsOf } from "./records";
+import { type InCity, type Lead, leadsOf } from "./records";
 
 const DAY_MS = 86_400_000;
 const STAGES = ["new", "callback", "no_answer", "scheduled", "refused"] as const;

@@ -5,8 +5,8 @@ import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
 import { findInCities } from "../ground/records";
 import { demandCity } from "../ground/rights";
-import type { Author, City, Employee } from "../ground/world";
-import { calendarDateOf, type InCity, type Interview, interviewsOf } from "./records";
+import { type Author, type City, calendarDateOf, type Employee } from "../ground/world";
+import { type InCity, type Interview, interviewsOf } from "./records";
 import { changeInterview } from "./workflow";
 
 /** Asked before the card is made: one candidate is never hired twice. */

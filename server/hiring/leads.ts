@@ -7,13 +7,13 @@ import { notify, settleNotice } from "../ground/notifications";
 import { newId } from "../ground/records";
 import { isManagement, isStaff, namedCity } from "../ground/rights";
 import { write } from "../ground/route";
-import type { Author, City } from "../ground/world";
+import { type Author, type City, calendarDateOf } from "../ground/world";
 import { readAttribution, readCorrection } from "./attribution";
 import { leadCard, leadCommandState, leadEditState } from "./cards";
 import { readCallback, readChatUrl, readContacts } from "./fields";
 import { leadArrived, leadKey } from "./notices";
 import { cityOrLead, namedLead, queuedCommand, queuedCreation, queuedEdit } from "./queued";
-import { calendarDateOf, type InCity, type Lead, leadsOf } from "./records";
+import { type InCity, type Lead, leadsOf } from "./records";
 import { leadTrail } from "./trails";
 
 const STATUSES = ["new", "callback", "no_answer", "refused", "scheduled"] as const;

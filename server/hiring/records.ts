@@ -1,6 +1,5 @@
 // What a city keeps about its candidates. Days here are calendar days: an interview at 07:00 is not yesterday's.
 import type { FirstExit, HiringSource, InterviewStatus, LeadStatus, PhoneOrigin } from "../../contracts/hiring";
-import { cityWallClock } from "../../lib/domain/dates";
 import { cityRecords } from "../ground/records";
 import type { City } from "../ground/world";
 import { seedCandidates, seedSources } from "./seed";
@@ -65,10 +64,6 @@ export const leadsOf = (city: City): Lead[] => candidatesOf(city).leads;
 export const interviewsOf = (city: City): Interview[] => candidatesOf(city).interviews;
 /** The built-in sources and the city's own, the switched-off ones too. */
 export const sourcesOf: (city: City) => HiringSource[] = cityRecords(seedSources);
-
-export function calendarDateOf({ world, timezone }: City): string {
-  return cityWallClock(timezone, new Date(world.now())).date;
-}
 
 export function recruitersOf(city: City) {
   return city.employees.filter(({ status }) => status === "active");

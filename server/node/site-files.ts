@@ -18,6 +18,7 @@ const CONTENT_TYPES: Readonly<Record<string, string>> = {
   ".ico": "image/x-icon",
   ".jpg": "image/jpeg",
   ".mp4": "video/mp4",
+  ".pdf": "application/pdf",
   ".webp": "image/webp",
   ".woff2": "font/woff2",
 };

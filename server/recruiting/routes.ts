@@ -3,9 +3,9 @@ import { addDaysIso, cityWallClock } from "../../lib/domain/dates";
 import { waPhone } from "../../lib/domain/phone";
 import { isStaff, noCity, visibleCities } from "../ground/rights";
 import { read } from "../ground/route";
-import type { City } from "../ground/world";
+import { type City, calendarDateOf } from "../ground/world";
 import { interviewCard, leadCard } from "../hiring/cards";
-import { calendarDateOf, interviewCountOn, interviewsOf, leadsOf } from "../hiring/records";
+import { interviewCountOn, interviewsOf, leadsOf } from "../hiring/records";
 
 function datesOf(city: City) {
   const today = calendarDateOf(city);

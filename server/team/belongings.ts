@@ -1,6 +1,7 @@
 // Everything that names a person. A merge counts and moves exactly this list, so a domain that stores an employee's
 // id adds a line here.
 import { sumOf } from "../../lib/domain/money";
+import { moveLearner } from "../academy/progress";
 import { preferredStakes } from "../arena/cabinet";
 import { isLive } from "../arena/duel";
 import { duelsOf, practicesOf } from "../arena/records";
@@ -233,6 +234,7 @@ export const BELONGINGS: readonly Belonging[] = [
   },
   { table: "availability", move: ({ world, from, to }) => moveAvailability(world, from.id, to.id) },
   { ...listed("onboarding", progressOf), move: ({ world, from, to }) => moveProgress(world, from.id, to.id) },
+  { table: "academy", move: ({ world, from, to }) => moveLearner(world, from.id, to.id) },
   aimed("goals", targetsOf),
   aimed("goal_rules", bonusRulesOf),
   keyed("own_goals", ({ cities }) => cities.map(goalsOf)),

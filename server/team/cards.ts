@@ -2,6 +2,7 @@
 import type { EmployeeBaseline, EmployeeFields, RosterEmployee } from "../../contracts/team";
 import { EMPLOYEE_CONTRACT } from "../../lib/domain/employees";
 import { asText } from "../../lib/parse";
+import { learningOf } from "../academy/progress";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
@@ -62,7 +63,8 @@ export function rosterEntry(card: Card): RosterEmployee {
   const { id, camera, photo } = card.employee;
   const picture = { has_avatar: Boolean(photo), avatar_version: photo?.version ?? 0 };
   const equipment = heldUnits(card.city.world, id).map(({ kind, name, serial }) => ({ kind, name, serial }));
-  return { id, ...fieldsOf(card), camera, equipment, ...picture, _offlineCurrent: baselineOf(card) };
+  const academy = learningOf(card.city, id);
+  return { id, ...fieldsOf(card), camera, equipment, ...picture, academy, _offlineCurrent: baselineOf(card) };
 }
 
 export const employeeTrail = auditTrail<Card>({

@@ -1,10 +1,11 @@
 import type { Reply } from "../../../contracts/reply";
 import type { InventoryFileDescriptor } from "../../../contracts/stored-files";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
+import { LARGEST_FILE } from "../../../lib/domain/device-files";
 import { withQuery } from "../../../lib/net/api";
 import { asRecord, asRecords, asText } from "../../../lib/parse";
 import { asList, fits, isFilledText, isHash, isLeaseEnd, isPositive, must } from "../resources/forms";
-import { CLOCK_TOLERANCE_MS, isWritingActor, LARGEST_FILE } from "./shelf";
+import { CLOCK_TOLERANCE_MS, isWritingActor } from "./shelf";
 
 /** A descriptor says what will be downloaded and from where, so each kind has exactly one form of its two addresses. */
 

@@ -1,23 +1,10 @@
 import type { AcademyMediaOffline, LessonMediaFile, LessonMediaManifest } from "../../../contracts/stored-files";
+import { isPublicFile, LARGEST_FILE, LARGEST_TOTAL, MOST_FILES, SIGNATURES } from "../../../lib/domain/device-files";
 import { asRecord, asRecords, asText, isCount } from "../../../lib/parse";
 import { asList, isHash, isLeaseEnd, isPositive, must } from "../resources/forms";
-import { CLOCK_TOLERANCE_MS, isWritingActor, LARGEST_FILE, LARGEST_TOTAL, MOST_FILES } from "./shelf";
+import { CLOCK_TOLERANCE_MS, isWritingActor } from "./shelf";
 
 /** Which files of a lesson the device may fetch: our own assets, or public files behind a direct HTTPS link. */
-
-/** The types that are safe to show, each with how its first bytes read, one character per byte. */
-export const SIGNATURES = new Map([
-  ["image/png", /^\x89PNG/],
-  ["image/jpeg", /^\xff\xd8\xff/],
-  ["image/gif", /^GIF8[79]a/],
-  ["image/webp", /^RIFF.{4}WEBP/s],
-  ["video/mp4", /^.{4}ftyp/s],
-  ["video/webm", new RegExp(`^${String.fromCharCode(26, 69, 223, 163)}`)],
-  ["audio/ogg", /^OggS/],
-  ["audio/wav", /^RIFF.{4}WAVE/s],
-  ["audio/mpeg", /^(ID3|\xff[\xe0-\xff])/],
-  ["application/pdf", /^%PDF-/],
-]);
 
 const MOST_MEDIA = 40;
 const LONGEST_URL = 2000;
@@ -45,13 +32,6 @@ function assetPath(value: unknown): string | undefined {
   }
 }
 
-function isPublicHost(hostname: string): boolean {
-  const host = hostname.replace(/\.$/, "");
-  const labels = host.split(".");
-  const areNames = labels.every((label) => /^[a-z\d]([a-z\d-]{0,61}[a-z\d])?$/.test(label));
-  return labels.length > 1 && areNames && !/\.(localhost|local|internal|lan|home\.arpa|\d+)$/.test(host);
-}
-
 function foreignUrl(value: unknown, base?: string): URL | undefined {
   const url = parseUrl(value, base);
   const isForeign = url && url.origin !== location.origin && !url.username && !url.password;
@@ -60,8 +40,7 @@ function foreignUrl(value: unknown, base?: string): URL | undefined {
 
 function publicFileUrl(value: unknown): string | undefined {
   const url = foreignUrl(value);
-  if (url?.protocol !== "https:" || url.hash || !isPublicHost(url.hostname)) return undefined;
-  return /\.(png|jpe?g|webp|gif|mp4|webm|mp3|ogg|wav|pdf)$/i.test(url.pathname) ? url.href : undefined;
+  return url && isPublicFile(url) ? url.href : undefined;
 }
 
 type UrlRule = (value: unknown) => string | undefined;

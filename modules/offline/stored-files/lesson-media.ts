@@ -1,11 +1,12 @@
 import type { AcademyMediaOffline, LessonMediaFile, LessonMediaManifest } from "../../../contracts/stored-files";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
+import { SIGNATURES } from "../../../lib/domain/device-files";
 import { asRecord } from "../../../lib/parse";
 import { demand, type Guard } from "../operations/host";
 import { alive } from "../operations/leases";
 import { isIntact, must } from "../resources/forms";
 import { storedRow } from "../resources/rows";
-import { externalLinks, externalManifest, manifest, SIGNATURES } from "./lesson-manifest";
+import { externalLinks, externalManifest, manifest } from "./lesson-manifest";
 import { createOpenCopies } from "./open-copies";
 import {
   ACCOUNT_CHANGED,

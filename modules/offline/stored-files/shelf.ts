@@ -1,18 +1,16 @@
 import type { ExpectedActor } from "../../../contracts/offline-operations";
+import { LARGEST_FILE, LARGEST_TOTAL, MOST_FILES } from "../../../lib/domain/device-files";
 import { asRecord } from "../../../lib/parse";
 import { demand, type Guard, isPresentActor } from "../operations/host";
 import type { Lifetime } from "../operations/leases";
 import { idsStartingWith } from "../outbox/database";
 import { accessGuard } from "../resources/acting";
-import { MEBIBYTE, must } from "../resources/forms";
+import { must } from "../resources/forms";
 import { transact } from "../resources/rows";
 
 /** What the stores of large files share: their limits, their guard, and the bounded way from the network to a row. */
 
 export const ACCOUNT_CHANGED = "Аккаунт изменился.";
-export const LARGEST_FILE = 20 * MEBIBYTE;
-export const LARGEST_TOTAL = 80 * MEBIBYTE;
-export const MOST_FILES = 16;
 /** What a server's clock may be ahead by. */
 export const CLOCK_TOLERANCE_MS = 1000;
 
