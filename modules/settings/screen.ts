@@ -32,7 +32,6 @@ function open(visit: Visit): void {
   globals.setupSystemStatus?.();
   if (seesRates(globals.state.profile)) visit.track(globals.setupRatesAdmin());
   gamificationAdmin.setupGamifAdmin();
-  globals.setupAcademyAdmin?.();
   visit.track(globals.setupRegAdmin());
 }
 
@@ -40,7 +39,7 @@ function open(visit: Visit): void {
 async function reloadTab(tab: string, context: LiveReloadContext): Promise<unknown> {
   const quiet = { ...context, quiet: true };
   if (tab === "regs") return globals.setupRegAdmin(quiet);
-  if (tab === "academy") return globalThis.TarkelAcademy?.refreshTeamLive(context);
+  if (tab === "academy") return globals.refreshTeamLive(context);
   if (tab === "hiring") return globals.refreshHiringSettings(context);
   if (tab === "reminders") return globals.refreshReminders(context);
   if (tab !== "users") return false;

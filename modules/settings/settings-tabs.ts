@@ -52,6 +52,7 @@ function loadSettingsSection(tab: string): void {
   if (tab === "expense-categories") {
     void noteArrival("expenseCategoriesUnloaded", globals.openExpenseCategoryEditor?.());
   }
+  if (tab === "academy") void noteArrival("academyUnloaded", globals.setupAcademyAdmin());
   if (tab === "general") {
     void noteArrival("notifSettingsUnloaded", globals.loadNotifPrefs());
     void globals.initNotifRoleDefaults();
