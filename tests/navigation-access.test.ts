@@ -82,7 +82,7 @@ test("a recruiter stays within hiring", async ({ app }) => {
   await page.locator(".nav-item[data-route=leads]").click();
   await expect(page.locator(".nav-item.active")).toHaveText("Лиды");
   await page.locator("#profileButton").click();
-  await expect(page.getByRole("menuitem")).toHaveText(["Сменить пароль", "Выйти"]);
+  await expect(page.getByRole("menuitem")).toHaveText(["Сменить пароль", "Выйти из всех аккаунтов"]);
 
   await page.setViewportSize({ width: 390, height: 844 });
   await expect(page.locator(".tabbar-item:visible")).toHaveText(["Города", "Найм", "Лиды"]);

@@ -2,6 +2,7 @@
 // that left with the old one can come back 401 although its sender is still signed in.
 import type { AppState } from "../../contracts/state";
 import { waitAtMost } from "../../lib/async";
+import { isAccountChanging } from "../../lib/net/account-change";
 import { describeRequest, isReadMethod } from "../../lib/net/request";
 import type { CompleteWrite, CredentialChannel } from "./credential-channel";
 
@@ -79,7 +80,8 @@ export function createSessionGuard({ state, lowerFetch, leaveForLogin, otherTabs
     const { profile } = state;
     const authority = describe();
     const savedReadsAgree = globalThis.TarkelOfflineReads?.captureDenial(input);
-    return () => state.profile === profile && describe() === authority && (savedReadsAgree?.() ?? true);
+    return () =>
+      !isAccountChanging() && state.profile === profile && describe() === authority && (savedReadsAgree?.() ?? true);
   }
 
   function beginCredentialWrite(identity: Identity): CompleteWrite {

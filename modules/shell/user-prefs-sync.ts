@@ -1,18 +1,24 @@
 // Mirrors layout and appearance choices to the account, so that a person finds the same interface on every device.
 // Screens just write their local keys; what the keys mean is their business.
 import type { Bridge } from "../../contracts/bridge";
+import { principalOf } from "../../lib/domain/identity";
+import { globals } from "../../lib/globals";
+import { isAccountChanging } from "../../lib/net/account-change";
 import { PREFS_ON_THEIR_WAY_KEY } from "../../lib/net/early-reads";
 import { isRecord } from "../../lib/parse";
+import { PREFS_KEY } from "../../lib/prefs";
 import { publish, requireBridge } from "../../lib/publish";
-import { writeStored } from "../../lib/storage";
+import { readStored, writeStored } from "../../lib/storage";
 
 type PrefsBridge = Bridge<"fetchWithTimeout" | "readJsonSafe">;
 
 const PREFS_RE = /^(tq:|tk:blocks:|tk:prefs$)/;
+/** Whose copy the device holds. Only a load that has succeeded writes it. */
+const OWNER_KEY = "tarkel:prefs-owner";
 const QUIET_MS = 800;
 
 let bridge: PrefsBridge | undefined;
-/** Nothing is sent before the account's copy was asked for, or a fresh device would wipe it. */
+/** Nothing is sent while the device may hold something else than this account's copy: it would replace that. */
 let savingEnabled = false;
 let saveTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -25,17 +31,22 @@ function watchStorage(): void {
   for (const operation of ["setItem", "removeItem"] as const) {
     const original = Storage.prototype[operation];
     Storage.prototype[operation] = function (key: string, ...value: string[]) {
-      const changesPrefs = PREFS_RE.test(key) && this === localStorage && this.getItem(key) !== (value[0] ?? null);
+      const isMirrored = PREFS_RE.test(key) && this === localStorage;
+      // The keys are the next person's by now, and their page would send whatever lies there as theirs.
+      if (isMirrored && isAccountChanging()) throw new DOMException("The account is changing", "InvalidStateError");
+      const changesPrefs = isMirrored && this.getItem(key) !== (value[0] ?? null);
       Reflect.apply(original, this, [key, ...value]);
       if (changesPrefs) scheduleUserPrefsSave();
     };
   }
   // The account's copy wins at the next start, so a choice made just before leaving has to go out now.
-  addEventListener("pagehide", () => {
-    if (!saveTimer) return;
-    writeStored(PREFS_ON_THEIR_WAY_KEY, "1");
-    void saveUserPrefs({ keepalive: true });
-  });
+  addEventListener("pagehide", sendWaiting);
+}
+
+function sendWaiting(): void {
+  if (!saveTimer) return;
+  writeStored(PREFS_ON_THEIR_WAY_KEY, "1");
+  void saveUserPrefs({ keepalive: true });
 }
 
 function mirroredKeys(): string[] {
@@ -69,25 +80,41 @@ async function saveUserPrefs({ keepalive = false } = {}): Promise<void> {
   }
 }
 
+function announceHydrated(): void {
+  dispatchEvent(new Event("tarkel-user-prefs-hydrated"));
+}
+
+/** The last person's notes are not for this one's eyes. Their appearance stays, as on any device that changes hands. */
+function removeForeignKeys(): void {
+  for (const key of mirroredKeys()) if (key !== PREFS_KEY) localStorage.removeItem(key);
+  announceHydrated();
+}
+
 /** The account's copy replaces the device's; only an appearance that the account lacks is kept and sent to it. */
 async function loadUserPrefs(): Promise<void> {
   if (!bridge) throw new Error("TarkelUserPrefsSync bridge is not bound");
+  const owner = principalOf(globals.state.profile ?? {});
+  const lastOwner = readStored(OWNER_KEY);
   let keptAppearance: string | null = null;
   savingEnabled = false;
+  let holdsOwnCopy = lastOwner !== null && lastOwner === owner;
   try {
+    if (lastOwner !== null && !holdsOwnCopy) removeForeignKeys();
     const response = await bridge.fetchWithTimeout("/api/user-prefs", { cache: "no-store" }, 5000);
     const { ok, prefs } = await bridge.readJsonSafe(response);
     if (!response.ok || ok === false || !isRecord(prefs)) return;
-    if (!("tk:prefs" in prefs)) keptAppearance = localStorage.getItem("tk:prefs");
+    if (!(PREFS_KEY in prefs)) keptAppearance = localStorage.getItem(PREFS_KEY);
     for (const key of mirroredKeys()) localStorage.removeItem(key);
-    for (const [key, text] of Object.entries({ "tk:prefs": keptAppearance, ...prefs })) {
+    for (const [key, text] of Object.entries({ [PREFS_KEY]: keptAppearance, ...prefs })) {
       if (PREFS_RE.test(key) && typeof text === "string") localStorage.setItem(key, text);
     }
-    dispatchEvent(new Event("tarkel-user-prefs-hydrated"));
+    holdsOwnCopy = true;
+    writeStored(OWNER_KEY, owner);
+    announceHydrated();
   } catch {
     // Without a connection the device's own choices stay.
   } finally {
-    savingEnabled = true;
+    savingEnabled = holdsOwnCopy;
     if (keptAppearance) void saveUserPrefs();
   }
 }
@@ -97,6 +124,7 @@ export const userPrefsSync = publish("TarkelUserPrefsSync", {
   loadUserPrefs,
   saveUserPrefs,
   scheduleUserPrefsSave,
+  sendWaiting,
 });
 
 declare global {

@@ -1,4 +1,5 @@
 import { whileDisabled } from "../../lib/dom/dom";
+import { addsAccount, stopOtherTabs } from "../../lib/net/account-change";
 import { b64urlToBuf, bufToB64url } from "../../lib/net/base64url";
 import { hostTakesPasskeys } from "../../lib/net/passkey-host";
 import { withinLimit } from "../../lib/net/request";
@@ -32,7 +33,8 @@ async function signIn(): Promise<void> {
     authenticatorData: bufToB64url(found.response.authenticatorData),
     signature: bufToB64url(found.response.signature),
   };
-  const { next } = await post("verify", { flow, credential: { id: found.id, response } });
+  stopOtherTabs();
+  const { next } = await post("verify", { flow, credential: { id: found.id, response }, add: addsAccount() });
   location.replace(asText(next));
 }
 

@@ -1,7 +1,7 @@
 import { isRecord } from "../../lib/parse";
 import { Refusal } from "../ground/http";
 import { profileOf } from "../ground/profile";
-import { isSignedIn, noCity, visibleCities } from "../ground/rights";
+import { isSignedIn, noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 
 const MAX_PREFS_LENGTH = 512 * 1024;
@@ -11,16 +11,6 @@ export const profileRoutes = [
     who: isSignedIn,
     find: noCity,
     reply: ({ world, account }) => ({ ok: true, user: profileOf(world, account) }),
-  }),
-  // A device holds one session here, so there is never another account to switch to.
-  read("GET /api/my/accounts", {
-    who: isSignedIn,
-    find: noCity,
-    reply({ world, account, session }) {
-      const { fullName, login: username, role } = account;
-      const city = visibleCities(world, account)[0]?.title ?? "";
-      return { ok: true, enabled: false, items: [{ key: session.id, fullName, username, role, city, active: true }] };
-    },
   }),
   read("GET /api/user-prefs", {
     who: isSignedIn,

@@ -1,6 +1,13 @@
 import { credentialRoutes } from "./credentials";
+import { deviceAccountRoutes } from "./device-accounts";
 import { ownProfileRoutes } from "./own-profile";
 import { profileRoutes } from "./profile";
 import { securityRoutes } from "./security";
 
-export const routes = [...profileRoutes, ...ownProfileRoutes, ...credentialRoutes, ...securityRoutes];
+export const routes = [
+  ...profileRoutes,
+  ...ownProfileRoutes,
+  ...credentialRoutes,
+  ...securityRoutes,
+  ...deviceAccountRoutes,
+];

@@ -7,12 +7,19 @@ export const SESSION_COOKIE = "tarkel_session";
 export const ACCESS_CLOSED = "Доступ закрыт. Обратись к руководителю";
 const LIFETIME_MS = 30 * 24 * 3_600_000;
 
-export function openSession(world: World, account: Account, userAgent: string, address: string): Session {
+export function openSession(
+  world: World,
+  account: Account,
+  userAgent: string,
+  address: string,
+  device = randomHex(16),
+): Session {
   const now = world.now();
   const session = {
     id: randomHex(8),
     token: randomHex(32),
     account,
+    device,
     createdAt: now,
     lastSeenAt: now,
     userAgent,
@@ -31,10 +38,20 @@ export function isAlive(world: World, session: Session): boolean {
   return !session.revoked && world.now() < expiryOf(session);
 }
 
-export function findSession(http: Http): Session | undefined {
-  const { world } = http.var;
+/** The sign-in that the cookie names, also one that has ended. */
+function namedSession(http: Http): Session | undefined {
   const token = http.env.cookieJar?.token ?? getCookie(http, SESSION_COOKIE);
-  return world.sessions.find((session) => session.token === token && isAlive(world, session));
+  return http.var.world.sessions.find((session) => session.token === token);
+}
+
+export function findSession(http: Http): Session | undefined {
+  const session = namedSession(http);
+  return session && isAlive(http.var.world, session) ? session : undefined;
+}
+
+/** Everybody who is signed in on this one's device, the longest first. */
+export function sessionsBeside(world: World, { device }: Session): Session[] {
+  return world.sessions.filter((session) => session.device === device && isAlive(world, session));
 }
 
 /** Makes the caller's session and account known to the handlers; false when there is none. */
@@ -69,16 +86,26 @@ export function revokeSessions(world: World, account: Account, except?: Session)
   }
 }
 
+/** Ends every account of the device. */
 export function signOut(http: Http): void {
-  const session = findSession(http);
-  if (session) session.revoked = true;
+  const session = namedSession(http);
+  for (const each of session ? sessionsBeside(http.var.world, session) : []) each.revoked = true;
   deleteCookie(http, SESSION_COOKIE);
 }
 
-/** Gives the device a new session in place of any earlier one, and answers where the person goes next. */
-export function signIn(http: Http, account: Account): string {
+/**
+ * Opens a session on this device and answers where the person goes next. The device's other accounts end, unless this
+ * one is added to them. An ended sign-in lets nobody in beside those that were on its device.
+ */
+export function signIn(http: Http, account: Account, { isAdded = false } = {}): string {
   if (account.isClosed) throw new Refusal(400, ACCESS_CLOSED);
-  signOut(http);
-  handOutToken(http, openSession(http.var.world, account, http.req.header("User-Agent") ?? "", http.env.address).token);
+  const { world } = http.var;
+  const present = isAdded ? findSession(http) : undefined;
+  if (!present) signOut(http);
+  for (const earlier of present ? sessionsBeside(world, present) : []) {
+    if (earlier.account === account) earlier.revoked = true;
+  }
+  const userAgent = http.req.header("User-Agent") ?? "";
+  handOutToken(http, openSession(world, account, userAgent, http.env.address, present?.device).token);
   return account.rights.mustChangePassword ? "/account/password" : "/";
 }

@@ -48,6 +48,8 @@ export interface Session {
   id: string;
   token: string;
   account: Account;
+  /** The sign-ins of one browser share it. It never leaves the server. */
+  device: string;
   createdAt: number;
   lastSeenAt: number;
   userAgent: string;

@@ -143,6 +143,6 @@ export const routes = [
     if (!passkey) throw new Refusal(400, "Это устройство не привязано. Войди по паролю");
     passkey.signCount = await verifyAssertion(credential, flow, passkey).catch(refuseProof);
     passkey.lastUsedAt = world.now();
-    return http.json({ ok: true, next: signIn(http, passkey.account) });
+    return http.json({ ok: true, next: signIn(http, passkey.account, { isAdded: body.add === true }) });
   }),
 ];

@@ -36,7 +36,7 @@ export function siteRoutes(files: SiteFiles): Router {
           return formPage(http, "/login.html", { LOGIN: asText(form.login), MESSAGE: "Неверный логин или пароль" });
         }
         if (account.isClosed) return formPage(http, "/login.html", { LOGIN: account.login, MESSAGE: ACCESS_CLOSED });
-        return http.redirect(signIn(http, account), 303);
+        return http.redirect(signIn(http, account, { isAdded: http.req.query("add") === "1" }), 303);
       })
       .on(["GET", "POST"], "/logout", (http) => {
         signOut(http);

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { brotliCompressSync } from "node:zlib";
 import { expect, onTestFinished, test } from "vitest";
+import type { AccountSwitchItem } from "../../contracts/device-accounts";
 import { createServer } from "../create-server";
 import { hashPassword } from "../ground/passwords";
 import { openSession } from "../ground/sessions";
@@ -65,6 +66,54 @@ test("the page needs a session, which signing in opens and signing out ends", as
   const copy = browser(laptop.cookie());
   await laptop.request("/logout");
   expect(await copy.signedIn()).toBe(false);
+});
+
+test("a device keeps several accounts apart, and its keys open nothing on another one", async () => {
+  const { crm, browser } = await startSite();
+  const [phone, stranger] = [browser(), browser()];
+  const submit = (login: string, path = "/login?add=1") => phone.submit(path, { login, password: "demo" });
+  const accounts = async (): Promise<{ enabled: boolean; items: AccountSwitchItem[] }> =>
+    (await phone.request("/api/my/accounts")).json();
+  const logins = async () => (await accounts()).items.map(({ username, active }) => username + (active ? "*" : ""));
+  const keyOf = async (login: string) => (await accounts()).items.find(({ username }) => username === login)?.key;
+  const ask = async (device: typeof phone, action: string, login: string) => {
+    const reply = await device.post(`/api/my/accounts/${action}`, { key: await keyOf(login) });
+    return [reply.status, await reply.json()];
+  };
+
+  await submit("photographer");
+  expect((await accounts()).enabled).toBe(false);
+  await submit("manager");
+  await submit("observer");
+  await submit("observer");
+  expect(await logins()).toEqual(["photographer", "manager", "observer*"]);
+  expect((await phone.submit("/login?add=1", { login: "owner", password: "wrong" })).status).toBe(400);
+  expect(await ask(phone, "switch", "photographer")).toEqual([200, { ok: true }]);
+  expect([await logins(), (await accounts()).enabled]).toEqual([["photographer*", "manager", "observer"], true]);
+
+  await stranger.submit("/login", { login: "manager2", password: "demo" });
+  expect((await ask(stranger, "switch", "manager"))[0]).toBe(404);
+  await ask(stranger, "forget", "manager");
+  crm.switches.revokeSessions("observer");
+  expect(await logins()).toEqual(["photographer*", "manager"]);
+
+  const managerKey = await keyOf("manager");
+  expect(await ask(phone, "forget", "photographer")).toEqual([200, { ok: true, nextKey: managerKey }]);
+  expect(await logins()).toEqual(["manager*"]);
+  await submit("admin");
+  const copies = [browser(phone.cookie())];
+  await ask(phone, "switch", "manager");
+  copies.push(browser(phone.cookie()));
+  expect(await Promise.all(copies.map((copy) => copy.signedIn()))).toEqual([true, true]);
+  await phone.request("/logout");
+  expect(await Promise.all(copies.map((copy) => copy.signedIn()))).toEqual([false, false]);
+
+  await submit("manager");
+  await submit("admin");
+  await submit("regional", "/login");
+  expect(await logins()).toEqual(["regional*"]);
+  expect(await ask(phone, "forget", "regional")).toEqual([200, { ok: true }]);
+  expect(await phone.signedIn()).toBe(false);
 });
 
 test("a new password keeps this device and the colleagues signed in, and nobody else", async () => {

@@ -2,6 +2,7 @@
 import { b64urlToBuf, bufToB64url } from "../../../lib/net/base64url";
 import { describeRequest } from "../../../lib/net/request";
 import { asNumber, asRecord, asText, isRecord } from "../../../lib/parse";
+import { refuseForeignWrite } from "./account-fence";
 
 const PART_BYTES = 2048;
 const MAX_BODY_BYTES = 32_768;
@@ -87,6 +88,9 @@ export function createCommandTunnel(send: typeof fetch) {
     const count = Math.ceil(bytes.length / PART_BYTES);
 
     for (let index = 0; index < count; index++) {
+      // The last part applies the whole write, for whoever is signed in by then.
+      const foreign = refuseForeignWrite(method, url);
+      if (foreign) return foreign;
       const chunk = bufToB64url(bytes.subarray(index * PART_BYTES, (index + 1) * PART_BYTES));
       const packet = bufToB64url(encoder.encode(JSON.stringify({ id, method, path, index, count, sha256, chunk })));
       if (packet.length > MAX_PACKET_LENGTH)

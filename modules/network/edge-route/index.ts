@@ -3,7 +3,8 @@
 import { takeEarlyRead } from "../../../lib/net/early-reads";
 import { publish } from "../../../lib/publish";
 import { HOSTS } from "../../../lib/settings";
-import type { Route } from "./allowed-writes";
+import { ACCOUNT_HAS_CHANGED, isForeignWrite } from "./account-fence";
+import { isRefused, type Route } from "./allowed-writes";
 import { createEdgeFetch, waitForBody } from "./edge-fetch";
 import { FALLBACK_ORIGIN, mountFallbackBanner, mountRouteCard } from "./notices";
 import { guardOtherSenders } from "./other-senders";
@@ -18,10 +19,12 @@ const platformFetch = fetch.bind(globalThis);
 globalThis.fetch = createEdgeFetch(route, (...request) => takeEarlyRead(...request) ?? platformFetch(...request));
 document.documentElement.dataset.tarkelRoute = kind;
 mountRouteCard(isFallback);
-if (isFallback) {
-  guardOtherSenders(route);
-  mountFallbackBanner();
-}
+guardOtherSenders(
+  (method, url) =>
+    (isForeignWrite(method, url) && ACCOUNT_HAS_CHANGED) ||
+    (isRefused(route, method, url) && "Резервный маршрут работает только на чтение"),
+);
+if (isFallback) mountFallbackBanner();
 
 export const edgeRoute = publish("TarkelEdgeRoute", {
   kind,

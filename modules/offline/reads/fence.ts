@@ -2,6 +2,7 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { AppState } from "../../../contracts/state";
 import { globals } from "../../../lib/globals";
+import { isAccountChanging } from "../../../lib/net/account-change";
 import { newClientKey } from "../../../lib/net/client-key";
 import { describeRequest } from "../../../lib/net/request";
 import { renewRevokeStamp, revokeStamp } from "../../../lib/saved-reads-revoke";
@@ -62,7 +63,7 @@ export function createFence(hooks: FenceHooks) {
   });
 
   function identity(): Owner | null {
-    return state && !state.bootHalted && !state.portalAs ? ownerOf(state) : null;
+    return state && !state.bootHalted && !state.portalAs && !isAccountChanging() ? ownerOf(state) : null;
   }
 
   function invalidateLocal(): void {
@@ -91,7 +92,7 @@ export function createFence(hooks: FenceHooks) {
     return forgetBarrier;
   }
 
-  /** A preview or a halted page has no owner; that neither forgets nor moves the remembered scope. */
+  /** A preview, a halted page and one whose account is changing have no owner; that neither forgets nor moves the remembered scope. */
   function observe(): Owner | null {
     const owner = identity();
     if (owner && lastScope && lastScope !== owner.scope) void forget();
@@ -120,7 +121,7 @@ export function createFence(hooks: FenceHooks) {
     };
     const isSamePerson = capture()?.valid ?? whileUnchanged(describeNobody);
     const isSameOutbox = whileUnchanged(outboxAuthority);
-    return () => isSameOutbox() && isSamePerson();
+    return () => isSameOutbox() && isSamePerson() && !isAccountChanging();
   }
 
   return {

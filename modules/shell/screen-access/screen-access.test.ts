@@ -89,7 +89,7 @@ test("a recruiter keeps three screens, the password and the way out, however oft
   screenAccess.applyHiringOnlyAccess();
   find("#profileMenu").hidden = false;
   expect(shown(".nav-item")).toEqual(["recruiting", "interviews", "leads"]);
-  expect(shown(".profile-menu-item")).toEqual(["Сменить пароль", "Выйти"]);
+  expect(shown(".profile-menu-item")).toEqual(["Сменить пароль", "Выйти из всех аккаунтов"]);
   expect([find(".brand").getAttribute("href"), find("[data-mobile-nav-card]").hidden]).toEqual(["#recruiting", true]);
 });
 

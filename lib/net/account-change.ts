@@ -1,0 +1,38 @@
+// The tabs of one device share the sign-in. From the moment it is about to change hands until its next load, a page
+// may write for nobody: the server would take the old person's edit for the new one's.
+import { readStored, writeStored } from "../storage";
+import { newClientKey } from "./client-key";
+
+export const ACCOUNT_CHANGING = "tarkel:account-changing";
+
+/** The first script that asks notes it before the page's first request. */
+globalThis.TarkelAccountStamp ??= readStored(ACCOUNT_CHANGING) ?? "";
+
+/** Asked at the moment of a write: the storage event of another tab may still be on its way. */
+export function isAccountChanging(): boolean {
+  const stamp = readStored(ACCOUNT_CHANGING);
+  return globalThis.TarkelAccountChanging === true || Boolean(stamp && stamp !== globalThis.TarkelAccountStamp);
+}
+
+/** The sign-in page was opened to add somebody to the device, not to begin anew. */
+export function addsAccount(): boolean {
+  return new URLSearchParams(location.search).get("add") === "1";
+}
+
+/** Also for a tab that has started since the last call, and may still know the old account. */
+export function stopOtherTabs(): void {
+  writeStored(ACCOUNT_CHANGING, newClientKey());
+}
+
+/** There is no way back but a new page, whatever becomes of the change. */
+export function stopWriting(): void {
+  globalThis.TarkelAccountChanging = true;
+  dispatchEvent(new Event(ACCOUNT_CHANGING));
+  globalThis.TarkelPWA?.pwaPause();
+  stopOtherTabs();
+}
+
+declare global {
+  var TarkelAccountStamp: string | undefined;
+  var TarkelAccountChanging: boolean | undefined;
+}

@@ -1,0 +1,91 @@
+// Several people share a device. Whatever one of them typed must not be saved as another's.
+import type { Page } from "@playwright/test";
+import { type App, expect, test } from "./support/app";
+import { cardOf, storedShift } from "./support/business-day";
+
+const VERA = "Вера Зимина";
+const ACCOUNTS = "/api/my/accounts";
+
+const revenueOf = (page: Page) => cardOf(page, VERA).locator('[data-field="revenue"]');
+const notice = (page: Page) => page.getByText("Аккаунт на этом устройстве меняется");
+const section = (page: Page) => page.getByRole("region", { name: "Аккаунты на этом устройстве" });
+
+/** The manager's device, on which the photographer has just signed in too. */
+async function addPhotographer(app: App): Promise<Page> {
+  const page = await app.open("manager", { route: "home" });
+  await page.locator("#profileButton").click();
+  await section(page).getByRole("link", { name: "Добавить аккаунт" }).click();
+  await page.getByLabel("Логин").fill("photographer");
+  await page.getByLabel("Пароль", { exact: true }).fill("demo");
+  await page.getByRole("button", { name: "Войти", exact: true }).click();
+  await page.waitForURL(`${app.url}/`);
+  await app.booted(page);
+  return page;
+}
+
+async function returnToManager(app: App, page: Page): Promise<void> {
+  await page.getByRole("button", { name: "Сменить аккаунт" }).click();
+  await page.getByRole("button", { name: "Переключиться на Ольга Громова" }).click();
+  await expect(page.locator("#profileButton")).toBeVisible();
+  await app.booted(page);
+}
+
+test("takings typed in a second tab stay the manager's, whoever the first tab has switched to", async ({ app }) => {
+  const page = await addPhotographer(app);
+  await returnToManager(app, page);
+  const second = await app.openTab(page, "today");
+  await expect(revenueOf(second)).toBeVisible();
+
+  await page.locator("#profileButton").click();
+  await page.getByRole("button", { name: "Переключиться на Анна Ветрова" }).click();
+  await expect(page.getByText("Привет, Анна!")).toBeVisible();
+  await expect(notice(second)).toBeVisible();
+  // It goes on reading, and the photographer may not see the day.
+  app.expectError(/403 \(Forbidden\)/);
+  const before = app.switches.requests({ method: "WRITE" }).length;
+  await revenueOf(second).fill("6000");
+  const refusals = await second.evaluate(async () => {
+    const scripted = new XMLHttpRequest();
+    scripted.open("POST", "/api/tasks");
+    const direct = await fetch("/api/tasks", { method: "POST", body: "{}", keepalive: true });
+    return [
+      (await direct.json()).errorCode,
+      await (async () => scripted.send())().catch(({ name }) => name),
+      navigator.sendBeacon("/api/tasks"),
+    ];
+  });
+  expect(refusals).toEqual(["ACCOUNT_CHANGING", "NetworkError", false]);
+  await app.fastForward(60_000);
+  await second.getByRole("button", { name: "Обновить страницу" }).click();
+  await expect(second.getByText("Привет, Анна!")).toBeVisible();
+  const written = app.switches.requests({ method: "WRITE" }).slice(before);
+  expect(written.filter(({ path }) => /work-day|tasks/.test(path))).toEqual([]);
+  expect(storedShift(app, VERA).fields.revenue).not.toBe(6000);
+
+  await returnToManager(app, second);
+  await second.evaluate(() => {
+    location.hash = "#today";
+  });
+  await expect(revenueOf(second)).toHaveValue(/6\s?000/);
+  await expect.poll(() => storedShift(app, VERA).fields.revenue).toBe(6000);
+  const senders = app.switches.requests({ method: "WRITE", path: /work-day/ }).map(({ login }) => login);
+  expect(new Set(senders)).toEqual(new Set(["manager"]));
+});
+
+test("a switch without an answer says so, and the page writes nothing more", async ({ app }) => {
+  const page = await addPhotographer(app);
+  await returnToManager(app, page);
+  const held = app.switches.holdReply({ path: `${ACCOUNTS}/switch` });
+  await page.locator("#profileButton").click();
+  await page.getByRole("button", { name: "Переключиться на Анна Ветрова" }).click();
+  await held.hit;
+  await expect(section(page).getByRole("status")).toHaveText("Переключаем аккаунт…");
+  await app.fastForward(15_000);
+  const status = "Ответ не подтверждён. Обновите страницу для проверки текущего аккаунта.";
+  await expect(section(page).getByRole("status")).toHaveText(status);
+  await expect(page.getByRole("button", { name: "Переключиться на Анна Ветрова" })).toBeEnabled();
+  await expect(notice(page)).toBeVisible();
+  const reply = await page.evaluate(async () => (await fetch("/api/user-prefs", { method: "POST" })).status);
+  expect(reply).toBe(503);
+  held.off();
+});
