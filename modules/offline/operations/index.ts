@@ -1,13 +1,14 @@
 import type { OfflineOperations } from "../../../contracts/offline-operations";
 import { warnOnFailure } from "../../../lib/async";
 import { photoMime } from "../../../lib/domain/photo-mime";
+import { globals } from "../../../lib/globals";
 import { publish } from "../../../lib/publish";
 import { forgetInventoryFiles } from "../stored-files/forget";
 import { saveAuditPeriod } from "./audit-period";
 import { chain } from "./chain";
 import { finance } from "./finance";
 import { acknowledged, authorityFor, confirmationBody, confirmed, queueable, release, wireBody } from "./hooks";
-import { actor, bind, guard } from "./host";
+import { actor, bind, canRead, guard } from "./host";
 import { forgetIntents } from "./intents";
 import { capabilities } from "./leases";
 import { forgetReads, read, whenReadSaved } from "./read";
@@ -18,11 +19,14 @@ import { verify } from "./verify";
 async function forget(): Promise<void> {
   forgetReads();
   forgetIntents();
+  globals.closeOfflineWorkspace?.();
   await Promise.all([revoke(), forgetInventoryFiles()]);
 }
 
-/** There is no workspace of saved sections to open; every screen works from its own copy. */
-const open = async () => false;
+async function open(): Promise<boolean> {
+  const isAccessOn = globalThis.TarkelOfflineAccess?.isEnabled() !== false;
+  return isAccessOn && canRead() && globals.openOfflineWorkspace();
+}
 
 publish<OfflineOperations>("TarkelOfflineOperations", {
   bind,
@@ -30,7 +34,7 @@ publish<OfflineOperations>("TarkelOfflineOperations", {
   guard,
   forget,
   open,
-  openCold: open,
+  openCold: async () => false,
 
   // Reads and what is kept of them
   read,

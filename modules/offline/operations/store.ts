@@ -1,6 +1,7 @@
 import type { OperationRead } from "../../../contracts/offline-operations";
 import type { Reply } from "../../../contracts/reply";
 import { domain } from "../../../lib/domain/offline-catalogue";
+import { globals } from "../../../lib/globals";
 import { ownUrl } from "../../../lib/net/request";
 import { isRecord } from "../../../lib/parse";
 import { canWrite, demand, type Guard, guard, host, outbox, personalScope } from "./host";
@@ -96,6 +97,7 @@ export async function invalidatePath(path: string, holds: Guard): Promise<void> 
     store.delete(id);
     store.delete(IDENTITY_ID);
   });
+  globals.closeOfflineWorkspace?.();
   announce(path, null);
 }
 

@@ -1,0 +1,198 @@
+import type { Host } from "../../../contracts/host";
+import type { OperationRead } from "../../../contracts/offline-operations";
+import { closest } from "../../../lib/dom/dom";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { paint, paintText } from "../../../lib/dom/paint";
+import { cityTitleByCode } from "../../../lib/domain/city";
+import { globals } from "../../../lib/globals";
+import { asRecord, asText } from "../../../lib/parse";
+import { buttonHtml, pillsHtml } from "../../../lib/screen/look/controls";
+import { emptyHtml } from "../../../lib/screen/look/panels";
+import { createModal } from "../../../lib/screen/modal";
+import type { Section } from "./desk";
+import { inOrder, labelOf, showSection } from "./domains";
+import { engine } from "./form/proposal";
+import { deskOf, leaveFor, type Opening } from "./opening";
+import { pageControls } from "./pages";
+import { showProposals } from "./proposals";
+
+const JOURNAL_PAGE = 50;
+/** Leases that belong to no city. */
+const WIDE_LEASES = ["", "personal", "common", "global", "all"];
+
+/** The other dialogs that work without a network. */
+const NEIGHBOURS: Readonly<Record<string, { label: string; open(): unknown } | undefined>> = {
+  tasks: { label: "Задачи", open: () => globalThis.TarkelOfflineResources?.open("tasks") },
+  documents: { label: "Файлы документов", open: () => globalThis.TarkelOfflineResources?.open("documents") },
+  security: { label: "Доступ и безопасность", open: async () => (await globals.securityOffline())?.open() },
+  exports: { label: "Файлы экспорта", open: () => globals.openSavedExports() },
+};
+
+function sectionOf({ domain = "", path, value, expiresAt }: OperationRead): Section {
+  const { city, readOnly } = asRecord(value.offlineOperations);
+  return { domain, path, value, city: asText(city), isReadOnly: readOnly === true, expiresAt };
+}
+
+export function createWorkspace(host: Host) {
+  const { offlineWorkspace, offlineSections, offlineStatus, offlineContent, offlineProposals } = findElements({
+    offlineWorkspace: "dialog",
+    offlineSections: "element",
+    offlineStatus: "element",
+    offlineContent: "element",
+    offlineProposals: "element",
+  });
+  const scopeNow = () => globalThis.TarkelOfflineResources?.scope() ?? "";
+  const message = (text: string) => void paintText(offlineStatus, text);
+  const modal = createModal(host, offlineWorkspace, { backdrop: false, closed });
+  let opening: Opening | undefined;
+
+  function release({ releases }: Opening): void {
+    for (const letGo of releases.splice(0)) letGo();
+  }
+
+  /** Drafts stay on the device. */
+  function closed(): void {
+    if (!opening) return;
+    opening.life.abort();
+    release(opening);
+    opening = undefined;
+    offlineContent.replaceChildren();
+    paint(offlineProposals, html``);
+  }
+
+  function showNavigation(rows: readonly OperationRead[], chosen: string): void {
+    const domains = [...new Set(rows.map(({ domain = "" }) => domain))];
+    const choices = domains.map((domain) => ({ value: domain, label: labelOf(domain) }));
+    const neighbours = Object.entries(NEIGHBOURS).map(([key, neighbour]) =>
+      buttonHtml({ label: neighbour?.label ?? "", icon: "chevron-right", kind: "quiet", marks: { "data-neighbour": key } }),
+    );
+    const redraw = buttonHtml({ label: "Обновить сохранённый раздел", marks: { "data-redraw": true } });
+    paint(
+      offlineSections,
+      html`${pillsHtml({ label: "Раздел", mark: "data-section", chosen, choices })}
+        <div class="offline-neighbours">${neighbours}</div>
+        <div class="toolbar">${redraw}</div>`,
+    );
+  }
+
+  function addGroup(content: Element, { savedAt }: OperationRead, { city }: Section): HTMLElement {
+    const place = WIDE_LEASES.includes(city) ? "" : cityTitleByCode(host.state.cities, city);
+    const group = Object.assign(document.createElement("section"), { className: "stack" });
+    const moment = new Date(savedAt).toLocaleString("ru-RU");
+    group.innerHTML = html`<p class="caption"><span>Сохранено</span> ${moment}${place && ` · ${place}`}</p>`.markup;
+    content.append(group);
+    return group;
+  }
+
+  /** Draws the chosen section beside the shown one, and puts it in its place when it is whole. */
+  async function render(asked: Opening): Promise<void> {
+    asked.drawing += 1;
+    const { drawing, domain, journalOffset } = asked;
+    const isWanted = () => asked.current() && drawing === asked.drawing;
+    const rows = await engine().snapshots();
+    if (!isWanted()) return;
+    showNavigation(rows, domain);
+    release(asked);
+    asked.waiting.clear();
+
+    const journal = { offset: journalOffset, limit: JOURNAL_PAGE, index: 0, count: 0, hasMore: false };
+    const desk = deskOf(asked, journal);
+    const content = Object.assign(document.createElement("div"), { className: "stack" });
+    content.innerHTML = html`<h3 class="title">${labelOf(domain)}</h3>`.markup;
+    const sections = inOrder(domain, rows);
+    for (const row of sections) {
+      if (journal.hasMore) break;
+      const section = sectionOf(row);
+      await showSection(domain)(addGroup(content, row, section), section, desk);
+      if (!isWanted()) return;
+    }
+    if (domain === "history" && (journal.count || journal.offset)) {
+      pageControls(content, journal, (direction) => {
+        asked.journalOffset = Math.max(0, journal.offset + direction * JOURNAL_PAGE);
+        asked.render();
+      });
+    }
+    if (!sections.length) {
+      const empty = emptyHtml({ icon: "cloud-off", title: "Сначала откройте этот раздел с интернетом." });
+      content.insertAdjacentHTML("beforeend", empty.markup);
+    }
+    globalThis.TarkelIcons?.hydrate(content);
+    offlineContent.replaceChildren(content);
+    message(
+      navigator.onLine
+        ? "Подключение есть · очередь ожидает проверки сервера"
+        : "Оффлайн · изменения сохраняются на устройстве",
+    );
+    await showProposals(asked, offlineProposals);
+  }
+
+  function clicked(event: Event): void {
+    const { section, redraw, neighbour = "" } = closest(event, "button")?.dataset ?? {};
+    if (!opening) return;
+    if (section !== undefined) Object.assign(opening, { domain: section, journalOffset: 0 });
+    if (section !== undefined || redraw !== undefined) opening.render();
+    const open = NEIGHBOURS[neighbour]?.open;
+    if (open) void leaveFor(opening, open);
+  }
+
+  function begin(domain: string, holds: () => boolean): Opening {
+    const scope = scopeNow();
+    const life = new AbortController();
+    const begun: Opening = {
+      scope,
+      life,
+      current: () => opening === begun && offlineWorkspace.open && holds() && scope === scopeNow(),
+      message,
+      render: () => void render(begun),
+      queueChanged: () => void (begun.current() && showProposals(begun, offlineProposals)),
+      close: modal.close,
+      domain,
+      drawing: 0,
+      journalOffset: 0,
+      pageOffsets: new Map(),
+      releases: [],
+      waiting: new Map(),
+      opened: new Set(),
+    };
+    const { signal } = life;
+    const ended = () => begun.current() || modal.close();
+    for (const type of ["tarkel:account-changing", "tarkel:offline-access-paused"]) {
+      addEventListener(type, modal.close, { signal });
+    }
+    for (const type of ["tarkel:offline-reads-invalidated", "tarkel:offline-preference-changed"]) {
+      addEventListener(type, ended, { signal });
+    }
+    addEventListener("tarkel:offline-actions-outbox-changed", begun.queueChanged, { signal });
+    addEventListener("tarkel:offline-operations-updated", begun.queueChanged, { signal });
+    addEventListener("offline", () => message("Оффлайн · изменения сохраняются на устройстве"), { signal });
+    addEventListener(
+      "online",
+      () => {
+        message("Подключение восстановлено · проверяем очередь");
+        begun.queueChanged();
+      },
+      { signal },
+    );
+    return begun;
+  }
+
+  offlineWorkspace.addEventListener("click", clicked, { signal: host.signal });
+
+  return {
+    close: modal.close,
+    async open(): Promise<boolean> {
+      modal.close();
+      const isAccessOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
+      const guard = engine().guard();
+      const holds = () => isAccessOn() && guard();
+      const [first] = await engine().snapshots();
+      if (!first || !holds()) return false;
+      opening = begin(first.domain ?? "", holds);
+      const begun = opening;
+      modal.open();
+      await render(begun);
+      return begun.current();
+    },
+  };
+}

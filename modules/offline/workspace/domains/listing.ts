@@ -1,0 +1,62 @@
+import { html } from "../../../../lib/dom/html";
+import { asRecord, asRecords, asText, isRecord } from "../../../../lib/parse";
+import type { Desk, Section, SectionForms } from "../desk";
+
+const LISTS = ["items", "employees", "slots", "templates", "days"];
+const TITLES = ["full_name", "title", "name", "day"];
+const LINES = ["status", "phone", "telegram", "body", "comment", "note"];
+
+export type Row = Record<string, unknown>;
+
+/** The first of the reply's lists; a single record counts as a list of one. */
+export function rowsOf({ value }: Section, single = ""): Row[] {
+  const list = LISTS.map((name) => value[name]).find((found) => found !== undefined && found !== null);
+  return list === undefined && isRecord(value[single]) ? [asRecord(value[single])] : asRecords(list);
+}
+
+export const idOf = (row: Row) => asText(row.id) || asText(row.day);
+
+/** The card of one record: forms are appended to what it answers. */
+export function addEntry(place: Element, title: string, lines: readonly unknown[] = []): HTMLElement {
+  const entry = Object.assign(document.createElement("article"), { className: "card offline-entry" });
+  const texts = lines.map(asText).filter(Boolean);
+  entry.innerHTML = html`<h4>${title}</h4>${texts.map((text) => html`<p>${text}</p>`)}`.markup;
+  place.append(entry);
+  return entry;
+}
+
+export function addLine(place: Element, text: string): void {
+  const line = Object.assign(document.createElement("p"), { className: "note", textContent: text });
+  place.append(line);
+}
+
+export interface ListingParts {
+  /** Named where one record stands in place of a list. */
+  single?: string;
+  /** Forms above the rows. */
+  before?(place: Element, section: Section, desk: Desk): void;
+  /** Forms of a row that carries a baseline. */
+  forms?(place: Element, section: Section, row: Row, desk: Desk): void;
+  /** One page of the rows in place of all. */
+  pageOf?(rows: Row[], place: Element, section: Section, desk: Desk): Row[];
+}
+
+/** The rows of a saved section, each once however many sections hold it. */
+export function listing({ single, before, forms, pageOf }: ListingParts = {}): SectionForms {
+  return (place, section, desk) => {
+    before?.(place, section, desk);
+    const rows = rowsOf(section, single);
+    for (const row of pageOf?.(rows, place, section, desk) ?? rows) {
+      const key = `${section.domain}|${idOf(row)}`;
+      if (!idOf(row) || desk.seen.has(key)) continue;
+      desk.seen.add(key);
+      const title = TITLES.map((name) => asText(row[name])).find(Boolean) ?? "Запись";
+      const entry = addEntry(
+        place,
+        title,
+        LINES.map((name) => row[name]),
+      );
+      if (row._offlineCurrent !== undefined) forms?.(entry, section, row, desk);
+    }
+  };
+}

@@ -1,0 +1,62 @@
+import { isCanonicallyEqual } from "../../../../lib/canonical-json";
+import { asRecord, isRecord } from "../../../../lib/parse";
+import type { FormSpec, Values } from "./spec";
+
+/** A form as the device keeps it. */
+export interface FormDraft {
+  fields: Values;
+  /** What the fields held before anybody typed. */
+  start: Values;
+  files: readonly File[];
+  /**
+   * The baseline that the form was begun with: it is compared with the server's even when a newer copy has been saved
+   * since. Absent after "Новая правка", which begins anew.
+   */
+  current?: unknown;
+  /** From the first attempt to send until the next edit: a repeat must be the same proposal. */
+  clientKey?: string;
+  preparedBody?: Record<string, unknown>;
+  preparedCurrent?: unknown;
+  /** It went into the outbox. */
+  isPending?: boolean;
+}
+
+/** What a proposal became: it waits or was refused, the server has proven it, or a person removed it. */
+export type Fate = "queued" | "confirmed" | "removed";
+
+const asValue = (value: unknown) => (Array.isArray(value) ? value.map(String) : String(value ?? ""));
+
+const asValues = (stored: unknown): Values =>
+  Object.fromEntries(Object.entries(asRecord(stored)).map(([name, value]) => [name, asValue(value)]));
+
+export function readDraft(stored: unknown): FormDraft | undefined {
+  if (!isRecord(stored)) return undefined;
+  const files = Array.isArray(stored.files) ? stored.files.filter((file) => file instanceof File) : [];
+  return { ...stored, fields: asValues(stored.fields), start: asValues(stored.start), files };
+}
+
+function recordValues({ fields = [], initial = {} }: FormSpec): Values {
+  return asValues(Object.fromEntries(fields.map(({ name, start }) => [name, initial[name] ?? start])));
+}
+
+/** A form as it opens: the record's values, each overridden by the draft's. */
+export function beginWith(spec: FormSpec, draft?: FormDraft): FormDraft {
+  const start = recordValues(spec);
+  return { start, files: [], current: spec.current, ...draft, fields: { ...start, ...draft?.fields } };
+}
+
+/**
+ * A proposal that was refused and removed, as a new one on the newest baseline. A field that nobody had touched takes
+ * the record's value of today, or it would overwrite what a colleague has changed since.
+ */
+export function begunAgain(spec: FormSpec, { fields, start, files }: FormDraft): FormDraft {
+  const newest = recordValues(spec);
+  const typed = Object.entries(fields).filter(([name, value]) => !isCanonicallyEqual(value, start[name]));
+  return { fields: { ...newest, ...Object.fromEntries(typed) }, start: newest, files, current: spec.current };
+}
+
+/** What a new proposal takes over from a confirmed one: fields that start from the record begin with its newest values. */
+export function nextDraft({ initial = {} }: FormSpec, { fields, files }: FormDraft): Omit<FormDraft, "start"> {
+  const typed = Object.entries(fields).filter(([name]) => !(name in initial));
+  return { fields: Object.fromEntries(typed), files };
+}

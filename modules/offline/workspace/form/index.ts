@@ -1,0 +1,206 @@
+import { warnOnFailure } from "../../../../lib/async";
+import { html } from "../../../../lib/dom/html";
+import { icon } from "../../../../lib/dom/icon";
+import { paintText } from "../../../../lib/dom/paint";
+import { errorMessage } from "../../../../lib/parse";
+import { clearProblem, isField, showProblem } from "../../../../lib/screen/form-fields";
+import type { Desk, Section } from "../desk";
+import { fieldsHtml, fileFieldHtml, valuesOf } from "./controls";
+import { beginWith, begunAgain, type Fate, type FormDraft, nextDraft, readDraft } from "./draft";
+import { fileLine } from "./files";
+import { demandNoneBefore, engine, enqueue, newKey, prepare } from "./proposal";
+import type { FormSpec, OpenForm } from "./spec";
+
+const FATES = {
+  queued: "Предложение сохранено · результат смотрите в очереди",
+  confirmed: "Сервер подтвердил изменение",
+  removed: "Нужна сверка · исходное предложение сохранено",
+};
+
+async function fateOf(desk: Desk, clientKey: string): Promise<Fate> {
+  const { pending, confirmed } = await desk.rows();
+  const isIt = ({ body }: { body: { clientKey?: unknown } }) => body.clientKey === clientKey;
+  if (pending.some(isIt)) return "queued";
+  return confirmed.some(isIt) ? "confirmed" : "removed";
+}
+
+interface Place {
+  desk: Desk;
+  block: HTMLElement;
+  section: Section;
+  spec: FormSpec;
+}
+
+/** One form in its open block. What is typed is on the device before it is sent anywhere. */
+function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
+  const { desk, block, section, spec } = place;
+  const { fields = [], files: fileRule, key } = spec;
+  let draft = begun;
+  let writes: Promise<unknown> = Promise.resolve();
+  let isSending = false;
+
+  const form = Object.assign(document.createElement("form"), { className: "form offline-form", noValidate: true });
+  form.innerHTML = html`${fieldsHtml(fields, draft.fields)}${fileRule && fileFieldHtml(fileRule)}
+    <p class="note" data-file-line></p>
+    <p class="note" role="status"></p>
+    <div class="toolbar"><button class="btn btn-main" type="submit"></button></div>`.markup;
+  const submit = form.querySelector("button");
+  const say = (text: string) => paintText(form.querySelector("[role=status]"), text);
+
+  function sayFiles(isKept: boolean): void {
+    if (fileRule) paintText(form.querySelector("[data-file-line]"), fileLine(fileRule, draft.files, isKept));
+  }
+
+  function showState(): void {
+    for (const control of [...form.elements].filter(isField)) control.disabled = Boolean(draft.isPending);
+    paintText(submit, draft.isPending ? "В очереди" : "Сохранить для отправки");
+    submit?.toggleAttribute("disabled", draft.isPending || isSending || !desk.writable());
+  }
+
+  const store = () => engine().saveDraft(key, draft, section.expiresAt);
+
+  async function storeEdit(edit: FormDraft): Promise<void> {
+    if (!desk.writable()) return;
+    try {
+      await engine().saveDraft(key, edit, section.expiresAt);
+      if (desk.current() && draft === edit) say("Черновик сохранён на устройстве");
+    } catch (error) {
+      if (desk.current()) say(`${errorMessage(error)} · ввод остаётся в форме`);
+    }
+  }
+
+  /** An edit makes another proposal of it: key and prepared body go. */
+  function edited(files = draft.files): void {
+    const { start, current } = draft;
+    const edit = { fields: valuesOf(form, fields), start, files, current };
+    draft = edit;
+    writes = writes.then(() => storeEdit(edit));
+  }
+
+  function chosen({ target }: Event): void {
+    if (!fileRule || !(target instanceof HTMLInputElement) || target.type !== "file") return;
+    const files = [...(target.files ?? [])];
+    const [limit = Number.POSITIVE_INFINITY, problem = ""] = fileRule.limit ?? [];
+    if (files.some(({ size }) => size > limit)) {
+      target.value = "";
+      say(problem);
+      return;
+    }
+    edited(files);
+    sayFiles(false);
+  }
+
+  async function send(): Promise<void> {
+    draft = { ...draft, clientKey: draft.clientKey ?? newKey(spec.operation) };
+    await writes;
+    await demandNoneBefore(desk, spec, draft.current);
+    await store();
+    draft = { ...draft, ...(await prepare(spec, draft)) };
+    if (!desk.current()) return;
+    await store();
+    if (!desk.current()) return;
+    const clientKey = await enqueue(spec, section, draft);
+    draft = { ...draft, clientKey, isPending: true };
+    // The key alone already tells a later form that the proposal is in the outbox.
+    warnOnFailure("[offline] a queued form was not marked as such", store);
+    if (!desk.current()) return;
+    desk.waiting.set(clientKey, openForm);
+    say("Сохранено в очереди · ждёт подтверждения сервера");
+  }
+
+  async function submitted(event: Event): Promise<void> {
+    event.preventDefault();
+    if (isSending || draft.isPending || !desk.writable()) return;
+    clearProblem(form);
+    const empty = [...form.elements].filter(isField).find((field) => field.required && !field.value.trim());
+    if (empty) return showProblem(form, "Заполни это поле", empty.name);
+    isSending = true;
+    showState();
+    try {
+      await send();
+    } catch (error) {
+      if (desk.current()) say(`${errorMessage(error)} · исходная форма сохранена`);
+    }
+    isSending = false;
+    if (!desk.current()) return;
+    showState();
+    desk.queueChanged();
+  }
+
+  async function startNext(): Promise<void> {
+    try {
+      await engine().saveDraft(key, nextDraft(spec, draft), section.expiresAt);
+      if (desk.current()) desk.render();
+    } catch (error) {
+      desk.message(errorMessage(error));
+    }
+  }
+
+  const openForm: OpenForm = {
+    confirm(text = "Сервер подтвердил изменение. Обновите сохранённый раздел.") {
+      say(text);
+      paintText(submit, "Сервер подтвердил");
+      if (form.querySelector("[data-next]")) return;
+      const next = Object.assign(document.createElement("button"), { type: "button", className: "btn" });
+      next.textContent = "Новая правка";
+      next.toggleAttribute("data-next");
+      next.addEventListener("click", startNext);
+      submit?.after(next);
+    },
+    reopen() {
+      form.remove();
+      mountForm(place, begunAgain(spec, draft), "removed");
+    },
+  };
+
+  form.addEventListener("input", ({ target }) => {
+    if (!(target instanceof HTMLInputElement) || target.type !== "file") edited();
+  });
+  form.addEventListener("change", chosen);
+  form.addEventListener("submit", submitted);
+  sayFiles(true);
+  showState();
+  if (fate) say(FATES[fate]);
+  if (fate === "confirmed") openForm.confirm(FATES.confirmed);
+  if (fate === "queued" && draft.clientKey) desk.waiting.set(draft.clientKey, openForm);
+  block.append(form);
+}
+
+/**
+ * Adds the collapsed block of one form. Its draft is read and its controls are built when the block is first opened:
+ * a day of 500 checks has a thousand forms.
+ */
+export function addForm(desk: Desk, parent: Element, section: Section, spec: FormSpec): void {
+  const block = Object.assign(document.createElement("details"), { className: "offline-offer" });
+  block.innerHTML = html`<summary>${spec.title}${icon("chevron-down")}</summary>`.markup;
+  let isBuilt = false;
+
+  async function build(): Promise<void> {
+    isBuilt = true;
+    const draft = readDraft(await engine().getDraft(spec.key));
+    const fate = draft?.clientKey ? await fateOf(desk, draft.clientKey) : undefined;
+    if (!desk.current()) return block.remove();
+    const place = { desk, block, section, spec };
+    if (!draft || !fate) return mountForm(place, beginWith(spec, draft));
+    if (fate !== "removed") return mountForm(place, { ...beginWith(spec, draft), isPending: true }, fate);
+    // A prepared proposal that never reached the outbox is sent again as it stands.
+    if (!draft.isPending) return mountForm(place, beginWith(spec, draft));
+    mountForm(place, begunAgain(spec, draft), fate);
+  }
+
+  function toggled(): void {
+    if (!block.open) return void desk.opened.delete(spec.key);
+    desk.opened.add(spec.key);
+    if (isBuilt) return;
+    build().catch((error) => {
+      // What is not read might be a proposal that already waits: no empty form in its place.
+      isBuilt = false;
+      block.open = false;
+      if (desk.current()) desk.message(errorMessage(error));
+    });
+  }
+
+  block.addEventListener("toggle", toggled);
+  block.open = desk.opened.has(spec.key);
+  parent.append(block);
+}

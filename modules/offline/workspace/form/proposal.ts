@@ -1,0 +1,60 @@
+import type { OfflineOperations } from "../../../../contracts/offline-operations";
+import { isCanonicallyEqual } from "../../../../lib/canonical-json";
+import { newClientKey } from "../../../../lib/net/client-key";
+import { asText } from "../../../../lib/parse";
+import type { Desk, Section } from "../desk";
+import type { FormDraft } from "./draft";
+import type { FormSpec } from "./spec";
+
+export function engine(): OfflineOperations {
+  if (!globalThis.TarkelOfflineOperations) throw new Error("Очередь не сохранена на устройстве");
+  return globalThis.TarkelOfflineOperations;
+}
+
+export function newKey(operation: string): string {
+  return `${operation === "arena.command" ? "arena" : "op"}:${newClientKey()}`;
+}
+
+const settle = <Value>(value: Value | ((body: Record<string, unknown>) => Value), body: Record<string, unknown>) =>
+  value instanceof Function ? value(body) : value;
+
+/** For a form that sends a whole list: one that is queued or confirmed on the same baseline is not in that baseline. */
+export async function demandNoneBefore(desk: Desk, spec: FormSpec, baseline: unknown): Promise<void> {
+  if (!spec.replacesList) return;
+  const { pending, confirmed } = await desk.rows();
+  const entityKey = settle(spec.entityKey, {});
+  const isBefore = [...pending, ...confirmed].some(
+    ({ body }) =>
+      body.offlineOperation === spec.operation &&
+      body.entityKey === entityKey &&
+      isCanonicallyEqual(body.expectedCurrent, baseline) &&
+      isCanonicallyEqual(body.expectedActor, engine().actor()),
+  );
+  if (isBefore) {
+    throw new Error("Предыдущая правка команды ожидает сверки. Обновите сохранённый город перед следующей правкой");
+  }
+}
+
+/** Body and baseline as they will be sent; once prepared they stay the same for every repeat. */
+export async function prepare(spec: FormSpec, draft: FormDraft): Promise<Partial<FormDraft>> {
+  const { fields, files, clientKey = "", current: baseline, preparedBody } = draft;
+  if (preparedBody) return {};
+  const draw = { fields, files, baseline, clientKey };
+  const body = { ...(await spec.build(draw)), clientKey };
+  return { preparedBody: body, preparedCurrent: spec.selectCurrent ? spec.selectCurrent(draw, body) : baseline };
+}
+
+/** Puts the prepared proposal into the outbox and answers its key. */
+export async function enqueue(spec: FormSpec, section: Section, draft: FormDraft): Promise<string> {
+  const { operation, path, method = "POST", title } = spec;
+  const { preparedBody: body = {}, preparedCurrent: current } = draft;
+  const [city, entityKey] = [settle(spec.city, body), settle(spec.entityKey, body)];
+  const response = await engine().request(
+    path,
+    { method, headers: { "Content-Type": "application/json" }, body },
+    { operation, city, current, entityKey, readPath: section.path, title },
+  );
+  const reply = await response.json();
+  if (!response.ok || reply.queued !== true) throw new Error(asText(reply.error) || "Не удалось сохранить команду");
+  return asText(reply.clientKey);
+}

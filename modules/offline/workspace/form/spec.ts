@@ -1,0 +1,61 @@
+export type Values = Record<string, string | string[]>;
+
+export interface FormField {
+  name: string;
+  label: string;
+  /** A line of text unless said. "multi" takes several of the choices, "month" is "YYYY-MM", "date" "YYYY-MM-DD". */
+  type?: "textarea" | "select" | "multi" | "number" | "month" | "date";
+  /** Value and text, in the order shown. */
+  choices?: readonly (readonly [value: string, text: string])[];
+  /** A beginning that comes from no record. */
+  start?: string | readonly string[];
+}
+
+export interface FileRule {
+  label: string;
+  accept?: string;
+  isMany?: boolean;
+  /** The size that is still taken, and what is said of a larger one. */
+  limit?: readonly [bytes: number, problem: string];
+  /** What the line under the field calls a chosen file. */
+  chosen: "Выбрано фото" | "Выбран файл" | "Выбрано фотографий";
+}
+
+export interface Draw {
+  fields: Values;
+  files: readonly File[];
+  /** What the proposal is compared with: that of the draft, which may be older than the newest saved copy. */
+  baseline: unknown;
+  clientKey: string;
+}
+
+export interface FormSpec {
+  /** The same at every drawing; names the draft. */
+  key: string;
+  title: string;
+  fields?: readonly FormField[];
+  /** The saved record that the fields start from, by their names. */
+  initial?: Readonly<Record<string, unknown>>;
+  files?: FileRule;
+  /** The body, or an error with the person's text. */
+  build(draw: Draw): object | Promise<object>;
+
+  operation: string;
+  path: string;
+  method?: "PATCH" | "DELETE";
+  city: string | ((body: Record<string, unknown>) => string);
+  entityKey: string | ((body: Record<string, unknown>) => string);
+  /** The baseline of a form that has no draft; null for a creation. */
+  current: unknown;
+  /** The part of the baseline that this proposal stands on. */
+  selectCurrent?(draw: Draw, body: Record<string, unknown>): unknown;
+  /** The body is the whole list after the change: a second one on the same baseline would undo the first. */
+  replacesList?: boolean;
+}
+
+/** A form on screen whose proposal waits. */
+export interface OpenForm {
+  confirm(text?: string): void;
+  /** The proposal was refused and removed: opens the form again with its values. */
+  reopen(): void;
+}

@@ -1,0 +1,33 @@
+import { html } from "../../../lib/dom/html";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+
+export const PAGE_SIZE = 40;
+
+/** The last page that exists, when the list has shrunk below the offset. */
+export function offsetWithin(offset: number, count: number, size = PAGE_SIZE): number {
+  return Math.min(offset, Math.max(0, Math.ceil(count / size) - 1) * size);
+}
+
+interface Page {
+  offset: number;
+  count: number;
+  hasMore: boolean;
+}
+
+export function pageControls(
+  place: Element,
+  { offset, count, hasMore }: Page,
+  move: (direction: 1 | -1) => void,
+): void {
+  const bar = Object.assign(document.createElement("nav"), { className: "toolbar offline-pages" });
+  bar.setAttribute("aria-label", "Страницы списка");
+  bar.innerHTML = html`<span class="note">${
+    count ? html`<span>Записи</span> ${offset + 1}–${offset + count}` : "Нет записей на этой странице"
+  }</span>
+  ${offset > 0 && buttonHtml({ label: "Предыдущая страница", marks: { "data-move": -1 } })}
+  ${hasMore && buttonHtml({ label: "Следующая страница", marks: { "data-move": 1 } })}`.markup;
+  for (const button of bar.querySelectorAll("button")) {
+    button.addEventListener("click", () => move(button.dataset.move === "1" ? 1 : -1));
+  }
+  place.append(bar);
+}
