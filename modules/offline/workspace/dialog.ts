@@ -65,7 +65,12 @@ export function createWorkspace(host: Host) {
     const domains = [...new Set(rows.map(({ domain = "" }) => domain))];
     const choices = domains.map((domain) => ({ value: domain, label: labelOf(domain) }));
     const neighbours = Object.entries(NEIGHBOURS).map(([key, neighbour]) =>
-      buttonHtml({ label: neighbour?.label ?? "", icon: "chevron-right", kind: "quiet", marks: { "data-neighbour": key } }),
+      buttonHtml({
+        label: neighbour?.label ?? "",
+        icon: "chevron-right",
+        kind: "quiet",
+        marks: { "data-neighbour": key },
+      }),
     );
     const redraw = buttonHtml({ label: "Обновить сохранённый раздел", marks: { "data-redraw": true } });
     paint(
