@@ -29,3 +29,25 @@ export interface AccessChange {
   expectedActorId: string;
   clientKey: string;
 }
+
+/** A city that somebody has until the end of a day, in that city's zone. */
+export interface AccessDelegation {
+  id: string;
+  fullName: string;
+  login: string;
+  city: string;
+  cityTitle: string;
+  expiresOn: string;
+  /** Empty when the city's team gave it. */
+  givenBy: string;
+  canRevoke: boolean;
+}
+
+/** GET `/api/access-delegations`. `cities` and `people` are what the caller may give and to whom. */
+export interface AccessDelegationsReply {
+  ok: true;
+  items: AccessDelegation[];
+  cities: { code: string; title: string }[];
+  /** `cities`: those that the person has for good. */
+  people: { targetRef: string; fullName: string; cities: string[] }[];
+}

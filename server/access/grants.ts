@@ -10,8 +10,10 @@ export interface Grant {
   city: City;
   /** The last day, in the city's zone; empty for as long as its source stands. */
   expiresOn: string;
-  /** What gave it: "team", or an id of its own. */
-  source: string;
+  /** What gave it. A city that two of them give stays until the later end. */
+  source: "team" | "person";
+  /** Who gave it, where a person did. */
+  by?: string;
 }
 
 export const grantsOf = worldRecords((): { all: Grant[] } => ({ all: [] }));
@@ -39,7 +41,7 @@ export function giveCity(world: World, grant: Grant): void {
   if (!isHeld) change(account, [...account.cities, city.code]);
 }
 
-export function takeCityBack(world: World, account: Account, city: City, source: string): void {
+export function takeCityBack(world: World, account: Account, city: City, source: Grant["source"]): void {
   const grants = grantsOf(world);
   const own = grants.all.filter((each) => isSame(each, account, city));
   const left = own.filter((each) => each.source !== source);

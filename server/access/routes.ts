@@ -1,45 +1,28 @@
 // Who manages users sets anybody's role and cities. A city's administrator only gives and takes their own cities,
 // and only for the managers and recruiters who work in one of them. Nobody changes an owner or themselves.
-import type { AccountAccess, AccountRole } from "../../contracts/account-access";
-import { administersAccess, isAccountRole } from "../../lib/domain/account-roles";
-import { asText } from "../../lib/parse";
-import { auditTrail } from "../ground/audit";
+import type { AccountAccess } from "../../contracts/account-access";
+import { isAccountRole } from "../../lib/domain/account-roles";
 import type { Call } from "../ground/call";
 import { readRevision } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { actorRefOf } from "../ground/profile";
-import { demand, noCity, ownCity, type Right, roleOf, seesCity, visibleCities } from "../ground/rights";
+import { demand, noCity, ownCity, roleOf, seesCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { revokeSessions } from "../ground/sessions";
 import type { Account, World } from "../ground/world";
+import {
+  accessTrail,
+  administers,
+  changeableAccount,
+  demandSameActor,
+  GRANTABLE_ROLES,
+  mayChangeAccess,
+  maySee,
+  sharedCities,
+} from "./accounts";
+import { delegationRoutes } from "./delegations";
 import { expiringGrants, settleGrants } from "./grants";
-
-const GRANTABLE_ROLES: Partial<Record<AccountRole, Pick<Account, "role" | "rights">>> = {
-  regional: { role: "manager", rights: { access_role: "regional", can_view_regional: true, can_view_audit: true } },
-  admin: { role: "admin", rights: { is_admin: true } },
-  manager: { role: "manager", rights: {} },
-  recruiter: { role: "manager", rights: { access_role: "recruiter", hiring_only: true } },
-  observer: { role: "manager", rights: { read_only_admin: true, can_view_all: true } },
-};
-
-const BELOW_AN_ADMINISTRATOR: readonly AccountRole[] = ["manager", "recruiter"];
-
-function sharedCities(world: World, actor: Account, account: Account): string[] {
-  return visibleCities(world, account)
-    .filter((city) => seesCity(actor, city))
-    .map(({ code }) => code);
-}
-
-function maySee(world: World, actor: Account, account: Account): boolean {
-  return actor.rights.can_manage_users === true || sharedCities(world, actor, account).length > 0;
-}
-
-/** A photographer's city is that of their record in the team. */
-export function mayChangeAccess(world: World, actor: Account, account: Account): boolean {
-  const role = roleOf(account);
-  if (account === actor || !GRANTABLE_ROLES[role] || !maySee(world, actor, account)) return false;
-  return actor.rights.can_manage_users || (BELOW_AN_ADMINISTRATOR.includes(role) && !account.rights.can_manage_users);
-}
+import { maySetSignIn, signInOffer, signInRoutes, signInsOffered } from "./sign-ins";
 
 /** The caller's own changes count too: a form filled before they got a city would take that city from the person. */
 export function accessRevisionFor(actor: Account, account: Account): number {
@@ -56,28 +39,11 @@ function describe(world: World, actor: Account, account: Account): AccountAccess
     cities,
     otherCities: visibleCities(world, account).length - cities.length,
     allCities: account.rights.can_view_all === true,
-    protected: !mayChangeAccess(world, actor, account),
+    protected: !mayChangeAccess(world, actor, account) && !maySetSignIn(actor, account),
     accessRevision: accessRevisionFor(actor, account),
+    ...(maySetSignIn(actor, account) && signInOffer(account)),
   };
 }
-
-const administers: Right = ({ role, rights }) => administersAccess({ role, ...rights });
-
-export const accessTrail = auditTrail<Account>({
-  entity: "access_grant",
-  right: ({ rights }) => rights.can_manage_users === true,
-  describe: (account) => ({
-    id: account.id,
-    city: null,
-    fields: {
-      name: account.fullName,
-      role: roleOf(account),
-      cities: account.cities,
-      revision: account.accessRevision ?? 0,
-    },
-    target: { route: "settings", recordLabel: account.fullName },
-  }),
-});
 
 /** The caller's own cities as asked, and the person's other cities as they are. */
 function readCities(call: Call, target: Account): string[] {
@@ -131,23 +97,25 @@ export const routes = [
   read("GET /api/admin/staff-credentials", {
     who: administers,
     find: noCity,
-    reply: ({ world, account: actor }) => ({
-      ok: true,
-      items: world.accounts.filter((one) => maySee(world, actor, one)).map((one) => describe(world, actor, one)),
-      grantableRoles: actor.rights.can_manage_users ? Object.keys(GRANTABLE_ROLES) : [],
-    }),
+    reply(call) {
+      const { world, account: actor } = call;
+      const accounts = world.accounts.filter((one) => maySee(world, actor, one));
+      const { newcomers = [], ...offered } = signInsOffered(call);
+      return {
+        ok: true,
+        items: [...accounts.map((one) => describe(world, actor, one)), ...newcomers],
+        grantableRoles: actor.rights.can_manage_users ? Object.keys(GRANTABLE_ROLES) : [],
+        ...offered,
+      };
+    },
   }),
   write("POST /api/admin/account-access", {
     who: administers,
-    find({ world, account: actor, input }) {
-      if (input.action !== "save" && input.action !== "revoke_city") throw new Refusal(400, "Неизвестное действие");
-      if (asText(input.expectedActorId) !== String(actor.id)) {
-        throw new Refusal(409, "На этом устройстве вошёл другой человек. Обнови страницу");
-      }
-      const target = world.accounts.find((one) => actorRefOf(one) === input.targetRef && maySee(world, actor, one));
-      if (!target) throw new Refusal(404, "Аккаунт не найден");
-      demand(mayChangeAccess(world, actor, target), "Этот аккаунт тебе менять нельзя");
-      return { city: null, target };
+    find(call) {
+      const { action } = call.input;
+      if (action !== "save" && action !== "revoke_city") throw new Refusal(400, "Неизвестное действие");
+      demandSameActor(call);
+      return { city: null, target: changeableAccount(call) };
     },
     guard({ account: actor, input }, { target }) {
       if (readRevision(input.expectedRevision) === accessRevisionFor(actor, target)) return;
@@ -161,4 +129,6 @@ export const routes = [
       return { ok: true };
     },
   }),
+  ...signInRoutes,
+  ...delegationRoutes,
 ];

@@ -27,12 +27,22 @@ export async function confirmCurrentPassword(account: Account, password: unknown
   throw new Refusal(400, "Текущий пароль указан неверно", { code: "WRONG_PASSWORD" });
 }
 
+export function readPassword(value: unknown): string {
+  const password = readText(value, "Пароль");
+  if (password.length >= MIN_PASSWORD_LENGTH) return password;
+  throw new Refusal(400, `Пароль должен быть не короче ${MIN_PASSWORD_LENGTH} символов`);
+}
+
+export function readLogin(value: unknown): string {
+  const login = asText(value).trim().toLowerCase();
+  if (/^[a-z0-9][a-z0-9._-]{2,31}$/.test(login)) return login;
+  throw new Refusal(400, "Логин — от 3 до 32 латинских букв, цифр, точек, дефисов или подчёркиваний");
+}
+
 /** This device stays signed in; the account's other devices must sign in with the new password. */
 export function setOwnPassword(http: Http, password: string, repeated: string): void {
   const { world, account, session } = http.var;
-  if (readText(password, "Пароль").length < MIN_PASSWORD_LENGTH) {
-    throw new Refusal(400, `Пароль должен быть не короче ${MIN_PASSWORD_LENGTH} символов`);
-  }
+  readPassword(password);
   if (password !== repeated) throw new Refusal(400, "Пароли не совпадают");
   account.password = hashPassword(password);
   account.passwordRevision = (account.passwordRevision ?? 0) + 1;
@@ -102,10 +112,7 @@ export const credentialRoutes = [
     find: noCity,
     prepare: ({ account, body }) => confirmCurrentPassword(account, body.currentPassword),
     apply({ world, account, body, http }) {
-      const login = asText(body.login).trim().toLowerCase();
-      if (!/^[a-z0-9][a-z0-9._-]{2,31}$/.test(login)) {
-        throw new Refusal(400, "Логин — от 3 до 32 латинских букв, цифр, точек, дефисов или подчёркиваний");
-      }
+      const login = readLogin(body.login);
       if ((findAccount(world, login) ?? account) !== account) throw new Refusal(409, "Этот логин уже занят");
       account.login = login;
       replaceToken(http);

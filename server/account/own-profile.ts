@@ -16,7 +16,7 @@ const PICTURE =
 /** The photo travels inside the colleagues' presence replies. */
 const MAX_PICTURE_LENGTH = 300 * 1024;
 
-function readName(value: unknown): string {
+export function readFullName(value: unknown): string {
   const name = readText(value, "Имя", 80).trim().replace(/\s+/g, " ");
   if (name.length < 2) throw new Refusal(400, "Укажи имя и фамилию");
   return name;
@@ -45,7 +45,10 @@ export const ownProfileRoutes = [
     who: isStaff,
     find: noCity,
     apply({ world, account, body }) {
-      Object.assign(account, { fullName: readName(body.full_name), avatar: readAvatar(body.avatar, account.avatar) });
+      Object.assign(account, {
+        fullName: readFullName(body.full_name),
+        avatar: readAvatar(body.avatar, account.avatar),
+      });
       return { ok: true, user: profileOf(world, account) };
     },
   }),

@@ -47,7 +47,7 @@ async function eventsOf(api: ApiClient, after: number) {
 test.each([
   ["photographer", ["team:severogorsk", "group:1", "dm:1"]],
   ["manager", ["staff", "team:severogorsk", "management:severogorsk", "group:1", "dm:1", "dm:2"]],
-  ["manager2", ["staff", "team:kedrovsk", "management:kedrovsk"]],
+  ["manager2", ["staff", "team:primorsk", "management:primorsk", "team:kedrovsk", "management:kedrovsk"]],
 ])("%s has the rooms of their city and their own", async (login, expected) => {
   expect((await roomsOf(startInProcess().api(login))).map(({ id }) => id)).toEqual(expected);
 });

@@ -1,6 +1,7 @@
 import type { AdminCity, CityManager, CityWriteReply } from "../../contracts/cities";
 import type { CityRecord } from "../../contracts/city";
-import { accessRevisionFor, mayChangeAccess } from "../access/routes";
+import { mayChangeAccess } from "../access/accounts";
+import { accessRevisionFor } from "../access/routes";
 import { findAccount } from "../account/credentials";
 import type { Call } from "../ground/call";
 import { actorRefOf } from "../ground/profile";

@@ -2,7 +2,7 @@
 import type { CityPerson, CityTeamItem } from "../../contracts/cities";
 import { asText } from "../../lib/parse";
 import { PROTECTED_PRINCIPAL } from "../../lib/settings";
-import { giveCity, takeCityBack } from "../access/grants";
+import { giveCity, takeCityBack, temporaryCitiesOf } from "../access/grants";
 import { readChoice, readDate, readRecords, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { cityRecords } from "../ground/records";
@@ -73,7 +73,11 @@ export function teamItem(
 export const teamOf = cityRecords((city): { items: CityTeamItem[] } => {
   const { world, seed } = city;
   const leaders = world.accounts.filter(
-    (account) => isManagement(account) && !account.rights.read_only_admin && account.cities.includes(city.code),
+    (account) =>
+      isManagement(account) &&
+      !account.rights.read_only_admin &&
+      account.cities.includes(city.code) &&
+      !temporaryCitiesOf(world, account).includes(city.code),
   );
   const photographers = seed.team.slice(0, 2).map(({ id, telegram }) => teamItem({ tgId: id, username: telegram }));
   const managers = leaders.map(({ id, login }) =>

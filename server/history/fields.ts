@@ -42,6 +42,7 @@ const MORE_LABELS: Readonly<Record<string, string>> = {
   hired_at: "Принят",
   incrementMinor: "Рост за день",
   label: "Название",
+  login: "Логин",
   lossesMinor: "Потери",
   month: "Месяц",
   need_photo: "Нужно фото",

@@ -1,6 +1,7 @@
 // The records whose changes can be taken back, each by its own write.
 import { asText } from "../../lib/parse";
-import { accessTrail, mayChangeAccess, saveAccess } from "../access/routes";
+import { accessTrail, mayChangeAccess } from "../access/accounts";
+import { saveAccess } from "../access/routes";
 import { changeCityPlan } from "../day-plan/commands";
 import { planOf } from "../day-plan/plans";
 import { type Expense, expensesOf } from "../expenses/records";

@@ -50,9 +50,14 @@ function ofCity(city: City): Past[] {
     ...deliveriesOf(city)
       .filter(({ status }) => status === "paused" || status === "quarantine")
       .map((delivery, index): Past => [12 + index * 9, deliveryFailed(city, delivery)]),
-    ...registrationsOf(city).map(
-      (record): Past => [(city.world.startedAt - record.createdAt) / MINUTE_MS, registrationArrived({ city, record })],
-    ),
+    ...registrationsOf(city)
+      .filter(({ decision }) => !decision)
+      .map(
+        (record): Past => [
+          (city.world.startedAt - record.createdAt) / MINUTE_MS,
+          registrationArrived({ city, record }),
+        ],
+      ),
     ...(waiting ? [[95, expenseWaits({ city, record: waiting })] as Past] : []),
     ...repeatedLead(city),
     ...ofYesterday(city),

@@ -28,7 +28,7 @@ test("an approval makes one employee, and its buttons go for everybody", async (
   expect(team()).toHaveLength(before + 1);
   for (const login of ["admin", "manager"]) expect(await entities(login)).not.toContain("reg:701");
   const list = (await api("admin").get<RegistrationsReply>("/api/registrations")).body;
-  expect(list.counts).toEqual({ pending: 1, approved: 1, rejected: 0 });
+  expect(list.counts).toEqual({ pending: 1, approved: 2, rejected: 1 });
 });
 
 test("a known phone, however it is written, leads to the card that has it", async () => {
@@ -43,9 +43,12 @@ test("another city's managers neither see nor decide a request, and an observer 
   const { api, team, decide } = start();
   const before = team().length;
   expect((await api("manager2").get<RegistrationsReply>("/api/registrations")).body.items).toEqual([]);
-  expect((await api("observer").get<RegistrationsReply>("/api/registrations")).body.items).toMatchObject([
-    { canDecide: false },
-    { canDecide: false },
+  const { items } = (await api("observer").get<RegistrationsReply>("/api/registrations")).body;
+  expect(items.map(({ id, status, canDecide }) => [id, status, canDecide])).toEqual([
+    ["701", "pending", false],
+    ["702", "pending", false],
+    ["704", "rejected", false],
+    ["703", "approved", false],
   ]);
   expect([(await decide("manager2", "701")).status, (await decide("observer", "701")).status]).toEqual([403, 403]);
   expect(team()).toHaveLength(before);

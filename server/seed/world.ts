@@ -1,8 +1,9 @@
 import type { SalaryRates } from "../../contracts/salary";
 import { addMonthsIso } from "../../lib/domain/calendar";
-import { cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
+import { cityDateIso, cityOperationalDateIso, cityWallClock } from "../../lib/domain/dates";
 import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
 import { KNOWN_CITIES } from "../../lib/settings";
+import { giveCity } from "../access/grants";
 import { presentRecipient } from "../cities/leaders";
 import { addCity } from "../cities/new-city";
 import { presentTerms } from "../cities/shares";
@@ -83,6 +84,15 @@ function seedCity(world: World, index: number, size: WorldSize): City {
   };
 }
 
+/** Somebody looks after another city for the colleague who is away. */
+function seedSubstitute(world: World): void {
+  const [, city] = world.cities;
+  const [owner, substitute] = ["owner", "manager2"].map((name) => world.accounts.find(({ login }) => login === name));
+  if (!city || !owner || !substitute) return;
+  const expiresOn = cityDateIso(city.timezone, new Date(world.startedAt + 9 * DAY_MS));
+  giveCity(world, { account: substitute, city, expiresOn, source: "person", by: owner.fullName });
+}
+
 /** The same on every start, but placed around the clock's present. The default city comes first. */
 export function seedWorld(options: { size: WorldSize; demoPassword: string; now(): number }): World {
   const { size, demoPassword, now } = options;
@@ -99,6 +109,7 @@ export function seedWorld(options: { size: WorldSize; demoPassword: string; now(
   };
   for (let index = 0; index < SIZES[size].cities; index++) world.cities.push(seedCity(world, index, size));
   world.accounts = seedAccounts(world.cities, demoPassword);
+  seedSubstitute(world);
   for (const city of world.cities) city.seed.terms.leader = presentRecipient(city);
   if (size === "usual") addCity(world, CLOSED_CITY).isArchived = true;
   return world;

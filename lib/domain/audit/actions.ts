@@ -49,6 +49,7 @@ export const ENTITY_LABELS: Readonly<Record<string, string>> = {
   task_recurring: "Повторяющаяся задача",
   task_template: "Шаблон задачи",
   tg_chats: "Telegram-чаты",
+  api_token: "Ключ API",
 };
 
 export function entityLabel(entity: unknown): string {
@@ -184,6 +185,12 @@ const ACTION_LABELS: Readonly<Record<string, string>> = {
   "task.delete": "удалил задачу",
   "access_grant.update": "изменил права доступа",
   "access_grant.revoke_city": "закрыл доступ к городу",
+  "access_delegation.create": "дал город на время",
+  "access_delegation.revoke": "забрал город, данный на время",
+  "account.create": "создал аккаунт",
+  "account.credentials": "задал логин и пароль",
+  "api_token.create": "создал ключ API",
+  "api_token.revoke": "отозвал ключ API",
   "audit_review.submit": "отправил разбор",
   "audit_review.resolve": "закрыл предупреждение",
   "audit_review.reopen": "вернул случай на проверку",

@@ -1,0 +1,100 @@
+import { expect, test } from "vitest";
+import type { RegistrationDecisionReply } from "../../contracts/notifications";
+import { passwordMatches } from "../ground/passwords";
+import { startInProcess } from "../in-process";
+
+const LIST = "/api/admin/staff-credentials";
+const SIGN_IN = { login: "larin", password: "первый пароль" };
+
+interface Row {
+  accountKey: string;
+  login: string;
+  protected: boolean;
+  employee_id?: string;
+  credentialVersion?: number;
+  _securityCredentialCurrent?: unknown;
+}
+
+function start() {
+  const server = startInProcess();
+  const rows = async (login = "owner") => (await server.api(login).get<{ items: Row[] }>(LIST)).body.items;
+  const setFor = (target: string, fields: object = {}, actor = "owner") =>
+    server.api(actor).post(`/api/admin/staff-credentials/${server.account(target).id}/set`, { ...SIGN_IN, ...fields });
+  return { ...server, rows, setFor };
+}
+
+test("an approved photographer gets a sign-in, and may only choose a password with it", async () => {
+  const { api, account, rows } = start();
+  const approved = await api("owner").post<RegistrationDecisionReply>("/api/registrations/701/approve");
+  const { employeeId } = approved.body.registration;
+  expect((await rows()).find(({ employee_id }) => employee_id === employeeId)).toMatchObject({
+    accountKey: `emp:${employeeId}`,
+    login: "",
+    protected: false,
+    credentialVersion: 0,
+  });
+  const path = `/api/admin/employee-credentials/${employeeId}/set`;
+  expect((await api("owner").post(path, SIGN_IN)).status).toBe(200);
+  const made = account("larin");
+  expect([await passwordMatches(SIGN_IN.password, made.password), made.cities, made.rights]).toEqual([
+    true,
+    ["severogorsk"],
+    { mustChangePassword: true },
+  ]);
+  const person = api("larin");
+  expect((await person.post("/api/my/profile", { phone: "+79005550000" })).status).toBe(403);
+  const chosen = { password: "свой пароль", password_repeat: "свой пароль" };
+  expect((await person.post("/api/my/password", chosen)).status).toBe(200);
+  expect((await person.get("/api/me")).body.user).toMatchObject({ role: "employee", mustChangePassword: false });
+});
+
+test("a password set for somebody ends their sign-ins everywhere", async () => {
+  const { api, account, setFor } = start();
+  const device = api("manager");
+  expect((await setFor("manager", { login: "gromova", expectedRevision: 0 })).status).toBe(200);
+  expect((await device.get("/api/me")).status).toBe(401);
+  expect(account("gromova").rights.mustChangePassword).toBe(true);
+  expect((await setFor("gromova", { expectedRevision: 0 })).status).toBe(409);
+});
+
+test.each<[actor: string, target: string, fields: object, status: number]>([
+  ["admin", "manager", {}, 403],
+  ["observer", "manager", {}, 403],
+  ["owner", "owner", {}, 422],
+  ["owner", "photographer", {}, 404],
+  ["owner", "manager", { login: "admin" }, 422],
+  ["owner", "manager", { login: "я" }, 400],
+  ["owner", "manager", { password: "short" }, 400],
+  ["owner", "manager", { expectedActorId: "5" }, 409],
+])("%s may not set a sign-in for %s with %j", async (actor, target, fields, status) => {
+  const { account, setFor } = start();
+  const { login, password } = account(target);
+  expect((await setFor(target, fields, actor)).status).toBe(status);
+  expect(account(target)).toMatchObject({ login, password });
+});
+
+test("an owner's password is set by no other user manager either", async () => {
+  const { account, setFor } = start();
+  account("admin").rights.can_manage_users = true;
+  expect((await setFor("owner", {}, "admin")).status).toBe(422);
+});
+
+test("a new account has its role and cities, and neither a second login nor an owner can be made", async () => {
+  const { api, account } = start();
+  const body = { fullName: "Нина Рудина", role: "manager", cities: ["aksai"], ...SIGN_IN };
+  const make = (fields: object, actor = "owner") => api(actor).post("/api/admin/accounts", { ...body, ...fields });
+  expect((await make({})).status).toBe(200);
+  expect(account("larin")).toMatchObject({ fullName: "Нина Рудина", role: "manager", cities: ["aksai"] });
+  const refused = [{}, { login: "second", role: "owner" }, { login: "second", cities: [] }];
+  expect(await Promise.all(refused.map(async (fields) => (await make(fields)).status))).toEqual([422, 400, 400]);
+  expect((await make({ login: "second" }, "admin")).status).toBe(403);
+  expect((await api("larin").get("/api/me")).body.user).toMatchObject({ mustChangePassword: true });
+});
+
+test("only who manages users is offered other people's sign-ins", async () => {
+  const { rows } = start();
+  expect((await rows("admin")).filter((row) => row._securityCredentialCurrent)).toEqual([]);
+  const offered = (await rows()).filter((row) => row._securityCredentialCurrent).map(({ login }) => login);
+  expect(offered).not.toContain("owner");
+  expect(offered).toEqual(expect.arrayContaining(["manager", "photographer", ""]));
+});
