@@ -1,4 +1,5 @@
 import type { Html } from "../../../contracts/html";
+import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
@@ -33,7 +34,7 @@ export function headerHtml({ profile, lp }: LearnerState): Html {
     <span class="acad-crest" aria-hidden="true">🎓<b>${step}</b></span>
     <div class="acad-head-text">
       <h2>${profile?.rankTitle || stepTitle(step) || "Ученик"}</h2>
-      <p>${`Ступень ${step} из 5 · ${profile?.points || 0} очков`}</p>
+      <p>${dotted(`Ступень ${step} из 5 · ${profile?.points || 0} очков`)}</p>
     </div>
     ${lp && levelHtml(lp)}
     <span class="acad-steps" aria-hidden="true">${STEP_TITLES.map((_title, index) => html`<i class="${classes(index < step && "is-lit")}"></i>`)}</span>
