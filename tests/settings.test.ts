@@ -41,6 +41,7 @@ for (const [login, tabs] of [
       "Ставки",
       "Допродажи",
       REGISTRATIONS_TAB,
+      "Система",
     ],
   ],
   ["admin", [...PERSONAL_TABS, ACCESS_TAB, "Найм", "Города", REGISTRATIONS_TAB]],

@@ -29,7 +29,7 @@ function open(visit: Visit): void {
   if (globals.state.profile?.can_manage_users) visit.track(globals.setupAddonProducts());
   if (globals.state.profile?.is_admin) visit.track(globals.setupHiringSettings());
   warnOnFailure("[settings] tokens admin failed", () => globals.setupTokensAdmin?.());
-  globals.setupSystemStatus?.();
+  if (globals.state.profile?.can_manage_users) visit.track(globals.setupSystemStatus());
   if (seesRates(globals.state.profile)) visit.track(globals.setupRatesAdmin());
   gamificationAdmin.setupGamifAdmin();
   visit.track(globals.setupRegAdmin());

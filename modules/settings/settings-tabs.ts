@@ -61,6 +61,7 @@ function loadSettingsSection(tab: string): void {
   if (tab === "addons") void globals.loadAddonProducts();
   if (tab === "reminders") void globals.loadReminders();
   if (tab === "hiring") void globals.openHiringSourcesSettings();
+  if (tab === "system") void globals.loadSystemStatus();
   const [module = "", ...operations] = SECTION_LOADS[tab] ?? [];
   for (const name of operations) {
     warnOnFailure(`[settings-tabs] ${name} failed`, () => bridge.frontendApiFunction(module, name)?.());
