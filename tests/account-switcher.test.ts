@@ -1,5 +1,6 @@
 // Several people share a device. Whatever one of them typed must not be saved as another's.
 import type { Page } from "@playwright/test";
+import { openSession } from "../server/ground/sessions";
 import { type App, expect, test } from "./support/app";
 import { cardOf, storedShift } from "./support/business-day";
 
@@ -24,7 +25,12 @@ async function addPhotographer(app: App): Promise<Page> {
 }
 
 async function returnToManager(app: App, page: Page): Promise<void> {
-  await page.getByRole("button", { name: "Сменить аккаунт" }).click();
+  const toggle = page.getByRole("button", { name: "Сменить аккаунт" });
+  await toggle.click();
+  await expect(page.getByRole("button", { name: "Переключиться на Ольга Громова" })).toBeFocused();
+  await page.keyboard.press("Escape");
+  await expect(toggle).toBeFocused();
+  await toggle.click();
   await page.getByRole("button", { name: "Переключиться на Ольга Громова" }).click();
   await expect(page.locator("#profileButton")).toBeVisible();
   await app.booted(page);
@@ -72,11 +78,23 @@ test("takings typed in a second tab stay the manager's, whoever the first tab ha
   expect(new Set(senders)).toEqual(new Set(["manager"]));
 });
 
-test("a switch without an answer says so, and the page writes nothing more", async ({ app }) => {
-  const page = await addPhotographer(app);
-  await returnToManager(app, page);
-  const held = app.switches.holdReply({ path: `${ACCOUNTS}/switch` });
+/** The manager's page, with others signed in on the device and the profile menu open. */
+async function openBeside(app: App, ...others: string[]): Promise<Page> {
+  const page = await app.device("manager");
+  const device = app.world.sessions.at(-1)?.device;
+  for (const login of others) openSession(app.world, app.account(login), "", "127.0.0.1", device);
+  await page.goto("/#home");
+  await app.booted(page);
   await page.locator("#profileButton").click();
+  return page;
+}
+
+const savePrefs = (page: Page) =>
+  page.evaluate(async () => (await fetch("/api/user-prefs", { method: "POST", body: '{"prefs":{}}' })).status);
+
+test("a switch without an answer says so, and the page writes nothing more", async ({ app }) => {
+  const page = await openBeside(app, "photographer");
+  const held = app.switches.holdReply({ path: `${ACCOUNTS}/switch` });
   await page.getByRole("button", { name: "Переключиться на Анна Ветрова" }).click();
   await held.hit;
   await expect(section(page).getByRole("status")).toHaveText("Переключаем аккаунт…");
@@ -85,7 +103,28 @@ test("a switch without an answer says so, and the page writes nothing more", asy
   await expect(section(page).getByRole("status")).toHaveText(status);
   await expect(page.getByRole("button", { name: "Переключиться на Анна Ветрова" })).toBeEnabled();
   await expect(notice(page)).toBeVisible();
-  const reply = await page.evaluate(async () => (await fetch("/api/user-prefs", { method: "POST" })).status);
-  expect(reply).toBe(503);
+  expect(await savePrefs(page)).toBe(503);
   held.off();
+});
+
+test("forgetting a colleague leaves the page at work; forgetting oneself opens the next account, or the sign-in", async ({
+  app,
+}) => {
+  const page = await openBeside(app, "photographer", "observer");
+  const forget = async (name: string) => {
+    await page.getByRole("button", { name: `Убрать аккаунт ${name} с этого устройства` }).click();
+    await page.locator("#confirmOkBtn").click();
+  };
+  const observer = app.account("observer").fullName;
+  await forget(observer);
+  await expect(section(page).getByRole("listitem")).toHaveCount(2);
+  expect(await savePrefs(page)).toBe(200);
+  await forget("Ольга Громова");
+  await expect(page.getByText("Привет, Анна!")).toBeVisible();
+
+  const alone = await openBeside(app);
+  await alone.getByRole("button", { name: /^Убрать аккаунт/ }).click();
+  await expect(alone.locator("#confirmDialog")).toContainText("Текущий аккаунт будет закрыт.");
+  await alone.locator("#confirmOkBtn").click();
+  await alone.waitForURL(`${app.url}/login`);
 });

@@ -192,11 +192,11 @@ export function createSwitcher({ transport, confirm, signal }: Host) {
     if (closest(event, ".account-switcher-add")) {
       event.stopImmediatePropagation();
       pauseAccountWrites();
-    } else if (!closest(event, "#portalAccountSwitcher")) closePortalPopover(false);
+    } else if (!closest(event, "#portalAccountSwitcher, #confirmDialog")) closePortalPopover(false);
   }
 
   function pressed(event: KeyboardEvent): void {
-    if (event.key !== "Escape" || popover()?.hidden !== false) return;
+    if (event.key !== "Escape" || popover()?.hidden !== false || document.querySelector("dialog:modal")) return;
     consume(event);
     closePortalPopover(true);
   }

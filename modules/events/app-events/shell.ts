@@ -79,7 +79,8 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
 
   function closeOnOutsideClick(event: MouseEvent): void {
     for (const { menu, button, close } of popups) {
-      if (isShown(menu) && !closest(event, `#${menu}, #${button}`)) close();
+      // A menu's own question stands outside it, and its answer is told in the menu.
+      if (isShown(menu) && !closest(event, `#${menu}, #${button}, #confirmDialog`)) close();
     }
   }
 

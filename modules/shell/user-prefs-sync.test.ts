@@ -1,0 +1,68 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import "../../app/state";
+import { globals } from "../../lib/globals";
+import { stopOtherTabs } from "../../lib/net/account-change";
+import { writeStored } from "../../lib/storage";
+import { userPrefsSync } from "./user-prefs-sync";
+
+const NOTE = "tq:dirnote:2026-07";
+const sent = vi.fn<typeof fetch>(async () => Response.json({ ok: true }));
+
+/** The next start of the page, by this account. `prefs` is the account's copy; without it the load fails. */
+async function start(account: string, prefs?: Record<string, string>): Promise<void> {
+  globals.state.profile = { role: "manager", accountId: account.repeat(32) };
+  userPrefsSync.bind({
+    fetchWithTimeout: async () => new Response(null, { status: prefs ? 200 : 503 }),
+    readJsonSafe: async () => ({ ok: Boolean(prefs), prefs }),
+  });
+  await userPrefsSync.loadUserPrefs();
+}
+
+/** The preferences that a change of the layout sends. */
+async function sentByChange(): Promise<unknown> {
+  sent.mockClear();
+  writeStored("tq:band", String(Math.random()));
+  await vi.advanceTimersByTimeAsync(1000);
+  const body = sent.mock.lastCall?.[1]?.body;
+  return body && Object.keys(JSON.parse(String(body)).prefs).sort();
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal("fetch", sent);
+  localStorage.clear();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+it("one account's notes neither stay for the next one nor replace theirs when the load fails", async () => {
+  await start("a", { [NOTE]: "только для дирекции", "tk:prefs": "{}" });
+  for (const _start of [1, 2]) {
+    await start("b");
+    expect([localStorage.getItem(NOTE), localStorage.getItem("tk:prefs")]).toEqual([null, "{}"]);
+    expect(await sentByChange()).toBeUndefined();
+  }
+  await start("b", { "tq:staffView": "board" });
+  expect(await sentByChange()).toEqual(["tk:prefs", "tq:band", "tq:staffView"]);
+});
+
+it("the same person's choices survive a start without a connection, and are sent with the next change", async () => {
+  await start("a", { [NOTE]: "моё" });
+  await start("a");
+  expect(await sentByChange()).toEqual(["tq:band", NOTE]);
+});
+
+it("a fresh device whose first load fails does not wipe the account's copy", async () => {
+  await start("a");
+  expect(await sentByChange()).toBeUndefined();
+});
+
+it("a page whose account has changed leaves the next person's keys alone", async () => {
+  await start("a", {});
+  stopOtherTabs();
+  expect([writeStored(NOTE, "чужое"), writeStored("tarkel:other", "1")]).toEqual([false, true]);
+  expect(localStorage.getItem(NOTE)).toBeNull();
+});
