@@ -33,6 +33,10 @@ export interface GameFeedback extends ReceiptSounds {
   quietBeta(): boolean;
   /** A milestone's confetti without its words. */
   confetti(): void;
+  /** Single pops, for awards that do not come from a check. */
+  spawnXpGain(points: number): void;
+  spawnLevelUp(level: number): void;
+  spawnBadgeUnlock(badge: { emoji: string; label: string }): void;
 }
 
 declare global {

@@ -1,6 +1,7 @@
 // Celebrations and sounds. Nobody waits for them: a save or a check is complete without.
 import { defineEntry } from "../../lib/define-entry";
 import { createTill } from "../../lib/screen/game/till";
+import { spawnBadgeUnlock, spawnLevelUp, spawnXpGain } from "./celebrations/effects";
 import { clearBetaFeedback } from "./celebrations/notice";
 import { createCelebrations } from "./celebrations/results";
 import { cabinetSurroundings } from "./sound/cabinet";
@@ -32,6 +33,9 @@ export default defineEntry({
       quietBeta,
       clearBetaFeedback,
       confetti: () => celebrations.celebrateMilestone(0),
+      spawnXpGain,
+      spawnLevelUp,
+      spawnBadgeUnlock,
     });
     // A finger counts as a gesture when it is lifted, not when it comes down.
     for (const gesture of ["pointerup", "keydown"]) {

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import type { AcademyOverview } from "../../../contracts/academy";
+import type { AcademyModuleSummary, AcademyOverview } from "../../../contracts/academy";
 import { globals } from "../../../lib/globals";
 import { mountCabinet } from "../../portal/cabinet.fixture";
 import { leagueHtml, lessonOfTheDay } from "./markup";
@@ -55,6 +55,18 @@ test("only the overview must arrive: what else fails is left out, and a failed o
   await expect.poll(shown).toContain("Твой путь");
   expect(shown()).not.toMatch(/Урок дня|Дневной квест|Лига знаний|в Академии/);
   for (const each of refusals) each.off();
+});
+
+test("a module that was finished since the last look lights up the next one", async () => {
+  const { server } = await openMap("photographer", false);
+  expect(view().querySelector(".is-unlocked")).toBeNull();
+  const { body } = await server.api("photographer").get<AcademyOverview>("/api/academy/overview");
+  const next = body.modules.find(({ done }) => !done) as AcademyModuleSummary;
+  next.done = true;
+  body.profile.rank = 5;
+  server.switches.refuse({ path: "/api/academy/overview", times: 1 }, 200, { ...body });
+  await globals.setPortalTab("academy");
+  await expect.poll(() => view().querySelector(".is-unlocked b")?.textContent).toBe("Уход за техникой");
 });
 
 test("the path's figures", () => {
