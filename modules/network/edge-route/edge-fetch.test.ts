@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
+import { stopOtherTabs } from "../../../lib/net/account-change";
 import type { Route } from "./allowed-writes";
 import { createEdgeFetch } from "./edge-fetch";
 
@@ -7,6 +8,7 @@ const JSON_TYPE = { "Content-Type": "application/json" };
 afterEach(() => {
   vi.useRealTimers();
   sessionStorage.clear();
+  localStorage.clear();
 });
 
 function fromBase64url(text: string): string {
@@ -88,6 +90,15 @@ describe("the command tunnel", () => {
     const parts = packets.map(({ chunk }) => fromBase64url(chunk));
     expect([parts.map((part) => part.length), parts.join("")]).toEqual([[2048, 952], write.body]);
     expect([response.status, response.headers.get("X-Own"), await response.json()]).toEqual([201, "1", { ok: true }]);
+  });
+
+  it("does not send the last part for the account that has come in between", async () => {
+    const { packets, platform } = tunnelServer(200);
+    const response = await createEdgeFetch("cdn", async (...request) => {
+      stopOtherTabs();
+      return platform(...request);
+    })("/api/tasks", write);
+    expect([packets.length, (await response.json()).errorCode]).toEqual([1, "ACCOUNT_CHANGING"]);
   });
 
   it("keeps an unconfirmed command's id over a reload and releases it on an answer", async () => {

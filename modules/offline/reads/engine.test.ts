@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { AppState } from "../../../contracts/state";
 import { sleep } from "../../../lib/async";
+import { ACCOUNT_CHANGING, stopOtherTabs } from "../../../lib/net/account-change";
 import { coldTab, emptyDevice, heldReply, MANAGER, noNetwork, signedInTab } from "./reads.fixture";
 import { rowsToEvict } from "./save";
 import { TTL } from "./time";
@@ -169,6 +170,16 @@ describe("forgetting", () => {
     expect(await offline(TASKS)).toMatchObject(tasks());
     await read("/api/presence", new Response("", { status: 403 }));
     expect([reads.accessGeneration(), await offline(TASKS)]).toEqual([1, "fails"]);
+  });
+
+  test("is none of a page's business once the device's account is changing, and neither is keeping", async () => {
+    const { read } = signedInTab();
+    await read(TASKS, tasks());
+    stopOtherTabs();
+    await read("/api/presence", new Response("", { status: 403 }));
+    expect(await read(TASKS, tasks("Чужая"))).toBe(false);
+    localStorage.removeItem(ACCOUNT_CHANGING);
+    expect(await signedInTab().offline(TASKS)).toMatchObject(tasks());
   });
 
   test("in one tab reaches the other, whose read under way is not stored even without local storage", async () => {
