@@ -6,6 +6,8 @@ import { readStored, writeStored } from "./storage";
 
 const VERSION_KEY = "tk:appv:installed";
 const SEEN_KEY = "tk:apk";
+/** Whose account was last handed to the app's widgets: the profile's `id`, or "1" from an earlier version. */
+export const CONNECTED_WIDGETS_KEY = "tk:widget:connected";
 
 /** The newer form. There the app shows pushes itself, and no service worker runs. */
 export function isPackagedApp(): boolean {
@@ -28,4 +30,14 @@ export function isApkApp(): boolean {
   const isOpenedByApp = document.referrer.startsWith(`android-app://${ANDROID_APP_ID}`);
   if (isOpenedByApp) writeStored(SEEN_KEY, "1");
   return isOpenedByApp;
+}
+
+/** An iPad calls itself a Mac; no Mac has a touch screen. */
+export function isIosDevice(): boolean {
+  const { userAgent, maxTouchPoints } = navigator;
+  return /iPhone|iPad|iPod/.test(userAgent) || (userAgent.includes("Macintosh") && maxTouchPoints > 1);
+}
+
+export function isStandaloneApp(): boolean {
+  return Reflect.get(navigator, "standalone") === true || matchMedia("(display-mode: standalone)").matches;
 }

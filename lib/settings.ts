@@ -1,4 +1,5 @@
 /** What differs between deployments. The local server seeds its world from the same values. */
+import type { AppVersionRecord } from "../contracts/app-updates";
 
 export const WEB_VERSION = 1209;
 
@@ -21,6 +22,33 @@ export const HOSTS = {
 
 /** By this name Android tells a page that the companion app has opened it. */
 export const ANDROID_APP_ID = "example.tarkel.operations";
+
+/** Of the intent links that the app takes. */
+export const ANDROID_APP_SCHEME = "tarkelcrm";
+
+/**
+ * The Android package that this deployment publishes: `apk`, `apkVersionName`, `apkUrl` and `apkSha256`. The build puts it into
+ * the record by which running pages learn of something newer.
+ */
+export const ANDROID_RELEASE: Partial<AppVersionRecord> = {};
+
+/** Links that the Android app opens in the messenger, the dialler or the map itself: with `path` only those below it. */
+export const APP_LINK_HOSTS: readonly { host: string; path?: string }[] = [
+  { host: "t.me" },
+  { host: "telegram.me" },
+  { host: "telegram.org" },
+  { host: "vk.com" },
+  { host: "vk.me" },
+  { host: "wa.me" },
+  { host: "whatsapp.com" },
+  { host: "maps.google.com" },
+  { host: "google.com", path: "/maps" },
+  { host: "yandex.ru", path: "/maps" },
+  { host: "yandex.com", path: "/maps" },
+  { host: "2gis.ru" },
+  { host: "2gis.com" },
+  { host: "maps.apple.com" },
+];
 
 /** The web link host of the MAX messenger. */
 export const MAX_LINK_HOST = "max.example";

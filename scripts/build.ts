@@ -16,6 +16,7 @@ import { addOcrAssets } from "./build/ocr-assets";
 import { emit } from "./build/output";
 import { PAGE_PACK } from "./build/packs";
 import { assembleMarkup } from "./build/page";
+import { addReleaseRecords } from "./build/releases";
 import { addScripts } from "./build/scripts";
 import { createSite } from "./build/site";
 import { isTestSource, readSources } from "./build/sources";
@@ -102,6 +103,7 @@ await site.bundle("/sw.js", {
   define: { __APP_SHELL__: JSON.stringify({ build, files: kept, onDemand, alwaysKept, companions, forCabinet }) },
 });
 files.set("/build.json", JSON.stringify({ build, immutableAssets: manifest.RAISES_WEB_VERSION }));
+addReleaseRecords(site);
 const listed = built.map((entry) => ({
   id: entry.id,
   area: entry.area,

@@ -2,7 +2,7 @@ import type { Page } from "@playwright/test";
 import { expect, test } from "./support/app";
 import { layoutFaults } from "./support/layout";
 
-const OBSERVERS_TABS = ["Профиль", "Безопасность", "Оформление", "Уведомления", "Мои достижения"];
+const OBSERVERS_TABS = ["Профиль", "Безопасность", "Оформление", "Уведомления", "Мои достижения", "Обновления"];
 const PERSONAL_TABS = OBSERVERS_TABS.toSpliced(4, 0, "Напоминания");
 const REGISTRATIONS_TAB = "Заявки 2";
 const ACCESS_TAB = "Команда и доступы";

@@ -106,10 +106,7 @@ function shareStripParam(): boolean {
 function startPortal(): void {
   registerServiceWorker();
   globals.pwaInit();
-  globals.startBuildWatcher?.();
   shareStripParam();
-  globals.handleWidgetDeepLink?.();
-  globals.apkWidgetAutoConnect?.();
   finishBoot();
   confirmSavedStart();
   void afterFirstFrame("photographer");
@@ -120,7 +117,6 @@ async function startRecruiterShell(checkpoint: Checkpoint): Promise<void> {
   globalThis.TarkelScreenAccess?.applyRoleMobileNavigation();
   globals.updateClock();
   globals.startLiveSync();
-  globals.startBuildWatcher?.();
   finishBoot();
   // A recruiter's new leads wait in the outbox, and must be there again after a reload without a network.
   globals.pwaInit();
@@ -139,8 +135,6 @@ async function startManagerShell(checkpoint: Checkpoint): Promise<void> {
   const isDayNear = isDayOnItsWay();
   await openFirstRoute("summary", "Initial route modules unavailable", checkpoint);
   if (shareStripParam()) void globals.offerSharedFiles();
-  globals.handleWidgetDeepLink?.();
-  globals.startBuildWatcher?.();
   // An empty frame before the day's would only hold the day up.
   if (isDayNear) {
     await waitAtMost(globalThis.TarkelAppRouter?.firstLoads(), DAY_PATIENCE_MS);

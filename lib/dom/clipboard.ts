@@ -28,3 +28,24 @@ export function namedScreenshots(pictures: readonly File[], NamedFile = File): F
     return new NamedFile([picture], name, { type: picture.type });
   });
 }
+
+/** For a page without the clipboard's interface, such as one served over plain HTTP. */
+function copyBySelection(text: string): boolean {
+  const field = Object.assign(document.createElement("textarea"), { value: text, readOnly: true });
+  field.style.cssText = "position:fixed;left:-100vw";
+  document.body.append(field);
+  field.select();
+  const isCopied = document.execCommand("copy");
+  field.remove();
+  return isCopied;
+}
+
+/** Answers whether the text is really there. */
+export async function copyText(text: string): Promise<boolean> {
+  try {
+    await navigator.clipboard.writeText(text);
+    return true;
+  } catch {
+    return copyBySelection(text);
+  }
+}

@@ -57,6 +57,7 @@ function loadSettingsSection(tab: string): void {
     void noteArrival("notifSettingsUnloaded", globals.loadNotifPrefs());
     void globals.initNotifRoleDefaults();
   }
+  if (tab === "about") void noteArrival("aboutUnloaded", globals.renderAboutPane());
   if (tab === "achievements") globals.loadRoleAchievements?.();
   if (tab === "addons") void globals.loadAddonProducts();
   if (tab === "reminders") void globals.loadReminders();

@@ -54,10 +54,12 @@ async function leaveRange(): Promise<void> {
   if (state.rangeMode) await exitRangeMode();
 }
 
-async function add(): Promise<void> {
+/** False on a closed day, which says so itself. */
+async function add(): Promise<boolean> {
   // A period hides the cards, and the new one with them.
   if (state.rangeMode) await leaveRange();
   addRow();
+  return !state.dayClosedPersisted;
 }
 
 export default defineScreen({

@@ -2,6 +2,9 @@
 // photographers' phone numbers and nothing that the server lacks; an unsent one waits for its author.
 import { DRAFTS_PREFIX, dropConfirmedDrafts } from "../../lib/domain/workday-drafts";
 import { durableStorage, restoreDurable } from "../../lib/durable-storage";
+import { keepLaunchLink } from "../../lib/launch-link";
+
+keepLaunchLink();
 
 try {
   dropConfirmedDrafts(localStorage);

@@ -80,7 +80,7 @@ test("no endpoint answers a revoked session", async () => {
 
 /** The own sign-in, and what one hears of on one's own devices. */
 const PERSONAL_WRITES =
-  /^\/(auth\/|api\/((me|my)\/(password|login)$|my\/accounts\/(switch|forget)$|(my\/)?security\/|notifications\/([^/]+\/read|read-all|prefs|extras)$|push\/))/;
+  /^\/(auth\/|api\/((me|my)\/(password|login)$|my\/accounts\/(switch|forget)$|(my\/)?security\/|notifications\/([^/]+\/read|read-all|prefs|extras)$|push\/|widget\/token$))/;
 
 test("an observer reads a city's money and writes nothing but what is their own", async () => {
   const { send } = startInProcess().api("observer");

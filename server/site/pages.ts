@@ -1,5 +1,6 @@
 import { Hono } from "hono";
 import { escapeHtml } from "../../lib/dom/html";
+import { LAUNCH_KEYS } from "../../lib/launch-link";
 import { asText } from "../../lib/parse";
 import { confirmCurrentPassword, findAccount, isPasswordOf, setOwnPassword } from "../account/credentials";
 import { type Http, Refusal, type Router, readForm, type Scope } from "../ground/http";
@@ -10,6 +11,12 @@ export interface SiteFiles {
   text(path: string): Promise<string>;
   /** Undefined when the build has no such file. */
   serve(path: string, request: Request): Promise<Response | undefined>;
+}
+
+/** What a widget wanted from the page stays in the address, where the sign-in page takes it up. */
+function signInAddress({ req }: Http): string {
+  const wanted = new URLSearchParams(Object.entries(req.query()).filter(([key]) => LAUNCH_KEYS.includes(key)));
+  return wanted.size ? `/login?${wanted}` : "/login";
 }
 
 export function siteRoutes(files: SiteFiles): Router {
@@ -26,7 +33,7 @@ export function siteRoutes(files: SiteFiles): Router {
 
   return (
     new Hono<Scope>()
-      .get("/", (http) => (admitSession(http) ? builtFile(http, "/index.html") : http.redirect("/login")))
+      .get("/", (http) => (admitSession(http) ? builtFile(http, "/index.html") : http.redirect(signInAddress(http))))
       .get("/login", (http) => formPage(http, "/login.html", { LOGIN: "" }))
       .post("/login", async (http) => {
         const { world } = http.var;

@@ -36,6 +36,7 @@ function actions(switches: Switches): Record<string, (body: Body) => unknown> {
     "take-city": (body) => switches.takeCity(asText(body.login), asText(body.city)),
     check: ({ employee, amount, city }) =>
       switches.deliverCheck({ employee: asText(employee), amount: asNumber(amount), city: asText(city) || undefined }),
+    "publish-build": (body) => switches.publishBuild(body),
     rights: (body) => switches.setRights(asText(body.login), asRecord(body.rights)),
   };
 }

@@ -1,4 +1,5 @@
 import { parse as parseCookies } from "hono/utils/cookie";
+import type { AppVersionRecord } from "../../contracts/app-updates";
 import { DEFAULT_CITY } from "../../lib/settings";
 import { findAccount } from "../account/credentials";
 import { type CrmServer, createServer, type ServerOptions } from "../create-server";
@@ -105,7 +106,13 @@ export function createTestServer({ now = TEST_NOW, demoPassword = "demo", ...opt
     workday[1].runningDay(world, city).managedPlanMinor = undefined;
   }
 
+  /** The running pages hear of a newer build, until `off()` withdraws it. Its files are not there. */
+  function publishBuild(record: Partial<AppVersionRecord>) {
+    return faults.switches.refuse({ path: "/assets/app-version.json" }, 200, record);
+  }
+
   const switches = {
+    publishBuild,
     deliverCheck,
     failDelivery,
     usePlainPlan,

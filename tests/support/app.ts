@@ -57,7 +57,8 @@ function watchErrors(server: InProcessServer) {
     if (!message.text().startsWith("Failed to load resource")) return false;
     // Tests reach no outside host, such as that of the map's tiles.
     if (/ERR_(INTERNET_DISCONNECTED|NAME_NOT_RESOLVED)/.test(message.text())) return true;
-    const { pathname } = new URL(message.location().url);
+    const { hostname, pathname } = new URL(message.location().url);
+    if (hostname !== "127.0.0.1" && message.text().includes("ERR_CONNECTION_REFUSED")) return true;
     return server.switches.requests({ path: pathname }).some(({ struck }) => struck);
   }
 

@@ -118,14 +118,15 @@ export function createInterviews(hiring: Hiring) {
     chooseScope(scopeOfDate(date, host.city.today()));
   }
 
-  /** `{ kind: "scope", id: "overdue" }` chooses a period, `{ kind: "interview", id }` shows that one. */
-  function reveal({ kind, id }: RevealTarget): boolean {
+  /** `{ kind: "scope", id: "overdue" }` chooses a period, `{ kind: "interview", id }` shows that one, or edits it. */
+  function reveal({ kind, id, isEdited }: RevealTarget): boolean {
     if (kind === "scope") chooseScope(id);
     const interview = kind === "interview" && held().find((each) => each.id === String(id));
     if (!interview) return kind === "scope";
     unfolded.add(interview.id);
     showDate(interview.scheduledDate);
     revealRow(page.querySelector(`[data-interview-row="${CSS.escape(interview.id)}"]`));
+    if (isEdited) void editor.open(interview);
     return true;
   }
 

@@ -1,5 +1,6 @@
 // When a person is asked to install the app. What they then see loads on first use.
 import { globals } from "../../../lib/globals";
+import { isIosDevice, isStandaloneApp } from "../../../lib/installed-app";
 import { readStored, writeStored } from "../../../lib/storage";
 
 export const PWA_INSTALL_DISMISS_KEY = "tarkel-operations:install-dismissed";
@@ -25,16 +26,6 @@ function isSnoozed(key: string): boolean {
 
 export function snooze(key: string): void {
   writeStored(key, String(Date.now()));
-}
-
-/** An iPad calls itself a Mac; no Mac has a touch screen. */
-export function isIosDevice(): boolean {
-  const { userAgent, maxTouchPoints } = navigator;
-  return /iPhone|iPad|iPod/.test(userAgent) || (userAgent.includes("Macintosh") && maxTouchPoints > 1);
-}
-
-export function isStandaloneApp(): boolean {
-  return Reflect.get(navigator, "standalone") === true || matchMedia("(display-mode: standalone)").matches;
 }
 
 /** An iOS browser never offers installation itself, so the steps are explained. */

@@ -1,8 +1,9 @@
 import type { OfflineEngineBridge, OutboxBridge } from "../../../contracts/outbox";
 import { canonicalJson, sha256Hex } from "../../../lib/canonical-json";
 import { globals } from "../../../lib/globals";
+import { isIosDevice, isStandaloneApp } from "../../../lib/installed-app";
 import { publish, requireBridge } from "../../../lib/publish";
-import { isIosDevice, isStandaloneApp, pwaIosInstallHint } from "../install/offers";
+import { pwaIosInstallHint } from "../install/offers";
 import { pwaChainedTo, pwaNoteOrder } from "./bodies";
 import { pwaActionsSnapshot, pwaReminderActionsSnapshot, pwaShiftActionsSnapshot } from "./confirmations";
 import { pwaOpenDB, pwaReq, pwaStorageTransaction, pwaTransact, pwaTx } from "./database";

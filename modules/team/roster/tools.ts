@@ -1,4 +1,5 @@
 // What is done for many people at once.
+import { copyText } from "../../../lib/dom/clipboard";
 import { globals } from "../../../lib/globals";
 import { UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { asNumber } from "../../../lib/parse";
@@ -10,26 +11,6 @@ import { type Filters, withPhones } from "./selection";
 
 /** The server fetches at most this many photos at a time. */
 const AVATAR_BATCH = 60;
-
-/** For a page without the clipboard's interface, such as one served over plain HTTP. */
-function copyBySelection(text: string): boolean {
-  const field = Object.assign(document.createElement("textarea"), { value: text, readOnly: true });
-  field.style.cssText = "position:fixed;left:-100vw";
-  document.body.append(field);
-  field.select();
-  const isCopied = document.execCommand("copy");
-  field.remove();
-  return isCopied;
-}
-
-async function copyText(text: string): Promise<boolean> {
-  try {
-    await navigator.clipboard.writeText(text);
-    return true;
-  } catch {
-    return copyBySelection(text);
-  }
-}
 
 export function createTools({ host, employees }: Team) {
   const sync = createCommand(host, { failure: "Ошибка", keyField: false, limitMs: UPLOAD_LIMIT_MS });

@@ -1,0 +1,72 @@
+// Tells of a newer interface or Android app while people work: a page can stay open for days.
+import type { Html } from "../../contracts/html";
+import { defineEntry } from "../../lib/define-entry";
+import { html, typed } from "../../lib/dom/html";
+import { paint } from "../../lib/dom/paint";
+import { installedAppv } from "../../lib/installed-app";
+import { WEB_VERSION } from "../../lib/settings";
+import { apkUpdateHref, canUseAppUpdater } from "./android-package";
+import { applyWebUpdate } from "./apply";
+import { type Published, readPublished } from "./published";
+import "./watcher.css";
+
+const PERIOD_MS = 15 * 60_000;
+const FIRST_CHECK_MS = 90_000;
+const RECENT_MS = 120_000;
+
+export default defineEntry({
+  startsFor: ["manager", "recruiter", "photographer"],
+  mount(host) {
+    let checkedAt = Date.now();
+    let isChecking = false;
+
+    function offer(id: string, label: Html, accept: () => unknown): void {
+      if (document.getElementById(id)) return;
+      let place = document.getElementById("updateOffers");
+      if (!place) {
+        place = Object.assign(document.createElement("div"), { id: "updateOffers", className: "update-offers" });
+        place.setAttribute("role", "status");
+        document.body.append(place);
+      }
+      const button = Object.assign(document.createElement("button"), { id, type: "button" });
+      paint(button, label);
+      button.addEventListener("click", accept, { signal: host.signal });
+      place.append(button);
+    }
+
+    function offerNewer({ web, apk, apkName, apkHref, apkSha256, isApkUpdateOn }: Published): void {
+      const installed = installedAppv();
+      if (web > WEB_VERSION) {
+        offer("buildToast", html`🔄 Вышло обновление — нажми, чтобы применить`, () => applyWebUpdate(host));
+      }
+      if (installed > 0 && apk > installed && isApkUpdateOn && apkHref && apkSha256) {
+        const action = canUseAppUpdater() ? "установить" : "скачать";
+        offer("apkToast", html`📲 Обновление приложения ${typed(apkName)} — <span>${action}</span>`, () =>
+          location.assign(apkUpdateHref(apkHref, apkSha256)),
+        );
+      }
+    }
+
+    async function check(): Promise<void> {
+      if (isChecking || document.hidden) return;
+      isChecking = true;
+      checkedAt = Date.now();
+      const published = await readPublished(host);
+      isChecking = false;
+      if (published && !host.signal.aborted) offerNewer(published);
+    }
+
+    return {
+      start() {
+        const { signal } = host;
+        const first = setTimeout(check, FIRST_CHECK_MS);
+        const timer = setInterval(check, PERIOD_MS);
+        signal.addEventListener("abort", () => {
+          clearTimeout(first);
+          clearInterval(timer);
+        });
+        document.addEventListener("visibilitychange", () => Date.now() - checkedAt > RECENT_MS && check(), { signal });
+      },
+    };
+  },
+});
