@@ -60,6 +60,7 @@ for (const [name, script] of dictionaries) files.set(moduleUrl(name), script);
 site.addFolder("assets/img", "/assets/img");
 site.addFolder("assets/brands", "/assets/brands");
 site.addFolder("assets/memes", "/assets/memes");
+site.addFolder("assets/academy", "/assets/academy");
 addModelPictures(site);
 addOcrAssets(site);
 files.set("/manifest.webmanifest", readFileSync("page/manifest.webmanifest"));
@@ -84,7 +85,7 @@ for (const page of manifest.PAGES) {
 }
 
 // The worker keeps the page's files at once and the others when they are opened; the digest tells it a new build.
-const kept = [...files.keys()].filter((url) => !/\.(map|html)$|^\/(vendor|assets\/memes)\//.test(url)).sort();
+const kept = [...files.keys()].filter((url) => !/\.(map|html)$|^\/(vendor|assets\/(memes|academy))\//.test(url)).sort();
 const onDemand = kept.filter(
   (url) => /^\/assets\/(js|[a-z]+-models)\//.test(url) && !url.startsWith(`/assets/js/${PAGE_PACK}.`),
 );
