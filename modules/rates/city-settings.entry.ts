@@ -18,7 +18,8 @@ import { ratesHtml, readRates, relabelBands, showDrawnRates } from "./levels";
 
 declare global {
   interface Globals {
-    openCitySettings(city: CityRecord): Promise<void>;
+    /** With `part` only that form. */
+    openCitySettings(city: CityRecord, part?: "chats"): Promise<void>;
   }
 }
 
@@ -41,12 +42,13 @@ export default defineEntry({
     });
     const { cityRatesForm, cityChatsForm } = elements;
     let city: CityRecord = { code: "" };
+    let hasRates = true;
     let stay = new AbortController();
     const sign = () => currencySign(city.currency_code ?? city.currencyCode ?? "RUB");
     const mayWriteChats = () => host.state.profile?.is_admin === true && !isReadOnlyProfile(host.state.profile ?? {});
 
     const rates = createRead<RateConfig>(host, {
-      url: () => city.code && `/api/rates?city=${encodeURIComponent(city.code)}`,
+      url: () => (city.code && hasRates ? `/api/rates?city=${encodeURIComponent(city.code)}` : undefined),
       parse: (reply) => reply as unknown as RateConfig,
       paint(config) {
         cityRatesForm.hidden = !config;
@@ -124,7 +126,7 @@ export default defineEntry({
         elements.cityChatsRestart.hidden = !needsRestart;
         paintText(elements.cityChatsHint, needsRestart ? "Сохранено · нужен рестарт бота" : "Сохранено");
         chatsForm.begin();
-        await chats.reload();
+        await Promise.all([chats.reload(), globals.refreshCityChats()]);
       },
     });
 
@@ -165,9 +167,10 @@ export default defineEntry({
     });
 
     return {
-      async openCitySettings(next) {
+      async openCitySettings(next, part) {
         if (modal.isOpen()) modal.close();
         city = next;
+        hasRates = part !== "chats";
         stay = new AbortController();
         const title = next.title ?? next.code;
         paintText(elements.citySettingsTitle, title);

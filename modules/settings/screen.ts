@@ -28,8 +28,10 @@ function open(visit: Visit): void {
   warnOnFailure("[settings] users admin failed", accessAdmin.setupUsersAdmin);
   if (globals.state.profile?.can_manage_users) visit.track(globals.setupAddonProducts());
   if (globals.state.profile?.is_admin) visit.track(globals.setupHiringSettings());
-  warnOnFailure("[settings] tokens admin failed", () => globals.setupTokensAdmin?.());
-  if (globals.state.profile?.can_manage_users) visit.track(globals.setupSystemStatus());
+  if (globals.state.profile?.can_manage_users) {
+    visit.track(globals.setupTokensAdmin());
+    visit.track(globals.setupSystemStatus());
+  }
   if (seesRates(globals.state.profile)) visit.track(globals.setupRatesAdmin());
   gamificationAdmin.setupGamifAdmin();
   visit.track(globals.setupRegAdmin());
@@ -44,10 +46,7 @@ async function reloadTab(tab: string, context: LiveReloadContext): Promise<unkno
   if (tab === "reminders") return globals.refreshReminders(context);
   if (tab !== "users") return false;
   // Both to their end: neither may still be painting when the quiet reload is over.
-  const reads = await Promise.allSettled([
-    accessAdmin.loadUserGrants(quiet),
-    globals.loadAccessDelegations?.(quiet) ?? true,
-  ]);
+  const reads = await Promise.allSettled([accessAdmin.loadUserGrants(quiet), globals.loadAccessDelegations(quiet)]);
   return reads.every((read) => read.status === "fulfilled" && read.value === true);
 }
 

@@ -63,6 +63,7 @@ function loadSettingsSection(tab: string): void {
   if (tab === "reminders") void globals.loadReminders();
   if (tab === "hiring") void globals.openHiringSourcesSettings();
   if (tab === "system") void globals.loadSystemStatus();
+  if (tab === "users") void globals.loadAccessDelegations();
   const [module = "", ...operations] = SECTION_LOADS[tab] ?? [];
   for (const name of operations) {
     warnOnFailure(`[settings-tabs] ${name} failed`, () => bridge.frontendApiFunction(module, name)?.());

@@ -30,8 +30,8 @@ function parseAccount(item: Record<string, unknown>): AccountAccess {
     cities: listOf(item.cities).map(asText),
     otherCities: asNumber(item.otherCities),
     allCities: item.allCities === true,
-    // A save would replace a role that this page does not know.
-    protected: item.protected !== false || !isAccountRole(item.role),
+    // A save would replace a role that this page does not know. Of a photographer only the sign-in may be set.
+    protected: item.protected !== false || !isAccountRole(item.role) || item.role === "photographer",
     accessRevision: asNumber(item.accessRevision),
   };
 }
@@ -44,7 +44,11 @@ function byRoleAndName(one: AccountAccess, other: AccountAccess): number {
 
 export function parseRoster(reply: Reply): Roster {
   return {
-    accounts: asRecords(reply.items).map(parseAccount).sort(byRoleAndName),
+    // Who has no login yet stands in the reply for the offline proposals alone.
+    accounts: asRecords(reply.items)
+      .filter(({ login }) => login)
+      .map(parseAccount)
+      .sort(byRoleAndName),
     grantableRoles: listOf(reply.grantableRoles).filter(isAccountRole),
   };
 }
