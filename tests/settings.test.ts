@@ -41,6 +41,7 @@ for (const [login, tabs] of [
       "Ставки",
       "Допродажи",
       REGISTRATIONS_TAB,
+      "Интеграции",
       "Система",
     ],
   ],

@@ -21,6 +21,7 @@ settingsTabs.bind({
 });
 
 beforeEach(() => {
+  vi.stubGlobal("loadAccessDelegations", () => {});
   releaseAccessPane.mockReturnValue(true);
   settingsTabs.setupSettingsTabs();
   tab("profile").click();

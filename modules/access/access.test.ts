@@ -1,0 +1,52 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { find } from "../../page/page.fixture";
+import { tokensOf } from "../../server/tokens/routes";
+import { mountScreen } from "../../tests/support/mount-screen";
+
+const tab = (name: string) => page.getByRole("tab", { name, exact: true }).click();
+const press = (name: string) => page.getByRole("button", { name, exact: true }).last().click();
+const textOf = (selector: string) => document.querySelector(selector)?.textContent?.replace(/\s+/g, " ") ?? "";
+const lent = () => textOf("#accessDelegationsList");
+const secret = () => textOf("#apiTokenSecret code");
+
+test("a city is lent once although the first reply was lost, and is taken back", async () => {
+  const { server, toasts } = await mountScreen("settings", "owner");
+  await tab("Команда и доступы");
+  await expect.poll(lent).toContain("Инна Ракитина");
+  await press("Дать город");
+  await page.getByLabelText("Кому").selectOptions("Ольга Громова");
+  const cities = [...find<HTMLSelectElement>("#accessDelegationForm [name=city]").options].map(({ text }) => text);
+  expect(cities).toEqual(["Приморск", "Заречье", "Кедровск", "Аксай"]);
+  await page.getByRole("dialog").getByLabelText("Город").selectOptions("Аксай");
+  await page.getByLabelText("Последний день").fill("2026-07-18");
+  const lost = server.switches.dropReply({ path: "/api/access-delegations", method: "POST", times: 1 });
+  await press("Дать город");
+  await expect.poll(() => textOf("#accessDelegationForm [role=alert]")).not.toBe("");
+  lost.off();
+  await press("Дать город");
+  await expect.poll(lent).toMatch(/Ольга Громовадо 18 июля включительно .*Аксай/);
+  expect([toasts, server.account("manager").cities]).toEqual([["Город открыт на время"], ["severogorsk", "aksai"]]);
+
+  find("[data-delegation-revoke]").click();
+  await page.getByRole("dialog").getByRole("button").last().click();
+  await expect.poll(lent).not.toContain("Ольга Громова");
+  expect(server.account("manager").cities).toEqual(["severogorsk"]);
+});
+
+test("a key's secret is shown until it is put away, and never again", async () => {
+  const { server, reload } = await mountScreen("settings", "owner");
+  await tab("Интеграции");
+  await press("Создать ключ");
+  expect(textOf("#tokenCreateForm [role=alert]")).toBe("Назови, для чего этот ключ");
+  await page.getByLabelText("Для чего ключ").fill("Табло");
+  await press("Создать ключ");
+  await expect.poll(secret).toMatch(/^tarkel_\w{48}$/);
+  const shown = secret();
+  await reload();
+  expect(secret()).toBe(shown);
+  await press("Готово");
+  await expect.poll(() => textOf("#apiTokensList")).toContain(`Табло …${shown.slice(-4)}`);
+  expect(document.body.innerHTML).not.toContain(shown);
+  expect(tokensOf(server.world)).toHaveLength(1);
+});
