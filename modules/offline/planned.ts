@@ -2,7 +2,12 @@ import type { Planned } from "../../contracts/planned";
 
 /** The openers of the other areas' workspaces for a start without a network. */
 type Names =
-  "pwaReminderOpenOffline" | "pwaChatOpenOffline" | "pwaOwnOpenOffline" | "pwaShiftOpenOffline" | "openAcademyOffline";
+  | "pwaReminderOpenOffline"
+  | "pwaChatOpenOffline"
+  | "pwaOwnOpenOffline"
+  | "pwaShiftOpenOffline"
+  | "openAcademyOffline"
+  | "openOfflineAdmin";
 
 declare global {
   interface Globals extends Planned<Names> {}

@@ -65,7 +65,7 @@ test("what is typed survives the workspace, a bad sum is refused, and a lost rep
 });
 
 test("a refused proposal waits for the person, and begins again from the colleague's value once it is removed", async () => {
-  const { server, check, openForm, amountOnServer, setOnline, readDay } = await openWorkspace();
+  const { server, check, openForm, amountOnServer, setOnline } = await openWorkspace();
   const field = await openForm();
   setOnline(false);
   await userEvent.fill(dialog.getByLabelText("Причина уменьшения / правки").first(), "Ошибка кассы");

@@ -4,7 +4,7 @@ import type { Desk, Section, SectionForms } from "../desk";
 import type { FormSpec } from "../form/spec";
 import { approver, cityCap, owner, staff } from "../gates";
 import { amount, money, month } from "../values";
-import { addLine, type Row } from "./listing";
+import { addLine, listing, type Row } from "./listing";
 
 const APPROVALS = [
   ["approved", "Одобрить"],
@@ -197,8 +197,8 @@ export const checkForms: SectionForms = (place, section, desk) => {
   const day = asRecord(current.day);
   const actor = pwaActorRef();
   const { city } = section;
-  if (!staff(desk) || !day.id || day.status === "closed" || !cityCap(section, city) || !actor) return;
-  for (const check of asRecords(current.checks)) {
+  const mayChange = staff(desk) && day.id && day.status !== "closed" && cityCap(section, city) && actor;
+  for (const check of mayChange ? asRecords(current.checks) : []) {
     const key = `check:${asText(check.id)}`;
     if (!check.id || desk.seen.has(key)) continue;
     desk.seen.add(key);
@@ -206,4 +206,5 @@ export const checkForms: SectionForms = (place, section, desk) => {
       desk.form(place, section, { ...offer, city, current, entityKey: `workday:${asText(day.id)}` });
     }
   }
+  return listing()(place, section, desk);
 };

@@ -1,7 +1,14 @@
 import type { OperationRead } from "../../../../contracts/offline-operations";
 import type { SectionForms } from "../desk";
+import { academyForms } from "./academy";
+import { arenaForms } from "./arena";
+import { cityForms } from "./cities";
 import { checkForms, financeForms } from "./finance";
+import { inventoryForms } from "./inventory";
+import { journalForms } from "./journal";
 import { listing } from "./listing";
+import { broadcastForms, employeeForms, galleryForms, postForms, profileForms } from "./people";
+import { dayPlanForms, documentForms, shiftForms, taskForms } from "./plan";
 
 export const DOMAIN_LABELS: Readonly<Record<string, string | undefined>> = {
   security: "Доступ и безопасность",
@@ -28,11 +35,22 @@ export const labelOf = (domain: string | undefined) => DOMAIN_LABELS[domain ?? "
 
 /** What each domain shows of a saved section. A domain without an entry lists its rows. */
 const SECTIONS: Readonly<Record<string, SectionForms | undefined>> = {
+  academy: academyForms,
+  arena: arenaForms,
+  broadcasts: broadcastForms,
+  cities: cityForms,
+  dayplan: dayPlanForms,
+  documents: documentForms,
+  employees: employeeForms,
   finance: financeForms,
-  workday: (place, section, desk) => {
-    checkForms(place, section, desk);
-    return listing()(place, section, desk);
-  },
+  galleries: galleryForms,
+  history: journalForms,
+  inventory: inventoryForms,
+  posts: postForms,
+  profile: profileForms,
+  shifts: shiftForms,
+  tasks: taskForms,
+  workday: checkForms,
 };
 
 export function showSection(domain: string): SectionForms {

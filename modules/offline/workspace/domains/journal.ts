@@ -1,0 +1,128 @@
+import { asRecord, asRecords, asText } from "../../../../lib/parse";
+import { readDataUrl } from "../../../../lib/screen/files/content";
+import type { Desk, Section, SectionForms } from "../desk";
+import { FILES } from "../form/files";
+import type { FormSpec } from "../form/spec";
+import { addEntry, addLine, type Row } from "./listing";
+
+const EVIDENCE_LIMIT = 20 * 1024 * 1024;
+
+export async function readEvidence(
+  file: File | undefined,
+): Promise<{ name: string; mime: string; data: string } | undefined> {
+  if (!file) return undefined;
+  if (file.size > EVIDENCE_LIMIT) throw new Error("Файл должен быть меньше 20 МБ");
+  const data = await readDataUrl(file);
+  return { name: file.name || "Подтверждение", mime: file.type || "application/octet-stream", data };
+}
+
+const afterColon = (targetKey: unknown) => asText(targetKey).split(":").slice(1).join(":");
+
+function journalId(row: Row): string {
+  const { targetKey } = asRecord(row._offlineCurrent);
+  return [row.auditEventId, row.auditId, afterColon(targetKey), row.id].map(asText).find(Boolean) ?? "";
+}
+
+type Offer = Pick<FormSpec, "title" | "files" | "operation" | "path"> & {
+  name: string;
+  label: string;
+  body(reason: unknown, files: readonly File[]): object | Promise<object>;
+};
+
+function offersFor(row: Row, id: string, { value }: Section): Offer[] {
+  const rights = asRecord(value.access ?? value.capabilities);
+  const { city } = asRecord(row._offlineCurrent);
+  const target = { targetKind: "audit_event", targetKey: `audit_event:${id}`, city };
+  const isResolved = [asRecord(row.review).status, row.status].includes("resolved");
+  const undo: Offer = {
+    name: "undo",
+    title: "Предложить отмену изменения",
+    label: "Причина отмены",
+    operation: "audit.undo",
+    path: "/api/audit/undo",
+    body: (reason) => ({ auditId: Number(id), reason }),
+  };
+  const submit: Offer = {
+    name: "submit",
+    title: "Передать на проверку",
+    label: "Объяснение",
+    files: FILES.evidence,
+    operation: "audit.review.submit",
+    path: "/api/audit-review/submit",
+    async body(reason, [chosen]) {
+      const file = await readEvidence(chosen);
+      return { ...target, reason, ...(file && { file }) };
+    },
+  };
+  const resolve: Offer = {
+    name: "resolve",
+    title: "Зафиксировать результат разбора",
+    label: "Результат",
+    operation: "audit.review.resolve",
+    path: "/api/audit-review/resolve",
+    body: (reason) => ({ ...target, reason }),
+  };
+  const reopen: Offer = {
+    name: "reopen",
+    title: "Вернуть на проверку",
+    label: "Причина",
+    operation: "audit.review.reopen",
+    path: "/api/audit-review/reopen",
+    body: (reason) => ({ ...target, reason }),
+  };
+  return [
+    ...(rights.canUndo && asRecord(row.undo).available ? [undo] : []),
+    ...(rights.canSubmit ? [submit] : []),
+    ...(rights.canResolve ? [resolve] : []),
+    ...((rights.canReopen || rights.canResolve) && isResolved ? [reopen] : []),
+  ];
+}
+
+function showRow(place: Element, section: Section, row: Row, key: string, desk: Desk): void {
+  const title = [row.title, row.actionLabel, row.action].map(asText).find(Boolean) ?? "Изменение";
+  const facts = [row.city, row.ts ?? row.date, row.actor_name ?? row.actorName].map(asText).filter(Boolean);
+  const entry = addEntry(place, title, [
+    facts.join(" · "),
+    row.summary,
+    row.description,
+    row.reason,
+    asRecord(row.review).reason,
+  ]);
+  const current = row._offlineCurrent;
+  if (!current || !desk.writable()) return;
+  for (const { name, label, body, ...form } of offersFor(row, journalId(row), section)) {
+    desk.form(entry, section, {
+      ...form,
+      key: `${key}|${name}`,
+      fields: [{ name: "reason", label, type: "textarea" }],
+      build: ({ fields, files }) => body(fields.reason, files),
+      city: asText(asRecord(current).city),
+      current,
+      entityKey: key,
+    });
+  }
+}
+
+/** The journal, page by page over all its saved sections: a row that a newer one has shown is not counted again. */
+export const journalForms: SectionForms = (place, section, desk) => {
+  const { value } = section;
+  const { journal, seen } = desk;
+  const { loadedThrough, total, pageComplete } = asRecord(value.completeness);
+  if (value.completeness) {
+    const extent = pageComplete ? "выбранный период полностью" : "выбранный период частично";
+    addLine(place, `Загружено ${asText(loadedThrough)} из ${asText(value.total ?? total)} записей · ${extent}`);
+  }
+  for (const row of asRecords(value.events ?? value.issues)) {
+    const key = `audit-event:${journalId(row)}`;
+    if (seen.has(key)) continue;
+    if (journal.index >= journal.offset + journal.limit) {
+      journal.hasMore = true;
+      return;
+    }
+    seen.add(key);
+    journal.index += 1;
+    if (journal.index <= journal.offset) continue;
+    journal.count += 1;
+    showRow(place, section, row, key, desk);
+  }
+};

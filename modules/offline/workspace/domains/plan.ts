@@ -1,0 +1,232 @@
+import { asNumber, asRecord, asRecords, asText } from "../../../../lib/parse";
+import type { Desk, Section, SectionForms } from "../desk";
+import type { Draw, FormField, FormSpec, Values } from "../form/spec";
+import { staff } from "../gates";
+import { lines } from "../values";
+import { addEntry, addLine, listing, type Row } from "./listing";
+
+const RISKS = [
+  ["none", "Нет"],
+  ["watch", "Есть риск"],
+  ["high", "Высокий"],
+] as const;
+
+type Offer = Pick<FormSpec, "key" | "title" | "fields" | "initial" | "operation"> & {
+  command(draw: Draw): { command: string; payload: object };
+};
+
+const rowIn = (baseline: unknown, id: string) =>
+  asRecords(asRecord(asRecord(baseline).plan).roster).find((row) => asText(row.id) === id);
+
+function rowOffer(planKey: string, row: Row): Offer {
+  const id = asText(row.id);
+  const risk = asRecord(row.risk);
+  return {
+    key: `${planKey}|${id}`,
+    title: "Комментарий и риск",
+    fields: [
+      { name: "note", label: "Комментарий", type: "textarea" },
+      { name: "riskReason", label: "Причина риска", type: "textarea" },
+      { name: "riskLevel", label: "Риск", type: "select", choices: RISKS },
+    ],
+    initial: { note: row.note, riskReason: risk.reason, riskLevel: asText(risk.level) || "none" },
+    operation: "dayplan.row_note",
+    command: ({ fields, baseline }) => ({
+      command: "patch_row",
+      payload: { rowId: id, expectedRowRevision: rowIn(baseline, id)?.revision, changes: fields },
+    }),
+  };
+}
+
+function isEditable({ value, isReadOnly }: Section, plan: Row): boolean {
+  const workflow = asRecord(plan.workflow);
+  return (
+    !isReadOnly &&
+    Boolean(value.offlineCurrent) &&
+    asRecord(plan.capabilities).canEdit === true &&
+    workflow.enabled === true &&
+    !workflow.frozen &&
+    workflow.phase !== "history" &&
+    !asRecord(plan.header).dayClosed
+  );
+}
+
+function showCities(place: Element, { value }: Section): void {
+  for (const row of asRecords(value.cities)) {
+    addEntry(place, asText(row.title) || asText(row.city) || "Город", [row.businessDate ?? value.businessDate]);
+  }
+  addLine(place, "Сохранённый обзор. Для комментариев откройте план нужного города с интернетом.");
+}
+
+/** The comment of a city's plan, and comment and risk of each person on its roster. */
+export const dayPlanForms: SectionForms = (place, section, desk) => {
+  const { value, city, isReadOnly, path } = section;
+  if (isReadOnly && value.cities) return showCities(place, section);
+  const plan = value.plan ? asRecord(value.plan) : value;
+  const header = asRecord(plan.header);
+  const date = asText(plan.businessDate);
+  const key = `dayplan:${city}:${date}`;
+  if (desk.seen.has(key)) return;
+  desk.seen.add(key);
+  const summary = asText(header.summaryNote);
+  const entry = addEntry(place, `План · ${date}`, [summary || "Комментарий к плану пока не указан"]);
+
+  const query = new URL(path, location.href).searchParams;
+  const [surface, viewUid] = [query.get("surface"), query.get("view_uid")];
+  const where = { city, date, ...(surface && { surface }), ...(viewUid && { viewUid }) };
+
+  function offer(parent: Element, { command, ...form }: Offer): void {
+    desk.form(parent, section, {
+      ...form,
+      build: (draw) => ({
+        ...where,
+        ...command(draw),
+        // A draft stays bound to the copy that it was begun on.
+        expectedPlanRevision: asRecord(asRecord(asRecord(draw.baseline).plan).header).revision,
+        idempotencyKey: `dp:${draw.clientKey}`,
+      }),
+      path: "/api/operations/day-plan",
+      city,
+      current: value.offlineCurrent,
+      entityKey: key,
+    });
+  }
+
+  const editable = isEditable(section, plan);
+  if (editable) {
+    offer(entry, {
+      key: `${key}|summary`,
+      title: "Комментарий к плану",
+      fields: [{ name: "summaryNote", label: "Комментарий", type: "textarea" }],
+      initial: { summaryNote: summary },
+      operation: "dayplan.summary_note",
+      command: ({ fields }) => ({ command: "set_header", payload: fields }),
+    });
+  }
+  for (const row of asRecords(plan.roster)) {
+    const person = addEntry(place, asText(asRecord(row.person).name) || "Сотрудник", [row.note]);
+    if (editable) offer(person, rowOffer(key, row));
+  }
+};
+
+function availabilityForms(place: Element, section: Section, desk: Desk): void {
+  const { value, city, path } = section;
+  const employeeId = asText(asRecord(asRecord(value.offlineOperations).actor).employeeId);
+  for (const [day, current] of Object.entries(asRecord(value.offlineCurrent)).sort(([a], [b]) => (a < b ? -1 : 1))) {
+    const row = asRecord(asRecord(current).row);
+    const key = `availability:${employeeId}:${day}`;
+    if (desk.seen.has(key)) continue;
+    desk.seen.add(key);
+    desk.form(place, section, {
+      key: `${path}|${day}`,
+      title: `Доступность · ${day}`,
+      fields: [
+        {
+          name: "status",
+          label: "Доступность",
+          type: "select",
+          choices: [
+            ["available", "Доступен"],
+            ["unavailable", "Занят"],
+          ],
+        },
+        { name: "note", label: "Комментарий", type: "textarea" },
+      ],
+      initial: { status: asText(row.status) || "available", note: row.note },
+      build: ({ fields }) => ({ day, ...fields }),
+      operation: "shift.availability.set",
+      path: "/api/my/availability",
+      city,
+      current,
+      entityKey: key,
+    });
+  }
+}
+
+export const shiftForms: SectionForms = (place, section, desk) =>
+  section.path.startsWith("/api/my/availability")
+    ? availabilityForms(place, section, desk)
+    : listing()(place, section, desk);
+
+const TASK_FIELDS: readonly FormField[] = [
+  { name: "title", label: "Название" },
+  { name: "descr", label: "Описание", type: "textarea" },
+  {
+    name: "priority",
+    label: "Приоритет",
+    type: "select",
+    choices: [
+      ["normal", "Обычный"],
+      ["important", "Важный"],
+      ["urgent", "Срочный"],
+    ],
+  },
+  {
+    name: "need_photo",
+    label: "Нужно фото",
+    type: "select",
+    choices: [
+      ["no", "Нет"],
+      ["yes", "Да"],
+    ],
+  },
+  { name: "checklist", label: "Пункты списка (по строке)", type: "textarea" },
+];
+
+const taskBody = ({ title, descr, priority, need_photo, checklist }: Values) => ({
+  title,
+  descr,
+  priority,
+  need_photo: need_photo === "yes",
+  checklist: lines(checklist),
+});
+
+/** Saved tasks to read, and a new template. Work on a task itself has its own dialog. */
+export const taskForms: SectionForms = (place, section, desk) => {
+  const { value } = section;
+  if (staff(desk) && value.templates && !desk.seen.has("template:new")) {
+    desk.seen.add("template:new");
+    desk.form(place, section, {
+      key: "template:new",
+      title: "Новый шаблон задачи",
+      fields: TASK_FIELDS,
+      build: ({ fields }) => taskBody(fields),
+      operation: "task.template.create",
+      path: "/api/tasks/templates",
+      city: section.city,
+      current: null,
+      entityKey: (body) => `template:new:${asText(body.clientKey)}`,
+    });
+  }
+  for (const row of [value.tasks, value.rules, value.templates].flatMap(asRecords)) {
+    const key = `task:${asText(row.title)}:${asNumber(row.id)}`;
+    if (desk.seen.has(key)) continue;
+    desk.seen.add(key);
+    addEntry(place, asText(row.title) || "Задача", [row.descr]);
+  }
+};
+
+export const documentForms: SectionForms = (place, section, desk) => {
+  for (const row of [section.value.documents, section.value.items].flatMap(asRecords)) {
+    const id = asText(row.id);
+    const key = `document:${id}`;
+    if (!id || desk.seen.has(key)) continue;
+    desk.seen.add(key);
+    const name = asText(row.title) || asText(row.name) || "Документ";
+    const entry = addEntry(place, name, [row.pathText]);
+    if (row._offlineCurrent === undefined || !staff(desk)) continue;
+    const city = asText(asRecord(row._offlineOperations).city) || asText(row.city) || section.city;
+    desk.form(entry, section, {
+      key: `${key}|rename`,
+      title: "Переименовать",
+      fields: [{ name: "title", label: "Название" }],
+      initial: { title: name },
+      build: ({ fields }) => ({ title: fields.title }),
+      operation: "document.rename",
+      path: `/api/documents/${encodeURIComponent(id)}`,
+      city,
+      current: row._offlineCurrent,
+      entityKey: key,
+    });
+  }
+};
