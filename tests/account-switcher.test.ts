@@ -78,9 +78,9 @@ test("takings typed in a second tab stay the manager's, whoever the first tab ha
   expect(new Set(senders)).toEqual(new Set(["manager"]));
 });
 
-/** The manager's page, with others signed in on the device and the profile menu open. */
-async function openBeside(app: App, ...others: string[]): Promise<Page> {
-  const page = await app.device("manager");
+/** The first one's page, with the others signed in on the device too and the profile menu open. */
+async function openBeside(app: App, own: string, ...others: string[]): Promise<Page> {
+  const page = await app.device(own);
   const device = app.world.sessions.at(-1)?.device;
   for (const login of others) openSession(app.world, app.account(login), "", "127.0.0.1", device);
   await page.goto("/#home");
@@ -93,7 +93,7 @@ const savePrefs = (page: Page) =>
   page.evaluate(async () => (await fetch("/api/user-prefs", { method: "POST", body: '{"prefs":{}}' })).status);
 
 test("a switch without an answer says so, and the page writes nothing more", async ({ app }) => {
-  const page = await openBeside(app, "photographer");
+  const page = await openBeside(app, "manager", "photographer");
   const held = app.switches.holdReply({ path: `${ACCOUNTS}/switch` });
   await page.getByRole("button", { name: "Переключиться на Анна Ветрова" }).click();
   await held.hit;
@@ -110,7 +110,7 @@ test("a switch without an answer says so, and the page writes nothing more", asy
 test("forgetting a colleague leaves the page at work; forgetting oneself opens the next account, or the sign-in", async ({
   app,
 }) => {
-  const page = await openBeside(app, "photographer", "observer");
+  const page = await openBeside(app, "manager", "photographer", "observer");
   const forget = async (name: string) => {
     await page.getByRole("button", { name: `Убрать аккаунт ${name} с этого устройства` }).click();
     await page.locator("#confirmOkBtn").click();
@@ -122,7 +122,8 @@ test("forgetting a colleague leaves the page at work; forgetting oneself opens t
   await forget("Ольга Громова");
   await expect(page.getByText("Привет, Анна!")).toBeVisible();
 
-  const alone = await openBeside(app);
+  // Whoever may change nothing else may still do this.
+  const alone = await openBeside(app, "observer");
   await alone.getByRole("button", { name: /^Убрать аккаунт/ }).click();
   await expect(alone.locator("#confirmDialog")).toContainText("Текущий аккаунт будет закрыт.");
   await alone.locator("#confirmOkBtn").click();
