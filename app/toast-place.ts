@@ -18,8 +18,9 @@ interface Obstacle {
 }
 
 function obstaclesInView(): Obstacle[] {
-  // Nothing behind a modal dialog can be pressed.
-  const layer = [...document.querySelectorAll("dialog[open]")].at(-1) ?? document;
+  // Nothing behind a modal dialog can be pressed, nor behind a section that covers the page.
+  const top = (selector: string) => [...document.querySelectorAll(selector)].at(-1);
+  const layer = top("dialog[open]") ?? top(".cold-workspace") ?? document;
   return [...layer.querySelectorAll(`${CONTROLS}, ${SAVE_STATES}`)].flatMap((element) => {
     // To measure a control in a card far from the window is to lay that card out, one card after another.
     if (element.checkVisibility?.({ contentVisibilityAuto: true }) === false) return [];

@@ -8,6 +8,8 @@ export type HiringAction = "edit" | "convert" | "sms" | "status";
 export interface HiringOffline {
   /** A list or a catalogue; when the network fails, its copy of the last 24 hours. */
   pwaHiringRead(path: string, init?: RequestInit): Promise<Response>;
+  /** That copy alone, without asking the network. */
+  pwaHiringSaved(path: string): Promise<Response | undefined>;
   /** A new lead or interview. Where the device cannot store it, it is sent directly. */
   pwaHiringEnqueue(path: `/api/${HiringList}`, body: WriteBody): Promise<OutboxEntry | { onlineReceipt: Reply }>;
   pwaHiringCommandEnqueue(

@@ -86,6 +86,8 @@ export interface ReminderWriteReply {
 export interface ReminderOffline {
   /** The list; when the network fails, its copy of the last 24 hours. */
   pwaReminderRead(path?: string, init?: RequestInit): Promise<Response>;
+  /** That copy alone, without asking the network. Throws where the person has no lease for reminders. */
+  pwaReminderSaved(): Promise<Response | undefined>;
   pwaReminderEnqueue(path: string, body: WriteBody, kind: ReminderWrite): Promise<OutboxEntry>;
 }
 

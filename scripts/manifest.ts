@@ -60,8 +60,8 @@ export const LATE_PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "floating-buttons": "modules/kit/floating-buttons/index.ts",
 };
 
-/** The entries that the service worker keeps with the page, opened or not: a refused write must never be out of reach. */
-export const ALWAYS_KEPT: readonly string[] = ["offline.queue"];
+/** The entries that the service worker keeps with the page, opened or not: a refused write must never be out of reach, nor the way to what works offline. */
+export const ALWAYS_KEPT: readonly string[] = ["offline.queue", "offline.cold-start", "offline.shortcuts"];
 
 /** Sheets under `assets/`, joined in this order into `/styles.css`. */
 export const PAGE_STYLES: readonly string[] = [

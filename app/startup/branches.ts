@@ -181,6 +181,13 @@ async function loadCities(isRecruiter: boolean): Promise<void> {
   }
 }
 
+/** Before anything of the interface can be used. */
+export function startInterface(isRecruiter: boolean): void {
+  for (const { label, run, recruiterToo } of INITIALIZERS) {
+    if (recruiterToo || !isRecruiter) attempt(`initializer failed: ${label}`, run);
+  }
+}
+
 /** `fence` guards a start from the saved identity: nothing may go on under an identity that changed meanwhile. */
 export async function continueStartup(fence: StillCurrent | null = null): Promise<void> {
   const { state } = globals;
@@ -191,9 +198,7 @@ export async function continueStartup(fence: StillCurrent | null = null): Promis
   }
 
   checkpoint();
-  for (const { label, run, recruiterToo } of INITIALIZERS) {
-    if (recruiterToo || !isRecruiter) attempt(`initializer failed: ${label}`, run);
-  }
+  startInterface(isRecruiter);
   checkpoint();
   if (!isRecruiter) setTimeout(() => globalThis.TarkelPWA?.pwaIosInstallHint(), 4500);
   matchMedia("(max-width: 1180px)").addEventListener("change", () =>

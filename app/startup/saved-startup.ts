@@ -1,7 +1,7 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { SignedInProfile } from "../../contracts/profile";
 import { globals } from "../../lib/globals";
-import { continueStartup } from "./branches";
+import { continueStartup, startInterface } from "./branches";
 import { loadMe, OFFLINE_ACCESS_OFF } from "./profile-load";
 
 function accessGeneration(): number | undefined {
@@ -22,6 +22,13 @@ function captureFence(accessHolds: StillCurrent): StillCurrent {
   return () => accessHolds() && !state.portalAs && state.offlineStartup === offlineStartup && describe() === authority;
 }
 
+/** Without a saved shell there may still be sections that work from the device alone. */
+async function openSingleSections(): Promise<boolean> {
+  const hasOpened = (await globals.pwaHiringOpenOffline?.()) === true;
+  if (hasOpened) startInterface(true);
+  return hasOpened;
+}
+
 /** What the failure screen's offline button runs. It continues a halted boot at most once. */
 export function createSavedStartupOpener(): () => Promise<boolean | string> {
   const { state } = globals;
@@ -37,7 +44,7 @@ export function createSavedStartupOpener(): () => Promise<boolean | string> {
     try {
       const accessHolds = access?.capture() ?? (() => true);
       await loadMe(null, { restoreOnly: true });
-      if (state.bootHalted) return false;
+      if (state.bootHalted) return await openSingleSections();
       restored = state.profile;
       continuation = continueStartup(captureFence(accessHolds)).then(() => !state.bootHalted);
       return await continuation;

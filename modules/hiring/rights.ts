@@ -1,10 +1,11 @@
 import type { CityRecord } from "../../contracts/city";
 import type { Host } from "../../contracts/host";
+import { actingProfile } from "../../lib/acting-profile";
 
 export const CITY_CLOSED = "Город недоступен для записи";
 
-export function canWriteIn({ state }: Pick<Host, "state">, city: string): boolean {
-  return globalThis.TarkelPWA?.pwaHiringCanWrite(state.profile, city) ?? false;
+export function canWriteIn(_host: Pick<Host, "state">, city: string): boolean {
+  return globalThis.TarkelPWA?.pwaHiringCanWrite(actingProfile(), city) ?? false;
 }
 
 /** Where the person may add leads and book interviews. */

@@ -8,7 +8,7 @@ import { authorityFor, pwaHiringCommandEnqueue, pwaHiringCommandPending } from "
 import { createContactsDialog } from "./hiring/contacts-dialog";
 import { isCreated, pwaHiringEnqueue, pwaHiringVerify } from "./hiring/creations";
 import { pwaHiringCommandAcknowledged } from "./hiring/proof";
-import { pwaHiringRead } from "./hiring/read";
+import { pwaHiringRead, pwaHiringSaved } from "./hiring/read";
 
 const hooks: DomainHooks = {
   authorityFor,
@@ -28,6 +28,7 @@ export default defineEntry({
     const openContacts = createContactsDialog(host);
     const offline: HiringOffline = {
       pwaHiringRead: (path, init) => pwaHiringRead(host.transport.request, path, init),
+      pwaHiringSaved,
       pwaHiringEnqueue,
       pwaHiringCommandEnqueue,
       pwaHiringCommandPending,

@@ -2,11 +2,17 @@
 import type { DomainHooks } from "../../contracts/outbox";
 import type { ReminderOffline } from "../../contracts/reminders";
 import { defineEntry } from "../../lib/define-entry";
+import { acting } from "./reminders/acting";
 import { pwaReminderEnqueue, pwaReminderVerify } from "./reminders/commands";
 import { pwaReminderRead } from "./reminders/read";
+import { savedList } from "./reminders/snapshot";
 
 const hooks: DomainHooks = { verify: pwaReminderVerify };
-const offline: ReminderOffline = { pwaReminderRead, pwaReminderEnqueue };
+const offline: ReminderOffline = {
+  pwaReminderRead,
+  pwaReminderSaved: () => savedList(acting()),
+  pwaReminderEnqueue,
+};
 
 export default defineEntry({
   offersQuietly: ["reminderOutboxHooks", "reminderOffline"],

@@ -57,6 +57,20 @@ function asSavedReply({ payload, savedAt }: ShiftWeekSnapshot): Response {
   return Response.json({ ...payload, offlineSavedAt: savedAt });
 }
 
+function readOf(path: string): WeekRead | undefined {
+  const week = WEEK_PATH.exec(path)?.[1];
+  const [profile, fence] = [pwaHiringProfile(), pwaFence()];
+  const hasAccess = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
+  const isAllowed = () => hasAccess() && fence.holds();
+  return week && isAllowed() && pwaShiftCanWrite(profile, profile?.city) ? { path, week, fence, isAllowed } : undefined;
+}
+
+async function shiftWeekSaved(path: string): Promise<Response | undefined> {
+  const read = readOf(path);
+  const row = read && (await keptWeek(read));
+  return row && asSavedReply(row);
+}
+
 function createReader() {
   /** Per week, the number of the newest read that was kept. A slower, older one must not take its place. */
   const keptTurns = new Map<string, number>();
@@ -105,19 +119,15 @@ function createReader() {
   }
 
   return (path: string, init?: RequestInit): Promise<Response> => {
-    const week = WEEK_PATH.exec(path)?.[1];
-    const [profile, fence] = [pwaHiringProfile(), pwaFence()];
-    const hasAccess = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
-    const isAllowed = () => hasAccess() && fence.holds();
-    const isKept = week && (init?.method ?? "GET") === "GET" && isAllowed() && pwaShiftCanWrite(profile, profile?.city);
-    return isKept ? readThrough({ path, week, fence, isAllowed }, init) : fetch(path, init);
+    const read = (init?.method ?? "GET") === "GET" ? readOf(path) : undefined;
+    return read ? readThrough(read, init) : fetch(path, init);
   };
 }
 
 export default defineEntry({
-  offersQuietly: ["shiftWeekReader"],
+  offersQuietly: ["shiftWeekReader", "shiftWeekSaved"],
   mount() {
     const reader = createReader();
-    return { shiftWeekReader: async () => reader };
+    return { shiftWeekReader: async () => reader, shiftWeekSaved };
   },
 });

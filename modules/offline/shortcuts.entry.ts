@@ -69,9 +69,10 @@ const ACADEMY: Shortcut = {
 };
 
 function shortcutsOf({ state }: Host, workspace: HTMLElement): readonly Shortcut[] {
-  if (pwaHiringProfile()?.role !== "employee") return FOR_EVERYBODY;
+  const common = FOR_EVERYBODY.filter(({ isReminders }) => !isReminders || workspace.id !== "reminderOfflineWorkspace");
+  if (pwaHiringProfile()?.role !== "employee") return common;
   const offersShifts = !state.profile?.role && workspace.id !== "shiftOfflineWorkspace";
-  return [...FOR_EVERYBODY, ...OWN, ...(offersShifts ? [SHIFTS] : []), ACADEMY];
+  return [...common, ...OWN, ...(offersShifts ? [SHIFTS] : []), ACADEMY];
 }
 
 function buttonFor({ label, open, otherwise, isReminders = false }: Shortcut, message: HTMLElement): HTMLElement {

@@ -9,6 +9,7 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { Host } from "../../contracts/host";
 import type { PortalEmployee, PortalHomeContext } from "../../contracts/portal";
+import { actingProfile } from "../../lib/acting-profile";
 import { isRendered } from "../../lib/dom/dom";
 import { cityFacts } from "../../lib/domain/city";
 import { cityDateIso, cityOperationalDateIso } from "../../lib/domain/dates";
@@ -40,7 +41,8 @@ export function portalPerson(): PortalEmployee {
 /** A photographer's profile describes their city; a manager in a preview has it in the city list. */
 export function portalCity() {
   const { state } = globals;
-  const { profile, portalAs, cities } = state;
+  const { portalAs, cities } = state;
+  const profile = actingProfile();
   const code = (portalAs ? portalPerson().city || state.summaryCity : profile?.city) ?? "";
   const own = {
     code,
@@ -141,9 +143,13 @@ function scopeKey(): string {
 export function captureReadScope({ quiet = false } = {}): StillCurrent {
   const { state } = globals;
   const { profile } = state;
-  const actor = asText(profile?.accountId ?? profile?.aid ?? profile?.id ?? profile?.uid ?? profile?.employee_id);
-  const isKnown = Boolean(actor.trim() && profile?.role) && !state.bootHalted;
   const key = scopeKey();
+  if (!profile?.role) {
+    const isSamePerson = globals.captureShipmentContext();
+    return () => isSamePerson() && scopeKey() === key;
+  }
+  const actor = asText(profile?.accountId ?? profile?.aid ?? profile?.id ?? profile?.uid ?? profile?.employee_id);
+  const isKnown = actor.trim() !== "" && !state.bootHalted;
   return () => isKnown && state.profile === profile && scopeKey() === key && !(quiet && portalViewEditing());
 }
 

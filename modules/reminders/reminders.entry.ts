@@ -1,6 +1,7 @@
 // The settings' tab «Напоминания»: what a person wants to be reminded of, and when.
 import type { ReminderKind as ReminderWrite } from "../../contracts/outbox";
 import type { ReminderRecord, RemindersReply } from "../../contracts/reminders";
+import type { Reply } from "../../contracts/reply";
 import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
@@ -9,11 +10,13 @@ import { patch } from "../../lib/dom/patch";
 import { globals } from "../../lib/globals";
 import { errorMessage } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
+import { borrowPart, openColdWorkspace } from "../../lib/screen/cold/workspace";
 import { createCommand } from "../../lib/screen/command";
 import { createForm } from "../../lib/screen/form";
 import { fieldOf } from "../../lib/screen/form-fields";
 import { type Outcome, report } from "../../lib/screen/outcome";
 import { createRead } from "../../lib/screen/read";
+import { prepareReminders } from "./cold";
 import { createDrafts } from "./drafts";
 import { directBody, draftOf, type Edit, FIELD_NAMES, fromDraft, readReminder, type Typed, typedOf } from "./values";
 import { remindersHtml } from "./view";
@@ -22,6 +25,8 @@ declare global {
   interface Globals {
     loadReminders(): Promise<unknown>;
     refreshReminders(context: { canContinue?: () => boolean }): Promise<boolean> | undefined;
+    /** The same list and form over the whole page, from what the device keeps. Answers whether it opened. */
+    pwaReminderOpenOffline?(): Promise<boolean | undefined>;
   }
 }
 
@@ -30,23 +35,42 @@ const UNREAD = "Сначала обновите напоминания";
 
 type List = Pick<RemindersReply, "items"> & { protocol: number };
 
+function parseList({ items, offlineWriteProtocol }: Reply): List {
+  return {
+    items: Array.isArray(items) ? (items as ReminderRecord[]) : [],
+    protocol: Number(offlineWriteProtocol ?? 0),
+  };
+}
+
 export default defineEntry({
   offers: ["loadReminders"],
+  offersQuietly: ["pwaReminderOpenOffline"],
   ifLoaded: ["refreshReminders"],
   mount(host) {
-    const { reminderForm, remFormTitle, remHint, remCancelEdit, remSubmit, remNotice, remList, remOfflineActions } =
-      findElements({
-        reminderForm: "form",
-        remFormTitle: "element",
-        remHint: "element",
-        remCancelEdit: "button",
-        remSubmit: "button",
-        remNotice: "element",
-        remList: "element",
-        remOfflineActions: "element",
-      });
+    const {
+      remContent,
+      reminderForm,
+      remFormTitle,
+      remHint,
+      remCancelEdit,
+      remSubmit,
+      remNotice,
+      remList,
+      remOfflineActions,
+    } = findElements({
+      remContent: "element",
+      reminderForm: "form",
+      remFormTitle: "element",
+      remHint: "element",
+      remCancelEdit: "button",
+      remSubmit: "button",
+      remNotice: "element",
+      remList: "element",
+      remOfflineActions: "element",
+    });
     let edit: Edit | undefined;
     let isDraftAsked = false;
+    let kept: List | undefined;
 
     const list = createRead<List>(
       {
@@ -59,10 +83,8 @@ export default defineEntry({
       },
       {
         url: () => PATH,
-        parse: ({ items, offlineWriteProtocol }) => ({
-          items: Array.isArray(items) ? (items as ReminderRecord[]) : [],
-          protocol: Number(offlineWriteProtocol ?? 0),
-        }),
+        parse: parseList,
+        readAhead: () => kept,
         paint: (data) => patch(remList, data ? remindersHtml(data.items, isChangeable) : html``),
         notice: () => remNotice,
         skeletonLines: 4,
@@ -167,6 +189,18 @@ export default defineEntry({
       await Promise.all([restoreDraft(), globals.pwaRenderActions(remOfflineActions)]);
     }
 
+    /** The device's copy shows at once: a line that only seems to be there would hold the list up. */
+    async function pwaReminderOpenOffline(): Promise<boolean> {
+      const opening = await prepareReminders();
+      if (!opening) return false;
+      kept = parseList(opening.reply);
+      const workspace = openColdWorkspace(opening);
+      if (!workspace) return false;
+      borrowPart(workspace, remContent);
+      void loadReminders();
+      return true;
+    }
+
     function startEdit(id: string): void {
       const expectedCurrent = reminderOf(id)?.offlineState;
       if (!expectedCurrent || !isQueued()) throw new Error(UNREAD);
@@ -219,6 +253,6 @@ export default defineEntry({
     addEventListener("tarkel:offline-actions-removed", follow, { signal });
     showKind();
 
-    return { loadReminders, refreshReminders: (context) => list.refresh(context) };
+    return { loadReminders, pwaReminderOpenOffline, refreshReminders: (context) => list.refresh(context) };
   },
 });

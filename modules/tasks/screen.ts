@@ -193,6 +193,8 @@ export default defineScreen({
         document.addEventListener("keydown", closeMenuByEscape, { signal: visit.signal, capture: true });
         void taskPendingMarker(elements.tbxPending);
         repaint();
+        // Also so that the device holds it when a task is made without a network.
+        if (workspace.mayManage()) void tasks.assignees.load();
         return Promise.all([tasks.list.load(), view.mode === "recurring" && rules.read.load()]);
       },
       async reload(context) {

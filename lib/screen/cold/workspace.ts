@@ -81,11 +81,9 @@ function frameHtml({ id, title, savedAt, hasShortcuts }: ColdOptions, isBottom: 
     ? html`<button class="btn" type="button" data-online>${icon("refresh-cw")}Повторить вход</button>`
     : html`<button class="btn" type="button" data-back>${icon("arrow-left")}Вернуться</button>`;
   return html`<header class="cold-head">
-      <div>
-        <h1 id="${id}Title" class="title" tabindex="-1">${title}</h1>
-        <p class="caption"><span>Сохранено ${time}</span> · <span>локальный доступ до 24 часов</span></p>
-      </div>
+      <h1 id="${id}Title" class="title" tabindex="-1">${title}</h1>
       ${exit}
+      <p class="caption"><span>Сохранено ${time}</span> · <span>локальный доступ до 24 часов</span></p>
     </header>
     <div class="cold-content stack">
       ${hasShortcuts && html`<nav class="hiring-offline-shortcuts" aria-label="Другие разделы без связи"></nav>`}
@@ -167,7 +165,10 @@ export function openColdWorkspace(options: ColdOptions): ColdWorkspace | undefin
   coverPage();
   finishColdStart();
   globalThis.TarkelPWA?.pwaOfflineWorkspacePreference(element, isAccessOn);
-  if (options.hasShortcuts) void globals.pwaColdShortcuts(element, status);
+  if (options.hasShortcuts) {
+    void globals.pwaColdShortcuts(element, status);
+    if (isBottom) globalThis.TarkelOfflineReads?.mountEntry(element.querySelector(".hiring-offline-shortcuts"));
+  }
   partOf(element, "h1").focus({ preventScroll: true });
 
   return {
@@ -175,4 +176,17 @@ export function openColdWorkspace(options: ColdOptions): ColdWorkspace | undefin
     body: partOf(element, "[data-cold-body]"),
     waiting: partOf(element, "[data-cold-waiting]"),
   };
+}
+
+/** A screen's own part stands in the workspace for as long as that is open, and then where it was. */
+export function borrowPart({ body, signal }: ColdWorkspace, part: HTMLElement): void {
+  const { hidden } = part;
+  const place = document.createComment("");
+  part.replaceWith(place);
+  part.hidden = false;
+  body.append(part);
+  signal.addEventListener("abort", () => {
+    part.hidden = hidden;
+    place.replaceWith(part);
+  });
 }

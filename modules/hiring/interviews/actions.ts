@@ -1,5 +1,6 @@
 // What the controls of an interview do, on the board and on the classic cards alike.
 import type { FirstExit, InterviewRecord } from "../../../contracts/hiring";
+import { actingProfile } from "../../../lib/acting-profile";
 import { whileDisabled } from "../../../lib/dom/dom";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
@@ -26,7 +27,7 @@ const SMS_SEND_QUEUED =
 
 export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: ReturnType<typeof createEditDialog>) {
   const { host, writes } = hiring;
-  const standing = () => `${host.state.profile?.id} ${host.city.code()}`;
+  const standing = () => `${actingProfile()?.id} ${host.city.code()}`;
   const send = (button: HTMLElement, write: () => Promise<Outcome>) => whileDisabled([button], write);
 
   const heldWith = (id: string | undefined) => hiring.interviews.data?.interviews.find((each) => each.id === id);

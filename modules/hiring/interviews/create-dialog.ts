@@ -1,5 +1,6 @@
 // Books an interview: for somebody new, or for a lead, whose contacts and source the server takes over itself.
 import type { LeadRecord } from "../../../contracts/hiring";
+import { actingProfile } from "../../../lib/acting-profile";
 import { findElements } from "../../../lib/dom/elements";
 import { paint } from "../../../lib/dom/paint";
 import { addDaysIso, cityDateIso, isCalendarDate } from "../../../lib/domain/dates";
@@ -74,7 +75,7 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
       dialog.markClean();
     },
   });
-  const standing = () => `${host.state.profile?.id} ${host.city.code()}`;
+  const standing = () => `${actingProfile()?.id} ${host.city.code()}`;
   let returnFocus: HTMLElement | undefined;
 
   async function offerCatalog(): Promise<void> {
@@ -84,7 +85,7 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
   function fill({ conversion: lead, cityCode, scheduledDate }: Opening): void {
     prepareHiringCitySelect(host, form, cityCode, Boolean(lead));
     fillFields(form, { scheduledDate, time: USUAL_TIME });
-    fillSms(form, lead ? undefined : { smsEnabledOverride: true }, isHiringOnly(host.state.profile));
+    fillSms(form, lead ? undefined : { smsEnabledOverride: true }, isHiringOnly(actingProfile()));
     for (const name of INHERITED) fieldOf(form, name).toggleAttribute("readonly", Boolean(lead));
     elements.interviewLeadNote.hidden = !lead;
     if (lead) {
@@ -99,7 +100,7 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
     const city = citySelect.value;
     if (opening.standing !== standing() || !canWriteIn(host, city)) fields.refuse(CONTEXT_LOST);
     if (opening.conversion) return { city, lead: opening.conversion, fields: readMeeting(fields) };
-    return { city, fields: readInterview(fields, !isHiringOnly(host.state.profile)), attribution: attribution.value() };
+    return { city, fields: readInterview(fields, !isHiringOnly(actingProfile())), attribution: attribution.value() };
   }
 
   function send(booking: Booking): Promise<Outcome> {

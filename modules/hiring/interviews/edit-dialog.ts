@@ -1,6 +1,7 @@
 // Changes or moves an interview. A save stands on the card as the dialog was opened with it, advanced only by the
 // dialog's own writes: a list that was read meanwhile may hold a colleague's change which this form has not seen.
 import type { InterviewRecord } from "../../../contracts/hiring";
+import { actingProfile } from "../../../lib/acting-profile";
 import { findElements } from "../../../lib/dom/elements";
 import { paint } from "../../../lib/dom/paint";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
@@ -51,19 +52,19 @@ export function createEditDialog(hiring: Hiring) {
   for (const [code, status] of Object.entries(INTERVIEW_STATUSES))
     fieldOf(form, "status").append(new Option(status?.label, code));
   const attribution = createAttributionBlock(hiring, form);
-  const standing = () => `${host.state.profile?.id} ${host.city.code()}`;
+  const standing = () => `${actingProfile()?.id} ${host.city.code()}`;
 
   function fill({ base }: Opening): void {
     const { name, phone, telegram, age, comment, status } = base;
     const meeting = { scheduledDate: base.scheduledDate || host.city.today(), time: base.time || USUAL_TIME };
     fillFields(form, { name, phone, telegram, age, comment, status, ...meeting });
-    fillSms(form, base.attemptId ? base : undefined, isHiringOnly(host.state.profile));
+    fillSms(form, base.attemptId ? base : undefined, isHiringOnly(actingProfile()));
     void attribution.prepare({ kind: "saved", record: base });
   }
 
   function read(fields: Fields, opening: Opening): Changes {
     if (opening.standing !== standing()) fields.refuse("Город или аккаунт изменились. Откройте карточку заново.");
-    const own = readInterview(fields, opening.base.attemptId !== "" && !isHiringOnly(host.state.profile));
+    const own = readInterview(fields, opening.base.attemptId !== "" && !isHiringOnly(actingProfile()));
     const status = interviewStatusOf(fields.text("status"));
     const edit = { ...own, status, correctionReason: fields.text("correctionReason") };
     return { edit, correction: attribution.correction() };

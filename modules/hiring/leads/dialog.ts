@@ -1,5 +1,6 @@
 // The dialog that adds a lead or edits one. It also opens over other screens.
 import type { LeadRecord } from "../../../contracts/hiring";
+import { actingProfile } from "../../../lib/acting-profile";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { safeLeadChatUrl } from "../../../lib/domain/hiring-fields";
@@ -87,7 +88,7 @@ export function createLeadDialog(hiring: Hiring) {
   }
 
   function demandCurrent({ shellCity, actor }: Opening, city: string): void {
-    const isCurrent = shellCity === host.city.code() && actor === host.state.profile?.id && canWriteIn(host, city);
+    const isCurrent = shellCity === host.city.code() && actor === actingProfile()?.id && canWriteIn(host, city);
     if (!isCurrent) throw new Error(CONTEXT_CHANGED);
   }
 
@@ -163,7 +164,7 @@ export function createLeadDialog(hiring: Hiring) {
       host.toast(CITY_CLOSED, "error");
       return false;
     }
-    if (!dialog.open({ lead: lead ?? undefined, city, shellCity, actor: host.state.profile?.id })) return false;
+    if (!dialog.open({ lead: lead ?? undefined, city, shellCity, actor: actingProfile()?.id })) return false;
     returnFocus = options.returnFocus;
     fieldOf(leadForm, "name").focus({ preventScroll: true });
     // Over another screen nobody has read the list that a known phone is looked for in.

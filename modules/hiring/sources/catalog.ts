@@ -2,6 +2,7 @@
 import type { HiringRecruiter, HiringSource } from "../../../contracts/hiring";
 import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
+import { actingProfile } from "../../../lib/acting-profile";
 import { exchange, withQuery } from "../../../lib/net/api";
 import { asRecords, asText, errorMessage } from "../../../lib/parse";
 import { hiringTransport } from "../reads/transport";
@@ -56,7 +57,7 @@ export function createCatalog(host: Pick<Host, "state" | "city" | "transport">):
   const slots = new Map<string, Slot>();
 
   function slotOf(city: string): Slot {
-    const key = JSON.stringify([host.state.profile?.id, host.state.profile?.is_admin, city]);
+    const key = JSON.stringify([actingProfile()?.id, actingProfile()?.is_admin, city]);
     const slot = slots.get(key) ?? {};
     slots.set(key, slot);
     return slot;

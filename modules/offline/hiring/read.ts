@@ -58,6 +58,11 @@ async function savedCopy(id: string, fence: Fence): Promise<Response | undefined
   return Response.json({ ...row.payload, offlineSavedAt: row.savedAt }, { headers: { "X-Tarkel-Offline": "saved" } });
 }
 
+export function pwaHiringSaved(path: string): Promise<Response | undefined> {
+  const fence = pwaFence();
+  return fence.holds() ? savedCopy(`${fence.actor}|${path}`, fence) : Promise.resolve(undefined);
+}
+
 async function confirmationsOf(list: string, city: string | null): Promise<ScopedConfirmation[]> {
   const { confirmed } = await pwaHiringActionsSnapshot();
   return confirmed.filter((row) => row.city === city && hiringListOf(row) === list);

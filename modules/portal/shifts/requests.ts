@@ -1,6 +1,7 @@
 // Asking for a place and taking the request back. Where the server allows it both wait in the outbox, also online.
 import type { Host } from "../../../contracts/host";
 import type { ShiftKind, WriteBody } from "../../../contracts/outbox";
+import { actingProfile } from "../../../lib/acting-profile";
 import { REQUESTED } from "../../../lib/domain/shift-board";
 import { asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
@@ -18,10 +19,10 @@ interface QueuedWrite {
   alreadySaved: string;
 }
 
-export const isOwnCabinet = ({ state }: Host) => state.profile?.role === "employee" && !state.portalAs;
+export const isOwnCabinet = ({ state }: Host) => actingProfile()?.role === "employee" && !state.portalAs;
 
 export function mayQueue(host: Host, week: OwnWeek | undefined): week is OwnWeek {
-  const { profile } = host.state;
+  const profile = actingProfile();
   if (!week?.takesQueued || !isOwnCabinet(host) || week.employeeId !== asText(profile?.employee_id)) return false;
   return globalThis.TarkelPWA?.pwaShiftCanWrite(profile, week.city) === true;
 }

@@ -4,11 +4,20 @@ import { cabinetHost } from "../cabinet";
 import { createAvailability } from "./availability";
 import { createSlots } from "./slots";
 
+declare global {
+  interface Globals {
+    /** The week of open places where the app could not start. Answers whether it opened. */
+    pwaShiftOpenOffline?(): Promise<boolean | undefined>;
+  }
+}
+
 export default defineEntry({
   offers: ["portalSlotsTab", "portalAvailabilityTab"],
+  offersQuietly: ["pwaShiftOpenOffline"],
   mount(appHost) {
     const host = cabinetHost(appHost);
     const [slots, availability] = [createSlots(host), createAvailability(host)];
-    return { portalSlotsTab: () => slots, portalAvailabilityTab: () => availability };
+    const { tab, pwaShiftOpenOffline } = slots;
+    return { portalSlotsTab: () => tab, portalAvailabilityTab: () => availability, pwaShiftOpenOffline };
   },
 });

@@ -6,15 +6,17 @@ import { patch } from "../../../lib/dom/patch";
 import { mondayOf } from "../../../lib/domain/calendar";
 import { addDaysIso } from "../../../lib/domain/dates";
 import { bindActions } from "../../../lib/screen/actions";
+import { borrowPart, openColdWorkspace } from "../../../lib/screen/cold/workspace";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 import { segmentsHtml } from "../../../lib/screen/look/controls";
 import { createRead } from "../../../lib/screen/read";
 import { myUrl } from "../cabinet";
+import { type KeptWeek, prepareShifts } from "./cold";
 import { deviceActionsHtml, isShiftCommand } from "./device-actions";
 import { createRequests, isOfWeek, isOwnCabinet, mayQueue } from "./requests";
 import { mineHtml, type OwnWeek, openSlotsHtml, parseOwnWeek, WEEK_FAILURE, weekStepperHtml } from "./week";
 
-export function createSlots(host: Host): PortalTab {
+export function createSlots(host: Host) {
   const { state, transport } = host;
   const elements = findElements({
     portalSlotsView: "element",
@@ -28,6 +30,7 @@ export function createSlots(host: Host): PortalTab {
   const monday = () => state.portalWeek || weekFromNow(0);
   /** Followed per visit, so a confirmation stays in sight after the read that follows it has cleared its record. */
   let writes: FollowedWrite[] = [];
+  let kept: KeptWeek | undefined;
 
   function request(url: RequestInfo | URL, init?: RequestInit): Promise<Response> {
     const outbox = isOwnCabinet(host) ? globalThis.TarkelPWA : undefined;
@@ -39,6 +42,7 @@ export function createSlots(host: Host): PortalTab {
     {
       url: () => myUrl("/api/my/open-slots", { week: monday() }),
       parse: parseOwnWeek,
+      readAhead: () => (kept?.monday === monday() ? parseOwnWeek(kept.reply) : undefined),
       paint,
       onStatus: paintActions,
       notice: () => elements.portalSlotsNotice,
@@ -98,7 +102,7 @@ export function createSlots(host: Host): PortalTab {
     },
   });
 
-  return {
+  const tab: PortalTab = {
     open(visit) {
       writes = [];
       followWrites(host, { where: isShiftCommand }, hear, visit.signal);
@@ -106,4 +110,18 @@ export function createSlots(host: Host): PortalTab {
     },
     refresh: read.refresh,
   };
+
+  async function pwaShiftOpenOffline(): Promise<boolean> {
+    const opening = await prepareShifts([0, 1].map(weekFromNow));
+    const workspace = opening && openColdWorkspace(opening);
+    if (!workspace) return false;
+    kept = opening.kept;
+    if (kept) state.portalWeek = kept.monday;
+    else workspace.say("Нет сохранённых смен. Сначала откройте расписание с интернетом");
+    borrowPart(workspace, elements.portalSlotsView);
+    void tab.open(workspace);
+    return true;
+  }
+
+  return { tab, pwaShiftOpenOffline };
 }
