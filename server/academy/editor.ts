@@ -11,7 +11,6 @@ import { auditTrail } from "../ground/audit";
 import type { Call, RequestCall } from "../ground/call";
 import { readRecords, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
-import { raiseCursor } from "../ground/live-cursor";
 import { leaseOf } from "../ground/offline/leases";
 import type { Entity } from "../ground/offline/operation";
 import { digestOf } from "../ground/offline/receipts";
@@ -295,7 +294,10 @@ export const editorRoutes = [
     apply(call): AcademyImportReply {
       const academy = academyOf(call.world);
       const counts = mergeCourse(academy, SHIFT_LEADER_COURSE, call.world);
-      raiseCursor(call.world, null);
+      const codes = SHIFT_LEADER_COURSE.map(({ code }) => code);
+      for (const module of academy.modules.filter(({ code }) => codes.includes(code))) {
+        trail.noted(call, module, { action: "academy.import", detail: counts });
+      }
       settle(call.world);
       return { ok: true, ...counts };
     },

@@ -185,6 +185,7 @@ const ACTION_LABELS: Readonly<Record<string, string>> = {
   "academy.create": "добавил материал Академии",
   "academy.update": "изменил материал Академии",
   "academy.delete": "удалил материал Академии",
+  "academy.import": "загрузил курс в Академию",
   "task.create": "поставил задачу",
   "task.delete": "удалил задачу",
   "access_grant.update": "изменил права доступа",
