@@ -46,7 +46,7 @@ export const PAGE_SCRIPTS: Readonly<Record<string, string>> = {
   "live-refresh-owner": "modules/live/live-refresh-owner/index.ts",
   "app-events": "modules/events/app-events/index.ts",
   "sidebar-controls": "modules/shell/sidebar-controls.ts",
-  "observer-mode": "modules/shell/observer-mode.ts",
+  "observer-mode": "modules/shell/observer-mode/index.ts",
   app: "app/main.ts",
 };
 

@@ -79,7 +79,7 @@ function prepareManagerShell(profile: SignedInProfile): void {
 async function adoptProfile(profile: SignedInProfile, online: boolean, mayGoOn: () => boolean): Promise<void> {
   globals.state.profile = profile;
   globals.__tarkelMe = profile;
-  globalThis.TarkelObserverMode?.sync(profile);
+  const locked = globalThis.TarkelObserverMode?.sync(profile);
   if (profile.mustChangePassword) {
     globals.state.bootHalted = true;
     location.replace("/account/password");
@@ -94,8 +94,9 @@ async function adoptProfile(profile: SignedInProfile, online: boolean, mayGoOn: 
     // Side by side with the preferences: on a phone line each round trip shows.
     if (!isPhotographer) startCitiesRead(profile);
     await loadPreferences();
-    if (!mayGoOn()) return;
   }
+  await locked;
+  if (!mayGoOn()) return;
   globals.applyThemePref();
   globals.applyDensityPref();
   if (!isPhotographer) return prepareManagerShell(profile);

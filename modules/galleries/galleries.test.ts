@@ -169,7 +169,7 @@ test("an observer looks and changes nothing", async () => {
   const before = JSON.stringify(await photosOf(server, REVIEWED));
   pressNth("star", 0);
   for (const mark of ["review-save", "select", "photo-delete"]) press(mark);
-  expect(toasts).toEqual(Array(3).fill("Режим просмотра: изменения недоступны"));
+  expect([toasts, find("[data-gm-review-save]").checkVisibility()]).toEqual([[], false]);
   expect(JSON.stringify(await photosOf(server, REVIEWED))).toBe(before);
 });
 

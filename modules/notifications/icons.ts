@@ -15,6 +15,7 @@ export const NOTIF_ICONS: Readonly<Record<string, string>> = {
   check: "wallet",
   digest: "timer",
   app_update: "download-cloud",
+  problem_report: "bug",
   system_observability: "shield-alert",
 };
 

@@ -30,6 +30,7 @@ const NOTICES: Readonly<Record<string, readonly [entityId: string, target: Revea
   check_alert: [["", { kind: "check_alert" }]],
   rent: [["", { kind: "rent" }]],
   inventory_serial: [["", { kind: "inventory_serial" }]],
+  problem_report: [["", { kind: "problem_report" }]],
   post: [
     ["post-pending-17", { kind: "post", id: "17" }],
     ["post-decided-a-17-approved", { kind: "post", id: "a-17" }],

@@ -227,15 +227,16 @@ test("a new template saved twice is one template, and applying it replaces the n
   await until(() => all("[data-template]").length === 2);
 });
 
-test("the status menu is worked by keys, and an observer's choice changes nothing", async () => {
-  const { server, toasts } = await mountScreen("shifts", "observer");
-  const { id, status } = firstSlot(server);
+test("the status menu is worked by keys, and an observer has none", async () => {
+  const { server } = await mountScreen("shifts", "manager");
+  const { id } = firstSlot(server);
   await click(`[data-status-caret][data-id="${id}"]`);
   await userEvent.keyboard("{Escape}");
   expect([all(".shift-status-menu"), all(":focus")[0]?.dataset.id]).toEqual([[], id]);
   await userEvent.keyboard("{Enter}{Home}{ArrowUp}{Enter}");
-  await until(() => toasts.length && all(`[data-chip="${id}"].st-${status}`).length);
-  expect([toasts, server.switches.requests(SAVE)]).toEqual([["Запись недоступна для текущего аккаунта"], []]);
+  await until(() => server.switches.requests(SAVE).length === 1);
+  await mountScreen("shifts", "observer", { server });
+  expect(all(`[data-status-caret][data-id="${id}"]`).map((caret) => caret.checkVisibility())).toEqual([false]);
 });
 
 test("an unchanged reload touches nothing, and a colleague's booking arrives with the next", async () => {

@@ -78,9 +78,9 @@ test("no endpoint answers a revoked session", async () => {
   ).toEqual([]);
 });
 
-/** The own sign-in, and what one hears of on one's own devices. */
+/** The own sign-in, what one hears of on one's own devices, and a problem that one reports. */
 const PERSONAL_WRITES =
-  /^\/(auth\/|api\/((me|my)\/(password|login)$|my\/accounts\/(switch|forget)$|(my\/)?security\/|notifications\/([^/]+\/read|read-all|prefs|extras)$|push\/|widget\/token$))/;
+  /^\/(auth\/|api\/((me|my)\/(password|login)$|my\/(bug-report|accounts\/(switch|forget))$|(my\/)?security\/|notifications\/([^/]+\/read|read-all|prefs|extras)$|push\/|widget\/token$))/;
 
 test("an observer reads a city's money and writes nothing but what is their own", async () => {
   const { send } = startInProcess().api("observer");

@@ -309,6 +309,18 @@ export const KINDS: readonly Kind[] = [
       })),
     ],
   },
+  {
+    kind: "problem_report",
+    label: "Сообщения о проблемах",
+    isUrgent: true,
+    isPushed: true,
+    templates: [
+      text("problem_report", "Сообщение о проблеме", (v) => ({
+        title: `Проблема: ${v.author}`,
+        body: `${v.place} · скриншотов: ${v.count} · ${v.text}`,
+      })),
+    ],
+  },
   { kind: "system_observability", label: "Технические сбои", isPushed: true, templates: [] },
 ];
 

@@ -11,6 +11,7 @@ export const SAMPLES: Readonly<Record<string, string>> = {
   name: "Анна Смирнова",
   percent: "12",
   phone: "+7 900 555-01-02",
+  place: "summary",
   plan: "90 000 ₽",
   problem: "На счёте МТС не хватает денег",
   reason: "Пробит дважды",

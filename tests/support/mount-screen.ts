@@ -92,7 +92,7 @@ async function signIn(server: InProcessServer, login: string, city: string | und
   const summaryCity = city ?? cities[0]?.code ?? "";
   Object.assign(globals.state, structuredClone(blankState), { profile, portalMode, cities, summaryCity });
   globals.state.authenticatedProfileAt = Date.now();
-  globalThis.TarkelObserverMode?.sync(profile);
+  await globalThis.TarkelObserverMode?.sync(profile);
   globalThis.TarkelOfflineReads?.bind({ state: globals.state, getEpoch: () => globals.routeRenderEpoch });
   globals.setInitialDate();
   const offline = globalThis.TarkelPWA;

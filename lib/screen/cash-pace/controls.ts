@@ -56,7 +56,7 @@ export function cashPaceControlsHtml(scope: Scope, prefs: CashPacePrefs, record?
         aria-label="Цель сети, ${currency}" value="${moneyText(Number(prefs.target))}" data-cash-pace-target${marksHtml(fieldMarks)}>
       <span class="input-unit" aria-hidden="true">${sign}</span>
     </span></label>
-    ${buttonHtml({ label: "Применить", marks: { "aria-label": "Применить цель", "data-cash-pace-apply": true, disabled: Boolean(lock) } })}
+    ${buttonHtml({ label: "Применить", marks: { "aria-label": "Применить цель", "data-cash-pace-apply": true, "data-requires-write": true, disabled: Boolean(lock) } })}
     ${problem && html`<p class="field-error" role="alert">${problem}</p>`}
   </div>`;
 }

@@ -63,7 +63,7 @@ function reactionsHtml(id: number, reactions: readonly ChatReaction[], isReadOnl
   return html`<div class="tq-reactions" data-i18n-skip>${reactions.map(
     ({ emoji, count, mine, names }) =>
       html`<button type="button" data-key="${emoji}" data-react="${id}:${emoji}" aria-pressed="${String(mine)}" title="${names.join(", ")}"${
-        isReadOnly && html` disabled`
+        isReadOnly && html` disabled data-only-reads`
       }>${emoji} <span>${count}</span></button>`,
   )}</div>`;
 }

@@ -69,7 +69,7 @@ export function cardHtml(held: HeldPlan, { cityTitle }: DayPlanOptions, card: Ca
     <header>
       <h3>${icon("calendar-check-2")}${date ? TITLES[selected] : "План дня"}</h3>
       <button class="btn btn-quiet btn-sm" type="button" data-dp-open aria-label="Открыть редактор плана" title="Открыть редактор плана"
-        ${!plan && html`disabled`}>${icon("pencil")}Изменить</button>
+        ${!plan && html`disabled`}>${globalThis.TarkelObserverMode?.isReadOnly() ? html`${icon("eye")}Открыть` : html`${icon("pencil")}Изменить`}</button>
       <small>${typed(cityTitle)} · ${dateText(date)}</small>
       <div class="segments" role="group" aria-label="Дата плана">${tabHtml("today", "Сегодня", todayDate, card)}${tabHtml("tomorrow", "Завтра", tomorrowDate, card)}</div>
     </header>

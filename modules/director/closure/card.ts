@@ -49,7 +49,7 @@ function openHtml({ month, preconditions }: MonthClosureStatus, isReadOnly: bool
   const [days, expenses] = [preconditions.open_days.length, preconditions.pending_expenses];
   const warnings = html`${days > 0 && html`<span class="tone-warn">не закрыто дней: ${days}</span>`}${days > 0 && expenses > 0 && " · "}${expenses > 0 && html`<span>неодобренных расходов: ${expenses}</span>`}`;
   return html`${days || expenses ? lineHtml("triangle-alert", days ? "warn" : "muted", warnings) : lineHtml("circle-check", "good", "Все дни закрыты — можно фиксировать итоги")}
-    ${buttonHtml({ label: `Закрыть ${monthLabelRu(month)}`, icon: "lock", marks: { "data-mcl-close": true, disabled: isReadOnly } })}`;
+    ${buttonHtml({ label: `Закрыть ${monthLabelRu(month)}`, icon: "lock", marks: { "data-mcl-close": true, "data-requires-write": true, disabled: isReadOnly } })}`;
 }
 
 function bodyHtml({ month, status, error, isReadOnly }: ClosureCard): Html {

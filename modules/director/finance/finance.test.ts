@@ -269,11 +269,8 @@ test("the classic tables, given their hosts, list the expenses, save the shares 
 });
 
 test("an observer reads everything and can change nothing", async () => {
-  const { lastToast } = await openFinance("observer");
-  await press("[data-dirb-direxp-add]");
-  await type("#dirExpenseAmount", "100");
-  await press("#dirExpenseSubmit");
-  expect(lastToast()).toBe("Доступ только для просмотра — обновите данные директора");
+  await openFinance("observer");
+  expect((await shown("[data-dirb-direxp-add]")).checkVisibility()).toBe(false);
   await showMonth("prev", "Июнь");
   await shown("[data-dir-payment-id]");
   expect(at("[data-dir-expense-edit], [data-dirb-settle-void], [data-ddbt-del], [data-ddbt-start]")).toBeNull();

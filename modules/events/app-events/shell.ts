@@ -116,6 +116,7 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
     ["#citySwitcherMenu [data-city]", chooseInTopBar],
     ["#notifButton", () => globals.openNotifications()],
     ["#contextFab", () => globals.toggleQuickAdd()],
+    ["[data-bug-report]", () => globals.openBugReport()],
   ]);
   delegate("keydown", "#citySwitcher", [["#citySwitcher", stepThroughCities]]);
   addEventListener("hashchange", followFragment);

@@ -38,7 +38,7 @@ function amountHtml({ record, draft, currency, mayWrite }: Card, label: string):
   const amount = draft?.amount ?? record.amount;
   // A phone's digit pad has no minus, so a refund gets the full keyboard.
   const marks = { inputmode: amount < 0 ? "text" : "numeric", value: moneyText(amount), readonly: !mayWrite };
-  return html`<label class="exp-amount"><input class="input input-inline amount" data-edit="amount" aria-label="${label}"
+  return html`<label class="exp-amount"><input class="input input-inline amount" data-edit="amount" data-requires-write="shown" aria-label="${label}"
     maxlength="20" autocomplete="off"${marksHtml(marks)}><span aria-hidden="true">${currencySign(currency)}</span></label>`;
 }
 
@@ -48,7 +48,7 @@ function commentHtml({ record, draft, mayWrite }: Card, placeholder: string): Ht
     record.approval === "rejected" &&
     mayWrite &&
     html`<button class="exp-resubmit" type="button" data-finb-resubmit="${record.id}">Исправить и отправить снова</button>`;
-  return html`<div class="exp-comment"><input class="input input-inline" data-edit="comment" aria-label="Комментарий"
+  return html`<div class="exp-comment"><input class="input input-inline" data-edit="comment" data-requires-write="shown" aria-label="Комментарий"
     maxlength="${MAX_COMMENT_LENGTH}" autocomplete="off"${marksHtml(marks)}>${resubmit}</div>`;
 }
 
@@ -78,7 +78,7 @@ export function boardCardHtml(card: Card): Html {
     html`<label class="tick finb-check" data-finb-sel="${id}"><input class="check" type="checkbox" aria-label="Выделить расход"${marksHtml({ checked: isSelected })}></label>`,
     html`<time class="exp-date" datetime="${date}"><b>${date.slice(8, 10) || "—"}</b><small>${date.slice(5, 7)}.${date.slice(2, 4)}</small></time>`,
     amountHtml(card, "Сумма"),
-    html`<select class="${classes("input input-inline exp-category", !category && "is-empty")}" data-edit="category"
+    html`<select class="${classes("input input-inline exp-category", !category && "is-empty")}" data-edit="category" data-requires-write="shown"
       aria-label="Категория"${marksHtml({ disabled: !mayWrite })}>${expenseCategoryOptionsHtml(category, { placeholder: true })}</select>`,
     commentHtml(card, "комментарий…"),
     filesHtml(card, fileCount, waitingFiles ? `Чек ожидает отправки: ${waitingFiles}` : ofFiles),

@@ -34,7 +34,7 @@ export const statusOptionsHtml = (chosen?: string) =>
 function ratingHtml(rating: number): Html {
   const stars = [1, 2, 3, 4, 5].map(
     (star) =>
-      html`<button class="${classes(star <= rating && "is-lit")}" type="button" aria-label="${star} из 5" aria-pressed="${String(star === rating)}" data-gm-star="${star}">★</button>`,
+      html`<button class="${classes(star <= rating && "is-lit")}" type="button" aria-label="${star} из 5" aria-pressed="${String(star === rating)}" data-gm-star="${star}" data-requires-write="shown">★</button>`,
   );
   return html`<div class="gm-field-head"><span class="field-label">Оценка кадра</span><span class="note">клавиши 1–5</span></div>
     <div class="gm-stars" role="group" aria-label="Оценка кадра" data-gm-selected-rating="${rating}">${stars}</div>`;
@@ -46,7 +46,7 @@ function marksHtml({ annotations }: ReviewValues, isMarking: boolean): Html {
     return html`<li><button class="btn btn-quiet btn-sm" type="button" title="Убрать" data-gm-mark-remove="${index}">${name}${icon("x")}</button></li>`;
   });
   return html`<div class="gm-field-head">
-      <button class="btn btn-sm" type="button" aria-pressed="${String(isMarking)}" data-gm-mark>${icon("square-dashed")}${isMarking ? "Рисуй рамку на кадре" : "Отметить область"}</button>
+      <button class="btn btn-sm" type="button" aria-pressed="${String(isMarking)}" data-gm-mark data-requires-write>${icon("square-dashed")}${isMarking ? "Рисуй рамку на кадре" : "Отметить область"}</button>
       <span class="note">${annotations.length} отметок</span>
     </div>
     ${marks.length > 0 && html`<ol class="photo-notes">${marks}</ol>`}`;
@@ -69,7 +69,7 @@ function dialogueHtml({ messages }: ManagerGalleryPhoto, { message }: ReviewValu
     <h3 class="field-label">Диалог</h3>
     ${messages.length ? threadHtml({ messages, own: "manager", names }) : html`<p class="note">Сообщений пока нет.</p>`}
     <div class="gm-message">
-      <textarea class="input" rows="2" maxlength="2000" placeholder="Ответ или уточнение…" aria-label="Сообщение фотографу" data-gm-message-body>${message}</textarea>
+      <textarea class="input" rows="2" maxlength="2000" placeholder="Ответ или уточнение…" aria-label="Сообщение фотографу" data-gm-message-body data-requires-write>${message}</textarea>
       ${iconButtonHtml({ label: "Отправить сообщение", icon: "send", marks: { "data-gm-message-send": true } })}
     </div>
   </section>`;
@@ -80,7 +80,7 @@ function outdatedHtml({ rating, status, comment, reviewedBy }: ManagerGalleryPho
   const decision = [rating && `★ ${rating}`, photoStatus(status)[0], comment && typed(comment)];
   return html`<div class="gm-outdated" data-key="outdated" role="status">
     ${icon("triangle-alert")}<p><span>Пока ты писал, кадр разобрал другой руководитель:</span> ${reviewedBy && typed(reviewedBy)} ${dotted(decision.filter(Boolean))}</p>
-    ${buttonHtml({ label: "Взять его решение", isSmall: true, marks: { "data-gm-adopt": true } })}
+    ${buttonHtml({ label: "Взять его решение", isSmall: true, marks: { "data-gm-adopt": true, "data-requires-write": true } })}
   </div>`;
 }
 
@@ -98,9 +98,9 @@ export function reviewEditorHtml({ photo, values, history, isMarking, isOutdated
   return html`<div class="gm-editor" data-key="${id}">
 ${isOutdated && outdatedHtml(photo)}
     ${ratingHtml(values.rating ?? 0)}
-    <label class="field"><span class="field-label">Решение по кадру</span><select class="input" data-gm-review-status>${statusOptionsHtml(values.status)}</select></label>
-    <label class="gm-check"><input class="check" type="checkbox" data-gm-review-selected ${values.selected && "checked"}>Добавить в финальную подборку</label>
-    <label class="field"><span class="field-label">Комментарий фотографу</span><textarea class="input" rows="4" maxlength="2000" placeholder="Что получилось и что поправить…" data-gm-review-comment>${values.comment}</textarea></label>
+    <label class="field"><span class="field-label">Решение по кадру</span><select class="input" data-gm-review-status data-requires-write="shown">${statusOptionsHtml(values.status)}</select></label>
+    <label class="gm-check"><input class="check" type="checkbox" data-gm-review-selected data-requires-write="shown" ${values.selected && "checked"}>Добавить в финальную подборку</label>
+    <label class="field"><span class="field-label">Комментарий фотографу</span><textarea class="input" rows="4" maxlength="2000" placeholder="Что получилось и что поправить…" data-gm-review-comment data-requires-write="shown">${values.comment}</textarea></label>
     ${qualityHtml(photo)}${marksHtml(values, isMarking)}${dialogueHtml(photo, values)}${historyHtml(history, id)}
     <p class="note">${
       reviewedAt
@@ -111,7 +111,7 @@ ${isOutdated && outdatedHtml(photo)}
     ${buttonHtml({ label: "Сохранить фото без сети", icon: "cloud-download", isSmall: true, marks: { "data-gm-save-offline": true } })}
     <div class="gm-editor-actions">
       ${iconButtonHtml({ label: "Удалить фото", icon: "trash-2", kind: "danger", marks: { "data-gm-photo-delete": true } })}
-      ${buttonHtml({ label: "Очистить", marks: { "data-gm-clear": true } })}
+      ${buttonHtml({ label: "Очистить", marks: { "data-gm-clear": true, "data-requires-write": true } })}
       ${buttonHtml({ label: "Сохранить разбор", kind: "main", marks: { "data-gm-review-save": true } })}
     </div>
   </div>`;

@@ -18,7 +18,7 @@ export function headHtml(
   );
   const marks = { "data-gm-compare-mode": true, "aria-pressed": String(isComparing), disabled: compared < 2 };
   return html`<div class="gm-title"><p class="note">Монтажный стол</p><h2 class="title">${typed(title)}</h2><p class="note">${typed(photographer)} · ${cityTitle}</p></div>
-    <select class="input" aria-label="Статус галереи" data-gm-workflow>${statuses}</select>
+    <select class="input" aria-label="Статус галереи" data-gm-workflow data-requires-write="shown">${statuses}</select>
     ${buttonHtml({ label: compared ? `Сравнить ${compared}` : "Сравнить", icon: "columns-2", marks })}`;
 }
 

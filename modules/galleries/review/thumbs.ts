@@ -52,8 +52,8 @@ function thumbHtml(photo: ManagerGalleryPhoto, states: ThumbStates): Html {
   const { id, filename, rating, status, selected, comment, messages } = photo;
   const source = states.sourceOf(photo);
   const willBeSelected = states.selectionAfter(photo);
-  const toggle = (mark: string, isOn: boolean, label: string, face: Html | string | false, extra = "") =>
-    html`<button class="${classes("gm-toggle", extra)}" type="button" aria-pressed="${String(isOn)}" aria-label="${label}" title="${label}" ${html`${mark}="${id}"`}>${face}</button>`;
+  const toggle = (mark: Html, isOn: boolean, label: string, face: Html | string | false, extra = "") =>
+    html`<button class="${classes("gm-toggle", extra)}" type="button" aria-pressed="${String(isOn)}" aria-label="${label}" title="${label}" ${mark}>${face}</button>`;
   return html`<div class="${classes("gm-thumb", id === states.shownId && "is-active", selected && "is-selected")}" data-key="${id}">
     <button class="gm-thumb-open" type="button" aria-label="Открыть ${filename}" data-gm-thumb="${id}">
       ${
@@ -66,9 +66,9 @@ function thumbHtml(photo: ManagerGalleryPhoto, states: ThumbStates): Html {
       }</span>
     </button>
     <div class="gm-toggles">
-      ${toggle("data-gm-select", willBeSelected, willBeSelected ? "Убрать из финальной подборки" : "Добавить в финальную подборку", willBeSelected && html`<span>✓</span>`, willBeSelected === selected ? "" : "is-local")}
-      ${toggle("data-gm-bulk", states.bulk.has(id), "Выбрать для массового действия", icon(states.bulk.has(id) ? "square-check" : "square"))}
-      ${toggle("data-gm-compare", states.compared.has(id), "Добавить в сравнение", html`<span>⇄</span>`)}
+      ${toggle(html`data-gm-select="${id}" data-requires-write="shown"`, willBeSelected, willBeSelected ? "Убрать из финальной подборки" : "Добавить в финальную подборку", willBeSelected && html`<span>✓</span>`, willBeSelected === selected ? "" : "is-local")}
+      ${toggle(html`data-gm-bulk="${id}" data-requires-write`, states.bulk.has(id), "Выбрать для массового действия", icon(states.bulk.has(id) ? "square-check" : "square"))}
+      ${toggle(html`data-gm-compare="${id}"`, states.compared.has(id), "Добавить в сравнение", html`<span>⇄</span>`)}
     </div>
   </div>`;
 }

@@ -26,7 +26,8 @@ const SMS_STATES: Record<SmsState, string> = {
 };
 
 function marksOf({ id }: InterviewRecord, { isReadOnly }: Viewer): Marks {
-  return { "data-interview-id": id, ...(isReadOnly && { disabled: true, title: "Только просмотр" }) };
+  const marks = { "data-interview-id": id, "data-requires-write": true };
+  return { ...marks, ...(isReadOnly && { disabled: true, title: "Только просмотр" }) };
 }
 
 /** The board changes a status plainly; the classic card goes by the workflow, which also checks who and what it saw. */
@@ -73,7 +74,7 @@ const buttonsHtml = (actions: readonly Offered[]) => html`${actions.map((action)
 function moreHtml(actions: readonly Offered[]): Html {
   const itemHtml = ({ label, icon: name, marks }: Action) =>
     html`<button class="menu-item" type="button"${marksHtml(marks)}>${icon(name)}${label}</button>`;
-  return html`<details class="iv-more">
+  return html`<details class="iv-more" data-requires-write>
     <summary class="btn btn-icon" title="Ещё" aria-label="Ещё">${icon("ellipsis")}</summary>
     <div class="menu">${actions.map((action) => action && itemHtml(action))}</div>
   </details>`;

@@ -26,7 +26,11 @@ const STATUS_BUTTONS = [
   { status: "refused", label: "Отказ", icon: "user-x", kind: "quiet" },
 ] as const;
 
-const actionMarks = ({ id }: LeadRecord, action: string) => ({ "data-lead-action": action, "data-lead-id": id });
+const actionMarks = ({ id }: LeadRecord, action: string) => ({
+  "data-lead-action": action,
+  "data-lead-id": id,
+  "data-requires-write": true,
+});
 
 /** "17.07 14:30". */
 export function fmtCallbackAt(moment: string): string {
@@ -64,7 +68,7 @@ function statusSelectHtml({ id, status }: LeadRecord): Html {
   const options = LEAD_STATUSES.map(
     ({ code, label }) => html`<option value="${code}"${code === status && html` selected`}>${label}</option>`,
   );
-  return html`<select class="input lead-status tone-${leadTone(status)}" aria-label="Статус лида" data-lead-status-select="${id}">${options}</select>`;
+  return html`<select class="input lead-status tone-${leadTone(status)}" aria-label="Статус лида" data-lead-status-select="${id}" data-requires-write="shown">${options}</select>`;
 }
 
 function contactsHtml(lead: LeadRecord): Html {

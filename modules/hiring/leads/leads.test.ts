@@ -83,13 +83,12 @@ test("a saved rule marks the leads that have waited longer, and the funnel follo
     .toEqual(waiting.map(({ id }) => id));
 });
 
-test("an observer is refused before any request", async () => {
+test("an observer sees a lead's status and can change nothing", async () => {
   const { toasts } = await mountScreen("leads", "observer");
   const [id] = shownIds();
   click("#addLeadButton");
-  enter(selectOf(id), "refused");
-  await expect.poll(() => at(selectOf(id))?.value).toBe("new");
-  expect([toasts, at("dialog[open]")]).toEqual([Array(2).fill("Город недоступен для записи"), null]);
+  expect(at(selectOf(id))).toMatchObject({ value: "new", disabled: true, title: "Только просмотр" });
+  expect([toasts, at("dialog[open]")]).toEqual([[], null]);
 });
 
 test("a recruiter neither deletes nor changes the rules", async () => {

@@ -49,7 +49,9 @@ function rowHtml(record: Candidate): Html {
   const { kind, card } = record;
   const key = keyOf(record);
   const [date, time] = kind === "lead" ? (card.callbackAt?.split(" ") ?? []) : [card.scheduledDate, card.time];
-  const book = kind === "lead" && buttonHtml({ label: "Записать", isSmall: true, marks: { "data-stage-book": key } });
+  const book =
+    kind === "lead" &&
+    buttonHtml({ label: "Записать", isSmall: true, marks: { "data-stage-book": key, "data-requires-write": true } });
   return boardRowHtml({
     key,
     title: nameHtml(card),

@@ -41,8 +41,8 @@ function attachHtml(marks: Marks): Html {
   return html`<button class="receipt-attach" type="button"${marksHtml({ ...names, ...marks })}>${icon("paperclip")}</button>`;
 }
 
-function toggleClass(isMade: boolean, amount: number): string {
-  return classes("ship-toggle", isMade ? "is-sent" : "is-waiting", !amount && "is-muted");
+function toggleClass(isMade: boolean, amount: number, mayMark = true): string {
+  return classes("ship-toggle", isMade ? "is-sent" : "is-waiting", !amount && "is-muted", !mayMark && "is-readonly");
 }
 
 function sentToggleHtml({ city, date, sent, amount }: RegionalShipmentMark, { marksShipments }: PaymentRights): Html {
@@ -85,8 +85,9 @@ export function paidToggleHtml(payout: RegionalSalaryTransfer, rights: PaymentRi
     "aria-label": hasLabel ? undefined : hint,
     disabled: !rights.marksSalary || isBlocked,
   };
-  return html`<button class="${classes(toggleClass(paid, amount), hasLabel && "has-label")}" type="button" title="${hint}"${marksHtml(marks)}>${markIcon(paid)}${
-    hasLabel && html`<span>${paid ? "Выплата отмечена" : "Отметить выплату"}</span>`
+  return html`<button class="${classes(toggleClass(paid, amount, rights.marksSalary), hasLabel && "has-label")}" type="button" title="${hint}"${marksHtml(marks)}>${markIcon(paid)}${
+    hasLabel &&
+    html`<span>${paid ? "Выплата отмечена" : rights.marksSalary ? "Отметить выплату" : "Ждёт выплаты"}</span>`
   }</button>`;
 }
 

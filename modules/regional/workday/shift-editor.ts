@@ -116,7 +116,8 @@ export function shiftEditorHtml(region: Region, listed: ListedShift, place: numb
   const isOpen = shift._new || region.openShifts.has(key);
   const { plan, revenue, percent } = shiftProgress(shift);
   const toggle = { "data-reg-shift-toggle": !shift._new && key };
-  const label = isOpen ? "Свернуть" : "Редактировать выход";
+  const mayEdit = rights.canWrite && !rights.isClosed;
+  const label = isOpen ? "Свернуть" : mayEdit ? "Редактировать выход" : "Подробнее";
   return html`<li class="${classes("region-editor", isOpen && "is-open")}" data-key="${key}">
     <div class="region-editor-head"${marksHtml(toggle)}>
       <span class="region-place">${place}</span>

@@ -47,7 +47,7 @@ export function addButtonHtml(label: string, date: string, time = "11:00"): Html
     icon: "plus",
     kind: "quiet",
     isSmall: true,
-    marks: { "data-add": true, "data-date": date, "data-time": time },
+    marks: { "data-add": true, "data-requires-write": true, "data-date": date, "data-time": time },
   });
 }
 
@@ -55,7 +55,7 @@ function controlsHtml({ selected }: WeekView, { id, phone, status }: ShiftSlot):
   const label = SHIFT_STATUS_MAP[status]?.label;
   const call = html`<a class="shift-chip-control" href="${telHref(phone)}" title="Позвонить ${phone}" tabindex="-1" data-phone>${icon("phone")}</a>`;
   const caret = html`<button class="shift-chip-control" type="button" aria-haspopup="menu" aria-label="Сменить статус: ${label ?? "—"}"
-    title="${label ?? "Статус"}" data-status-caret data-id="${id}">${icon("chevron-down")}</button>`;
+    title="${label ?? "Статус"}" data-status-caret data-requires-write data-id="${id}">${icon("chevron-down")}</button>`;
   return html`${phone && call}${!selected && caret}`;
 }
 

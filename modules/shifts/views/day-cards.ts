@@ -53,11 +53,12 @@ function levelsHtml(view: WeekView, entries: readonly ShiftSlot[]): Html {
 }
 
 function bodyHtml(view: WeekView, date: string, entries: readonly ShiftSlot[]): Html {
-  const add = view.selected ? {} : { "data-add": true, "data-date": date, "data-time": "11:00" };
-  const empty = view.selected
+  const mayAdd = !view.selected && !globalThis.TarkelObserverMode?.isReadOnly();
+  const add = mayAdd && { "data-add": true, "data-date": date, "data-time": "11:00" };
+  const empty = !add
     ? html`<p class="note">—</p>`
     : buttonHtml({ label: "Записать", icon: "plus", isSmall: true, marks: add });
-  return html`<div class="shift-day-body"${marksHtml(add)}>${entries.length ? entries.map((slot) => sfbChipHtml(view, slot)) : empty}</div>`;
+  return html`<div class="shift-day-body"${marksHtml(add || {})}>${entries.length ? entries.map((slot) => sfbChipHtml(view, slot)) : empty}</div>`;
 }
 
 export function sfbColsInnerHtml(view: WeekView): Html {

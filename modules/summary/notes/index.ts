@@ -66,6 +66,7 @@ export function createNotes(summary: Summary): Notes {
       "aria-invalid": (edit ? edit.hasFailed : hasFailed(row)) && "true",
       title: edit?.hint || (row ? hintOf(row) : undefined),
       readonly: edit?.saving !== undefined || !edits.mayWrite(),
+      "data-requires-write": "shown",
     };
     const names = classes("comment-edit input input-inline", className, note !== undefined && "has-note");
     return html`<input class="${names}" type="text" value="${text}" placeholder="—" autocomplete="off" enterkeyhint="done"${marksHtml(marks)}>`;

@@ -103,6 +103,10 @@ function statHtml(label: string, key: string, amount: number): Html {
   return html`<div class="beta-stat" data-key="${key}"><small>${label}</small><b data-computed="${key}">${globals.formatMoney(amount)}</b></div>`;
 }
 
+/** No button: the card can be read where the fieldset around it is disabled. */
+const empCardHtml = ({ id }: WorkdayRow) =>
+  html`<a class="btn btn-quiet btn-sm beta-empcard" role="button" tabindex="0" data-beta-empcard="${id}">${icon("contact")}Карточка</a>`;
+
 function footHtml(row: WorkdayRow): Html {
   const { takings, salary, trainer, referral, net } = shiftMoney(row);
   const { totals } = addonShiftData(row);
@@ -113,7 +117,7 @@ function footHtml(row: WorkdayRow): Html {
     ${referral > 0 && statHtml("Из них рефереру", "referralBonus", referral)}
     ${trainer > 0 && statHtml("Стажировщику", "traineeSalary", trainer)}
     ${statHtml("Чистыми", "net", net + addonGross - addonSalary)}
-    <button class="btn btn-quiet btn-sm beta-empcard" type="button" data-beta-empcard="${row.id}">${icon("contact")}Карточка</button>
+    ${empCardHtml(row)}
     ${
       mayEdit() &&
       html`<button class="btn btn-quiet btn-sm beta-delete" type="button" data-delete-row="${row.id}">${icon("trash-2")}Удалить выход</button>`
