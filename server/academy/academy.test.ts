@@ -16,6 +16,7 @@ import type { OfflineCapabilityLease } from "../../contracts/offline-operations"
 import type { RosterEmployee } from "../../contracts/team";
 import { sha256Hex } from "../../lib/canonical-json";
 import { type ApiClient, startInProcess } from "../in-process";
+import { moveLearner, readLesson } from "./progress";
 import { academyOf } from "./records";
 import { readAnswer, reviewOf } from "./scoring";
 
@@ -306,4 +307,18 @@ test("a lesson's manifests tell the true size, type and hash, and its version ch
   expect(await version()).toBe(shown.mediaOffline?.lessonVersion);
   if (lesson) lesson.body += "!";
   expect(await version()).not.toBe(shown.mediaOffline?.lessonVersion);
+});
+
+test("two cards of one person become one learner, and what both have learnt counts once", async () => {
+  const { world, academy, get, lessonsOf, finish } = start();
+  await finish("service");
+  const [first, ...others] = lessonsOf("service").map(({ id }) => id);
+  readLesson(academy, "duplicate", first ?? "", "2026-07-15");
+  readLesson(academy, "duplicate", lessonsOf("light")[0]?.id ?? "", "2026-07-14");
+  moveLearner(world, "duplicate", "102");
+  const { profile, certificates } = await get<AcademyOverview>("overview");
+  const lessonXp = (others.length + 2) * 5;
+  expect([profile.points, certificates.length]).toEqual([lessonXp + 10 + 20, 1]);
+  expect((await get<LearningProfile>("learning-profile")).streak.current).toBe(3);
+  expect(academy.learners.has("duplicate")).toBe(false);
 });
