@@ -20,14 +20,22 @@ function lookOf(row: QueueRow): Pick<QueueCard, "state" | "face"> {
 }
 
 /** A repeat would only meet a conflict again. */
-function actionsHtml(entry: OutboxEntry): Html {
+function refusedActionsHtml(entry: OutboxEntry): Html {
   const retry = buttonHtml({ label: "Повторить отправку", kind: "main", marks: { "data-queue-retry": entry.id } });
   return html`${!entry.conflict && retry}${buttonHtml({ label: removalLabel(entry), marks: { "data-queue-remove": entry.id, "data-only-reads": true } })}`;
 }
 
-/** `trouble` is what went wrong with the person's last action on this card. */
-export function cardHtml(row: QueueRow, amount: string, trouble?: string): Html {
+export interface CardOptions {
+  amount?: string;
+  /** What went wrong with the person's last action on this card. */
+  trouble?: string;
+  /** Further buttons. */
+  actions?: Html | false;
+}
+
+export function cardHtml(row: QueueRow, { amount, trouble, actions }: CardOptions): Html {
   const [theirs, assurance] = conflictOf(row) ?? [];
+  const refused = isEntry(row) && row.status === "failed" && refusedActionsHtml(row);
   return queueCardHtml({
     key: row.id,
     ...lookOf(row),
@@ -36,7 +44,7 @@ export function cardHtml(row: QueueRow, amount: string, trouble?: string): Html 
     amount: amount || undefined,
     body: html`<p class="queue-status">${trouble ?? statusOf(row)}</p>
       ${assurance && html`<p class="queue-conflict">${theirs && html`<span>${theirs.replace(/\.$/, "")}</span>. `}<span>${assurance}</span></p>`}`,
-    actions: isEntry(row) && row.status === "failed" && actionsHtml(row),
+    actions: (actions || refused) && html`${actions}${refused}`,
     marks: { "data-offline-card": true },
   });
 }

@@ -146,6 +146,7 @@ function reminderStatus(row: QueueRow): string {
 export function statusOf(row: QueueRow): string {
   if (familyOf(kindOf(row)) === "personal") return reminderStatus(row);
   if (!isEntry(row) && row.kind === "hiring-create") return "Сохранено на сервере · ожидаем обновления списка";
+  if (!isEntry(row) && familyOf(kindOf(row)) === "own") return "Сервер подтвердил";
   if (!isEntry(row)) return "Сервер принял запись · ожидаем обновления раздела";
   if (row.status === "failed") return `Не отправлено: ${row.lastError}`;
   return row.lastError ? `Сохранено на телефоне · ${row.lastError}` : "Сохранено на телефоне · ожидает отправки";

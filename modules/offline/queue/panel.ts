@@ -1,4 +1,5 @@
 import type { Host } from "../../../contracts/host";
+import type { Html } from "../../../contracts/html";
 import type { OutboxEntry } from "../../../contracts/outbox";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
@@ -19,6 +20,8 @@ const UNREADABLE = "Не удалось прочитать локальную о
 export interface PanelSource {
   rows(): Promise<QueueRow[]>;
   removed?(entry: OutboxEntry): void;
+  /** Further buttons of an entry's card; whoever gives them hears their clicks. */
+  actions?(entry: OutboxEntry): Html | false;
 }
 
 export interface Panel {
@@ -48,7 +51,11 @@ export function createPanel(host: Host, place: HTMLElement, source: PanelSource)
 
   function show(rows: QueueRow[], trouble: Record<string, string> = {}): void {
     element.hidden = !rows.length;
-    patch(element, queueHtml(rows.map((row) => cardHtml(row, moneyOf(row), trouble[row.id]))));
+    const cards = rows.map((row) => {
+      const actions = isEntry(row) && source.actions?.(row);
+      return cardHtml(row, { amount: moneyOf(row), trouble: trouble[row.id], actions });
+    });
+    patch(element, queueHtml(cards));
   }
 
   async function draw(): Promise<void> {

@@ -1,0 +1,18 @@
+// A photographer's own profile and client galleries over the whole page, where there is no network.
+import type { OwnSection } from "../../contracts/own-offline";
+import { defineEntry } from "../../lib/define-entry";
+import { openProfileWorkspace } from "./own/workspace/profile";
+
+declare global {
+  interface Globals {
+    /** Answers whether it opened: never without a copy of the last 24 hours. */
+    pwaOwnOpenOffline?(section: OwnSection): Promise<boolean | undefined>;
+  }
+}
+
+export default defineEntry({
+  offersQuietly: ["pwaOwnOpenOffline"],
+  mount: (host) => ({
+    pwaOwnOpenOffline: async (section) => section === "profile" && openProfileWorkspace(host),
+  }),
+});

@@ -1,0 +1,65 @@
+import { expect, test, vi } from "vitest";
+import { page as screen } from "vitest/browser";
+import { globals } from "../../../../lib/globals";
+import { find } from "../../../../page/page.fixture";
+import { mountScreen } from "../../../../tests/support/mount-screen";
+
+const DAY_MS = 86_400_000;
+
+const press = (name: string) => screen.getByRole("button", { name, exact: true }).click();
+const nameField = () => find<HTMLInputElement>("#ownOfflineWorkspace [name=full_name]");
+const typeName = (text: string) => screen.getByLabelText("Фамилия и имя").fill(text);
+const said = () => document.querySelector("#ownOfflineWorkspace .cold-status")?.textContent;
+const waiting = () => document.querySelector("#ownOfflineWorkspace .cold-waiting")?.textContent;
+const patience = { timeout: 10_000 };
+
+async function openProfile() {
+  const mounted = await mountScreen("offline.own-workspace", "photographer");
+  const pwa = globalThis.TarkelPWA;
+  if (!pwa) throw new Error("The page has no offline layer");
+  await pwa.pwaHiringRememberIdentity();
+  await vi.waitUntil(() => pwa.pwaOwnSaved("profile"), patience);
+  mounted.setOnline(false);
+  expect(await globals.pwaOwnOpenOffline?.("profile")).toBe(true);
+  const api = mounted.server.api("photographer");
+  const stored = async () => (await api.get<{ employee: { full_name: string } }>("/api/my/profile")).body.employee;
+  return { ...mounted, pwa, stored };
+}
+
+test("a refused name stays in its field; an edit that met others' contacts is compared, and then goes through", async () => {
+  const { server, setOnline, stored } = await openProfile();
+  expect(await globals.pwaOwnOpenOffline?.("profile")).toBe(false);
+  await typeName("Анна");
+  await press("Сохранить на телефоне");
+  await expect.poll(said).toBe("Это действие нельзя безопасно сохранить офлайн");
+  expect(nameField().value).toBe("Анна");
+
+  await typeName("  Анна   Морская ");
+  await press("Сохранить на телефоне");
+  await expect.poll(said).toContain("Сохранено на телефоне");
+  expect([waiting(), nameField().matches(":disabled")]).toEqual([expect.stringContaining("Анна Морская"), true]);
+  await server.api("photographer").post("/api/my/profile", { full_name: "Анна Лесная", telegram: "@lesnaya" });
+
+  setOnline(true);
+  await screen.getByRole("button", { name: "Вернуть правку в черновик" }).click(patience);
+  await expect.poll(() => nameField().matches(":disabled")).toBe(false);
+  expect(nameField().value).toBe("Анна Морская");
+  await press("Сверить с сервером");
+  await expect.poll(() => find("[data-own-compared]").textContent, patience).toContain("Анна Лесная");
+  await press("Применить мой вариант к этой версии");
+  await press("Сохранить на телефоне");
+  await expect.poll(async () => (await stored()).full_name, patience).toBe("Анна Морская");
+});
+
+test("what was typed is there again, for the same person and no longer than a day", async () => {
+  const { pwa } = await openProfile();
+  await typeName("Анна Новая");
+  await press("Вернуться");
+  await expect.poll(() => document.getElementById("ownOfflineWorkspace")).toBeNull();
+  expect(await globals.pwaOwnOpenOffline?.("profile")).toBe(true);
+  expect(nameField().value).toBe("Анна Новая");
+  vi.setSystemTime(Date.now() + DAY_MS + 1);
+  await expect.poll(() => document.getElementById("ownOfflineWorkspace"), patience).toBeNull();
+  expect(await globals.pwaOwnOpenOffline?.("profile")).toBe(false);
+  expect(await pwa.pwaHiringSnapshot(`own-draft|${pwa.pwaOwnScope()}|profile`)).toBeDefined();
+});
