@@ -1,5 +1,11 @@
 // The views "module" and "lesson".
-import type { AcademyLessonRead, AcademyModuleRead, AcademySocial, LessonReadResult } from "../../../contracts/academy";
+import type {
+  AcademyLessonRead,
+  AcademyModuleRead,
+  AcademyProgress,
+  AcademySocial,
+  LessonReadResult,
+} from "../../../contracts/academy";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
 import { globals } from "../../../lib/globals";
 import { confettiBurst } from "../../../lib/screen/motion/motion";
@@ -41,7 +47,19 @@ export function createLessons(academy: Academy): AcademyScreen {
     );
   }
 
+  /** Whoever comes straight to a lesson has seen no map, and the header would call them a beginner. */
+  function readStep(): void {
+    academy.get<AcademyProgress>("/api/academy/progress").then(
+      ({ profile }) => {
+        state.profile ??= profile;
+        academy.refreshHeader();
+      },
+      (error) => console.warn("[academy] the step was not read", error),
+    );
+  }
+
   async function readLesson(): Promise<AcademyLessonRead> {
+    if (!state.profile) readStep();
     const query = new URLSearchParams({ id: state.lessonId ?? "" });
     const data = await academy.get<AcademyLessonRead>(`/api/academy/lesson?${query}`);
     await loadCopyStore(data.lesson);
