@@ -5,6 +5,7 @@ import { isAccountRole } from "../../lib/domain/account-roles";
 import type { Call } from "../ground/call";
 import { readRevision } from "../ground/fields";
 import { Refusal } from "../ground/http";
+import { leaseOf } from "../ground/offline/leases";
 import { actorRefOf } from "../ground/profile";
 import { demand, noCity, ownCity, roleOf, seesCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
@@ -29,6 +30,12 @@ export function accessRevisionFor(actor: Account, account: Account): number {
   return (account.accessRevision ?? 0) + (actor.accessRevision ?? 0);
 }
 
+/** What a change of role and cities stands on while it waits on a device. */
+function accessBaseline(world: World, actor: Account, account: Account) {
+  const cities = sharedCities(world, actor, account);
+  return { kind: "account", facts: { role: roleOf(account), cities, revision: accessRevisionFor(actor, account) } };
+}
+
 function describe(world: World, actor: Account, account: Account): AccountAccess {
   const cities = sharedCities(world, actor, account);
   return {
@@ -42,6 +49,7 @@ function describe(world: World, actor: Account, account: Account): AccountAccess
     protected: !mayChangeAccess(world, actor, account) && !maySetSignIn(actor, account),
     accessRevision: accessRevisionFor(actor, account),
     ...(maySetSignIn(actor, account) && signInOffer(account)),
+    ...(mayChangeAccess(world, actor, account) && { _securityAccountCurrent: accessBaseline(world, actor, account) }),
   };
 }
 
@@ -105,6 +113,7 @@ export const routes = [
         ok: true,
         items: [...accounts.map((one) => describe(world, actor, one)), ...newcomers],
         grantableRoles: actor.rights.can_manage_users ? Object.keys(GRANTABLE_ROLES) : [],
+        offlineOperations: leaseOf(call, "personal"),
         ...offered,
       };
     },
@@ -122,6 +131,12 @@ export const routes = [
       throw new Refusal(409, "Доступ уже изменил кто-то другой. Проверь и сохрани ещё раз", {
         code: "ACCESS_CONFLICT",
       });
+    },
+    offline: {
+      name: "security.account-access",
+      entityKey: ({ target }) => `security:account:${actorRefOf(target)}`,
+      baseline: ({ target }, { world, account: actor }) => accessBaseline(world, actor, target),
+      conflictCode: "ACCESS_CONFLICT",
     },
     apply(call, { target }) {
       if (call.input.action === "save") saveAccess(call, target);

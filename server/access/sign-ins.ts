@@ -3,14 +3,13 @@
 import type { AccountAccess } from "../../contracts/account-access";
 import { isAccountRole } from "../../lib/domain/account-roles";
 import { asText } from "../../lib/parse";
-import { findAccount, readLogin, readPassword } from "../account/credentials";
+import { credentialBaseline, findAccount, readLogin, readPassword } from "../account/credentials";
 import { readFullName } from "../account/own-profile";
 import { auditTrail } from "../ground/audit";
 import { randomHex } from "../ground/bytes";
 import type { Call } from "../ground/call";
 import { demandRevision } from "../ground/fields";
 import { Refusal } from "../ground/http";
-import { leaseOf } from "../ground/offline/leases";
 import type { Operation } from "../ground/offline/operation";
 import { hashPassword } from "../ground/passwords";
 import { actorRefOf } from "../ground/profile";
@@ -56,12 +55,6 @@ export function maySetSignIn(actor: Account, account: Account): boolean {
   return managesUsers(actor) && account !== actor && !account.rights.is_owner;
 }
 
-/** What a new login and password stand on. */
-function standingOf(account: Account | undefined) {
-  const facts = { login: account?.login ?? "", revision: account?.passwordRevision ?? 0 };
-  return { kind: "credential", facts };
-}
-
 /** What the list adds to an account whose sign-in the caller may set. */
 export function signInOffer(account: Account) {
   const { id, employeeId, passwordRevision = 0 } = account;
@@ -70,7 +63,7 @@ export function signInOffer(account: Account) {
     ...(employeeId
       ? { accountType: "employee", employee_id: employeeId, credentialVersion: passwordRevision }
       : { accountType: "staff", user_id: id, revision: passwordRevision }),
-    _securityCredentialCurrent: standingOf(account),
+    _securityCredentialCurrent: credentialBaseline(account),
   };
 }
 
@@ -81,7 +74,7 @@ function newcomerOf(card: Card): AccountAccess {
     accountType: "employee",
     employee_id: employee.id,
     credentialVersion: 0,
-    _securityCredentialCurrent: standingOf(undefined),
+    _securityCredentialCurrent: credentialBaseline(undefined),
   };
   return {
     accountKey: refOf({ card }),
@@ -107,7 +100,6 @@ export function signInsOffered(call: Call) {
   const cards = visibleCities(world, actor).flatMap((city) => city.employees.map((employee) => ({ city, employee })));
   return {
     newcomers: cards.filter((card) => isAtWork(card) && !known.has(card.employee.id)).map(newcomerOf),
-    offlineOperations: leaseOf(call, "personal"),
     offlineCurrent: accountsStanding(),
   };
 }
@@ -172,7 +164,7 @@ const settingSignIn = (name: string) => ({
   offline: {
     name,
     entityKey: (holder: Holder) => `security:credential:${refOf(holder)}`,
-    baseline: ({ account }: Holder) => standingOf(account),
+    baseline: ({ account }: Holder) => credentialBaseline(account),
     conflictCode: "CREDENTIAL_CONFLICT",
   } satisfies Operation<Holder>,
 });

@@ -1,12 +1,13 @@
 import type { CabinetAccount } from "../../contracts/portal-profile";
 import { asText } from "../../lib/parse";
+import type { Call } from "../ground/call";
 import { readText } from "../ground/fields";
 import { type Http, Refusal } from "../ground/http";
-import { leaseOf } from "../ground/offline/leases";
+import type { Entity } from "../ground/offline/operation";
 import { hashPassword, passwordMatches } from "../ground/passwords";
 import { actorRefOf, profileOf } from "../ground/profile";
 import { isPhotographer, isSignedIn, noCity } from "../ground/rights";
-import { read, write } from "../ground/route";
+import { write } from "../ground/route";
 import { replaceToken, revokeSessions } from "../ground/sessions";
 import type { Account, World } from "../ground/world";
 
@@ -56,34 +57,40 @@ export function cabinetAccountOf(account: Account | undefined): CabinetAccount {
   return { username: account?.login ?? "", has_password: Boolean(account), telegram_verified: false };
 }
 
-/** What a password that waits on a device stands on: it must not replace one that was set after it. */
-function credentialOf(account: Account) {
-  const current = { kind: "credential", facts: { revision: account.passwordRevision ?? 0 } };
-  return { entityKey: `security:credential:${actorRefOf(account)}`, current };
+/** What a login or a password that waits on a device stands on: it must not replace one that was set after it. */
+export function credentialBaseline(account: Account | undefined) {
+  return { kind: "credential", facts: { login: account?.login ?? "", revision: account?.passwordRevision ?? 0 } };
+}
+
+const ownCredential: Entity<{ city: null }> = {
+  entityKey: (_found, { account }) => `security:credential:${actorRefOf(account)}`,
+  baseline: (_found, { account }) => credentialBaseline(account),
+  conflictCode: "CREDENTIAL_CONFLICT",
+};
+
+/** The photographer's cabinet changes no login, and does not ask for the current password. */
+export function credentialContext(call: Call) {
+  const { account, input } = call;
+  const target = actorRefOf(account);
+  if (input.target !== target) throw new Refusal(404, "Аккаунт не найден");
+  const current = credentialBaseline(account);
+  const credentialStatus = {
+    canChange: true,
+    canChangeLogin: !isPhotographer(account),
+    requiresCurrentPassword: !isPhotographer(account),
+    login: account.login,
+    userId: account.id,
+    revision: current.facts.revision,
+  };
+  return { entityKey: `security:credential:${target}`, current, credentialStatus };
 }
 
 export const credentialRoutes = [
-  read("GET /api/security/offline-context", {
-    who: isPhotographer,
-    find: noCity,
-    reply(call) {
-      const { account, input } = call;
-      if (input.kind !== "credential" || input.target !== actorRefOf(account))
-        throw new Refusal(404, "Аккаунт не найден");
-      const credential = credentialOf(account);
-      const credentialStatus = {
-        canChange: true,
-        login: account.login,
-        userId: account.id,
-        ...credential.current.facts,
-      };
-      return { ok: true, ...credential, credentialStatus, offlineOperations: leaseOf(call, "personal") };
-    },
-  }),
   write("POST /api/me/password", {
     who: isSignedIn,
     personal: true,
     find: noCity,
+    offline: { ...ownCredential, name: "security.password" },
     prepare: ({ account, body }) => confirmCurrentPassword(account, body.currentPassword),
     apply({ world, account, body, http }) {
       setOwnPassword(http, asText(body.password), asText(body.passwordRepeat));
@@ -95,12 +102,7 @@ export const credentialRoutes = [
     who: isPhotographer,
     personal: true,
     find: noCity,
-    offline: {
-      name: "employee.password",
-      entityKey: (_found, { account }) => credentialOf(account).entityKey,
-      baseline: (_found, { account }) => credentialOf(account).current,
-      conflictCode: "CREDENTIAL_CONFLICT",
-    },
+    offline: { ...ownCredential, name: "employee.password" },
     apply({ account, body, http }) {
       setOwnPassword(http, asText(body.password), asText(body.password_repeat ?? body.passwordRepeat));
       return { ok: true, account: cabinetAccountOf(account) };
@@ -110,6 +112,7 @@ export const credentialRoutes = [
     who: isSignedIn,
     personal: true,
     find: noCity,
+    offline: { ...ownCredential, name: "security.login" },
     prepare: ({ account, body }) => confirmCurrentPassword(account, body.currentPassword),
     apply({ world, account, body, http }) {
       const login = readLogin(body.login);

@@ -1,9 +1,11 @@
+import { validatePhone } from "../../lib/domain/phone";
 import { b64urlToBuf } from "../../lib/net/base64url";
 import { asText } from "../../lib/parse";
 import { randomHex } from "../ground/bytes";
 import { readText } from "../ground/fields";
 import { fileResponse } from "../ground/files";
-import { Refusal } from "../ground/http";
+import { type Body, Refusal } from "../ground/http";
+import { leaseOf } from "../ground/offline/leases";
 import { profileOf } from "../ground/profile";
 import { isSignedIn, isStaff, noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
@@ -14,7 +16,8 @@ const PICTURE =
   /^data:(image\/(?:jpeg|png|webp));base64,((?:[A-Za-z0-9+/]{4})+(?:[A-Za-z0-9+/]{2}==|[A-Za-z0-9+/]{3}=)?)$/;
 
 /** The photo travels inside the colleagues' presence replies. */
-const MAX_PICTURE_LENGTH = 300 * 1024;
+const MAX_PICTURE_BYTES = 290_000;
+const MAX_PICTURE_LENGTH = "data:image/jpeg;base64,".length + Math.ceil(MAX_PICTURE_BYTES / 3) * 4;
 
 export function readFullName(value: unknown): string {
   const name = readText(value, "Имя", 80).trim().replace(/\s+/g, " ");
@@ -22,8 +25,10 @@ export function readFullName(value: unknown): string {
   return name;
 }
 
-/** Left out, the photo stays; null removes it. */
-function readAvatar(value: unknown, current: Account["avatar"]): Account["avatar"] {
+/** Left out, the photo stays; null removes it. What waited on a device has it in `photos`. */
+function readAvatar({ avatar, photos, clearAvatar }: Body, current: Account["avatar"]): Account["avatar"] {
+  const [photo] = Array.isArray(photos) ? photos : [];
+  const value = photo ?? (clearAvatar === true ? null : avatar);
   if (value === undefined) return current;
   if (value === null) return undefined;
   const dataUrl = asText(value);
@@ -39,15 +44,54 @@ export function pictureResponse(account: Account): Response {
   return fileResponse({ name: "", type, content: b64urlToBuf(base64) });
 }
 
+function readContacts({ phone, contact_telegram, email }: Body, current: Account["contacts"]): Account["contacts"] {
+  const known = contactsOf(current);
+  const number = validatePhone(readText(phone ?? known.phone, "Телефон", 40));
+  if (!number.ok) throw new Refusal(400, number.error);
+  const address = readText(email ?? known.email, "Email", 120).trim();
+  if (address && !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address)) throw new Refusal(400, "Проверь адрес почты");
+  const telegram = readText(contact_telegram ?? known.telegram, "Telegram", 80)
+    .trim()
+    .replace(/^@+/, "");
+  return { phone: number.value, telegram, email: address };
+}
+
+function contactsOf(contacts: Account["contacts"]) {
+  return contacts ?? { phone: "", telegram: "", email: "" };
+}
+
+/** What a change that waits on a device stands on, and its form begins with. */
+function profileBaseline({ fullName, avatar, contacts }: Account) {
+  const { phone, telegram, email } = contactsOf(contacts);
+  const row = { full_name: fullName, phone, contact_telegram: telegram, email, avatar_version: avatar?.version ?? "" };
+  return { row };
+}
+
 export const ownProfileRoutes = [
+  read("GET /api/profile/offline-context", {
+    who: isStaff,
+    find: noCity,
+    reply: (call) => ({
+      ok: true,
+      offlineCurrent: profileBaseline(call.account),
+      offlineOperations: leaseOf(call, "personal"),
+    }),
+  }),
   // A photographer's name is the one in the city's team, by which checks find their shift.
   write("POST /api/profile", {
     who: isStaff,
     find: noCity,
+    offline: {
+      name: "profile.edit",
+      entityKey: () => "profile:self",
+      baseline: (_found, { account }) => profileBaseline(account),
+      conflictCode: "PROFILE_CONFLICT",
+    },
     apply({ world, account, body }) {
       Object.assign(account, {
         fullName: readFullName(body.full_name),
-        avatar: readAvatar(body.avatar, account.avatar),
+        avatar: readAvatar(body, account.avatar),
+        contacts: readContacts(body, account.contacts),
       });
       return { ok: true, user: profileOf(world, account) };
     },

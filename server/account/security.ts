@@ -8,6 +8,7 @@ import { read, write } from "../ground/route";
 import { isAlive } from "../ground/sessions";
 import { type Account, type Session, timestamp } from "../ground/world";
 import { pictureResponse } from "./own-profile";
+import { sessionEntity } from "./security-context";
 
 const BELOW_AN_ADMINISTRATOR = ["manager", "recruiter", "photographer"];
 
@@ -71,6 +72,7 @@ export const securityRoutes = [
     who: isSignedIn,
     personal: true,
     find: noCity,
+    offline: { ...sessionEntity, name: "security.session-revoke" },
     apply: (call) => endSession(call, overseenSessions(call)),
   }),
   read("GET /api/security/logins", {

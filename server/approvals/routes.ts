@@ -3,9 +3,11 @@ import type { ExpenseWriteReply } from "../../contracts/expenses";
 import { namedExpense } from "../expenses/records";
 import { decideExpense, expenseReply } from "../expenses/trail";
 import { readChoice } from "../ground/fields";
+import { demandSameFact } from "../ground/offline/facts";
 import { isApprover, noCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { approvedJournal } from "./journal";
+import { expenseFact, expensesEntity } from "./offline";
 import { expensesThatAre, maySeeApprovals, queueItem } from "./queue";
 
 export const routes = [
@@ -20,6 +22,8 @@ export const routes = [
   write("POST /api/expenses/:id/approval", {
     who: isApprover,
     find: namedExpense,
+    guard: (call, found) => demandSameFact(call, expensesEntity.marks?.(found) ?? {}, expenseFact(found.record)),
+    offline: { ...expensesEntity, name: "expense.approval" },
     apply(call, found): ExpenseWriteReply {
       const before = { ...found.record };
       decideExpense(call, found, readChoice(call.input.approval, "Решение", ["approved", "rejected", "pending"]));

@@ -1,22 +1,22 @@
 // Closing a month and taking that back. What a closure forbids is said in one place, `demandMoneyUnlocked`.
+
+import { asText } from "../../lib/parse";
 import { effectiveShares } from "../cities/shares";
 import { closuresOf } from "../director/records";
 import { readsDirectorBoard } from "../director/rights";
 import { takeSnapshot } from "../director/settlement";
 import { directorWrite } from "../director/writes";
 import { auditTrail } from "../ground/audit";
-import type { Call } from "../ground/call";
+import type { Call, RequestCall } from "../ground/call";
 import { readMonth } from "../ground/fields";
 import { Refusal } from "../ground/http";
-import { leaseOf } from "../ground/offline/leases";
-import type { Entity } from "../ground/offline/operation";
+import { demandSameFact } from "../ground/offline/facts";
 import { noCity } from "../ground/rights";
-import { read } from "../ground/route";
+import { type Accepted, read } from "../ground/route";
 import type { World } from "../ground/world";
+import { closureFacts, closuresEntity } from "./offline";
 import { fileReport } from "./report";
 import { closedMonths, closurePreview, closureStatus } from "./status";
-
-const ENTITY_KEY = "finance:director:personal";
 
 const trail = auditTrail<{ world: World; month: string }>({
   entity: "month_closure",
@@ -28,16 +28,13 @@ const trail = auditTrail<{ world: World; month: string }>({
   },
 });
 
-/** A proposal that waits on a device stands on which months were closed when it was made. */
-function baselineOf(world: World) {
-  return { kind: "director", city: "personal", closed: closedMonths(world) };
-}
-
-const closures: Entity<{ city: null }> = {
-  entityKey: () => ENTITY_KEY,
-  baseline: (_found, { world }) => baselineOf(world),
-  conflictCode: "FINANCE_CONFLICT",
-};
+const closureWrite = (address: `POST /${string}`, name: string, apply: (call: RequestCall) => Accepted) =>
+  directorWrite(address, {
+    find: ({ world }) => ({ city: null, world }),
+    guard: (call, { world }) => demandSameFact(call, closureFacts(world), asText(call.input.month)),
+    offline: { ...closuresEntity, name },
+    apply,
+  });
 
 function closeMonth(call: Call) {
   const { world, account, input } = call;
@@ -76,26 +73,6 @@ export const routes = [
       return { ...closureStatus(call.world, month), preview };
     },
   }),
-  directorWrite("POST /api/dir/month-closure", {
-    find: noCity,
-    offline: { ...closures, name: "director.close" },
-    apply: closeMonth,
-  }),
-  directorWrite("POST /api/dir/month-closure/reopen", {
-    find: noCity,
-    offline: { ...closures, name: "director.reopen" },
-    apply: reopenMonth,
-  }),
-  read("GET /api/finance/offline-context", {
-    who: readsDirectorBoard,
-    find: noCity,
-    reply(call) {
-      const current = baselineOf(call.world);
-      const { kind, city, closed } = current;
-      if (call.input.kind !== kind || call.input.city !== city)
-        throw new Refusal(404, "Сервер не знает такого запроса");
-      const offlineDisplay = { kind, city, closures: closed.map((month) => ({ month, closed: true })).reverse() };
-      return { ok: true, current, entityKey: ENTITY_KEY, offlineOperations: leaseOf(call, "personal"), offlineDisplay };
-    },
-  }),
+  closureWrite("POST /api/dir/month-closure", "director.close", closeMonth),
+  closureWrite("POST /api/dir/month-closure/reopen", "director.reopen", reopenMonth),
 ];

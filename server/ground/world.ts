@@ -41,6 +41,8 @@ export interface Account {
   isClosed?: boolean;
   prefs: Record<string, string>;
   avatar?: { dataUrl: string; version: string };
+  /** How colleagues reach somebody who has no card in a team. */
+  contacts?: { phone: string; telegram: string; email: string };
 }
 
 export interface Session {

@@ -2,6 +2,7 @@ import type { PasskeyItem } from "../../contracts/account-security";
 import { bufToB64url } from "../../lib/net/base64url";
 import { hostTakesPasskeys } from "../../lib/net/passkey-host";
 import { asRecord, asText } from "../../lib/parse";
+import { passkeyEntity } from "../account/security-context";
 import { randomHex } from "../ground/bytes";
 import type { Call } from "../ground/call";
 import { readText } from "../ground/fields";
@@ -86,6 +87,7 @@ export const routes = [
     who: isSignedIn,
     personal: true,
     find: noCity,
+    offline: { ...passkeyEntity, name: "security.passkey-delete" },
     apply({ world, account, input }) {
       const place = passkeysOf(world).findIndex((key) => key.account === account && key.id === input.id);
       if (place >= 0) passkeysOf(world).splice(place, 1);

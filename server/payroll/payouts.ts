@@ -1,11 +1,12 @@
 import { type Period, payrollRange } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
-import { sumOf } from "../../lib/domain/money";
+import { MAX_AMOUNT } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
-import { readDate, readMonth, readText, readWhole } from "../ground/fields";
+import { decimalOf, readDate, readMonth, readText, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
+import { demandSameFact } from "../ground/offline/facts";
 import { newId } from "../ground/records";
 import { isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
@@ -13,10 +14,18 @@ import type { City, Employee } from "../ground/world";
 import { personNamed } from "../pay/day-people";
 import type { Person } from "../pay/payout";
 import { totalsByPerson } from "../pay/people";
-import { knownPayouts, type Payout, payeeName, payoutEntry, payoutsOf } from "./records";
+import { noteFact, paidFact, payrollEntity, payrollMarks } from "./offline";
+import { knownPayouts, type Payout, payeeName, payoutEntry, payoutsOf, totalPaid } from "./records";
 import { payrollOf } from "./report";
 
 const NOTE_LENGTH = 500;
+
+/** The dialog sends whole units; a proposal from a device may name the hundredths. */
+function readAmount(value: unknown): number {
+  const amount = decimalOf(value);
+  const hundredths = Math.round(amount * 100);
+  return hundredths / 100 === amount && hundredths > 0 && amount <= MAX_AMOUNT ? amount : readWhole(value, "Сумма", 1);
+}
 
 const trail = auditTrail<{ city: City; payout: Payout }>({
   entity: "payroll_payout",
@@ -24,7 +33,7 @@ const trail = auditTrail<{ city: City; payout: Payout }>({
   describe: ({ city, payout: { id, employeeId, name, amount, note, from, to } }) => ({
     id,
     city,
-    fields: { employee: name, amountMinor: amount * 100, note, from, to },
+    fields: { employee: name, amountMinor: Math.round(amount * 100), note, from, to },
     target: { route: "payroll", businessDate: from, employeeId, employeeName: name },
   }),
 });
@@ -66,7 +75,7 @@ function readPayee(city: City, input: Body, period: Period): Person {
 /** The key stands for one opening of the dialog, in which the note may have been retyped before a second press. */
 function pay(call: Call, city: City): { payout: Payout; dedup: boolean } {
   const { world, input, account } = call;
-  const amount = readWhole(input.amount, "Сумма", 1);
+  const amount = readAmount(input.amount);
   const period = readPayPeriod(input);
   const person = readPayee(city, input, period);
   const clientKey = readText(input.client_key, "Ключ операции", 500);
@@ -94,13 +103,16 @@ export const payoutRoutes = [
     reply({ input }, { city }) {
       const month = readMonth(input.month);
       const items = payoutsOf(city, month).map((payout) => payoutEntry(city, payout));
-      return { ok: true, month, total: sumOf(items, ({ amount }) => amount), items: items.reverse() };
+      return { ok: true, month, total: totalPaid(items), items: items.reverse() };
     },
   }),
   write("POST /api/payroll/payout", {
     who: isManagement,
     find: namedCity,
     clientKeyNamesRow: true,
+    guard: (call, { city }) =>
+      demandSameFact(call, payrollMarks(city), paidFact({ employeeId: asText(call.input.employee_id), name: "" })),
+    offline: { ...payrollEntity, name: "payroll.payout" },
     apply(call, { city }) {
       const { payout, dedup } = pay(call, city);
       return { ok: true, payout: payoutEntry(city, payout), dedup };
@@ -109,6 +121,8 @@ export const payoutRoutes = [
   write("POST /api/payroll/payout/note", {
     who: isManagement,
     find: namedCity,
+    guard: (call, { city }) => demandSameFact(call, payrollMarks(city), noteFact({ id: asText(call.input.payout_id) })),
+    offline: { ...payrollEntity, name: "payroll.note" },
     apply(call, { city }) {
       const payout = knownPayouts(city).find(({ id }) => id === asText(call.input.payout_id));
       if (!payout) throw new Refusal(404, "Выплата не найдена");

@@ -2,6 +2,7 @@
 import type { PayoutEntry } from "../../contracts/payroll";
 import type { Period } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
+import { sumOf } from "../../lib/domain/money";
 import { cityRecords } from "../ground/records";
 import { type City, utcTime } from "../ground/world";
 import type { Person } from "../pay/payout";
@@ -39,6 +40,11 @@ export function payeeName(city: City, { employeeId, name }: Person): string {
 
 export function payoutsTo(city: City, name: string, month: string): Payout[] {
   return payoutsOf(city, month).filter((payout) => nameKey(payeeName(city, payout)) === nameKey(name));
+}
+
+/** Payouts may have hundredths, whose sum must not fall short of what is owed by a binary fraction. */
+export function totalPaid(payouts: readonly { amount: number }[]): number {
+  return Math.round(sumOf(payouts, ({ amount }) => amount * 100)) / 100;
 }
 
 export function payoutEntry(city: City, payout: Payout): PayoutEntry {

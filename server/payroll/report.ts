@@ -2,13 +2,12 @@
 import type { PayrollFigures, PayrollReport, PayslipReport } from "../../contracts/payroll";
 import { type Period, payrollRange } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
-import { sumOf } from "../../lib/domain/money";
 import { paidStatusOf } from "../../lib/domain/payouts";
 import type { City, Employee } from "../ground/world";
 import type { PersonDay } from "../pay/day-people";
 import { type PersonFigures, totalOf } from "../pay/payout";
 import { totalsByPerson } from "../pay/people";
-import { type Payout, payeeName, payoutEntry, payoutsOf, payoutsTo } from "./records";
+import { type Payout, payeeName, payoutEntry, payoutsOf, payoutsTo, totalPaid } from "./records";
 
 interface Payee {
   name: string;
@@ -46,7 +45,7 @@ function figuresOf(total: PersonFigures, payouts: readonly Payout[]): PayrollFig
     referralBonus,
     postings: total.payout - salary - addonSalary - bonus - trainee - referralBonus,
     payout: total.payout,
-    paid: sumOf(payouts, ({ amount }) => amount),
+    paid: totalPaid(payouts),
   };
 }
 
@@ -57,7 +56,7 @@ export function payrollOf(city: City, period: Period): PayrollReport {
     const overlapping = payoutsTo(city, name, period.from.slice(0, 7)).filter(
       (other) => !payouts.includes(other) && other.from <= period.to && period.from <= other.to,
     );
-    const paidOverlapping = sumOf(overlapping, ({ amount }) => amount);
+    const paidOverlapping = totalPaid(overlapping);
     return { employee: name, ...figuresOf(totalOf(days), payouts), paidOverlapping };
   });
   const totals = figuresOf(

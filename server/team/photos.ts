@@ -9,6 +9,7 @@ import type { Employee, World } from "../ground/world";
 import { type Card, demandCard, employeeTrail, namedCard } from "./cards";
 
 const AVATAR_BATCH = 60;
+const CARD_PHOTO_BYTES = 650_000;
 const PHOTO_RULES = {
   maxBytes: MEGABYTE,
   only: { types: PICTURE_TYPES, refusal: "Нужно фото в формате JPEG, PNG или WebP" },
@@ -16,6 +17,12 @@ const PHOTO_RULES = {
 
 export function readPhoto(data: unknown): Promise<Upload> {
   return readUpload("", data, PHOTO_RULES);
+}
+
+/** A card that waited on a device brings its photo along. */
+export async function readCardPhoto(photos: unknown): Promise<Upload | undefined> {
+  const [photo] = Array.isArray(photos) ? photos : [];
+  return photo === undefined ? undefined : readUpload("", photo, { ...PHOTO_RULES, maxBytes: CARD_PHOTO_BYTES });
 }
 
 export function photoOf(world: World, { type, content }: Upload): Employee["photo"] {

@@ -3,6 +3,7 @@ import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { asText } from "../../lib/parse";
 import { bonusesOf, carryPendingBonuses, demandBonusesCanFollow, statusOf } from "../bonuses/records";
 import type { Call } from "../ground/call";
+import type { Upload } from "../ground/files";
 import { Refusal } from "../ground/http";
 import { raiseCursor } from "../ground/live-cursor";
 import type { Operation } from "../ground/offline/operation";
@@ -20,6 +21,7 @@ import { accountsOf, setAccess } from "./access";
 import { readCardFields } from "./card-fields";
 import { baselineOf, type Card, demandCard, employeeTrail, namedCard, rosterEntry } from "./cards";
 import { bindTypedName, rename } from "./names";
+import { photoOf, readCardPhoto } from "./photos";
 
 /** Without an employee while one is being created. */
 type Target = { city: City; employee?: Employee };
@@ -48,8 +50,14 @@ const OFFLINE: Operation<Target>[] = [
   },
 ];
 
-export function addEmployee(author: Author, city: City, fields: ReturnType<typeof readCardFields>): Card {
-  const employee = { ...fields, id: newId(author.world), camera: "" };
+export function addEmployee(
+  author: Author,
+  city: City,
+  fields: ReturnType<typeof readCardFields>,
+  picture?: Upload,
+): Card {
+  const photo = picture && photoOf(author.world, picture);
+  const employee = { ...fields, id: newId(author.world), camera: "", photo };
   bindTypedName(city, employee.fullName);
   city.employees.push(employee);
   employeeTrail.created(author, { city, employee }, { action: "employee.create" });
@@ -74,7 +82,7 @@ function move(card: Card, to: City): void {
   }
 }
 
-function updateEmployee(call: Call, card: Card): Card {
+function updateEmployee(call: Call, card: Card, picture: Upload | undefined): Card {
   const { employee } = card;
   const next = readCardFields(call.input);
   const city = ownCity(call, call.input.city ?? card.city.code);
@@ -85,7 +93,7 @@ function updateEmployee(call: Call, card: Card): Card {
     // An edit of somebody who stays active does not give back an access that was closed by hand.
     if (next.status !== "active") setAccess(card, "closed");
     else if (employee.status !== "active") setAccess(card, "open");
-    Object.assign(employee, next);
+    Object.assign(employee, next, picture && { photo: photoOf(call.world, picture) });
   });
   return card;
 }
@@ -111,11 +119,12 @@ export const cardWrites = [
       if (!target.employee || !expectedCurrent || isCanonicallyEqual(expectedCurrent, baselineOfTarget(target))) return;
       throw new Refusal(409, "Запись изменена на сервере. Сверь данные и повтори", { conflict: true, code: CONFLICT });
     },
-    apply(call, { city, employee }) {
+    prepare: ({ input: { photos } }) => readCardPhoto(photos),
+    apply(call, { city, employee }, picture) {
       const interview = call.input.interviewId ? interviewToHire(call, call.input.interviewId) : undefined;
       const card = employee
-        ? updateEmployee(call, { city, employee })
-        : addEmployee(call, city, readCardFields(call.input));
+        ? updateEmployee(call, { city, employee }, picture)
+        : addEmployee(call, city, readCardFields(call.input), picture);
       const hiringLink = interview && linkHire(call, interview, card.employee);
       return { ok: true, id: card.employee.id, employee: rosterEntry(card), hiringLink };
     },

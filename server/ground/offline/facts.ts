@@ -1,0 +1,14 @@
+// One baseline for a whole city, on which many proposals stand: each is outdated only when its own fact has moved.
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
+import { asRecord } from "../../../lib/parse";
+import type { RequestCall } from "../call";
+import { Refusal } from "../http";
+import type { Marks } from "./chain";
+
+/** For a write's `guard`, with `marks` that hold the same facts. A direct write is not held to them. */
+export function demandSameFact(call: RequestCall, marks: Marks, name: string): void {
+  if (call.body.offlineProtocol === undefined) return;
+  const expected = asRecord(asRecord(call.body.expectedCurrent).facts)[name];
+  if (call.chain.trail(name, marks[name]).some((value) => isCanonicallyEqual(value, expected))) return;
+  throw new Refusal(409, "Запись изменена на сервере. Сверь данные и повтори", { conflict: true });
+}
