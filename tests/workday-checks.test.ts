@@ -111,12 +111,14 @@ test("a colleague's close shuts the form, and its button then says why", async (
 
 test("an observer's check is never sent", async ({ app }) => {
   const page = await openDay(app, "observer");
-  await page.evaluate(`{
-    workdayManualCheckEmployee.selectedIndex = 1;
-    workdayManualCheckAmount.value = "500";
-    workdayManualCheckForm.dispatchEvent(new Event("submit", { cancelable: true }));
-  }`);
-  await expect(page.locator("#toast")).toContainText(/просмотр/i);
+  const isHeard = await page.evaluate(() => {
+    const form = document.querySelector<HTMLFormElement>("#workdayManualCheckForm");
+    form?.querySelector("select")?.options[1]?.toggleAttribute("selected", true);
+    form?.querySelector("input")?.setAttribute("value", "500");
+    return form?.dispatchEvent(new Event("submit", { cancelable: true }));
+  });
+  expect(isHeard).toBe(false);
+  await expect(page.locator("#workdayManualCheckAmount")).toBeDisabled();
   expect(app.switches.requests(MANUAL_CHECK)).toEqual([]);
 });
 
