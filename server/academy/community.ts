@@ -39,7 +39,8 @@ function snippetOf(body: string, words: readonly string[]): string {
   const start =
     places.length && first > SNIPPET_LENGTH / 2 ? plain.lastIndexOf(" ", first - SNIPPET_LENGTH / 3) + 1 : 0;
   const cut = plain.slice(start, start + SNIPPET_LENGTH);
-  return `${start ? "…" : ""}${cut}${start + SNIPPET_LENGTH < plain.length ? "…" : ""}`;
+  const isWhole = start + SNIPPET_LENGTH >= plain.length;
+  return `${start ? "…" : ""}${isWhole ? cut : cut.replace(/\s\S*$/, "…")}`;
 }
 
 function knowledgeOf(query: string, study: Study): AcademyKnowledgeRead {
