@@ -35,6 +35,7 @@ for (const [login, tabs] of [
       ...PERSONAL_TABS,
       ACCESS_TAB,
       "Геймификация",
+      "Академия",
       "Категории расходов",
       "Найм",
       "Города",

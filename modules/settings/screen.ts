@@ -75,19 +75,21 @@ export default defineScreen({
   offers: ["switchSettingsTab", "openProfileDialog", "openSecurityDialog", "openTeamAccessCity"],
   ifLoaded: ["renderProfileCities", "handleAvatarFile", "syncTeamAccessHiring"],
   mount(host) {
-    const { settingsPage, notifTabBtn, remindersTabBtn, achievementsTabBtn, expenseCategoriesTabBtn } = findElements({
-      settingsPage: "element",
-      notifTabBtn: "button",
-      remindersTabBtn: "button",
-      achievementsTabBtn: "button",
-      expenseCategoriesTabBtn: "button",
-    });
+    const { settingsPage, notifTabBtn, remindersTabBtn, achievementsTabBtn, expenseCategoriesTabBtn, academyTabBtn } =
+      findElements({
+        settingsPage: "element",
+        notifTabBtn: "button",
+        remindersTabBtn: "button",
+        achievementsTabBtn: "button",
+        expenseCategoriesTabBtn: "button",
+        academyTabBtn: "button",
+      });
     const { profile } = host.state;
     // A recruiter has neither the bell nor pushes.
     for (const tab of [notifTabBtn, achievementsTabBtn]) tab.hidden = isHiringOnly(profile);
     // An observer may write none, so there is nothing to list either.
     remindersTabBtn.hidden = !profile || isReadOnlyProfile(profile) || isHiringOnly(profile);
-    expenseCategoriesTabBtn.hidden = !profile?.can_manage_users;
+    for (const tab of [expenseCategoriesTabBtn, academyTabBtn]) tab.hidden = !profile?.can_manage_users;
     const activeTab = () => settingsTabs.activeTab(settingsPage);
     bindPanes(host);
     return {

@@ -1,0 +1,74 @@
+/**
+ * What was typed into a form and then not accepted. It leaves the outbox, where it would hold back every later change of
+ * the course, and stays on the device until it is saved again or thrown away.
+ */
+import type { Host } from "../../../contracts/host";
+import { actorRefOf } from "../../../lib/domain/identity";
+import { durableKeys, readDurable, restoreDurable, writeDurable } from "../../../lib/durable-storage";
+import { asRecord, asText, parseJson } from "../../../lib/parse";
+import type { FollowedWrite } from "../../../lib/screen/follow";
+import { type ContentKind, isContentKind, type Values } from "./forms";
+
+export interface Proposal {
+  key: string;
+  kind: ContentKind;
+  values: Values;
+  /** The server's words. */
+  message: string;
+}
+
+const PREFIX = "tarkel:academy:unsent:";
+const HELD_BACK = "Предыдущая правка отклонена, поэтому эта не отправлена";
+
+/** "lesson" of "/api/academy/admin/lesson". */
+export function kindOf({ path }: Pick<FollowedWrite, "path">): string {
+  return path.split("/").at(-1) ?? "";
+}
+
+export function titleOf({ title, text }: Values): string {
+  return asText(title) || asText(text);
+}
+
+/** The refused write and all that were to follow it: they go with it. */
+function chainOf(refused: FollowedWrite, writes: readonly FollowedWrite[]): FollowedWrite[] {
+  const chain = [refused];
+  for (const { key } of chain) {
+    chain.push(...writes.filter((write) => write.state !== "confirmed" && write.body.previousClientKey === key));
+  }
+  return chain;
+}
+
+export function createProposals({ state }: Pick<Host, "state">) {
+  const prefix = () => `${PREFIX}${state.profile ? actorRefOf(state.profile) : ""}:`;
+
+  function keep(write: FollowedWrite, message: string): boolean {
+    const kind = kindOf(write);
+    if (!isContentKind(kind) || write.body.delete === true) return true;
+    const { key, body: values } = write;
+    return writeDurable(prefix() + key, JSON.stringify({ key, kind, values, message })).stored;
+  }
+
+  return {
+    restore: () => restoreDurable(PREFIX),
+
+    list(): Proposal[] {
+      return durableKeys(prefix()).flatMap((name) => {
+        const { key, kind, values, message } = asRecord(parseJson(readDurable(name)));
+        return isContentKind(kind)
+          ? [{ key: asText(key), kind, values: asRecord(values), message: asText(message) }]
+          : [];
+      });
+    },
+
+    drop: (key: string) => void writeDurable(prefix() + key, null),
+
+    /** Only what is safe here may leave the outbox. */
+    async takeOver(refused: FollowedWrite & { state: "refused" }, writes: readonly FollowedWrite[]): Promise<void> {
+      const chain = chainOf(refused, writes);
+      const isKept = chain.map((write) => keep(write, write === refused ? refused.message : HELD_BACK)).every(Boolean);
+      if (isKept) await globalThis.TarkelPWA?.pwaDiscardRejected(refused.entry);
+    },
+  };
+}
+
+export type Proposals = ReturnType<typeof createProposals>;

@@ -1,0 +1,220 @@
+// The place of one form. It lives beside the lists, so that no repaint of theirs can touch what is typed.
+import type { AcademyCatalogue, CatalogueVersion } from "../../../contracts/academy";
+import type { Host } from "../../../contracts/host";
+import { html } from "../../../lib/dom/html";
+import { paint } from "../../../lib/dom/paint";
+import type { FollowedWrite } from "../../../lib/screen/follow";
+import { createForm, type Form } from "../../../lib/screen/form";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+import { noticeHtml } from "../../../lib/screen/look/panels";
+import { DISCARD_QUESTION } from "../../../lib/screen/modal";
+import type { Outcome } from "../../../lib/screen/outcome";
+import { rowOf } from "./catalogue";
+import { type ContentKind, changesBetween, formHtml, readBody, typedValues, type Values } from "./forms";
+
+export const PENDING = "Предложение сохранено на устройстве. Изменения появятся после проверки сервером.";
+const CONFIRMED = "Сервер подтвердил изменение. Обновите каталог перед следующей правкой.";
+const NOT_SENT = "Предложение не отправлено. Текст остался в форме — проверь его и сохрани ещё раз";
+
+export interface Subject {
+  kind: ContentKind;
+  /** Empty for a new record. */
+  id: string;
+  parentId: string;
+  /** Values and version are of the same catalogue, or saving would undo a colleague's change unseen. */
+  source: AcademyCatalogue | undefined;
+  /** In place of the catalogue's row: what was typed before and not accepted. */
+  typed?: { key: string; values: Values; message: string };
+}
+
+interface Desk {
+  send(kind: ContentKind, body: Record<string, unknown>, current: CatalogueVersion): Promise<Outcome>;
+  /** The writes of this device, as they stand now. */
+  writes(): readonly FollowedWrite[];
+  /** The kept proposal is on its way again. */
+  resent(key: string): void;
+  changed(): void;
+  /** «Обновить каталог» under a confirmed form, which is gone by then. */
+  renew(): unknown;
+  cancelled?(): void;
+}
+
+interface Opened extends Subject {
+  element: HTMLFormElement;
+  form: Form;
+  life: AbortController;
+  /** The queued write's. */
+  pendingKey: string;
+  isConfirmed: boolean;
+}
+
+export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
+  let opened: Opened | undefined;
+
+  const isSettled = () => !opened || Boolean(opened.pendingKey) || opened.isConfirmed;
+  const isDirty = () => !isSettled() && opened?.form.isDirty() === true;
+
+  function note(content = html``): void {
+    paint(opened?.element.querySelector("[data-acadm-notice]"), content);
+  }
+
+  function lock(isLocked: boolean): void {
+    const fields = opened?.element.querySelector<HTMLFieldSetElement>("[data-acadm-fields]");
+    const submit = opened?.element.querySelector<HTMLButtonElement>("[type=submit]");
+    if (fields) fields.disabled = isLocked;
+    if (submit) submit.disabled = isLocked;
+    const cancel = opened?.element.querySelector("[data-acadm-cancel]");
+    if (cancel) cancel.textContent = isLocked ? "Закрыть" : "Отмена";
+  }
+
+  function close(): void {
+    opened?.life.abort();
+    opened = undefined;
+    paint(place, html``);
+    place.hidden = true;
+    desk.changed();
+  }
+
+  /** False when the person would rather keep what is typed. */
+  async function leave(): Promise<boolean> {
+    if (isDirty() && !(await host.confirm(DISCARD_QUESTION))) return false;
+    if (opened) close();
+    return true;
+  }
+
+  function refuse(message: string): void {
+    if (!opened) return;
+    opened.pendingKey = "";
+    lock(false);
+    note();
+    opened.form.showProblem(message);
+  }
+
+  /** The queue has moved on. */
+  function hear(): void {
+    const write = opened?.pendingKey && desk.writes().find(({ key }) => key === opened?.pendingKey);
+    if (!opened || !write) return;
+    if (write.state === "refused") {
+      opened.typed = { key: write.key, values: write.body, message: write.message };
+      refuse(write.message);
+    } else if (write.state === "removed") {
+      opened.typed = { key: write.key, values: write.body, message: "" };
+      refuse(NOT_SENT);
+    } else if (write.state === "confirmed") {
+      opened.pendingKey = "";
+      opened.isConfirmed = true;
+      const actions = buttonHtml({ label: "Обновить каталог", isSmall: true, marks: { "data-acadm-renew": true } });
+      note(noticeHtml({ text: CONFIRMED, icon: "check", tone: "good", actions }));
+    }
+  }
+
+  /** What the catalogue holds by now, beside what is typed. The person decides by saving. */
+  function compare(before: Values | undefined, source: AcademyCatalogue): void {
+    if (!opened?.id) return;
+    const { kind, id } = opened;
+    const now = rowOf(source, kind, id);
+    if (!now) {
+      note(noticeHtml({ text: "Этой записи больше нет в каталоге", icon: "triangle-alert", tone: "warn" }));
+      return;
+    }
+    const changes = changesBetween(kind, before ?? {}, now);
+    if (!changes.length) return;
+    const text = html`<b>Сейчас в каталоге другая версия</b>
+      <span class="acad-adm-changes">${changes.map(([label, value]) => html`<span><span>${label}</span>: <span data-i18n-skip>${value || "—"}</span></span>`)}</span>`;
+    const actions = buttonHtml({ label: "Взять её", isSmall: true, marks: { "data-acadm-take": true } });
+    note(noticeHtml({ text, icon: "git-compare-arrows", tone: "warn", actions }));
+  }
+
+  /** The catalogue was read anew. The form goes on from it, and says what a colleague has changed. */
+  function adopt(source: AcademyCatalogue): void {
+    if (!opened || isSettled() || opened.source?.offlineCurrent === source.offlineCurrent) return;
+    const before = opened.source && rowOf(opened.source, opened.kind, opened.id);
+    opened.source = source;
+    note(
+      opened.typed && noticeHtml({ text: "Каталог загружен заново, текст на месте. Проверь его и сохрани ещё раз" }),
+    );
+    compare(before, source);
+  }
+
+  function take(): void {
+    const now = opened?.source && rowOf(opened.source, opened.kind, opened.id);
+    if (!opened || !now) return;
+    for (const [name, text] of Object.entries(typedValues(opened.kind, now))) {
+      const field = opened.element.elements.namedItem(name);
+      if (field && "value" in field) field.value = text;
+    }
+    opened.form.markClean();
+    note();
+  }
+
+  function bind(subject: Subject, element: HTMLFormElement): Opened {
+    const life = new AbortController();
+    const own = { ...host, signal: AbortSignal.any([host.signal, life.signal]) };
+    const { kind, id, parentId } = subject;
+    const form = createForm(own, element, {
+      read: (fields) => readBody(kind, id, parentId, fields),
+      async send(body) {
+        const current = opened?.source?.offlineCurrent;
+        if (!current) throw new Error("Исходная версия формы не подтверждена. Загрузите каталог заново.");
+        return desk.send(kind, body, current);
+      },
+      success: false,
+      done(outcome) {
+        host.toast(PENDING, "info");
+        if (opened?.form !== form) return;
+        if (opened.typed) desk.resent(opened.typed.key);
+        opened.typed = undefined;
+        opened.pendingKey = outcome.key;
+        lock(true);
+        note(noticeHtml({ text: PENDING, icon: "clock" }));
+        hear();
+      },
+    });
+    return { ...subject, element, form, life, pendingKey: "", isConfirmed: false };
+  }
+
+  async function open(subject: Subject): Promise<void> {
+    if (!(await leave())) return;
+    const { kind, id, source, typed } = subject;
+    const row = source && rowOf(source, kind, id);
+    paint(place, formHtml(kind, id, typed?.values ?? row));
+    place.hidden = false;
+    const element = place.querySelector("form");
+    if (!element) return;
+    opened = bind(subject, element);
+    if (typed) {
+      opened.form.showProblem(typed.message);
+      if (source) compare(typed.values, source);
+    }
+    element.scrollIntoView({ block: "nearest", behavior: "smooth" });
+    element.querySelector<HTMLElement>(".input")?.focus({ preventScroll: true });
+    desk.changed();
+  }
+
+  place.addEventListener(
+    "click",
+    ({ target }) => {
+      const control = target instanceof Element ? target.closest("button") : null;
+      if (control?.matches("[data-acadm-take]")) take();
+      if (control?.matches("[data-acadm-cancel]")) void leave().then((isLeft) => isLeft && desk.cancelled?.());
+      if (!control?.matches("[data-acadm-renew]")) return;
+      close();
+      void desk.renew();
+    },
+    { signal: host.signal },
+  );
+
+  return {
+    open,
+    close,
+    leave,
+    hear,
+    adopt,
+    isDirty,
+    isOpen: () => opened !== undefined,
+    /** The kept proposal that this form holds. */
+    typedKey: () => opened?.typed?.key,
+  };
+}
+
+export type Slot = ReturnType<typeof createSlot>;
