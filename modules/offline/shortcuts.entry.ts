@@ -61,9 +61,10 @@ const SHIFTS: Shortcut = {
 
 const ACADEMY: Shortcut = {
   label: "Обучение без связи",
-  open() {
-    if (!globals.openAcademyOffline) throw new Error("Учебный раздел ещё не загружен");
-    return globals.openAcademyOffline();
+  async open() {
+    const hasOpened = await globals.openAcademyOffline?.();
+    if (hasOpened === undefined) throw new Error("Учебный раздел ещё не загружен");
+    return hasOpened;
   },
   otherwise: "Нет сохранённого учебного раздела. Сначала откройте его с интернетом",
 };

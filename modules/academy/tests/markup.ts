@@ -43,7 +43,11 @@ function titleHtml({ test, questions }: AcademyTestRead): Html {
   </header>`;
 }
 
-function stepperHtml({ read: { questions }, answers, step }: ShownTest): Html {
+export function stepperHtml({
+  read: { questions },
+  answers,
+  step,
+}: Pick<ShownTest, "read" | "answers" | "step">): Html {
   const dots = questions.map((question, place) => {
     const state = classes("acad-dot", isAnswered(answers, question) && "is-done");
     const current = place === step && html` aria-current="step"`;
@@ -56,7 +60,7 @@ function stepperHtml({ read: { questions }, answers, step }: ShownTest): Html {
   </div>`;
 }
 
-function questionHtml({ id, qtype, text, options }: AcademyQuestion, answers: Answers): Html {
+export function questionHtml({ id, qtype, text, options }: AcademyQuestion, answers: Answers): Html {
   const isMulti = qtype === "multi";
   const buttons = options.map((option, place) => {
     const isOn = Boolean(answers[id]?.includes(place));
