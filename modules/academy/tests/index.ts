@@ -1,20 +1,14 @@
 // The views "test" and "result". Only the server scores.
 import type { AcademyTestRead, AcademyTestResult, CertificateLink } from "../../../contracts/academy";
-import type { Reply } from "../../../contracts/reply";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
-import { globals } from "../../../lib/globals";
-import { asNumber, asRecords, errorMessage } from "../../../lib/parse";
-import { createCommand } from "../../../lib/screen/command";
-import { type FollowedWrite, followWrite } from "../../../lib/screen/follow";
-import { isFailed } from "../../../lib/screen/outcome";
+import { errorMessage } from "../../../lib/parse";
 import type { Academy, AcademyScreen } from "../frame/screen";
-import { captureLearner } from "../frame/transport";
-import { celebrateAcademy } from "./celebrate";
-import { type Attempt, clearDraft, draftScope, readDraft, saveDraft, testSignature } from "./draft";
+import { type Attempt, draftScope, readDraft, saveDraft, testSignature } from "./draft";
 import { academyTestHtml, isAnswered } from "./markup";
-import { discardRefused, isQueueable, queueTest, SUBMIT_PATH, WAITING_TEXT } from "./queue";
+import { isQueueable } from "./queue";
 import { academyResultHtml } from "./result";
 import { createStepper } from "./stepper";
+import { addressOf, createSubmissions, NOT_KEPT } from "./submissions";
 import "./tests.css";
 
 declare module "../frame/state" {
@@ -41,11 +35,6 @@ interface Opened {
 }
 
 const RESTORED = "Ответы восстановлены на этом устройстве. Проверка выполняется только сервером.";
-const KEPT =
-  "Ответы сохранены на устройстве. Подключитесь к интернету и нажмите «Проверить»: баллы и XP пока не начислены.";
-const CHANGED =
-  "Тест изменился. Ответы сохранены для прежней версии. Откройте тест заново и проверьте новые вопросы перед сдачей.";
-const NOT_KEPT = "Ответы этой попытки не сохранятся на устройстве";
 const FRESH_ATTEMPT = {
   test: undefined,
   testAnswers: undefined,
@@ -56,14 +45,10 @@ const FRESH_ATTEMPT = {
   testCertificates: undefined,
 };
 
-const addressOf = (id: string) => `/api/academy/test?${new URLSearchParams({ id })}`;
-
 export function createTests(academy: Academy): AcademyScreen {
   const { state, host } = academy;
-  // The key outlives a reload: what was sent without an answer brings the first answer when it is sent again.
-  const submission = createCommand(host, { failure: "Ошибка", keepAs: "tarkel:academy-test" });
   const stepper = createStepper(academy, changed);
-  let isBusy = false;
+  const submissions = createSubmissions(academy, { say, save, repaint: paintTest, stopAdvance: stepper.stopAdvance });
 
   function paintTest(): void {
     const { test: read, testAnswers: answers = {}, testStep = 0 } = state;
@@ -76,12 +61,14 @@ export function createTests(academy: Academy): AcademyScreen {
       certificates: state.testCertificates ?? [],
       mayQueue: isQueueable(read) && !host.state.portalAs,
       isWaiting: Boolean(state.testWaiting),
-      isBusy,
+      isBusy: submissions.isBusy(),
     });
     academy.paint(content, read.offlineSavedAt);
   }
 
+  /** On a phone the header would push the question out of sight. */
   function showFromTop(): void {
+    if (!matchMedia("(max-width: 760px)").matches) return;
     const behavior = gamifReduceMotion() ? "auto" : "smooth";
     document.getElementById("academyBody")?.scrollIntoView({ behavior, block: "start" });
   }
@@ -139,18 +126,6 @@ export function createTests(academy: Academy): AcademyScreen {
     paintTest();
   }
 
-  /** A device that cannot keep the answers does not stop them from being judged. It is said once. */
-  async function saveIfPossible(): Promise<Attempt | undefined> {
-    try {
-      return await save();
-    } catch (error) {
-      if (!navigator.onLine) throw error;
-      state.testSignature = undefined;
-      host.toast(`${errorMessage(error)} · ${NOT_KEPT}`, "warn");
-      return undefined;
-    }
-  }
-
   function hasAnswers(): boolean {
     return Boolean(state.test?.questions.some((question) => isAnswered(state.testAnswers ?? {}, question)));
   }
@@ -160,127 +135,6 @@ export function createTests(academy: Academy): AcademyScreen {
     stepper.stopAdvance();
     const isKept = await save().catch((error) => void host.toast(errorMessage(error), "error"));
     return Boolean(isKept) || host.confirm("Выйти из теста? Ответы не сохранятся.", { okLabel: "Выйти", danger: true });
-  }
-
-  /** One submission at a time, and no answer changes under it. */
-  async function send(work: (read: AcademyTestRead, isOpen: () => boolean) => Promise<void>): Promise<void> {
-    const { test } = state;
-    const isSame = captureLearner();
-    if (!test || isBusy) return;
-    stepper.stopAdvance();
-    isBusy = true;
-    paintTest();
-    try {
-      await work(test, () => isSame() && state.test === test && state.view === "test");
-    } catch (error) {
-      if (isSame()) throw error;
-    } finally {
-      isBusy = false;
-      paintTest();
-    }
-  }
-
-  /** The row of the module that was opened last, or the tests of one module would offer each other for ever. */
-  function markPassed(testId: string, scorePercent: number): void {
-    const row = state.moduleData?.tests.find(({ id }) => id === testId);
-    if (row) Object.assign(row, { passed: true, bestPercent: Math.max(row.bestPercent, scorePercent) });
-  }
-
-  function takeResult(testId: string, { profile, passed, scorePercent }: AcademyTestResult): void {
-    state.profile = profile;
-    // The same sum. A repeated answer names the gain again, so it cannot be added.
-    if (state.lp) state.lp = { ...state.lp, xp: profile.points };
-    if (passed) markPassed(testId, scorePercent);
-    academy.refreshHeader();
-    void globals.loadGamifProfile?.();
-  }
-
-  async function check(read: AcademyTestRead, isOpen: () => boolean): Promise<void> {
-    const { id: testId } = read.test;
-    const isSame = captureLearner();
-    const scope = draftScope();
-    const given = state.testAnswers ?? {};
-    const saved = await saveIfPossible();
-    if (!isOpen()) return;
-    if (!navigator.onLine) {
-      if (!saved) throw new Error("Не удалось сохранить ответы этого аккаунта на устройстве");
-      return say(KEPT);
-    }
-
-    const count = read.questions.length;
-    const answered = read.questions.filter((question) => isAnswered(given, question)).length;
-    const question = `Отвечено ${answered} из ${count}. Проверить сейчас? Неотвеченные засчитаются как неверные.`;
-    if (answered < count && !(await host.confirm(question, { okLabel: "Проверить" }))) return;
-    const fresh = await academy.get<AcademyTestRead>(addressOf(testId), { fresh: true });
-    const isUnchanged = (await testSignature(read)) === (await testSignature(fresh));
-    if (!isOpen()) return;
-    if (!isUnchanged) return say(CHANGED);
-
-    const answers = Object.fromEntries(read.questions.map(({ id }) => [id, given[id] ?? []]));
-    const outcome = await submission.send({ path: globals.withPortalAs(SUBMIT_PATH), body: { testId, answers } });
-    if (!isSame() || outcome.kind === "ignored") return;
-    if (isFailed(outcome)) {
-      if (outcome.code === "ACADEMY_TEST_CHANGED" && isOpen()) return say(CHANGED);
-      throw new Error(outcome.message);
-    }
-    const result = ("reply" in outcome ? outcome.reply : {}) as unknown as AcademyTestResult;
-    takeResult(testId, result);
-    await tidyUp(read, saved, scope);
-    if (!isOpen()) return;
-    academy.open("result", { testResult: { result, read } });
-    if (result.passed && !academy.isQuiet()) celebrateAcademy(host, result);
-  }
-
-  async function tidyUp(read: AcademyTestRead, saved: Attempt | undefined, scope = draftScope()): Promise<void> {
-    if (!saved || !scope?.isCurrent()) return;
-    try {
-      await clearDraft(saved, scope);
-      await discardRefused(read);
-    } catch {
-      if (scope.isCurrent()) host.toast("Тест проверен сервером. Не удалось очистить локальный черновик", "warn");
-    }
-  }
-
-  async function submit(): Promise<void> {
-    if (!academy.mayWrite()) host.toast("Просмотр как фотограф — сдача недоступна", "warn");
-    else if (state.testWaiting) {
-      host.toast("Исходная попытка ожидает подтверждения сервера. Ответы сохранены.", "warn");
-    } else await send(check);
-  }
-
-  function endingText({ scorePercent, passed }: Reply): string {
-    const certificates = passed
-      ? "Сертификаты обновлены сервером при выполнении всех условий курса."
-      : "Условия выдачи нового сертификата не выполнены.";
-    const score = `Сервер принял тест: ${asNumber(scorePercent)}%.`;
-    return [score, certificates, "Откройте тест заново для следующей попытки."].join(" ");
-  }
-
-  /** However the waiting submission ends, the test can be sent again. */
-  function hear(read: AcademyTestRead, write: FollowedWrite): void {
-    if (write.state === "waiting") return;
-    const reply = write.state === "confirmed" ? write.reply : {};
-    if (reply.passed === true) markPassed(read.test.id, asNumber(reply.scorePercent));
-    if (state.test !== read || state.testWaiting !== write.key) return;
-    state.testWaiting = undefined;
-    state.testCertificates = asRecords(reply.certificates).flatMap(({ scope, title }) =>
-      typeof scope === "string" && typeof title === "string" ? [{ scope, title }] : [],
-    );
-    if (write.state === "confirmed") say(endingText(reply));
-    else if (write.state === "refused") say(`${write.message} · Ответы остались в тесте.`);
-    else say("Отправка удалена. Ответы остались в тесте.");
-  }
-
-  async function queue(read: AcademyTestRead, isOpen: () => boolean): Promise<void> {
-    const scope = draftScope();
-    if (!scope) return;
-    await saveIfPossible();
-    if (!isOpen()) return;
-    const key = await queueTest(read, state.testAnswers ?? {}, scope);
-    if (!isOpen()) return;
-    state.testWaiting = key;
-    say(WAITING_TEXT);
-    followWrite(host, key, (write) => hear(read, write));
   }
 
   function showResult(): void {
@@ -293,7 +147,7 @@ export function createTests(academy: Academy): AcademyScreen {
 
   const whileIdle = Object.entries(stepper.click).map(([mark, press]): [string, typeof press] => [
     mark,
-    (...pressed) => (isBusy ? undefined : press(...pressed)),
+    (...pressed) => (submissions.isBusy() ? undefined : press(...pressed)),
   ]);
 
   return {
@@ -305,8 +159,8 @@ export function createTests(academy: Academy): AcademyScreen {
       click: {
         ...Object.fromEntries(whileIdle),
         "acad-test": start,
-        "acad-submit": submit,
-        "acad-submit-later": () => (academy.mayWrite() ? send(queue) : undefined),
+        "acad-submit": submissions.submit,
+        "acad-submit-later": submissions.submitLater,
       },
     },
     mayGoBack,

@@ -94,14 +94,14 @@ function footHtml(shown: ShownTest): Html {
 }
 
 function certificateHtml({ scope, title }: CertificateLink): Html {
-  return html`<button class="btn btn-block" type="button" data-acad-certificate="${scope}">🏅 Открыть сертификат: ${typed(title)}</button>`;
+  return html`<button class="btn btn-block" type="button" data-acad-certificate="${scope}"><span>🏅 Открыть сертификат: ${typed(title)}</span></button>`;
 }
 
 export function academyTestHtml(shown: ShownTest): Html {
   const { read, answers, step, message, certificates } = shown;
   const question = read.questions[step];
   return html`<article class="acad-test stack">
-    ${message && html`<p class="card acad-said" role="status">${dotted(message)}</p>`}
+    ${message && html`<p class="card acad-said" role="status">${message}</p>`}
     ${certificates.map(certificateHtml)}
     ${backHtml("module", "К модулю")}${titleHtml(read)}
     ${

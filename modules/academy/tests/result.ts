@@ -60,7 +60,9 @@ export function wayOn({ result, read, module }: ShownResult) {
   const caption = "Дальше по пути";
   const lesson = module.lessons.find((row) => !row.read);
   if (lesson) return { mark: html`data-acad-lesson="${lesson.id}"`, caption, title: typed(lesson.title) };
-  const test = module.tests.find((row) => !row.passed && row.id !== read.test.id);
+  // A new certificate means that the module is finished: what is left has no questions yet.
+  const isFinished = result.certificates.length > 0;
+  const test = !isFinished && module.tests.find((row) => !row.passed && row.id !== read.test.id);
   if (test) return { mark: html`data-acad-test="${test.id}"`, caption, title: typed(test.title) };
   return { mark: html`data-acad-back="map"`, caption: "Модуль закрыт 🎉", title: "К следующей ступени пути" };
 }

@@ -28,19 +28,19 @@ async function prepare() {
   return { server, academy, testId, questions, overview };
 }
 
-async function openTest(server: InProcessServer, testId: string, options: { as?: string; login?: string } = {}) {
-  const mounted = await mountCabinet("checks", options.login ?? LOGIN, { server, as: options.as });
+async function openTest(server: InProcessServer, testId: string, login = LOGIN, as = "") {
+  const moduleId = academyOf(server.world).tests.find(({ id }) => id === testId)?.moduleId;
+  const mounted = await mountCabinet("checks", login, { server, as });
   vi.stubGlobal("TarkelPortalHomeBeta", { isEnabled: () => true });
   onTestFinished(() => void vi.unstubAllGlobals());
   await globals.setPortalTab("academy");
-  await expect.poll(shown).toContain("Все модули");
   const start = async () => {
-    const opener = Object.assign(document.createElement("button"), { type: "button" });
-    opener.dataset.acadTest = testId;
-    view().append(opener);
-    opener.click();
-    opener.remove();
-    await expect.poll(shown).toContain("проходной 75%");
+    press('tab="path"');
+    await vi.waitUntil(() => button(`module="${moduleId}"`));
+    press(`module="${moduleId}"`);
+    await vi.waitUntil(() => button(`test="${testId}"`));
+    press(`test="${testId}"`);
+    await vi.waitUntil(() => button("pick"));
   };
   await start();
   return { ...mounted, start };
@@ -102,10 +102,28 @@ test("a passed test whose reply was lost is shown with its reward when it is sen
   expect(await overview()).toMatchObject({ profile: { points: points + 20 }, certificates: [{ scope: "service" }] });
 });
 
+test("two tests of one module lead to each other once, and then out of the module", async () => {
+  const { server, academy, testId, questions } = await prepare();
+  const first = academy.tests.find(({ id }) => id === testId) as (typeof academy.tests)[number];
+  const second = { ...first, id: "second", title: "Второй тест", ord: first.ord + 1 };
+  const [question] = questions as [(typeof questions)[number]];
+  academy.tests.push(second);
+  academy.questions.push({ ...question, id: "its-own", testId: second.id });
+  await openTest(server, testId);
+  answer(questions);
+  press("submit");
+  await expect.poll(shown).toContain("Дальше по путиВторой тест");
+  press(`test="${second.id}"`);
+  await expect.poll(shown).toContain("Вопрос 1 из 1");
+  answer([question]);
+  press("submit");
+  await expect.poll(shown).toContain("Модуль закрыт 🎉К следующей ступени пути");
+});
+
 test("answered without a network, a test waits on the device and is judged once when there is one", async () => {
   const { server, testId, questions, overview } = await prepare();
   const { setOnline, start, toasts } = await openTest(server, testId);
-  await globalThis.TarkelOfflineReads?.whenReadSaved(`/api/academy/test?id=${testId}`);
+  await globalThis.TarkelOfflineOperations?.whenReadSaved(`/api/academy/test?id=${testId}`);
   setOnline(false);
   await start();
   answer(questions);
@@ -146,7 +164,7 @@ test("a test that has changed is not judged: neither at once nor from the queue,
   await expect.poll(shown).toContain("Отправка сохранена");
   change();
   setOnline(true);
-  await expect.poll(shown, { timeout: 10_000 }).toContain("Ответы остались в тесте.");
+  await expect.poll(shown, { timeout: 10_000 }).toContain("Тест изменился.");
   expect(button("submit-later")?.disabled).toBe(false);
   await start();
   answer(questions);
@@ -166,6 +184,19 @@ test("a device that cannot keep answers says so once, and still has them judged"
   press("submit");
   await expect.poll(shown).toContain("Тест сдан!");
   expect(toasts).toEqual(["Хранилище недоступно · Ответы этой попытки не сохранятся на устройстве"]);
+});
+
+test("whoever looks at a photographer's cabinet can try a test, but leaves nothing behind", async () => {
+  const { server, testId, questions } = await prepare();
+  const { toasts } = await openTest(server, testId, "manager", "102");
+  answer(questions);
+  expect([button("submit")?.textContent, button("submit-later")]).toEqual(["Проверить · 4/4", null]);
+  press("submit");
+  await expect.poll(() => toasts).toEqual(["Просмотр как фотограф — сдача недоступна"]);
+  press('back="module"');
+  expect(await decide("Cancel")).toContain("Выйти из теста?");
+  expect(shown()).toContain("Вопрос 4 из 4");
+  expect(server.switches.requests({ path: SUBMIT })).toEqual([]);
 });
 
 test("a verdict that comes after the test was left is not shown, but its points are", async () => {
