@@ -7,9 +7,9 @@ import { html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { canApproveBonus } from "../../lib/domain/approval-rights";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
+import { POST_STATUS_META } from "../../lib/domain/post-statuses";
 import { buttonHtml, chipHtml, iconButtonHtml } from "../../lib/screen/look/controls";
 import { emptyHtml, panelGridHtml } from "../../lib/screen/look/panels";
-import { POST_STATUS_META } from "./statuses";
 import "./posts.css";
 
 export interface BoardView {

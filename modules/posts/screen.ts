@@ -6,6 +6,7 @@ import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
+import { isPostStatus } from "../../lib/domain/post-statuses";
 import { exchange, withQuery } from "../../lib/net/api";
 import { bindActions } from "../../lib/screen/actions";
 import { bindLook } from "../../lib/screen/look/keyboard";
@@ -13,7 +14,6 @@ import { createRead } from "../../lib/screen/read";
 import { revealSoon } from "../../lib/screen/reveal";
 import { boardHtml, emptyBoardHtml } from "./board";
 import { createPostEditor } from "./editor";
-import { isPostStatus } from "./statuses";
 import { createPostWrites } from "./writes";
 
 export default defineScreen({

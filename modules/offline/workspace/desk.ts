@@ -36,6 +36,7 @@ export interface Desk {
   /** All saved reads of this person, of every domain. */
   snapshots(): Promise<OperationRead[]>;
   rows(): Promise<ActionsSnapshot>;
+  cityTitle(code: string): string;
   /** Writes the status line. */
   message(text: string): void;
   /** Draws the chosen section again. */

@@ -4,7 +4,6 @@ import { closest } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paint, paintText } from "../../../lib/dom/paint";
-import { cityTitleByCode } from "../../../lib/domain/city";
 import { globals } from "../../../lib/globals";
 import { asRecord, asText } from "../../../lib/parse";
 import { buttonHtml, pillsHtml } from "../../../lib/screen/look/controls";
@@ -43,6 +42,8 @@ export function createWorkspace(host: Host) {
     offlineProposals: "element",
   });
   const scopeNow = () => globalThis.TarkelOfflineResources?.scope() ?? "";
+  // A start without a network may know no cities.
+  const cityTitle = (code: string) => host.state.cities.find((city) => city.code === code)?.title || code;
   const message = (text: string) => void paintText(offlineStatus, text);
   const modal = createModal(host, offlineWorkspace, { backdrop: false, closed });
   let opening: Opening | undefined;
@@ -72,17 +73,15 @@ export function createWorkspace(host: Host) {
         marks: { "data-neighbour": key },
       }),
     );
-    const redraw = buttonHtml({ label: "Обновить сохранённый раздел", marks: { "data-redraw": true } });
     paint(
       offlineSections,
       html`${pillsHtml({ label: "Раздел", mark: "data-section", chosen, choices })}
-        <div class="offline-neighbours">${neighbours}</div>
-        <div class="toolbar">${redraw}</div>`,
+        <div class="offline-neighbours">${neighbours}</div>`,
     );
   }
 
   function addGroup(content: Element, { savedAt }: OperationRead, { city }: Section): HTMLElement {
-    const place = WIDE_LEASES.includes(city) ? "" : cityTitleByCode(host.state.cities, city);
+    const place = WIDE_LEASES.includes(city) ? "" : cityTitle(city);
     const group = Object.assign(document.createElement("section"), { className: "stack" });
     const moment = new Date(savedAt).toLocaleString("ru-RU");
     group.innerHTML = html`<p class="caption"><span>Сохранено</span> ${moment}${place && ` · ${place}`}</p>`.markup;
@@ -104,7 +103,14 @@ export function createWorkspace(host: Host) {
     const journal = { offset: journalOffset, limit: JOURNAL_PAGE, index: 0, count: 0, hasMore: false };
     const desk = deskOf(asked, journal);
     const content = Object.assign(document.createElement("div"), { className: "stack" });
-    content.innerHTML = html`<h3 class="title">${labelOf(domain)}</h3>`.markup;
+    const redraw = buttonHtml({
+      label: "Обновить сохранённый раздел",
+      icon: "refresh-cw",
+      kind: "quiet",
+      marks: { "data-redraw": true },
+    });
+    content.innerHTML =
+      html`<header class="toolbar"><h3 class="title">${labelOf(domain)}</h3>${redraw}</header>`.markup;
     const sections = inOrder(domain, rows);
     for (const row of sections) {
       if (journal.hasMore) break;
@@ -148,6 +154,7 @@ export function createWorkspace(host: Host) {
       scope,
       life,
       current: () => opening === begun && offlineWorkspace.open && holds() && scope === scopeNow(),
+      cityTitle,
       message,
       render: () => void render(begun),
       queueChanged: () => void (begun.current() && showProposals(begun, offlineProposals)),

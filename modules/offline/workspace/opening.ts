@@ -12,6 +12,7 @@ export interface Opening {
   readonly life: AbortController;
   /** False once it is closed, or somebody else is acting. */
   current(): boolean;
+  cityTitle(code: string): string;
   message(text: string): void;
   render(): void;
   queueChanged(): void;
@@ -39,7 +40,7 @@ export async function leaveFor(opening: Opening, open: () => unknown, otherwise 
 }
 
 export function deskOf(opening: Opening, journal: JournalPage): Desk {
-  const { current, message, render, queueChanged, pageOffsets, releases, waiting, opened, life } = opening;
+  const { current, cityTitle, message, render, queueChanged, pageOffsets, releases, waiting, opened, life } = opening;
 
   function pagedRows<Row>(rows: readonly Row[], key: string, place: Element, size = PAGE_SIZE): Row[] {
     const offset = offsetWithin(pageOffsets.get(key) ?? 0, rows.length, size);
@@ -59,6 +60,7 @@ export function deskOf(opening: Opening, journal: JournalPage): Desk {
     profile: () => pwaHiringProfile() ?? {},
     snapshots: () => engine().snapshots(),
     rows: outboxRows,
+    cityTitle,
     message: (text) => void (current() && message(text)),
     render,
     queueChanged,

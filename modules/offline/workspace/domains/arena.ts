@@ -203,7 +203,7 @@ async function addBetweenCities(place: Element, section: Section, desk: Desk): P
   if (new Set([...people.values()].map(({ city }) => city)).size < 2) return;
   desk.seen.add("photo-cross-city-create");
   const choices = [...people.values()].map(
-    ({ id, name, city, date, currency }) => [id, `${name} · ${city} · ${date} · ${currency}`] as const,
+    ({ id, name, city, date, currency }) => [id, `${name} · ${desk.cityTitle(city)} · ${date} · ${currency}`] as const,
   );
   offerCompetition(place, section, desk, {
     key: "arena-photo-cross-city",
@@ -266,6 +266,7 @@ function addCityOffers(place: Element, section: Section, desk: Desk): void {
       baseline,
       wanted.map((code) => `${code}|${asText(dates[code])}`),
     );
+  const named = (shown: readonly string[]) => shown.map((code) => [code, desk.cityTitle(code)] as const);
   const common = { path: "/api/work-day/city-duels", city, current: { days } };
   offerCompetition(place, section, desk, {
     ...common,
@@ -276,7 +277,7 @@ function addCityOffers(place: Element, section: Section, desk: Desk): void {
         name: "opponentCity",
         label: "Второй город",
         type: "select",
-        choices: codes.filter((code) => code !== city).map((code) => [code, code]),
+        choices: named(codes.filter((code) => code !== city)),
       },
       metric,
       STAKE_MODE,
@@ -295,9 +296,9 @@ function addCityOffers(place: Element, section: Section, desk: Desk): void {
     fields: [
       {
         name: "participantCityCodes",
-        label: `Города (включая ${city})`,
+        label: `Города (включая ${desk.cityTitle(city)})`,
         type: "multi",
-        choices: codes.map((code) => [code, code]),
+        choices: named(codes),
         start: [city],
       },
       metric,

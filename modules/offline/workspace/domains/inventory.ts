@@ -1,6 +1,7 @@
 import type { OutboxEntry, ScopedConfirmation } from "../../../../contracts/outbox";
 import type { InventoryOfflineFiles } from "../../../../contracts/stored-files";
 import { isCanonicallyEqual } from "../../../../lib/canonical-json";
+import { INV_STATUSES } from "../../../../lib/domain/stock-tables";
 import { globals } from "../../../../lib/globals";
 import { asNumber, asRecord, asRecords, asText } from "../../../../lib/parse";
 import type { Desk, Section, SectionForms } from "../desk";
@@ -13,6 +14,7 @@ import { addFileControls, type FileTexts } from "./stored-file";
 
 const MOST_DEPENDENCIES = 5000;
 
+const STATUSES = INV_STATUSES.map(({ code, label }) => [code, label] as const);
 const VERDICTS = [
   ["ok", "Всё на месте"],
   ["diff", "Расхождение"],
@@ -48,7 +50,7 @@ function itemForms(place: Element, section: Section, row: Row, desk: Desk): void
     title: "Количество и состояние",
     fields: [
       { name: "qty", label: "Количество", type: "number" },
-      { name: "status", label: "Состояние" },
+      { name: "status", label: "Состояние", type: "select", choices: STATUSES },
       { name: "comment", label: "Комментарий", type: "textarea" },
       { name: "repair_qty", label: "В ремонте", type: "number" },
       { name: "repair_note", label: "Где ремонтируют", type: "textarea" },

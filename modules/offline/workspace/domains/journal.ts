@@ -4,6 +4,7 @@ import type { Desk, Section, SectionForms } from "../desk";
 import { FILES } from "../form/files";
 import type { FormSpec } from "../form/spec";
 import { addEntry, addLine, type Row } from "./listing";
+import { momentText } from "./words";
 
 const EVIDENCE_LIMIT = 20 * 1024 * 1024;
 
@@ -80,7 +81,8 @@ function offersFor(row: Row, id: string, { value }: Section): Offer[] {
 
 function showRow(place: Element, section: Section, row: Row, key: string, desk: Desk): void {
   const title = [row.title, row.actionLabel, row.action].map(asText).find(Boolean) ?? "Изменение";
-  const facts = [row.city, row.ts ?? row.date, row.actor_name ?? row.actorName].map(asText).filter(Boolean);
+  const city = asText(row.city) && desk.cityTitle(asText(row.city));
+  const facts = [city, momentText(row.ts ?? row.date), asText(row.actor_name ?? row.actorName)].filter(Boolean);
   const entry = addEntry(place, title, [
     facts.join(" · "),
     row.summary,

@@ -1,10 +1,11 @@
 import { html } from "../../../../lib/dom/html";
 import { asRecord, asRecords, asText, isRecord } from "../../../../lib/parse";
 import type { Desk, Section, SectionForms } from "../desk";
+import { statusWord } from "./words";
 
 const LISTS = ["items", "employees", "slots", "templates", "days"];
 const TITLES = ["full_name", "title", "name", "day"];
-const LINES = ["status", "phone", "telegram", "body", "comment", "note"];
+const LINES = ["phone", "telegram", "body", "comment", "note"];
 
 export type Row = Record<string, unknown>;
 
@@ -51,11 +52,7 @@ export function listing({ single, before, forms, pageOf }: ListingParts = {}): S
       if (!idOf(row) || desk.seen.has(key)) continue;
       desk.seen.add(key);
       const title = TITLES.map((name) => asText(row[name])).find(Boolean) ?? "Запись";
-      const entry = addEntry(
-        place,
-        title,
-        LINES.map((name) => row[name]),
-      );
+      const entry = addEntry(place, title, [statusWord(section.domain, row.status), ...LINES.map((name) => row[name])]);
       if (row._offlineCurrent !== undefined) forms?.(entry, section, row, desk);
     }
   };

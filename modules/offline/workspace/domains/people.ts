@@ -72,7 +72,7 @@ export const broadcastForms: SectionForms = (place, section, desk) => {
   const text = { name: "text", label: "Текст сообщения", type: "textarea" } as const;
   const people = asRecords(targets)
     .filter(({ tg }) => tg === true)
-    .map(({ id, name, city }) => [asText(id), `${asText(name)} · ${asText(city)}`] as const);
+    .map(({ id, name, city }) => [asText(id), `${asText(name)} · ${desk.cityTitle(asText(city))}`] as const);
   const pairs = asRecord(current).cities;
   const cities = (Array.isArray(pairs) ? pairs : []).map(([code, title]) => [asText(code), asText(title)] as const);
 

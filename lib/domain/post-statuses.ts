@@ -1,5 +1,5 @@
 import type { PostStatus } from "../../contracts/posts";
-import type { Tone } from "../../lib/screen/look/tone";
+import type { Tone } from "../screen/look/tone";
 
 export const POST_STATUS_META: Record<PostStatus, { label: string; list: string; tone: Tone; icon: string }> = {
   draft: { label: "Черновик", list: "Черновики", tone: "muted", icon: "pencil" },
