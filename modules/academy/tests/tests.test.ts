@@ -51,6 +51,7 @@ async function decide(choice: "Ok" | "Cancel"): Promise<string> {
   const dialog = await vi.waitUntil(() => document.querySelector<HTMLDialogElement>("#confirmDialog[open]"));
   const text = dialog.textContent ?? "";
   dialog.querySelector<HTMLElement>(`#confirm${choice}Btn`)?.click();
+  await vi.waitUntil(() => !dialog.open);
   return text;
 }
 
@@ -67,8 +68,10 @@ test("answers outlive a reload, an early check asks first, and a failed one list
   const { server, testId, questions, overview } = await prepare();
   const { points } = (await overview()).profile;
   await openTest(server, testId);
-  answer(questions.slice(0, 2));
-  await expect.poll(async () => (await drafts())[0]?.fields.step).toBe("1");
+  const begun = questions.slice(0, 2);
+  answer(begun);
+  const answerJson = JSON.stringify(Object.fromEntries(begun.map(({ id, correct }) => [id, correct])));
+  await expect.poll(async () => (await drafts())[0]?.fields).toMatchObject({ answerJson, step: "1" });
 
   await openTest(server, testId);
   expect(shown()).toContain("Ответы восстановлены на этом устройстве. Проверка выполняется только сервером.");
