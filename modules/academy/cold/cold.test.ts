@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import type { AcademyOverview } from "../../../contracts/academy";
+import type { OfflineIdentity } from "../../../contracts/outbox";
 import { globals } from "../../../lib/globals";
 import { academyOf, testVersionOf } from "../../../server/academy/records";
 import { startInProcess } from "../../../server/in-process";
@@ -97,4 +98,15 @@ test("it opens without anything saved, but only for a photographer in their own 
   await expect.poll(workspace).toBeNull();
   await mountCabinet("checks", "manager", { as: "102" });
   expect(await globals.openAcademyOffline?.()).toBe(false);
+});
+
+// The last one: without the app beneath, the only way out of the workspace is a reload.
+test("it opens where the app itself could not start, for the person whom the device remembers", async () => {
+  await prepare();
+  const pwa = globalThis.TarkelPWA;
+  const identity = await pwa?.pwaHiringSnapshot<OfflineIdentity>("identity");
+  Object.assign(pwa?.PWA ?? {}, { hiringOfflineIdentity: identity });
+  Object.assign(globals.state, { profile: null, bootHalted: true });
+  expect(await globals.openAcademyOffline?.()).toBe(true);
+  expect(shown()).toMatch(/Повторить вход.*Вопрос 1 из 4/);
 });

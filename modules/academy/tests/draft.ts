@@ -29,7 +29,10 @@ export function draftScope(): DraftScope | undefined {
   const outbox = globalThis.TarkelPWA;
   const profile = outbox?.pwaHiringProfile();
   const city = asText(profile?.city);
-  if (!outbox || globals.state.bootHalted || !outbox.pwaShiftCanWrite(profile, city)) return undefined;
+  // A cold start stands in for a start-up that was halted, and has no live profile.
+  const { profile: live, bootHalted } = globals.state;
+  const isEnding = bootHalted && Boolean(live?.role);
+  if (!outbox || isEnding || !outbox.pwaShiftCanWrite(profile, city)) return undefined;
   const fence = outbox.pwaFence();
   return { city, isCurrent: () => fence.holds() && outbox.pwaHiringProfile()?.city === city };
 }
