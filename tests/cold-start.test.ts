@@ -5,7 +5,13 @@ import type { RemindersReply } from "../contracts/reminders";
 import { type App, expect, test } from "./support/app";
 import { button } from "./support/business-day";
 
+interface OwnProfile {
+  employee: { full_name: string };
+}
+
 const SLOW = { timeout: 60_000 };
+const DAY_MS = 86_400_000;
+const NO_SAVED_ACCESS = "Нет действующего сохранённого доступа. Подключись к интернету и повтори.";
 
 /** The page starts anew without a server, and the shell that the device keeps for that is gone. */
 async function startCold(app: App, page: Page) {
@@ -65,6 +71,7 @@ test("a manager adds a lead, a task and a reminder, and the server has each of t
     field.dispatchEvent(new Event("input", { bubbles: true }));
   });
   await task.getByRole("button", { name: "Сохранить на телефоне" }).click();
+  await expect(task).toContainText("Сохранено на телефоне, ожидает отправки");
   await expect(work).toContainText("Проверить штатив");
   await page.keyboard.press("Escape");
 
@@ -91,4 +98,61 @@ test("a manager adds a lead, a task and a reminder, and the server has each of t
     ].filter((text) => ["Зоя Ким", "Проверить штатив", "Забрать плёнку"].includes(text));
   };
   await expect.poll(listed, SLOW).toEqual(["Зоя Ким", "Проверить штатив", "Забрать плёнку"]);
+});
+
+async function changeName(page: Page, name: string): Promise<void> {
+  await page.getByRole("button", { name: "Профиль без связи" }).click();
+  const profile = page.getByRole("main", { name: "Профиль без связи" });
+  await profile.getByLabel("Фамилия и имя").fill(name);
+  await profile.getByRole("button", { name: "Сохранить на телефоне" }).click();
+  await expect(profile).toContainText(`${name} · @`);
+}
+
+const untilKept = (page: Page, name: string) =>
+  expect
+    .poll(() => page.evaluate(async () => (await TarkelPWA?.pwaOwnSaved("profile"))?.value.employee.full_name), SLOW)
+    .toBe(name);
+
+test("a photographer's contacts are changed from the saved cabinet, and from the workspace that stands in for it", async ({
+  app,
+}) => {
+  test.slow();
+  const page = await app.open("photographer");
+  const stored = async () => (await app.api("photographer").get<OwnProfile>("/api/my/profile")).body.employee.full_name;
+  await untilKept(page, "Анна Ветрова");
+  const outage = app.switches.cut({ path: /^\/api\// });
+  await page.reload();
+  await button(page, "Офлайн-режим").click();
+  await app.booted(page);
+  await page.getByText("Работа без связи").click();
+  await changeName(page, "Анна Морская");
+  outage.off();
+  await expect.poll(stored, SLOW).toBe("Анна Морская");
+
+  await page.reload();
+  await app.booted(page);
+  await untilKept(page, "Анна Морская");
+  const second = await startCold(app, page);
+  await expect(page.getByRole("main", { name: "Смены без связи" })).toBeVisible();
+  await changeName(page, "Анна Лесная");
+  second.off();
+  await expect.poll(stored, SLOW).toBe("Анна Лесная");
+});
+
+test("after a day nothing opens and what waits stays; for an observer nothing opens at all", async ({ app }) => {
+  const page = await app.open("photographer");
+  await untilKept(page, "Анна Ветрова");
+  await startCold(app, page);
+  await changeName(page, "Анна Морская");
+  await app.setClock(app.world.now() + DAY_MS);
+  await expect(page.getByText("Локальные записи сохранены")).toBeVisible();
+  await page.getByRole("button", { name: "Повторить вход" }).click();
+  await button(page, "Офлайн-режим").click();
+  await expect(page.getByText(NO_SAVED_ACCESS)).toBeVisible();
+  expect(await page.evaluate(async () => (await TarkelPWA?.pwaQueueRecords())?.length)).toBe(1);
+
+  app.switches.heal();
+  const observer = await app.open("observer");
+  await startCold(app, observer);
+  await expect(observer.getByText(NO_SAVED_ACCESS)).toBeVisible();
 });

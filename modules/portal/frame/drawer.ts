@@ -49,7 +49,8 @@ export function createDrawer({ state, signal }: Host) {
   }
 
   function onKey(event: KeyboardEvent): void {
-    if (!isOpen()) return;
+    // A section without a network may cover it, and then has the keys.
+    if (!isOpen() || portalSidebar.closest("[inert]")) return;
     if (event.key === "Tab") keepFocusInside(event);
     if (event.key !== "Escape") return;
     event.preventDefault();

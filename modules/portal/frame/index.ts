@@ -11,6 +11,7 @@ import { portalCurrentDecade } from "../periods";
 import { startRepeatingWork } from "./active-refresh";
 import { createDrawer } from "./drawer";
 import { renderPortalHeader } from "./header";
+import { offerOfflineSections } from "./offline-sections";
 import { beginPreview, exitEmployeePortalPreview, forgetRoster } from "./preview";
 import { createTabs } from "./tabs";
 
@@ -65,7 +66,10 @@ export function createFrame(host: Host, checks: { tab: PortalTab; start(): Promi
     portalRoot.hidden = false;
     fillPeriods();
     renderPortalHeader();
-    if (!hasEntered) startRepeatingWork(host, openTab);
+    if (!hasEntered) {
+      startRepeatingWork(host, openTab);
+      offerOfflineSections(host);
+    }
     hasEntered = true;
     openFirstTab().catch((error) => console.error("[portal] the first tab failed", error));
   }
