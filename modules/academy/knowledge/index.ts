@@ -41,8 +41,9 @@ export function createKnowledge(academy: Academy): AcademyScreen {
     const list = document.getElementById("academyFound");
     patch(list, skeletonHtml(3));
     try {
-      const query = new URLSearchParams({ q: state.query ?? "" });
-      const found = await academy.get<AcademyKnowledgeRead>(`/api/academy/knowledge?${query}`);
+      // The whole list has the map's own address, so that the map's saved copy shows it without a network.
+      const query = state.query?.trim() ? `?${new URLSearchParams({ q: state.query })}` : "";
+      const found = await academy.get<AcademyKnowledgeRead>(`/api/academy/knowledge${query}`);
       if (isCurrent()) patch(list, html`${offlineNoticeHtml(found.offlineSavedAt)}${resultsHtml(found)}`);
     } catch (error) {
       if (isCurrent()) patch(list, searchErrorHtml(errorMessage(error, "Ошибка")));
