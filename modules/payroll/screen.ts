@@ -9,6 +9,7 @@ import { patch } from "../../lib/dom/patch";
 import { isMonthIso, payrollRange } from "../../lib/domain/calendar";
 import { globals } from "../../lib/globals";
 import { withQuery } from "../../lib/net/api";
+import { keepFinanceGround } from "../../lib/net/finance-ground";
 import { bindActions } from "../../lib/screen/actions";
 import { tabsHtml } from "../../lib/screen/look/controls";
 import { bindLook } from "../../lib/screen/look/keyboard";
@@ -67,7 +68,10 @@ export default defineScreen({
     const read = createRead(host, {
       url: () => withQuery("/api/payroll", { city: host.city.code(), ...payrollRange(period().month, decade) }),
       parse: parsePayroll,
-      paint: renderPayroll,
+      paint(report) {
+        renderPayroll(report);
+        if (report) keepFinanceGround("payroll", host.city.code());
+      },
       notice: () => elements.payrollNotice,
       failure: "Не удалось загрузить расчёт",
     });

@@ -114,6 +114,7 @@ function accountOffers(item: Members, expectedActorId: unknown): Offer[] {
     label: `Доступ · ${name}`,
     operation: "security.account-access",
     fields: ["role", "cities"],
+    defaults: { role: item.role, cities: [item.cities].flat().map(asText).join(", ") },
     fixed: { targetRef: target, action: "save", expectedActorId, expectedRevision: item.accessRevision },
     baseline: { current: item._securityAccountCurrent, entityKey: `security:account:${target}` },
   };

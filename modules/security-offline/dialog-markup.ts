@@ -10,7 +10,9 @@ function controlHtml(name: FieldName, value: string): Html {
   if (name === "avatar")
     return html`<input class="input" name="avatar" type="file" accept="image/jpeg,image/png,image/webp">`;
   if (name === "role") {
-    const roles = Object.entries(ROLE_LABELS).map(([role, label]) => html`<option value="${role}">${label}</option>`);
+    const roles = Object.entries(ROLE_LABELS).map(
+      ([role, label]) => html`<option value="${role}" ${role === value && "selected"}>${label}</option>`,
+    );
     return html`<select class="input" name="role"><option value=""></option>${roles}</select>`;
   }
   if (!isPassword(name)) return html`<input class="input" name="${name}" value="${value}" autocomplete="off">`;

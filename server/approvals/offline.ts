@@ -1,4 +1,6 @@
 // What a decision on an expense stands on while it waits on a device: one context for a city, or for all of the person's.
+import { dottedDate } from "../../lib/domain/dates";
+import { formatAmount } from "../../lib/domain/money";
 import type { Expense, FoundExpense } from "../expenses/records";
 import type { Call } from "../ground/call";
 import type { Entity } from "../ground/offline/operation";
@@ -18,6 +20,12 @@ const factOf = ({ date, amount, category, comment, approval }: Expense) => ({
   approval,
 });
 
+/** Without a network nobody can look an expense up: its form must say what is decided. */
+function labelOf({ city, record: { comment, category, amount, date } }: FoundExpense): string {
+  const sum = formatAmount(amount, city.currencyCode, "ru-RU");
+  return [comment || category, sum, city.title, dottedDate(date)].join(" · ");
+}
+
 /** Without a city, those of all the person's cities. */
 function listedExpenses({ world, account }: Call, city: City | null) {
   const cities = city ? [city] : visibleCities(world, account);
@@ -33,11 +41,11 @@ function listedExpenses({ world, account }: Call, city: City | null) {
 export function expensesContext(call: Call, city: City | null) {
   const { expenses, isCut } = listedExpenses(call, city);
   const facts = Object.fromEntries(expenses.map(({ record }) => [expenseFact(record), factOf(record)]));
-  const rows = expenses.map(({ city: { code }, record: { id, comment, category, approval } }) => ({
-    id,
-    city: code,
-    comment: comment || category,
-    approval,
+  const rows = expenses.map((found) => ({
+    id: found.record.id,
+    city: found.city.code,
+    comment: labelOf(found),
+    approval: found.record.approval,
     voided: false,
     deleted: false,
   }));

@@ -1,6 +1,8 @@
 // What a payout or a comment stands on while it waits on a device: one context for all of a city's payouts.
 import { addMonthsIso } from "../../lib/domain/calendar";
 import { nameKey } from "../../lib/domain/checks";
+import { cityDateIso, dottedDate } from "../../lib/domain/dates";
+import { formatAmount } from "../../lib/domain/money";
 import type { Marks } from "../ground/offline/chain";
 import type { Entity } from "../ground/offline/operation";
 import type { City } from "../ground/world";
@@ -48,6 +50,11 @@ export function payrollContext(city: City) {
     employee_name: fullName,
     status,
   }));
-  const payouts = listedPayouts(city).map((payout) => ({ ...payoutEntry(city, payout), city: city.code }));
+  const payouts = listedPayouts(city).map((payout) => {
+    const { id, employee, note, amount } = payoutEntry(city, payout);
+    const paidOn = dottedDate(cityDateIso(city.timezone, new Date(payout.paidAt)));
+    const label = [employee, formatAmount(amount, city.currencyCode, "ru-RU"), paidOn].join(" · ");
+    return { id, city: city.code, employee: label, note };
+  });
   return { current: payrollBaseline(city), display: { employees, payouts } };
 }

@@ -1,6 +1,7 @@
 // The queue as last read, and what is being decided in it.
 
 import { globals } from "../../../lib/globals";
+import { keepFinanceGround } from "../../../lib/net/finance-ground";
 import { asRecords } from "../../../lib/parse";
 import { createRead } from "../../../lib/screen/read";
 import { QUEUE_PATH, setApprovalsBadge } from "../badge";
@@ -27,6 +28,7 @@ export function createQueue({ host, repaint }: Approvals, notice: HTMLElement, o
       if (idsOf(items) !== knownIds) onNews();
       knownIds = idsOf(items);
       changed();
+      if (items) keepFinanceGround("expenses", "personal");
     },
     onStatus: repaint,
     notice: () => notice,

@@ -4,6 +4,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { monthLabelRu } from "../../../lib/domain/calendar";
+import { keepFinanceGround } from "../../../lib/net/finance-ground";
 import { bindActions } from "../../../lib/screen/actions";
 import { createCommand } from "../../../lib/screen/command";
 import { report } from "../../../lib/screen/outcome";
@@ -50,8 +51,7 @@ export function createMonthClosure(director: Director): Part {
     const read = createStatusRead(host, month, renderDirbMonthClosure);
     statuses.set(month, read);
     void read.load();
-    // Leaves on the device what a closure proposed without a network would stand on. The card does without it.
-    globalThis.TarkelFinanceOffline?.prime("director", "personal").catch(() => undefined);
+    keepFinanceGround("director", "personal");
   }
 
   function mclLoad(): void {

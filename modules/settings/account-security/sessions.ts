@@ -10,6 +10,7 @@ import { type Outcome, report } from "../../../lib/screen/outcome";
 import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead, type Read } from "../../../lib/screen/read";
 import type { ReadStatus } from "../../../lib/screen/read-notice";
+import { keepSecurityGround } from "../offline-ground";
 import { app } from "./bridge";
 import { failureHtml, loginRow, noticeHtml, securitySessionCard, type View } from "./markup";
 
@@ -83,7 +84,14 @@ export function bindSessions(host: Host): void {
   sessions = createRead(host, {
     url: () => "/api/security/sessions",
     parse: (reply) => ({ rows: asRecords(reply.sessions).map(parseSession), hint: hintFor(viewOfCaller(), reply) }),
-    paint: (data) => data && showSessions(data.rows, data.hint),
+    paint(data) {
+      if (!data) return;
+      showSessions(data.rows, data.hint);
+      keepSecurityGround(
+        host,
+        revocableOwnSessions(data.rows).map(({ session_id }) => session_id),
+      );
+    },
     failure: "Ошибка",
     onStatus(status) {
       if (status.failure) keepSessions([]);

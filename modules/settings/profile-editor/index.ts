@@ -1,5 +1,6 @@
 import { setMenuOpen } from "../../../lib/dom/dom";
 import { publish, requireBridge } from "../../../lib/publish";
+import { keepProfileGround } from "../offline-ground";
 import type { ProfileBridge } from "./bridge";
 import { renderProfileChip, renderProfileCities } from "./identity";
 import { createPersonalForm } from "./personal-form";
@@ -29,6 +30,7 @@ function showProfileForm(): void {
   bindProfileEditorEvents();
   personal.show();
   showLogin(bridge);
+  keepProfileGround(bridge.host);
 }
 
 function openProfileDialog(tab = "profile"): void {

@@ -8,6 +8,7 @@ import { shrinkPicture } from "../../../lib/screen/files/picture";
 import { createForm } from "../../../lib/screen/form";
 import { fieldOf } from "../../../lib/screen/form-fields";
 import { paintAvatar, storedPhoto } from "../../../lib/screen/own-avatar";
+import { keepProfileGround } from "../offline-ground";
 import { amendProfile, type ProfileBridge } from "./bridge";
 import { renderProfileChip } from "./identity";
 
@@ -83,6 +84,7 @@ export function createPersonalForm(bridge: ProfileBridge) {
       if (pendingAvatar === sent.avatar) pendingAvatar = undefined;
       if (fieldOf(form, "full_name").value === sent.full_name) form.reset();
       show();
+      keepProfileGround(bridge.host);
     },
   });
 

@@ -6,6 +6,7 @@ import { asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { createForm } from "../../../lib/screen/form";
 import { type Fields, fieldOf } from "../../../lib/screen/form-fields";
+import { keepSecurityGround } from "../offline-ground";
 import { amendProfile, type ProfileBridge } from "./bridge";
 
 const MIN_PASSWORD_LENGTH = 8;
@@ -69,7 +70,10 @@ export function bindSignInForm(bridge: ProfileBridge, element: HTMLFormElement, 
     },
     success,
     done(outcome, { isLate }) {
-      if (outcome.kind === "accepted") write.adopt(bridge, outcome.reply);
+      if (outcome.kind === "accepted") {
+        write.adopt(bridge, outcome.reply);
+        keepSecurityGround(host, []);
+      }
       showLogin(bridge);
       if (!isLate) clear();
     },
