@@ -38,6 +38,19 @@ const HOME_ONLY: readonly Row[] = [
   ["Вспышка Godox", "light", 3, 5400, { status: "repair", repairQty: 2, repairNote: "Мастерская у вокзала" }],
   ["Штатив", "other", 1, 2600, { status: "broken", comment: "Не держит голову" }],
   ["Зарядка для NP-FW50", "power", 2, null, { status: "reserve" }],
+  // With these the list has a second page.
+  ["Принтер для моментальных фото", "other", 2, 11_900],
+  ["Бумага для принтера, 108 листов", "other", 7, 2400],
+  ["Картридж для принтера", "other", 5, 1750],
+  ["Рамка 10×15", "other", 38, 120],
+  ["Брелок с фото, заготовка", "other", 64, 45],
+  ["Стойка для образцов", "other", 2, 3100],
+  ["Складной стол", "other", 2, 2900],
+  ["Зонт от дождя", "accessory", 4, 800],
+  ["Чехол от дождя", "accessory", 6, 650],
+  ["Ремень для камеры", "accessory", 9, 900],
+  ["Кардридер", "accessory", 3, 1100],
+  ["Удлинитель 5 м", "power", 3, 750],
 ];
 
 /** Name, kind, cost and the holder's place in the team. */

@@ -94,7 +94,7 @@ test("a mark that a colleague overtook counts for nothing, shows why, and can be
   const [battery] = ids;
   setOnline(false);
   press(battery, "verdict=ok");
-  await expect.poll(() => textOf("#inbAudit .figure")).toBe("29 / 30");
+  await expect.poll(() => textOf("#inbAudit .figure")).toBe("41 / 42");
   await mark(BATTERY, { verdict: "diff", qty_actual: 3, comment: "Взяли на точку" });
   setOnline(true);
   await expect.poll(() => textOf("[data-inva-filter=issues]")).toBe("С вопросами");
