@@ -5,7 +5,7 @@
 import type { Host } from "../../../contracts/host";
 import { actorRefOf } from "../../../lib/domain/identity";
 import { durableKeys, readDurable, restoreDurable, writeDurable } from "../../../lib/durable-storage";
-import { asRecord, asText, parseJson } from "../../../lib/parse";
+import { asNumber, asRecord, asText, parseJson } from "../../../lib/parse";
 import type { FollowedWrite } from "../../../lib/screen/follow";
 import { type ContentKind, isContentKind, type Values } from "./forms";
 
@@ -15,6 +15,8 @@ export interface Proposal {
   values: Values;
   /** The server's words. */
   message: string;
+  /** In which they were made. */
+  order: number;
 }
 
 const PREFIX = "tarkel:academy:unsent:";
@@ -41,23 +43,23 @@ function chainOf(refused: FollowedWrite, writes: readonly FollowedWrite[]): Foll
 export function createProposals({ state }: Pick<Host, "state">) {
   const prefix = () => `${PREFIX}${state.profile ? actorRefOf(state.profile) : ""}:`;
 
-  function keep(write: FollowedWrite, message: string): boolean {
+  function keep(write: FollowedWrite, message: string, order: number): boolean {
     const kind = kindOf(write);
     if (!isContentKind(kind) || write.body.delete === true) return true;
     const { key, body: values } = write;
-    return writeDurable(prefix() + key, JSON.stringify({ key, kind, values, message })).stored;
+    return writeDurable(prefix() + key, JSON.stringify({ key, kind, values, message, order })).stored;
   }
 
   return {
     restore: () => restoreDurable(PREFIX),
 
     list(): Proposal[] {
-      return durableKeys(prefix()).flatMap((name) => {
-        const { key, kind, values, message } = asRecord(parseJson(readDurable(name)));
-        return isContentKind(kind)
-          ? [{ key: asText(key), kind, values: asRecord(values), message: asText(message) }]
-          : [];
+      const kept = durableKeys(prefix()).flatMap((name) => {
+        const { key, kind, values, message, order } = asRecord(parseJson(readDurable(name)));
+        const fields = { key: asText(key), values: asRecord(values), message: asText(message), order: asNumber(order) };
+        return isContentKind(kind) ? [{ kind, ...fields }] : [];
       });
+      return kept.sort((one, other) => one.order - other.order);
     },
 
     drop: (key: string) => void writeDurable(prefix() + key, null),
@@ -65,7 +67,10 @@ export function createProposals({ state }: Pick<Host, "state">) {
     /** Only what is safe here may leave the outbox. */
     async takeOver(refused: FollowedWrite & { state: "refused" }, writes: readonly FollowedWrite[]): Promise<void> {
       const chain = chainOf(refused, writes);
-      const isKept = chain.map((write) => keep(write, write === refused ? refused.message : HELD_BACK)).every(Boolean);
+      const now = Date.now();
+      const isKept = chain
+        .map((write, index) => keep(write, index ? HELD_BACK : refused.message, now + index))
+        .every(Boolean);
       if (isKept) await globalThis.TarkelPWA?.pwaDiscardRejected(refused.entry);
     },
   };

@@ -1,0 +1,130 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { AcademyCatalogue, AcademyKnowledgeRead } from "../../../contracts/academy";
+import { globals } from "../../../lib/globals";
+import { type ApiClient, type InProcessServer, startInProcess } from "../../../server/in-process";
+import { mountScreen } from "../../../tests/support/mount-screen";
+import { CATALOGUE } from "./catalogue";
+import { readCorrect } from "./forms";
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const inForm = () => page.getByRole("form");
+const field = (name: string) => inForm().getByLabelText(name);
+const save = () => inForm().getByRole("button", { name: "Сохранить" }).click();
+const shows = (text: string) => expect.element(page.getByText(text).first()).toBeVisible();
+
+async function openEditor(server: InProcessServer = startInProcess(), login = "owner") {
+  const screen = await mountScreen("settings", login, { server });
+  await page.getByRole("tab", { name: "Академия" }).click();
+  await expect.element(button("Свет на точке")).toBeVisible();
+  return screen;
+}
+
+const catalogueFor = async (api: ApiClient) => (await api.get<AcademyCatalogue>(CATALOGUE)).body;
+
+let colleaguesKeys = 0;
+
+/** Another device of the owner's changes the first module. */
+async function colleagueRenames(server: InProcessServer, title: string): Promise<void> {
+  const api = server.api("owner");
+  const { modules, offlineOperations, offlineCurrent } = await catalogueFor(api);
+  const { status } = await api.post("/api/academy/admin/module", {
+    ...{ ...modules[0], title },
+    ...{ offlineProtocol: 3, offlineOperation: "academy.admin.module", entityKey: "academy-admin:content" },
+    ...{ expectedActor: offlineOperations.actor, expectedCity: "global", expectedCurrent: offlineCurrent },
+    clientKey: `op:colleague-${++colleaguesKeys}`,
+  });
+  expect(status).toBe(200);
+}
+
+test("right answers are counted from 1 in the form and from 0 on the wire", () => {
+  expect([readCorrect("2, x, 0, 3"), readCorrect("")]).toEqual([[1, 2], []]);
+});
+
+test("a lesson keeps its brackets and reaches the learner; bad media change nothing", async () => {
+  const { server } = await openEditor();
+  await button("Подход к клиенту").click();
+  await button("Урок").click();
+  await userEvent.fill(field("Название"), "Скобки <b>как есть</b>");
+  await userEvent.fill(field("Текст урока"), "Первая\n\nвторая <i>строка</i>");
+  for (const [media, problem] of [
+    ["{{}", "Медиа должны быть списком. Вложения не изменены."],
+    ["[[", "Медиа: исправь JSON перед сохранением. Вложения не изменены."],
+  ] as const) {
+    await userEvent.clear(field("Медиа (JSON, необязательно)"));
+    await userEvent.type(field("Медиа (JSON, необязательно)"), media);
+    await save();
+    await shows(problem);
+  }
+  await userEvent.clear(field("Медиа (JSON, необязательно)"));
+  await save();
+  await shows("Сервер подтвердил изменение. Обновите каталог перед следующей правкой.");
+  await button("Обновить каталог").click();
+  await shows("Скобки <b>как есть</b>");
+  const found = await server.api("photographer").get<AcademyKnowledgeRead>("/api/academy/knowledge?q=скобки");
+  expect(found.body.results).toMatchObject([
+    { title: "Скобки <b>как есть</b>", snippet: "Первая вторая <i>строка</i>" },
+  ]);
+});
+
+test("of two windows the second is refused, keeps its text, sees the other's, and may save then", async () => {
+  const { server } = await openEditor();
+  await button("Изменить").first().click();
+  await userEvent.fill(field("Название"), "Моё название");
+  await colleagueRenames(server, "Название коллеги");
+  await save();
+  await shows("Сейчас в каталоге другая версия");
+  await shows("Название коллеги");
+  await expect.element(field("Название")).toHaveValue("Моё название");
+  expect((await catalogueFor(server.api("owner"))).modules[0]?.title).toBe("Название коллеги");
+  await save();
+  await shows("Сервер подтвердил изменение.");
+  expect((await catalogueFor(server.api("owner"))).modules[0]?.title).toBe("Моё название");
+});
+
+test("what was typed without a network and refused later is still there after a reload", async () => {
+  const { server, setOnline } = await openEditor();
+  await globalThis.TarkelOfflineOperations?.whenReadSaved(CATALOGUE);
+  setOnline(false);
+  for (const title of ["Первый", "Второй"]) {
+    await button("Модуль").click();
+    await userEvent.fill(field("Название"), title);
+    await userEvent.fill(field("Код (латиницей)"), title === "Первый" ? "one" : "two");
+    await save();
+    await expect.element(inForm().getByText("Предложение сохранено на устройстве.")).toBeVisible();
+    await inForm().getByRole("button", { name: "Закрыть" }).click();
+  }
+  await colleagueRenames(server, "Название коллеги");
+  setOnline(true);
+  await expect.element(button("Открыть").nth(1)).toBeVisible();
+
+  await openEditor(server);
+  for (const left of [1, 0]) {
+    await button("Открыть").first().click();
+    await save();
+    await shows("Сервер подтвердил изменение.");
+    await button("Обновить каталог").click();
+    await expect.poll(() => button("Открыть").elements().length).toBe(left);
+  }
+  const titles = (await catalogueFor(server.api("owner"))).modules.map(({ title }) => title);
+  expect(titles).toEqual(expect.arrayContaining(["Название коллеги", "Первый", "Второй"]));
+});
+
+test("the saved catalogue is edited offline in a workspace of its own, which nobody else gets", async () => {
+  const { server, setOnline } = await openEditor();
+  await globalThis.TarkelOfflineOperations?.whenReadSaved(CATALOGUE);
+  setOnline(false);
+  expect(await globals.openOfflineAdmin()).toBe(true);
+  const workspace = page.getByRole("main", { name: "Редактор Академии без связи" });
+  await workspace.getByRole("button", { name: "Удалить" }).last().click();
+  await page.getByRole("dialog").getByRole("button", { name: "Удалить" }).click();
+  await expect.poll(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.length).toBe(1);
+  setOnline(true);
+  await expect.poll(async () => (await catalogueFor(server.api("owner"))).modules.length).toBe(5);
+  await workspace.getByRole("button", { name: "Вернуться" }).click();
+  await expect.element(workspace).not.toBeInTheDocument();
+
+  await mountScreen("settings", "admin", { server });
+  expect(await globals.openOfflineAdmin()).toBe(false);
+  await expect.element(page.getByRole("tab", { name: "Академия" })).not.toBeInTheDocument();
+});
