@@ -260,7 +260,6 @@ export function formHtml(kind: ContentKind, id: string, values: Values | undefin
   };
   return html`<form class="acad-adm-form card panel form" data-acadm-form="${kind}" aria-label="${heading}">
     <h3 class="title">${heading}</h3>
-    <div class="stack" data-acadm-notice></div>
     <fieldset class="form" data-acadm-fields>
       ${fields.filter((field) => !isShort(field) && field.control !== undefined && field.name !== "explanation").map(draw)}
       ${kind === "question" && id && html`<p class="note">При изменении верные ответы скрыты сервером — укажи их заново.</p>`}
@@ -268,6 +267,7 @@ export function formHtml(kind: ContentKind, id: string, values: Values | undefin
       <div class="form-row">${fields.filter(isShort).map(draw)}</div>
       ${fields.filter(({ control }) => !control).map(draw)}
     </fieldset>
+    <div class="stack" role="status" data-acadm-notice></div>
     <div class="actions">
       <button class="btn" type="button" data-acadm-cancel>Отмена</button>
       <button class="btn btn-main" type="submit">Сохранить</button>
