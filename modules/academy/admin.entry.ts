@@ -35,7 +35,7 @@ export default defineEntry({
         box: academyAdminTeam,
         pane: createTeamProgress(host, academyAdminTeam),
       },
-    ].filter(({ pane }) => pane);
+    ];
     let shown = panes[0];
 
     function show(name = shown?.value): void {
@@ -44,7 +44,7 @@ export default defineEntry({
       const chosen = shown?.value ?? "";
       patch(academyAdminTabs, tabsHtml({ label: "Разделы Академии", mark: "data-acad-adm-tab", chosen, choices }));
       for (const { box } of panes) box.hidden = box !== shown?.box;
-      shown?.pane?.open();
+      shown?.pane.open();
     }
 
     bindActions(host, academyAdminBlock, { click: { "acad-adm-tab": show } });
@@ -53,7 +53,7 @@ export default defineEntry({
         show();
         return true;
       },
-      refreshTeamLive: (context) => shown?.pane?.refresh?.(context),
+      refreshTeamLive: (context) => shown?.pane.refresh?.(context),
     };
   },
 });

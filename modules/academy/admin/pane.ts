@@ -9,5 +9,4 @@ export interface AdminPane {
   refresh?(context: LiveReloadContext): unknown;
 }
 
-/** Nothing until the pane is built; then its button shows. */
-export type PaneFactory = (host: Host, box: HTMLElement) => AdminPane | undefined;
+export type PaneFactory = (host: Host, box: HTMLElement) => AdminPane;

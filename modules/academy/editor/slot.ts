@@ -1,6 +1,7 @@
 // The place of one form. It lives beside the lists, so that no repaint of theirs can touch what is typed.
 import type { AcademyCatalogue, CatalogueVersion } from "../../../contracts/academy";
 import type { Host } from "../../../contracts/host";
+import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import type { FollowedWrite } from "../../../lib/screen/follow";
@@ -127,7 +128,8 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
 
   /** The catalogue was read anew. The form goes on from it, and says what a colleague has changed. */
   function adopt(source: AcademyCatalogue): void {
-    if (!opened || isSettled() || opened.source?.offlineCurrent === source.offlineCurrent) return;
+    if (!opened || isSettled() || isCanonicallyEqual(opened.source?.offlineCurrent ?? null, source.offlineCurrent))
+      return;
     const before = opened.source && rowOf(opened.source, opened.kind, opened.id);
     opened.source = source;
     note(
