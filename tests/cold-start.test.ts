@@ -2,36 +2,16 @@
 import type { Page } from "@playwright/test";
 import type { LeadsReply } from "../contracts/hiring";
 import type { RemindersReply } from "../contracts/reminders";
-import { type App, expect, test } from "./support/app";
+import { expect, test } from "./support/app";
 import { button } from "./support/business-day";
+import { SLOW, startCold } from "./support/cold-start";
 
 interface OwnProfile {
   employee: { full_name: string };
 }
 
-const SLOW = { timeout: 60_000 };
 const DAY_MS = 86_400_000;
 const NO_SAVED_ACCESS = "Нет действующего сохранённого доступа. Подключись к интернету и повтори.";
-
-/** The page starts anew without a server, and the shell that the device keeps for that is gone. */
-async function startCold(app: App, page: Page) {
-  await page.evaluate(
-    () =>
-      new Promise<void>((done, fail) => {
-        const opening = indexedDB.open("tarkel-scoped-reads-v1");
-        opening.onsuccess = () => {
-          const change = opening.result.transaction("meta", "readwrite");
-          change.objectStore("meta").delete("startup");
-          change.oncomplete = () => done();
-          change.onerror = () => fail(change.error);
-        };
-      }),
-  );
-  const outage = app.switches.cut({ path: /^\/api\// });
-  await page.reload();
-  await button(page, "Офлайн-режим").click();
-  return outage;
-}
 
 async function visit(page: Page, route: string, untilShown: string): Promise<void> {
   await page.evaluate((name) => {

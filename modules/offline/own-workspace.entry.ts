@@ -1,6 +1,7 @@
 // A photographer's own profile and client galleries over the whole page, where there is no network.
 import type { OwnSection } from "../../contracts/own-offline";
 import { defineEntry } from "../../lib/define-entry";
+import { openGalleriesWorkspace } from "./own/workspace/galleries";
 import { openProfileWorkspace } from "./own/workspace/profile";
 
 declare global {
@@ -10,9 +11,11 @@ declare global {
   }
 }
 
+const OPENERS = { profile: openProfileWorkspace, galleries: openGalleriesWorkspace };
+
 export default defineEntry({
   offersQuietly: ["pwaOwnOpenOffline"],
   mount: (host) => ({
-    pwaOwnOpenOffline: async (section) => section === "profile" && openProfileWorkspace(host),
+    pwaOwnOpenOffline: (section) => OPENERS[section](host),
   }),
 });

@@ -84,10 +84,10 @@ function frameHtml({ id, title, savedAt, hasShortcuts }: ColdOptions, isBottom: 
       <h1 id="${id}Title" class="title" tabindex="-1">${title}</h1>
       ${exit}
       <p class="caption"><span>Сохранено ${time}</span> · <span>локальный доступ до 24 часов</span></p>
+      <p class="cold-status" role="status" aria-live="polite"></p>
     </header>
     <div class="cold-content stack">
       ${hasShortcuts && html`<nav class="hiring-offline-shortcuts" aria-label="Другие разделы без связи"></nav>`}
-      <p class="cold-status" role="status" aria-live="polite"></p>
       <div class="stack" data-cold-body></div>
       <section class="cold-waiting" aria-label="Ожидают отправки" data-cold-waiting></section>
     </div>`;

@@ -5,7 +5,7 @@ import { createDeletions, type Deletions } from "./deletions";
 import { createFeeds, type Feeds } from "./feeds";
 import { createNews, type NewsDesk } from "./news";
 import { createPoll, type Poll } from "./poll";
-import { type ChatFailure, type ChatRequest, createRequests } from "./requests";
+import { type ChatFailure, type ChatRequest, createRequests, ROOMS } from "./requests";
 import { createRooms, type Rooms } from "./rooms";
 
 const PEOPLE_FRESH_MS = 60_000;
@@ -91,7 +91,7 @@ export async function openChat({ host, life, attention, actorId }: ChatSession):
   async function readRooms(): Promise<boolean> {
     const opened = rooms.watchOpened();
     try {
-      const reply = await request<ChatRoomsReply>("/rooms?includeMembers=0");
+      const reply = await request<ChatRoomsReply>(ROOMS);
       if (reply.actor.id !== actor?.id) {
         end();
         return false;

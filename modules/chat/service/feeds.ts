@@ -1,7 +1,8 @@
 import type { ChatActor, ChatEvent, ChatMessage, ChatMessagesReply } from "../../../contracts/chat";
+import { warnOnFailure } from "../../../lib/async";
 import { currentMessage } from "./deletions";
 import type { NewsDesk } from "./news";
-import type { ChatRequest, RequestOptions } from "./requests";
+import { CHAT_API, type ChatRequest, type RequestOptions } from "./requests";
 
 /** The loaded stretch of a room's main feed. */
 export interface Feed {
@@ -18,6 +19,7 @@ export const PAGE = 50;
 /** So many messages of a room are held and painted. */
 export const FEED_WINDOW = 300;
 const KEPT_ROOMS = 12;
+const REPEATS = 5;
 
 /**
  * Drops what lies furthest from the reader: the newest after a step into the past, else the oldest. The message with
@@ -112,6 +114,8 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
   /** Of each page that is being read. */
   const arrivals = new Set<ChatMessage[]>();
   let anchorOf = (_roomId: string) => 0;
+  /** The page that was read last, until the device has it. */
+  let unkept: { path: string; repeats: number } | undefined;
   const pathOf = (roomId: string) => `/rooms/${encodeURIComponent(roomId)}`;
 
   function put(feed: Feed): void {
@@ -150,8 +154,24 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
     }
   }
 
+  /**
+   * The device takes no page that was on its way together with the list of rooms, as happens when the chat starts. It is
+   * read again then, for a start without a network.
+   */
+  async function keepOnDevice(): Promise<void> {
+    const page = unkept;
+    const reads = globalThis.TarkelOfflineReads;
+    if (!page || !reads || globalThis.TarkelOfflineAccess?.isEnabled() === false) return;
+    unkept = undefined;
+    if (page.repeats === 0 || (await reads.whenReadSaved(CHAT_API + page.path))) return;
+    await request(page.path);
+    unkept ??= { ...page, repeats: page.repeats - 1 };
+  }
+
   async function loadNewest(roomId: string, options?: RequestOptions): Promise<Feed> {
-    const { items, hasMore, arrived } = await readPage(`${pathOf(roomId)}/messages?limit=${PAGE}`, options);
+    const path = `${pathOf(roomId)}/messages?limit=${PAGE}`;
+    const { items, hasMore, arrived } = await readPage(path, options);
+    unkept = { path, repeats: REPEATS };
     const held = feeds.get(roomId);
     const page: Feed = { roomId, messages: items, hasOlder: hasMore, hasNewer: false };
     const meets = held && !held.hasNewer && held.messages.some(({ id }) => id === items[0]?.id);
@@ -190,6 +210,7 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
   }
 
   news.on("event", (event) => event.kind === "read" && applyRead(event));
+  news.on("synced", () => warnOnFailure("[chat] the room was not kept for a start without a network", keepOnDevice));
   news.on("roomGone", (roomId) => feeds.delete(roomId));
 
   return {

@@ -4,6 +4,7 @@ import { exchange, USUAL_LIMIT_MS } from "../../../lib/net/api";
 import { asRecord, asText } from "../../../lib/parse";
 
 export const CHAT_API = "/api/team-chat";
+export const ROOMS = "/rooms?includeMembers=0";
 export const UNREACHABLE = "Не удалось связаться с сервером. Проверь соединение.";
 
 /** The message is for the person. */

@@ -1,9 +1,11 @@
 // Texts that were written while the app was open from its saved copies, before anybody could check the sign-in.
 import type { ChatMessageBody, ChatRoomsReply, ChatSentReply } from "../../../contracts/chat";
 import type { ColdChatCatalog } from "../../../contracts/saved-reads";
+import { actingProfile } from "../../../lib/acting-profile";
 import { isPrincipal } from "../../../lib/domain/identity";
 import { readDurable, writeDurable } from "../../../lib/durable-storage";
 import type { ChatParts } from "../service/chat";
+import { ROOMS } from "../service/requests";
 import { MOST, newEntry, parseEntry, type QueuedMessage } from "./entries";
 
 const ACTOR_ID = /^(e:[\w.:-]{1,80}|t:[1-9]\d*|a:[0-9a-f]{32})$/;
@@ -67,10 +69,10 @@ export interface ColdAccess {
 
 /** Nothing when it cannot be confirmed now. */
 export async function confirmColdAccess(chat: ChatParts): Promise<ColdAccess | undefined> {
-  const { host, actor, request, signal, end } = chat;
-  const { profile } = host.state;
+  const { actor, request, signal, end } = chat;
+  const profile = actingProfile();
   const principal = globalThis.TarkelPWA?.pwaChatSessionPrincipal() ?? "";
-  const reply = await request<ChatRoomsReply>("/rooms?includeMembers=0").catch(() => undefined);
+  const reply = await request<ChatRoomsReply>(ROOMS).catch(() => undefined);
   if (!reply || !profile || signal.aborted) return undefined;
   if (reply.actor.id !== actor.id || reply.sessionPrincipal !== principal) {
     end();

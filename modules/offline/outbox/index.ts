@@ -44,6 +44,7 @@ import { pwaScopedReconcile } from "./reconcile";
 import { resourceDoors } from "./resource-doors";
 import { pwaRequestBackgroundSync } from "./retry";
 import {
+  pwaChatCanWrite,
   pwaHiringActorId,
   pwaHiringCanWrite,
   pwaHiringCommandActor,
@@ -123,6 +124,7 @@ export const pwa = publish("TarkelPWA", {
   pwaHiringActorId,
   pwaHiringCommandActor,
   pwaShiftCanWrite,
+  pwaChatCanWrite,
   pwaReminderCanWrite,
   pwaReminderScope,
   pwaOwnCanWrite,

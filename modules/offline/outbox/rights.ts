@@ -46,9 +46,13 @@ export function pwaReminderScope(profile: Profile = pwaHiringProfile()): string 
   return isKnown ? JSON.stringify([id, uid, aid, accountId, employee_id, role].map(asText)) : "";
 }
 
+/** Texts to colleagues, also from the cabinet. */
+export function pwaChatCanWrite(profile: Profile = pwaHiringProfile()): boolean {
+  return isWriter(profile) && !profile.ro && !profile.mustChangePassword;
+}
+
 export function pwaReminderCanWrite(profile: Profile = pwaHiringProfile()): boolean {
-  if (!isWriter(profile) || profile.ro || profile.mustChangePassword) return false;
-  return !host().getState().portalMode && pwaReminderScope(profile) !== "";
+  return pwaChatCanWrite(profile) && !host().getState().portalMode && pwaReminderScope(profile) !== "";
 }
 
 /** A photographer's own profile and galleries belong to their account, employee record and city together. */

@@ -1,4 +1,5 @@
 import { warnOnFailure } from "../../../lib/async";
+import { globals } from "../../../lib/globals";
 import { FLUSH_OUTBOX } from "../../../lib/net/shell-cache";
 import { asRecord, errorMessage } from "../../../lib/parse";
 import { pwaInitInstall } from "../install/offers";
@@ -16,6 +17,8 @@ const ACCOUNT_CHANGING = "tarkel:account-changing";
 function resumeSending(): void {
   pwaRefreshChip();
   void pwaFlushQueue();
+  // Where the app has started, the chat runs and sends its own.
+  if (PWA.hiringOfflineIdentity && navigator.onLine) globals.pwaChatResumeQueue?.().catch(() => undefined);
 }
 
 function settleOpenWorkday(): void {

@@ -2,7 +2,7 @@
 import { GALLERY_PHOTO_TYPES } from "../../../../lib/domain/own-writes";
 import type { Answer } from "../../../../lib/net/api";
 import { asNumber } from "../../../../lib/parse";
-import { routeLimits } from "./prepare";
+import { routeLimits } from "../../../../lib/screen/files/gallery-photo";
 
 const ATTEMPTS = 3;
 const ATTEMPT_WAIT_MS = 700;

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
+import { compressImageFile } from "../../../../lib/screen/files/gallery-photo";
 import { picture } from "../photos.fixture";
 import { runPass, takeBySize } from "./batches";
 import { uploadDirectly } from "./direct";
-import { compressImageFile } from "./prepare";
 import type { Progress } from "./progress";
 
 const MIB = 1024 * 1024;

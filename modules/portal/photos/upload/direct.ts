@@ -1,8 +1,8 @@
 // The road without an outbox: the photos are held in memory and sent at once. The server adds none of them twice.
 import { readDataUrl } from "../../../../lib/screen/files/content";
+import { compressImageFile, routeLimits } from "../../../../lib/screen/files/gallery-photo";
 import { MEGABYTE } from "../../../../lib/screen/files/intake";
 import { type Line, type PassResult, type PreparedGalleryPhoto, runPass } from "./batches";
-import { compressImageFile, routeLimits } from "./prepare";
 import type { UploadView } from "./progress";
 
 const PASSES = 3;

@@ -1,8 +1,7 @@
 // The own cabinet's road: each photo goes into the outbox, which sends it also after the page was closed.
-import { GALLERY_PHOTO_TYPES, QUEUED_PHOTO_BYTES } from "../../../../lib/domain/own-writes";
 import { newClientKey } from "../../../../lib/net/client-key";
 import { errorMessage } from "../../../../lib/parse";
-import { compressImageFile, FALLBACK_ROUTE } from "./prepare";
+import { isGalleryPhoto, prepareForQueue } from "../../../../lib/screen/files/gallery-photo";
 import type { UploadView } from "./progress";
 
 export interface DurableTarget {
@@ -12,15 +11,12 @@ export interface DurableTarget {
   finished(): unknown;
 }
 
-/** A picture full of detail can be too large for the outbox at the usual size. */
 async function prepare(chosen: File): Promise<File> {
   // A page that is not served securely can compute no digest, and the outbox takes no photo without one.
   if (!crypto.subtle) throw new Error("Безопасное сохранение недоступно. Файл остаётся выбранным.");
-  let file = await compressImageFile(chosen);
-  if (file && file.size > QUEUED_PHOTO_BYTES) file = await compressImageFile(chosen, FALLBACK_ROUTE);
+  const file = await prepareForQueue(chosen);
   if (!file) throw new Error("Не удалось прочитать фото. Файл остаётся выбранным.");
-  if (!GALLERY_PHOTO_TYPES.includes(file.type))
-    throw new Error("Не удалось подготовить изображение. Файл остаётся выбранным.");
+  if (!isGalleryPhoto(file)) throw new Error("Не удалось подготовить изображение. Файл остаётся выбранным.");
   return file;
 }
 

@@ -4,12 +4,12 @@ import { sleep } from "../../../../lib/async";
 import { isLocalGallery } from "../../../../lib/domain/own-writes";
 import { sendJson, UPLOAD_LIMIT_MS } from "../../../../lib/net/api";
 import { errorMessage } from "../../../../lib/parse";
+import { isImage } from "../../../../lib/screen/files/gallery-photo";
 import { myUrl, refusesInPreview } from "../../cabinet";
 import { type GalleryList, ownOutbox } from "../list";
 import { type Gallery, galleryPath } from "../record";
 import { uploadDirectly } from "./direct";
 import { uploadDurably } from "./durable";
-import { isImage } from "./prepare";
 import type { Progress, UploadView } from "./progress";
 
 export function createGalleryUploads(host: Host, list: GalleryList, repaint: () => void) {

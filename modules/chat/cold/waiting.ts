@@ -1,0 +1,11 @@
+// What waits on the device of the texts that were written without a network.
+import type { ColdChatCatalog } from "../../../contracts/saved-reads";
+import { durableKeys, readDurable } from "../../../lib/durable-storage";
+import { parseEntry, type QueuedMessage, queuePrefix } from "../writing/entries";
+
+export function coldTexts({ actorId, scope }: ColdChatCatalog): QueuedMessage[] {
+  return durableKeys(queuePrefix(actorId))
+    .flatMap((key) => parseEntry(readDurable(key), actorId) ?? [])
+    .filter(({ coldScope }) => coldScope === scope)
+    .sort((one, other) => one.createdAt.localeCompare(other.createdAt));
+}

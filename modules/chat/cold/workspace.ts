@@ -1,0 +1,185 @@
+// «Чаты без связи»: texts for the rooms that the person had when the server last answered.
+import type { ColdChatCatalog } from "../../../contracts/saved-reads";
+import { findElements } from "../../../lib/dom/elements";
+import { html } from "../../../lib/dom/html";
+import { paint, paintText } from "../../../lib/dom/paint";
+import { patch } from "../../../lib/dom/patch";
+import { restoreDurable } from "../../../lib/durable-storage";
+import { globals } from "../../../lib/globals";
+import { newClientKey } from "../../../lib/net/client-key";
+import { errorMessage } from "../../../lib/parse";
+import { type ColdWorkspace, openColdWorkspace } from "../../../lib/screen/cold/workspace";
+import { queuePrefix } from "../writing/entries";
+import { pwaChatCatalog } from "./catalogue";
+import { DRAFT_PREFIX, readDraft, saveDraft } from "./draft";
+import { formHtml, historyHtml, waitingHtml } from "./markup";
+import { coldTexts } from "./waiting";
+import "./cold.css";
+
+const ID = "chatOfflineWorkspace";
+const LOOK_MS = 5000;
+const RECONNECT_MS = 15_000;
+const NOT_SAVED = "Не удалось сохранить черновик на устройстве. Текст остаётся в поле";
+
+/** Lets the texts go where that is possible, and answers whether any are on their way. */
+type Resume = () => Promise<boolean>;
+
+export const isChatWorkspaceOpen = () => document.getElementById(ID) !== null;
+
+/** Answers how to keep what is typed. */
+function startWriting(workspace: ColdWorkspace, catalogue: ColdChatCatalog, resume: Resume): () => void {
+  const { signal, isCurrent } = workspace;
+  patch(workspace.body, formHtml(catalogue));
+  const { coldChatRoom, coldChatHistory, coldChatForm, coldChatText, coldChatStatus, coldChatSend } = findElements({
+    coldChatRoom: "select",
+    coldChatHistory: "element",
+    coldChatForm: "form",
+    coldChatText: "textarea",
+    coldChatStatus: "element",
+    coldChatSend: "button",
+  });
+  let roomId = coldChatRoom.value;
+  let clientKey = "";
+  let isBusy = false;
+  let isReconnecting = false;
+  let triedAt = 0;
+
+  const say = (text: string) => void paintText(coldChatStatus, text);
+
+  function keepDraft(): boolean {
+    return isCurrent() && saveDraft(catalogue, roomId, { body: coldChatText.value, clientKey });
+  }
+
+  function restoreDraft(): void {
+    const draft = readDraft(catalogue, roomId);
+    [coldChatText.value, clientKey] = [draft.body, draft.clientKey];
+  }
+
+  function paintWaiting(): void {
+    patch(workspace.waiting, waitingHtml(coldTexts(catalogue).filter((text) => text.roomId === roomId)));
+  }
+
+  async function paintHistory(): Promise<void> {
+    const shown = roomId;
+    paint(coldChatHistory, html``);
+    const path = `/api/team-chat/rooms/${encodeURIComponent(shown)}/messages?limit=50`;
+    const saved = await globalThis.TarkelOfflineReads?.getSavedEntry(path);
+    if (!isCurrent() || roomId !== shown) return;
+    paint(coldChatHistory, historyHtml(saved));
+    coldChatHistory.scrollTop = coldChatHistory.scrollHeight;
+  }
+
+  async function reconnect(): Promise<void> {
+    if (isReconnecting || !navigator.onLine || !isCurrent()) return;
+    isReconnecting = true;
+    triedAt = Date.now();
+    try {
+      if ((await resume()) && isCurrent()) say("Связь восстановлена · очередь отправляется после проверки сервера");
+    } catch (error) {
+      if (isCurrent()) say(errorMessage(error));
+    } finally {
+      isReconnecting = false;
+      if (!signal.aborted) paintWaiting();
+    }
+  }
+
+  function enterRoom(): void {
+    if (!keepDraft()) {
+      coldChatRoom.value = roomId;
+      say(NOT_SAVED);
+      return;
+    }
+    roomId = coldChatRoom.value;
+    say("");
+    restoreDraft();
+    paintWaiting();
+    void paintHistory();
+  }
+
+  async function queueText(): Promise<void> {
+    clientKey ||= newClientKey();
+    if (!keepDraft()) throw new Error("Не удалось сохранить черновик. Текст остаётся в поле");
+    const present = await pwaChatCatalog();
+    const isSame = present?.scope === catalogue.scope && present.actorId === catalogue.actorId;
+    if (!isSame || !isCurrent() || !present.rooms.some(({ id }) => id === roomId))
+      throw new Error("Доступ к переписке изменился. Текст сохранён");
+    const { actorId, scope } = catalogue;
+    const { sessionPrincipal } = present;
+    const valid = () => isCurrent() && present.valid();
+    await globals.queueOfflineText({
+      ...{ actorId, scope, sessionPrincipal, roomId, clientKey, valid },
+      body: coldChatText.value,
+    });
+    [coldChatText.value, clientKey] = ["", ""];
+    keepDraft();
+  }
+
+  async function send(): Promise<void> {
+    if (isBusy || !isCurrent()) return;
+    const controls = [coldChatSend, coldChatText, coldChatRoom];
+    const setBusy = (busy: boolean) => {
+      isBusy = busy;
+      for (const control of controls) control.disabled = busy;
+    };
+    setBusy(true);
+    try {
+      await queueText();
+      say("Сообщение сохранено на телефоне");
+      paintWaiting();
+      void reconnect();
+    } catch (error) {
+      say(errorMessage(error));
+    } finally {
+      // Frozen controls stay so: the device's switch was turned meanwhile.
+      if (isCurrent()) setBusy(false);
+    }
+  }
+
+  function look(): void {
+    if (!isCurrent()) {
+      workspace.close();
+      return;
+    }
+    paintWaiting();
+    if (Date.now() - triedAt >= RECONNECT_MS) void reconnect();
+  }
+
+  coldChatText.addEventListener("input", () => {
+    clientKey = "";
+    if (!keepDraft()) say(NOT_SAVED);
+  });
+  coldChatRoom.addEventListener("change", enterRoom);
+  coldChatForm.addEventListener("submit", (event) => {
+    event.preventDefault();
+    void send();
+  });
+  addEventListener("online", reconnect, { signal });
+  addEventListener("pagehide", keepDraft, { signal });
+  const timer = setInterval(look, LOOK_MS);
+  signal.addEventListener("abort", () => clearInterval(timer));
+
+  restoreDraft();
+  paintWaiting();
+  void paintHistory();
+  void reconnect();
+  coldChatText.focus();
+  return () => {
+    if (!keepDraft()) throw new Error(NOT_SAVED);
+  };
+}
+
+export async function openChatWorkspace(resume: Resume): Promise<boolean> {
+  const isAccessOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
+  const catalogue = isAccessOn() ? await pwaChatCatalog() : undefined;
+  if (!catalogue?.rooms.length) return false;
+  // A killed browser may have lost what local storage alone held.
+  await Promise.all([DRAFT_PREFIX, queuePrefix(catalogue.actorId)].map(restoreDurable));
+  let keepDraft: () => void = () => undefined;
+  const workspace = openColdWorkspace({
+    ...{ id: ID, title: "Чаты без связи", savedAt: catalogue.savedAt, isAccessOn, isValid: catalogue.valid },
+    leave: () => keepDraft(),
+  });
+  if (!workspace) return false;
+  keepDraft = startWriting(workspace, catalogue, resume);
+  return true;
+}
