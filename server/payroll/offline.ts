@@ -51,10 +51,10 @@ export function payrollContext(city: City) {
     status,
   }));
   const payouts = listedPayouts(city).map((payout) => {
-    const { id, employee, note, amount } = payoutEntry(city, payout);
+    const entry = payoutEntry(city, payout);
     const paidOn = dottedDate(cityDateIso(city.timezone, new Date(payout.paidAt)));
-    const label = [employee, formatAmount(amount, city.currencyCode, "ru-RU"), paidOn].join(" · ");
-    return { id, city: city.code, employee: label, note };
+    const label = [entry.employee, formatAmount(entry.amount, city.currencyCode, "ru-RU"), paidOn].join(" · ");
+    return { ...entry, city: city.code, employee: label };
   });
   return { current: payrollBaseline(city), display: { employees, payouts } };
 }

@@ -40,7 +40,8 @@ function payoutOffer(entityKey: string, city: string, people: [string, string][]
     key: `${entityKey}|payout`,
     title: "Выплата сотруднику (сохранённый каталог)",
     fields: [
-      { name: "employee_id", label: "Сотрудник", type: "select", choices: people },
+      // Nobody is chosen beforehand: a person who is not looked for must not be paid.
+      { name: "employee_id", label: "Сотрудник", type: "select", choices: [["", "Выбери сотрудника"], ...people] },
       { name: "month", label: "Месяц выплаты", type: "month" },
       { name: "amount", label: "Сумма выплаты" },
       { name: "note", label: "Комментарий", type: "textarea" },

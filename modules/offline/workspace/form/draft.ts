@@ -1,6 +1,6 @@
 import { isCanonicallyEqual } from "../../../../lib/canonical-json";
 import { asRecord, isRecord } from "../../../../lib/parse";
-import type { FormSpec, Values } from "./spec";
+import type { FormField, FormSpec, Values } from "./spec";
 
 /** A form as the device keeps it. */
 export interface FormDraft {
@@ -35,8 +35,11 @@ export function readDraft(stored: unknown): FormDraft | undefined {
   return { ...stored, fields: asValues(stored.fields), start: asValues(stored.start), files };
 }
 
+/** A list of one choice shows its first as chosen, so that is what it holds. */
+const startOf = ({ type, choices, start }: FormField) => start ?? (type === "select" ? choices?.[0]?.[0] : undefined);
+
 function recordValues({ fields = [], initial = {} }: FormSpec): Values {
-  return asValues(Object.fromEntries(fields.map(({ name, start }) => [name, initial[name] ?? start])));
+  return asValues(Object.fromEntries(fields.map((field) => [field.name, initial[field.name] ?? startOf(field)])));
 }
 
 /** A form as it opens: the record's values, each overridden by the draft's. */
