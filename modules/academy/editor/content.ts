@@ -250,17 +250,16 @@ export function createContentEditor(host: Host, box: HTMLElement, mayEdit: Still
     writes = next;
     for (const slot of allSlots) slot.hear();
     const confirmed = writes.filter(isJustConfirmed);
-    if (confirmed.length) confirmedAt = Date.now();
-    const isFormOpen = allSlots.some((slot) => slot.isOpen());
-    if (!isFormOpen) for (const write of confirmed) announce(write);
-
     const refused = writes.filter((write) => write.state === "refused");
+    if (confirmed.length) confirmedAt = Date.now();
+    // A confirmed form says so itself, and offers the newer catalogue.
+    const isSaid = allSlots.some((slot) => slot.isConfirmed());
+    if (!isSaid) for (const write of confirmed) announce(write);
     for (const write of refused) {
-      if (!isFormOpen) host.toast(write.message, "error");
+      if (!allSlots.some((slot) => slot.typedKey() === write.key)) host.toast(write.message, "error");
       void proposals.takeOver(write, writes).then(drawProposals);
     }
-    // A form that was refused goes on from the newest catalogue; a confirmed one offers that itself.
-    if (catalogue.data && (refused.length || (confirmed.length && !isFormOpen))) void renew();
+    if (catalogue.data && (refused.length || (confirmed.length && !isSaid))) void renew();
   }
 
   bindActions(host, box, {

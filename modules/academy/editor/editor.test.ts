@@ -82,6 +82,21 @@ test("of two windows the second is refused, keeps its text, sees the other's, an
   expect((await catalogueFor(server.api("owner"))).modules[0]?.title).toBe("Моё название");
 });
 
+test("straight after a confirmed change the next form goes on from the newer catalogue", async () => {
+  const { server } = await openEditor();
+  await button("Изменить").first().click();
+  await userEvent.fill(field("Название"), "Первая правка");
+  await save();
+  await shows("Сервер подтвердил изменение.");
+  await button("Изменить").nth(1).click();
+  await userEvent.fill(field("Название"), "Вторая правка");
+  await shows("Первая правка");
+  await save();
+  await shows("Сервер подтвердил изменение.");
+  const [first, second] = (await catalogueFor(server.api("owner"))).modules;
+  expect([first?.title, second?.title]).toEqual(["Первая правка", "Вторая правка"]);
+});
+
 test("what was typed without a network and refused later is still there after a reload", async () => {
   const { server, setOnline } = await openEditor();
   await globalThis.TarkelOfflineOperations?.whenReadSaved(CATALOGUE);

@@ -35,7 +35,7 @@ interface Desk {
   /** The kept proposal is on its way again. */
   resent(key: string): void;
   changed(): void;
-  /** «Обновить каталог» under a confirmed form, which is gone by then. */
+  /** A confirmed form is gone, by «Обновить каталог» or otherwise: the catalogue is to be read again. */
   renew(): unknown;
   cancelled?(): void;
 }
@@ -44,6 +44,9 @@ interface Opened extends Subject {
   element: HTMLFormElement;
   form: Form;
   life: AbortController;
+  /** The record as the person has last seen it. */
+  base: Values | undefined;
+  testsVersion: string | undefined;
   /** The queued write's. */
   pendingKey: string;
   isConfirmed: boolean;
@@ -69,11 +72,13 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
   }
 
   function close(): void {
+    const isOutdated = opened?.isConfirmed;
     opened?.life.abort();
     opened = undefined;
     paint(place, html``);
     place.hidden = true;
     desk.changed();
+    if (isOutdated) void desk.renew();
   }
 
   /** False when the person would rather keep what is typed. */
@@ -110,32 +115,35 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
   }
 
   /** What the catalogue holds by now, beside what is typed. The person decides by saving. */
-  function compare(before: Values | undefined, source: AcademyCatalogue): void {
-    if (!opened?.id) return;
-    const { kind, id } = opened;
+  function compare(): void {
+    if (!opened?.id || !opened.source) return;
+    const { kind, id, source, base, testsVersion } = opened;
     const now = rowOf(source, kind, id);
     if (!now) {
       note(noticeHtml({ text: "Этой записи больше нет в каталоге", icon: "triangle-alert", tone: "warn" }));
       return;
     }
-    const changes = changesBetween(kind, before ?? {}, now);
-    if (!changes.length) return;
-    const text = html`<b>Сейчас в каталоге другая версия</b>
-      <span class="acad-adm-changes">${changes.map(([label, value]) => html`<span><span>${label}</span>: <span data-i18n-skip>${value || "—"}</span></span>`)}</span>`;
-    const actions = buttonHtml({ label: "Взять её", isSmall: true, marks: { "data-acadm-take": true } });
-    note(noticeHtml({ text, icon: "git-compare-arrows", tone: "warn", actions }));
+    const changes = changesBetween(kind, base ?? {}, now);
+    if (changes.length) {
+      const text = html`<b>Сейчас в каталоге другая версия</b>
+        <span class="acad-adm-changes">${changes.map(([label, value]) => html`<span><span>${label}</span>: <span data-i18n-skip>${value || "—"}</span></span>`)}</span>`;
+      const actions = buttonHtml({ label: "Взять её", isSmall: true, marks: { "data-acadm-take": true } });
+      note(noticeHtml({ text, icon: "git-compare-arrows", tone: "warn", actions }));
+    } else if (kind === "question" && testsVersion !== source.offlineCurrent.dependentStateHash) {
+      // Right answers are in no catalogue, so a colleague's change of them shows only in its version.
+      const text = "Тесты за это время меняли. Сверь верные ответы перед сохранением";
+      note(noticeHtml({ text, icon: "triangle-alert", tone: "warn" }));
+    }
   }
 
   /** The catalogue was read anew. The form goes on from it, and says what a colleague has changed. */
   function adopt(source: AcademyCatalogue): void {
-    if (!opened || isSettled() || isCanonicallyEqual(opened.source?.offlineCurrent ?? null, source.offlineCurrent))
-      return;
-    const before = opened.source && rowOf(opened.source, opened.kind, opened.id);
+    const known = opened?.source?.offlineCurrent ?? null;
+    if (!opened || isSettled() || isCanonicallyEqual(known, source.offlineCurrent)) return;
+    const text = "Каталог загружен заново, текст на месте. Проверь его и сохрани ещё раз";
     opened.source = source;
-    note(
-      opened.typed && noticeHtml({ text: "Каталог загружен заново, текст на месте. Проверь его и сохрани ещё раз" }),
-    );
-    compare(before, source);
+    note(opened.typed && noticeHtml({ text }));
+    compare();
   }
 
   function take(): void {
@@ -145,6 +153,8 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
       const field = opened.element.elements.namedItem(name);
       if (field && "value" in field) field.value = text;
     }
+    opened.base = now;
+    opened.testsVersion = opened.source?.offlineCurrent.dependentStateHash;
     opened.form.markClean();
     note();
   }
@@ -172,7 +182,10 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
         hear();
       },
     });
-    return { ...subject, element, form, life, pendingKey: "", isConfirmed: false };
+    const { source, typed } = subject;
+    const base = typed?.values ?? (source && rowOf(source, kind, id));
+    const testsVersion = source?.offlineCurrent.dependentStateHash;
+    return { ...subject, base, testsVersion, element, form, life, pendingKey: "", isConfirmed: false };
   }
 
   async function open(subject: Subject): Promise<void> {
@@ -186,7 +199,7 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
     opened = bind(subject, element);
     if (typed) {
       opened.form.showProblem(typed.message);
-      if (source) compare(typed.values, source);
+      compare();
     }
     element.scrollIntoView({ block: "nearest", behavior: "smooth" });
     element.querySelector<HTMLElement>(".input")?.focus({ preventScroll: true });
@@ -199,21 +212,18 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
       const control = target instanceof Element ? target.closest("button") : null;
       if (control?.matches("[data-acadm-take]")) take();
       if (control?.matches("[data-acadm-cancel]")) void leave().then((isLeft) => isLeft && desk.cancelled?.());
-      if (!control?.matches("[data-acadm-renew]")) return;
-      close();
-      void desk.renew();
+      if (control?.matches("[data-acadm-renew]")) close();
     },
     { signal: host.signal },
   );
 
   return {
     open,
-    close,
     leave,
     hear,
     adopt,
     isDirty,
-    isOpen: () => opened !== undefined,
+    isConfirmed: () => opened?.isConfirmed === true,
     /** The kept proposal that this form holds. */
     typedKey: () => opened?.typed?.key,
   };
