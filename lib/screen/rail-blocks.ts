@@ -27,13 +27,14 @@ export function emptyBlock(eyebrow: string, text = "Нет данных"): Html 
 }
 
 /**
+ * An observer's would be gone at the next start: nothing of theirs is sent to the account.
  * The rail engine stores what is typed under the key. A new key makes a new field: a focused one keeps its text, and
  * would write one city's note over another's.
  */
 export function noteBlock(key: string, placeholder: string, title = "Заметка"): Html {
   // The parser swallows one line break after the opening tag; it must not be the note's own.
   const note = html`<textarea class="input dash-note" data-key="${key}" data-note-key="${key}"
-    aria-label="Заметка" placeholder="${placeholder}">\n${readStored(key)}</textarea>`;
+    aria-label="Заметка" placeholder="${placeholder}" data-requires-write="shown">\n${readStored(key)}</textarea>`;
   return html`${blockHead(title)}${note}`;
 }
 

@@ -52,7 +52,7 @@ function tokenRowHtml({ id, name, ending, createdAt, createdBy }: ApiToken): Htm
       <b data-i18n-skip>${name}</b>
       <span class="note">${dotted([typed(`…${ending}`), fmtLeadDate(createdAt), typed(createdBy)])}</span>
     </span>
-    ${buttonHtml({ label: "Отозвать", isSmall: true, marks: { "data-token-revoke": id } })}
+    ${buttonHtml({ label: "Отозвать", isSmall: true, marks: { "data-token-revoke": id, "data-requires-write": "" } })}
   </li>`;
 }
 

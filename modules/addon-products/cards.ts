@@ -24,8 +24,16 @@ function stateHtml({ active, scope, enabled_city_count }: CatalogueProduct): Htm
 function buttonsHtml({ id, active }: CatalogueProduct, isHistoryOpen: boolean): HtmlValue {
   const history = { title: "История", "data-addon-history": id, "aria-expanded": String(isHistoryOpen) };
   const toggle = active
-    ? { label: "Убрать в архив", icon: "archive", marks: { title: "В архив", "data-addon-toggle": id } }
-    : { label: "Вернуть из архива", icon: "archive-restore", marks: { title: "Вернуть", "data-addon-toggle": id } };
+    ? {
+        label: "Убрать в архив",
+        icon: "archive",
+        marks: { title: "В архив", "data-addon-toggle": id, "data-requires-write": "" },
+      }
+    : {
+        label: "Вернуть из архива",
+        icon: "archive-restore",
+        marks: { title: "Вернуть", "data-addon-toggle": id, "data-requires-write": "" },
+      };
   return [
     { label: "История товара", icon: "history", marks: history },
     { label: "Редактировать товар", icon: "pencil", marks: { title: "Редактировать", "data-addon-edit": id } },

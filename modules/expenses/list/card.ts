@@ -73,7 +73,7 @@ export function boardCardHtml(card: Card): Html {
   const { record, draft, isSelected, waitingFiles, mayWrite } = card;
   const { id, date, fileCount } = record;
   const category = draft?.category ?? record.category;
-  const ofFiles = fileCount ? `Файлы чека: ${fileCount}` : "Прикрепить фото/чек";
+  const ofFiles = fileCount || !mayWrite ? `Файлы чека: ${fileCount}` : "Прикрепить фото/чек";
   return rowHtml(card, classes("finb-card", isSelected && "is-sel"), [
     html`<label class="tick finb-check" data-finb-sel="${id}"><input class="check" type="checkbox" aria-label="Выделить расход"${marksHtml({ checked: isSelected })}></label>`,
     html`<time class="exp-date" datetime="${date}"><b>${date.slice(8, 10) || "—"}</b><small>${date.slice(5, 7)}.${date.slice(2, 4)}</small></time>`,

@@ -11,6 +11,7 @@ import { emptyHtml } from "../../../lib/screen/look/panels";
 import { createModal } from "../../../lib/screen/modal";
 import type { Section } from "./desk";
 import { inOrder, labelOf, showSection } from "./domains";
+import { addLine } from "./domains/listing";
 import { engine } from "./form/proposal";
 import { deskOf, leaveFor, type Opening } from "./opening";
 import { pageControls } from "./pages";
@@ -124,6 +125,9 @@ export function createWorkspace(host: Host) {
         asked.render();
       });
     }
+    // Some sections consist of forms alone, and not everybody gets any.
+    const isBare = [...content.querySelectorAll(":scope > section")].every((group) => group.childElementCount === 1);
+    if (sections.length && isBare) addLine(content, "Без связи здесь нечего менять");
     if (!sections.length) {
       const empty = emptyHtml({ icon: "cloud-off", title: "Сначала откройте этот раздел с интернетом." });
       content.insertAdjacentHTML("beforeend", empty.markup);
@@ -144,7 +148,7 @@ export function createWorkspace(host: Host) {
     if (section !== undefined) Object.assign(opening, { domain: section, journalOffset: 0 });
     if (section !== undefined || redraw !== undefined) opening.render();
     const open = NEIGHBOURS[neighbour]?.open;
-    if (open) void leaveFor(opening, open);
+    if (open) void leaveFor(opening, open, "Этот раздел сейчас недоступен");
   }
 
   function begin(domain: string, holds: () => boolean): Opening {

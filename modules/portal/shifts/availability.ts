@@ -19,7 +19,7 @@ import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { isFailed } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
-import { myUrl } from "../cabinet";
+import { myUrl, refusesInPreview } from "../cabinet";
 import { weekStepperHtml } from "./week";
 
 const UNMARKED = "";
@@ -111,7 +111,7 @@ export function createAvailability(host: Host): PortalTab {
 
   async function cycleAvailability(day: string, control: Element): Promise<void> {
     const week = read.data;
-    if (!week) return;
+    if (!week || refusesInPreview(host)) return;
     const status = AVAIL_CYCLE[week.marks.get(day) ?? UNMARKED] ?? "available";
     const write: Write = status
       ? { path: "/api/my/availability", body: { day, status } }

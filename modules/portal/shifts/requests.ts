@@ -7,6 +7,7 @@ import { asText } from "../../../lib/parse";
 import { createCommand } from "../../../lib/screen/command";
 import { isFailed } from "../../../lib/screen/outcome";
 import type { Read } from "../../../lib/screen/read";
+import { refusesInPreview } from "../cabinet";
 import type { OwnWeek } from "./week";
 
 interface QueuedWrite {
@@ -68,6 +69,7 @@ export function createRequests(host: Host, read: Read<OwnWeek>) {
   }
 
   async function enrollSlot(slotDate: string, slotTime: string, control: Element): Promise<unknown> {
+    if (refusesInPreview(host)) return;
     const [week, path, target] = [weekForQueue(), "/api/my/enroll", { slotDate, slotTime }];
     if (week) {
       const saved = "Заявка сохранена на устройстве. Статус отправки — в очереди";
@@ -97,6 +99,7 @@ export function createRequests(host: Host, read: Read<OwnWeek>) {
   }
 
   async function withdrawEnroll(slotId: string, control: Element): Promise<unknown> {
+    if (refusesInPreview(host)) return;
     const [week, path] = [weekForQueue(), `/api/my/enroll/${encodeURIComponent(slotId)}`];
     if (week) return queue(week, queuedWithdrawal(week, slotId, path), control);
     const outcome = await withdrawal.send({ path, method: "DELETE", control });

@@ -47,11 +47,15 @@ test("a request made offline for a place that is gone meanwhile ends as a confli
   expect(sunday(server)).toHaveLength(1);
 });
 
-test("a preview shows no queue and cannot ask", async () => {
-  const { server, toasts } = await mountCabinet("slots", "manager", { as: "101" });
-  await click(ASK);
+test.each([
+  ["slots", ASK],
+  ["availability", "[data-avail-day]"],
+] as const)("a preview of the %s only shows, and sends nothing", async (tab, control) => {
+  const { server, toasts } = await mountCabinet(tab, "observer", { as: "101" });
+  await click(control);
   await until(() => toasts.includes("Просмотр как фотограф — запись недоступна"));
-  expect([at("#portalShiftActions")?.hidden, sunday(server)]).toEqual([true, []]);
+  expect(server.switches.requests({ method: "WRITE" })).toEqual([]);
+  if (tab === "slots") expect(at("#portalShiftActions")?.hidden).toBe(true);
 });
 
 test("a day goes round its three marks, and a refused mark can be removed", async () => {
