@@ -192,6 +192,13 @@ export interface TaskActionFields {
   nudge: object;
 }
 
+export interface TaskUploadBody {
+  name: string;
+  mime: string;
+  /** A data URL. */
+  data: string;
+}
+
 export interface TaskUploadReply {
   ok: true;
   /** For a later `photo_ids`. */

@@ -178,3 +178,5 @@ export function createReviews(host: Host, ears: Ears) {
     },
   };
 }
+
+export type Reviews = ReturnType<typeof createReviews>;

@@ -1,4 +1,4 @@
-import type { FolderReply, FoldersTreeReply } from "../../contracts/documents";
+import type { FoldersTreeReply } from "../../contracts/documents";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { isAdministrator, isApprover, isManagement, type Right } from "../ground/rights";
@@ -32,11 +32,8 @@ function placeOfNew(call: Call): Scope {
   return folder ? { city: folder.city, folder } : namedScope(call);
 }
 
-const reply = ({ world }: Call, folder: Folder): FolderReply => ({
-  ok: true,
-  id: folder.id,
-  folder: folderRecord(world, folder),
-});
+const reply = ({ world }: Call, folder: Folder) =>
+  ({ ok: true, id: folder.id, folder: folderRecord(world, folder) }) as const;
 
 export const folderRoutes = [
   read("GET /api/documents/folders-tree", { who: isManagement, find: namedScope, reply: treeReply }),

@@ -1,17 +1,11 @@
 // What every view asks of a duel, whoever its sides are.
 import type { DuelStatus } from "../../../contracts/arena";
+import { DUEL_STATUS_LABELS } from "../../../lib/domain/duels";
 import { twoDigits } from "../../../lib/text";
 import { type ArenaChoices, type Duel, isCityDuel } from "../model";
 
-const STATUS_LABELS: Readonly<Record<DuelStatus, string>> = {
-  active: "Идёт сейчас",
-  pending: "Ждёт подтверждения",
-  settled: "Зафиксирована",
-  cancelled: "Отменена",
-};
-
 export function duelStatusLabel(status: DuelStatus): string {
-  return STATUS_LABELS[status];
+  return DUEL_STATUS_LABELS[status];
 }
 
 export function duelIsLive({ status }: Duel): boolean {

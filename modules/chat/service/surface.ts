@@ -55,12 +55,9 @@ export function createSurface(host: Host): ChatSurface {
     const { failure } = service;
     // An open conversation covers a phone's screen, and there is none.
     root.dataset.pane = "rooms";
-    const actions = html`<div class="toolbar">
-      <button class="btn" type="button" data-chat-retry>Повторить</button>
-      <button class="btn" type="button" data-chat-cold>Чаты без связи</button>
-    </div>`;
+    const retry = html`<button class="btn" type="button" data-chat-retry>Повторить</button>`;
     const status = failure
-      ? emptyHtml({ icon: "cloud-off", title: "Чаты не открылись", text: failure, action: actions })
+      ? emptyHtml({ icon: "cloud-off", title: "Чаты не открылись", text: failure, action: retry })
       : emptyHtml({ icon: "messages-square", title: "Подключение…" });
     paint(root, html`<div class="tq-status" role="status">${status}</div>`);
   }
@@ -123,12 +120,7 @@ export function createSurface(host: Host): ChatSurface {
 
   const service = createChatService(host, attention, changed);
 
-  async function writeOffline(): Promise<void> {
-    if (!(await globals.pwaChatOpenOffline?.()))
-      host.toast("Нет сохранённых переписок. Сначала откройте чаты с интернетом", "warn");
-  }
-
-  bindActions(host, root, { click: { "chat-retry": service.retry, "chat-cold": writeOffline } });
+  bindActions(host, root, { click: { "chat-retry": service.retry } });
 
   const surface: ChatSurface = {
     service,

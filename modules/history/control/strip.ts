@@ -144,3 +144,5 @@ export function createStrip(host: Host, kind: StripKind, changed: () => void) {
     },
   };
 }
+
+export type Strip = ReturnType<typeof createStrip>;

@@ -1,3 +1,4 @@
+import type { CityRecord } from "../../../contracts/city";
 import type { OperationRead } from "../../../contracts/offline-operations";
 import type { ActionsSnapshot } from "../../../contracts/outbox";
 import type { SignedInProfile } from "../../../contracts/profile";
@@ -37,6 +38,10 @@ export interface Desk {
   snapshots(): Promise<OperationRead[]>;
   rows(): Promise<ActionsSnapshot>;
   cityTitle(code: string): string;
+  /** Empty after a start without a network that knows none. */
+  cities(): readonly CityRecord[];
+  /** In the city's currency, as far as the device knows it. */
+  sumIn(code: string, units: number): string;
   /** Writes the status line. */
   message(text: string): void;
   /** Draws the chosen section again. */
@@ -53,8 +58,8 @@ export interface Desk {
   readonly journal: JournalPage;
   /** Adds one collapsed form. Its controls are built when it is first opened. */
   form(place: Element, section: Section, spec: FormSpec): void;
-  /** One page of the rows. Its controls are added first, so they stand above what the caller adds. */
-  pagedRows<Row>(rows: readonly Row[], key: string, place: Element, size?: number): Row[];
+  /** Draws one page of the rows, with its controls above and below. */
+  pagedRows<Row>(rows: readonly Row[], key: string, place: Element, draw: (row: Row) => void, size?: number): void;
   /** What opens a file registers how to let it go; that happens at the next drawing and at the end. */
   onRelease(release: () => void): void;
 
@@ -62,6 +67,10 @@ export interface Desk {
   readonly waiting: Map<string, OpenForm>;
   /** Keys of the forms that the person has opened, so that a new drawing shows them open again. */
   readonly opened: Set<string>;
+  /** The opened forms of this drawing, which is shown once they are built: nothing jumps under the person's finger. */
+  readonly building: Promise<unknown>[];
+  /** Refused proposals whose section has been read anew, by their keys. */
+  readonly reread: Set<string>;
 }
 
 /** Adds what one saved section of its domain shows: a list to read, forms, or both. */

@@ -3,7 +3,9 @@ import type { OperationRead } from "../../../contracts/offline-operations";
 import { closest } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
 import { paint, paintText } from "../../../lib/dom/paint";
+import { formatAmount, formatNumber } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
 import { asRecord, asText } from "../../../lib/parse";
 import { buttonHtml, pillsHtml } from "../../../lib/screen/look/controls";
@@ -35,16 +37,23 @@ function sectionOf({ domain = "", path, value, expiresAt }: OperationRead): Sect
 }
 
 export function createWorkspace(host: Host) {
-  const { offlineWorkspace, offlineSections, offlineStatus, offlineContent, offlineProposals } = findElements({
-    offlineWorkspace: "dialog",
-    offlineSections: "element",
-    offlineStatus: "element",
-    offlineContent: "element",
-    offlineProposals: "element",
-  });
+  const { offlineWorkspace, offlineSections, offlineNeighbours, offlineStatus, offlineContent, offlineProposals } =
+    findElements({
+      offlineWorkspace: "dialog",
+      offlineSections: "element",
+      offlineNeighbours: "element",
+      offlineStatus: "element",
+      offlineContent: "element",
+      offlineProposals: "element",
+    });
   const scopeNow = () => globalThis.TarkelOfflineResources?.scope() ?? "";
-  // A start without a network may know no cities.
-  const cityTitle = (code: string) => host.state.cities.find((city) => city.code === code)?.title || code;
+  const cities = () => host.state.cities;
+  const cityOf = (code: string) => cities().find((city) => city.code === code);
+  const cityTitle = (code: string) => cityOf(code)?.title || code;
+  function sumIn(code: string, units: number): string {
+    const currency = cityOf(code)?.currency_code;
+    return currency ? formatAmount(units, currency, "ru-RU") : formatNumber(units);
+  }
   const message = (text: string) => void paintText(offlineStatus, text);
   const modal = createModal(host, offlineWorkspace, { backdrop: false, closed });
   let opening: Opening | undefined;
@@ -66,7 +75,16 @@ export function createWorkspace(host: Host) {
   function showNavigation(rows: readonly OperationRead[], chosen: string): void {
     const domains = [...new Set(rows.map(({ domain = "" }) => domain))];
     const choices = domains.map((domain) => ({ value: domain, label: labelOf(domain) }));
-    const neighbours = Object.entries(NEIGHBOURS).map(([key, neighbour]) =>
+    paint(offlineSections, pillsHtml({ label: "Раздел", mark: "data-section", chosen, choices }));
+    // On a phone the pills are one row that scrolls.
+    const [row, pill] = [offlineSections.firstElementChild, offlineSections.querySelector('[aria-pressed="true"]')];
+    if (!row || !pill) return;
+    const [{ left, width }, place] = [row.getBoundingClientRect(), pill.getBoundingClientRect()];
+    row.scrollLeft += place.left + place.width / 2 - left - width / 2;
+  }
+
+  function showNeighbours(): void {
+    const buttons = Object.entries(NEIGHBOURS).map(([key, neighbour]) =>
       buttonHtml({
         label: neighbour?.label ?? "",
         icon: "chevron-right",
@@ -74,11 +92,7 @@ export function createWorkspace(host: Host) {
         marks: { "data-neighbour": key },
       }),
     );
-    paint(
-      offlineSections,
-      html`${pillsHtml({ label: "Раздел", mark: "data-section", chosen, choices })}
-        <div class="offline-neighbours">${neighbours}</div>`,
-    );
+    paint(offlineNeighbours, html`${buttons}`);
   }
 
   function addGroup(content: Element, { savedAt }: OperationRead, { city }: Section): HTMLElement {
@@ -88,6 +102,15 @@ export function createWorkspace(host: Host) {
     group.innerHTML = html`<p class="caption"><span>Сохранено</span> ${moment}${place && ` · ${place}`}</p>`.markup;
     content.append(group);
     return group;
+  }
+
+  /** Another section, or another page of a list, is read from its beginning. */
+  function bringBack(content: Element, asked: Opening): void {
+    const { turned } = asked;
+    asked.turned = undefined;
+    if (turned === undefined) return;
+    const start = content.querySelector(`[data-list="${CSS.escape(turned)}"]`) ?? content;
+    if (start.getBoundingClientRect().top < offlineSections.getBoundingClientRect().bottom) start.scrollIntoView();
   }
 
   /** Draws the chosen section beside the shown one, and puts it in its place when it is whole. */
@@ -104,24 +127,24 @@ export function createWorkspace(host: Host) {
     const journal = { offset: journalOffset, limit: JOURNAL_PAGE, index: 0, count: 0, hasMore: false };
     const desk = deskOf(asked, journal);
     const content = Object.assign(document.createElement("div"), { className: "stack" });
-    const redraw = buttonHtml({
-      label: "Обновить сохранённый раздел",
-      icon: "refresh-cw",
-      kind: "quiet",
-      marks: { "data-redraw": true },
-    });
-    content.innerHTML =
-      html`<header class="toolbar"><h3 class="title">${labelOf(domain)}</h3>${redraw}</header>`.markup;
+    content.innerHTML = html`<header class="toolbar">
+      <h3 class="title">${labelOf(domain)}</h3>
+      <button class="btn btn-quiet" type="button" aria-label="Обновить сохранённый раздел" data-redraw>${icon("refresh-cw")}<span>Обновить сохранённый раздел</span></button>
+    </header>`.markup;
     const sections = inOrder(domain, rows);
     for (const row of sections) {
       if (journal.hasMore) break;
       const section = sectionOf(row);
-      await showSection(domain)(addGroup(content, row, section), section, desk);
+      const group = addGroup(content, row, section);
+      await showSection(domain)(group, section, desk);
       if (!isWanted()) return;
+      // Everything in it stood in a newer copy already.
+      if (group.childElementCount === 1 && row !== sections[0]) group.remove();
     }
     if (domain === "history" && (journal.count || journal.offset)) {
-      pageControls(content, journal, (direction) => {
+      pageControls(content, { ...journal, key: domain }, (direction) => {
         asked.journalOffset = Math.max(0, journal.offset + direction * JOURNAL_PAGE);
+        asked.turned = "";
         asked.render();
       });
     }
@@ -132,8 +155,11 @@ export function createWorkspace(host: Host) {
       const empty = emptyHtml({ icon: "cloud-off", title: "Сначала откройте этот раздел с интернетом." });
       content.insertAdjacentHTML("beforeend", empty.markup);
     }
+    await Promise.all(desk.building);
+    if (!isWanted()) return;
     globalThis.TarkelIcons?.hydrate(content);
     offlineContent.replaceChildren(content);
+    bringBack(content, asked);
     message(
       navigator.onLine
         ? "Подключение есть · очередь ожидает проверки сервера"
@@ -145,7 +171,7 @@ export function createWorkspace(host: Host) {
   function clicked(event: Event): void {
     const { section, redraw, neighbour = "" } = closest(event, "button")?.dataset ?? {};
     if (!opening) return;
-    if (section !== undefined) Object.assign(opening, { domain: section, journalOffset: 0 });
+    if (section !== undefined) Object.assign(opening, { domain: section, journalOffset: 0, turned: "" });
     if (section !== undefined || redraw !== undefined) opening.render();
     const open = NEIGHBOURS[neighbour]?.open;
     if (open) void leaveFor(opening, open, "Этот раздел сейчас недоступен");
@@ -159,6 +185,8 @@ export function createWorkspace(host: Host) {
       life,
       current: () => opening === begun && offlineWorkspace.open && holds() && scope === scopeNow(),
       cityTitle,
+      cities,
+      sumIn,
       message,
       render: () => void render(begun),
       queueChanged: () => void (begun.current() && showProposals(begun, offlineProposals)),
@@ -170,6 +198,7 @@ export function createWorkspace(host: Host) {
       releases: [],
       waiting: new Map(),
       opened: new Set(),
+      reread: new Set(),
     };
     const { signal } = life;
     const ended = () => begun.current() || modal.close();
@@ -206,6 +235,7 @@ export function createWorkspace(host: Host) {
       if (!first || !holds()) return false;
       opening = begin(first.domain ?? "", holds);
       const begun = opening;
+      showNeighbours();
       modal.open();
       await render(begun);
       return begun.current();

@@ -12,7 +12,9 @@ export interface Opening {
   readonly life: AbortController;
   /** False once it is closed, or somebody else is acting. */
   current(): boolean;
-  cityTitle(code: string): string;
+  cityTitle: Desk["cityTitle"];
+  cities: Desk["cities"];
+  sumIn: Desk["sumIn"];
   message(text: string): void;
   render(): void;
   queueChanged(): void;
@@ -23,9 +25,12 @@ export interface Opening {
   drawing: number;
   journalOffset: number;
   readonly pageOffsets: Map<string, number>;
+  /** The list whose page was turned: the next drawing begins with it in sight. */
+  turned?: string;
   readonly releases: (() => void)[];
   readonly waiting: Desk["waiting"];
   readonly opened: Desk["opened"];
+  readonly reread: Desk["reread"];
 }
 
 export async function leaveFor(opening: Opening, open: () => unknown, otherwise = ""): Promise<void> {
@@ -40,19 +45,25 @@ export async function leaveFor(opening: Opening, open: () => unknown, otherwise 
 }
 
 export function deskOf(opening: Opening, journal: JournalPage): Desk {
-  const { current, cityTitle, message, render, queueChanged, pageOffsets, releases, waiting, opened, life } = opening;
+  const { current, message, render, pageOffsets, releases, life } = opening;
+  const { cityTitle, cities, sumIn, queueChanged, waiting, opened, reread } = opening;
 
-  function pagedRows<Row>(rows: readonly Row[], key: string, place: Element, size = PAGE_SIZE): Row[] {
+  const pagedRows: Desk["pagedRows"] = (rows, key, place, draw, size = PAGE_SIZE) => {
     const offset = offsetWithin(pageOffsets.get(key) ?? 0, rows.length, size);
     const page = rows.slice(offset, offset + size);
     pageOffsets.set(key, offset);
-    if (rows.length <= size) return page;
-    pageControls(place, { offset, count: page.length, hasMore: offset + size < rows.length }, (direction) => {
-      pageOffsets.set(key, Math.max(0, offset + direction * size));
-      render();
-    });
-    return page;
-  }
+    function addControls(): void {
+      if (rows.length <= size) return;
+      pageControls(place, { key, offset, count: page.length, hasMore: offset + size < rows.length }, (direction) => {
+        pageOffsets.set(key, Math.max(0, offset + direction * size));
+        opening.turned = key;
+        render();
+      });
+    }
+    addControls();
+    page.forEach(draw);
+    addControls();
+  };
 
   const desk: Desk = {
     current,
@@ -61,6 +72,8 @@ export function deskOf(opening: Opening, journal: JournalPage): Desk {
     snapshots: () => engine().snapshots(),
     rows: outboxRows,
     cityTitle,
+    cities,
+    sumIn,
     message: (text) => void (current() && message(text)),
     render,
     queueChanged,
@@ -73,6 +86,8 @@ export function deskOf(opening: Opening, journal: JournalPage): Desk {
     onRelease: (letGo) => void releases.push(letGo),
     waiting,
     opened,
+    building: [],
+    reread,
   };
   return desk;
 }

@@ -9,6 +9,8 @@ export function offsetWithin(offset: number, count: number, size = PAGE_SIZE): n
 }
 
 interface Page {
+  /** Of the list, so that a turned page can be brought into sight. */
+  key: string;
   offset: number;
   count: number;
   hasMore: boolean;
@@ -16,11 +18,12 @@ interface Page {
 
 export function pageControls(
   place: Element,
-  { offset, count, hasMore }: Page,
+  { key, offset, count, hasMore }: Page,
   move: (direction: 1 | -1) => void,
 ): void {
   const bar = Object.assign(document.createElement("nav"), { className: "toolbar offline-pages" });
   bar.setAttribute("aria-label", "Страницы списка");
+  bar.dataset.list = key;
   bar.innerHTML = html`<span class="note">${
     count ? html`<span>Записи</span> ${offset + 1}–${offset + count}` : "Нет записей на этой странице"
   }</span>

@@ -30,23 +30,30 @@ function tellForms({ waiting }: Opening, { pending, confirmed }: ActionsSnapshot
   for (const [clientKey, form] of [...waiting]) {
     const proof = confirmed.find(({ body }) => body.clientKey === clientKey);
     if (proof && !isProven(proof)) continue;
-    if (!proof && pending.some(({ body }) => body.clientKey === clientKey)) continue;
+    const waits = !proof && pending.find(({ body }) => body.clientKey === clientKey);
+    if (waits) {
+      if (isStopped(waits)) form.refuse();
+      continue;
+    }
     waiting.delete(clientKey);
     if (proof) form.confirm();
     else form.reopen();
   }
 }
 
-function cardHtml({ id, status, meta, body, lastError, conflict }: OutboxEntry) {
-  const isStopped = status === "failed" || Boolean(conflict);
+const isStopped = ({ status, conflict }: OutboxEntry) => status !== "pending" || Boolean(conflict);
+
+function cardHtml(entry: OutboxEntry) {
+  const { id, meta, body, lastError, conflict } = entry;
+  const needsPerson = isStopped(entry);
   const fields = Object.entries(SHOWN_FIELDS).filter(([name]) => typeof body[name] === "string" && body[name]);
   const trouble = lastError || conflict?.message;
   return queueCardHtml({
     key: id,
-    state: isStopped ? "conflict" : "local",
-    face: isStopped ? { icon: "git-compare-arrows", tone: "warn" } : { icon: "cloud-upload" },
+    state: needsPerson ? "conflict" : "local",
+    face: needsPerson ? { icon: "git-compare-arrows", tone: "warn" } : { icon: "cloud-upload" },
     title: asText(meta.title) || labelOf(meta.domain),
-    reason: isStopped ? "Нужна сверка · исходное предложение сохранено" : "Ожидает подтверждения сервера",
+    reason: needsPerson ? "Нужна сверка · исходное предложение сохранено" : "Ожидает подтверждения сервера",
     body: html`${trouble && html`<p class="queue-status">${trouble}</p>`}${fields.map(
       ([name, label]) => html`<p class="queue-status"><span>${label}</span>: <span>${asText(body[name])}</span></p>`,
     )}`,

@@ -81,4 +81,8 @@ test("a refused proposal waits for the person, and begins again from the colleag
   if (entry) await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
   await expect.element(dialog.getByRole("button", { name: "Сохранить для отправки" }).first()).toBeEnabled();
   await expect.element(dialog.getByLabelText("Новая сумма").first()).toHaveValue("1600");
+  await status("Сейчас в разделе: 1900.00");
+  await dialog.getByRole("button", { name: "Сохранить для отправки" }).first().click();
+  await status("Сервер подтвердил изменение. Обновите сохранённый раздел.");
+  expect(await amountOnServer()).toBe(160_000);
 });

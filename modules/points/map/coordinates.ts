@@ -77,3 +77,5 @@ export function createCoordinates(host: Host, repaint: () => void) {
     },
   };
 }
+
+export type PointCoordinates = ReturnType<typeof createCoordinates>;

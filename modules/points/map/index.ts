@@ -253,3 +253,5 @@ export function createCityMap(host: Host, repaint: () => void) {
     },
   };
 }
+
+export type CityMapSection = ReturnType<typeof createCityMap>;

@@ -133,3 +133,5 @@ export function createAssigneePicker(tasks: Tasks, root: HTMLElement, options: A
     focus: () => setTimeout(() => search()?.focus(), 30),
   };
 }
+
+export type AssigneePicker = ReturnType<typeof createAssigneePicker>;

@@ -100,3 +100,5 @@ export function createChecklistEditor(host: Host, root: HTMLElement, options: Ch
       items.map(({ text, done }) => ({ text: text.trim(), done })).filter(({ text }) => text !== ""),
   };
 }
+
+export type ChecklistEditor = ReturnType<typeof createChecklistEditor>;

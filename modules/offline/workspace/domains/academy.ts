@@ -4,6 +4,7 @@ import { buttonHtml } from "../../../../lib/screen/look/controls";
 import type { Desk, SectionForms } from "../desk";
 import { addEntry, addLine, type Row } from "./listing";
 import { addFileControls, type FileTexts } from "./stored-file";
+import { momentText } from "./words";
 
 const EDITOR_READ = "/api/academy/admin/content";
 
@@ -58,7 +59,7 @@ export const academyForms: SectionForms = async (place, { path, value }, desk) =
   const { certificate, lesson } = value;
   if (certificate) {
     const { title, issued_at, issuedAt } = asRecord(certificate);
-    addEntry(place, asText(title) || "Сохранённый сертификат", [issued_at ?? issuedAt]);
+    addEntry(place, asText(title) || "Сохранённый сертификат", [momentText(issued_at ?? issuedAt)]);
   }
   if (lesson) await addLesson(place, asRecord(lesson), desk);
   for (const row of asRecords(value.modules ?? value.items)) {

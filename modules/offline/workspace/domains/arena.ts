@@ -1,4 +1,6 @@
+import type { CityDuel, PhotographerDuel } from "../../../../contracts/arena";
 import type { OperationRead } from "../../../../contracts/offline-operations";
+import { DUEL_STATUS_LABELS, duelsIn } from "../../../../lib/domain/duels";
 import { pathName } from "../../../../lib/domain/offline-catalogue";
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
 import type { Desk, Section, SectionForms } from "../desk";
@@ -51,7 +53,8 @@ const placeOf = ({ city, businessDate }: Row) => `${asText(city)}|${asText(busin
 
 /** As the arena's own screens build it. */
 export function arenaCreateCurrent(kind: string, days: readonly Row[]) {
-  const sorted = days.map(arenaDay).sort((a, b) => (placeOf(a) < placeOf(b) ? -1 : 1));
+  const order = ({ city, businessDate }: Row) => `${asText(city)}\0${asText(businessDate)}`;
+  const sorted = days.map(arenaDay).sort((a, b) => (order(a) < order(b) ? -1 : 1));
   return { schema: 1, kind, duelId: null, sourceHash: null, linkHash: null, days: sorted };
 }
 
@@ -329,20 +332,24 @@ async function arenaCreateForms(place: Element, section: Section, desk: Desk): P
   addCityOffers(place, section, desk);
 }
 
-const sidesOf = (row: Row) =>
-  [row.participants, row.sides]
-    .flatMap(asRecords)
-    .map((side) => personName({ ...side, name: side.name ?? side.title }))
-    .join(" — ");
+type Contest = PhotographerDuel | CityDuel;
+
+const sidesOf = ({ participants }: Contest) =>
+  participants.map((side) => ("cityName" in side ? side.cityName : side.name)).join(" — ");
+
+function stakeOf({ stakeMode, stakePercent, stakeAmount }: Contest, section: Section, desk: Desk): string {
+  return stakeMode === "percentage" ? `${stakePercent}%` : desk.sumIn(section.city, stakeAmount);
+}
 
 /** The saved competitions as lines, then the forms. What is done with a running one stays with the arena. */
 export const arenaForms: SectionForms = async (place, section, desk) => {
-  const { value } = section;
-  for (const row of [value.duels, value.cityDuels].flatMap(asRecords)) {
-    const key = `duel:${asText(row.kind)}:${asText(row.id)}`;
-    if (!row.id || desk.seen.has(key)) continue;
+  const { photo, city, items, duel, cityDuel, moderationDuels } = section.value;
+  for (const contest of duelsIn<Contest>([photo, city, items, duel, cityDuel, moderationDuels].flat())) {
+    const key = `duel:${contest.kind}:${contest.id}`;
+    if (desk.seen.has(key)) continue;
     desk.seen.add(key);
-    addEntry(place, asText(row.title) || sidesOf(row) || "Соревнование", [row.wagerComment]);
+    const entry = addEntry(place, sidesOf(contest), [DUEL_STATUS_LABELS[contest.status], contest.wagerComment]);
+    addLine(entry, `Ставка: ${stakeOf(contest, section, desk)}`);
   }
   await arenaCreateForms(place, section, desk);
 };

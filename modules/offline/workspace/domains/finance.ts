@@ -11,6 +11,8 @@ const APPROVALS = [
   ["rejected", "Отклонить"],
   ["pending", "Вернуть на рассмотрение"],
 ] as const;
+/** Each has two forms. */
+const CHECKS_PER_PAGE = 20;
 const MONTH = /^\d{4}-\d{2}$/;
 
 type Offer = Omit<FormSpec, "city" | "current" | "entityKey">;
@@ -134,15 +136,14 @@ export const financeForms: SectionForms = async (place, section, desk) => {
   }
   if (current.kind === "payroll") {
     if (people.length) offer(payoutOffer(entityKey, city, people));
-    for (const payout of asRecords(display.payouts)) {
-      if (payout.id && payout.city === city) offer(noteOffer(entityKey, city, payout));
-    }
+    const payouts = asRecords(display.payouts).filter((payout) => payout.id && payout.city === city);
+    desk.pagedRows(payouts, `${entityKey}|payouts`, place, (payout) => offer(noteOffer(entityKey, city, payout)));
   }
   if (current.kind === "expenses" && approver(desk)) {
-    for (const expense of asRecords(display.expenses)) {
-      const isOpen = expense.id && !expense.voided && !expense.deleted;
-      if (isOpen && (city === "personal" || expense.city === city)) offer(decisionOffer(expense));
-    }
+    const expenses = asRecords(display.expenses).filter(
+      ({ id, voided, deleted, city: place }) => id && !voided && !deleted && (city === "personal" || place === city),
+    );
+    desk.pagedRows(expenses, `${entityKey}|expenses`, place, (expense) => offer(decisionOffer(expense)));
   }
   if (current.kind === "director" && owner(desk)) {
     addLine(
@@ -161,9 +162,10 @@ export const financeForms: SectionForms = async (place, section, desk) => {
   }
 };
 
-function checkOffers(check: Row, actor: string): Offer[] {
+/** One person has many checks: their sums tell them apart. */
+function checkOffers(check: Row, actor: string, sum: string): Offer[] {
   const id = asText(check.id);
-  const name = asText(check.employee_name) || id;
+  const name = `${asText(check.employee_name) || id} · ${sum}`;
   const proof = { check_id: check.id, expected_amount_minor: check.amount_minor, expected_actor: actor };
   const path = `/api/checks/${encodeURIComponent(id)}`;
   return [
@@ -199,13 +201,15 @@ export const checkForms: SectionForms = (place, section, desk) => {
   const actor = pwaActorRef();
   const { city } = section;
   const mayChange = staff(desk) && day.id && day.status !== "closed" && cityCap(section, city) && actor;
-  for (const check of mayChange ? asRecords(current.checks) : []) {
+  function draw(check: Row): void {
     const key = `check:${asText(check.id)}`;
-    if (!check.id || desk.seen.has(key)) continue;
+    if (!check.id || desk.seen.has(key)) return;
     desk.seen.add(key);
-    for (const offer of checkOffers(check, actor)) {
+    for (const offer of checkOffers(check, actor, desk.sumIn(city, Number(check.amount_minor) / 100))) {
       desk.form(place, section, { ...offer, city, current, entityKey: `workday:${asText(day.id)}` });
     }
   }
+  const newestFirst = asRecords(current.checks).reverse();
+  if (mayChange) desk.pagedRows(newestFirst, `workday:${asText(day.id)}`, place, draw, CHECKS_PER_PAGE);
   return listing()(place, section, desk);
 };

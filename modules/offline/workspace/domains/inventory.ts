@@ -56,15 +56,13 @@ function itemForms(place: Element, section: Section, row: Row, desk: Desk): void
       { name: "repair_note", label: "Где ремонтируют", type: "textarea" },
     ],
     initial: row,
-    build: ({ fields }) => ({
-      city,
-      id: row.id,
-      name: row.name,
-      category: row.category,
-      ...fields,
-      repair_qty: asNumber(fields.repair_qty),
-      price: row.price ?? null,
-    }),
+    build({ fields }) {
+      // A field that lost its number must not empty the shelf.
+      integer(fields.qty, "количество");
+      const repair_qty = fields.repair_qty ? integer(fields.repair_qty, "количество в ремонте") : 0;
+      const { name, category, price = null } = row;
+      return { city, id: row.id, name, category, ...fields, repair_qty, price };
+    },
     operation: "inventory.upsert",
     path: "/api/inventory",
     city,
@@ -175,7 +173,7 @@ function auditForms(place: Element, section: Section, desk: Desk): void {
   addEntry(place, `Ревизия · ${asText(audit.month)}`, [
     `Подтверждено сервером: ${asNumber(checked)} из ${asNumber(total, lines.length)}. Статус: ${status}`,
   ]);
-  for (const line of desk.pagedRows(lines, `inventory-audit:${id}|lines`, place)) {
+  function drawLine(line: Row): void {
     const fact = line.qty_actual === null || line.qty_actual === undefined ? "не проверен" : asText(line.qty_actual);
     const entry = addEntry(place, asText(line.name) || "Позиция", [
       `Учёт: ${asText(line.qty_expected)}. Подтверждённый факт: ${fact}`,
@@ -184,6 +182,7 @@ function auditForms(place: Element, section: Section, desk: Desk): void {
       desk.form(entry, section, { ...lineOffer(audit, line), city });
     }
   }
+  desk.pagedRows(lines, `inventory-audit:${id}|lines`, place, drawLine);
   if (!isOpen || !audit._offlineApplyCurrent || !desk.writable()) return;
   addLine(
     place,
@@ -353,7 +352,8 @@ async function itemFiles(place: Element, section: Section, desk: Desk): Promise<
 
 const items = listing({
   forms: itemForms,
-  pageOf: (rows, place, { path }, desk) => desk.pagedRows(rows, `${path}|items`, place),
+  lines: ({ qty }) => [`${asText(qty)} шт.`],
+  isPaged: true,
 });
 
 /** A city's stock, its open stock-take, the photos of that, or one item's files: the read's path tells which. */

@@ -1,3 +1,5 @@
+import { changeRows } from "../../../../lib/domain/audit/rows";
+import { headlineOf, type ToldEvent } from "../../../../lib/domain/audit/subject";
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
 import { readDataUrl } from "../../../../lib/screen/files/content";
 import type { Desk, Section, SectionForms } from "../desk";
@@ -6,6 +8,7 @@ import type { FormSpec } from "../form/spec";
 import { addEntry, addLine, type Row } from "./listing";
 import { momentText } from "./words";
 
+const MOST_CHANGES = 5;
 const EVIDENCE_LIMIT = 20 * 1024 * 1024;
 
 export async function readEvidence(
@@ -79,12 +82,24 @@ function offersFor(row: Row, id: string, { value }: Section): Offer[] {
   ];
 }
 
+const isEvent = (row: Row): row is Row & ToldEvent => typeof row.action === "string" && typeof row.city === "string";
+
+/** As the journal's own screen tells it: nobody decides on an operation's code. */
+function told(row: Row, desk: Desk): { headline?: string; changes: string[] } {
+  if (!isEvent(row)) return { changes: [] };
+  const cities = desk.cities();
+  const changes = changeRows(row, cities).map(({ label, before, after }) => `${label}: ${before} → ${after}`);
+  return { headline: headlineOf(row, cities), changes };
+}
+
 function showRow(place: Element, section: Section, row: Row, key: string, desk: Desk): void {
-  const title = [row.title, row.actionLabel, row.action].map(asText).find(Boolean) ?? "Изменение";
+  const { headline, changes } = told(row, desk);
+  const title = [row.title, row.actionLabel, headline, row.action].map(asText).find(Boolean) ?? "Изменение";
   const city = asText(row.city) && desk.cityTitle(asText(row.city));
   const facts = [city, momentText(row.ts ?? row.date), asText(row.actor_name ?? row.actorName)].filter(Boolean);
   const entry = addEntry(place, title, [
     facts.join(" · "),
+    ...changes.slice(0, MOST_CHANGES),
     row.summary,
     row.description,
     row.reason,

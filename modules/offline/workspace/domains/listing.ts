@@ -38,22 +38,31 @@ export interface ListingParts {
   before?(place: Element, section: Section, desk: Desk): void;
   /** Forms of a row that carries a baseline. */
   forms?(place: Element, section: Section, row: Row, desk: Desk): void;
-  /** One page of the rows in place of all. */
-  pageOf?(rows: Row[], place: Element, section: Section, desk: Desk): Row[];
+  /** Above the row's own lines. */
+  lines?(row: Row): unknown[];
+  /** Shows one page of the rows in place of all. */
+  isPaged?: boolean;
 }
 
 /** The rows of a saved section, each once however many sections hold it. */
-export function listing({ single, before, forms, pageOf }: ListingParts = {}): SectionForms {
+export function listing({ single, before, forms, lines, isPaged }: ListingParts = {}): SectionForms {
   return (place, section, desk) => {
-    before?.(place, section, desk);
-    const rows = rowsOf(section, single);
-    for (const row of pageOf?.(rows, place, section, desk) ?? rows) {
-      const key = `${section.domain}|${idOf(row)}`;
-      if (!idOf(row) || desk.seen.has(key)) continue;
+    const { domain, path } = section;
+    function draw(row: Row): void {
+      const key = `${domain}|${idOf(row)}`;
+      if (!idOf(row) || desk.seen.has(key)) return;
       desk.seen.add(key);
       const title = TITLES.map((name) => asText(row[name])).find(Boolean) ?? "Запись";
-      const entry = addEntry(place, title, [statusWord(section.domain, row.status), ...LINES.map((name) => row[name])]);
+      const entry = addEntry(place, title, [
+        ...(lines?.(row) ?? []),
+        statusWord(domain, row.status),
+        ...LINES.map((name) => row[name]),
+      ]);
       if (row._offlineCurrent !== undefined) forms?.(entry, section, row, desk);
     }
+    before?.(place, section, desk);
+    const rows = rowsOf(section, single);
+    if (isPaged) desk.pagedRows(rows, `${path}|items`, place, draw);
+    else rows.forEach(draw);
   };
 }

@@ -163,10 +163,17 @@ export const employeeForms = listing({ before: creation(employeeForm), forms: em
 
 const postCity = (section: Section, row: Row | null) => asText(row?.city) || (row ? "all" : section.city);
 
+const isAuthor = (row: Row, desk: Desk) => asText(row.createdBy) === asText(desk.profile().id);
+
+/** A decided post keeps its text. */
+function mayEdit(row: Row, desk: Desk): boolean {
+  return ["draft", "pending"].includes(asText(row.status)) && (isAuthor(row, desk) || canApproveBonus(desk.profile()));
+}
+
 function postForm(place: Element, section: Section, row: Row | null, desk: Desk): void {
   const city = postCity(section, row);
   const id = asText(row?.id);
-  if (!desk.writable()) return;
+  if (!desk.writable() || (row && !mayEdit(row, desk))) return;
   desk.form(place, section, {
     key: `post|${city}|${id || "new"}`,
     title: id ? "Редактировать текст" : "Новый пост",
@@ -191,10 +198,9 @@ function postForm(place: Element, section: Section, row: Row | null, desk: Desk)
 }
 
 function postActions(place: Element, section: Section, row: Row, desk: Desk): void {
-  const profile = desk.profile();
   const id = asText(row.id);
-  const isMine = asText(row.createdBy) === asText(profile.id);
-  const decides = canApproveBonus(profile);
+  const isMine = isAuthor(row, desk);
+  const decides = canApproveBonus(desk.profile());
   const path = `/api/posts/${encodeURIComponent(id)}`;
   const city = postCity(section, row);
   const common = { city, current: row._offlineCurrent, entityKey: id };

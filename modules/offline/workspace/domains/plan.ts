@@ -1,3 +1,4 @@
+import { dottedDate } from "../../../../lib/domain/dates";
 import { asNumber, asRecord, asRecords, asText } from "../../../../lib/parse";
 import type { Desk, Section, SectionForms } from "../desk";
 import type { Draw, FormField, FormSpec, Values } from "../form/spec";
@@ -143,10 +144,14 @@ function availabilityForms(place: Element, section: Section, desk: Desk): void {
   }
 }
 
+const slots = listing({
+  lines: ({ slot_date, slot_time }) => [[dottedDate(asText(slot_date)), asText(slot_time)].filter(Boolean).join(" · ")],
+});
+
 export const shiftForms: SectionForms = (place, section, desk) =>
   section.path.startsWith("/api/my/availability")
     ? availabilityForms(place, section, desk)
-    : listing()(place, section, desk);
+    : slots(place, section, desk);
 
 const TASK_FIELDS: readonly FormField[] = [
   { name: "title", label: "Название" },
@@ -215,7 +220,7 @@ export const documentForms: SectionForms = (place, section, desk) => {
     const name = asText(row.title) || asText(row.name) || "Документ";
     const entry = addEntry(place, name, [row.pathText]);
     if (row._offlineCurrent === undefined || !staff(desk)) continue;
-    const city = asText(asRecord(row._offlineOperations).city) || asText(row.city) || section.city;
+    const city = asText(row.city) || "common";
     desk.form(entry, section, {
       key: `${key}|rename`,
       title: "Переименовать",

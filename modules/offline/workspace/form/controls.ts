@@ -2,6 +2,7 @@ import type { Html } from "../../../../contracts/html";
 import { html } from "../../../../lib/dom/html";
 import { marksHtml } from "../../../../lib/dom/marks";
 import { isField } from "../../../../lib/screen/form-fields";
+import type { FormDraft } from "./draft";
 import type { FileRule, FormField, Values } from "./spec";
 
 const REQUIRED = ["full_name", "title", "name"];
@@ -21,10 +22,19 @@ function controlHtml({ name, type, choices = [] }: FormField, value: readonly st
   return html`<select class="input"${size}${marks}>${options}</select>`;
 }
 
-export function fieldsHtml(fields: readonly FormField[], values: Values): Html {
+/** What a colleague has put there meanwhile, in words. */
+function theirHtml({ choices }: FormField, value: Values[string] | undefined): Html | false {
+  const named = [value ?? []].flat().map((each) => choices?.find(([key]) => key === each)?.[1] ?? each);
+  return (
+    value !== undefined && html`<span class="note"><span>Сейчас в разделе</span>: ${named.join(", ") || "—"}</span>`
+  );
+}
+
+export function fieldsHtml(fields: readonly FormField[], { fields: values, theirs = {} }: FormDraft): Html {
   return html`${fields.map(
     (field) => html`<label class="field">
       <span class="field-label">${field.label}</span>${controlHtml(field, [values[field.name] ?? []].flat())}
+      ${theirHtml(field, theirs[field.name])}
     </label>`,
   )}`;
 }

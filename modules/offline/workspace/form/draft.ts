@@ -19,6 +19,8 @@ export interface FormDraft {
   preparedCurrent?: unknown;
   /** It went into the outbox. */
   isPending?: boolean;
+  /** What a colleague has put into fields that were typed in here, while the proposal waited. Never stored. */
+  theirs?: Values;
 }
 
 /** What a proposal became: it waits or was refused, the server has proven it, or a person removed it. */
@@ -55,7 +57,17 @@ export function beginWith(spec: FormSpec, draft?: FormDraft): FormDraft {
 export function begunAgain(spec: FormSpec, { fields, start, files }: FormDraft): FormDraft {
   const newest = recordValues(spec);
   const typed = Object.entries(fields).filter(([name, value]) => !isCanonicallyEqual(value, start[name]));
-  return { fields: { ...newest, ...Object.fromEntries(typed) }, start: newest, files, current: spec.current };
+  const theirs = typed.flatMap(([name, value]) => {
+    const now = newest[name] ?? "";
+    return isCanonicallyEqual(now, start[name]) || isCanonicallyEqual(now, value) ? [] : [[name, now]];
+  });
+  return {
+    fields: { ...newest, ...Object.fromEntries(typed) },
+    start: newest,
+    files,
+    current: spec.current,
+    theirs: Object.fromEntries(theirs),
+  };
 }
 
 /** What a new proposal takes over from a confirmed one: fields that start from the record begin with its newest values. */

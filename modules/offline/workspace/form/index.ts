@@ -17,12 +17,16 @@ const FATES = {
   removed: "Нужна сверка · исходное предложение сохранено",
 };
 
+const REFUSED = FATES.removed;
+
 async function fateOf(desk: Desk, clientKey: string): Promise<Fate> {
   const { pending, confirmed } = await desk.rows();
   const isIt = ({ body }: { body: { clientKey?: unknown } }) => body.clientKey === clientKey;
   if (pending.some(isIt)) return "queued";
   return confirmed.some(isIt) ? "confirmed" : "removed";
 }
+
+const REREAD_MS = 5000;
 
 interface Place {
   desk: Desk;
@@ -40,7 +44,7 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
   let isSending = false;
 
   const form = Object.assign(document.createElement("form"), { className: "form offline-form", noValidate: true });
-  form.innerHTML = html`${fieldsHtml(fields, draft.fields)}${fileRule && fileFieldHtml(fileRule)}
+  form.innerHTML = html`${fieldsHtml(fields, draft)}${fileRule && fileFieldHtml(fileRule)}
     <p class="note" data-file-line></p>
     <p class="note" role="status"></p>
     <div class="toolbar"><button class="btn btn-main" type="submit"></button></div>`.markup;
@@ -52,7 +56,8 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
   }
 
   function showState(): void {
-    for (const control of [...form.elements].filter(isField)) control.disabled = Boolean(draft.isPending);
+    // What is typed while it is being stored would be shown as sent.
+    for (const control of [...form.elements].filter(isField)) control.disabled = draft.isPending || isSending;
     paintText(submit, draft.isPending ? "В очереди" : "Сохранить для отправки");
     submit?.toggleAttribute("disabled", draft.isPending || isSending || !desk.writable());
   }
@@ -147,10 +152,8 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
       next.addEventListener("click", startNext);
       submit?.after(next);
     },
-    reopen() {
-      form.remove();
-      mountForm(place, begunAgain(spec, draft), "removed");
-    },
+    refuse: () => say(REFUSED),
+    reopen: desk.render,
   };
 
   form.addEventListener("input", ({ target }) => {
@@ -164,6 +167,20 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
   if (fate === "confirmed") openForm.confirm(FATES.confirmed);
   if (fate === "queued" && draft.clientKey) desk.waiting.set(draft.clientKey, openForm);
   block.append(form);
+}
+
+/** What a colleague has changed may not be on the device yet. Asked once per refusal; without a network the saved copy serves. */
+async function hasReadAnew({ reread }: Desk, { path }: Section, { clientKey = "" }: FormDraft): Promise<boolean> {
+  if (reread.has(clientKey) || !navigator.onLine) return false;
+  reread.add(clientKey);
+  const signal = AbortSignal.timeout(REREAD_MS);
+  const isRead = await engine()
+    .read(path, { signal })
+    .then(
+      ({ ok }) => ok,
+      () => false,
+    );
+  return isRead && engine().whenReadSaved(path);
 }
 
 /**
@@ -185,22 +202,31 @@ export function addForm(desk: Desk, parent: Element, section: Section, spec: For
     if (fate !== "removed") return mountForm(place, { ...beginWith(spec, draft), isPending: true }, fate);
     // A prepared proposal that never reached the outbox is sent again as it stands.
     if (!draft.isPending) return mountForm(place, beginWith(spec, draft));
+    if (await hasReadAnew(desk, section, draft)) return desk.render();
     mountForm(place, begunAgain(spec, draft), fate);
+  }
+
+  async function show(): Promise<void> {
+    if (isBuilt) return;
+    try {
+      await build();
+    } catch (error) {
+      // What is not read might be a proposal that already waits: no empty form in its place.
+      isBuilt = false;
+      block.open = false;
+      if (desk.current()) desk.message(errorMessage(error));
+    }
   }
 
   function toggled(): void {
     if (!block.open) return void desk.opened.delete(spec.key);
     desk.opened.add(spec.key);
-    if (isBuilt) return;
-    build().catch((error) => {
-      // What is not read might be a proposal that already waits: no empty form in its place.
-      isBuilt = false;
-      block.open = false;
-      if (desk.current()) desk.message(errorMessage(error));
-    });
+    void show();
   }
 
   block.addEventListener("toggle", toggled);
-  block.open = desk.opened.has(spec.key);
   parent.append(block);
+  if (!desk.opened.has(spec.key)) return;
+  block.open = true;
+  desk.building.push(show());
 }

@@ -56,6 +56,8 @@ export interface FormSpec {
 /** A form on screen whose proposal waits. */
 export interface OpenForm {
   confirm(text?: string): void;
-  /** The proposal was refused and removed: opens the form again with its values. */
+  /** It waits for a person in the queue. */
+  refuse(): void;
+  /** It was refused and removed: opens the form again with its values. */
   reopen(): void;
 }

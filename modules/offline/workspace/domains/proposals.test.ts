@@ -1,0 +1,701 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { Reply } from "../../../../contracts/reply";
+import { asRecord, asRecords, asText } from "../../../../lib/parse";
+import { type InProcessServer, startInProcess, TEST_DATE } from "../../../../server/in-process";
+import { mountScreen } from "../../../../tests/support/mount-screen";
+
+const CITY = "severogorsk";
+const MONTH = TEST_DATE.slice(0, 7);
+const VERA = "Вера Зимина";
+/** The first bytes of a picture are all that its type is told by. */
+const PICTURE = new File([new Uint8Array([0xff, 0xd8, 0xff, 0xe0, 0, 16, 74, 70, 73, 70, 0, 1])], "снимок.jpg", {
+  type: "image/jpeg",
+});
+
+interface Proposal {
+  login?: string;
+  /** What happened before the device read anything. */
+  before?(server: InProcessServer): unknown;
+  /** The saved reads; the form stands in the section of the last. */
+  reads: readonly string[];
+  section: string;
+  /** Of the form's block. */
+  form: string;
+  /** By the fields' labels. */
+  fill?: Readonly<Record<string, string | string[]>>;
+  file?: File;
+  /** What the server holds, read by somebody who sees it, and what it must hold in the end. */
+  look(server: InProcessServer): unknown;
+  done: unknown;
+}
+
+const get = async (server: InProcessServer, path: string, login = "owner") =>
+  (await server.api(login).get<Reply>(path)).body;
+/** The members of the rows that fit: one row, if it was applied once. */
+const rowsWhere = (rows: unknown, fits: Reply, ...names: string[]) =>
+  asRecords(rows)
+    .filter((row) => Object.entries(fits).every(([name, value]) => row[name] === value))
+    .map((row) => names.map((name) => row[name]));
+
+const DAY = `/api/work-day?city=${CITY}&date=${TEST_DATE}`;
+const withCheck = (server: InProcessServer) => server.switches.deliverCheck({ employee: VERA, amount: 1500 });
+const checksOf = async (server: InProcessServer) =>
+  rowsWhere(asRecord((await get(server, DAY)).offlineCurrent).checks, { employee_name: VERA }, "amount_minor").at(-1);
+
+const financeRead = (kind: string, city = CITY) => `/api/finance/offline-context?kind=${kind}&city=${city}`;
+const displayed = async (server: InProcessServer, path: string) => asRecord((await get(server, path)).offlineDisplay);
+const payouts = (note: string) => async (server: InProcessServer) =>
+  rowsWhere((await displayed(server, financeRead("payroll"))).payouts, { note }, "amount", "employee");
+const closureOf = (month: string) => async (server: InProcessServer) =>
+  rowsWhere((await displayed(server, financeRead("director", "personal"))).closures, { month }, "closed");
+
+const CITIES = "/api/cities?all=1";
+const cityOf =
+  (code: string, ...names: string[]) =>
+  async (server: InProcessServer) =>
+    rowsWhere((await get(server, CITIES)).cities, { code }, ...names);
+const memberOf = (tgId: string) => async (server: InProcessServer) =>
+  rowsWhere((await get(server, "/api/cities/1/team")).items, { tgId }, "adminRole", "workRole");
+
+/** A colleague's change that may be undone. */
+const withEvent = (server: InProcessServer) =>
+  server.api("manager").post("/api/inventory", { city: CITY, id: "1001", comment: "Царапина" });
+const decideEvent =
+  (action: string, login = "owner") =>
+  (server: InProcessServer) =>
+    server.api(login).post(`/api/audit-review/${action}`, { targetKey: "audit_event:1", reason: "Раньше" });
+const reviewOf = async (server: InProcessServer) => {
+  const event = asRecords((await get(server, "/api/audit")).events).find(({ id }) => id === 1);
+  const { status, reason } = asRecord(event?.review);
+  return [status, reason];
+};
+
+const STOCK = `/api/inventory?city=${CITY}`;
+const itemOf =
+  (id: string, ...names: string[]) =>
+  async (server: InProcessServer) =>
+    rowsWhere((await get(server, STOCK)).items, { id }, ...names);
+const STOCKTAKE = `/api/inventory/audit?city=${CITY}`;
+const startStocktake = (server: InProcessServer) =>
+  server.api("owner").post("/api/inventory/audit/start", { city: CITY });
+/** All but the first lines, which are left to the device. */
+async function countAll(server: InProcessServer, left = 0): Promise<void> {
+  await startStocktake(server);
+  const audit = asRecord((await get(server, STOCKTAKE)).audit);
+  for (const [index, { id }] of asRecords(audit.lines).entries()) {
+    if (index < left) continue;
+    const mark = index ? { verdict: "ok" } : { verdict: "missing", comment: "Нет в шкафу" };
+    await server.api("owner").post("/api/inventory/audit/check", { auditId: audit.id, lineId: id, ...mark });
+  }
+}
+const SHOTS = `/api/inventory-audit/files?city=${CITY}&month=${MONTH}`;
+const ITEM_FILES = "/api/inventory/1001/files";
+const namesIn =
+  (path: string, list = "items") =>
+  async (server: InProcessServer) =>
+    asRecords((await get(server, path))[list]).map(({ name }) => name);
+const PHOTO_DATA = "data:image/jpeg;base64,/9j/4AAQSkZJRgAB";
+
+const POSTS = `/api/posts?city=${CITY}`;
+const postsCalled = (title: string) => async (server: InProcessServer) =>
+  rowsWhere((await get(server, POSTS)).items, { title }, "status", "photoCount");
+const STAFF = `/api/employees?city=${CITY}`;
+const staffCalled = (full_name: string) => async (server: InProcessServer) =>
+  rowsWhere((await get(server, STAFF)).employees, { full_name }, "phone", "status", "has_avatar");
+const broadcasts = async (server: InProcessServer) =>
+  rowsWhere((await get(server, "/api/broadcasts")).items, { text: "Сбор в девять" }, "mode");
+
+const PLAN = `/api/operations/day-plan?city=${CITY}&date=${TEST_DATE}`;
+
+const STAKE = { "Размер ставки (сумма или %)": "150", Комментарий: "До последнего кадра" };
+const duelsIn = (path: string) => async (server: InProcessServer) => {
+  const { photo, city } = await get(server, path);
+  return rowsWhere([photo, city].flatMap(asRecords), { wagerComment: STAKE.Комментарий }, "kind", "stakeAmount");
+};
+const ARENA = `/api/work-day/duels?city=${CITY}&date=${TEST_DATE}`;
+const PEOPLE = `/api/work-day/duels/participants?city=${CITY}&date=${TEST_DATE}`;
+
+const FINANCE = "Финансовые предложения";
+const HISTORY = "История и расхождения";
+
+const PROPOSALS: Readonly<Record<string, Proposal>> = {
+  "a payout": {
+    login: "owner",
+    reads: [financeRead("payroll")],
+    section: FINANCE,
+    form: "Выплата сотруднику (сохранённый каталог)",
+    fill: { Сотрудник: "101", "Месяц выплаты": MONTH, "Сумма выплаты": "1000,50", Комментарий: "без связи" },
+    look: payouts("без связи"),
+    done: [[1000.5, expect.stringContaining("Анна Ветрова")]],
+  },
+  "a payout's comment": {
+    reads: [financeRead("payroll")],
+    section: FINANCE,
+    form: "Комментарий выплаты · Анна Миронова",
+    fill: { Комментарий: "наличными" },
+    look: payouts("наличными"),
+    done: [[expect.any(Number), expect.stringContaining("Анна Миронова")]],
+  },
+  "a decision on an expense": {
+    login: "owner",
+    reads: [financeRead("expenses")],
+    section: FINANCE,
+    form: "Решение по расходу · Аккумулятор для камеры",
+    fill: { Решение: "approved" },
+    look: async (server) =>
+      asRecords((await displayed(server, financeRead("expenses"))).expenses)
+        .filter(({ comment }) => asText(comment).startsWith("Аккумулятор для камеры"))
+        .map(({ approval }) => approval),
+    done: ["approved"],
+  },
+  "a month's closure": {
+    login: "owner",
+    before: (server) =>
+      server.api("owner").post("/api/work-day/commit", { city: "zarechye", date: "2026-06-24", status: "closed" }),
+    reads: [financeRead("director", "personal")],
+    section: FINANCE,
+    form: "Предложить закрытие месяца",
+    fill: { Месяц: "2026-06" },
+    look: closureOf("2026-06"),
+    done: [[true]],
+  },
+  "a month's reopening": {
+    login: "owner",
+    reads: [financeRead("director", "personal")],
+    section: FINANCE,
+    form: "Предложить переоткрытие месяца",
+    fill: { "Закрытый месяц": "2026-05" },
+    look: closureOf("2026-05"),
+    done: [],
+  },
+
+  "a corrected check": {
+    before: withCheck,
+    reads: [DAY],
+    section: "Рабочий день",
+    form: `Изменить чек · ${VERA}`,
+    fill: { "Новая сумма": "1700", "Причина уменьшения / правки": "Ошибка кассы" },
+    look: checksOf,
+    done: [170_000],
+  },
+  "a deleted check": {
+    before: withCheck,
+    reads: [DAY],
+    section: "Рабочий день",
+    form: `Предложить удаление чека · ${VERA}`,
+    fill: { "Причина удаления": "Дубль" },
+    look: checksOf,
+    done: undefined,
+  },
+
+  "a new city": {
+    login: "owner",
+    reads: [CITIES],
+    section: "Города",
+    form: "Создать город",
+    fill: { "Код города": "tihvin", Название: "Тихвин", "Таймзона IANA": "Europe/Moscow", "Код страны": "RU" },
+    look: cityOf("tihvin", "title"),
+    done: [["Тихвин"]],
+  },
+  "a city's title": {
+    login: "owner",
+    reads: [CITIES],
+    section: "Города",
+    form: "Название, страна и таймзона",
+    fill: { Название: "Северогорск-2" },
+    look: cityOf(CITY, "title"),
+    done: [["Северогорск-2"]],
+  },
+  "a city's connection": {
+    login: "owner",
+    reads: [CITIES],
+    section: "Города",
+    form: "Запросить подключение / сверку города",
+    look: async (server) => rowsWhere((await get(server, "/api/audit")).events, { action: "city.provision" }).length,
+    done: 1,
+  },
+  "a city's archiving": {
+    login: "owner",
+    reads: [CITIES],
+    section: "Города",
+    form: "Предложить архивацию города",
+    look: cityOf(CITY, "is_active"),
+    done: [[false]],
+  },
+  "a new member of a city's team": {
+    login: "owner",
+    reads: [CITIES],
+    section: "Города",
+    form: "Добавить участника команды",
+    fill: { "Числовой ID Telegram": "104" },
+    look: memberOf("104"),
+    done: [["member", "member"]],
+  },
+  "a member's roles": {
+    login: "owner",
+    reads: [CITIES],
+    section: "Города",
+    form: "Роли участника · anna_vetrova",
+    fill: { "Админ-чат Telegram": "moderator" },
+    look: memberOf("101"),
+    done: [["moderator", "member"]],
+  },
+  "a member's removal": {
+    login: "owner",
+    reads: [CITIES],
+    section: "Города",
+    form: "Убрать участника · anna_vetrova",
+    look: memberOf("101"),
+    done: [],
+  },
+
+  "an undone change": {
+    login: "owner",
+    before: withEvent,
+    reads: ["/api/audit?limit=20"],
+    section: HISTORY,
+    form: "Предложить отмену изменения",
+    fill: { "Причина отмены": "Не та камера" },
+    look: itemOf("1001", "comment"),
+    done: [[""]],
+  },
+  "an explanation": {
+    login: "regional",
+    before: withEvent,
+    reads: ["/api/audit?limit=20"],
+    section: HISTORY,
+    form: "Передать на проверку",
+    fill: { Объяснение: "Камера упала" },
+    file: PICTURE,
+    look: reviewOf,
+    done: ["submitted", "Камера упала"],
+  },
+  "a review's result": {
+    login: "owner",
+    before: withEvent,
+    reads: ["/api/audit?limit=20"],
+    section: HISTORY,
+    form: "Зафиксировать результат разбора",
+    fill: { Результат: "Всё верно" },
+    look: reviewOf,
+    done: ["resolved", "Всё верно"],
+  },
+  "a review's return": {
+    login: "owner",
+    before: async (server) => [await withEvent(server), await decideEvent("resolve")(server)],
+    reads: ["/api/audit?limit=20"],
+    section: HISTORY,
+    form: "Вернуть на проверку",
+    fill: { Причина: "Есть вопрос" },
+    look: reviewOf,
+    done: ["reopened", "Есть вопрос"],
+  },
+  "the result of a discrepancy without an event": {
+    login: "owner",
+    reads: ["/api/integrity-center"],
+    section: HISTORY,
+    form: "Зафиксировать результат разбора",
+    fill: { Результат: "Камера нашлась" },
+    look: async (server) => asRecord((await get(server, "/api/integrity-center")).summary).resolved,
+    done: 1,
+  },
+
+  "an item's quantity": {
+    reads: [STOCK],
+    section: "Инвентарь",
+    form: "Количество и состояние",
+    fill: { Количество: "3", Комментарий: "Нашли ещё две" },
+    look: itemOf("1001", "qty", "comment"),
+    done: [[3, "Нашли ещё две"]],
+  },
+  "a write-off": {
+    login: "owner",
+    reads: [STOCK],
+    section: "Инвентарь",
+    form: "Списать позицию",
+    fill: { "Причина списания": "Разбита" },
+    file: PICTURE,
+    look: itemOf("1001", "qty"),
+    done: [],
+  },
+  "a counted line": {
+    before: startStocktake,
+    reads: [STOCKTAKE],
+    section: "Инвентарь",
+    form: "Результат сверки",
+    fill: { Результат: "diff", "Фактическое количество": "4", "Причина / комментарий": "Лишние" },
+    look: async (server) => {
+      const [line] = asRecords(asRecord((await get(server, STOCKTAKE)).audit).lines);
+      return [line?.verdict, line?.qty_actual, line?.comment];
+    },
+    done: ["diff", 4, "Лишние"],
+  },
+  "a finished stock-take": {
+    before: (server) => countAll(server),
+    reads: [STOCKTAKE],
+    section: "Инвентарь",
+    form: "Завершить ревизию и применить расхождения",
+    look: itemOf("1001", "qty"),
+    done: [[0]],
+  },
+  "a stock-take's photo": {
+    reads: [SHOTS],
+    section: "Инвентарь",
+    form: "Добавить фото ревизии",
+    fill: { Название: "Шкаф" },
+    file: PICTURE,
+    look: namesIn(SHOTS),
+    done: ["Шкаф"],
+  },
+  "a stock-take's deleted photo": {
+    before: (server) =>
+      server.api("manager").post("/api/inventory-audit/files", { city: CITY, month: MONTH, data: PHOTO_DATA }),
+    reads: [SHOTS],
+    section: "Инвентарь",
+    form: "Удалить фото с сервера",
+    look: namesIn(SHOTS),
+    done: [],
+  },
+  "an item's file": {
+    reads: [ITEM_FILES],
+    section: "Инвентарь",
+    form: "Добавить файл",
+    fill: { Название: "Чек" },
+    file: PICTURE,
+    look: namesIn(ITEM_FILES),
+    done: ["Чек"],
+  },
+  "an item's deleted file": {
+    before: (server) => server.api("manager").post(ITEM_FILES, { name: "Чек", data: PHOTO_DATA }),
+    reads: [ITEM_FILES],
+    section: "Инвентарь",
+    form: "Удалить файл с сервера",
+    look: namesIn(ITEM_FILES),
+    done: [],
+  },
+  "a model's photo": {
+    reads: [ITEM_FILES],
+    section: "Инвентарь",
+    form: "Добавить фото модели",
+    fill: { Название: "A65" },
+    file: PICTURE,
+    look: async (server) => rowsWhere((await get(server, ITEM_FILES)).binaryFiles, { kind: "model-photo" }).length,
+    done: 1,
+  },
+
+  "the own contacts and photo": {
+    reads: ["/api/profile/offline-context"],
+    section: "Свой профиль",
+    form: "Контакты и фото профиля",
+    fill: { Телефон: "+79005550199", Telegram: "@olga_new" },
+    file: PICTURE,
+    look: async (server) => {
+      const { phone, contact_telegram, avatar_version } = asRecord(
+        asRecord((await get(server, "/api/profile/offline-context", "manager")).offlineCurrent).row,
+      );
+      return [phone, contact_telegram, Boolean(avatar_version)];
+    },
+    done: ["+79005550199", "olga_new", true],
+  },
+  "a personal broadcast": {
+    reads: ["/api/broadcasts/targets"],
+    section: "Рассылки",
+    form: "Личная рассылка",
+    fill: { "Текст сообщения": "Сбор в девять", Получатели: ["101", "102"] },
+    look: broadcasts,
+    done: [["personal"]],
+  },
+  "a broadcast to work chats with a picture": {
+    reads: ["/api/broadcasts/targets"],
+    section: "Рассылки",
+    form: "Рассылка в рабочие чаты с вложением",
+    fill: { "Текст сообщения": "Сбор в девять", Города: [CITY], Канал: "both" },
+    file: PICTURE,
+    look: broadcasts,
+    done: [["workchats"]],
+  },
+  "a new employee": {
+    reads: [STAFF],
+    section: "Сотрудники",
+    form: "Новый сотрудник",
+    fill: { "Фамилия и имя": "Мила Орлова", Телефон: "+79005550777" },
+    file: PICTURE,
+    look: staffCalled("Мила Орлова"),
+    done: [["+79005550777", "active", true]],
+  },
+  "an employee's contacts": {
+    reads: [STAFF],
+    section: "Сотрудники",
+    form: "Контакты и фото сотрудника",
+    fill: { Телефон: "+79005550777" },
+    look: staffCalled("Анна Ветрова"),
+    done: [["+79005550777", "active", false]],
+  },
+  "a new post": {
+    reads: [POSTS],
+    section: "Посты",
+    form: "Новый пост",
+    fill: { Название: "Скидка", Текст: "Только сегодня" },
+    file: PICTURE,
+    look: postsCalled("Скидка"),
+    done: [["draft", 1]],
+  },
+  "a post's text": {
+    reads: [POSTS],
+    section: "Посты",
+    form: "Редактировать текст",
+    fill: { Название: "Лучшие отзывы" },
+    look: postsCalled("Лучшие отзывы"),
+    done: [["draft", 0]],
+  },
+  "an approved post": {
+    login: "owner",
+    reads: [POSTS],
+    section: "Посты",
+    form: "Согласовать",
+    look: postsCalled("Новая точка на Причале"),
+    done: [["approved", expect.any(Number)]],
+  },
+  "a rejected post": {
+    login: "owner",
+    reads: [POSTS],
+    section: "Посты",
+    form: "Отклонить",
+    fill: { Причина: "Рано" },
+    look: postsCalled("Новая точка на Причале"),
+    done: [["rejected", expect.any(Number)]],
+  },
+  "a deleted post": {
+    reads: [POSTS],
+    section: "Посты",
+    form: "Удалить пост",
+    look: postsCalled("Отзывы гостей"),
+    done: [],
+  },
+
+  "a day plan's comment": {
+    reads: [PLAN],
+    section: "Командные планы",
+    form: "Комментарий к плану",
+    fill: { Комментарий: "Ждём дождь" },
+    look: async (server) => asRecord((await get(server, PLAN)).header).summaryNote,
+    done: "Ждём дождь",
+  },
+  "a row's comment and risk": {
+    reads: [PLAN],
+    section: "Командные планы",
+    form: "Комментарий и риск",
+    fill: { Комментарий: "Опоздает", "Причина риска": "Экзамен", Риск: "watch" },
+    look: async (server) => {
+      const [row] = asRecords((await get(server, PLAN)).roster);
+      return [row?.note, row?.risk];
+    },
+    done: ["Опоздает", { level: "watch", reason: "Экзамен" }],
+  },
+  "a day off": {
+    login: "photographer",
+    reads: ["/api/my/availability?from=2026-07-20&to=2026-07-26"],
+    section: "Смены",
+    form: "Доступность · 2026-07-22",
+    fill: { Доступность: "unavailable", Комментарий: "Экзамен" },
+    look: async (server) =>
+      rowsWhere(
+        (await get(server, "/api/my/availability?from=2026-07-20&to=2026-07-26", "photographer")).days,
+        { day: "2026-07-22" },
+        "status",
+        "note",
+      ),
+    done: [["unavailable", "Экзамен"]],
+  },
+  "a task template": {
+    reads: ["/api/tasks/templates"],
+    section: "Задачи",
+    form: "Новый шаблон задачи",
+    fill: { Название: "Помыть стенд", "Нужно фото": "yes", "Пункты списка (по строке)": "Вода\n\nТряпка" },
+    look: async (server) =>
+      rowsWhere(
+        (await get(server, "/api/tasks/templates")).templates,
+        { title: "Помыть стенд" },
+        "need_photo",
+        "checklist",
+      ),
+    done: [[true, [{ text: "Вода" }, { text: "Тряпка" }]]],
+  },
+  "a document's name": {
+    reads: [`/api/documents/browse?city=${CITY}`],
+    section: "Документы",
+    form: "Переименовать",
+    fill: { Название: "Карта точек" },
+    look: async (server) =>
+      rowsWhere((await get(server, `/api/documents/browse?city=${CITY}`)).documents, { title: "Карта точек" }).length,
+    done: 1,
+  },
+
+  "a challenge": {
+    login: "photographer",
+    reads: ["/api/my/duels"],
+    section: "Арена",
+    form: "Вызвать соперника",
+    fill: STAKE,
+    look: duelsIn(ARENA),
+    done: [["photo_pair", 150]],
+  },
+  "a duel of two photographers": {
+    reads: [PEOPLE, ARENA],
+    section: "Арена",
+    form: "Новое соревнование фотографов",
+    fill: { "Второй участник": "102", ...STAKE },
+    look: duelsIn(ARENA),
+    done: [["photo_pair", 150]],
+  },
+  "a duel of several photographers": {
+    reads: [PEOPLE, ARENA],
+    section: "Арена",
+    form: "Новое групповое соревнование фотографов",
+    fill: { "От двух до пяти участников": ["101", "102"], ...STAKE },
+    look: duelsIn(ARENA),
+    done: [["photo_group", 150]],
+  },
+  "a duel across cities": {
+    login: "owner",
+    reads: [ARENA, PEOPLE],
+    section: "Арена",
+    form: "Межгородское соревнование фотографов",
+    fill: { "От двух до пяти фотографов из разных городов": ["101", "201"], ...STAKE },
+    look: duelsIn(ARENA),
+    done: [["photo_group", 150]],
+  },
+  "a duel of two cities": {
+    login: "owner",
+    reads: [ARENA],
+    section: "Арена",
+    form: "Новое соревнование городов",
+    fill: { "Второй город": "primorsk", ...STAKE },
+    look: duelsIn(ARENA),
+    done: [["city_pair", 150]],
+  },
+  "a duel of several cities": {
+    login: "owner",
+    reads: [ARENA],
+    section: "Арена",
+    form: "Новое групповое соревнование городов",
+    fill: { "Города (включая Северогорск)": [CITY, "primorsk", "zarechye"], ...STAKE },
+    look: duelsIn(ARENA),
+    done: [["city_group", 150]],
+  },
+};
+
+const dialog = page.getByRole("dialog", { name: "Работа без связи" });
+
+const CONFIRMED = "Сервер подтвердил изменение. Обновите сохранённый раздел.";
+
+async function readAll(paths: readonly string[]): Promise<void> {
+  const engine = globalThis.TarkelOfflineOperations;
+  for (const path of paths) {
+    await engine?.read(path);
+    expect(await engine?.whenReadSaved(path)).toBe(true);
+  }
+}
+
+/** The block of the first form whose title begins so, or of a later one. */
+async function openForm(title: string, index = 0): Promise<Element> {
+  await expect.element(dialog.getByText(title).first()).toBeVisible();
+  const summaries = [...document.querySelectorAll("#offlineWorkspace summary")];
+  const summary = summaries.filter(({ textContent }) => textContent?.startsWith(title))[index];
+  const block = summary?.parentElement;
+  if (!summary || !block) throw new Error(`no form «${title}»`);
+  await userEvent.click(summary);
+  await expect.poll(() => block.querySelector("form")).toBeTruthy();
+  return block;
+}
+
+async function fillIn(block: Element, values: NonNullable<Proposal["fill"]>): Promise<void> {
+  for (const [label, value] of Object.entries(values)) {
+    const field = [...block.querySelectorAll("label")].find(
+      (each) => each.querySelector(".field-label")?.textContent === label,
+    );
+    const control = field?.querySelector("input, select, textarea");
+    if (!control) throw new Error(`no field «${label}»`);
+    if (control instanceof HTMLSelectElement) await userEvent.selectOptions(control, value);
+    else await userEvent.fill(control, asText(value));
+  }
+}
+
+const statusOf = (block: Element) => block.querySelector('[role="status"]')?.textContent;
+
+async function submit(block: Element): Promise<void> {
+  await userEvent.click(block.querySelector('[type="submit"]') ?? block);
+  await expect.poll(() => statusOf(block)).toBe("Сохранено в очереди · ждёт подтверждения сервера");
+}
+
+test.each(Object.entries(PROPOSALS))("%s, proposed without a network, is applied once", async (_name, proposal) => {
+  const { login = "manager", before, reads, section, form, fill = {}, file, look, done } = proposal;
+  const server = startInProcess();
+  await before?.(server);
+  const { setOnline } = await mountScreen("offline.workspace", login, { server });
+  await readAll(reads);
+  setOnline(false);
+  expect(await globalThis.TarkelOfflineOperations?.open()).toBe(true);
+  const pill = dialog.getByRole("button", { name: section }).first();
+  if (pill.element().getAttribute("aria-pressed") !== "true") await pill.click();
+  const block = await openForm(form);
+  await fillIn(block, fill);
+  if (file) await userEvent.upload(block.querySelector('[type="file"]') ?? block, file);
+  await submit(block);
+  expect(await look(server)).not.toEqual(done);
+
+  setOnline(true);
+  await expect.poll(() => statusOf(block), { timeout: 10_000 }).toBe(CONFIRMED);
+  expect(await look(server)).toEqual(done);
+});
+
+/** Marks the line as the person in the cellar does. */
+async function markLine(index: number, values: Readonly<Record<string, string>>): Promise<void> {
+  const block = await openForm("Результат сверки", index);
+  await fillIn(block, values);
+  await submit(block);
+}
+
+test("a stock-take that is counted and finished without a network changes the stock", async () => {
+  const server = startInProcess();
+  await countAll(server, 3);
+  const { setOnline } = await mountScreen("offline.workspace", "manager", { server });
+  await readAll([STOCKTAKE]);
+  setOnline(false);
+  await globalThis.TarkelOfflineOperations?.open();
+  await markLine(0, { Результат: "diff", "Фактическое количество": "5", "Причина / комментарий": "Нашлись" });
+  await markLine(1, { Результат: "missing", "Причина / комментарий": "Нет в шкафу" });
+  await markLine(2, { Результат: "ok" });
+  const finish = await openForm("Завершить ревизию и применить расхождения");
+  await submit(finish);
+  setOnline(true);
+  await expect.poll(() => statusOf(finish), { timeout: 10_000 }).toBe(CONFIRMED);
+  expect(await Promise.all(["1001", "1002", "1003"].map((id) => itemOf(id, "qty")(server)))).toEqual([
+    [[5]],
+    [[0]],
+    [[1]],
+  ]);
+});
+
+/** Which kinds of finance forms somebody is offered, and whether any can be sent. */
+test.each([
+  [
+    "owner",
+    ["Выплата сотруднику", "Комментарий выплаты", "Предложить закрытие", "Предложить переоткрытие", "Решение по"],
+  ],
+  ["manager", ["Выплата сотруднику", "Комментарий выплаты"]],
+  ["observer", []],
+])("%s is offered the finance forms of their rights", async (login, kinds) => {
+  const server = startInProcess();
+  await mountScreen("offline.workspace", login, { server });
+  const contexts = [financeRead("payroll"), financeRead("expenses"), financeRead("director", "personal")];
+  for (const path of contexts) {
+    if ((await server.api(login).get(path)).status === 200) await readAll([path]);
+  }
+  await globalThis.TarkelOfflineOperations?.open();
+  await expect.element(dialog.getByRole("heading", { name: FINANCE })).toBeVisible();
+  const titles = [...document.querySelectorAll("#offlineContent summary")].map(({ textContent }) => textContent ?? "");
+  expect(titles.filter((title) => !kinds.some((kind) => title.startsWith(kind)))).toEqual([]);
+  expect(kinds.filter((kind) => !titles.some((title) => title.startsWith(kind)))).toEqual([]);
+});
