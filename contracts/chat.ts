@@ -386,21 +386,10 @@ export interface ChatMessageReply extends ChatRoomEcho {
   message: ChatMessage;
 }
 
-/** POST `/rooms/<room>/read` */
-export interface ChatReadBody {
-  messageIds: number[];
-  eventId: number;
-}
-
 /** POST `/groups`. The maker is a member without being named. */
 export interface ChatGroupBody {
   title: string;
   memberIds: string[];
-}
-
-/** POST `/direct`: answers the one room of the two, and makes it when there is none. */
-export interface ChatDirectBody {
-  peerId: string;
 }
 
 /** POST `/rooms/<room>/attachments`. More than 20 MB are refused with 413 `attachment_too_large`. */
@@ -446,13 +435,6 @@ export interface ChatDraftFields {
   mentionActorIds: string[];
   cardRefs: string[];
   requireAcknowledgement: boolean;
-}
-
-/** POST `/rooms/<room>/draft`. An outdated revision is refused with 409 `state_conflict`. */
-export interface ChatDraftBody extends ChatDraftFields {
-  threadRootId?: number;
-  expectedRevision: number;
-  clientKey: string;
 }
 
 /** Revision 0 and empty fields before the first write. */
@@ -527,13 +509,6 @@ export interface ChatWorkspace {
   settings: { density: string; fontSize: number };
 }
 
-/** POST `/workspace`. An outdated revision is refused with 409 `state_conflict`. */
-export interface ChatWorkspaceBody {
-  workspace: ChatWorkspace;
-  expectedRevision: number;
-  clientKey: string;
-}
-
 /** GET and POST `/workspace`. A reminder carries its message while the person still has its room. */
 export interface ChatWorkspaceReply extends Reply {
   actorId: string;
@@ -550,15 +525,6 @@ export interface ChatScheduledText {
   mentions: ChatActor[];
   /** Why it could not be sent when its time came; empty while it waits. */
   error: string;
-}
-
-/** POST `/rooms/<room>/scheduled` */
-export interface ChatScheduleBody {
-  clientKey: string;
-  body: string;
-  /** In the future, at most a year ahead. */
-  sendAt: string;
-  mentionActorIds?: string[];
 }
 
 /** GET and POST `/rooms/<room>/scheduled`, and POST `/rooms/<room>/scheduled/<id>/cancel`: what still waits. */

@@ -186,22 +186,6 @@ export interface NoteReply extends DocumentLeases {
   _offlineCurrent: DocumentBaseline;
 }
 
-/** POST /api/documents/note (with `folder` and `city`) and /api/documents/<id>/note. */
-export interface NoteBody {
-  title: string;
-  body: string;
-  folder?: string;
-  city?: string;
-}
-
-/** POST /api/documents/bulk */
-export interface BulkBody {
-  action: "delete" | "move";
-  /** At most 500. */
-  ids: string[];
-  folderId: string;
-}
-
 /** GET /api/documents/<id>/offline-manifest */
 export interface FileManifestReply extends DocumentFileManifest {
   ok: true;
@@ -234,6 +218,3 @@ export interface QuickLinksRecord {
   cities: Record<string, CityLinks>;
   custom: CustomLink[];
 }
-
-/** Exactly one member; `cities` with one city and one of its two addresses. */
-export type QuickLinksChange = Partial<Omit<QuickLinksRecord, "ok">>;

@@ -171,13 +171,6 @@ export interface AuditFeedReply {
   offlineCityCapabilities: OfflineCapabilityLease[];
 }
 
-/** POST `/api/audit/undo`. A repeat succeeds and changes nothing; 422 when the record has changed since. */
-export interface AuditUndoCommand {
-  auditId: number;
-  reason: string;
-  clientKey?: string;
-}
-
 export interface AuditUndoReply {
   ok: true;
   /** The event that the undo has left. */

@@ -1,4 +1,3 @@
-import type { InventoryAuditRow } from "./director";
 import type { OfflineCapabilityLease } from "./offline-operations";
 import type { InventoryFileDescriptor } from "./stored-files";
 
@@ -88,17 +87,6 @@ export interface StockItemReply {
   id: string;
   /** With its new `_offlineCurrent`. */
   item: InventoryItem;
-}
-
-/** POST /api/inventory/<id>/cancel */
-export interface WriteOffBody extends LossReason {
-  expectedCurrent?: InventoryBaseline;
-}
-
-/** POST /api/inventory/<id>/serial */
-export interface SerialBody {
-  serial: string;
-  expectedCurrent?: InventoryBaseline;
 }
 
 export interface SerialReply extends StockItemReply {
@@ -327,32 +315,10 @@ export interface RevisionStartReply {
   resumed: boolean;
 }
 
-/** POST /api/inventory/audit/check. The names in camel case are understood too. */
-export interface RevisionCheckBody {
-  audit_id: number;
-  line_id: number;
-  verdict: RevisionVerdict;
-  /** Only with "diff". */
-  qty_actual?: number;
-  comment?: string;
-  /** The line's `checked_at` as the screen shows it. */
-  base_checked_at?: string | null;
-}
-
 export interface RevisionCheckReply {
   ok: true;
   line: InventoryRevisionLine;
   etag: string;
-}
-
-/** POST /api/inventory/audit/finish. The names in camel case are understood too. */
-export interface RevisionFinishBody {
-  audit_id: number;
-  audit_etag: string;
-  apply_diffs: boolean;
-  force?: boolean;
-  /** Checks that wait on the device before this command. */
-  lineDependencies?: { lineId: number; clientKey: string }[];
 }
 
 export interface RevisionFinishReply {
@@ -386,6 +352,3 @@ export interface RevisionPhotosReply {
   offlineCurrent: InventoryBaseline;
   offlineOperations: OfflineCapabilityLease;
 }
-
-/** What both overviews say of a city's month. */
-export type RevisionOverviewRow = InventoryAuditRow;

@@ -178,26 +178,10 @@ export interface PushKeyReply {
   publicKey: string;
 }
 
-/** POST /api/push/subscribe */
-export interface PushSubscribeBody {
-  subscription: PushSubscriptionJSON;
-  device?: PushDeviceRecord;
-  /** Sent with a device: true when the person asked for pushes just now. */
-  activate?: boolean;
-}
-
 export interface PushSubscribeReply {
   ok: true;
   /** Only when a device was sent. False: it was switched off and stays so until `activate`. */
   deviceEnabled?: boolean;
-}
-
-/** POST /api/push/unsubscribe */
-export interface PushUnsubscribeBody {
-  /** Empty when the browser holds no subscription. */
-  endpoint: string;
-  /** Only when the person switches the device off. */
-  device?: PushDeviceRecord;
 }
 
 /** What the service worker gets, as JSON. */

@@ -43,15 +43,3 @@ export interface PostReply {
   ok: true;
   post: PostRecord;
 }
-
-/** POST /api/posts, also to change a post: then with its `id`. */
-export interface PostBody {
-  id?: string;
-  title: string;
-  body: string;
-  city: string;
-  /** Data URLs. Left out, a post keeps its photos; an empty list removes them. */
-  photos?: string[];
-  /** For approval at once. */
-  submit: boolean;
-}

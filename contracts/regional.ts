@@ -6,8 +6,6 @@ import type { ReadBoundary } from "./read-boundary";
 import type { ReceiptCollection } from "./receipts";
 import type { BusinessDayRecord, DeletedWorkShift, WorkDayFinance, WorkShift } from "./workday-api";
 
-export type RegionalDetail = "summary" | "summary-day" | "workday" | "transfers" | "team-only";
-
 export type RegionalSection = "base" | "summary" | "finance" | "transfers" | "salaryTransfers" | "workday" | "team";
 
 export interface RegionalSectionState {

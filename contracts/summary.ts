@@ -137,15 +137,6 @@ export interface SummaryNoteReceipt {
   note: string;
 }
 
-/** The 409 of a note that somebody else changed first. */
-export interface SummaryNoteConflict {
-  ok: false;
-  error: string;
-  errorCode: "NOTE_CONFLICT";
-  currentNote: string | null;
-  requestedNote: string;
-}
-
 /** The transfer changed after it was marked as sent. */
 export interface ShipmentReview {
   reason: string;

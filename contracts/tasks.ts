@@ -192,13 +192,6 @@ export interface TaskActionFields {
   nudge: object;
 }
 
-export interface TaskUploadBody {
-  name: string;
-  mime: string;
-  /** A data URL. */
-  data: string;
-}
-
 export interface TaskUploadReply {
   ok: true;
   /** For a later `photo_ids`. */

@@ -48,24 +48,7 @@ export function choice(selector: string, handle: (select: HTMLSelectElement) => 
   return [selector, (select) => select instanceof HTMLSelectElement && void handle(select)];
 }
 
-/** A row that unfolds on a click leaves its own controls alone. */
-export function isOnControl(event: Event): boolean {
-  return closest(event, "input, select, button, a, label, summary") !== null;
-}
-
-export function isActivationKey({ key }: KeyboardEvent): boolean {
-  return key === "Enter" || key === " ";
-}
-
 /** Answers whether the set holds the key afterwards. */
 export function flip(keys: Set<string>, key: string): boolean {
   return !keys.delete(key) && Boolean(keys.add(key));
-}
-
-/** For a board's rules: changes the state, then has the board drawn again. */
-export function repainting<State extends object>(state: State, repaint: () => unknown) {
-  return (change: Partial<State>): void => {
-    Object.assign(state, change);
-    repaint();
-  };
 }

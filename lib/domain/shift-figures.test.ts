@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { planProgress, revenueTierClass, revTierInfo, tierTint } from "./shift-figures";
+import { planProgress, revTierInfo, tierTint } from "./shift-figures";
 
 test("a tier begins at its own bound", () => {
-  const tiers = [-1, 0.4, 2999, 2999.5, 5999, 6000, 9999, 10_000].map(revenueTierClass);
-  expect(tiers.map((tier) => tier.replace("rev-tier-", ""))).toEqual([
+  const tiers = [-1, 0.4, 2999, 2999.5, 5999, 6000, 9999, 10_000].map(revTierInfo);
+  expect(tiers.map((tier) => tier?.cls.replace("rev-tier-", "") ?? "")).toEqual([
     "",
     "",
     "low",

@@ -41,10 +41,6 @@ export function revTierInfo(takings: number): TierInfo | null {
   return tier ? { cls: tier.cls, rgb: tier.rgb, i: Math.min(1, (whole - tier.from) / (tier.to - tier.from)) } : null;
 }
 
-export function revenueTierClass(takings: number): string {
-  return revTierInfo(takings)?.cls ?? "";
-}
-
 /** Tells two sums of one tier apart by how far they are into it. Gold is one colour for all. */
 export function tierTint(
   info: TierInfo | null,
@@ -54,12 +50,6 @@ export function tierTint(
   if (!info || info.cls === "rev-tier-epic") return null;
   const colour = (alpha: number) => `rgba(${info.rgb.join(", ")}, ${alpha.toFixed(3)})`;
   return { background: colour(baseAlpha + info.i * spanAlpha), border: colour(0.42 + info.i * 0.42) };
-}
-
-export function tintTile(element: HTMLElement, info: TierInfo | null, baseAlpha: number, spanAlpha: number): void {
-  const tint = element.classList.contains("rev-mismatch") ? null : tierTint(info, baseAlpha, spanAlpha);
-  element.style.backgroundColor = tint?.background ?? "";
-  element.style.borderColor = tint?.border ?? "";
 }
 
 /** «АВ»; a card without a name invites one with a plus. */

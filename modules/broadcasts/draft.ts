@@ -19,8 +19,6 @@ export interface BroadcastDraft {
 
 export const CHANNEL_NAMES: Record<BroadcastChannel, string> = { telegram: "Telegram", vk: "VK" };
 
-export const brPlural = pluralize;
-
 export function channelsOf({ mode, telegram, vk }: BroadcastDraft): BroadcastChannel[] {
   if (mode === "personal") return ["telegram"];
   return [telegram && "telegram", vk && "vk"].filter((channel) => channel !== false) as BroadcastChannel[];

@@ -178,5 +178,3 @@ export function createReviews(host: Host, ears: Ears) {
     },
   };
 }
-
-export type Reviews = ReturnType<typeof createReviews>;

@@ -1,7 +1,7 @@
 // Reads the conditions of a duel out of a request, in any of the forms' spellings.
 import type { DuelConditions, StakeMode } from "../../contracts/arena";
 import { asText } from "../../lib/parse";
-import { readChoice, readText, readWhole } from "../ground/fields";
+import { readChoice, readText, readTime, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import type { City } from "../ground/world";
 import { businessDate, momentOn } from "../workday/days";
@@ -47,8 +47,7 @@ export function readCityConditions(body: Body): DuelConditions {
 
 function readMoment(value: unknown, city: City, date: string): number | undefined {
   if (!isGiven(value)) return undefined;
-  if (!/^([01]\d|2[0-3]):[0-5]\d$/.test(asText(value))) throw new Refusal(400, "Укажи время в виде ЧЧ:ММ");
-  return momentOn(city, date, asText(value));
+  return momentOn(city, date, readTime(value));
 }
 
 /** The conditions of photographers of one city, whose window may be named by the clock. */

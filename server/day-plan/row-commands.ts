@@ -1,7 +1,7 @@
 // The roster's commands. Each reads and refuses first, and answers the change for the trail to run.
 import type { ReplacementPreview } from "../../contracts/day-plan";
 import { asRecord, asText } from "../../lib/parse";
-import { readChoice, readText } from "../ground/fields";
+import { isClockTime, readChoice, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import type { Employee } from "../ground/world";
 import { shiftsOfRow } from "./actual";
@@ -11,11 +11,9 @@ import { addRow, cardOf, type Plan, type PlannedDay, personKeys, type Row } from
 import { mentorsOf } from "./summary";
 import { readMinor } from "./target-commands";
 
-const TIME = /^([01]\d|2[0-3]):[0-5]\d$/;
-
 function readTime(value: unknown): string {
   const time = asText(value);
-  if (time && !TIME.test(time)) throw new Refusal(400, "Укажите время в формате 14:30");
+  if (time && !isClockTime(time)) throw new Refusal(400, "Укажите время в формате 14:30");
   return time;
 }
 

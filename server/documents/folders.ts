@@ -1,4 +1,4 @@
-import type { FoldersTreeReply } from "../../contracts/documents";
+import type { FolderReply, FoldersTreeReply } from "../../contracts/documents";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { isAdministrator, isApprover, isManagement, type Right } from "../ground/rights";
@@ -32,8 +32,11 @@ function placeOfNew(call: Call): Scope {
   return folder ? { city: folder.city, folder } : namedScope(call);
 }
 
-const reply = ({ world }: Call, folder: Folder) =>
-  ({ ok: true, id: folder.id, folder: folderRecord(world, folder) }) as const;
+const reply = ({ world }: Call, folder: Folder): FolderReply => ({
+  ok: true,
+  id: folder.id,
+  folder: folderRecord(world, folder),
+});
 
 export const folderRoutes = [
   read("GET /api/documents/folders-tree", { who: isManagement, find: namedScope, reply: treeReply }),

@@ -1,4 +1,5 @@
 // The drive of documents. Everybody in management reads, adds, renames and moves; what cannot be taken back needs more.
+import type { DocumentReply } from "../../contracts/documents";
 import { asText } from "../../lib/parse";
 import { reportPage } from "../closure/report";
 import { readsDirectorBoard } from "../director/rights";
@@ -36,7 +37,7 @@ function readDocuments({ world, account, input }: Call): { records: StoredDocume
   return { records, missing: ids.length - records.length };
 }
 
-const reply = ({ record }: FoundDocument) => ({ ok: true, document: documentRecord(record) }) as const;
+const reply = ({ record }: FoundDocument): DocumentReply => ({ ok: true, document: documentRecord(record) });
 
 /** A closed month's report has an address here and its own readers. */
 function foundToView(call: Call): FoundDocument | { city: null; report: Response } {

@@ -1,4 +1,4 @@
-import type { UploadCapabilityReply } from "../../contracts/documents";
+import type { DocumentUploadReply, UploadCapabilityReply } from "../../contracts/documents";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { asText } from "../../lib/parse";
 import type { Call, RequestCall } from "../ground/call";
@@ -57,7 +57,7 @@ export function uploadCapability(call: Call, place: Scope): UploadCapabilityRepl
   };
 }
 
-function store(call: RequestCall, place: Scope, upload: Upload) {
+function store(call: RequestCall, place: Scope, upload: Upload): DocumentUploadReply {
   const { input } = call;
   if (input.destination !== undefined && !isCanonicallyEqual(input.destination, destination(place)))
     throw new Refusal(409, "Папка изменилась. Выбери место заново", { conflict: true, code: "DESTINATION_CHANGED" });
@@ -77,7 +77,7 @@ function store(call: RequestCall, place: Scope, upload: Upload) {
     expiresAt: "",
     isNote: false,
   });
-  return { ok: true, id: record.id, size: record.content.length, document: documentRecord(record) } as const;
+  return { ok: true, id: record.id, size: record.content.length, document: documentRecord(record) };
 }
 
 export const uploadRoute = write("POST /api/documents", {

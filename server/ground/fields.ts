@@ -19,6 +19,17 @@ export function readMonth(value: unknown): string {
   return month;
 }
 
+/** A time of the day, "HH:MM". */
+export function isClockTime(text: string): boolean {
+  return /^([01]\d|2[0-3]):[0-5]\d$/.test(text);
+}
+
+export function readTime(value: unknown): string {
+  const time = asText(value);
+  if (!isClockTime(time)) throw new Refusal(400, "Укажи время в виде ЧЧ:ММ");
+  return time;
+}
+
 /** NaN for all but a number and its plain decimal text: `Number` would also take "0x10" and "1e3". */
 export function decimalOf(value: unknown): number {
   const isPlain = typeof value !== "string" || /^-?\d+(\.\d+)?$/.test(value.trim());

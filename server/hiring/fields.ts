@@ -4,13 +4,12 @@ import { isCalendarDate } from "../../lib/domain/dates";
 import { AGES, safeLeadChatUrl, storedCallback, storedText } from "../../lib/domain/hiring-fields";
 import { validatePhone } from "../../lib/domain/phone";
 import { asText } from "../../lib/parse";
-import { readDate, readWhole } from "../ground/fields";
+import { isClockTime, readDate, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import type { Candidate } from "./records";
 
 export type Contacts = Pick<Candidate, "name" | "phone" | "telegram" | "comment">;
 
-const TIME_OF_DAY = /^([01]\d|2[0-3]):[0-5]\d$/;
 const NOBODY: Contacts = { name: "", phone: "", telegram: "", comment: "" };
 
 export function readContacts(entity: HiringEntity, input: Body, before: Contacts = NOBODY): Contacts {
@@ -34,13 +33,13 @@ export function readAge(value: unknown, before: number | null = null): number | 
 
 export function readMeeting(input: Body): { scheduledDate: string; time: string } {
   const time = asText(input.time);
-  if (!TIME_OF_DAY.test(time)) throw new Refusal(400, "Укажи время собеседования");
+  if (!isClockTime(time)) throw new Refusal(400, "Укажи время собеседования");
   return { scheduledDate: readDate(input.scheduledDate), time };
 }
 
 export function readCallback(value: unknown): string | null {
   const moment = storedCallback(asText(value));
-  if (!moment || (isCalendarDate(moment.slice(0, 10)) && moment[10] === " " && TIME_OF_DAY.test(moment.slice(11))))
+  if (!moment || (isCalendarDate(moment.slice(0, 10)) && moment[10] === " " && isClockTime(moment.slice(11))))
     return moment;
   throw new Refusal(400, "Укажи дату и время звонка");
 }

@@ -10,7 +10,7 @@ import { ROLE_LABELS } from "../../lib/domain/account-roles";
 import { asNumber, asRecord, asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { systemAuthor } from "../ground/due-work";
-import { readChoice, readRecords, readText } from "../ground/fields";
+import { readChoice, readRecords, readText, readTime } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { notify } from "../ground/notifications";
 import { isManagement, isSignedIn, noCity, type Right, roleOf } from "../ground/rights";
@@ -44,19 +44,13 @@ function rolesReply(world: World): NotificationRolesReply {
   };
 }
 
-function readClock(value: unknown): string {
-  const time = asText(value);
-  if (!/^([01]\d|2[0-3]):[0-5]\d$/.test(time)) throw new Refusal(400, "Укажи время в виде ЧЧ:ММ");
-  return time;
-}
-
 function readExtras(sent: unknown): NotificationExtras {
   const { quietHours, dailyDigest, belowPlanAlert } = asRecord(sent);
   const [quiet, digest, alert] = [quietHours, dailyDigest, belowPlanAlert].map(asRecord) as [Body, Body, Body];
   const threshold = alert.threshold ?? null;
   return {
-    quietHours: { enabled: quiet.enabled === true, from: readClock(quiet.from), to: readClock(quiet.to) },
-    dailyDigest: { enabled: digest.enabled === true, time: readClock(digest.time) },
+    quietHours: { enabled: quiet.enabled === true, from: readTime(quiet.from), to: readTime(quiet.to) },
+    dailyDigest: { enabled: digest.enabled === true, time: readTime(digest.time) },
     belowPlanAlert: {
       enabled: alert.enabled === true,
       threshold: threshold === null ? null : Math.min(100, Math.max(1, Math.round(asNumber(threshold, 1)))),

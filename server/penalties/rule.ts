@@ -2,7 +2,7 @@
 import type { UnclosedPenaltyConfig } from "../../contracts/approvals";
 import { formatAmount } from "../../lib/domain/money";
 import { auditTrail } from "../ground/audit";
-import { readWhole } from "../ground/fields";
+import { isClockTime, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
 import { isManagement, type Right } from "../ground/rights";
@@ -52,7 +52,7 @@ function readRule(body: Body): UnclosedPenaltyConfig {
   if (amountRub > maxRub) {
     throw new Refusal(422, `Первый штраф не может быть больше лимита ${formatAmount(maxRub, "RUB", "ru-RU")}`);
   }
-  if (typeof time !== "string" || !/^([01]\d|2[0-3]):[0-5]\d$/.test(time)) {
+  if (typeof time !== "string" || !isClockTime(time)) {
     throw new Refusal(422, "Укажи время от 00:00 до 23:59");
   }
   return { enabled, amountRub, incrementRub: readWhole(body.incrementRub, "Рост штрафа"), maxRub, time };

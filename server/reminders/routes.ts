@@ -4,7 +4,7 @@ import { isCalendarDate } from "../../lib/domain/dates";
 import { asRecord, asText } from "../../lib/parse";
 import { randomHex } from "../ground/bytes";
 import type { Call } from "../ground/call";
-import { readChoice, readText, readWhole } from "../ground/fields";
+import { readChoice, readText, readTime, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import type { Operation } from "../ground/offline/operation";
 import { isStaff, noCity } from "../ground/rights";
@@ -64,12 +64,6 @@ function command(name: "create" | "edit" | "toggle" | "delete"): Operation<Targe
       },
     }),
   };
-}
-
-function readTime(value: unknown): string {
-  const time = asText(value);
-  if (!/^([01]\d|2[0-3]):[0-5]\d$/.test(time)) throw new Refusal(400, "Укажи время в виде ЧЧ:ММ");
-  return time;
 }
 
 /** Only what the kind needs: the form sends the other fields as they happen to stand. */

@@ -1,6 +1,6 @@
 import type { TaskCheck } from "../../contracts/tasks";
 import { asText, isRecord } from "../../lib/parse";
-import { readChoice, readDate, readText } from "../ground/fields";
+import { isClockTime, readChoice, readDate, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 
 const MOST_CHECKS = 20;
@@ -18,7 +18,7 @@ function readDue(value: unknown): string {
 
 function readTime(value: unknown): string {
   const time = asText(value);
-  if (time && !/^([01]\d|2[0-3]):[0-5]\d$/.test(time)) throw new Refusal(422, "Укажи время в виде ЧЧ:ММ");
+  if (time && !isClockTime(time)) throw new Refusal(422, "Укажи время в виде ЧЧ:ММ");
   return time;
 }
 

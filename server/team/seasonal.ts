@@ -6,7 +6,7 @@ import { AUTUMN_DAYS, AUTUMN_STATUS_LABELS } from "../../lib/domain/employees";
 import { asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
-import { demandRevision, readChoice, readDate, readWhole } from "../ground/fields";
+import { demandRevision, isClockTime, readChoice, readDate, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
 import { isManagement, namedCity } from "../ground/rights";
@@ -59,7 +59,7 @@ const trail = auditTrail<Card>({
 
 function readTime(value: unknown): string | null {
   const time = asText(value);
-  if (time && !/^([01]\d|2[0-3]):[0-5]\d$/.test(time)) throw new Refusal(400, "Укажи время как 09:30");
+  if (time && !isClockTime(time)) throw new Refusal(400, "Укажи время как 09:30");
   return time || null;
 }
 

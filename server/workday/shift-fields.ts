@@ -3,7 +3,7 @@ import type { WorkShift, WorkShiftFields } from "../../contracts/workday-api";
 import { CODE_TO_LEVEL } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
 import { asRecords, asText } from "../../lib/parse";
-import { readText, readWhole } from "../ground/fields";
+import { readText, readTime, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import type { City } from "../ground/world";
 import { mainCardOf, mainIdOf } from "../team/aliases";
@@ -35,11 +35,7 @@ const FIELD_LABELS: Readonly<Record<keyof WorkShiftFields, string>> = {
   route_points: "маршрут",
 };
 
-function readTime(value: unknown): string {
-  const time = asText(value);
-  if (time && !/^([01]\d|2[0-3]):[0-5]\d$/.test(time)) throw new Refusal(400, "Укажи время в виде ЧЧ:ММ");
-  return time;
-}
+const readTimeIfGiven = (value: unknown) => asText(value) && readTime(value);
 
 /** No level counts as a first day, which is what the client shows for it. */
 function readLevel(value: unknown): string {
@@ -51,7 +47,7 @@ function readLevel(value: unknown): string {
 function readRoute(value: unknown): RoutePoint[] {
   const points = asRecords(value).map((point) => ({
     location_name: readText(point.location_name, "Точка"),
-    starts_at: readTime(point.starts_at),
+    starts_at: readTimeIfGiven(point.starts_at),
   }));
   if (points.length > MAX_ROUTE_POINTS || points.some((point) => !point.location_name || !point.starts_at)) {
     throw new Refusal(400, "В маршруте — не больше двух новых точек, каждая со временем начала");
@@ -87,8 +83,8 @@ export function readShiftFields(city: City, body: Body, stored: WorkShiftFields)
     trainee_name: mainCardOf(city, body.trainee_employee_id)?.fullName ?? field("trainee_name", text("Стажировщик")),
     trainee_employee_id: field("trainee_employee_id", employeeId),
     level_code: level,
-    start_time: field("start_time", readTime),
-    end_time: field("end_time", readTime),
+    start_time: field("start_time", readTimeIfGiven),
+    end_time: field("end_time", readTimeIfGiven),
     phone: field("phone", text("Телефон")),
     telegram: field("telegram", text("Telegram")),
     revenue: field("revenue", amount("Сбор")),

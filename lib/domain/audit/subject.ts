@@ -115,24 +115,6 @@ export function headlineOf(event: ToldEvent, cities: Cities): string {
   return subject ? `${words}: ${subject}` : words;
 }
 
-const OBJECTS: readonly [RegExp, string][] = [
-  [/^work_day\.shift/, "Выход сотрудника"],
-  [/^(photo_)?check\./, "Чек"],
-  [/^addon_sale\./, "Допродажа"],
-  [/^expense\./, "Расход"],
-];
-
-/** The record's kind and what it is called, for a card's head. */
-export function objectTitleOf(event: ToldEvent, cities: Cities): string {
-  const { title, entityLabel: label, summary } = asRecord(event.presentation);
-  if (cleanText(title)) return cleanText(title);
-  const [kind, about] = [cleanText(label), cleanText(summary)];
-  if (kind) return about && about !== kind ? `${kind} · ${about}` : kind;
-  const known = OBJECTS.find(([actions]) => actions.test(event.action ?? ""))?.[1] ?? entityLabel(event.entity);
-  const subject = subjectOf(event, cities);
-  return subject && subject !== known ? `${known} · ${subject}` : known;
-}
-
 /** The working day that the record belongs to, else the city's calendar day of the change; empty without either. */
 export function businessDateOf(event: ToldEvent, cities: Cities): string {
   const dayOf = (value: unknown) => (isIsoDate(String(value ?? "").slice(0, 10)) ? String(value).slice(0, 10) : "");

@@ -9,7 +9,8 @@ import "./panels.css";
 /**
  * What a screen's content stands in.
  *
- *   withRailHtml(panelHtml({ title: "Гонка городов", icon: "flag", body }), [railBlockHtml({ caption, figure, facts })])
+ *   panelHtml({ title: "Гонка городов", icon: "flag", body })
+ *   railBlockHtml({ caption, figure, facts })
  */
 
 export interface Panel {
@@ -38,11 +39,6 @@ export function panelHtml({ title, icon: name, note, body, isFlush, foot, isWide
 /** Columns from 320 px for panels and charts, 280 for record cards, 220 for an overview's cards. */
 export function panelGridHtml(panels: HtmlValue, from: 220 | 280 | 320 = 320): Html {
   return html`<div class="panel-grid" style="--from:${from / 16}rem">${panels}</div>`;
-}
-
-/** The rail drops below when the content would not fit. `isNarrow` is its width beside a ledger. */
-export function withRailHtml(content: HtmlValue, blocks: HtmlValue, { isNarrow = false } = {}): Html {
-  return html`<div class="${classes("with-rail", isNarrow && "has-narrow-rail")}"><div class="stack">${content}</div><aside class="side-rail">${blocks}</aside></div>`;
 }
 
 export interface RailBlock {

@@ -55,9 +55,12 @@ export function createSurface(host: Host): ChatSurface {
     const { failure } = service;
     // An open conversation covers a phone's screen, and there is none.
     root.dataset.pane = "rooms";
-    const retry = html`<button class="btn" type="button" data-chat-retry>Повторить</button>`;
+    const actions = html`<div class="toolbar">
+      <button class="btn" type="button" data-chat-retry>Повторить</button>
+      <button class="btn" type="button" data-chat-cold>Чаты без связи</button>
+    </div>`;
     const status = failure
-      ? emptyHtml({ icon: "cloud-off", title: "Чаты не открылись", text: failure, action: retry })
+      ? emptyHtml({ icon: "cloud-off", title: "Чаты не открылись", text: failure, action: actions })
       : emptyHtml({ icon: "messages-square", title: "Подключение…" });
     paint(root, html`<div class="tq-status" role="status">${status}</div>`);
   }
@@ -120,7 +123,12 @@ export function createSurface(host: Host): ChatSurface {
 
   const service = createChatService(host, attention, changed);
 
-  bindActions(host, root, { click: { "chat-retry": service.retry } });
+  async function writeOffline(): Promise<void> {
+    if (!(await globals.pwaChatOpenOffline?.()))
+      host.toast("Нет сохранённых переписок. Сначала откройте чаты с интернетом", "warn");
+  }
+
+  bindActions(host, root, { click: { "chat-retry": service.retry, "chat-cold": writeOffline } });
 
   const surface: ChatSurface = {
     service,

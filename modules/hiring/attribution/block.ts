@@ -191,5 +191,3 @@ export function createAttributionBlock({ host, catalog }: Pick<Hiring, "host" | 
 
   return { prepare, sync, isReady, value, correction, rebase, end };
 }
-
-export type AttributionBlock = ReturnType<typeof createAttributionBlock>;

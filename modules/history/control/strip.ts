@@ -144,5 +144,3 @@ export function createStrip(host: Host, kind: StripKind, changed: () => void) {
     },
   };
 }
-
-export type Strip = ReturnType<typeof createStrip>;

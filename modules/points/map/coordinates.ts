@@ -77,5 +77,3 @@ export function createCoordinates(host: Host, repaint: () => void) {
     },
   };
 }
-
-export type PointCoordinates = ReturnType<typeof createCoordinates>;

@@ -253,5 +253,3 @@ export function createCityMap(host: Host, repaint: () => void) {
     },
   };
 }
-
-export type CityMapSection = ReturnType<typeof createCityMap>;

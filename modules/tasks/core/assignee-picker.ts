@@ -133,5 +133,3 @@ export function createAssigneePicker(tasks: Tasks, root: HTMLElement, options: A
     focus: () => setTimeout(() => search()?.focus(), 30),
   };
 }
-
-export type AssigneePicker = ReturnType<typeof createAssigneePicker>;

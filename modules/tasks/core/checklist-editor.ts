@@ -100,5 +100,3 @@ export function createChecklistEditor(host: Host, root: HTMLElement, options: Ch
       items.map(({ text, done }) => ({ text: text.trim(), done })).filter(({ text }) => text !== ""),
   };
 }
-
-export type ChecklistEditor = ReturnType<typeof createChecklistEditor>;

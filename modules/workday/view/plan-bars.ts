@@ -40,20 +40,6 @@ export function planBarHtml(row: WorkdayRow): Html {
   return html`<div class="plan-row" title="${progress.hint}">${trackHtml(progress)}${planColumnHtml(row)}</div>`;
 }
 
-/** For a table of shifts: the line under a shift's row. */
-export function planUnderRowHtml(row: WorkdayRow): Html {
-  const { hint, tone, width, pct, takings, plan } = progressOf(row);
-  return html`<tr class="plan-underrow" data-under-for="${row.id}" aria-hidden="true">
-    <td class="plan-under-spacer"></td>
-    <td colspan="18">
-      <span class="plan-underbar" title="${hint}"><span class="plan-underbar-fill plan-tone-${tone}" style="width:${width}%"></span></span>
-      <b class="plan-under-pct plan-pct-${tone}">${pct}%</b>
-      <span class="plan-under-goal">${digits(takings)} / ${globals.formatMoney(plan)}</span>
-      <span class="plan-under-checks" data-under-checks hidden></span>
-    </td>
-  </tr>`;
-}
-
 /** The day's takings against the sum of the shifts' own plans. */
 export function renderDayPlanBar(): void {
   const { dayPlanBar, dayPlanCur, dayPlanTarget, dayPlanPct, dayPlanFill } = elements;

@@ -1,0 +1,67 @@
+import { expect, test, vi } from "vitest";
+import { page as screen, userEvent } from "vitest/browser";
+import { globals } from "../../../lib/globals";
+import { find, messagesOf, openTeamRoom, TEAM } from "../chat.fixture";
+
+const DAY_MS = 86_400_000;
+const patience = { timeout: 10_000 };
+
+const field = () => find<HTMLTextAreaElement>("#coldChatText");
+const said = () => document.getElementById("coldChatStatus")?.textContent;
+const send = () => screen.getByRole("button", { name: "Сохранить в очередь" }).click();
+const isOpen = () => document.getElementById("chatOfflineWorkspace") !== null;
+
+async function enterRoom(id: string): Promise<void> {
+  await screen.getByRole("combobox", { name: "Переписка" }).selectOptions(id);
+}
+
+async function openOffline(login = "photographer") {
+  const mounted = await openTeamRoom(login);
+  await globalThis.TarkelPWA?.pwaHiringRememberIdentity();
+  const { profile } = mounted.chat.host.state;
+  await vi.waitUntil(() => profile && globalThis.TarkelOfflineReads?.getChatCatalog(profile), patience);
+  mounted.setOnline(false);
+  return { ...mounted, hasOpened: await globals.pwaChatOpenOffline?.() };
+}
+
+test("each room keeps its draft; a text that the device refused keeps its key, and goes out once", async () => {
+  const { server, hasOpened, setOnline } = await openOffline();
+  expect([hasOpened, await globals.pwaChatOpenOffline?.()]).toEqual([true, false]);
+  await enterRoom(TEAM);
+  await userEvent.fill(field(), "Иду к фонтану");
+  await enterRoom("group:1");
+  expect(field().value).toBe("");
+  await enterRoom(TEAM);
+  expect(field().value).toBe("Иду к фонтану");
+
+  const refusal = vi.spyOn(globals, "queueOfflineText").mockImplementationOnce(async (text) => {
+    await globals.queueOfflineText(text);
+    throw new Error("Память занята");
+  });
+  await send();
+  await expect.poll(said).toBe("Память занята");
+  expect(field().value).toBe("Иду к фонтану");
+  await send();
+  await expect.poll(said).toBe("Сообщение сохранено на телефоне");
+  refusal.mockRestore();
+  expect(document.querySelectorAll("#chatOfflineWorkspace .queue-card")).toHaveLength(1);
+
+  setOnline(true);
+  await vi.waitFor(async () => {
+    const texts = (await messagesOf(server)).map(({ body }) => body);
+    expect(texts.filter((text) => text === "Иду к фонтану")).toHaveLength(1);
+  }, 20_000);
+}, 40_000);
+
+test("after a day it closes and opens no more, but what was typed stays", async () => {
+  await openOffline();
+  await userEvent.fill(field(), "Вчерашнее");
+  vi.setSystemTime(Date.now() + DAY_MS + 1);
+  await expect.poll(isOpen, patience).toBe(false);
+  expect(await globals.pwaChatOpenOffline?.()).toBe(false);
+  expect(JSON.stringify(localStorage)).toContain("Вчерашнее");
+});
+
+test("an observer writes nothing here", async () => {
+  expect((await openOffline("observer")).hasOpened).toBe(false);
+});
