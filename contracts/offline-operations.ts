@@ -107,7 +107,6 @@ export interface OfflineOperations extends WriteHooks {
   ): Promise<AuditPeriodProgress & { reason: string }>;
   photoMime(bytes: Uint8Array): string | null;
   open(): Promise<boolean>;
-  openCold(): Promise<boolean>;
   forget(): Promise<void>;
 }
 
@@ -120,7 +119,6 @@ export interface OfflineResources {
   canRead(profile?: SignedInProfile): boolean;
   canWrite(profile?: SignedInProfile): boolean;
   open(kind: "tasks" | "documents"): Promise<boolean>;
-  openCold(): Promise<boolean>;
   forget(): Promise<void>;
 }
 

@@ -17,6 +17,9 @@ test("an unpacker finds folders, names and contents", async () => {
     ["пусто.txt", ""],
   ]);
   expect(await bytesOf([])).toHaveLength(22);
+  // By Unix, or "unzip" spoils the names; with the rights that it then gives.
+  const folder = new DataView((await bytesOf([{ name: "Я/" }])).buffer, 33);
+  expect([folder.getUint8(5), folder.getUint32(38, true) >>> 16]).toEqual([3, 0o040755]);
   // The checksum of "abc" is known: 352441C2.
   const abc = await bytesOf([{ name: "abc", content: new Uint8Array(strToU8("abc")) }]);
   expect(new DataView(abc.buffer).getUint32(14, true)).toBe(0x352441c2);

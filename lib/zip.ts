@@ -15,9 +15,14 @@ export interface ZipEntry {
 
 /** A file: signature, version needed, UTF-8 flag, no compression, no time. */
 const ENTRY = [0x04034b50, 20, 0x0800, 0, 0, 0] as const;
-/** The same entry in the list at the end, which also says what wrote it. */
-const LISTED = [0x02014b50, 20, ...ENTRY.slice(1)] as const;
+/**
+ * The same entry in the list at the end, which also says what wrote it: Unix. From others `unzip` takes a name in UTF-8
+ * for one in an old code page.
+ */
+const LISTED = [0x02014b50, 0x0314, ...ENTRY.slice(1)] as const;
 const END = 0x06054b50;
+/** Unix gives what it unpacks exactly these rights. */
+const [FILE_MODE, FOLDER_MODE] = [0o100644, 0o040755];
 
 const CRC_TABLE = Uint32Array.from({ length: 256 }, (_, byte) => {
   let value = byte;
@@ -56,7 +61,8 @@ export function zipFile(entries: Iterable<ZipEntry>): Blob {
     const facts = [crc32(content), content.length, content.length, nameBytes.length, 0];
     const entry = [record("42222244422", [...ENTRY, ...facts]), nameBytes, content];
     files.push(...entry);
-    list.push(record("42222224442222244", [...LISTED, ...facts, 0, 0, 0, 0, offset]), nameBytes);
+    const attributes = (name.endsWith("/") ? FOLDER_MODE : FILE_MODE) * 0x10000;
+    list.push(record("42222224442222244", [...LISTED, ...facts, 0, 0, 0, attributes, offset]), nameBytes);
     offset += lengthOf(entry);
   }
   const count = list.length / 2;

@@ -119,7 +119,9 @@ test("a photographer's contacts are changed from the saved cabinet, and from the
   await expect.poll(stored, SLOW).toBe("Анна Лесная");
 });
 
-test("after a day nothing opens and what waits stays; for an observer nothing opens at all", async ({ app }) => {
+test("after a day nothing opens and what waits stays; an observer reads what was saved and changes nothing", async ({
+  app,
+}) => {
   const page = await app.open("photographer");
   await untilKept(page, "Анна Ветрова");
   await startCold(app, page);
@@ -132,7 +134,15 @@ test("after a day nothing opens and what waits stays; for an observer nothing op
   expect(await page.evaluate(async () => (await TarkelPWA?.pwaQueueRecords())?.length)).toBe(1);
 
   app.switches.heal();
-  const observer = await app.open("observer");
+  const observer = await app.open("observer", { route: "tasks" });
+  await expect(observer.locator(".board-row").first()).toBeVisible(SLOW);
+  await expect
+    .poll(() => observer.evaluate(async () => (await TarkelPWA?.pwaHiringSnapshot("resource-identity"))?.id))
+    .toBeTruthy();
   await startCold(app, observer);
-  await expect(observer.getByText(NO_SAVED_ACCESS)).toBeVisible();
+  const tasks = observer.getByRole("dialog", { name: "Задачи без связи" });
+  await tasks.locator("summary").first().click();
+  await expect(tasks.getByRole("button")).toHaveText(["Закрыть", "Другие разделы", "Задачи", "Документы"]);
+  await tasks.getByRole("button", { name: "Закрыть" }).click();
+  await expect(observer.getByRole("button", { name: "Повторить вход" })).toBeVisible();
 });

@@ -17,6 +17,18 @@ function drawnValue(control: Control): string {
   return (control.querySelector<HTMLOptionElement>("option[selected]") ?? control.options[0])?.value ?? "";
 }
 
+/** Nobody has typed in it or chosen anything since it was drawn. */
+export function isUntouched(control: Control): boolean {
+  return isTickBox(control) ? control.checked === control.defaultChecked : control.value === drawnValue(control);
+}
+
+/** What stands in the control has been saved, and counts as drawn from now on. */
+export function takeAsDrawn(control: Control): void {
+  if (isTickBox(control)) control.defaultChecked = control.checked;
+  else if (!(control instanceof HTMLSelectElement)) control.defaultValue = control.value;
+  else for (const option of control.options) option.toggleAttribute("selected", option.selected);
+}
+
 function stopWaiting(control: Control): void {
   const waiting: AbortController | undefined = Reflect.get(control, WAITING);
   waiting?.abort();

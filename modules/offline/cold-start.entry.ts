@@ -1,8 +1,12 @@
 // Where the app could not start: opens the first section that the person of this device may work in without a network.
 import { defineEntry } from "../../lib/define-entry";
 import { globals } from "../../lib/globals";
-import { adoptSavedIdentity } from "./outbox/identity-record";
-import { PWA } from "./outbox/state";
+import { openColdWorkspace } from "../../lib/screen/cold/workspace";
+import { OPERATION_IDENTITY_ID } from "./operations/identity";
+import { alive, type Lifetime } from "./operations/leases";
+import { adoptPerson, adoptSavedIdentity, releaseIdentity, type SavedPerson } from "./outbox/adopt-identity";
+import { RESOURCE_IDENTITY_ID } from "./resources/identity";
+import { captureAccess } from "./workspace/saved-dialog";
 
 declare global {
   interface Globals {
@@ -11,24 +15,53 @@ declare global {
   }
 }
 
+interface Reader extends SavedPerson, Lifetime {
+  resourceScope?: string;
+  personalScope?: string;
+}
+
+/** Whoever may only read, or has no form of their own, still has what was saved under their name. */
+async function openSavedSections(isAccessOn: () => boolean): Promise<boolean> {
+  const isSamePerson = (row: Reader) =>
+    alive(row) && globalThis.TarkelOfflineResources?.scope(row.profile) === (row.resourceScope ?? row.personalScope);
+  const adopt = (id: string) => adoptPerson(id, isAccessOn, isSamePerson);
+  const ofResources = await adopt(RESOURCE_IDENTITY_ID);
+  const reader = ofResources ?? (await adopt(OPERATION_IDENTITY_ID));
+  if (!reader) return false;
+  const holds = captureAccess();
+  const workspace = openColdWorkspace({
+    id: "savedOfflineWorkspace",
+    title: "Работа без связи",
+    savedAt: reader.savedAt,
+    isAccessOn,
+    isValid: () => holds() && alive(reader),
+    hasShortcuts: true,
+  });
+  if (!workspace) {
+    releaseIdentity();
+    return false;
+  }
+  if (ofResources) await globalThis.TarkelOfflineResources?.open("tasks");
+  else await globalThis.TarkelOfflineOperations?.open();
+  return true;
+}
+
 export default defineEntry({
   offersQuietly: ["pwaHiringOpenOffline"],
-  mount: ({ state }) => ({
+  mount: () => ({
     async pwaHiringOpenOffline() {
-      const identity = await adoptSavedIdentity(globalThis.TarkelOfflineAccess?.capture() ?? (() => true));
+      const isAccessOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
+      const identity = await adoptSavedIdentity(isAccessOn);
       if (identity) {
-        // The hiring forms ask for the city's clock, and go by the list of cities.
-        Object.assign(state, { cities: identity.cities, summaryCity: identity.cities[0]?.code ?? "" });
         const openers = [
           () => globals.openHiringWorkspace?.(identity),
           () => globals.pwaShiftOpenOffline?.(),
           () => globals.pwaReminderOpenOffline?.(),
         ];
         for (const open of openers) if (await open()?.catch(() => false)) return true;
-        Object.assign(state, { cities: [], summaryCity: "" });
-        PWA.hiringOfflineIdentity = null;
+        releaseIdentity();
       }
-      return (await globalThis.TarkelOfflineResources?.openCold()) ?? false;
+      return openSavedSections(isAccessOn);
     },
   }),
 });

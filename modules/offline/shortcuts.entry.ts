@@ -10,6 +10,8 @@ declare global {
   interface Globals {
     /** Fills the workspace's `.hiring-offline-shortcuts`. Why a button opened nothing is said in `message`. */
     pwaColdShortcuts(workspace: HTMLElement, message: HTMLElement): Promise<void>;
+    /** Adds the ways to what the device has saved, for whoever may read it. */
+    offerSavedSections(place: Element, message: Element): Promise<void>;
   }
 }
 
@@ -24,7 +26,7 @@ interface Shortcut {
 const SECTION_UNSAVED = "Сначала откройте раздел с интернетом";
 const OWN_UNSAVED = "Сначала откройте этот раздел с интернетом";
 
-const FOR_EVERYBODY: readonly Shortcut[] = [
+const SAVED: readonly Shortcut[] = [
   {
     label: "Смены, сотрудники и другие разделы",
     open: () => globalThis.TarkelOfflineOperations?.open(),
@@ -40,6 +42,10 @@ const FOR_EVERYBODY: readonly Shortcut[] = [
     open: () => globalThis.TarkelOfflineResources?.open("documents"),
     otherwise: SECTION_UNSAVED,
   },
+];
+
+const FOR_EVERYBODY: readonly Shortcut[] = [
+  ...SAVED,
   { label: "Личные напоминания", open: () => globals.pwaReminderOpenOffline?.(), isReminders: true },
   {
     label: "Чаты без связи",
@@ -76,7 +82,7 @@ function shortcutsOf({ state }: Host, workspace: HTMLElement): readonly Shortcut
   return [...common, ...OWN, ...(offersShifts ? [SHIFTS] : []), ACADEMY];
 }
 
-function buttonFor({ label, open, otherwise, isReminders = false }: Shortcut, message: HTMLElement): HTMLElement {
+function buttonFor({ label, open, otherwise, isReminders = false }: Shortcut, message: Element): HTMLElement {
   const button = Object.assign(document.createElement("button"), { type: "button", className: "btn" });
   button.textContent = label;
   button.toggleAttribute("data-reminder-shortcut", isReminders);
@@ -92,11 +98,15 @@ function buttonFor({ label, open, otherwise, isReminders = false }: Shortcut, me
 }
 
 export default defineEntry({
-  offers: ["pwaColdShortcuts"],
+  offers: ["pwaColdShortcuts", "offerSavedSections"],
   mount: (host) => ({
     async pwaColdShortcuts(workspace, message) {
       const buttons = shortcutsOf(host, workspace).map((shortcut) => buttonFor(shortcut, message));
       workspace.querySelector(".hiring-offline-shortcuts")?.append(...buttons);
+    },
+    async offerSavedSections(place, message) {
+      if (!globalThis.TarkelOfflineResources?.canRead()) return;
+      place.append(...SAVED.map((shortcut) => buttonFor(shortcut, message)));
     },
   }),
 });

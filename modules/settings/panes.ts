@@ -23,6 +23,8 @@ function bindOfflineCard(): void {
   globalThis.TarkelOfflineAccess?.syncControl();
   globalThis.TarkelOfflineWorkset?.mountEntry(entries);
   globalThis.TarkelOfflineReads?.mountEntry(entries);
+  const status = document.getElementById("lookOfflineAccessStatus");
+  if (entries && status) void globals.offerSavedSections(entries, status);
 }
 
 /** Hands each pane what it needs and wires its controls. */

@@ -3,9 +3,9 @@ import { accepted, exchange } from "../../../lib/net/api";
 import { asRecords, asText, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { saveFile } from "../../../lib/screen/files/download";
+import { folderArchive } from "../../../lib/screen/files/saved-archive";
 import type { Drive, Part } from "../context";
 import { type DriveDocument, type DriveFolder, titleOf } from "../record";
-import { savedArchive } from "./saved-archive";
 import type { Works } from "./works";
 
 function device() {
@@ -65,8 +65,7 @@ export function createCopies(drive: Drive, works: Works): Part {
     return works.run("archive", "Готовим архив…", async () => {
       const folder = await device().pwaDocumentGetSavedFolder(id);
       if (!folder?.valid()) throw new Error("Полная папка не сохранена или срок доступа истёк");
-      const files = folder.files.map(({ row, item, valid }) => ({ name: item.path, file: row.file, valid }));
-      saveFile(await savedArchive(folder.manifest.directories, files, folder.valid), folder.manifest.name);
+      saveFile(await folderArchive(folder), folder.manifest.name);
     });
   }
 

@@ -7,6 +7,7 @@ import { accepted, exchange } from "../../../lib/net/api";
 import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
 import { fetchFile, saveFile } from "../../../lib/screen/files/download";
 import { MEGABYTE } from "../../../lib/screen/files/intake";
+import { type SavedEntry, savedArchive } from "../../../lib/screen/files/saved-archive";
 import { bulkBarHtml } from "../../../lib/screen/look/board";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { pluralize } from "../../../lib/text";
@@ -14,7 +15,6 @@ import { distinctNames, safeFileName } from "../../../lib/zip";
 import type { Drive, DriveAction, Part } from "../context";
 import type { PickedDocument } from "../picked";
 import { pageUrl } from "../view";
-import { type SavedEntry, savedArchive } from "./saved-archive";
 import type { Step, Works } from "./works";
 
 const MOST_IN_ARCHIVE = 500;

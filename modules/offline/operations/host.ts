@@ -4,6 +4,7 @@ import type { SignedInProfile } from "../../../contracts/profile";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { actorOf } from "../../../lib/domain/offline-actor";
 import { requireBridge } from "../../../lib/publish";
+import { revokeStamp } from "../../../lib/saved-reads-revoke";
 
 /** What the engine asks of its neighbours: the outbox, and who is acting. Before `bind` nobody is. */
 
@@ -36,6 +37,14 @@ export function actor(profile: SignedInProfile = bridge?.getProfile() ?? {}): Ex
 
 export function isPresentActor(value: unknown): boolean {
   return isCanonicallyEqual(value, actor());
+}
+
+/** For a start without a network: who may go on with what is being saved. */
+export function presentPerson() {
+  const cities = host()
+    .getState()
+    .cities.map(({ code, title }) => ({ code, title }));
+  return { schema: 1, profile: host().getProfile(), cities, revokeStamp: revokeStamp() } as const;
 }
 
 export type Guard = () => boolean;

@@ -34,7 +34,6 @@ publish<OfflineOperations>("TarkelOfflineOperations", {
   guard,
   forget,
   open,
-  openCold: async () => false,
 
   // Reads and what is kept of them
   read,

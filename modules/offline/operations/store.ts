@@ -4,12 +4,12 @@ import { domain } from "../../../lib/domain/offline-catalogue";
 import { globals } from "../../../lib/globals";
 import { ownUrl } from "../../../lib/net/request";
 import { isRecord } from "../../../lib/parse";
-import { canWrite, demand, type Guard, guard, host, outbox, personalScope } from "./host";
+import { canWrite, demand, type Guard, guard, outbox, personalScope, presentPerson } from "./host";
+import { OPERATION_IDENTITY_ID } from "./identity";
 import { alive, type Lifetime, lifetimeUntil } from "./leases";
 
 /** The engine's rows on the device: saved reads, the identity that they were saved under, and form drafts. */
 
-const IDENTITY_ID = "operation-identity";
 const HELD_LIMIT = 100;
 
 /** Invalidated copies, out of sight even before the store has deleted them. */
@@ -73,7 +73,7 @@ export async function keepRead(row: OperationRead, holds: Guard): Promise<void> 
   const { personalScope, savedAt, expiresAt } = row;
   await change(holds, (store) => {
     store.put(row);
-    store.put({ id: IDENTITY_ID, schema: 1, profile: host().getProfile(), personalScope, savedAt, expiresAt });
+    store.put({ id: OPERATION_IDENTITY_ID, ...presentPerson(), personalScope, savedAt, expiresAt });
   });
   hidden.delete(row.id);
   held.delete(row.id);
@@ -95,7 +95,7 @@ export async function invalidatePath(path: string, holds: Guard): Promise<void> 
   held.delete(id);
   await change(holds, (store) => {
     store.delete(id);
-    store.delete(IDENTITY_ID);
+    store.delete(OPERATION_IDENTITY_ID);
   });
   globals.closeOfflineWorkspace?.();
   announce(path, null);
@@ -137,7 +137,7 @@ export function revoke(): Promise<void> {
   held.clear();
   return change(
     () => true,
-    (store) => store.delete(IDENTITY_ID),
+    (store) => store.delete(OPERATION_IDENTITY_ID),
   );
 }
 

@@ -4,7 +4,7 @@ import { warnOnFailure } from "../../../lib/async";
 import { isPrincipal } from "../../../lib/domain/identity";
 import { revokeStamp } from "../../../lib/saved-reads-revoke";
 import { pwaOpenDB, pwaTransact } from "./database";
-import { type Fence, pwaAccessEpoch, pwaActorRef, pwaFence, pwaPause } from "./fence";
+import { type Fence, pwaActorRef, pwaFence, pwaPause } from "./fence";
 import { loadDomain, resourceEngine } from "./owners";
 import { pwaHiringCanWrite, pwaOwnCanWrite, pwaReminderCanWrite, pwaReminderScope, pwaShiftCanWrite } from "./rights";
 import { host, PWA } from "./state";
@@ -47,22 +47,6 @@ export async function leasedIdentity(fence: Fence): Promise<OfflineIdentity | un
   const row = await pwaHiringSnapshot<OfflineIdentity>(IDENTITY);
   const isLeased = row?.schema === 1 && row.actorRef === fence.actor && isWithinLease(row.savedAt);
   return isLeased && fence.holds() ? row : undefined;
-}
-
-/**
- * Where the app could not start, the person whom the server last confirmed here acts from now on. Nobody does after a
- * sign-out, a pause or 24 hours.
- */
-export async function adoptSavedIdentity(isAccessOn: () => boolean): Promise<OfflineIdentity | undefined> {
-  const epoch = pwaAccessEpoch();
-  const isNobodyHere = () =>
-    isAccessOn() && !PWA.paused && epoch === pwaAccessEpoch() && !host().getState().profile?.role;
-  if (!isNobodyHere() || new URLSearchParams(location.search).has("as")) return undefined;
-  const row = await pwaHiringSnapshot<OfflineIdentity>(IDENTITY);
-  const isUsable = row?.schema === 1 && isWithinLease(row.savedAt) && (row.revokeStamp ?? "") === revokeStamp();
-  if (!isUsable || !row.actorRef || pwaActorRef(row.profile) !== row.actorRef || !isNobodyHere()) return undefined;
-  PWA.hiringOfflineIdentity = row;
-  return row;
 }
 
 export async function pwaReminderLease(scope = pwaReminderScope()): Promise<OfflineIdentity> {

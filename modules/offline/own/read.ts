@@ -91,4 +91,6 @@ export async function preload(): Promise<void> {
   lastPreload = { who, at: Date.now() };
   const busy = [...underWay].filter((each) => each.who.holds()).map(({ section }) => section);
   await Promise.allSettled(SECTIONS.filter((section) => !busy.includes(section)).map(readInBackground));
+  // The cabinet's board lists no tasks, yet they are to be had without a network.
+  if (who.holds()) await Promise.allSettled([globalThis.TarkelPWA?.pwaTaskRead("/api/my/tasks")]);
 }

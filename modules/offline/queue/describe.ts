@@ -19,7 +19,7 @@ const TITLES: Partial<Record<OutboxKind, string>> = {
   "task-comment": "Комментарий к задаче",
 };
 
-const TASK_ACTIONS: Readonly<Record<string, string | undefined>> = {
+export const TASK_ACTIONS: Readonly<Record<string, string | undefined>> = {
   take: "Взята в работу",
   submit: "Сдана на проверку",
   done: "Принята",

@@ -1,7 +1,9 @@
 import type { OfflineResources } from "../../../contracts/offline-operations";
+import type { ResourceListKind } from "../../../contracts/offline-resources";
 import type { OfflineEngineBridge } from "../../../contracts/outbox";
 import type { SignedInProfile } from "../../../contracts/profile";
 import { isReadOnlyProfile, resourcePrincipalOf, resourceScopeOf } from "../../../lib/domain/offline-actor";
+import { globals } from "../../../lib/globals";
 import { publish, requireBridge } from "../../../lib/publish";
 import { RESOURCE_IDENTITY_ID } from "./identity";
 
@@ -40,14 +42,17 @@ function canWrite(profile = actingProfile()): boolean {
 
 /** Saved tasks and documents stay: they belong to their scope and end with their lease. */
 async function forget(): Promise<void> {
+  globals.closeOfflineResources?.();
   await Promise.all([
     globalThis.TarkelOfflineOperations?.forget(),
     globalThis.TarkelPWA?.pwaHiringSnapshot(RESOURCE_IDENTITY_ID, null),
   ]);
 }
 
-/** There is no dialog of saved tasks and documents to open. */
-const open = async () => false;
+async function open(kind: ResourceListKind): Promise<boolean> {
+  const isAccessOn = globalThis.TarkelOfflineAccess?.isEnabled() !== false;
+  return isAccessOn && canRead() && globals.openOfflineResources(kind);
+}
 
 publish<OfflineResources>("TarkelOfflineResources", {
   bind,
@@ -56,6 +61,5 @@ publish<OfflineResources>("TarkelOfflineResources", {
   canRead,
   canWrite,
   open,
-  openCold: open,
   forget,
 });

@@ -2,7 +2,7 @@ import type { ResourceListKind, ResourceSnapshot } from "../../../contracts/offl
 import type { Reply } from "../../../contracts/reply";
 import { describeRequest } from "../../../lib/net/request";
 import { asRecord, asText } from "../../../lib/parse";
-import { canRead, type Guard, host, isPresentActor, outbox, personalScope } from "../operations/host";
+import { canRead, type Guard, host, isPresentActor, outbox, personalScope, presentPerson } from "../operations/host";
 import { lifetimeUntil } from "../operations/leases";
 import { isTransportFailure } from "../operations/read";
 import { accessGuard, distrustIfDenied, isAccessOn, taskCapMatches } from "./acting";
@@ -103,8 +103,8 @@ async function readThrough(
 
   const lifetime = lifetimeUntil(leaseEnd);
   await save({ kind, path, value: reply, ...lifetime });
-  const owner = { resourceScope: personalScope(), profile: host().getProfile(), actorRef: outbox().pwaActorRef() };
-  await mutate(RESOURCE_IDENTITY_ID, () => ({ schema: 1, type: "resource-identity", ...owner, ...lifetime }), holds);
+  const owner = { resourceScope: personalScope(), ...presentPerson() };
+  await mutate(RESOURCE_IDENTITY_ID, () => ({ type: "resource-identity", ...owner, ...lifetime }), holds);
   return response;
 }
 

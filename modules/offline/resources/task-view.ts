@@ -92,6 +92,8 @@ function withCommand(task: EffectiveTask, { body }: OutboxEntry): EffectiveTask 
   const next: EffectiveTask = { ...task, localPending: true, pendingActions: [...(task.pendingActions ?? []), action] };
   const status = LOCAL_STATUSES[action];
   if (status) next.localStatus = status;
+  // The server's list is for the present status: whoever takes a task on can hand it in.
+  if (action === "take") next.offlineActions = [...new Set([...(task.offlineActions ?? []), "submit"])];
   if (action === "check" && task.checklist) {
     const ticked = { done: body.done === true, localPending: true };
     next.checklist = task.checklist.map((item, index) => (index === body.index ? { ...item, ...ticked } : item));

@@ -15,9 +15,10 @@ import type { Section } from "./desk";
 import { inOrder, labelOf, showSection } from "./domains";
 import { addLine } from "./domains/listing";
 import { engine } from "./form/proposal";
-import { deskOf, leaveFor, type Opening } from "./opening";
+import { deskOf, type Opening } from "./opening";
 import { pageControls } from "./pages";
 import { showProposals } from "./proposals";
+import { beginVisit, captureAccess, leaveFor } from "./saved-dialog";
 
 const JOURNAL_PAGE = 50;
 /** Leases that belong to no city. */
@@ -46,7 +47,6 @@ export function createWorkspace(host: Host) {
       offlineContent: "element",
       offlineProposals: "element",
     });
-  const scopeNow = () => globalThis.TarkelOfflineResources?.scope() ?? "";
   const cities = () => host.state.cities;
   const cityOf = (code: string) => cities().find((city) => city.code === code);
   const cityTitle = (code: string) => cityOf(code)?.title || code;
@@ -178,12 +178,10 @@ export function createWorkspace(host: Host) {
   }
 
   function begin(domain: string, holds: () => boolean): Opening {
-    const scope = scopeNow();
-    const life = new AbortController();
+    const visit = beginVisit(offlineWorkspace, holds, modal.close);
     const begun: Opening = {
-      scope,
-      life,
-      current: () => opening === begun && offlineWorkspace.open && holds() && scope === scopeNow(),
+      ...visit,
+      scope: globalThis.TarkelOfflineResources?.scope() ?? "",
       cityTitle,
       cities,
       sumIn,
@@ -200,14 +198,7 @@ export function createWorkspace(host: Host) {
       opened: new Set(),
       reread: new Set(),
     };
-    const { signal } = life;
-    const ended = () => begun.current() || modal.close();
-    for (const type of ["tarkel:account-changing", "tarkel:offline-access-paused"]) {
-      addEventListener(type, modal.close, { signal });
-    }
-    for (const type of ["tarkel:offline-reads-invalidated", "tarkel:offline-preference-changed"]) {
-      addEventListener(type, ended, { signal });
-    }
+    const { signal } = visit.life;
     addEventListener("tarkel:offline-actions-outbox-changed", begun.queueChanged, { signal });
     addEventListener("tarkel:offline-operations-updated", begun.queueChanged, { signal });
     addEventListener("offline", () => message("Оффлайн · изменения сохраняются на устройстве"), { signal });
@@ -228,9 +219,7 @@ export function createWorkspace(host: Host) {
     close: modal.close,
     async open(): Promise<boolean> {
       modal.close();
-      const isAccessOn = globalThis.TarkelOfflineAccess?.capture() ?? (() => true);
-      const guard = engine().guard();
-      const holds = () => isAccessOn() && guard();
+      const holds = captureAccess();
       const [first] = await engine().snapshots();
       if (!first || !holds()) return false;
       opening = begin(first.domain ?? "", holds);

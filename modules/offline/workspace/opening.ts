@@ -1,17 +1,14 @@
-import { errorMessage } from "../../../lib/parse";
 import { pwaHiringProfile } from "../outbox/fence";
 import type { Desk, JournalPage } from "./desk";
 import { addForm } from "./form";
 import { engine } from "./form/proposal";
 import { outboxRows } from "./outbox-rows";
 import { offsetWithin, PAGE_SIZE, pageControls } from "./pages";
+import { leaveFor, type SavedVisit } from "./saved-dialog";
 
 /** One opening of the workspace: whose it is, and what is kept from one drawing to the next. */
-export interface Opening {
+export interface Opening extends SavedVisit {
   readonly scope: string;
-  readonly life: AbortController;
-  /** False once it is closed, or somebody else is acting. */
-  current(): boolean;
   cityTitle: Desk["cityTitle"];
   cities: Desk["cities"];
   sumIn: Desk["sumIn"];
@@ -31,17 +28,6 @@ export interface Opening {
   readonly waiting: Desk["waiting"];
   readonly opened: Desk["opened"];
   readonly reread: Desk["reread"];
-}
-
-export async function leaveFor(opening: Opening, open: () => unknown, otherwise = ""): Promise<void> {
-  try {
-    const isOpen = await open();
-    if (!opening.current()) return;
-    if (isOpen) opening.close();
-    else if (otherwise) opening.message(otherwise);
-  } catch (error) {
-    if (opening.current()) opening.message(errorMessage(error));
-  }
 }
 
 export function deskOf(opening: Opening, journal: JournalPage): Desk {

@@ -1,22 +1,13 @@
 import type { ActionsSnapshot, OutboxEntry, ScopedConfirmation } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
-import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { asRecord, asText } from "../../../lib/parse";
-import { queueCardHtml, queueHtml } from "../../../lib/screen/look/queue-card";
 import { labelOf } from "./domains";
 import type { Opening } from "./opening";
 import { outboxRows } from "./outbox-rows";
+import { isStopped, waitingCardHtml, waitingHtml } from "./waiting-card";
 
 const KIND = "operation-command";
-
-const SHOWN_FIELDS = {
-  title: "Название",
-  body: "Текст",
-  full_name: "Имя",
-  note: "Комментарий",
-  comment: "Комментарий",
-};
 
 function isProven({ kind, body, receipt }: ScopedConfirmation): boolean {
   const { accepted, clientKey, actor } = asRecord(receipt.offlineReceipt);
@@ -41,22 +32,12 @@ function tellForms({ waiting }: Opening, { pending, confirmed }: ActionsSnapshot
   }
 }
 
-const isStopped = ({ status, conflict }: OutboxEntry) => status !== "pending" || Boolean(conflict);
-
 function cardHtml(entry: OutboxEntry) {
-  const { id, meta, body, lastError, conflict } = entry;
-  const needsPerson = isStopped(entry);
-  const fields = Object.entries(SHOWN_FIELDS).filter(([name]) => typeof body[name] === "string" && body[name]);
-  const trouble = lastError || conflict?.message;
-  return queueCardHtml({
-    key: id,
-    state: needsPerson ? "conflict" : "local",
-    face: needsPerson ? { icon: "git-compare-arrows", tone: "warn" } : { icon: "cloud-upload" },
+  const { meta, conflict } = entry;
+  return waitingCardHtml(entry, {
     title: asText(meta.title) || labelOf(meta.domain),
-    reason: needsPerson ? "Нужна сверка · исходное предложение сохранено" : "Ожидает подтверждения сервера",
-    body: html`${trouble && html`<p class="queue-status">${trouble}</p>`}${fields.map(
-      ([name, label]) => html`<p class="queue-status"><span>${label}</span>: <span>${asText(body[name])}</span></p>`,
-    )}`,
+    state: isStopped(entry) ? "Нужна сверка · исходное предложение сохранено" : "Ожидает подтверждения сервера",
+    trouble: conflict?.message,
   });
 }
 
@@ -66,5 +47,5 @@ export async function showProposals(opening: Opening, place: Element): Promise<v
   if (!opening.current()) return;
   tellForms(opening, rows);
   const own = rows.pending.filter(({ meta }) => meta.kind === KIND && meta.personalScope === opening.scope);
-  paint(place, html`${own.length > 0 && html`<h3>Очередь на устройстве</h3>${queueHtml(own.map(cardHtml))}`}`);
+  paint(place, waitingHtml(own.map(cardHtml)));
 }

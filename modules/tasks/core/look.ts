@@ -1,11 +1,12 @@
 import type { Html } from "../../../contracts/html";
-import type { TaskFile, TaskPerson, TaskPriority, TaskRecord, TaskStatus } from "../../../contracts/tasks";
+import type { TaskFile, TaskPerson, TaskPriority, TaskRecord } from "../../../contracts/tasks";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { MONTHS_GENITIVE } from "../../../lib/domain/calendar";
 import { addDaysIso, isIsoDate } from "../../../lib/domain/dates";
 import { brWhen } from "../../../lib/domain/moments";
 import { photoUrlOf } from "../../../lib/domain/people";
+import { TASK_PRIORITIES, TASK_STATUSES } from "../../../lib/domain/task-words";
 import { chipHtml, segmentsHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { avatarHtml } from "../../../lib/screen/look/person";
@@ -17,14 +18,6 @@ import type { WaitingChange } from "./waiting";
 import "./look.css";
 
 /** Pieces of a task that cards, rows, the inspector and the dialogs share. All are markup from records. */
-
-export const STATUS: Readonly<Record<TaskStatus, { label: string; tone: Tone }>> = {
-  new: { label: "Новая", tone: "muted" },
-  in_progress: { label: "В работе", tone: "warn" },
-  review: { label: "На проверке", tone: "info" },
-  done: { label: "Выполнена", tone: "good" },
-  cancelled: { label: "Отменена", tone: "muted" },
-};
 
 const EVENTS: Readonly<Record<string, { icon: string; label: string; tone: Tone } | undefined>> = {
   created: { icon: "plus", label: "Поручена", tone: "muted" },
@@ -58,20 +51,14 @@ const WAITING: Readonly<Record<string, string | undefined>> = {
   check: "Пункт чек-листа",
 };
 
-const PRIORITY_LABELS: Readonly<Record<TaskPriority, string>> = {
-  normal: "Обычный",
-  important: "Важный",
-  urgent: "Срочный",
-};
-
 /** The choice in every form; its buttons carry `data-tsk-prio`. */
 export function priorityHtml(chosen: TaskPriority): Html {
-  const choices = PRIORITIES.map((value) => ({ value, label: PRIORITY_LABELS[value] }));
+  const choices = PRIORITIES.map((value) => ({ value, label: TASK_PRIORITIES[value] }));
   return segmentsHtml({ label: "Приоритет", mark: "data-tsk-prio", chosen, choices });
 }
 
 export const statusChipHtml = ({ status }: Pick<TaskRecord, "status">): Html =>
-  chipHtml(STATUS[status].label, STATUS[status].tone);
+  chipHtml(TASK_STATUSES[status].label, TASK_STATUSES[status].tone);
 
 /** «5 января». */
 export function dateShort(iso: string): string {

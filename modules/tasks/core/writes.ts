@@ -4,6 +4,7 @@ import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
 import type { TaskActionFields, TaskEditBody, TaskRecord } from "../../../contracts/tasks";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
+import { SINGLE_TASK_ACTIONS } from "../../../lib/domain/task-words";
 import { asRecord } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { followWrite } from "../../../lib/screen/follow";
@@ -24,8 +25,6 @@ export interface PinnedTask extends TaskRecord {
   _offlineActorRef: string;
 }
 
-/** Each of these waits once per task. The others may follow each other. */
-const SINGLE: readonly string[] = ["take", "submit", "done", "return", "cancel", "reassign", "edit"];
 const FIELDS = [
   ...["comment", "photo_ids", "assignee_employee_id"],
   ...["title", "descr", "due_date", "due_time", "priority", "need_photo", "checklist"],
@@ -105,7 +104,7 @@ export function createWrites({ host, applied }: Parts) {
     const outbox = globalThis.TarkelPWA;
     const queue = (await outbox?.pwaQueueAll()) ?? [];
     const own = queue.filter((entry) => taskIdOf(entry) === String(task.id) && entry.body.action === action);
-    const waiting = SINGLE.includes(action) && own.find(({ status }) => status === "pending");
+    const waiting = SINGLE_TASK_ACTIONS.includes(action) && own.find(({ status }) => status === "pending");
     if (waiting) {
       if (isCanonicallyEqual(namedFields(waiting.body), namedFields(fields))) return waiting;
       throw new Error("Ожидает подтверждения предыдущего действия по задаче");

@@ -1,0 +1,201 @@
+import type { Html } from "../../../contracts/html";
+import type { DocumentCapability, DocumentFolderManifest } from "../../../contracts/offline-resources";
+import { canonicalJson } from "../../../lib/canonical-json";
+import { html, typed } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
+import { marksHtml } from "../../../lib/dom/marks";
+import { patch } from "../../../lib/dom/patch";
+import { asRecords, asText } from "../../../lib/parse";
+import { bindActions } from "../../../lib/screen/actions";
+import { saveFile } from "../../../lib/screen/files/download";
+import { folderArchive } from "../../../lib/screen/files/saved-archive";
+import { fieldsOf } from "../../../lib/screen/form-fields";
+import { buttonHtml } from "../../../lib/screen/look/controls";
+import { emptyHtml } from "../../../lib/screen/look/panels";
+import { pluralize } from "../../../lib/text";
+import { getDocumentFile, saveDocument } from "../resources/document-files";
+import { getSavedDocumentFolder, listDocumentFolders } from "../resources/document-folders";
+import { getDocumentCapabilities, listDocuments, uploadDocument } from "../resources/documents";
+import { must } from "../resources/forms";
+import { savedReads } from "../resources/rows";
+import { type Contents, demandCurrent, type Visit } from "./visit";
+
+interface Request {
+  payload: object;
+  capability: DocumentCapability;
+}
+
+type DocumentRow = Record<string, unknown>;
+
+/** One for each place, though many reads may name it. */
+async function destinations(): Promise<DocumentCapability[]> {
+  const byPlace = new Map<string, DocumentCapability>();
+  for (const capability of await getDocumentCapabilities()) {
+    const { destination, expectedEmployee } = capability;
+    const key = canonicalJson([destination, expectedEmployee ?? null]);
+    if (!byPlace.has(key)) byPlace.set(key, capability);
+  }
+  return [...byPlace.values()];
+}
+
+async function folderNames(): Promise<Map<string, string>> {
+  const folders = (await savedReads("documents")).flatMap(({ value }) => asRecords(value.folders));
+  return new Map(folders.map(({ id, name }) => [asText(id), asText(name)]));
+}
+
+function requestOf(file: File, capability: DocumentCapability, title: string, category: string): Request {
+  const { actor, destination, expectedEmployee = null } = capability;
+  const payload = {
+    offlineProtocol: 1,
+    clientKey: `document:${crypto.randomUUID()}`,
+    expectedActor: actor,
+    expectedEmployee,
+    destination,
+    name: file.name,
+    type: file.type || "application/octet-stream",
+    city: destination.city,
+    folder: destination.folderId,
+    owner_id: asText(expectedEmployee?.id),
+    title,
+    category,
+  };
+  return { payload, capability };
+}
+
+export function createDocuments(visit: Visit, place: HTMLElement): Contents {
+  const { host } = visit;
+  let documents: DocumentRow[] = [];
+  let folders: DocumentFolderManifest[] = [];
+  let places: DocumentCapability[] = [];
+  let names = new Map<string, string>();
+  /** What a file was first tried with holds for every repeat. Without a request it is queued. */
+  const requests = new WeakMap<File, Request | "queued">();
+
+  function folderHtml({ id, name, fileCount, directories }: DocumentFolderManifest): Html {
+    const [files, inner] = [fileCount, directories.length];
+    return html`<article class="card offline-entry" data-key="folder ${id}">
+      <h4>${typed(name)}</h4>
+      <p class="caption">Полная папка · <span>${files} ${pluralize(files, "файл", "файла", "файлов")}</span> · <span>${inner} ${pluralize(inner, "папка", "папки", "папок")}</span></p>
+      <div class="toolbar">${buttonHtml({ label: "Скачать сохранённую папку ZIP", icon: "download", marks: { "data-saved-folder": id } })}</div>
+    </article>`;
+  }
+
+  function documentHtml({ id, title, name, city, category }: DocumentRow): Html {
+    const marks = (deed: string) => ({ [`data-document-${deed}`]: asText(id) });
+    return html`<article class="card offline-entry" data-key="${asText(id)}">
+      <h4>${title || name ? typed(asText(title || name)) : "Документ"}</h4>
+      <p class="caption"><span>${visit.placeOf(city) || "Общий документ"}</span>${asText(category) && html` · ${typed(asText(category))}`}</p>
+      <div class="toolbar">
+        ${buttonHtml({ label: "Сохранить файл для оффлайн", icon: "cloud-download", marks: marks("keep") })}
+        ${buttonHtml({ label: "Скачать сохранённый файл", icon: "download", marks: marks("open") })}
+      </div>
+    </article>`;
+  }
+
+  function uploadHtml(): Html {
+    if (!visit.writable() || !places.length) {
+      return html`<p class="note" data-key="upload">Для загрузки сначала сохраните назначение при наличии связи.</p>`;
+    }
+    const options = places.map(({ destination: { city, folderId }, expectedEmployee }, index) => {
+      const parts = [visit.placeOf(city) || "Общий", folderId ? names.get(folderId) || folderId : "Корень"];
+      const owner = expectedEmployee ? [asText(expectedEmployee.id)] : [];
+      return html`<option value="${index}">${[...parts, ...owner].join(" · ")}</option>`;
+    });
+    const field = (label: string, control: Html) =>
+      html`<label class="field"><span class="field-label">${label}</span>${control}</label>`;
+    return html`<details class="offline-offer" data-key="upload">
+      <summary>Новый документ${icon("chevron-down")}</summary>
+      <form class="form offline-form" data-upload>
+        ${field("Исходное назначение", html`<select class="input" name="place">${options}</select>`)}
+        ${field("Название", html`<input class="input" name="title" maxlength="255" autocomplete="off">`)}
+        ${field("Категория", html`<input class="input" name="category" maxlength="120" autocomplete="off">`)}
+        ${field("Файлы", html`<input class="input" type="file" name="files" multiple>`)}
+        <div class="toolbar"><button class="btn btn-main" type="submit"${marksHtml({ disabled: visit.isBusy() })}>Сохранить выбранные файлы для отправки</button></div>
+      </form>
+    </details>`;
+  }
+
+  function paint(): void {
+    const title = "Сохранённых записей пока нет. Откройте раздел при наличии связи.";
+    const empty = emptyHtml({ icon: "cloud-off", title });
+    patch(
+      place,
+      html`${uploadHtml()}${folders.map(folderHtml)}${documents.length ? documents.map(documentHtml) : empty}`,
+    );
+  }
+
+  async function refresh(): Promise<void> {
+    const read = await Promise.all([listDocuments(), listDocumentFolders(), destinations(), folderNames()]);
+    if (!visit.current()) return;
+    [documents, folders, places, names] = read;
+    paint();
+  }
+
+  async function keep(id: string): Promise<void> {
+    const isKept = await visit.attempt(() => saveDocument(id));
+    if (isKept) visit.message("Файл сохранён на устройстве в пределах срока доступа");
+  }
+
+  async function open(id: string): Promise<void> {
+    await visit.attempt(async () => {
+      const saved = await getDocumentFile(id);
+      if (!visit.current()) return;
+      if (!saved?.valid()) throw new Error("Файл не сохранён или срок доступа истёк");
+      const { name } = documents.find((document) => document.id === id) ?? {};
+      saveFile(saved.file, saved.manifest.name || asText(name) || "документ");
+    });
+  }
+
+  async function openFolder(id: string): Promise<void> {
+    const isMade = await visit.attempt(async () => {
+      const folder = await getSavedDocumentFolder(id);
+      must(folder, "Сначала сохраните полную папку с интернетом");
+      const archive = await folderArchive(folder);
+      must(visit.current() && folder.valid(), "Сохранённая папка больше недоступна");
+      saveFile(archive, folder.manifest.name);
+    });
+    if (isMade) visit.message("Архив полной папки создан на устройстве");
+  }
+
+  async function upload(form: HTMLFormElement): Promise<void> {
+    const fields = fieldsOf(form);
+    const input = form.elements.namedItem("files");
+    const files = input instanceof HTMLInputElement ? [...(input.files ?? [])] : [];
+    if (!files.length) return visit.message("Выберите файл");
+    const isStored = await visit.queue(async () => {
+      for (const file of files) {
+        if (requests.get(file) === "queued") continue;
+        demandCurrent(visit);
+        const capability = places[Number(fields.text("place"))];
+        must(capability, "Назначение недоступно");
+        const known = requests.get(file);
+        const request =
+          known && known !== "queued"
+            ? known
+            : requestOf(file, capability, fields.text("title"), fields.text("category"));
+        requests.set(file, request);
+        await uploadDocument(file, request.payload, request.capability);
+        requests.set(file, "queued");
+        demandCurrent(visit);
+      }
+    });
+    if (!isStored) return;
+    for (const name of ["title", "category", "files"]) {
+      const field = form.elements.namedItem(name);
+      if (field instanceof HTMLInputElement) field.value = "";
+    }
+  }
+
+  const click = { "document-keep": keep, "document-open": open, "saved-folder": openFolder };
+  bindActions(host, place, { click }, visit.signal);
+  place.addEventListener(
+    "submit",
+    (event) => {
+      event.preventDefault();
+      if (event.target instanceof HTMLFormElement) void upload(event.target);
+    },
+    { signal: visit.signal },
+  );
+
+  return { refresh, paint };
+}

@@ -1,0 +1,153 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { DocumentFolder, DocumentsLevelReply } from "../../../contracts/documents";
+import type { DocumentFolderManifest } from "../../../contracts/offline-resources";
+import type { TaskListReply } from "../../../contracts/tasks";
+import { startInProcess } from "../../../server/in-process";
+import { mountScreen } from "../../../tests/support/mount-screen";
+import { present, pwa } from "../resources/resources.fixture";
+import { composeChecklist } from "./checklist";
+
+const SOON = { timeout: 10_000 };
+const STAND = "Оформить стенд у фонтана";
+const PICTURE = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+
+const dialog = page.getByRole("dialog", { name: /без связи/ });
+const press = (name: string) => dialog.getByRole("button", { name }).click();
+const boxOf = (name: string) => dialog.getByRole("checkbox", { name });
+const says = (text: string) => expect.element(dialog.getByRole("status")).toHaveTextContent(text);
+const open = (kind: "tasks" | "documents") => present(globalThis.TarkelOfflineResources).open(kind);
+
+/** Somebody who has read their tasks, and opens them without a network. */
+async function openTasks(login: string) {
+  const server = startInProcess();
+  const screen = await mountScreen("offline.resources-dialog", login, { server });
+  await pwa().pwaTaskRead(login === "photographer" ? "/api/my/tasks" : "/api/tasks");
+  screen.setOnline(false);
+  expect(await open("tasks")).toBe(true);
+  await dialog.getByText(STAND).click();
+  const onServer = async () => {
+    const { body } = await server.api("manager").get<TaskListReply>("/api/tasks");
+    return present(body.tasks.find(({ title }) => title.startsWith("Оформить стенд")));
+  };
+  return { ...screen, server, onServer };
+}
+
+function choose(files: File[]): void {
+  const field = present(document.querySelector<HTMLInputElement>("#offlineResourceContent details[open] [name=files]"));
+  const chosen = new DataTransfer();
+  for (const file of files) chosen.items.add(file);
+  field.files = chosen.files;
+}
+
+test("a photographer takes a task, ticks two items and hands it in with a photo; the server has it all once", async () => {
+  const { server, setOnline, onServer } = await openTasks("photographer");
+  await press("Взять в работу · в очередь");
+  await says("Сохранено на устройстве");
+  // One after the other, faster than the device stores them.
+  for (const box of document.querySelectorAll<HTMLInputElement>("[data-task-check='0'], [data-task-check='1']"))
+    box.click();
+  await expect.element(dialog.getByText("Пункт 2")).toBeVisible();
+  choose([
+    new File([Uint8Array.from(atob(PICTURE), (sign) => sign.charCodeAt(0))], "стенд.png", { type: "image/png" }),
+  ]);
+  await press("Сдать на проверку · в очередь");
+  await expect.element(dialog.getByText("Сдан · ожидает подтверждения").first()).toBeVisible();
+
+  server.switches.dropReply({ method: "POST", path: "/api/tasks/photo", times: 1 });
+  setOnline(true);
+  await vi.waitFor(async () => {
+    const { status, checklist, photos } = await onServer();
+    expect([status, checklist.map(({ done }) => done), photos.length]).toEqual(["review", [1, 1, 0], 1]);
+  }, SOON);
+  await expect.element(dialog.getByText("На проверке").first()).toBeVisible();
+});
+
+test("an edit keeps the ticks that wait, locks them until it is confirmed, and never hides a colleague's change", async () => {
+  const { server, setOnline, onServer } = await openTasks("manager");
+  await boxOf("Повесить свет").click();
+  await says("Сохранено на устройстве");
+  await dialog.getByText("Изменить задачу").first().click();
+  const list = dialog.getByLabelText(/Состав чек-листа/);
+  await userEvent.fill(list, "Вызвать такси\nПовесить свет");
+  await press("Сохранить изменения · в очередь");
+  await expect.element(boxOf("Повесить свет")).toBeDisabled();
+  setOnline(true);
+  await expect.element(boxOf("Вызвать такси"), SOON).toBeEnabled();
+  expect((await onServer()).checklist).toEqual([
+    { text: "Вызвать такси", done: 0 },
+    { text: "Повесить свет", done: 1 },
+  ]);
+
+  const { id } = await onServer();
+  await userEvent.fill(dialog.getByLabelText("Название"), "Моё название");
+  await server.api("owner").send("PATCH", `/api/tasks/${id}`, { title: "Оформить стенд у входа" });
+  await pwa().pwaTaskRead("/api/tasks");
+  await press("Сохранить изменения · в очередь");
+  await says("Задача обновилась. Сверьте изменения перед сохранением");
+  expect((await onServer()).title).toBe("Оформить стенд у входа");
+  await expect.element(dialog.getByLabelText("Название")).toHaveValue("Оформить стенд у входа");
+});
+
+test("a line of an edited checklist keeps the tick of its own item", () => {
+  const checklist = [
+    { text: "Фото", done: 1 },
+    { text: "Свет", done: 0 },
+    { text: "Фото", done: 0 },
+  ] as const;
+  expect(composeChecklist(" Фото\n\nКасса\nФото\nФото", [...checklist])).toEqual([
+    { text: "Фото", done: 1 },
+    { text: "Касса", done: 0 },
+    { text: "Фото", done: 0 },
+    { text: "Фото", done: 0 },
+  ]);
+});
+
+test("offline a saved folder is downloaded whole, and of three new files each arrives once though the second fails", async () => {
+  const server = startInProcess();
+  const { setOnline } = await mountScreen("offline.resources-dialog", "manager", { server });
+  const ask = async <Reply>(path: string): Promise<Reply> => (await pwa().pwaDocumentsRead(path)).json();
+  const { folders } = await ask<DocumentsLevelReply>("/api/documents/browse");
+  const { id }: DocumentFolder = present(folders.find(({ name }) => name === "Инструкции"));
+  const manifest = await ask<DocumentFolderManifest>(`/api/document-folders/${id}/offline-manifest`);
+  for (const file of manifest.files) await pwa().pwaDocumentSaveFile(file.id);
+  await pwa().pwaDocumentSaveFolderSnapshot(manifest);
+  await ask(`/api/documents/offline-capabilities?city=&folder=${id}&employee=`);
+  setOnline(false);
+  expect(await open("documents")).toBe(true);
+  const saved: Blob[] = [];
+  const makeAddress = URL.createObjectURL;
+  vi.spyOn(URL, "createObjectURL").mockImplementation((file) => {
+    if (file instanceof Blob) saved.push(file);
+    return makeAddress(file);
+  });
+  await press("Скачать сохранённую папку ZIP");
+  await says("Архив полной папки создан на устройстве");
+  expect(await saved[0]?.text()).toContain("Приёмы съёмки/Свет у воды.pdf");
+
+  await dialog.getByText("Новый документ").click();
+  await userEvent.fill(dialog.getByLabelText("Название"), "Акт");
+  choose(["первый", "", "третий"].map((text, index) => new File([text], `${index + 1}.txt`)));
+  await press("Сохранить выбранные файлы для отправки");
+  await says("размер файла не подтверждены");
+  choose([new File(["второй"], "2.txt"), new File(["третий"], "3.txt")]);
+  await press("Сохранить выбранные файлы для отправки");
+  await says("Сохранено на устройстве");
+  setOnline(true);
+  const names = async () =>
+    (await server.api("manager").get<DocumentsLevelReply>(`/api/documents/browse?folder=${id}`)).body.documents
+      .map(({ name }) => name)
+      .filter((name) => name.endsWith(".txt"))
+      .sort();
+  await vi.waitFor(async () => expect(await names()).toEqual(["1.txt", "2.txt", "3.txt"]), SOON);
+});
+
+test("a change of the account closes the dialog, and nobody opens it without access", async () => {
+  await openTasks("manager");
+  globalThis.TarkelOfflineAccess?.setEnabled(false);
+  await expect.element(dialog).not.toBeInTheDocument();
+  expect(await open("tasks")).toBe(false);
+  globalThis.TarkelOfflineAccess?.setEnabled(true);
+  await mountScreen("offline.resources-dialog", "recruiter");
+  expect(await open("tasks")).toBe(false);
+});
