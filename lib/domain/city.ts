@@ -42,6 +42,11 @@ function folded(name: CityName): string {
   return (name ?? "").trim().toLowerCase();
 }
 
+/** The code itself for a city that the list does not hold. */
+export function cityTitleOrCode(cities: readonly CityRecord[], code: string): string {
+  return cities.find((city) => city.code === code)?.title ?? code;
+}
+
 /** Empty for a record that belongs to no city. */
 export function cityTitleByCode(cities: readonly CityRecord[], code: CityName): string {
   const wanted = storedText(code);

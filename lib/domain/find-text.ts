@@ -2,7 +2,8 @@
 
 export type Matcher = (...texts: string[]) => boolean;
 
-function folded(text: string): string {
+/** Without capitals and «ё». */
+export function folded(text: string): string {
   return text.toLowerCase().replaceAll("ё", "е");
 }
 

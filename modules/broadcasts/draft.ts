@@ -1,6 +1,8 @@
 // A message as it is being written, and whom it would reach.
+
 import type { BroadcastChannel, BroadcastRequest, BroadcastScope, BroadcastTarget } from "../../contracts/broadcasts";
 import type { CityRecord } from "../../contracts/city";
+import { citiesText } from "../../lib/domain/counts";
 import { pluralize } from "../../lib/text";
 
 export interface BroadcastDraft {
@@ -52,9 +54,8 @@ function chatReach(draft: BroadcastDraft, cities: readonly CityRecord[]): Reach 
   const cannot = (text: string) => ({ text, count, unreachable: 0, canSend: false });
   if (!count) return cannot("Выбери города");
   if (!channels.length) return cannot("Выбери хотя бы один канал");
-  const word = pluralize(count, "город", "города", "городов");
   const deliveries = count * channels.length;
-  const text = `${count} ${word} · ${channelNames(channels)} · ${deliveries} ${pluralize(deliveries, "доставка", "доставки", "доставок")}`;
+  const text = `${citiesText(count)} · ${channelNames(channels)} · ${deliveries} ${pluralize(deliveries, "доставка", "доставки", "доставок")}`;
   return { text, count, unreachable: 0, canSend: draft.text.trim() !== "" };
 }
 

@@ -7,6 +7,7 @@ import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../lib/dom/marks";
 import { cityDot, cityTitleByCode } from "../../lib/domain/city";
+import { folded } from "../../lib/domain/find-text";
 import { chipHtml } from "../../lib/screen/look/controls";
 import { pluralize } from "../../lib/text";
 import type { DocumentAction, FolderAction } from "./context";
@@ -39,12 +40,10 @@ export interface Look {
   chipsOf(id: string): HtmlValue;
 }
 
-const fold = (text: string) => text.toLowerCase().replaceAll("ё", "е");
-
 /** The first place that the search names. It is escaped before it is marked. */
 export function docbHighlight(text: string, search: string): Html {
-  const [folded, needle] = [fold(text), fold(search.trim())];
-  const at = needle && folded.length === text.length ? folded.indexOf(needle) : -1;
+  const [place, needle] = [folded(text), folded(search.trim())];
+  const at = needle && place.length === text.length ? place.indexOf(needle) : -1;
   if (at < 0) return typed(text);
   const end = at + needle.length;
   return html`<span data-i18n-skip>${text.slice(0, at)}<mark class="docb-hl">${text.slice(at, end)}</mark>${text.slice(end)}</span>`;

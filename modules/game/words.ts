@@ -2,17 +2,12 @@
 import type { GameLevel } from "../../contracts/game";
 import { formatNumber } from "../../lib/domain/money";
 import { globals } from "../../lib/globals";
-import { pluralize } from "../../lib/text";
 
 export const PROFILE_PATH = "/api/my/gamification-profile";
 
 /** In the currency of the cabinet's city. */
 export function cabinetMoney(amount: number): string {
   return globalThis.TarkelPortalShell?.fmtRub(amount) ?? formatNumber(amount);
-}
-
-export function daysText(count: number): string {
-  return `${count} ${pluralize(count, "день", "дня", "дней")}`;
 }
 
 export function xpText(points: number): string {

@@ -1,8 +1,9 @@
 // How every view of the region writes its figures. Amounts are whole units of the city's own currency, with kopecks.
+
 import type { RegionalCurrencyBucket, RegionalRecord, RegionalShift, RegionalWorkday } from "../../contracts/regional";
+import { citiesText } from "../../lib/domain/counts";
 import { formatNumber } from "../../lib/domain/money";
 import type { Tone } from "../../lib/screen/look/tone";
-import { pluralize } from "../../lib/text";
 
 // Making a formatter costs far more than using one.
 const formatters = new Map<string, Intl.NumberFormat>();
@@ -32,10 +33,6 @@ export function money(value: number | null | undefined, currency = "RUB"): strin
 /** In a row of figures nothing is a dash, so that the eye finds what there is. */
 export function moneyOrDash(value: number | null | undefined, currency?: string): string {
   return money(value || null, currency);
-}
-
-export function citiesText(count: number): string {
-  return `${formatNumber(count)} ${pluralize(count, "город", "города", "городов")}`;
 }
 
 export function payrollCityCaption({ payrollScope }: RegionalRecord, { cities }: RegionalCurrencyBucket): string {

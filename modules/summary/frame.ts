@@ -6,33 +6,18 @@ import { icon } from "../../lib/dom/icon";
 import { classes } from "../../lib/dom/marks";
 import { paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
-import { addMonthsIso, cityMonthIso, monthLabelRu } from "../../lib/domain/calendar";
+import { cityMonthIso } from "../../lib/domain/calendar";
 import { buttonHtml } from "../../lib/screen/look/controls";
 import { emptyHtml } from "../../lib/screen/look/panels";
 import type { Presentation } from "../../lib/screen/look/presentation";
-import { monthStepperHtml } from "../../lib/screen/look/view-bar";
+import { monthSelectHtml, monthStepperHtml } from "../../lib/screen/look/view-bar";
 import { skeletonHtml } from "../../lib/screen/placeholders";
 import type { ReadStatus } from "../../lib/screen/read-notice";
 import type { Part, Summary } from "./context";
 import { wasWorked } from "./month/model";
 
-const MONTHS_OFFERED = 12;
-
 function retryHtml(isSmall = false): Html {
   return buttonHtml({ label: "Повторить", icon: "refresh-cw", isSmall, marks: { "data-error-retry": true } });
-}
-
-/** The last twelve months, and the chosen one where the arrows have led beyond them. */
-function monthSelectHtml(chosen: string, current: string): Html {
-  const recent = Array.from({ length: MONTHS_OFFERED }, (_, back) => addMonthsIso(current, -back));
-  const options = [...new Set([chosen, ...recent])]
-    .sort()
-    .reverse()
-    .map(
-      (month) =>
-        html`<option value="${month}" data-key="${month}" ${month === chosen && "selected"}>${monthLabelRu(month)}</option>`,
-    );
-  return html`<select id="summaryMonthSelect" aria-label="Месяц и год" data-month-select>${options}</select>`;
 }
 
 /** What stays true of the figures on screen between two reads. */
@@ -101,7 +86,7 @@ export function createFrame(summary: Summary, presentation: Presentation): Requi
     page.dataset.view = view;
     for (const part of page.querySelectorAll<HTMLElement>("[data-in-view]")) part.hidden = part.dataset.inView !== view;
 
-    const label = monthSelectHtml(month, cityMonthIso(host.city.timezone()));
+    const label = monthSelectHtml(month, cityMonthIso(host.city.timezone()), { id: "summaryMonthSelect" });
     patch(elements.summaryStepper, monthStepperHtml({ month, label }));
     patch(elements.summarySwitch, presentation.html());
     show(elements.summaryNetworkStrip, plansLinkHtml(plansRoute(host)));

@@ -1,10 +1,11 @@
 // How the team's screens write a person, a sum and a time in the company.
+
 import type { RosterEmployee } from "../../contracts/team";
+import { daysText } from "../../lib/domain/counts";
 import { isCalendarDate } from "../../lib/domain/dates";
 import { photoUrlOf } from "../../lib/domain/people";
 import { EMP_LEVEL_MAP, EMP_STATUS_MAP } from "../../lib/domain/staff-tables";
 import type { Tone } from "../../lib/screen/look/tone";
-import { pluralize } from "../../lib/text";
 
 /** Lowest first. «0» and «СП» are levels too, but no steps of mastery. */
 export const EMP_LEVEL_SCALE: readonly string[] = ["P", "N", "SH", "SSH", "PRO"];
@@ -46,7 +47,7 @@ export function tmbTenureDays(hiredAt: string, today: string): number | null {
 }
 
 export function shortTenure(days: number): string {
-  if (days < 45) return `${days} ${pluralize(days, "день", "дня", "дней")}`;
+  if (days < 45) return daysText(days);
   if (days < 365) return `${Math.round(days / 30)} мес`;
   const [years, months] = [Math.floor(days / 365), Math.round((days % 365) / 30)];
   if (months === 12) return `${years + 1} г`;

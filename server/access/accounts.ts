@@ -6,7 +6,7 @@ import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";
 import { actorRefOf } from "../ground/profile";
-import { demand, isManagement, type Right, roleOf, seesCity, visibleCities } from "../ground/rights";
+import { demand, type Right, roleOf, seesCity, visibleCities } from "../ground/rights";
 import type { Account, World } from "../ground/world";
 
 export const GRANTABLE_ROLES: Partial<Record<AccountRole, Pick<Account, "role" | "rights">>> = {
@@ -20,7 +20,6 @@ export const GRANTABLE_ROLES: Partial<Record<AccountRole, Pick<Account, "role" |
 const BELOW_AN_ADMINISTRATOR: readonly AccountRole[] = ["manager", "recruiter"];
 
 export const administers: Right = ({ role, rights }) => administersAccess({ role, ...rights });
-export const managesUsers: Right = (account) => isManagement(account) && account.rights.can_manage_users === true;
 
 export function sharedCities(world: World, actor: Account, account: Account): string[] {
   return visibleCities(world, account)

@@ -14,13 +14,13 @@ import type { Operation } from "../ground/offline/operation";
 import { hashPassword } from "../ground/passwords";
 import { actorRefOf } from "../ground/profile";
 import { newId } from "../ground/records";
-import { noCity, ownCity, roleOf, visibleCities } from "../ground/rights";
+import { managesUsers, noCity, ownCity, roleOf, visibleCities } from "../ground/rights";
 import { write } from "../ground/route";
 import { revokeSessions } from "../ground/sessions";
 import type { Account, World } from "../ground/world";
 import { accountsOf } from "../team/access";
 import { type Card, namedCard } from "../team/cards";
-import { demandSameActor, GRANTABLE_ROLES, managesUsers } from "./accounts";
+import { demandSameActor, GRANTABLE_ROLES } from "./accounts";
 
 /** Whose sign-in it is: a photographer without an account gets one with the first password. */
 interface Holder {

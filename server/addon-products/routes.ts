@@ -11,7 +11,7 @@ import { demandRevision, readChoice } from "../ground/fields";
 import { fileFacts, fileResponse, MEGABYTE, PICTURE_TYPES, readUpload, storeFile } from "../ground/files";
 import { Refusal } from "../ground/http";
 import { newId } from "../ground/records";
-import { citiesInUse, isManagement, isSignedIn, noCity, type Right } from "../ground/rights";
+import { citiesInUse, isSignedIn, managesUsers, noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type City, utcTime, type World } from "../ground/world";
 import { readCitySettings, readValues } from "./fields";
@@ -21,8 +21,6 @@ const PHOTO_RULES = {
   maxBytes: 8 * MEGABYTE,
   only: { types: PICTURE_TYPES, refusal: "Выбери фото JPG, PNG или WebP" },
 };
-
-const who: Right = (account) => isManagement(account) && account.rights.can_manage_users === true;
 
 function valuesOf(card: ProductCard): AddonProductValues {
   return { name: card.name, category: card.category, ...termsBy((term) => card[term]) };
@@ -54,7 +52,7 @@ function itemOf(world: World, card: ProductCard): CatalogueProduct {
 
 const trail = auditTrail<{ world: World; card: ProductCard }>({
   entity: "addon_product",
-  right: who,
+  right: managesUsers,
   describe({ world, card }) {
     const { name, category, active, commission_pct: commissionPct, image } = card;
     const money = { costMinor: card.cost_minor, priceMinor: card.recommended_price_minor };
@@ -108,9 +106,13 @@ function catalogue(world: World): AddonCatalogue {
 }
 
 export const routes = [
-  read("GET /api/addon-products", { who, find: noCity, reply: ({ world }) => ({ ok: true, ...catalogue(world) }) }),
+  read("GET /api/addon-products", {
+    who: managesUsers,
+    find: noCity,
+    reply: ({ world }) => ({ ok: true, ...catalogue(world) }),
+  }),
   write("POST /api/addon-products", {
-    who,
+    who: managesUsers,
     find: noCity,
     apply(call) {
       const { world, input } = call;
@@ -125,7 +127,7 @@ export const routes = [
     },
   }),
   write("PATCH /api/addon-products/:id", {
-    who,
+    who: managesUsers,
     find: noCity,
     guard: (call) => guard(call, namedCard(call)),
     apply(call) {
@@ -138,7 +140,7 @@ export const routes = [
     },
   }),
   write("POST /api/addon-products/:id/image", {
-    who,
+    who: managesUsers,
     find: noCity,
     prepare: ({ input }) => readUpload("product", input.data_url, PHOTO_RULES),
     guard: (call) => guard(call, namedCard(call)),
@@ -157,7 +159,7 @@ export const routes = [
     },
   }),
   read("GET /api/addon-products/:id/history", {
-    who,
+    who: managesUsers,
     find: noCity,
     reply: (call) => ({ ok: true, history: namedCard(call).card.history.toReversed() }),
   }),

@@ -1,5 +1,6 @@
 import { newId } from "../ground/records";
 import type { World } from "../ground/world";
+import { authorOf } from "../seed/people";
 import { recipientsIn } from "./recipients";
 import type { Broadcast } from "./records";
 
@@ -8,10 +9,6 @@ const HOUR_MS = 3_600_000;
 /** A message to one team, partly read, and one to work chats of which one did not take it. */
 export function seedBroadcasts(world: World): Broadcast[] {
   const [home, second] = world.cities;
-  const authorOf = (login: string) => {
-    const account = world.accounts.find((each) => each.login === login);
-    return { id: account?.id ?? 0, fullName: account?.fullName ?? "" };
-  };
   if (!home || !second) return [];
   return [
     {
@@ -21,7 +18,7 @@ export function seedBroadcasts(world: World): Broadcast[] {
       scope: { kind: "cities", cities: [home.code] },
       channels: ["telegram"],
       options: { pin: false, mention_all: false },
-      author: authorOf("manager"),
+      author: authorOf(world, "manager"),
       createdAt: world.startedAt - 26 * HOUR_MS,
       recipients: recipientsIn(home),
       deliveries: [],
@@ -33,7 +30,7 @@ export function seedBroadcasts(world: World): Broadcast[] {
       scope: { kind: "cities", cities: [home.code, second.code] },
       channels: ["telegram", "vk"],
       options: { pin: true, mention_all: true },
-      author: authorOf("regional"),
+      author: authorOf(world, "regional"),
       createdAt: world.startedAt - 3 * HOUR_MS,
       recipients: [],
       deliveries: [

@@ -5,11 +5,9 @@ import type { Call } from "../ground/call";
 import { readText } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { newId } from "../ground/records";
-import { isManagement, noCity, type Right } from "../ground/rights";
+import { isManagement, managesUsers, noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { categoriesOf } from "./records";
-
-const managesCatalogue: Right = (account) => isManagement(account) && account.rights.can_manage_users === true;
 
 const trail = auditTrail<ExpenseCategory>({
   entity: "expense_category",
@@ -45,11 +43,11 @@ export const routes = [
     reply: ({ world, account, input }): ExpenseCategoriesReply => ({
       ok: true,
       items: categoriesOf(world).filter(({ active }) => active || input.all === "1"),
-      canManage: managesCatalogue(account) && !account.rights.read_only_admin,
+      canManage: managesUsers(account) && !account.rights.read_only_admin,
     }),
   }),
   write("POST /api/expense-categories", {
-    who: managesCatalogue,
+    who: managesUsers,
     find: noCity,
     apply(call) {
       const categories = categoriesOf(call.world);
@@ -60,7 +58,7 @@ export const routes = [
     },
   }),
   write("PATCH /api/expense-categories/:id", {
-    who: managesCatalogue,
+    who: managesUsers,
     find: findCategory,
     apply(call, { category }) {
       const { active = category.active } = call.input;

@@ -36,6 +36,8 @@ export const isStaff: Right = (account) => !isPhotographer(account);
 export const isManagement: Right = (account) => isStaff(account) && !account.rights.hiring_only;
 export const isAdministrator: Right = (account) => isManagement(account) && account.rights.is_admin === true;
 export const isApprover: Right = (account) => isManagement(account) && account.rights.can_approve === true;
+/** Keeps what holds for the whole network: accounts, catalogues, keys, rules. */
+export const managesUsers: Right = (account) => isManagement(account) && account.rights.can_manage_users === true;
 /** Decides what colleagues propose; nobody decides their own. */
 export const decidesProposals: Right = (account) =>
   isApprover(account) || isAdministrator(account) || (isManagement(account) && account.cities.length > 1);

@@ -13,7 +13,7 @@ import { systemAuthor } from "../ground/due-work";
 import { readChoice, readRecords, readText, readTime } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { notify } from "../ground/notifications";
-import { isManagement, isSignedIn, noCity, type Right, roleOf } from "../ground/rights";
+import { isSignedIn, managesUsers, noCity, roleOf } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { World } from "../ground/world";
 import { channelRows, choose, chooseExtras, extrasOf } from "./choices";
@@ -21,9 +21,6 @@ import { isUrgentKind } from "./kinds";
 import { changeTemplate, samplesFor, templateNamed, templatesReply } from "./templates";
 
 const ROLES = ["owner", "regional", "admin", "manager", "recruiter", "observer"] as const;
-
-/** Presets and texts are everybody's. */
-const editsForAll: Right = (account) => isManagement(account) && account.rights.can_manage_users === true;
 
 function readChannels({ kind, inApp, push }: Body, known: readonly NotificationChannels[]): NotificationChannels {
   const stored = known.find((one) => one.kind === kind);
@@ -93,12 +90,12 @@ export const settingsRoutes = [
     },
   }),
   read("GET /api/notifications/role-defaults", {
-    who: editsForAll,
+    who: managesUsers,
     find: noCity,
     reply: ({ world }) => rolesReply(world),
   }),
   write("POST /api/notifications/role-defaults", {
-    who: editsForAll,
+    who: managesUsers,
     find: noCity,
     ignoresKey: true,
     apply({ world, input }) {
@@ -113,12 +110,12 @@ export const settingsRoutes = [
     },
   }),
   read("GET /api/notifications/templates", {
-    who: editsForAll,
+    who: managesUsers,
     find: noCity,
     reply: ({ world }): NotificationTemplatesReply => templatesReply(world),
   }),
   write("POST /api/notifications/templates", {
-    who: editsForAll,
+    who: managesUsers,
     find: namedTemplate,
     ignoresKey: true,
     apply({ world, input }, { template }): NotificationTemplatesReply {
@@ -132,7 +129,7 @@ export const settingsRoutes = [
     },
   }),
   write("POST /api/notifications/templates/test", {
-    who: editsForAll,
+    who: managesUsers,
     find: namedTemplate,
     apply({ world, account }, { kind, template }) {
       notify(systemAuthor(world), {

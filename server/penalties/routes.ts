@@ -1,7 +1,7 @@
 import { readReason } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { recordById } from "../ground/records";
-import { isNetworkObserver, noCity } from "../ground/rights";
+import { isNetworkObserver, managesUsers, noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { demandMoneyUnlocked } from "../summary/money-guard";
 import { businessDate, dayOf } from "../workday/days";
@@ -9,19 +9,19 @@ import { noteOutsideChange } from "../workday/trails";
 import { penaltyAccrual } from "./accrual";
 import { managesPenalties, penaltyJournal } from "./journal";
 import { penaltiesOf } from "./records";
-import { changeRule, setsPenaltyRule } from "./rule";
+import { changeRule } from "./rule";
 import { penaltyTrail } from "./trail";
 
 export const dueWork = [penaltyAccrual];
 
 export const routes = [
   read("GET /api/system/unclosed-penalties", {
-    who: (account) => setsPenaltyRule(account) || isNetworkObserver(account),
+    who: (account) => managesUsers(account) || isNetworkObserver(account),
     find: noCity,
     reply: penaltyJournal,
   }),
   write("PUT /api/system/unclosed-penalty-config", {
-    who: setsPenaltyRule,
+    who: managesUsers,
     find: noCity,
     apply: (call) => ({ ok: true, config: changeRule(call, call.input) }),
   }),

@@ -5,7 +5,7 @@ import { auditTrail } from "../ground/audit";
 import { isClockTime, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
-import { isManagement, type Right } from "../ground/rights";
+import { managesUsers } from "../ground/rights";
 import type { Author, World } from "../ground/world";
 
 export const FIRST_RULE: UnclosedPenaltyConfig = {
@@ -27,8 +27,6 @@ interface Rule {
 
 export const ruleOf = worldRecords((): Rule => ({ config: FIRST_RULE }));
 
-export const setsPenaltyRule: Right = (account) => isManagement(account) && account.rights.can_manage_users === true;
-
 /** In roubles, for a day that is so many days overdue. */
 export function penaltyAt(stage: number, { amountRub, incrementRub, maxRub }: UnclosedPenaltyConfig): number {
   return Math.min(maxRub, amountRub + (stage - 1) * incrementRub);
@@ -36,7 +34,7 @@ export function penaltyAt(stage: number, { amountRub, incrementRub, maxRub }: Un
 
 const trail = auditTrail<World>({
   entity: "penalty_rule",
-  right: setsPenaltyRule,
+  right: managesUsers,
   describe(world) {
     const { enabled, amountRub, incrementRub, maxRub, time } = ruleOf(world).config;
     const money = { amountMinor: amountRub * 100, incrementMinor: incrementRub * 100, capMinor: maxRub * 100 };

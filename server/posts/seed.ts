@@ -2,16 +2,13 @@ import { seededPicture } from "../galleries/seed/pictures";
 import { storeFile } from "../ground/files";
 import { newId } from "../ground/records";
 import type { City, World } from "../ground/world";
+import { authorOf } from "../seed/people";
 import type { Post } from "./records";
 
 const HOUR_MS = 3_600_000;
 
 /** One of every status, a common one, and one with photos. */
 export function seedPosts(world: World): Post[] {
-  const authorOf = (login: string) => {
-    const account = world.accounts.find((each) => each.login === login);
-    return { id: account?.id ?? 0, fullName: account?.fullName ?? "" };
-  };
   const hoursAgo = (hours: number) => world.startedAt - hours * HOUR_MS;
 
   function post(
@@ -21,13 +18,19 @@ export function seedPosts(world: World): Post[] {
     facts: Partial<Post> & Pick<Post, "title">,
   ): Post {
     const at = hoursAgo(hours);
-    const shared = { id: newId(world), author: authorOf(login), city: city ?? null, createdAt: at, updatedAt: at };
+    const shared = {
+      id: newId(world),
+      author: authorOf(world, login),
+      city: city ?? null,
+      createdAt: at,
+      updatedAt: at,
+    };
     return { ...shared, body: "", status: "draft", photos: [], revision: 1, ...facts };
   }
 
   const [home, second] = world.cities;
   const decidedBy = (login: string, hours: number, note = "") => ({
-    decision: { byName: authorOf(login).fullName, at: hoursAgo(hours), note },
+    decision: { byName: authorOf(world, login).fullName, at: hoursAgo(hours), note },
   });
   return [
     post("owner", undefined, 90, {

@@ -6,7 +6,7 @@ import type { Call } from "../ground/call";
 import { readRecords, readText } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
-import { demandCity, isManagement, noCity, visibleCities } from "../ground/rights";
+import { demandCity, isManagement, managesUsers, noCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City, World } from "../ground/world";
 import { seedLinks } from "./seed";
@@ -63,7 +63,7 @@ function readCustom(value: unknown): CustomLink[] {
 export const routes = [
   read("GET /api/quick-links", { who: isManagement, find: noCity, reply: linksReply }),
   write("PUT /api/quick-links", {
-    who: (account) => isManagement(account) && account.rights.can_manage_users === true,
+    who: managesUsers,
     find: noCity,
     apply(call) {
       const { world, body } = call;

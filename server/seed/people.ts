@@ -1,5 +1,5 @@
 import { hashPassword } from "../ground/passwords";
-import type { Account, City, Employee } from "../ground/world";
+import type { Account, City, Employee, World } from "../ground/world";
 import { type Random, randomFor } from "./random";
 
 /** Name, level, Telegram handle. The first nine work today; the rest are free. */
@@ -128,4 +128,10 @@ export function seedAccounts(cities: readonly City[], demoPassword: string): Acc
     const accountId = Array.from({ length: 32 }, () => random.between(0, 15).toString(16)).join("");
     return { ...person, id: index + 1, accountId, password, prefs: {} };
   });
+}
+
+/** Who wrote a seeded record. */
+export function authorOf(world: World, login: string): { id: number; fullName: string } {
+  const account = world.accounts.find((each) => each.login === login);
+  return { id: account?.id ?? 0, fullName: account?.fullName ?? "" };
 }

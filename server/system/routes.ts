@@ -1,10 +1,10 @@
-import { isManagement, noCity } from "../ground/rights";
+import { managesUsers, noCity } from "../ground/rights";
 import { read } from "../ground/route";
 import { systemHealth } from "./health";
 
 export const routes = [
   read("GET /api/system/health", {
-    who: (account) => isManagement(account) && account.rights.can_manage_users === true,
+    who: managesUsers,
     find: noCity,
     reply: systemHealth,
   }),

@@ -1,13 +1,12 @@
 // Keys for other programs. This server only keeps them: nothing here can be asked by one.
 import type { ApiToken, ApiTokenReply, ApiTokensReply } from "../../contracts/api-tokens";
 import { asText } from "../../lib/parse";
-import { managesUsers } from "../access/accounts";
 import { auditTrail } from "../ground/audit";
 import { randomHex, sha256Of } from "../ground/bytes";
 import { readText } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { newId, removeWhere, worldRecords } from "../ground/records";
-import { noCity } from "../ground/rights";
+import { managesUsers, noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { utcTime } from "../ground/world";
 

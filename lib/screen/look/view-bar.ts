@@ -1,6 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../dom/html";
-import type { Marks } from "../../dom/marks";
+import { type Marks, marksHtml } from "../../dom/marks";
 import { addMonthsIso, monthLabelRu } from "../../domain/calendar";
 import { iconButtonHtml } from "./controls";
 
@@ -68,8 +68,8 @@ export function monthStepperHtml({ month, earliest, latest, label, previous, nex
 
 const MONTHS_OFFERED = 12;
 
-/** The stepper with the last twelve months as a select (`data-month-select`), and the chosen one where the arrows have led beyond them. */
-export function monthChoiceHtml(chosen: string, current: string): Html {
+/** A select (`data-month-select`) of the last twelve months, and the chosen one where the arrows have led beyond them. */
+export function monthSelectHtml(chosen: string, current: string, marks?: Marks): Html {
   const recent = Array.from({ length: MONTHS_OFFERED }, (_, back) => addMonthsIso(current, -back));
   const options = [...new Set([chosen, ...recent])]
     .sort()
@@ -78,6 +78,10 @@ export function monthChoiceHtml(chosen: string, current: string): Html {
       (month) =>
         html`<option value="${month}" data-key="${month}" ${month === chosen && "selected"}>${monthLabelRu(month)}</option>`,
     );
-  const label = html`<select aria-label="Месяц и год" data-month-select>${options}</select>`;
-  return monthStepperHtml({ month: chosen, latest: current, label });
+  return html`<select aria-label="Месяц и год" data-month-select${marksHtml(marks)}>${options}</select>`;
+}
+
+/** The stepper with the months to choose from, up to the current one. */
+export function monthChoiceHtml(chosen: string, current: string): Html {
+  return monthStepperHtml({ month: chosen, latest: current, label: monthSelectHtml(chosen, current) });
 }

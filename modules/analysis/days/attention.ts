@@ -1,13 +1,14 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { daysText } from "../../../lib/domain/counts";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { countPast } from "../month/stats";
 import type { DaysView } from "./view";
-import { coverageText, daysText, moneyText } from "./words";
+import { coverageText, moneyText } from "./words";
 
 const SHOWN = 3;
 

@@ -1,6 +1,7 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { weekdayIndex } from "../../../lib/domain/calendar";
+import { daysText } from "../../../lib/domain/counts";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { STATUS_LABELS } from "../../../lib/domain/levels";
 import { type LedgerColumn, ledgerHtml } from "../../../lib/screen/look/ledger";
@@ -10,7 +11,7 @@ import { COLUMN, type Day, LEVEL_COLUMNS } from "../month/sheet";
 import type { CalendarDay } from "../month/stats";
 import { dayFactsHtml } from "./day-card";
 import type { DaysView } from "./view";
-import { daysText, moneyText } from "./words";
+import { moneyText } from "./words";
 
 /** The lowest level first, and without those that earn nothing. */
 const LEVELS = LEVEL_COLUMNS.map(([level]) => level)

@@ -12,7 +12,7 @@ import { panelHtml } from "../../../lib/screen/look/panels";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { pluralize } from "../../../lib/text";
 import { sumsByHour } from "../hours";
-import { groupBy } from "../month/groups";
+import { groupBy, NAMELESS, takingsOf } from "../month/groups";
 import type { MonthSheet } from "../month/sheet";
 import { moneyText } from "./words";
 
@@ -28,12 +28,9 @@ type Shifts = readonly AnalysisShift[];
 
 const SHOWN = 4;
 
-const takingsOf = (shifts: Shifts) => sumOf(shifts, ({ revenue }) => revenue);
 const exitsOf = (shifts: Shifts) => sumOf(shifts, ({ exits }) => exits);
 const datesIn = (shifts: Shifts) => new Set(shifts.map(({ date }) => date)).size;
 const perDay = (shifts: Shifts) => takingsOf(shifts) / datesIn(shifts);
-/** Rows without a name are nobody and nowhere. */
-const NAMELESS = "-";
 const byPoint = (shifts: Shifts) =>
   groupBy(
     shifts.filter(({ pointKey }) => pointKey !== NAMELESS),

@@ -1,10 +1,11 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { daysText } from "../../../lib/domain/counts";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { changeHtml, heroCardsHtml, meterHtml, stripHtml, type Tile } from "../../../lib/screen/look/figures";
 import { countPast } from "../month/stats";
 import type { DaysView } from "./view";
-import { coverageText, daysText, exitsText, hoursText, moneyText, timedText } from "./words";
+import { coverageText, exitsText, hoursText, moneyText, timedText } from "./words";
 
 const MOST_PERCENT = 999;
 

@@ -2,7 +2,7 @@ import type { TimeCoverage } from "../../../contracts/analysis";
 import { formatNumber } from "../../../lib/domain/money";
 import { shiftsInWords } from "../../../lib/domain/shift-figures";
 import { globals } from "../../../lib/globals";
-import { formatDuration, pluralize } from "../../../lib/text";
+import { formatDuration } from "../../../lib/text";
 
 /** A figure that does not exist is no zero. In the chosen city's currency unless another is named. */
 export function moneyText(amount: number | null | undefined, currency?: string): string {
@@ -16,10 +16,6 @@ function countText(count: number): string {
 
 export function exitsText(exits: number): string {
   return Number.isInteger(exits) ? shiftsInWords(exits) : `${countText(exits)} выхода`;
-}
-
-export function daysText(days: number): string {
-  return `${days} ${pluralize(days, "день", "дня", "дней")}`;
 }
 
 export function hoursText(hours: number): string {

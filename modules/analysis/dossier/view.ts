@@ -11,7 +11,7 @@ import { changeHtml, tileHtml } from "../../../lib/screen/look/figures";
 import { toneClass } from "../../../lib/screen/look/tone";
 import { coverageText, exitsText, moneyText } from "../days/words";
 import { startHour } from "../hours";
-import { groupBy } from "../month/groups";
+import { groupBy, takingsOf } from "../month/groups";
 import { plansOf } from "../month/plans";
 
 type Shifts = readonly AnalysisShift[];
@@ -24,7 +24,6 @@ export interface PersonMonth {
   previous: Shifts;
 }
 
-const takingsOf = (shifts: Shifts) => sumOf(shifts, ({ revenue }) => revenue);
 const exitsOf = (shifts: Shifts) => tidyDecimal(sumOf(shifts, ({ exits }) => exits));
 
 const FEWEST_TO_COMPARE = 2;

@@ -1,7 +1,9 @@
 // What the period has brought, and where candidates are lost.
+
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { citiesText } from "../../../lib/domain/counts";
 import { formatNumber } from "../../../lib/domain/money";
 import { asNumber, asText } from "../../../lib/parse";
 import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
@@ -44,11 +46,6 @@ function tilesHtml({ summary, before, rates, hasManualMarks }: HiringReport): Ht
     tile("Дошли до 5 смен", "trophy", "fiveShifts", `${rateText(rates.fiveShiftsPct)} от первого фактического выхода`),
     tile("30 дней", "calendar-days", "retained30d", `${rateText(rates.retained30dPct)} зрелых когорт`),
   ])}</div>`;
-}
-
-function citiesText(count: number): string {
-  if (count === 1) return "1 город";
-  return `${count} ${count < 5 ? "города" : "городов"}`;
 }
 
 function networkHtml({ cityCount, averages, rates }: HiringReport["network"]): Html | false {

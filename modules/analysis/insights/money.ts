@@ -1,15 +1,17 @@
 // «Деньги»: the goal, the month before, where the takings go, the checks and the records.
+
 import type { AnalysisInsights, ComparedPeriod } from "../../../contracts/analysis";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { dayAndMonth, monthLabelRu } from "../../../lib/domain/calendar";
+import { daysText } from "../../../lib/domain/counts";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { formatNumber, sumOf } from "../../../lib/domain/money";
 import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
 import { factsHtml, meterHtml } from "../../../lib/screen/look/figures";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { currencySign } from "../../../lib/screen/money-field";
-import { daysText, moneyText } from "../days/words";
+import { moneyText } from "../days/words";
 import type { MonthStats } from "../month/stats";
 
 export function goalHtml({ monthGoal }: AnalysisInsights): Html | false {

@@ -7,15 +7,11 @@ import { type RankedRow, rankedBarsHtml } from "../../../lib/screen/charts/ranke
 import { factsHtml } from "../../../lib/screen/look/figures";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { exitsText, moneyText } from "../days/words";
-import { groupBy } from "../month/groups";
+import { groupBy, NAMELESS, takingsOf } from "../month/groups";
 import type { MonthSheet } from "../month/sheet";
 import { changeIn } from "./pace";
 
 type Shifts = readonly AnalysisShift[];
-
-/** Rows without a name are nobody and nowhere. */
-const NAMELESS = "-";
-const takingsOf = (shifts: Shifts) => sumOf(shifts, ({ revenue }) => revenue);
 
 function takingsBy(key: "pointKey" | "employeeKey", shifts: Shifts): Map<string, number> {
   const named = shifts.filter((shift) => shift[key] !== NAMELESS);

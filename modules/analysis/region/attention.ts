@@ -2,10 +2,10 @@ import type { RegionAnalysis, RegionAnalysisCity } from "../../../contracts/anal
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { citiesText } from "../../../lib/domain/counts";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { pluralize } from "../../../lib/text";
-import { citiesText } from "./words";
 
 const SHOWN = 6;
 const BEHIND_PERCENT = 85;

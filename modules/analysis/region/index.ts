@@ -1,9 +1,11 @@
 // «Регион»: the month of the cities that a manager holds. The same money as on the regional screen.
+
 import type { RegionAnalysis } from "../../../contracts/analysis";
 import type { Html } from "../../../contracts/html";
 import type { Reply } from "../../../contracts/reply";
 import { html, typed } from "../../../lib/dom/html";
 import { monthLabelRu } from "../../../lib/domain/calendar";
+import { citiesText } from "../../../lib/domain/counts";
 import { withQuery } from "../../../lib/net/api";
 import { isRecord } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
@@ -17,7 +19,6 @@ import { controlHtml } from "./attention";
 import { citiesHtml } from "./cities";
 import { moneyHtml } from "./money";
 import { paceHtml } from "./pace";
-import { citiesText } from "./words";
 
 const FAILED = "Региональная аналитика недоступна";
 

@@ -1,11 +1,12 @@
 import type { RegionAnalysis, RegionAnalysisCity } from "../../../contracts/analysis";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { citiesText } from "../../../lib/domain/counts";
 import { sumOf } from "../../../lib/domain/money";
 import { meterHtml, stripHtml } from "../../../lib/screen/look/figures";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { moneyText } from "../days/words";
-import { changeOrNoneHtml, citiesText } from "./words";
+import { changeOrNoneHtml } from "./words";
 
 type Region = RegionAnalysis["regional"];
 type Bucket = Region["currencyBuckets"][number];

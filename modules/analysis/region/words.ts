@@ -6,10 +6,6 @@ import { changeHtml } from "../../../lib/screen/look/figures";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { pluralize } from "../../../lib/text";
 
-export function citiesText(count: number): string {
-  return `${formatNumber(count)} ${pluralize(count, "город", "города", "городов")}`;
-}
-
 export function pointsText(count: number): string {
   return `${formatNumber(count)} ${pluralize(count, "точка", "точки", "точек")}`;
 }

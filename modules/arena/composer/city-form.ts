@@ -2,8 +2,8 @@ import type { EligibleCity } from "../../../contracts/arena";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { marksHtml } from "../../../lib/dom/marks";
+import { citiesText } from "../../../lib/domain/counts";
 import { personHtml } from "../../../lib/screen/look/person";
-import { pluralize } from "../../../lib/text";
 import type { ArenaModel } from "../model";
 import { currencySign } from "../views/money";
 import type { Composition } from "./composition";
@@ -145,7 +145,7 @@ function footHtml(composition: Composition): Html {
     const blocked = { disabled: true, title: "Руководитель одного из городов не определён" };
     return submitHtml("city-duel", "Не у всех городов определён руководитель", promise, label, blocked);
   }
-  const terms = `${count} ${pluralize(count, "город", "города", "городов")} · ${stakeSummary(composition)}`;
+  const terms = `${citiesText(count)} · ${stakeSummary(composition)}`;
   return submitHtml("city-duel", count > 1 ? terms : "Выбери минимум два города", promise, label);
 }
 

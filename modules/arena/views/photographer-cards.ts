@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { marksHtml } from "../../../lib/dom/marks";
+import { citiesText } from "../../../lib/domain/counts";
 import { dottedDate } from "../../../lib/domain/dates";
 import {
   type Match,
@@ -38,7 +39,7 @@ function checksLabel(count: number): string {
 }
 
 function cityChipHtml({ cityTitle, city, cities }: PhotographerDuel): HtmlValue {
-  const several = cities.length > 1 && `${cities.length} ${pluralize(cities.length, "город", "города", "городов")}`;
+  const several = cities.length > 1 && citiesText(cities.length);
   const label = cityTitle || city || several || cities[0];
   return label && chipHtml(label, "muted", "map-pin");
 }

@@ -203,7 +203,9 @@ export function createTeamEditor(
   document.addEventListener(
     "click",
     (event) =>
-      found && !event.composedPath().some((each) => each instanceof Element && each.matches(".team-search")) && fold(),
+      found &&
+      !event.composedPath().some((each) => each instanceof Element && each.matches(".member-search")) &&
+      fold(),
     { signal },
   );
 

@@ -107,7 +107,7 @@ function memberHtml(member: TeamMember, kind: TeamKind): Html {
 export function teamEditorHtml({ kind, members, isLoading, failure, found }: TeamView): Html {
   const isTemplate = kind === "template";
   const isEmpty = !members.some(({ isPermanent }) => isTemplate || !isPermanent);
-  return html`<div class="team-search">
+  return html`<div class="member-search">
       <input class="input" type="search" placeholder="${isTemplate ? "Добавить человека из CRM" : "Имя, @username или Telegram ID"}" aria-label="Найти человека" autocomplete="off" autofocus data-team-search${marksHtml({ disabled: isLoading })}>
       ${found && html`<div class="menu" data-key="found">${foundHtml(found)}</div>`}
     </div>

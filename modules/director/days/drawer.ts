@@ -1,7 +1,9 @@
 /** «День сети»: what opens under a day's row. */
+
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { cityDot } from "../../../lib/domain/city";
+import { citiesText } from "../../../lib/domain/counts";
 import { sumOf } from "../../../lib/domain/money";
 import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
 import { chipHtml, pillsHtml } from "../../../lib/screen/look/controls";
@@ -35,7 +37,7 @@ function figuresHtml(network: NetworkDay): Html {
   const { day, rows, unavailable, openCodes, total } = network;
   const spent = total("adExpense") + total("expense");
   const share = (amount: number) => percent(amount, Math.max(0, total("sum")));
-  const counted = `${rows.length} ${pluralize(rows.length, "город", "города", "городов")}`;
+  const counted = citiesText(rows.length);
   const tiles: Tile[] = [
     {
       caption: "День сети",

@@ -1,9 +1,11 @@
 // «Прогресс» on the cabinet's first tab.
+
 import type { GameProfile } from "../../../contracts/game";
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
+import { daysText } from "../../../lib/domain/counts";
 import { globals } from "../../../lib/globals";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { panelHtml } from "../../../lib/screen/look/panels";
@@ -11,7 +13,7 @@ import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { createRead } from "../../../lib/screen/read";
 import { gamifCelebrations } from "../celebrations/after-card";
 import { parseProfile } from "../parse";
-import { cabinetMoney, captureActor, daysText, nextLevelText, PROFILE_PATH, quietBeta, xpText } from "../words";
+import { cabinetMoney, captureActor, nextLevelText, PROFILE_PATH, quietBeta, xpText } from "../words";
 import { awardHtml } from "./awards";
 import { renderGamifBattle, renderGamifFame, renderGamifLeague, renderGamifQuests } from "./contests";
 

@@ -1,16 +1,18 @@
 // The game tab while the home board is on: what is earned comes first, and contests stay folded away.
+
 import type { GameProfile } from "../../../contracts/game";
 import type { Html } from "../../../contracts/html";
 import type { AppState } from "../../../contracts/state";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { daysText } from "../../../lib/domain/counts";
 import { levelOfCode } from "../../../lib/domain/levels";
 import { asRecord, asText } from "../../../lib/parse";
 import { GAMIF_PERIOD_LABEL } from "../../../lib/screen/game/badges";
 import { segmentsHtml } from "../../../lib/screen/look/controls";
 import { factsHtml, meterHtml } from "../../../lib/screen/look/figures";
 import { panelHtml } from "../../../lib/screen/look/panels";
-import { cabinetMoney, daysText, nextLevelText, xpText } from "../words";
+import { cabinetMoney, nextLevelText, xpText } from "../words";
 import { awardHtml, awardsHtml } from "./awards";
 import { renderGamifBattle, renderGamifFame, renderGamifLeague, renderGamifQuests } from "./contests";
 

@@ -2,7 +2,7 @@ import type { HiringAttribution, HiringCard } from "../../../contracts/hiring";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { folded } from "./rows";
+import { folded } from "../../../lib/domain/find-text";
 import "./sources.css";
 
 export type SourceBucket = "avito" | "aggressive" | "hh" | "other" | "unknown";

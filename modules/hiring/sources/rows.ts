@@ -1,9 +1,8 @@
 import type { HiringRecruiter, HiringSource } from "../../../contracts/hiring";
+import { folded } from "../../../lib/domain/find-text";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
 
 const RECRUITED_BY_HAND = /(^|[^a-zа-я])(aggressive|agro|агрессивный|агронабор|агро)($|[^a-zа-я])/;
-
-export const folded = (text: string) => text.toLowerCase().replaceAll("ё", "е");
 
 export function boolField(value: unknown, fallback = false): boolean {
   return value === undefined || value === null ? fallback : [true, 1, "1", "true"].some((yes) => yes === value);

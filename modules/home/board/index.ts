@@ -1,9 +1,11 @@
 // The active board: it only paints what Home's reads hold, and asks for the day before while nobody has takings.
+
 import type { MemeSlots } from "../../../contracts/gamif-config";
 import { closest } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
+import { cityTitleOrCode } from "../../../lib/domain/city";
 import { addDaysIso } from "../../../lib/domain/dates";
 import { bindActions } from "../../../lib/screen/actions";
 import { leaderboardMemes } from "../../../lib/screen/memes/memes";
@@ -55,7 +57,7 @@ export function createBoard(home: Home, paceHtml: NonNullable<Part["cityPaceHtml
       loading: { dashboard: dashboard.status.loading === "load", myDay: myDay.status.loading === "load" },
       dayKind: dayKindOf(home.date(), host.city),
       money: moneyOf(host),
-      cityTitle: (code) => host.state.cities.find((city) => city.code === code)?.title ?? code,
+      cityTitle: (code) => cityTitleOrCode(host.state.cities, code),
     };
   }
 

@@ -1,15 +1,17 @@
 // My Day of those who see the whole network: one figure, what burns, and the partners' shares.
+
 import type { MyDayReply, MyDaySnapshot } from "../../../contracts/home";
 import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { monthLabelRu } from "../../../lib/domain/calendar";
+import { citiesText } from "../../../lib/domain/counts";
 import { tileHtml } from "../../../lib/screen/look/figures";
 import { panelGridHtml, panelHtml } from "../../../lib/screen/look/panels";
 import { pluralize } from "../../../lib/text";
 import { alertRow } from "./my-day-cards";
-import { calmHtml, citiesText, countedHtml, money, type Row, rowHtml } from "./rows";
+import { calmHtml, countedHtml, money, type Row, rowHtml } from "./rows";
 
 const BURNING_SHOWN = 3;
 const CALM = "Спокойно, всё под контролем";

@@ -1,4 +1,5 @@
 // The classic blocks: the totals, what waits, and the cities.
+
 import type { HomeDashboardCity, HomeDashboardReply } from "../../../contracts/home";
 import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
@@ -8,12 +9,13 @@ import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
 import { patch } from "../../../lib/dom/patch";
 import { cityDot } from "../../../lib/domain/city";
+import { citiesText } from "../../../lib/domain/counts";
 import { globals } from "../../../lib/globals";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { heroCardsHtml, meterHtml } from "../../../lib/screen/look/figures";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import type { Home, Part } from "../context";
-import { CITY_STATUS, citiesText, money } from "./rows";
+import { CITY_STATUS, money } from "./rows";
 
 /** A city without a verdict comes last. */
 const STATUS_ORDER = ["atrisk", "behind", "ontrack", null];

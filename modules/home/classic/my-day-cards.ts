@@ -1,9 +1,11 @@
 // My Day of a regional manager and of a city's lead.
+
 import type { MyDayAlert, MyDayChecklist, MyDayCity, MyDayReply, MyDayTeamRow } from "../../../contracts/home";
 import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { cityDot } from "../../../lib/domain/city";
+import { citiesText } from "../../../lib/domain/counts";
 import { formatShortDate } from "../../../lib/domain/dates";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { stripHtml, type Tile } from "../../../lib/screen/look/figures";
@@ -11,7 +13,7 @@ import { type Panel, panelGridHtml, panelHtml } from "../../../lib/screen/look/p
 import type { Tone } from "../../../lib/screen/look/tone";
 import { pluralize } from "../../../lib/text";
 import { alertIconHtml } from "../alert-icons";
-import { CITY_STATUS, calmHtml, citiesText, countedHtml, money, type Row, rowHtml, subheadHtml } from "./rows";
+import { CITY_STATUS, calmHtml, countedHtml, money, type Row, rowHtml, subheadHtml } from "./rows";
 
 const MANAGERS_SHOWN = 8;
 

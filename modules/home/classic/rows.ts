@@ -6,7 +6,6 @@ import { icon } from "../../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { globals } from "../../../lib/globals";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
-import { pluralize } from "../../../lib/text";
 import { moneyOf } from "../format";
 
 export const CITY_STATUS: Record<CityStatus, { tone: Tone; icon: string; label: string }> = {
@@ -16,10 +15,6 @@ export const CITY_STATUS: Record<CityStatus, { tone: Tone; icon: string; label: 
 };
 
 export const money = moneyOf(globals);
-
-export function citiesText(count: number): string {
-  return `${count} ${pluralize(count, "город", "города", "городов")}`;
-}
 
 /** A figure that `countUp` can run up to; money where it has a currency. */
 export function countedHtml(value: number, currency = "", durationMs = 700): Html {

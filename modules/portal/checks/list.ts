@@ -21,7 +21,7 @@ export function deletionHtml({
 
 function sourceHtml(source: string, sourceLabel = ""): Html {
   const { code, label, title, icon: name } = checkSourceMeta(source, sourceLabel);
-  return html`<span class="check-source" data-source="${code}" title="${title}">${icon(name)}${label}</span>`;
+  return html`<span class="own-source" data-source="${code}" title="${title}">${icon(name)}${label}</span>`;
 }
 
 function waitingHtml({ key, amount, problem, needsRepeat }: WaitingCheck): Html {

@@ -1,13 +1,14 @@
 // What stands above every view: the tabs, whose region it is, and how fresh its figures are.
+
 import type { Html } from "../../../contracts/html";
 import type { RegionalSummary } from "../../../contracts/regional";
 import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
+import { citiesText } from "../../../lib/domain/counts";
 import { buttonHtml, tabsHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml, noticeHtml } from "../../../lib/screen/look/panels";
 import { avatarHtml } from "../../../lib/screen/look/person";
 import { monthStepperHtml } from "../../../lib/screen/look/view-bar";
-import { citiesText } from "../format";
 import type { MonthStatus } from "../month/read";
 import { loadingHtml } from "../month/view";
 import { REGION_VIEWS, type RegionView, type Selection } from "../selection";

@@ -1,4 +1,5 @@
 // The dialog of a recurring rule, by which the server makes the same task again and again.
+
 import type { TaskRecurringRule, TaskRuleBody } from "../../../contracts/tasks";
 import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
@@ -7,6 +8,7 @@ import { classes } from "../../../lib/dom/marks";
 import { paint, paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { WEEKDAYS_SHORT } from "../../../lib/domain/calendar";
+import { cityTitleOrCode } from "../../../lib/domain/city";
 import { newClientKey } from "../../../lib/net/client-key";
 import { asRecords } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
@@ -81,7 +83,7 @@ export default defineEntry({
     let choice = opened;
     let isRefused = false;
 
-    const cityTitle = (code: string) => host.state.cities.find((city) => city.code === code)?.title ?? code;
+    const cityTitle = (code: string) => cityTitleOrCode(host.state.cities, code);
     const checklist = createChecklistEditor(host, elements.taskRecChecklist);
     // What the next attempt is compared with, after somebody else has changed the rule.
     const rules = createRead(host, {

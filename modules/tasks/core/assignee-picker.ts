@@ -3,6 +3,7 @@ import type { TaskAssigneeTarget } from "../../../contracts/tasks";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { patch } from "../../../lib/dom/patch";
+import { cityTitleOrCode } from "../../../lib/domain/city";
 import { bindActions } from "../../../lib/screen/actions";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import type { Tasks } from ".";
@@ -36,7 +37,7 @@ export function createAssigneePicker(tasks: Tasks, root: HTMLElement, options: A
   let query = "";
   let isOpen = false;
 
-  const cityTitle = (code: string) => host.state.cities.find((city) => city.code === code)?.title ?? code;
+  const cityTitle = (code: string) => cityTitleOrCode(host.state.cities, code);
 
   function rowHtml(target: TaskAssigneeTarget): Html {
     const { id, name, city, role } = target;

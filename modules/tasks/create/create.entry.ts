@@ -1,10 +1,12 @@
 // The dialog in which managers give a task to one or many people. A task always goes through the outbox, also online.
+
 import type { TaskAssigneeTarget, TaskPriority } from "../../../contracts/tasks";
 import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { cityTitleOrCode } from "../../../lib/domain/city";
 import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { bindFileIntake, chooseFiles } from "../../../lib/screen/files/intake";
@@ -68,7 +70,7 @@ export default defineEntry({
       isLocked: isSending,
     });
 
-    const cityTitle = (code: string) => host.state.cities.find((city) => city.code === code)?.title ?? code;
+    const cityTitle = (code: string) => cityTitleOrCode(host.state.cities, code);
 
     function renderPicked(): void {
       const chips = picked.map(
