@@ -20,6 +20,7 @@ import { arenaNetworkDuels } from "./network";
 import { bindPageControls } from "./page/controls";
 import { arenaBarHtml, arenaSectionHtml } from "./page/page";
 import { createArenaReads } from "./reads";
+import { CANDIDATES } from "./reads/addresses";
 import { observeDuelSignals } from "./signals";
 import { createViewEvents } from "./view-events";
 
@@ -106,12 +107,18 @@ export default defineScreen({
       reportSight();
     }
 
+    /** Leaves on the device who can compete, for proposals made without a network. The screen does without it. */
+    function keepCandidates({ signal }: Visit): void {
+      if (!isObserver(host)) host.transport.request(CANDIDATES, { cache: "no-store", signal }).catch(() => undefined);
+    }
+
     async function show(visit: Visit): Promise<void> {
       stay = undefined;
       reads.reset(visit);
       stay = visit;
       await Promise.all([reads.loadArenaSectionData(), editor.restore()]);
       reportSight();
+      keepCandidates(visit);
     }
 
     function open(visit: Visit): Promise<void> {

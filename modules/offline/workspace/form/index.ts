@@ -49,7 +49,11 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
     <p class="note" role="status"></p>
     <div class="toolbar"><button class="btn btn-main" type="submit"></button></div>`.markup;
   const submit = form.querySelector("button");
-  const say = (text: string) => paintText(form.querySelector("[role=status]"), text);
+  const status = form.querySelector("[role=status]");
+  function say(text: string, isProblem = false): void {
+    paintText(status, text);
+    status?.classList.toggle("tone-bad", isProblem);
+  }
 
   function sayFiles(isKept: boolean): void {
     if (fileRule) paintText(form.querySelector("[data-file-line]"), fileLine(fileRule, draft.files, isKept));
@@ -70,7 +74,7 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
       await engine().saveDraft(key, edit, section.expiresAt);
       if (desk.current() && draft === edit) say("Черновик сохранён на устройстве");
     } catch (error) {
-      if (desk.current()) say(`${errorMessage(error)} · ввод остаётся в форме`);
+      if (desk.current()) say(`${errorMessage(error)} · ввод остаётся в форме`, true);
     }
   }
 
@@ -88,7 +92,7 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
     const [limit = Number.POSITIVE_INFINITY, problem = ""] = fileRule.limit ?? [];
     if (files.some(({ size }) => size > limit)) {
       target.value = "";
-      say(problem);
+      say(problem, true);
       return;
     }
     edited(files);
@@ -124,7 +128,7 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
     try {
       await send();
     } catch (error) {
-      if (desk.current()) say(`${errorMessage(error)} · исходная форма сохранена`);
+      if (desk.current()) say(`${errorMessage(error)} · исходная форма сохранена`, true);
     }
     isSending = false;
     if (!desk.current()) return;
@@ -152,7 +156,7 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
       next.addEventListener("click", startNext);
       submit?.after(next);
     },
-    refuse: () => say(REFUSED),
+    refuse: () => say(REFUSED, true),
     reopen: desk.render,
   };
 
@@ -163,7 +167,7 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
   form.addEventListener("submit", submitted);
   sayFiles(true);
   showState();
-  if (fate) say(FATES[fate]);
+  if (fate) say(FATES[fate], fate === "removed");
   if (fate === "confirmed") openForm.confirm(FATES.confirmed);
   if (fate === "queued" && draft.clientKey) desk.waiting.set(draft.clientKey, openForm);
   block.append(form);
