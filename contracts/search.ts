@@ -8,6 +8,6 @@ export interface SearchResult {
   city?: string;
   /** Where to go when `target` names nothing that the palette knows. */
   route?: string;
-  /** Of a "task", the screen shows the one with that `id`. */
-  target?: { kind?: string; date?: string; id?: number };
+  /** Of a "task" or an "expense", the screen shows the one with that `id`. */
+  target?: { kind?: string; date?: string; id?: number | string };
 }

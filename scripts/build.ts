@@ -37,9 +37,6 @@ const sources = readSources(["app", "contracts", "lib", "modules", "page", "serv
 const clientSources = sources.filter(({ path }) => !isTestSource(path) && !/^(server|contracts)\//.test(path));
 const entries = findEntries(clientSources, report);
 const define = {
-  __BUILT__: JSON.stringify(
-    entries.flatMap(({ lists }) => [...(lists.routes ?? []), ...(lists.offers ?? [])]).join(" "),
-  ),
   __MAP_ASSETS__: JSON.stringify(JSON.stringify(addMapAssets(site))),
 };
 

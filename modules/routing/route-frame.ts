@@ -42,19 +42,7 @@ function placeDateControl({ elements }: RouterBridge, route: string): void {
   else place.prepend(control);
 }
 
-/** One frame stands in for every page whose screen is not built. */
-function lendPendingPage(route: string, { page, title }: RouteEntry): void {
-  const frame = document.querySelector<HTMLElement>("[data-pending-page]");
-  if (!frame || document.querySelector(`[data-route-page="${page}"]:not([data-pending-page])`)) return;
-  frame.id = `${page}Page`;
-  frame.dataset.routePage = page;
-  frame.querySelector("h2")?.replaceChildren(`Раздел «${title}» пока недоступен`);
-  // A recruiter has no workday to go to.
-  frame.querySelector("a")?.toggleAttribute("hidden", route === "recruiting");
-}
-
 export function showRouteFrame(bridge: RouterBridge, route: string, entry: RouteEntry): void {
-  lendPendingPage(route, entry);
   for (const page of document.querySelectorAll<HTMLElement>("[data-route-page]")) {
     page.hidden = page.dataset.routePage !== entry.page;
   }

@@ -1,9 +1,12 @@
 import type { SearchResult } from "../../contracts/search";
 import { actionLabel } from "../../lib/domain/audit/actions";
+import { addMonthsIso } from "../../lib/domain/calendar";
 import { formatShortDate } from "../../lib/domain/dates";
 import { type Matcher, matcherFor } from "../../lib/domain/find-text";
 import { CODE_TO_LEVEL, statusOptionLabel } from "../../lib/domain/levels";
+import { formatAmount } from "../../lib/domain/money";
 import { LEAD_STATUS_MAP } from "../../lib/domain/staff-tables";
+import { listedExpenses } from "../expenses/records";
 import { readText } from "../ground/fields";
 import { isManagement, noCity, visibleCities } from "../ground/rights";
 import { read } from "../ground/route";
@@ -52,7 +55,23 @@ function findLeads(city: City, matches: Matcher): SearchResult[] {
       label: name || phone,
       sublabel: [LEAD_STATUS_MAP[status]?.label, phone].filter(Boolean).join(" · "),
       city: city.code,
-      route: "leads",
+      target: { kind: "lead" },
+    }));
+}
+
+/** The newest first, no older than the month before: older ones are looked for in the book. */
+function findExpenses(city: City, matches: Matcher, world: World): SearchResult[] {
+  const since = `${addMonthsIso(runningDay(world, city).date.slice(0, 7), -1)}-01`;
+  return listedExpenses(city)
+    .filter(({ date, category, comment, amount }) => date >= since && matches(category, comment, String(amount)))
+    .reverse()
+    .map(({ id, kind, date, category, comment, amount }) => ({
+      type: "expense",
+      label: [category, comment].filter(Boolean).join(" · "),
+      sublabel: `${formatAmount(amount, city.currencyCode, city.locale)} · ${formatShortDate(date)}`,
+      city: city.code,
+      route: kind === "ad" ? "finance-ad" : "finance",
+      target: { kind: "expense", id, date },
     }));
 }
 
@@ -100,7 +119,7 @@ export const routes = [
       const query = readText(input.q, "Запрос").trim();
       const cities = query.length < LEAST_QUERY_LENGTH ? [] : visibleCities(world, account);
       const matches = matcherFor(query);
-      const results = [findPeople, findShifts, findLeads, findTasks].flatMap((find) =>
+      const results = [findPeople, findShifts, findLeads, findTasks, findExpenses].flatMap((find) =>
         cities.flatMap((city) => find(city, matches, world)).slice(0, MOST_PER_KIND),
       );
       const events = query.length < LEAST_QUERY_LENGTH ? [] : findEvents(world, account, query);

@@ -20,7 +20,8 @@ test.each([
   ["regional", ["severogorsk", "zarechye"]],
   ["owner", ["severogorsk", "zarechye", "aksai"]],
 ])("%s finds tasks only in %j", async (login, cities) => {
-  expect((await find(login, "фотобумаг")).map(({ city }) => city)).toEqual(cities);
+  const tasks = (await find(login, "фотобумаг")).filter(({ type }) => type === "task");
+  expect(tasks.map(({ city }) => city)).toEqual(cities);
 });
 
 test("a change is found by what was done, and opens the history on the same words", async () => {
@@ -32,6 +33,22 @@ test("a change is found by what was done, and opens the history on the same word
   expect(await search("owner")).toMatchObject([{ type: "audit", label: "Добавил расход", city: "severogorsk" }]);
   expect((await search("owner"))[0]?.route).toMatch(/^history\?q=/);
   expect(await search("manager2")).toEqual([]);
+});
+
+test("an expense is found by its words or sum, and names its record for the book", async () => {
+  const server = startInProcess();
+  const expense = { city: "severogorsk", date: TEST_DATE, amount: 4321, category: "Прочее", comment: "Такси ночью" };
+  await server.api("manager").post("/api/expenses", { ...expense, kind: "ad" });
+  for (const query of ["ночью такси", "4321"]) {
+    const path = `/api/search?q=${encodeURIComponent(query)}`;
+    const { results } = (await server.api("manager").get<{ results: SearchResult[] }>(path)).body;
+    expect(results[0]).toMatchObject({
+      type: "expense",
+      label: "Прочее · Такси ночью",
+      route: "finance-ad",
+      target: { kind: "expense", id: expect.anything(), date: TEST_DATE },
+    });
+  }
 });
 
 test("a foreign city's phone number finds nobody", async () => {

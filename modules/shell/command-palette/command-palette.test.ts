@@ -5,8 +5,6 @@ import { find, showPartials } from "../../../page/page.fixture";
 import type { PaletteBridge } from "./bridge";
 import { commandPalette as palette } from "./index";
 
-vi.mock("../../../lib/net/module-files", () => ({ isBuilt: (file: string) => file === "team" }));
-
 const ANNA: SearchResult = { type: "employee", label: "Анна <b>", city: "primorsk", target: { kind: "employee" } };
 
 function createBridge() {
@@ -84,13 +82,12 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("it offers the screens that the person may see and the actions whose screen is built", () => {
+test("it offers the screens that the person may see, the cities and the actions", () => {
   palette.open();
   expect(texts(".cmdk-group-title")).toEqual(["Переход", "Город", "Действие"]);
-  const afterHotkeyScreens = texts(".cmdk-label").slice(11).join(", ");
-  expect(afterHotkeyScreens).toBe(
-    "История β, Северогорск, Приморск, Новый сотрудник, Найти сотрудника, Показать горячие клавиши",
-  );
+  const labels = texts(".cmdk-label");
+  expect(labels.slice(11, 15)).toEqual(["История β", "Северогорск", "Приморск", "Новый лид"]);
+  expect(labels.at(-1)).toBe("Показать горячие клавиши");
   expect([palette.navigateRoute("dir"), palette.navigateRoute("tasks"), routes()]).toEqual([false, true, ["tasks"]]);
 });
 

@@ -1,5 +1,4 @@
 import type { SearchResult } from "../../../contracts/search";
-import { isBuilt } from "../../../lib/net/module-files";
 import { asText } from "../../../lib/parse";
 import { bridge } from "./bridge";
 import { transliterateRu } from "./fuzzy";
@@ -25,10 +24,7 @@ export interface Command extends PaletteItem {
   keys: string;
 }
 
-interface Action extends Pick<Command, "id" | "label" | "icon" | "keys" | "run"> {
-  /** The route or the offered name that it works on. Without that the action would do nothing, and is not offered. */
-  needs?: string;
-}
+type Action = Pick<Command, "id" | "label" | "icon" | "keys" | "run">;
 
 const CONTENT_META = new Map([
   ["employee", { group: "Сотрудники", icon: "user-round" }],
@@ -45,23 +41,23 @@ function goAndOpen(route: string, openDialog: () => unknown): () => unknown {
 // biome-ignore format: a table
 const SCREEN_ACTIONS: readonly Action[] = [
   { id: "lead", label: "Новый лид", icon: "user-plus", keys: "novyy lid new lead sozdat dobavit naym",
-    needs: "openLeadDialog", run: goAndOpen("leads", () => bridge.openLeadDialog?.()) },
+    run: goAndOpen("leads", () => bridge.openLeadDialog?.()) },
   { id: "interview", label: "Новое собеседование", icon: "calendar-plus", keys: "novoe sobesedovanie new interview sozdat dobavit",
-    needs: "openInterviewDialog", run: goAndOpen("interviews", () => bridge.openInterviewDialog?.()) },
+    run: goAndOpen("interviews", () => bridge.openInterviewDialog?.()) },
   { id: "expense", label: "Новый расход", icon: "banknote", keys: "novyy rashod new expense sozdat dobavit dengi",
-    needs: "finance", run: goAndOpen("finance", () => bridge.openExpenseDialog?.("expense")) },
+    run: goAndOpen("finance", () => bridge.openExpenseDialog?.("expense")) },
   { id: "income", label: "Новый сбор (доход)", icon: "trending-up", keys: "novyy sbor dohod income postuplenie",
-    needs: "finance", run: goAndOpen("finance", () => bridge.openExpenseDialog?.("income")) },
+    run: goAndOpen("finance", () => bridge.openExpenseDialog?.("income")) },
   { id: "inventory", label: "Новая позиция инвентаря", icon: "package-plus", keys: "novaya poziciya inventar inventory new sozdat dobavit sklad",
-    needs: "inventory", run: goAndOpen("inventory", () => bridge.openInventoryDialog?.()) },
+    run: goAndOpen("inventory", () => bridge.openInventoryDialog?.()) },
   { id: "employee", label: "Новый сотрудник", icon: "user-round-plus", keys: "novyy sotrudnik new employee sozdat dobavit komanda",
-    needs: "team", run: goAndOpen("team", () => bridge.openEmployeeDialog?.()) },
+    run: goAndOpen("team", () => bridge.openEmployeeDialog?.()) },
   { id: "find-employee", label: "Найти сотрудника", icon: "search", keys: "nayti sotrudnika find employee poisk komanda",
-    needs: "team", run: () => focusListSearch("team") },
+    run: () => focusListSearch("team") },
   { id: "find-lead", label: "Найти лид", icon: "search", keys: "nayti lid find lead poisk",
-    needs: "openLeadDialog", run: () => focusListSearch("leads") },
+    run: () => focusListSearch("leads") },
   { id: "find-inventory", label: "Найти позицию инвентаря", icon: "search", keys: "nayti poziciyu inventory find poisk sklad",
-    needs: "inventory", run: () => focusListSearch("inventory") },
+    run: () => focusListSearch("inventory") },
 ];
 
 /** People type what they read, and a label with marked letters is no longer a text that the page can translate. */
@@ -106,9 +102,12 @@ function cityCommands(): Command[] {
 export function buildCommands(showHotkeys: () => unknown): Command[] {
   const keys = "goryachie klavishi hotkeys keyboard shortcuts pomosh help";
   const help: Action = { id: "hotkeys", label: "Показать горячие клавиши", icon: "keyboard", keys, run: showHotkeys };
-  const actions = [...SCREEN_ACTIONS, help]
-    .filter(({ needs }) => !needs || isBuilt(needs))
-    .map((action) => ({ ...action, id: `act:${action.id}`, group: "Действие", label: translated(action.label) }));
+  const actions = [...SCREEN_ACTIONS, help].map((action) => ({
+    ...action,
+    id: `act:${action.id}`,
+    group: "Действие",
+    label: translated(action.label),
+  }));
   return [...screenCommands(), ...cityCommands(), ...actions];
 }
 

@@ -1,3 +1,4 @@
+import type { RevealTarget } from "../../../contracts/screen";
 import type { SearchResult } from "../../../contracts/search";
 import { globals } from "../../../lib/globals";
 import { asText } from "../../../lib/parse";
@@ -102,9 +103,8 @@ function openList(scope: string, text: string): void {
   prefillListSearch(scope, text);
 }
 
-function openTask(id: number): void {
-  navigateRoute("tasks");
-  onceScreenShows(() => void globalThis.TarkelAppRouter?.reveal({ kind: "task", id }));
+function openRecord(route: string, record: RevealTarget): void {
+  if (navigateRoute(route)) onceScreenShows(() => void globalThis.TarkelAppRouter?.reveal(record));
 }
 
 /** The switch is awaited: it empties the lists' searches when it ends, and an unsaved workday can refuse it. */
@@ -116,7 +116,7 @@ export async function openSearchResult({ city, label, route, target }: SearchRes
   else if (target?.kind === "lead") openList("leads", asText(label));
   else if (target?.kind === "work-day" && target.date) openWorkDayAt(target.date);
   else if (target?.kind === "work-day") navigateRoute("today");
-  else if (target?.kind === "task" && target.id) openTask(target.id);
-  else if (target?.kind === "expense") navigateRoute("finance");
+  else if (target?.kind === "task" && target.id) openRecord("tasks", { kind: "task", id: target.id });
+  else if (target?.kind === "expense") openRecord(route || "finance", { ...target, kind: "expense" });
   else navigateRoute(route || "summary");
 }
