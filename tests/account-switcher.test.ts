@@ -46,8 +46,6 @@ test("takings typed in a second tab stay the manager's, whoever the first tab ha
   await page.getByRole("button", { name: "Переключиться на Анна Ветрова" }).click();
   await expect(page.getByText("Привет, Анна!")).toBeVisible();
   await expect(notice(second)).toBeVisible();
-  // It goes on reading, and the photographer may not see the day.
-  app.expectError(/403 \(Forbidden\)/);
   const before = app.switches.requests({ method: "WRITE" }).length;
   await revenueOf(second).fill("6000");
   const refusals = await second.evaluate(async () => {
@@ -56,11 +54,13 @@ test("takings typed in a second tab stay the manager's, whoever the first tab ha
     const direct = await fetch("/api/tasks", { method: "POST", body: "{}", keepalive: true });
     return [
       (await direct.json()).errorCode,
+      // The answer would be the photographer's, on the manager's page.
+      (await (await fetch("/api/me")).json()).errorCode,
       await (async () => scripted.send())().catch(({ name }) => name),
       navigator.sendBeacon("/api/tasks"),
     ];
   });
-  expect(refusals).toEqual(["ACCOUNT_CHANGING", "NetworkError", false]);
+  expect(refusals).toEqual(["ACCOUNT_CHANGING", "ACCOUNT_CHANGING", "NetworkError", false]);
   await app.fastForward(60_000);
   await second.getByRole("button", { name: "Обновить страницу" }).click();
   await expect(second.getByText("Привет, Анна!")).toBeVisible();
@@ -91,6 +91,23 @@ async function openBeside(app: App, own: string, ...others: string[]): Promise<P
 
 const savePrefs = (page: Page) =>
   page.evaluate(async () => (await fetch("/api/user-prefs", { method: "POST", body: '{"prefs":{}}' })).status);
+
+test("a tab that is busy while the account changes writes for its own person, not for the next", async ({ app }) => {
+  const page = await openBeside(app, "manager", "photographer");
+  const second = await app.openTab(page, "home");
+  const busy = app.switches.delay({ path: "/edge-health" }, 1000);
+  const report = second.evaluate(async () => {
+    const blocking = new XMLHttpRequest();
+    blocking.open("GET", "/edge-health", false);
+    blocking.send();
+    await fetch("/api/my/bug-report", { method: "POST", body: '{"message":"Не сохраняется"}' });
+  });
+  await expect.poll(() => busy.hits).toBe(1);
+  await page.getByRole("button", { name: "Переключиться на Анна Ветрова" }).click();
+  await expect(page.getByText("Привет, Анна!")).toBeVisible();
+  await report;
+  expect(app.switches.requests({ path: "/api/my/bug-report" }).map(({ login }) => login)).toEqual(["manager"]);
+});
 
 test("a switch without an answer says so, and the page writes nothing more", async ({ app }) => {
   const page = await openBeside(app, "manager", "photographer");

@@ -24,6 +24,29 @@ export function stopOtherTabs(): void {
   writeStored(ACCOUNT_CHANGING, newClientKey());
 }
 
+/** Held by every page that may still write. */
+const WRITERS = "tarkel:writers";
+/** A page that the browser has put to sleep does not answer, and does not write either. */
+const PATIENCE_MS = 1500;
+
+/** Called once by a page that writes. */
+export function holdWhileWriting(): void {
+  const stopped = new Promise<void>((resolve) => {
+    addEventListener("storage", ({ key }) => key === ACCOUNT_CHANGING && resolve());
+    addEventListener(ACCOUNT_CHANGING, () => resolve());
+  });
+  navigator.locks?.request(WRITERS, { mode: "shared" }, () => stopped).catch(() => undefined);
+}
+
+/**
+ * To be awaited between the signal and the change itself. A busy tab sees what another has stored only when it comes to
+ * rest, and until then its writes would go out under the next account.
+ */
+export async function othersHaveStopped(): Promise<void> {
+  const signal = AbortSignal.timeout(PATIENCE_MS);
+  await navigator.locks?.request(WRITERS, { signal }, () => undefined).catch(() => undefined);
+}
+
 /** There is no way back but a new page, whatever becomes of the change. */
 export function stopWriting(): void {
   globalThis.TarkelAccountChanging = true;

@@ -4,7 +4,7 @@ import type { Host } from "../../contracts/host";
 import type { Reply } from "../../contracts/reply";
 import { closest } from "../../lib/dom/dom";
 import { paint, paintText } from "../../lib/dom/paint";
-import { stopOtherTabs, stopWriting } from "../../lib/net/account-change";
+import { othersHaveStopped, stopOtherTabs, stopWriting } from "../../lib/net/account-change";
 import { exchange } from "../../lib/net/api";
 import { asRecords, asText, errorMessage } from "../../lib/parse";
 import { accountsHtml, PORTAL_POPOVER, PROFILE_SECTION } from "./markup";
@@ -113,6 +113,7 @@ export function createSwitcher({ transport, confirm, signal }: Host) {
 
   async function changeAccount(action: "switch" | "forget", key: string): Promise<Reply> {
     pauseAccountWrites();
+    await othersHaveStopped();
     try {
       return await postAction(action, key);
     } finally {

@@ -1,6 +1,7 @@
 import type { TextTable } from "../../contracts/texts";
 
 export const texts: TextTable = {
+  "Аккаунт на устройстве меняется.": ["The account on this device is changing.", "Акаўнт на прыладзе мяняецца.", "Құрылғыдағы аккаунт ауысып жатыр."],
   "Аккаунт на устройстве меняется, поэтому запись не отправлена.": ["The account on this device is changing, so nothing was sent.", "Акаўнт на прыладзе мяняецца, таму запіс не адпраўлены.", "Құрылғыдағы аккаунт ауысып жатыр, сондықтан жазба жіберілмеді."],
   "Этот формат пока недоступен через резервный маршрут": ["This format is not available over the backup route yet", "Гэты фармат пакуль недаступны праз рэзервовы маршрут", "Бұл пішім резервтік бағыт арқылы әзірге қолжетімсіз"],
   "Ожидается JSON": ["JSON expected", "Чакаецца JSON", "JSON болуы керек"],

@@ -1,5 +1,5 @@
 import { whileDisabled } from "../../lib/dom/dom";
-import { addsAccount, stopOtherTabs } from "../../lib/net/account-change";
+import { addsAccount, othersHaveStopped, stopOtherTabs } from "../../lib/net/account-change";
 import { b64urlToBuf, bufToB64url } from "../../lib/net/base64url";
 import { hostTakesPasskeys } from "../../lib/net/passkey-host";
 import { withinLimit } from "../../lib/net/request";
@@ -34,7 +34,10 @@ async function signIn(): Promise<void> {
     signature: bufToB64url(found.response.signature),
   };
   stopOtherTabs();
+  await othersHaveStopped();
   const { next } = await post("verify", { flow, credential: { id: found.id, response }, add: addsAccount() });
+  // Also a tab that was opened meanwhile.
+  stopOtherTabs();
   location.replace(asText(next));
 }
 

@@ -2,7 +2,7 @@
 import { b64urlToBuf, bufToB64url } from "../../../lib/net/base64url";
 import { describeRequest } from "../../../lib/net/request";
 import { asNumber, asRecord, asText, isRecord } from "../../../lib/parse";
-import { refuseForeignWrite } from "./account-fence";
+import { refuseForeignRequest } from "./account-fence";
 
 const PART_BYTES = 2048;
 const MAX_BODY_BYTES = 32_768;
@@ -89,7 +89,7 @@ export function createCommandTunnel(send: typeof fetch) {
 
     for (let index = 0; index < count; index++) {
       // The last part applies the whole write, for whoever is signed in by then.
-      const foreign = refuseForeignWrite(method, url);
+      const foreign = refuseForeignRequest(method, url);
       if (foreign) return foreign;
       const chunk = bufToB64url(bytes.subarray(index * PART_BYTES, (index + 1) * PART_BYTES));
       const packet = bufToB64url(encoder.encode(JSON.stringify({ id, method, path, index, count, sha256, chunk })));

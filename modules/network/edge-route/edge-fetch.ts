@@ -1,7 +1,7 @@
 import { sleep } from "../../../lib/async";
 import { peekText } from "../../../lib/net/reply-text";
 import { describeRequest, isGatewayFailure, isReadMethod, withinLimit } from "../../../lib/net/request";
-import { refuseForeignWrite } from "./account-fence";
+import { refuseForeignRequest } from "./account-fence";
 import { isAllowedWrite, isRefused, isWrite, type Route } from "./allowed-writes";
 import { createCommandTunnel } from "./command-tunnel";
 
@@ -59,7 +59,7 @@ export function createEdgeFetch(route: Route, platformFetch: typeof fetch): type
   return async (input, init) => {
     const { method, ownUrl, signal } = describeRequest(input, init);
     if (!ownUrl) return platformFetch(input, init);
-    const refusal = refuseForeignWrite(method, ownUrl);
+    const refusal = refuseForeignRequest(method, ownUrl);
     if (refusal) return refusal;
     if (route === "cdn" && isWrite(method) && isAllowedWrite(route, method, ownUrl.pathname)) {
       return tunnel(ownUrl, input, init);

@@ -1,5 +1,6 @@
 // The innermost layer of the request chain. The same client is served from the primary address and from two
 // reserve hosts that can carry less; this module makes up for the difference.
+import { holdWhileWriting } from "../../../lib/net/account-change";
 import { takeEarlyRead } from "../../../lib/net/early-reads";
 import { publish } from "../../../lib/publish";
 import { HOSTS } from "../../../lib/settings";
@@ -24,6 +25,7 @@ guardOtherSenders(
     (isForeignWrite(method, url) && ACCOUNT_HAS_CHANGED) ||
     (isRefused(route, method, url) && "Резервный маршрут работает только на чтение"),
 );
+holdWhileWriting();
 if (isFallback) mountFallbackBanner();
 
 export const edgeRoute = publish("TarkelEdgeRoute", {
