@@ -146,7 +146,7 @@ test("one's own save does not outdate the draft of another photo", async () => {
   press("step='-1'");
   press("review-save");
   await expect.poll(async () => (await photosOf(server, FRESH))[0]?.comment).toBe("Позже");
-  expect(new Set(toasts)).toEqual(new Set([QUEUED]));
+  await soon(() => toasts).toEqual([QUEUED, "Разбор сохранён", QUEUED, "Разбор сохранён"]);
 });
 
 test("a bulk decision reaches its photos, and a draft that is saved after it undoes nothing", async () => {

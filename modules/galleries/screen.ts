@@ -131,6 +131,7 @@ export default defineScreen({
         baseline: gallery.offlineState,
         title: gallery.title,
         readPath: LIST_PATH,
+        done: "Галерея удалена",
       });
     }
 

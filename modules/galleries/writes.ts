@@ -18,6 +18,8 @@ export interface GalleryWrite extends Pick<Write, "path" | "method" | "control">
   title: string;
   /** The read that the baseline is from. */
   readPath: string;
+  /** Said once the server has it. */
+  done?: string;
 }
 
 interface Ears {
@@ -47,6 +49,8 @@ export function createGalleryWrites(host: Host, ears: Ears) {
   /** Already in the queue, not yet reported from there. */
   let queued: (WrittenFields & { key: string })[] = [];
   const handled = new Set<string>();
+  /** What to say of this page's own writes once they are confirmed, by key. */
+  const news = new Map<string, string>();
   let turn: Promise<unknown> = Promise.resolve();
   let underWay = 0;
 
@@ -89,11 +93,17 @@ export function createGalleryWrites(host: Host, ears: Ears) {
     if (isFailed(outcome)) host.toast(outcome.message, "error");
   }
 
+  function tellDone(key: string): void {
+    const text = news.get(key);
+    if (text && news.delete(key)) host.toast(text, "success");
+  }
+
   function hear(writes: FollowedWrite[]): void {
     followed = writes;
     const known = new Set(writes.map(({ key }) => key));
     queued = queued.filter(({ key }) => !known.has(key));
     for (const write of writes) {
+      if (write.state === "confirmed") tellDone(write.key);
       if (write.state !== "refused" || handled.has(write.key)) continue;
       handled.add(write.key);
       host.toast(write.message, "error");
@@ -144,7 +154,7 @@ export function createGalleryWrites(host: Host, ears: Ears) {
     },
 
     /** Answers whether the write is safe: on the device or on the server. */
-    async send({ operation, body, baseline, title, readPath, ...write }: GalleryWrite): Promise<Outcome> {
+    async send({ operation, body, baseline, title, readPath, done, ...write }: GalleryWrite): Promise<Outcome> {
       const { id, city } = baseline.gallery;
       const name = `gallery.${operation}`;
       const outcome = await inTurn(async () => {
@@ -158,8 +168,14 @@ export function createGalleryWrites(host: Host, ears: Ears) {
         return sent;
       });
       if (isFailed(outcome)) host.toast(outcome.message, "error");
-      else if (outcome.kind === "queued") host.toast("Сохранено на устройстве. Ожидает подтверждения сервера", "warn");
-      else if (outcome.kind === "accepted") ears.settled();
+      else if (outcome.kind === "queued") {
+        host.toast("Сохранено на устройстве. Ожидает подтверждения сервера", "warn");
+        if (done) news.set(outcome.key, done);
+        if (followed.some(({ key, state }) => key === outcome.key && state === "confirmed")) tellDone(outcome.key);
+      } else if (outcome.kind === "accepted") {
+        if (done) host.toast(done, "success");
+        ears.settled();
+      }
       ears.changed();
       return outcome;
     },

@@ -3,7 +3,8 @@ import type { ManagerGalleryPhoto } from "../../../contracts/galleries";
 import type { Host } from "../../../contracts/host";
 import { isEntryField } from "../../../lib/dom/dom";
 import { bindActions } from "../../../lib/screen/actions";
-import { isWorkflow } from "../record";
+import { pluralize } from "../../../lib/text";
+import { isWorkflow, WORKFLOWS } from "../record";
 import { type GalleryWrite, type GalleryWrites, galleryApi } from "../writes";
 import type { Draft } from "./drafts";
 import type { Review } from "./index";
@@ -60,7 +61,7 @@ export function bindReviewActions(
 
   function send(
     rest: string,
-    write: Pick<GalleryWrite, "operation" | "body" | "method" | "control"> & { about?: string },
+    write: Pick<GalleryWrite, "operation" | "body" | "method" | "control" | "done"> & { about?: string },
   ) {
     const { id, offlineState, title, readPath } = gallery() as Review;
     const baseline = (write.about && controls.draftOf(write.about)?.baseline) || offlineState;
@@ -82,7 +83,8 @@ export function bindReviewActions(
     if (!photo || !writes.mayWrite()) return;
     const { message: _, ...values } = controls.valuesOf(photo);
     const body = () => ({ ...values, rating: values.rating ?? 0, comment: values.comment.trim(), photoId: photo.id });
-    await send(photoPath(photo, "/review"), { operation: "review", body, control, about: photo.id });
+    const done = "Разбор сохранён";
+    await send(photoPath(photo, "/review"), { operation: "review", body, control, about: photo.id, done });
   }
 
   /** Sends nothing else of the draft, and undoes nothing of what still waits. */
@@ -91,14 +93,15 @@ export function bindReviewActions(
     if (!writes.mayWrite()) return controls.draw();
     const before = controls.decisionOn(photo).selected;
     const selected = isSelected ?? !before;
-    const hasDraft = controls.draftOf(photo.id) !== undefined;
-    if (hasDraft) controls.edit(photo.id, { selected });
+    // In the draft at once: whatever is entered while the command is on its way would bring the old choice back.
+    if (selected !== before || controls.draftOf(photo.id)) controls.edit(photo.id, { selected });
     if (selected === before) return controls.draw();
     const body = () => {
       const decision = controls.decisionOn(photo);
       return { ...decision, rating: decision.rating ?? 0, selected, photoId: photo.id };
     };
-    const outcome = await send(photoPath(photo, "/review"), { operation: "review", body, about: photo.id });
+    const done = selected ? "Кадр добавлен в подборку" : "Кадр убран из подборки";
+    const outcome = await send(photoPath(photo, "/review"), { operation: "review", body, about: photo.id, done });
     const isStored = outcome.kind === "queued" || outcome.kind === "accepted";
     if (!isStored && controls.draftOf(photo.id)?.values.selected === selected) {
       controls.edit(photo.id, { selected: before });
@@ -118,7 +121,8 @@ export function bindReviewActions(
     };
     if (!Object.keys(change).length) return host.toast("Выбери массовое действие", "error");
     const body = () => ({ photoIds: photos.map(({ id }) => id), patch: change });
-    const outcome = await send("/photos/bulk", { operation: "bulk_review", body, control });
+    const done = `Обновлено ${photos.length} ${pluralize(photos.length, "кадр", "кадра", "кадров")}`;
+    const outcome = await send("/photos/bulk", { operation: "bulk_review", body, control, done });
     if (outcome.kind !== "queued" && outcome.kind !== "accepted") return;
     // A later save of a draft must not undo it.
     for (const { id } of photos) if (controls.draftOf(id)) controls.edit(id, change);
@@ -142,12 +146,15 @@ export function bindReviewActions(
     const reason = await askForDeletion(host, "Причина удаления фотографии", "Ошибка загрузки", question);
     if (!reason || !gallery()) return;
     const body = () => ({ reason, photoId: photo.id });
-    await send(photoPath(photo), { operation: "photo_delete", method: "DELETE", body });
+    const done = "Фотография удалена из галереи";
+    await send(photoPath(photo), { operation: "photo_delete", method: "DELETE", body, done });
   }
 
   async function setWorkflow(status: string): Promise<void> {
-    if (isWorkflow(status) && writes.mayWrite())
-      await send("/status", { operation: "status", body: () => ({ status }) });
+    if (isWorkflow(status) && writes.mayWrite()) {
+      const done = `Галерея: ${WORKFLOWS[status][0]}`;
+      await send("/status", { operation: "status", body: () => ({ status }), done });
+    }
     // Until the server has confirmed it, the stored state shows.
     const select = field<HTMLSelectElement>("workflow");
     if (select) select.value = gallery()?.workflowStatus ?? select.value;
