@@ -2,6 +2,7 @@
 import type { Page } from "@playwright/test";
 import type { LeadsReply } from "../contracts/hiring";
 import type { RemindersReply } from "../contracts/reminders";
+import type { TaskListReply } from "../contracts/tasks";
 import { expect, test } from "./support/app";
 import { button } from "./support/business-day";
 import { SLOW, startCold } from "./support/cold-start";
@@ -145,4 +146,37 @@ test("after a day nothing opens and what waits stays; an observer reads what was
   await expect(tasks.getByRole("button")).toHaveText(["Закрыть", "Другие разделы", "Задачи", "Документы"]);
   await tasks.getByRole("button", { name: "Закрыть" }).click();
   await expect(observer.getByRole("button", { name: "Повторить вход" })).toBeVisible();
+});
+
+test("with neither network nor server, a photographer does a task from the cabinet, and the manager sees it done once", async ({
+  app,
+}) => {
+  test.slow();
+  const page = await app.open("photographer", { serviceWorker: true });
+  await page.waitForFunction(() => TarkelPWA?.PWA.offlineUiReady, undefined, SLOW);
+  await expect
+    .poll(() => page.evaluate(async () => (await TarkelPWA?.pwaHiringSnapshot("resource-identity"))?.id), SLOW)
+    .toBeTruthy();
+  const outage = app.switches.cut({});
+  await page.reload();
+  await button(page, "Офлайн-режим").click();
+  await app.booted(page);
+  await page.getByText("Работа без связи").click();
+  await page.getByRole("button", { name: "Задачи без связи" }).click();
+
+  const task = page.locator("[data-saved-task]").filter({ hasText: "Оформить стенд у фонтана" });
+  await task.locator("summary").click();
+  await task.getByRole("button", { name: "Взять в работу" }).click();
+  for (const name of ["Забрать примеры", "Повесить свет"]) await task.getByLabel(name).check();
+  await task.getByLabel("Файлы или фото").setInputFiles("assets/img/logo-192.png");
+  await task.getByRole("button", { name: "Сдать на проверку" }).click();
+  await expect(task).toContainText("Сдан · ожидает подтверждения");
+
+  outage.off();
+  const stored = async () => {
+    const { tasks } = (await app.api("manager").get<TaskListReply>("/api/tasks")).body;
+    const { status, checklist_done, photos } = tasks.find(({ title }) => title.startsWith("Оформить стенд")) ?? {};
+    return [status, checklist_done, photos?.length];
+  };
+  await expect.poll(stored, SLOW).toEqual(["review", 2, 1]);
 });

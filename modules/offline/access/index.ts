@@ -23,7 +23,7 @@ function callView(module: string, operation: string, ...args: unknown[]): void {
 function closeOfflineViews(): void {
   callView("TarkelOfflineReads", "close");
   callView("TarkelOfflineWorkset", "pause", "Офлайн-доступ выключен в настройках");
-  for (const view of ["Workset", "ResourcesUI", "OperationsUI"]) callView(`TarkelOffline${view}`, "close");
+  callView("TarkelOfflineWorkset", "close");
 }
 
 function apply(value: boolean): void {
