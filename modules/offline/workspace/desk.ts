@@ -56,7 +56,7 @@ export interface Desk {
   /** What this drawing has shown. Sections overlap and come newest first, so the newest copy of a record wins. */
   readonly seen: Set<string>;
   readonly journal: JournalPage;
-  /** Adds one collapsed form. Its controls are built when it is first opened. */
+  /** Adds one collapsed form, unless this person may change nothing. Its controls are built when it is first opened. */
   form(place: Element, section: Section, spec: FormSpec): void;
   /** Draws one page of the rows, with its controls above and below. */
   pagedRows<Row>(rows: readonly Row[], key: string, place: Element, draw: (row: Row) => void, size?: number): void;

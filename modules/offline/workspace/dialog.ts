@@ -1,5 +1,7 @@
+import type { CityRecord } from "../../../contracts/city";
 import type { Host } from "../../../contracts/host";
 import type { OperationRead } from "../../../contracts/offline-operations";
+import { actingProfile } from "../../../lib/acting-profile";
 import { closest } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
@@ -47,7 +49,11 @@ export function createWorkspace(host: Host) {
       offlineContent: "element",
       offlineProposals: "element",
     });
-  const cities = () => host.state.cities;
+  /** The cabinet knows one city, by the profile. */
+  function cities(): readonly CityRecord[] {
+    const { city: code, city_title: title, currency_code } = actingProfile() ?? {};
+    return host.state.cities.length || !code ? host.state.cities : [{ code, title, currency_code }];
+  }
   const cityOf = (code: string) => cities().find((city) => city.code === code);
   const cityTitle = (code: string) => cityOf(code)?.title || code;
   function sumIn(code: string, units: number): string {
@@ -104,6 +110,11 @@ export function createWorkspace(host: Host) {
     return group;
   }
 
+  /** Some reads that carry a lease belong to no section. */
+  async function savedSections(): Promise<OperationRead[]> {
+    return (await engine().snapshots()).filter(({ domain }) => domain);
+  }
+
   /** Another section, or another page of a list, is read from its beginning. */
   function bringBack(content: Element, asked: Opening): void {
     const { turned } = asked;
@@ -118,7 +129,7 @@ export function createWorkspace(host: Host) {
     asked.drawing += 1;
     const { drawing, domain, journalOffset } = asked;
     const isWanted = () => asked.current() && drawing === asked.drawing;
-    const rows = await engine().snapshots();
+    const rows = await savedSections();
     if (!isWanted()) return;
     showNavigation(rows, domain);
     release(asked);
@@ -135,11 +146,8 @@ export function createWorkspace(host: Host) {
     for (const row of sections) {
       if (journal.hasMore) break;
       const section = sectionOf(row);
-      const group = addGroup(content, row, section);
-      await showSection(domain)(group, section, desk);
+      await showSection(domain)(addGroup(content, row, section), section, desk);
       if (!isWanted()) return;
-      // Everything in it stood in a newer copy already.
-      if (group.childElementCount === 1 && row !== sections[0]) group.remove();
     }
     if (domain === "history" && (journal.count || journal.offset)) {
       pageControls(content, { ...journal, key: domain }, (direction) => {
@@ -149,8 +157,10 @@ export function createWorkspace(host: Host) {
       });
     }
     // Some sections consist of forms alone, and not everybody gets any.
-    const isBare = [...content.querySelectorAll(":scope > section")].every((group) => group.childElementCount === 1);
-    if (sections.length && isBare) addLine(content, "Без связи здесь нечего менять");
+    const groups = [...content.querySelectorAll(":scope > section")];
+    const bare = groups.filter(({ childElementCount }) => childElementCount === 1);
+    if (bare.length < groups.length) for (const group of bare) group.remove();
+    else if (sections.length) addLine(content, "Без связи здесь нечего менять");
     if (!sections.length) {
       const empty = emptyHtml({ icon: "cloud-off", title: "Сначала откройте этот раздел с интернетом." });
       content.insertAdjacentHTML("beforeend", empty.markup);
@@ -220,7 +230,7 @@ export function createWorkspace(host: Host) {
     async open(): Promise<boolean> {
       modal.close();
       const holds = captureAccess();
-      const [first] = await engine().snapshots();
+      const [first] = await savedSections();
       if (!first || !holds()) return false;
       opening = begin(first.domain ?? "", holds);
       const begun = opening;
