@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { page as screen, userEvent } from "vitest/browser";
 import { globals } from "../../../lib/globals";
 import { find, messagesOf, openTeamRoom, TEAM } from "../chat.fixture";
+import { DRAFT_PREFIX } from "./draft";
 
 const DAY_MS = 86_400_000;
 const patience = { timeout: 10_000 };
@@ -52,6 +53,30 @@ test("each room keeps its draft; a text that the device refused keeps its key, a
     expect(texts.filter((text) => text === "Иду к фонтану")).toHaveLength(1);
   }, 20_000);
 }, 40_000);
+
+test("what another tab has typed for the room is shown, and never replaced by a field that nobody touched here", async () => {
+  await openOffline();
+  await enterRoom(TEAM);
+  await userEvent.fill(field(), "Иду");
+  const key = Object.keys(localStorage).find((name) => name.startsWith(DRAFT_PREFIX) && name.endsWith("severogorsk"));
+  const typeElsewhere = (text: string) => {
+    const kept = JSON.parse(localStorage.getItem(key ?? "") ?? "");
+    localStorage.setItem(key ?? "", JSON.stringify({ ...kept, body: text }));
+  };
+  await enterRoom("group:1");
+  await enterRoom(TEAM);
+  typeElsewhere("Иду к фонтану");
+  await enterRoom("group:1");
+  await enterRoom(TEAM);
+  expect(field().value).toBe("Иду к фонтану");
+  typeElsewhere("Иду к причалу");
+  dispatchEvent(new StorageEvent("storage", { key }));
+  expect(field().value).toBe("Иду к причалу");
+
+  await userEvent.clear(field());
+  await send();
+  await expect.poll(said).toBe("Напиши сообщение");
+});
 
 test("after a day it closes and opens no more, but what was typed stays", async () => {
   await openOffline();

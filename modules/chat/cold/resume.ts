@@ -21,7 +21,8 @@ async function readAccount(): Promise<SignedInProfile | undefined> {
       const answered = await fetch("/api/me", { cache: "no-store", signal });
       return { response: answered, reply: decodeReply(await answered.text(), answered.status) };
     });
-    if (isSavedCopy({ response, reply })) return undefined;
+    // A page put in between by the line's provider is no answer of the server.
+    if (isSavedCopy({ response, reply }) || (response.ok && reply.receiptUnknown)) return undefined;
     return response.ok ? asRecord(reply.user ?? reply) : {};
   } catch {
     return undefined;

@@ -13,7 +13,7 @@ import { queuePrefix } from "../writing/entries";
 import { pwaChatCatalog } from "./catalogue";
 import { DRAFT_PREFIX, readDraft, saveDraft } from "./draft";
 import { formHtml, historyHtml, waitingHtml } from "./markup";
-import { coldTexts } from "./waiting";
+import { coldTexts, hasUnreadable } from "./waiting";
 import "./cold.css";
 
 const ID = "chatOfflineWorkspace";
@@ -40,6 +40,8 @@ function startWriting(workspace: ColdWorkspace, catalogue: ColdChatCatalog, resu
   });
   let roomId = coldChatRoom.value;
   let clientKey = "";
+  /** In this tab. What another one has typed here since is not to be replaced by an untouched field. */
+  let isTyped = false;
   let isBusy = false;
   let isReconnecting = false;
   let triedAt = 0;
@@ -47,16 +49,21 @@ function startWriting(workspace: ColdWorkspace, catalogue: ColdChatCatalog, resu
   const say = (text: string) => void paintText(coldChatStatus, text);
 
   function keepDraft(): boolean {
-    return isCurrent() && saveDraft(catalogue, roomId, { body: coldChatText.value, clientKey });
+    return isCurrent() && (!isTyped || saveDraft(catalogue, roomId, { body: coldChatText.value, clientKey }));
   }
 
   function restoreDraft(): void {
     const draft = readDraft(catalogue, roomId);
-    [coldChatText.value, clientKey] = [draft.body, draft.clientKey];
+    [coldChatText.value, clientKey, isTyped] = [draft.body, draft.clientKey, false];
+  }
+
+  function followOtherTab({ key }: StorageEvent): void {
+    if (key?.startsWith(DRAFT_PREFIX) && !isTyped && !isBusy) restoreDraft();
   }
 
   function paintWaiting(): void {
     patch(workspace.waiting, waitingHtml(coldTexts(catalogue).filter((text) => text.roomId === roomId)));
+    if (hasUnreadable(catalogue)) say("Не удалось прочитать очередь. Сохранённые сообщения не удалены");
   }
 
   async function paintHistory(): Promise<void> {
@@ -97,7 +104,9 @@ function startWriting(workspace: ColdWorkspace, catalogue: ColdChatCatalog, resu
   }
 
   async function queueText(): Promise<void> {
+    if (!coldChatText.value.trim()) throw new Error("Напиши сообщение");
     clientKey ||= newClientKey();
+    isTyped = true;
     if (!keepDraft()) throw new Error("Не удалось сохранить черновик. Текст остаётся в поле");
     const present = await pwaChatCatalog();
     const isSame = present?.scope === catalogue.scope && present.actorId === catalogue.actorId;
@@ -111,7 +120,7 @@ function startWriting(workspace: ColdWorkspace, catalogue: ColdChatCatalog, resu
       body: coldChatText.value,
     });
     [coldChatText.value, clientKey] = ["", ""];
-    keepDraft();
+    isTyped = !keepDraft();
   }
 
   async function send(): Promise<void> {
@@ -146,6 +155,7 @@ function startWriting(workspace: ColdWorkspace, catalogue: ColdChatCatalog, resu
 
   coldChatText.addEventListener("input", () => {
     clientKey = "";
+    isTyped = true;
     if (!keepDraft()) say(NOT_SAVED);
   });
   coldChatRoom.addEventListener("change", enterRoom);
@@ -155,6 +165,7 @@ function startWriting(workspace: ColdWorkspace, catalogue: ColdChatCatalog, resu
   });
   addEventListener("online", reconnect, { signal });
   addEventListener("pagehide", keepDraft, { signal });
+  addEventListener("storage", followOtherTab, { signal });
   const timer = setInterval(look, LOOK_MS);
   signal.addEventListener("abort", () => clearInterval(timer));
 

@@ -56,6 +56,11 @@ export function queuePrefix(actorId: string): string {
   return `${OUTBOX_PREFIX}${encodeURIComponent(actorId)}:`;
 }
 
+/** Of the markers that say that all messages of one send are on the device. */
+export function batchPrefix(actorId: string): string {
+  return `${queuePrefix(actorId)}batch:`;
+}
+
 export function newEntry(
   actorId: string,
   roomId: string,

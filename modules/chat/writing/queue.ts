@@ -6,7 +6,15 @@ import { errorMessage } from "../../../lib/parse";
 import type { ChatParts } from "../service/chat";
 import { ChatFailure } from "../service/requests";
 import { type ColdAccess, coldObstacle, confirmColdAccess, isOfOtherLogin, provesColdText } from "./cold";
-import { entryOf, isUnsettled, type Outgoing, parseEntry, type QueuedMessage, queuePrefix } from "./entries";
+import {
+  batchPrefix,
+  entryOf,
+  isUnsettled,
+  type Outgoing,
+  parseEntry,
+  type QueuedMessage,
+  queuePrefix,
+} from "./entries";
 
 const RETRY_MS = 3000;
 const LONGEST_PAUSE_MS = 60_000;
@@ -91,7 +99,7 @@ export function createQueue(chat: ChatParts): Queue {
 
   function sendAll(messages: readonly Outgoing[]): boolean {
     const at = Date.now();
-    const batchKey = messages.length > 1 ? `${prefix}batch:${newClientKey()}` : undefined;
+    const batchKey = messages.length > 1 ? batchPrefix(actor.id) + newClientKey() : undefined;
     const added = messages.map((message, index) => ({
       ...entryOf(actor.id, message),
       createdAt: new Date(at + index).toISOString(),
@@ -149,7 +157,10 @@ export function createQueue(chat: ChatParts): Queue {
   }
 
   function isDue({ batchKey, blocked, nextTry = 0 }: QueuedMessage): boolean {
-    return !blocked && nextTry <= Date.now() && (!batchKey || readDurable(batchKey) === COMMITTED);
+    const wait = nextTry - Date.now();
+    // No pause is ever that long: the time was set by a clock since corrected.
+    const isTime = wait <= 0 || wait > LONGEST_PAUSE_MS;
+    return !blocked && isTime && (!batchKey || readDurable(batchKey) === COMMITTED);
   }
 
   /** What keeps a message from going now, as its record is to say it. */

@@ -244,6 +244,14 @@ test("a text from a start without a network goes out only for its own login and 
   expect(localStorage.getItem(entry.storageKey.replace(text.clientKey, "a-text-of-another-login"))).toContain("Чужое");
 });
 
+test("a message whose next try was set by a clock since corrected does not wait for that time", async () => {
+  const { server, chat } = await openTeamRoom();
+  const message = newEntry(chat.actor.id, TEAM, entry("Вовремя").payload);
+  chat.queue.put({ ...message, nextTry: Date.now() + 86_400_000 });
+  await chat.queue.flush();
+  expect((await messagesOf(server)).at(-1)?.body).toBe("Вовремя");
+});
+
 const file = (id: string) => ({ id, name: id, mime: "image/png", size: 1, url: "" });
 const files = (count: number, from = 0) => Array.from({ length: count }, (_, place) => file(`f${from + place}`));
 const entry = (body: string, uploads = files(0)) =>

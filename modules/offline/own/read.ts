@@ -1,7 +1,7 @@
 import type { OwnSection } from "../../../contracts/own-offline";
 import { SECTION_IS_UPDATING } from "../../../lib/domain/own-writes";
 import { USUAL_LIMIT_MS } from "../../../lib/net/api";
-import { asRecord } from "../../../lib/parse";
+import { asRecord, parseJson } from "../../../lib/parse";
 import { type Acting, acting, isDenied, outbox, PATHS } from "./acting";
 import { finishRead, type ReadTurn, saved, startRead } from "./snapshots";
 import { isForeign, pwaOwnValue } from "./values";
@@ -30,9 +30,10 @@ async function keep(turn: ReadTurn, response: Response, isAllowed: () => boolean
   const demandSamePerson = () => {
     if (!who.holds() || signal?.aborted) throw new Error("Аккаунт изменился");
   };
-  const reply = asRecord(await response.clone().json());
+  const reply = asRecord(parseJson(await response.clone().text()));
   demandSamePerson();
-  if (Object.hasOwn(reply, "offlineSavedAt")) return;
+  // What is no answer of the server leaves the kept copy as it is.
+  if (reply.ok !== true || Object.hasOwn(reply, "offlineSavedAt")) return;
   if (isForeign(section, reply)) {
     outbox().pwaDistrustIdentity();
     throw new Error("Аккаунт или город изменился");

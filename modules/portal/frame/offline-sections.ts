@@ -11,14 +11,20 @@ export function offerOfflineSections({ state, signal }: Host): void {
     place.hidden = Boolean(state.portalAs) || (navigator.onLine && !state.offlineStartup);
   }
 
-  function fill(): void {
+  async function fill(): Promise<void> {
     const message = place.querySelector<HTMLElement>("[role=status]");
     if (isFilled || !message) return;
     isFilled = true;
-    void globals.pwaColdShortcuts(place, message);
+    await globals.pwaColdShortcuts(place, message);
   }
 
-  place.addEventListener("toggle", fill, { signal });
+  async function unfold(): Promise<void> {
+    await fill();
+    // It is the menu's last item, and would open below the edge of a phone.
+    if (place.hasAttribute("open")) place.scrollIntoView({ block: "nearest" });
+  }
+
+  place.addEventListener("toggle", unfold, { signal });
   for (const type of ["online", "offline", "tarkel:outbox-status"]) addEventListener(type, show, { signal });
   show();
 }

@@ -54,6 +54,29 @@ test("a gallery and its photos wait together, and arrive once although a reply o
   await vi.waitFor(async () => expect(await stored("Свадьба у моря")).toEqual([3]), { timeout: 40_000 });
 }, 60_000);
 
+test("a page that ended while it kept a new gallery makes no second one", async () => {
+  const { pwa } = await openGalleries();
+  const create = async () => {
+    await press("Создать в очереди");
+    await expect.poll(said).toContain("Галерея сохранена в очередь");
+  };
+  await screen.getByLabelText("Новая галерея").fill("Свадьба у моря");
+  let draft: Record<string, unknown> | undefined;
+  const draftId = `own-draft|${pwa.pwaOwnScope()}|galleries`;
+  const look = async () => {
+    draft = await pwa.pwaHiringSnapshot(draftId);
+  };
+  addEventListener("tarkel:offline-actions-outbox-changed", look, { once: true });
+  await create();
+  await press("Вернуться");
+  // As if the draft's deletion had not come about any more.
+  await pwa.pwaHiringSnapshot(draftId, draft);
+  expect(await globals.pwaOwnOpenOffline?.("galleries")).toBe(true);
+  expect(find<HTMLInputElement>("#ownOfflineWorkspace [name=title]").value).toBe("Свадьба у моря");
+  await create();
+  expect((await pwa.pwaOwnRows()).pending).toHaveLength(1);
+});
+
 test("a file that cannot be kept stays chosen, and a repeat keeps none twice", async () => {
   const { pwa } = await openGalleries();
   const enqueued = async () => (await pwa.pwaOwnRows()).pending.map(({ body }) => body.filename);

@@ -56,6 +56,8 @@ export async function openGalleriesWorkspace(host: Host): Promise<boolean> {
   const chosen = fieldOf(photos, "photos") as HTMLInputElement;
   /** By file, then by gallery: a repeat after a failure is the same photo to the server. */
   const keys = new Map<File, Map<string, { clientKey: string; isQueued: boolean }>>();
+  /** Of the typed title. The draft keeps it, so that a page that ended during the saving makes no second gallery. */
+  let titleKey = asText(page.draft?.clientKey);
   let looks = 0;
 
   function showChosen(): void {
@@ -80,9 +82,11 @@ export async function openGalleriesWorkspace(host: Host): Promise<boolean> {
   const create = () =>
     run(async () => {
       if (!title.value.trim()) throw new Error("Укажи название");
-      await keepDraft({ title: title.value });
-      const entry = await enqueue("gallery-create", { title: title.value });
-      title.value = "";
+      titleKey ||= newClientKey();
+      const creation = { title: title.value, clientKey: titleKey };
+      await keepDraft(creation);
+      const entry = await enqueue("gallery-create", creation);
+      [title.value, titleKey] = ["", ""];
       await keepDraft(null);
       await showGalleries(localGalleryId(keyOf(entry)));
       say("Галерея сохранена в очередь. Можно добавить фотографии");
@@ -126,7 +130,10 @@ export async function openGalleriesWorkspace(host: Host): Promise<boolean> {
   photos.querySelector("[data-own-choose]")?.addEventListener("click", () => chosen.click());
   chosen.addEventListener("change", showChosen);
   title.value = asText(page.draft?.title);
-  title.addEventListener("input", () => void keepDraft({ title: title.value }));
+  title.addEventListener("input", () => {
+    titleKey = "";
+    void keepDraft({ title: title.value });
+  });
   for (const [form, submit] of [
     [creation, create],
     [photos, savePhotos],

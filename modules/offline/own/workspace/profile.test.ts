@@ -51,6 +51,16 @@ test("a refused name stays in its field; an edit that met others' contacts is co
   await expect.poll(async () => (await stored()).full_name, patience).toBe("Анна Морская");
 });
 
+test("a reply that is none confirms no contacts, and leaves the kept copy", async () => {
+  const { server, setOnline, pwa } = await openProfile();
+  await typeName("Анна Морская");
+  server.switches.garble({ path: "/api/my/profile" });
+  setOnline(true);
+  await press("Сверить с сервером");
+  await expect.poll(said, patience).toBe("Текущая версия профиля не подтверждена");
+  expect((await pwa.pwaOwnSaved("profile"))?.value.employee.full_name).toBe("Анна Ветрова");
+});
+
 test("what was typed is there again, for the same person and no longer than a day", async () => {
   const { pwa } = await openProfile();
   await typeName("Анна Новая");

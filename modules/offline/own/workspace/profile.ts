@@ -33,9 +33,13 @@ const FORM = html`<form class="form card" novalidate>
 
 /** Only a live answer says what the server holds: the device's own copy would confirm itself. */
 async function readContacts(): Promise<OwnContacts | undefined> {
-  const response = await readInBackground("profile");
-  const reply = asRecord(await response.json().catch(() => undefined));
-  if (!response.ok || "offlineSavedAt" in reply) return undefined;
+  const response = await readInBackground("profile").catch((error) => {
+    // The browser's own words for a line that breaks or never answers are not for the person.
+    if (error instanceof DOMException || error instanceof TypeError) return undefined;
+    throw error;
+  });
+  const reply = asRecord(await response?.json().catch(() => undefined));
+  if (!response?.ok || reply.ok !== true || "offlineSavedAt" in reply) return undefined;
   return (await saved("profile"))?.value.offlineProfile.expectedCurrent;
 }
 
