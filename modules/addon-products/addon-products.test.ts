@@ -3,8 +3,8 @@ import { page } from "vitest/browser";
 import type { AddonCatalogue } from "../../contracts/addon-catalogue";
 import { globals } from "../../lib/globals";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { textOf } from "../../tests/support/on-page";
 
-const textOf = (selector: string) => document.querySelector(selector)?.textContent?.replace(/\s+/g, " ").trim();
 const problem = () => textOf("#addonProductForm [data-form-problem]");
 const press = (name: string) => page.getByRole("button", { name, exact: true }).first().click();
 const type = (name: string, text: string) => page.getByRole("textbox", { name }).first().fill(text);

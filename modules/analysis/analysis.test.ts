@@ -4,17 +4,13 @@ import type { SummaryMonthPayload } from "../../contracts/summary";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { lookIn } from "../../tests/support/on-page";
+
+const { find, textOf } = lookIn("#analysisPage");
 
 const SHEET_READ = { path: /^\/api\/analysis\?/ };
 
-function find(selector: string): HTMLElement {
-  const element = document.querySelector<HTMLElement>(`#analysisPage ${selector}`);
-  if (!element) throw new Error(`Nothing is ${selector}`);
-  return element;
-}
-
-const textOf = (selector: string) => (document.querySelector(`#analysisPage ${selector}`)?.textContent ?? "").trim();
-const numberIn = (text: string) => Number(text.replace("−", "-").replace(/[^\d-]/g, ""));
+const numberIn = (text = "") => Number(text.replace("−", "-").replace(/[^\d-]/g, ""));
 const tile = (caption: string) => {
   const found = [...document.querySelectorAll("#analysisPage .tile")].find((each) =>
     each.querySelector(".caption")?.textContent?.trim().startsWith(caption),
@@ -53,7 +49,7 @@ it("a check from elsewhere raises the takings and the goal, and the open day sta
   await expect
     .poll(() =>
       textOf(".strip-compact .tile .note")
-        .replace(/\D*из.*/, "")
+        ?.replace(/\D*из.*/, "")
         .replace(/\D/g, ""),
     )
     .toBe(String(before + 500));

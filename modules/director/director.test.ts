@@ -4,17 +4,12 @@ import type { DirectorSummary } from "../../contracts/director";
 import { sumOf } from "../../lib/domain/money";
 import type { InProcessServer } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { find } from "../../tests/support/on-page";
 
 const YESTERDAY = "2026-07-15";
 const ROW = `#dirbList tr[data-date="${YESTERDAY}"]`;
 const DRAWER = `${ROW} + .ledger-drawer`;
 const TURNOVER = '[data-dirb-value-key="hero.turnover"]';
-
-function find(selector: string): HTMLElement {
-  const found = document.querySelector<HTMLElement>(selector);
-  if (!found) throw new Error(`Nothing on the page is ${selector}`);
-  return found;
-}
 
 function textOf(selector: string): string {
   return (document.querySelector(selector)?.textContent ?? "").replace(/\s+/g, " ").trim();

@@ -8,6 +8,7 @@ import type {
 } from "../../contracts/documents";
 import { globals } from "../../lib/globals";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { find, textOf } from "../../tests/support/on-page";
 import { docbHighlight } from "./cards";
 import { DOCUMENT_BLOCKS } from "./classic/rail";
 import { docbToneFor, docsFormatBytes, docsFormatDate, docsIconFor, expiryOf, parseDocument } from "./record";
@@ -15,15 +16,9 @@ import { docbToneFor, docsFormatBytes, docsFormatDate, docsIconFor, expiryOf, pa
 type Device = Awaited<ReturnType<typeof mountScreen>>;
 
 const HOME = "severogorsk";
-const at = <Found extends HTMLElement>(selector: string) => {
-  const found = document.querySelector<Found>(selector);
-  if (!found) throw new Error(`Nothing is at ${selector}`);
-  return found;
-};
-const click = (selector: string) => at(selector).click();
-const textOf = (selector: string) => document.querySelector(selector)?.textContent?.replace(/\s+/g, " ").trim();
+const click = (selector: string) => find(selector).click();
 const cards = () => [...document.querySelectorAll("#docbList .docb-title")].map(({ textContent }) => textContent);
-const folderButton = (name: string) => at(`[aria-label="Открыть папку ${name}"]`);
+const folderButton = (name: string) => find(`[aria-label="Открыть папку ${name}"]`);
 
 async function openFolder(name: string) {
   folderButton(name).click();
@@ -32,7 +27,7 @@ async function openFolder(name: string) {
 
 /** The owner sees files of one name in every city. */
 async function showHome() {
-  await userEvent.selectOptions(at("#docsFilterCity"), HOME);
+  await userEvent.selectOptions(find("#docsFilterCity"), HOME);
   await expect.poll(() => document.querySelectorAll(".docs-folder").length).toBe(5);
 }
 
@@ -73,13 +68,13 @@ test("a quiet reload keeps what was paged in, the selection and an open menu", a
 
 test("a search finds a file two folders deep and leads there; a category lists the files of all folders", async () => {
   await mountScreen("documents", "manager");
-  await userEvent.fill(at("#docsSearch"), "СВЁТ у");
+  await userEvent.fill(find("#docsSearch"), "СВЁТ у");
   await expect.poll(() => cards()).toEqual(["Свет у воды.pdf"]);
   expect(textOf(".docb-hl")).toBe("Свет у");
   expect(textOf(".docs-place")).toBe("Открыть папку: Инструкции / Приёмы съёмки");
   click(".docs-place");
   await expect.poll(() => textOf(".documents-crumbs")).toBe("ДискИнструкцииПриёмы съёмки Общая для всех городов");
-  expect([at<HTMLInputElement>("#docsSearch").value, cards()[0]]).toEqual(["", "Свет у воды.pdf"]);
+  expect([find<HTMLInputElement>("#docsSearch").value, cards()[0]]).toEqual(["", "Свет у воды.pdf"]);
 
   click('[data-docs-go=""]');
   await expect.poll(() => document.querySelectorAll(".docs-folder").length).toBeGreaterThan(3);
@@ -101,7 +96,7 @@ test("a folder that somebody else deletes gives way to the root", async () => {
   expect(deletion.status).toBe(200);
   await reload();
   await expect.poll(() => document.querySelectorAll(".docs-folder").length).toBeGreaterThan(3);
-  expect(at(".documents-crumbs").hidden).toBe(true);
+  expect(find(".documents-crumbs").hidden).toBe(true);
 });
 
 test("a queued deletion leaves the list and the selection with its receipt", async () => {
@@ -146,14 +141,14 @@ test("a file that waited on the device shows with its receipt, without a reload"
 
 test("uploads go to the city that the person looks at, and a reload keeps another choice", async () => {
   const { selectCity, reload } = await mountScreen("documents", "regional");
-  const city = () => at<HTMLSelectElement>("#docsCitySelect").value;
+  const city = () => find<HTMLSelectElement>("#docsCitySelect").value;
   const others = globals.state.cities.map(({ code }) => code).filter((code) => code !== globals.state.summaryCity);
   const [other = ""] = others;
   expect(city()).toBe(globals.state.summaryCity);
   await selectCity(other);
   expect(city()).toBe(other);
-  at<HTMLSelectElement>("#docsCitySelect").value = "";
-  at("#docsCitySelect").dispatchEvent(new Event("change"));
+  find<HTMLSelectElement>("#docsCitySelect").value = "";
+  find("#docsCitySelect").dispatchEvent(new Event("change"));
   await reload();
   expect(city()).toBe("");
   await expect.poll(() => textOf("#docsEmployeeSelect")).toBe("— не привязывать —");

@@ -3,14 +3,10 @@ import { userEvent } from "vitest/browser";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { type InProcessServer, startInProcess, TEST_DATE } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { find } from "../../tests/support/on-page";
 import { centreLink, chipsOf, filtersFrom, fragmentOf, NO_FILTERS, periodOf, rangeOf } from "./filters";
 
 const HOME = { city: "severogorsk", date: TEST_DATE };
-const at = <Found extends HTMLElement>(selector: string) => {
-  const found = document.querySelector<Found>(selector);
-  if (!found) throw new Error(`Nothing is at ${selector}`);
-  return found;
-};
 const plain = (element: Element | null) => element?.textContent?.replace(/\s+/g, " ").trim() ?? "";
 const rows = () => [...document.querySelectorAll("#historyBoard .board-row")];
 const count = () => plain(document.querySelector("#historyCount"));
@@ -48,7 +44,7 @@ test("lowered takings are told with both sums, the reason and the author; quick 
   expect(merged).toMatch(/^Увеличили сбор: Анна Ветрова.*3 исходных автосохранения.*Сбор 11 400 ₽ → 14 000 ₽/);
   expect([others, count()]).toEqual([[], "Показано 2 из 4"]);
 
-  at(".board-row:nth-of-type(2) .board-open").click();
+  find(".board-row:nth-of-type(2) .board-open").click();
   const saves = [...document.querySelectorAll(".history-saves .before-after")].map(plain);
   expect(saves).toEqual(["Сбор 13 000 ₽ → 14 000 ₽", "Сбор 12 000 ₽ → 13 000 ₽", "Сбор 11 400 ₽ → 12 000 ₽"]);
 });
@@ -57,7 +53,7 @@ test("a live reload keeps the pages that were loaded, also when something new ha
   const server = await busyServer(130);
   const device = await mountScreen("history", "owner", { server });
   expect(rows()).toHaveLength(60);
-  at("[data-history-more]").click();
+  find("[data-history-more]").click();
   await expect.poll(() => rows().length).toBe(120);
 
   await device.reload();
@@ -68,7 +64,7 @@ test("a live reload keeps the pages that were loaded, also when something new ha
   const last = rows().at(-2);
   await device.reload();
   expect([rows().length, last?.isConnected, plain(rows()[0] ?? null).includes("Nord Z5")]).toEqual([121, true, true]);
-  at("[data-history-more]").click();
+  find("[data-history-more]").click();
   await expect.poll(count).toBe("Показано 131 из 131");
 });
 
@@ -76,13 +72,13 @@ test("the filters stand in the address, and a pause in typing takes nothing from
   const server = await busyServer(4);
   history.replaceState({ visited: true }, "", "#history");
   const device = await mountScreen("history", "owner", { server });
-  await userEvent.type(at("#historySearch"), "Анна ");
+  await userEvent.type(find("#historySearch"), "Анна ");
   await expect.poll(() => location.hash).toBe("#history?q=%D0%90%D0%BD%D0%BD%D0%B0");
   await expect.poll(count).toContain("из 2");
-  expect([at<HTMLInputElement>("#historySearch").value, history.state]).toEqual(["Анна ", { visited: true }]);
+  expect([find<HTMLInputElement>("#historySearch").value, history.state]).toEqual(["Анна ", { visited: true }]);
 
-  at('[data-history-range="week"]').click();
-  const link = new URL(at<HTMLAnchorElement>("#historyToIntegrity").href);
+  find('[data-history-range="week"]').click();
+  const link = new URL(find<HTMLAnchorElement>("#historyToIntegrity").href);
   expect([link.hash, Object.fromEntries(link.searchParams)]).toMatchObject([
     "#integrity",
     { integrityQ: "Анна", integrityFrom: "2026-07-10", integrityTo: "2026-07-16" },
@@ -93,7 +89,7 @@ test("the filters stand in the address, and a pause in typing takes nothing from
     "10.07.2026 — 16.07.2026",
     "Поиск: Анна",
   ]);
-  at('[data-history-drop="q"]').click();
+  find('[data-history-drop="q"]').click();
   await expect.poll(count).toContain("из 4");
 });
 
@@ -102,23 +98,23 @@ test("a manager has no way to the discrepancies; a reply without events is a fai
   server.switches.refuse({ path: "/api/audit", times: 1 }, 200, { ok: true });
   await mountScreen("history", "manager", { server });
   expect(document.querySelector("#historyToIntegrity")).toBeNull();
-  expect(plain(at("#historyNotice"))).toContain("Не удалось загрузить историю");
-  expect(plain(at("#historyBoard"))).not.toContain("Пока нет изменений");
-  at("#historyNotice [data-error-retry]").click();
-  await expect.poll(() => plain(at("#historyBoard"))).toContain("Пока нет изменений");
+  expect(plain(find("#historyNotice"))).toContain("Не удалось загрузить историю");
+  expect(plain(find("#historyBoard"))).not.toContain("Пока нет изменений");
+  find("#historyNotice [data-error-retry]").click();
+  await expect.poll(() => plain(find("#historyBoard"))).toContain("Пока нет изменений");
 });
 
 test("a saved period is paged without a network", async () => {
   const device = await mountScreen("history", "owner", { server: await busyServer(130) });
-  at("[data-history-save]").click();
+  find("[data-history-save]").click();
   await expect.poll(() => device.toasts).toEqual(["Сохранено 130 из 130 записей · период загружен полностью"]);
   device.setOnline(false);
-  at("[data-history-refresh]").click();
+  find("[data-history-refresh]").click();
   const saved = "Сохранённые данные; выбранный период загружен";
   await expect.poll(count).toBe(`Показано 60 из 130 · ${saved} частично`);
-  at("[data-history-more]").click();
+  find("[data-history-more]").click();
   await expect.poll(() => rows().length).toBe(120);
-  at("[data-history-more]").click();
+  find("[data-history-more]").click();
   await expect.poll(count).toBe(`Показано 130 из 130 · ${saved} полностью`);
 });
 

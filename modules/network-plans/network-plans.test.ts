@@ -4,16 +4,11 @@ import type { NetworkToday } from "../../contracts/network-today";
 import { sumOf } from "../../lib/domain/money";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { find } from "../../tests/support/on-page";
 
 const READ = { method: "GET", path: "/api/regional/network/today" };
 const PLACE = "#dirNetworkHost";
 const PREVIEW = "#networkPreview[open]";
-
-function find(selector: string): HTMLElement {
-  const found = document.querySelector<HTMLElement>(selector);
-  if (!found) throw new Error(`Nothing on the page is ${selector}`);
-  return found;
-}
 
 function textOf(selector: string): string {
   return (document.querySelector(selector)?.textContent ?? "").replace(/\s+/g, " ").trim();

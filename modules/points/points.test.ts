@@ -4,15 +4,13 @@ import type { AnalysisSheet, PointCoordsReply } from "../../contracts/analysis";
 import { MAPS } from "../../lib/settings";
 import { startInProcess } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { lookIn } from "../../tests/support/on-page";
+
+const { find } = lookIn("#pointsPage");
 
 const COORDS = { path: /^\/api\/point-coords/ };
 const UNBOUND = "[data-pb-bind]";
 
-function find(selector: string): HTMLElement {
-  const element = document.querySelector<HTMLElement>(`#pointsPage ${selector}`);
-  if (!element) throw new Error(`Nothing is ${selector}`);
-  return element;
-}
 const count = (selector: string) => document.querySelectorAll(`#pointsPage ${selector}`).length;
 const textOf = (selector: string) => document.querySelector(`#pointsPage ${selector}`)?.textContent ?? "";
 const digits = (text: string | null | undefined) => Number((text ?? "").replace(/\D/g, ""));

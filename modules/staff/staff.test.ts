@@ -2,16 +2,13 @@ import { beforeEach, expect, it } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { SummaryMonthPayload } from "../../contracts/summary";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { lookIn } from "../../tests/support/on-page";
 import { ratingOf } from "./rating";
 import { filteredAndSorted, readStaffView } from "./table";
 
-const SHEET_READ = { path: /^\/api\/staff-analysis\?/ };
+const { find } = lookIn("#staffPage");
 
-function find<Found extends HTMLElement = HTMLElement>(selector: string): Found {
-  const element = document.querySelector<Found>(`#staffPage ${selector}`);
-  if (!element) throw new Error(`Nothing is ${selector}`);
-  return element;
-}
+const SHEET_READ = { path: /^\/api\/staff-analysis\?/ };
 
 const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(`#staffPage ${selector}`)];
 const textOf = (selector: string) => all(selector)[0]?.textContent?.trim() ?? "";

@@ -5,16 +5,11 @@ import { cityWallClockToMs } from "../../lib/domain/dates";
 import { globals } from "../../lib/globals";
 import { type InProcessServer, startInProcess, TEST_DATE } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { find } from "../../tests/support/on-page";
 
 const WEATHER = { path: "/api/weather" };
 const LINE = "#workdayWeatherWidget";
 const UNAVAILABLE = "Погода временно недоступна";
-
-function find(selector: string): HTMLElement {
-  const found = document.querySelector<HTMLElement>(selector);
-  if (!found) throw new Error(`Nothing is ${selector}`);
-  return found;
-}
 
 const shows = (selector: string, text: string) =>
   expect.poll(() => document.querySelector(selector)?.textContent, { timeout: 15_000 }).toContain(text);

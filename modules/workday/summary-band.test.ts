@@ -1,13 +1,8 @@
 import { afterEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { readStoredJson } from "../../lib/storage";
+import { find } from "../../tests/support/on-page";
 import { setupBandEditor } from "./summary-band";
-
-function find(selector: string): HTMLElement {
-  const found = document.querySelector<HTMLElement>(selector);
-  if (!found) throw new Error(`no ${selector}`);
-  return found;
-}
 
 function openPage(): void {
   const blocks = ["plan", "revenue", "net"].map((key) => `<div data-mblock="${key}"></div>`).join("");

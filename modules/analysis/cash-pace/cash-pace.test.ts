@@ -5,17 +5,14 @@ import { normalizeHomeCashPace } from "../../../lib/screen/cash-pace/record";
 import { opsSettingsOf } from "../../../server/home/ops-settings";
 import { startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { lookIn } from "../../../tests/support/on-page";
 import { type PaceSort, sortPace } from "./sort";
+
+const { find } = lookIn("#analysisPage");
 
 const PACE = "analysis?tab=cash-pace";
 const PACE_READ = { path: "/api/dashboard/cash-pace" };
 const SHEET_READ = { path: /^\/api\/analysis\?/ };
-
-function find(selector: string): HTMLElement {
-  const element = document.querySelector<HTMLElement>(`#analysisPage ${selector}`);
-  if (!element) throw new Error(`Nothing is ${selector}`);
-  return element;
-}
 
 const textOf = (selector: string) => document.querySelector(`#analysisPage ${selector}`)?.textContent ?? "";
 const numberIn = (text = "") => Number(text.replace("−", "-").replace(/[^\d-]/g, ""));

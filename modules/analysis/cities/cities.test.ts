@@ -3,18 +3,14 @@ import { page } from "vitest/browser";
 import type { CityLeague, LeagueCity, RegionAnalysis } from "../../../contracts/analysis";
 import { sumOf } from "../../../lib/domain/money";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { lookIn } from "../../../tests/support/on-page";
 import { standingsOf } from "./standing";
+
+const { find, textOf } = lookIn("#analysisPage");
 
 const LEAGUE_READ = { path: /^\/api\/analysis\/cities/ };
 
-function find(selector: string): HTMLElement {
-  const element = document.querySelector<HTMLElement>(`#analysisPage ${selector}`);
-  if (!element) throw new Error(`Nothing is ${selector}`);
-  return element;
-}
-
-const textOf = (selector: string) => (document.querySelector(`#analysisPage ${selector}`)?.textContent ?? "").trim();
-const numberIn = (text: string) => Number(text.replace("−", "-").replace(/[^\d-]/g, ""));
+const numberIn = (text = "") => Number(text.replace("−", "-").replace(/[^\d-]/g, ""));
 const takingsOf = (city: string) => textOf(`.board-row[data-key=${city}] .amount`);
 const networkSum = () => numberIn(textOf(".strip .figure-hero"));
 

@@ -4,17 +4,13 @@ import type { HiringAttributionReport } from "../../../contracts/analysis";
 import { interviewsOf } from "../../../server/hiring/records";
 import { type InProcessServer, startInProcess } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { lookIn } from "../../../tests/support/on-page";
+
+const { find, textOf } = lookIn("#analysisPage");
 
 const REPORT_READ = { path: /^\/api\/hiring\/attribution/ };
 const LINK = { method: "POST", path: "/api/hiring/link" };
 
-function find<Found extends HTMLElement = HTMLElement>(selector: string): Found {
-  const element = document.querySelector<Found>(`#analysisPage ${selector}`);
-  if (!element) throw new Error(`Nothing is ${selector}`);
-  return element;
-}
-
-const textOf = (selector: string) => (document.querySelector(`#analysisPage ${selector}`)?.textContent ?? "").trim();
 const candidates = () => Number(textOf(".hiring-tiles .tile:first-child .figure"));
 const unlinked = () => document.querySelectorAll("#analysisPage .hiring-review > li").length;
 

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import type { DocumentRecord, DocumentsSearchReply } from "../../../contracts/documents";
 import { globals } from "../../../lib/globals";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { textOf } from "../../../tests/support/on-page";
 
 type Device = Awaited<ReturnType<typeof mountScreen>>;
 
@@ -11,7 +12,6 @@ const at = (selector: string, root: ParentNode = document) => {
   if (!found) throw new Error(`Nothing is at ${selector}`);
   return found;
 };
-const textOf = (selector: string) => document.querySelector(selector)?.textContent?.replace(/\s+/g, " ").trim();
 const act = (action: string) => at(`[data-docs-drive=${action}]`).click();
 const cards = () => [...document.querySelectorAll("#docbList .docb-title")].map(({ textContent }) => textContent);
 const textFile = (name: string, text = name) => new File([text], name, { type: "text/plain" });

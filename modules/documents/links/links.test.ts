@@ -2,20 +2,15 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { QuickLinksRecord } from "../../../contracts/documents";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { find } from "../../../tests/support/on-page";
 
 const ADDRESS = "Ссылка (очисти поле, чтобы удалить)";
-
-const at = <Found extends HTMLElement>(selector: string) => {
-  const found = document.querySelector<Found>(selector);
-  if (!found) throw new Error(`Nothing is at ${selector}`);
-  return found;
-};
 
 /** Each question is a new form in the one dialog. */
 async function answer(label: string, text: string): Promise<void> {
   await expect.poll(() => document.querySelector("dialog[open] .app-prompt-label")?.textContent).toBe(label);
-  await userEvent.fill(at(".app-prompt-input"), text);
-  at(".app-prompt-ok").click();
+  await userEvent.fill(find(".app-prompt-input"), text);
+  find(".app-prompt-ok").click();
 }
 
 test("a change of the other links keeps what a colleague has added meanwhile", async () => {
@@ -26,15 +21,15 @@ test("a change of the other links keeps what a colleague has added meanwhile", a
   const added = { label: "Диск", url: "https://disk.example" };
   await api.send("PUT", "/api/quick-links", { custom: [added, uniform] });
 
-  at('[data-qlink-custom="0"]').click();
+  find('[data-qlink-custom="0"]').click();
   await answer("Название", "Форма");
   await answer(ADDRESS, "javascript:alert(1)");
   await expect.poll(() => toasts.at(-1)).toBe("Ссылка сохранена");
   expect(await links()).toEqual([added, { label: "Форма", url: "javascript:alert(1)" }]);
-  expect(at("#qlinksPanel").querySelectorAll('a[href^="javascript"]')).toHaveLength(0);
+  expect(find("#qlinksPanel").querySelectorAll('a[href^="javascript"]')).toHaveLength(0);
 
   await api.send("PUT", "/api/quick-links", { custom: [added] });
-  at('[data-qlink-custom="1"]').click();
+  find('[data-qlink-custom="1"]').click();
   await answer("Название", "Опоздал");
   await answer(ADDRESS, "https://late.example");
   await expect.poll(() => toasts.at(-1)).toMatch(/^Эту ссылку уже изменили/);
@@ -43,7 +38,7 @@ test("a change of the other links keeps what a colleague has added meanwhile", a
 
 test("a city's link that the owner has set can be shared by its manager, who cannot edit it", async () => {
   const owner = await mountScreen("documents", "owner");
-  at('[data-qlink-edit="city:severogorsk:vk"]').click();
+  find('[data-qlink-edit="city:severogorsk:vk"]').click();
   await answer("Вставь ссылку (или очисти поле, чтобы удалить)", "https://vk.example/new");
   await expect.poll(() => owner.toasts.at(-1)).toBe("Ссылка сохранена");
 
@@ -51,7 +46,7 @@ test("a city's link that the owner has set can be shared by its manager, who can
   await expect.poll(() => document.querySelector('a[href="https://vk.example/new"]')).not.toBeNull();
   expect(document.querySelector("[data-qlink-edit], [data-qlink-custom], [data-qlink-add]")).toBeNull();
   const copied = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
-  at('[data-qlink-share="severogorsk"]').click();
+  find('[data-qlink-share="severogorsk"]').click();
   await expect.poll(() => toasts.at(-1)).toBe("Ссылки скопированы — вставь в чат");
   expect(copied.mock.calls[0]?.[0].split("\n")).toEqual([
     "Tarkel · Северогорск",

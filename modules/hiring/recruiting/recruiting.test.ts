@@ -5,10 +5,10 @@ import { cityByCode } from "../../../server/ground/rights";
 import { interviewsOf } from "../../../server/hiring/records";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { textOf } from "../../../tests/support/on-page";
 import { inCity, parseWorkspace } from "./workspace";
 
 const PATH = "/api/recruiting/workspace";
-const textOf = (selector: string) => document.querySelector(selector)?.textContent?.replace(/\s+/g, " ").trim();
 const press = (name: string) => page.getByRole("button", { name, exact: true }).first().click();
 const search = (text: string) => page.getByRole("searchbox", { name: "Найти кандидата" }).fill(text);
 

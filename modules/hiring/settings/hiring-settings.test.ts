@@ -4,8 +4,8 @@ import { globals } from "../../../lib/globals";
 import { cityByCode } from "../../../server/ground/rights";
 import { sourcesOf } from "../../../server/hiring/records";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { textOf } from "../../../tests/support/on-page";
 
-const textOf = (selector: string) => document.querySelector(selector)?.textContent?.replace(/\s+/g, " ").trim();
 const within = (id: string) => page.elementLocator(document.getElementById(id) ?? document.body);
 const press = (name: string, id = "settingsPage") =>
   within(id).getByRole("button", { name, exact: true }).first().click();
