@@ -104,6 +104,8 @@ async function loadUserPrefs(): Promise<void> {
     const { ok, prefs } = await bridge.readJsonSafe(response);
     if (!response.ok || ok === false || !isRecord(prefs)) return;
     if (!(PREFS_KEY in prefs)) keptAppearance = localStorage.getItem(PREFS_KEY);
+    // Half a copy, where the device's storage is full, must not replace the whole one.
+    holdsOwnCopy = false;
     for (const key of mirroredKeys()) localStorage.removeItem(key);
     for (const [key, text] of Object.entries({ [PREFS_KEY]: keptAppearance, ...prefs })) {
       if (PREFS_RE.test(key) && typeof text === "string") localStorage.setItem(key, text);
@@ -115,7 +117,7 @@ async function loadUserPrefs(): Promise<void> {
     // Without a connection the device's own choices stay.
   } finally {
     savingEnabled = holdsOwnCopy;
-    if (keptAppearance) void saveUserPrefs();
+    if (keptAppearance && holdsOwnCopy) void saveUserPrefs();
   }
 }
 
