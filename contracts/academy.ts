@@ -71,13 +71,17 @@ export interface DailyQuest {
   rewardXp: number;
 }
 
-/** GET /api/academy/learning-profile */
-export interface LearningProfile extends Omit<Leased, "offlineOperations"> {
-  ok: true;
+/** The header's chip. */
+export interface KnowledgeLevel {
   level: number;
   levelTitle: string;
   levelEmoji: string;
   xp: number;
+}
+
+/** GET /api/academy/learning-profile */
+export interface LearningProfile extends KnowledgeLevel, Omit<Leased, "offlineOperations"> {
+  ok: true;
   streak: LearningStreak;
   quest: DailyQuest;
   /** Absent once every lesson that is open has been read. */
@@ -161,6 +165,7 @@ export interface LessonReadResult {
   streak: LearningStreak;
   /** `xpGained` is above 0 only on the read that completes the quest. */
   quest: DailyQuest & { xpGained: number };
+  knowledge: KnowledgeLevel;
 }
 
 export interface AcademyQuestion {
@@ -217,6 +222,7 @@ export interface AcademyTestResult {
   newRank?: number;
   newBadges: string[];
   profile: AcademyProfile;
+  knowledge: KnowledgeLevel;
 }
 
 /** GET /api/academy/knowledge?q= */

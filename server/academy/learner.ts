@@ -6,6 +6,7 @@ import type {
   AcademyOverview,
   AcademyTestRead,
   AcademyTestResult,
+  KnowledgeLevel,
   LearningProfile,
   LessonReadResult,
 } from "../../contracts/academy";
@@ -204,19 +205,20 @@ function testRead(call: Call, study: Study): AcademyTestRead {
   };
 }
 
-function learningProfileOf(study: Study): LearningProfile {
-  const { academy, learner, today } = study;
+function knowledgeOf(learner: Learner): KnowledgeLevel {
   const xp = pointsOf(learner);
   const { level, title, emoji } = levelOn(LEVELS, xp);
+  return { level, levelTitle: title, levelEmoji: emoji, xp };
+}
+
+function learningProfileOf(study: Study): LearningProfile {
+  const { academy, learner, today } = study;
   const next = openModules(study)
     .flatMap((module) => contentOf(academy, module).lessons)
     .find(({ id }) => !hasRead(learner, id));
   return {
     ok: true,
-    level,
-    levelTitle: title,
-    levelEmoji: emoji,
-    xp,
+    ...knowledgeOf(learner),
     streak: streakOf(learner, today),
     quest: questOf(learner, today),
     ...(next && { continueLesson: { lessonId: next.id, title: next.title } }),
@@ -265,6 +267,7 @@ export const learnerRoutes = [
         xpGained,
         streak: streakOf(learner, today),
         quest: { ...questOf(learner, today), xpGained: questXp },
+        knowledge: knowledgeOf(learner),
       };
     },
   }),
@@ -293,6 +296,7 @@ export const learnerRoutes = [
         rankUp,
         ...(rankUp && { newRank: learner.step }),
         profile: profileOf(learner),
+        knowledge: knowledgeOf(learner),
       };
     },
   }),

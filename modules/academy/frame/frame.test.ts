@@ -133,3 +133,33 @@ test("a confirmed test renews the header's points, unless it was somebody else's
   await expect.poll(() => academy.state.profile).toEqual(profile);
   expect(confirmed).toEqual(["c"]);
 });
+
+test("a saved map gives way once the network is back, quietly; a saved lesson stays under its reader", async () => {
+  const { academy, tab, server, setOnline } = await mountFrame((own) => {
+    const show = () =>
+      own.load(
+        () => own.get<AcademyOverview>(OVERVIEW),
+        ({ offlineSavedAt }) => own.paint(html`${offlineSavedAt ? "копия" : "сервер"}`, offlineSavedAt),
+      );
+    return { views: { map: show, lesson: show } };
+  });
+  const refresh = () => tab.refresh?.({ canContinue: () => true });
+  await academy.open("map");
+  await globalThis.TarkelOfflineReads?.whenReadSaved(OVERVIEW);
+  setOnline(false);
+  await academy.open("map");
+  await refresh();
+  expect(body().textContent).toContain("копия");
+  setOnline(true);
+  server.switches.refuse({ path: OVERVIEW, times: 1 }, 500);
+  await refresh();
+  expect(body().textContent).toContain("копия");
+  await refresh();
+  expect(body().textContent).toBe("сервер");
+
+  setOnline(false);
+  await academy.open("lesson");
+  setOnline(true);
+  await refresh();
+  expect(body().textContent).toContain("копия");
+});

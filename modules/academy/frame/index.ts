@@ -41,6 +41,10 @@ export function createAcademy(host: Host, factories: readonly ScreenFactory[]): 
   const state: LearnerState = { ...FIRST_SCREEN };
   let request = 0;
   let owner = "";
+  /** What stands in the body is a saved copy. */
+  let isSavedCopy = false;
+  let isSkeleton = false;
+  let isRenewing = false;
 
   function capture(): StillCurrent {
     const own = request;
@@ -64,6 +68,8 @@ export function createAcademy(host: Host, factories: readonly ScreenFactory[]): 
   }
 
   function paint(content: Html, savedAt?: number): void {
+    isSavedCopy = savedAt !== undefined;
+    isSkeleton = false;
     patch(page.academyBody, html`${offlineNoticeHtml(savedAt)}${content}`);
   }
 
@@ -73,13 +79,18 @@ export function createAcademy(host: Host, factories: readonly ScreenFactory[]): 
   }
 
   async function load<Data>(read: () => Promise<Data>, show: (data: Data) => unknown): Promise<void> {
-    const isCurrent = begin();
-    paint(skeletonHtml(5));
+    const isQuietly = isRenewing && !isSkeleton;
+    // A quiet load overtakes nothing that somebody has asked for.
+    const isCurrent = isQuietly ? capture() : begin();
+    if (!isQuietly) {
+      paint(skeletonHtml(5));
+      isSkeleton = true;
+    }
     try {
       const data = await read();
       if (isCurrent()) show(data);
     } catch (error) {
-      if (isCurrent()) fail(error);
+      if (isCurrent() && !isQuietly) fail(error);
     }
   }
 
@@ -88,6 +99,18 @@ export function createAcademy(host: Host, factories: readonly ScreenFactory[]): 
     begin();
     const view = state.tab === "path" ? views[state.view] : views[state.tab];
     return (view ?? views.map)?.();
+  }
+
+  /** Only what is chosen from: nothing moves under somebody who reads a lesson or answers. */
+  function renew(): unknown {
+    const shown = state.tab === "path" ? state.view : state.tab;
+    if (!(shown === "map" || shown === "module" || shown === "board") || !navigator.onLine) return undefined;
+    isRenewing = true;
+    try {
+      return views[shown]?.();
+    } finally {
+      isRenewing = false;
+    }
   }
 
   function open(view: AcademyView, held: Partial<LearnerState> = {}): unknown {
@@ -178,6 +201,7 @@ export function createAcademy(host: Host, factories: readonly ScreenFactory[]): 
       const isOwn = () => detail.actorRef === globalThis.TarkelPWA?.pwaActorRef();
       if (asRecord(detail.receipt.offlineReceipt).operation !== "academy.test.submit" || !isOwn()) return;
       for (const screen of screens) screen.testConfirmed?.(detail);
+      void renew();
       void globals.loadGamifProfile?.();
       academy.get<AcademyProgress>("/api/academy/progress", { fresh: true }).then(
         ({ profile }) => {
@@ -201,5 +225,6 @@ export function createAcademy(host: Host, factories: readonly ScreenFactory[]): 
       refreshHeader();
       return lessonId ? openLesson(lessonId) : reopen();
     },
+    refresh: () => (isSavedCopy ? renew() : undefined),
   };
 }

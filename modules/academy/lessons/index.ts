@@ -72,10 +72,10 @@ export function createLessons(academy: Academy): AcademyScreen {
   }
 
   /** What the reply gave is shown at once, and read again with the next map. */
-  function takeResult(lessonId: string, { xpGained, streak, quest }: LessonReadResult): void {
+  function takeResult(lessonId: string, { xpGained, streak, quest, knowledge }: LessonReadResult): void {
     const gained = xpGained + quest.xpGained;
     if (state.profile) state.profile = { ...state.profile, points: state.profile.points + gained };
-    if (state.lp) state.lp = { ...state.lp, xp: state.lp.xp + gained, streak, quest };
+    if (state.lp) state.lp = { ...state.lp, ...knowledge, streak, quest };
     const row = state.moduleData?.lessons.find(({ id }) => id === lessonId);
     if (row) row.read = true;
     if (state.lessonData?.lesson.id === lessonId) state.lessonData.lesson.read = true;

@@ -73,10 +73,9 @@ export function createSubmissions(academy: Academy, desk: Desk) {
     if (row) Object.assign(row, { passed: true, bestPercent: Math.max(row.bestPercent, scorePercent) });
   }
 
-  function takeResult(testId: string, { profile, passed, scorePercent }: AcademyTestResult): void {
+  function takeResult(testId: string, { profile, knowledge, passed, scorePercent }: AcademyTestResult): void {
     state.profile = profile;
-    // The same sum. A repeated answer names the gain again, so it cannot be added.
-    if (state.lp) state.lp = { ...state.lp, xp: profile.points };
+    if (state.lp) state.lp = { ...state.lp, ...knowledge };
     if (passed) markPassed(testId, scorePercent);
     academy.refreshHeader();
     void globals.loadGamifProfile?.();
