@@ -184,15 +184,28 @@ test("a refused command is removed with its chain and with what names it, and wi
 });
 
 test("a damaged attachment fails its entry, and the pass goes on", async () => {
-  const { far, engine, flush, toasts } = await openDevice();
-  vi.spyOn(engine, "wireBody").mockRejectedValueOnce(manualReviewError("Исходный файл повреждён"));
+  const { far, engine, flush, toasts, wait } = await openDevice();
+  const wireBody = vi.spyOn(engine, "wireBody").mockRejectedValueOnce(manualReviewError("Исходный файл повреждён"));
   await queueCommand("command-1");
   await queueCommand("command-2");
   await flush();
   expect(await pwa.pwaQueueAll()).toMatchObject([
     { status: "failed", conflict: { message: "Исходный файл повреждён" } },
   ]);
-  expect([far.applied, toasts]).toEqual([["command-2"], [expect.stringContaining("Часть записей не отправлена")]]);
+  await wait(500);
+  const said = [expect.stringContaining("Часть записей не отправлена")];
+  await expect.poll(() => toasts).toEqual(said);
+  expect(far.applied).toEqual(["command-2"]);
+
+  // One that its screen takes back at once leaves nothing to retry, so nothing more is said.
+  wireBody.mockRejectedValueOnce(manualReviewError("Каталог изменился"));
+  await queueCommand("command-3");
+  await flush();
+  const refused = (await pwa.pwaQueueAll()).find(({ body }) => body.clientKey === "command-3");
+  expect(refused && (await pwa.pwaDiscardRejected(refused))).toBe(true);
+  await wait(500);
+  await pwa.pwaQueueAll();
+  expect(toasts).toEqual(said);
 });
 
 test.each([

@@ -15,6 +15,7 @@ import { cancelRetryTimer, host, PWA, pwaRefreshChip } from "./state";
 const SHORTEST_WAIT_MS = 250;
 const AFTER_FAILURE_MS = 5000;
 const NEXT_IN_LINE = 2;
+const TAKEN_BACK_MS = 400;
 
 interface PassRecord {
   outcomes: Map<OutboxEntry, Outcome>;
@@ -104,14 +105,26 @@ function withOutcome({ outcomes }: PassRecord, wanted: Outcome): OutboxEntry[] {
   return [...outcomes].filter(([, outcome]) => outcome === wanted).map(([entry]) => entry);
 }
 
-function report(record: PassRecord): void {
+function sayUnsent(): void {
+  host().showToast("Часть записей не отправлена — нажми плашку «Не отправлено» под шапкой, чтобы повторить");
+}
+
+/** A screen that follows its write may take a refused one back at once. It says so itself, and nothing is left to retry. */
+async function sayIfLeft(failed: OutboxEntry[], { fence }: Pass): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, TAKEN_BACK_MS));
+  const left = await pwaQueueAll();
+  const isLeft = left.some(({ id, status }) => status === "failed" && failed.some((entry) => entry.id === id));
+  if (isLeft && fence.holds()) sayUnsent();
+}
+
+function report(record: PassRecord, pass: Pass): void {
   const { showToast, refreshDayStatus, getState, getElements } = host();
   const [sent, failed] = [withOutcome(record, "sent"), withOutcome(record, "failed")];
   const hasFailure = record.isBroken || failed.length > 0;
   pwaRefreshChip(sent.length && !hasFailure ? "synced" : undefined);
-  if (hasFailure) {
-    showToast("Часть записей не отправлена — нажми плашку «Не отправлено» под шапкой, чтобы повторить");
-  } else if (sent.some(({ meta, attempts }) => !meta.quiet || attempts > 0)) {
+  if (record.isBroken) sayUnsent();
+  else if (hasFailure) warnOnFailure("[offline] the outbox was not read again", () => sayIfLeft(failed, pass));
+  else if (sent.some(({ meta, attempts }) => !meta.quiet || attempts > 0)) {
     showToast(sent.length === 1 ? "Отложенная запись синхронизирована" : `Синхронизировано записей: ${sent.length}`);
   }
   if ((hasFailure ? failed : sent).every(pwaScopedWrite)) return;
@@ -155,8 +168,9 @@ export async function pwaFlushQueue(): Promise<void> {
   if (PWA.syncing || isHeld() || !navigator.onLine || !fence.holds()) return;
   PWA.syncing = true;
   cancelRetryTimer();
-  const record = await runPass({ fence, isSenderVerified: false });
+  const pass = { fence, isSenderVerified: false };
+  const record = await runPass(pass);
   PWA.syncing = false;
   planNextPass(record);
-  report(record);
+  report(record, pass);
 }
