@@ -5,11 +5,9 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
-import { isUntouched } from "../../../lib/dom/patch-fields";
 import { asText, errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { saveFile } from "../../../lib/screen/files/download";
-import { isField } from "../../../lib/screen/form-fields";
 import { createModal } from "../../../lib/screen/modal";
 import { outboxRows } from "../workspace/outbox-rows";
 import { beginVisit, captureAccess, leaveFor } from "../workspace/saved-dialog";
@@ -40,14 +38,9 @@ export function createResourcesDialog(host: Host) {
   const { offlineResourceContent, offlineResourceQueue } = places;
   const resources = () => globalThis.TarkelOfflineResources;
   const message = (text: string) => void paintText(offlineResourceStatus, text);
-  const modal = createModal(host, offlineResourceWorkspace, { backdrop: false, isDirty, closed });
+  const modal = createModal(host, offlineResourceWorkspace, { backdrop: false, closed });
   let opening: Opening | undefined;
   let queued: readonly OutboxEntry[] = [];
-
-  function isDirty(): boolean {
-    const controls = [...offlineResourceContent.querySelectorAll("form :is(input, select, textarea)")];
-    return !controls.filter(isField).every(isUntouched);
-  }
 
   function closed(): void {
     opening?.life.abort();

@@ -18,6 +18,7 @@ import { getSavedDocumentFolder, listDocumentFolders } from "../resources/docume
 import { getDocumentCapabilities, listDocuments, uploadDocument } from "../resources/documents";
 import { must } from "../resources/forms";
 import { savedReads } from "../resources/rows";
+import { createDrafts, restore } from "./drafts";
 import { type Contents, demandCurrent, type Visit } from "./visit";
 
 interface Request {
@@ -25,17 +26,19 @@ interface Request {
   capability: DocumentCapability;
 }
 
+const TYPED = ["title", "category", "files"];
+
 type DocumentRow = Record<string, unknown>;
 
-/** One for each place, though many reads may name it. */
-async function destinations(): Promise<DocumentCapability[]> {
+/** One for each place, though many reads may name it. The newest read comes first, so only the key names a place. */
+async function destinations(): Promise<Map<string, DocumentCapability>> {
   const byPlace = new Map<string, DocumentCapability>();
   for (const capability of await getDocumentCapabilities()) {
     const { destination, expectedEmployee } = capability;
     const key = canonicalJson([destination, expectedEmployee ?? null]);
     if (!byPlace.has(key)) byPlace.set(key, capability);
   }
-  return [...byPlace.values()];
+  return byPlace;
 }
 
 async function folderNames(): Promise<Map<string, string>> {
@@ -66,10 +69,17 @@ export function createDocuments(visit: Visit, place: HTMLElement): Contents {
   const { host } = visit;
   let documents: DocumentRow[] = [];
   let folders: DocumentFolderManifest[] = [];
-  let places: DocumentCapability[] = [];
+  let places = new Map<string, DocumentCapability>();
   let names = new Map<string, string>();
   /** What a file was first tried with holds for every repeat. Without a request it is queued. */
   const requests = new WeakMap<File, Request | "queued">();
+  const isQueued = (file: File) => requests.get(file) === "queued";
+  const drafts = createDrafts(visit, "documents", place, (form) => {
+    const isBegun = TYPED.some((name) => fieldsOf(form).exact(name));
+    // Which place comes first may change with every read.
+    return { record: "upload", isQueued, isPinned: ({ name }) => isBegun && name === "place" };
+  });
+  let isRestored = false;
 
   function folderHtml({ id, name, fileCount, directories }: DocumentFolderManifest): Html {
     const [files, inner] = [fileCount, directories.length];
@@ -93,13 +103,16 @@ export function createDocuments(visit: Visit, place: HTMLElement): Contents {
   }
 
   function uploadHtml(): Html {
-    if (!visit.writable() || !places.length) {
+    if (!visit.writable() || !places.size) {
       return html`<p class="note" data-key="upload">Для загрузки сначала сохраните назначение при наличии связи.</p>`;
     }
-    const options = places.map(({ destination: { city, folderId }, expectedEmployee }, index) => {
+    const chosen = place.querySelector<HTMLSelectElement>("[name=place]")?.value;
+    const options = [...places].map(([key, { destination, expectedEmployee }]) => {
+      const { city, folderId } = destination;
       const parts = [visit.placeOf(city) || "Общий", folderId ? names.get(folderId) || folderId : "Корень"];
       const owner = expectedEmployee ? [asText(expectedEmployee.id)] : [];
-      return html`<option value="${index}">${[...parts, ...owner].join(" · ")}</option>`;
+      const marks = marksHtml({ value: key, selected: key === chosen });
+      return html`<option${marks}>${[...parts, ...owner].join(" · ")}</option>`;
     });
     const field = (label: string, control: Html) =>
       html`<label class="field"><span class="field-label">${label}</span>${control}</label>`;
@@ -125,10 +138,20 @@ export function createDocuments(visit: Visit, place: HTMLElement): Contents {
   }
 
   async function refresh(): Promise<void> {
-    const read = await Promise.all([listDocuments(), listDocumentFolders(), destinations(), folderNames()]);
+    const reads = [
+      listDocuments(),
+      listDocumentFolders(),
+      destinations(),
+      folderNames(),
+      isRestored ? [] : drafts.read(),
+    ] as const;
+    const [listed, saved, writable, named, typed] = await Promise.all(reads);
     if (!visit.current()) return;
-    [documents, folders, places, names] = read;
+    [documents, folders, places, names] = [listed, saved, writable, named];
     paint();
+    if (isRestored || !place.querySelector("form")) return;
+    isRestored = true;
+    for (const draft of typed) restore(place, draft);
   }
 
   async function keep(id: string): Promise<void> {
@@ -157,16 +180,23 @@ export function createDocuments(visit: Visit, place: HTMLElement): Contents {
     if (isMade) visit.message("Архив полной папки создан на устройстве");
   }
 
+  function empty(form: HTMLFormElement): void {
+    for (const name of TYPED) {
+      const field = form.elements.namedItem(name);
+      if (field instanceof HTMLInputElement) field.value = "";
+    }
+  }
+
   async function upload(form: HTMLFormElement): Promise<void> {
     const fields = fieldsOf(form);
     const input = form.elements.namedItem("files");
     const files = input instanceof HTMLInputElement ? [...(input.files ?? [])] : [];
     if (!files.length) return visit.message("Выберите файл");
-    const isStored = await visit.queue(async () => {
+    await visit.queue(async () => {
       for (const file of files) {
-        if (requests.get(file) === "queued") continue;
+        if (isQueued(file)) continue;
         demandCurrent(visit);
-        const capability = places[Number(fields.text("place"))];
+        const capability = places.get(fields.exact("place"));
         must(capability, "Назначение недоступно");
         const known = requests.get(file);
         const request =
@@ -176,14 +206,11 @@ export function createDocuments(visit: Visit, place: HTMLElement): Contents {
         requests.set(file, request);
         await uploadDocument(file, request.payload, request.capability);
         requests.set(file, "queued");
+        if (files.every(isQueued)) empty(form);
+        drafts.keepAll(form);
         demandCurrent(visit);
       }
     });
-    if (!isStored) return;
-    for (const name of ["title", "category", "files"]) {
-      const field = form.elements.namedItem(name);
-      if (field instanceof HTMLInputElement) field.value = "";
-    }
   }
 
   const click = { "document-keep": keep, "document-open": open, "saved-folder": openFolder };

@@ -19,13 +19,14 @@ const says = (text: string) => expect.element(dialog.getByRole("status")).toHave
 const open = (kind: "tasks" | "documents") => present(globalThis.TarkelOfflineResources).open(kind);
 
 /** Somebody who has read their tasks, and opens them without a network. */
-async function openTasks(login: string) {
-  const server = startInProcess();
+async function openTasks(login: string, server = startInProcess()) {
+  vi.spyOn(navigator, "onLine", "get").mockReturnValue(true);
   const screen = await mountScreen("offline.resources-dialog", login, { server });
   await pwa().pwaTaskRead(login === "photographer" ? "/api/my/tasks" : "/api/tasks");
   screen.setOnline(false);
   expect(await open("tasks")).toBe(true);
-  await dialog.getByText(STAND).click();
+  const card = present(dialog.getByText(STAND).element().closest("details"));
+  if (!card.open) await dialog.getByText(STAND).click();
   const onServer = async () => {
     const { body } = await server.api("manager").get<TaskListReply>("/api/tasks");
     return present(body.tasks.find(({ title }) => title.startsWith("Оформить стенд")));
@@ -38,6 +39,7 @@ function choose(files: File[]): void {
   const chosen = new DataTransfer();
   for (const file of files) chosen.items.add(file);
   field.files = chosen.files;
+  field.dispatchEvent(new Event("change", { bubbles: true }));
 }
 
 test("a photographer takes a task, ticks two items and hands it in with a photo; the server has it all once", async () => {
@@ -89,6 +91,39 @@ test("an edit keeps the ticks that wait, locks them until it is confirmed, and n
   await expect.element(dialog.getByLabelText("Название")).toHaveValue("Оформить стенд у входа");
 });
 
+test("what is typed survives a reload for its author alone, hides no colleague's change, and goes once it is queued", async () => {
+  const { server, onServer } = await openTasks("manager");
+  const comment = dialog.getByLabelText("Комментарий");
+  const title = dialog.getByLabelText("Название");
+  const files = () => [
+    ...(present(document.querySelector<HTMLInputElement>("details[open] [name=files]")).files ?? []),
+  ];
+  await userEvent.fill(comment, "Нет скотча");
+  choose([new File(["смета"], "смета.txt")]);
+  await dialog.getByText("Изменить задачу").click();
+  await userEvent.fill(title, "Моё название");
+  await press("Закрыть");
+  await expect.element(dialog).not.toBeInTheDocument();
+  await server.api("owner").send("PATCH", `/api/tasks/${(await onServer()).id}`, { descr: "Ключ у охраны" });
+
+  await openTasks("owner", server);
+  await expect.element(comment).toHaveValue("");
+  expect(files()).toEqual([]);
+
+  await openTasks("manager", server);
+  await expect.element(comment).toHaveValue("Нет скотча");
+  await expect.element(title).toHaveValue("Моё название");
+  expect([files()[0]?.name, await files()[0]?.text()]).toEqual(["смета.txt", "смета"]);
+  await press("Сохранить изменения · в очередь");
+  await says("Задача обновилась. Сверьте изменения перед сохранением");
+  await press("Сохранить комментарий");
+  await expect.element(comment).toHaveValue("");
+
+  await openTasks("manager", server);
+  await expect.element(title).toHaveValue("Моё название");
+  await expect.element(comment).toHaveValue("");
+});
+
 test("a line of an edited checklist keeps the tick of its own item", () => {
   const checklist = [
     { text: "Фото", done: 1 },
@@ -130,6 +165,11 @@ test("offline a saved folder is downloaded whole, and of three new files each ar
   choose(["первый", "", "третий"].map((text, index) => new File([text], `${index + 1}.txt`)));
   await press("Сохранить выбранные файлы для отправки");
   await says("размер файла не подтверждены");
+  // Opened again, the form holds what has not been queued.
+  expect(await open("documents")).toBe(true);
+  await expect.element(dialog.getByLabelText("Название")).toHaveValue("Акт");
+  const left = document.querySelector<HTMLInputElement>("#offlineResourceContent [name=files]")?.files ?? [];
+  expect([...left].map(({ name }) => name)).toEqual(["2.txt", "3.txt"]);
   choose([new File(["второй"], "2.txt"), new File(["третий"], "3.txt")]);
   await press("Сохранить выбранные файлы для отправки");
   await says("Сохранено на устройстве");

@@ -7,12 +7,13 @@ import { patch } from "../../../lib/dom/patch";
 import { isUntouched, takeAsDrawn } from "../../../lib/dom/patch-fields";
 import { asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
-import { type Fields, fieldOf, fieldsOf, isField } from "../../../lib/screen/form-fields";
+import { type Fields, fieldsOf, isField } from "../../../lib/screen/form-fields";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { asList, must } from "../resources/forms";
 import { commandTask, uploadTask } from "../resources/task-commands";
 import { listTasks, taskCatalog } from "../resources/task-view";
 import { composeChecklist } from "./checklist";
+import { createDrafts, restore } from "./drafts";
 import { extraFieldsOf, permits, type TaskCard, taskCardHtml } from "./task-card";
 import { type Contents, demandCurrent, type Visit } from "./visit";
 
@@ -34,6 +35,12 @@ export function createTasks(visit: Visit, place: HTMLElement): Contents {
   const cardOf = (element: Element) =>
     cards.get(Number(element.closest<HTMLElement>("[data-saved-task]")?.dataset.savedTask));
 
+  const drafts = createDrafts(visit, "tasks", place, (form) => {
+    const card = cardOf(form);
+    const basis = form.dataset.taskForm === "edit" ? card?.opened : undefined;
+    return card && { record: String(card.opened.id), basis, isQueued: (file) => aliases.has(file) };
+  });
+
   function paint(): void {
     const context = {
       isBusy: visit.isBusy(),
@@ -54,7 +61,8 @@ export function createTasks(visit: Visit, place: HTMLElement): Contents {
   async function refresh(outbox: readonly OutboxEntry[]): Promise<void> {
     refreshes += 1;
     const refresh = refreshes;
-    const [tasks, people] = await Promise.all([listTasks(), catalog ?? taskCatalog()]);
+    const reads = [listTasks(), catalog ?? taskCatalog(), cards.size ? [] : drafts.read()] as const;
+    const [tasks, people, typed] = await Promise.all(reads);
     if (!visit.current() || refresh !== refreshes) return;
     catalog = people;
     for (const latest of tasks) {
@@ -63,7 +71,16 @@ export function createTasks(visit: Visit, place: HTMLElement): Contents {
       if (!card) cards.set(latest.id, { opened: latest, latest, waiting, ticks: new Map(), isOpen: false });
       else Object.assign(card, { latest, waiting }, !waiting.length && isUnchanged(card) && { opened: latest });
     }
+    // The oldest comes last, and its state of the task counts.
+    for (const { record, basis } of typed) {
+      const card = cards.get(Number(record));
+      if (card) Object.assign(card, { isOpen: true }, basis && { opened: basis });
+    }
     paint();
+    for (const draft of typed) {
+      const card = cards.get(Number(draft.record));
+      if (card) restore(elementOf(card), draft);
+    }
   }
 
   /** As it stands now, with everything that waits: another command may have been queued since the last painting. */
@@ -80,7 +97,6 @@ export function createTasks(visit: Visit, place: HTMLElement): Contents {
     must(permits(card, "upload"), "Прикрепление недоступно");
     const { clientKey } = await uploadTask(subjectOf(card), file);
     aliases.set(file, `local-${clientKey}`);
-    demandCurrent(visit);
     return `local-${clientKey}`;
   }
 
@@ -89,10 +105,14 @@ export function createTasks(visit: Visit, place: HTMLElement): Contents {
     return field instanceof HTMLInputElement ? [...(field.files ?? [])] : [];
   }
 
-  async function photoIds(card: TaskCard, files: readonly File[]): Promise<string[]> {
+  async function photoIds(card: TaskCard, form: HTMLFormElement): Promise<string[]> {
     const ids = new Set(asList((await present(card)).pendingPhotoIds).map(asText));
     demandCurrent(visit);
-    for (const file of files) ids.add(await aliasOf(card, file));
+    for (const file of filesIn(form)) {
+      ids.add(await aliasOf(card, file));
+      drafts.keepAll(form);
+      demandCurrent(visit);
+    }
     return [...ids];
   }
 
@@ -102,15 +122,15 @@ export function createTasks(visit: Visit, place: HTMLElement): Contents {
     take: () => ({}),
     comment: (_, fields) => ({ comment: fields.text("comment", "Введите комментарий") }),
     async attach(card, _, form) {
-      const files = filesIn(form);
-      must(files.length, "Выберите файл или фото");
-      return { photo_ids: await photoIds(card, files) };
+      // Files that were queued before a reload still wait for their command.
+      must(filesIn(form).length || asList(card.latest.pendingPhotoIds).length, "Выберите файл или фото");
+      return { photo_ids: await photoIds(card, form) };
     },
     async submit(card, fields, form) {
       const files = filesIn(form);
       const hasPicture = files.some(({ type }) => PICTURE.test(type)) || asList(card.latest.pendingPhotoIds).length;
       must(!card.latest.need_photo || hasPicture, "Приложи хотя бы одно фото");
-      return { photo_ids: await photoIds(card, files), comment: fields.text("comment") };
+      return { photo_ids: await photoIds(card, form), comment: fields.text("comment") };
     },
     done: (_, fields) => ({ comment: fields.text("comment") }),
     return: reason,
@@ -129,7 +149,25 @@ export function createTasks(visit: Visit, place: HTMLElement): Contents {
     },
   };
 
-  async function send(card: TaskCard, action: TaskAction, read: () => object | Promise<object>): Promise<boolean> {
+  /** At once, for the dialog may be closed by now: what was sent must not come back as a draft. */
+  function settle(action: TaskAction, form: HTMLFormElement): void {
+    const emptied = [
+      action !== "take" && action !== "attach" && "comment",
+      /^(attach|submit)$/.test(action) && "files",
+    ];
+    for (const field of [...form.elements].filter(isField)) {
+      if (form.dataset.taskForm !== "work") takeAsDrawn(field);
+      else if (emptied.includes(field.name)) field.value = "";
+    }
+    drafts.keepAll(form);
+  }
+
+  async function send(
+    card: TaskCard,
+    action: TaskAction,
+    read: () => object | Promise<object>,
+    stored?: () => void,
+  ): Promise<boolean> {
     let isRefused = false;
     const isStored = await visit.queue(async () => {
       const fields = await read();
@@ -137,11 +175,13 @@ export function createTasks(visit: Visit, place: HTMLElement): Contents {
       isRefused = true;
       await commandTask(subjectOf(card), action, fields);
       isRefused = false;
+      stored?.();
     });
     if (isRefused && !card.waiting.length && visit.current()) {
       // The next press has seen the task as it is by now.
       card.opened = card.latest;
       paint();
+      drafts.keepAll(elementOf(card) ?? place);
     }
     return isStored;
   }
@@ -151,13 +191,8 @@ export function createTasks(visit: Visit, place: HTMLElement): Contents {
     const form = button.closest("form");
     const action = (Object.keys(reads) as (keyof typeof reads)[]).find((known) => known === name);
     if (!card || !form || !action) return;
-    if (!(await send(card, action, () => reads[action](card, fieldsOf(form), form)))) return;
-    if (form.dataset.taskForm !== "work") {
-      for (const field of [...form.elements].filter(isField)) takeAsDrawn(field);
-      return;
-    }
-    if (action !== "take" && action !== "attach") fieldOf(form, "comment").value = "";
-    if (action === "attach" || action === "submit") fieldOf(form, "files").value = "";
+    const read = () => reads[action](card, fieldsOf(form), form);
+    await send(card, action, read, () => settle(action, form));
   }
 
   async function storeTick(card: TaskCard, index: number, done: boolean): Promise<void> {
