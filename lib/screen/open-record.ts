@@ -2,7 +2,7 @@
  * Takes a person to the record that a change or a discrepancy is about.
  *
  *   const arrival = await openRecord(host, placeOf(event, host.state.cities));
- *   if (arrival !== "shown" && arrival !== "stopped") await globals.openAuditChange(event);
+ *   if (arrival !== "shown" && arrival !== "stopped") show(event); // what the record held
  */
 import type { Host } from "../../contracts/host";
 import type { RecordPlace } from "../domain/audit/place";

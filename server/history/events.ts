@@ -36,6 +36,7 @@ const MORE_ENTITIES: Readonly<Record<string, string>> = {
   inventory_audit: "Ревизия",
   inventory_audit_photo: "Фото ревизии",
   inventory_model: "Модель инвентаря",
+  notification_settings: "Настройки уведомлений",
   onboarding: "Обучение",
   penalty_rule: "Правило штрафа",
   point_coordinates: "Место точки",

@@ -7,6 +7,7 @@ import type {
   NotificationTemplatesReply,
 } from "../../contracts/notifications";
 import type { WorkDayReply } from "../../contracts/workday-api";
+import { auditLog, auditLog } from "../ground/audit";
 import { visibleCities } from "../ground/rights";
 import { type ApiClient, startInProcess, TEST_DATE } from "../in-process";
 
@@ -109,7 +110,7 @@ test("what needs action is never cut off by a busy evening's checks, and read ma
 });
 
 test("a person's choice goes before the role's preset, and only the owner edits presets and texts", async () => {
-  const { api } = startInProcess();
+  const { api, world } = startInProcess();
   const [owner, admin] = [api("owner"), api("admin")];
   const choiceOf = async (login: string) =>
     (await api(login).get<NotificationPrefsReply>("/api/notifications/prefs")).body.items.find(
@@ -119,6 +120,7 @@ test("a person's choice goes before the role's preset, and only the owner edits 
   expect((await admin.post("/api/notifications/role-defaults", { role: "admin", prefs: off })).status).toBe(403);
   expect((await admin.get("/api/notifications/templates")).status).toBe(403);
   await owner.post("/api/notifications/role-defaults", { role: "admin", prefs: off });
+  expect(auditLog(world).at(-1)).toMatchObject({ action: "notification_settings.role", entityId: "admin" });
   expect([await choiceOf("admin"), await choiceOf("manager")]).toMatchObject([{ inApp: false }, { inApp: true }]);
   expect(kinds(await bell(admin))).not.toContain("lead");
   await admin.post("/api/notifications/prefs", { prefs: [{ kind: "lead", inApp: true, push: false }] });

@@ -8,6 +8,7 @@ import type {
 } from "../../contracts/notifications";
 import { ROLE_LABELS } from "../../lib/domain/account-roles";
 import { asNumber, asRecord, asText } from "../../lib/parse";
+import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { systemAuthor } from "../ground/due-work";
 import { readChoice, readRecords, readText, readTime } from "../ground/fields";
@@ -18,9 +19,21 @@ import { read, write } from "../ground/route";
 import type { World } from "../ground/world";
 import { channelRows, choose, chooseExtras, extrasOf } from "./choices";
 import { isUrgentKind } from "./kinds";
-import { changeTemplate, samplesFor, templateNamed, templatesReply } from "./templates";
+import { changeTemplate, samplesFor, templateNamed, templatesReply, textOfTemplate } from "./templates";
 
 const ROLES = ["owner", "regional", "admin", "manager", "recruiter", "observer"] as const;
+
+/** What one person sets for everybody. Their own choices are nobody else's business. */
+const trail = auditTrail<{ id: string; label: string; fields: () => Body }>({
+  entity: "notification_settings",
+  right: managesUsers,
+  describe: ({ id, label, fields }) => ({
+    id,
+    city: null,
+    fields: fields(),
+    target: { route: "settings", recordLabel: label },
+  }),
+});
 
 function readChannels({ kind, inApp, push }: Body, known: readonly NotificationChannels[]): NotificationChannels {
   const stored = known.find((one) => one.kind === kind);
@@ -98,13 +111,18 @@ export const settingsRoutes = [
     who: managesUsers,
     find: noCity,
     ignoresKey: true,
-    apply({ world, input }) {
+    apply(call) {
+      const { world, input } = call;
       const role = readChoice(input.role, "Роль", ROLES);
       const known = channelRows(world, role);
-      choose(
-        world,
-        role,
-        readRecords(input.prefs, "Уведомления").map((one) => readChannels(one, known)),
+      const chosen = readRecords(input.prefs, "Уведомления").map((one) => readChannels(one, known));
+      const fields = () =>
+        Object.fromEntries(channelRows(world, role).map(({ kind, inApp, push }) => [kind, { inApp, push }]));
+      trail.changed(
+        call,
+        { id: role, label: ROLE_LABELS[role], fields },
+        { action: "notification_settings.role" },
+        () => choose(world, role, chosen),
       );
       return rolesReply(world);
     },
@@ -118,13 +136,20 @@ export const settingsRoutes = [
     who: managesUsers,
     find: namedTemplate,
     ignoresKey: true,
-    apply({ world, input }, { template }): NotificationTemplatesReply {
+    apply(call, { template }): NotificationTemplatesReply {
+      const { world, input } = call;
       const title = readText(input.title, "Заголовок", 200)
         .replace(/\s*\n\s*/g, " ")
         .trim();
       const body = readText(input.body, "Текст", 1000).replace(/\r\n?/g, "\n").trimEnd();
       if (!title && body) throw new Refusal(422, "Впиши заголовок");
-      changeTemplate(world, template, { title, body });
+      const fields = () => ({ ...textOfTemplate(world, template) });
+      trail.changed(
+        call,
+        { id: template.key, label: template.label, fields },
+        { action: "notification_settings.text" },
+        () => changeTemplate(world, template, { title, body }),
+      );
       return templatesReply(world);
     },
   }),

@@ -59,7 +59,7 @@ export function templateNamed(key: string) {
   );
 }
 
-function textOfTemplate(world: World, template: FactoryTemplate): Text {
+export function textOfTemplate(world: World, template: FactoryTemplate): Text {
   return ownTexts(world).get(template.key) ?? factoryText(template);
 }
 

@@ -30,6 +30,11 @@ test.each<[string, Partial<ToldEvent> & { action: string }, string]>([
     "finance-ad severogorsk 2026-06-02 expense e1",
   ],
   [
+    "a lead opens itself",
+    { action: "lead.create", entity: "lead", entity_id: "7000000", ts: "2026-07-16 05:00:00" },
+    "leads severogorsk 2026-07-16 lead 7000000",
+  ],
+  [
     "no screen marks a payout",
     { action: "payroll.payout", entity: "payroll_payout", entity_id: "7", ts: "2026-07-16 05:00:00" },
     "payroll severogorsk 2026-07-16",

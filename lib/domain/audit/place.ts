@@ -26,6 +26,9 @@ const ROUTES: readonly [RegExp, string][] = [
   [/^(employee\.|goal|bonus_rule\.)/, "team"],
   [/^(registration|rate_config)\./, "settings"],
   [/^task\./, "tasks"],
+  [/^lead\./, "leads"],
+  [/^interview\./, "interviews"],
+  [/^post\./, "posts"],
   [/^dir_/, "dir"],
 ];
 
@@ -51,6 +54,9 @@ const KINDS: readonly Kind[] = [
   { kind: "equipment", entities: ["equipment"], actions: /^equipment\./, ids: ["item_id"] },
   { kind: "inventory", entities: ["inventory"], actions: /^inventory\.(?!audit)/, ids: ["item_id"] },
   { kind: "task", entities: ["task"], actions: /^task\./, ids: ["task_id"] },
+  { kind: "lead", entities: ["lead"], actions: /^lead\./, ids: ["lead_id"] },
+  { kind: "interview", entities: ["interview"], actions: /^interview\./, ids: ["interview_id"] },
+  { kind: "post", entities: ["post"], actions: /^post\./, ids: ["post_id"] },
   { kind: "employee", entities: ["employee"], actions: /^employee\./, ids: ["employeeId", "employee_id"] },
   { kind: "day", entities: ["business_day"], actions: /^work_day\.(?!shift)/, ids: ["businessDayId"] },
 ];
