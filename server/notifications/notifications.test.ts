@@ -7,7 +7,7 @@ import type {
   NotificationTemplatesReply,
 } from "../../contracts/notifications";
 import type { WorkDayReply } from "../../contracts/workday-api";
-import { auditLog, auditLog } from "../ground/audit";
+import { auditLog } from "../ground/audit";
 import { visibleCities } from "../ground/rights";
 import { type ApiClient, startInProcess, TEST_DATE } from "../in-process";
 
