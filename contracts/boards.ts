@@ -1,6 +1,6 @@
 import type { ShipmentObservation } from "./director";
 
-/** What the shell touches of the boards' state. A board that is built gives its own fields their real types. */
+/** What the shell touches of the boards' state. */
 
 type Records = Record<string, unknown>[];
 

@@ -13,7 +13,7 @@ type Members = Globals & BridgeGetters;
 
 export type BridgeMember = keyof Members;
 
-/** A call to a screen that is not built yet does nothing and gives nothing. */
+/** A call to what is not in the page yet does nothing and gives nothing. */
 type Forwarded<Target> = undefined extends Target
   ? NonNullable<Target> extends (...args: infer Args) => infer Result
     ? (...args: Args) => Result | undefined

@@ -18,7 +18,7 @@ export interface PortalTab {
   refresh?(context: { canContinue: StillCurrent }): unknown;
 }
 
-/** A tab's entry offers one of these. Until some entry does, the tab is not built and stays hidden. */
+/** A tab's entry offers one of these. A tab without a door stays hidden. */
 export type PortalTabDoor = () => PortalTab | Promise<PortalTab | undefined>;
 
 export interface PortalTabOptions {

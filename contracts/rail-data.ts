@@ -1,4 +1,4 @@
-/** What the side rails read of boards that are not built yet. */
+/** What the inventory's side rail reads. */
 
 export interface EquipmentUnit {
   name?: string;

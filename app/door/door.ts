@@ -106,7 +106,7 @@ export function createDoor({ entries, fetchEntry, host, elements, onMounted }: D
     ensure,
     load,
     has: (id: string) => entryNamed(id) !== undefined,
-    /** Nothing for a route whose screen is not built. */
+    /** Nothing for a name that is no route. */
     entryOf: (route: string) => entryOf(route)?.id,
     /** What the entries offer to other areas, by global name. */
     names: Object.fromEntries(entries.flatMap(namesOf)),

@@ -11,7 +11,7 @@ export type StillCurrent = () => boolean;
 declare global {
   /**
    * The functions and records that scripts share by global name, one file of this folder per owner. A member is
-   * optional only while the screen that will publish it is not built.
+   * optional where its publisher may not be in the page.
    */
   interface Globals {
     state: AppState;

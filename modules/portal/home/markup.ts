@@ -29,7 +29,7 @@ const CHECK_BUTTON: MainButton = { action: "check", actionLabel: "Пробить
 const TABS = { shifts: "slots", galleries: "photos", stats: "stats", checks: "checks" };
 const SHOWN_TRAINEES = 3;
 
-/** Nothing for an action that leads to what is not built. */
+/** Nothing for an action that leads to a hidden tab. */
 function marksOf(action: BoardAction | undefined): Marks | undefined {
   if (!action) return undefined;
   if (action === "check") return { "data-check-add": "" };
@@ -96,7 +96,7 @@ function shiftHtml(home: Home, status: Status): Html {
   </article>`;
 }
 
-/** Where the status leads to what is not built, the button takes a check: a first one opens the shift. */
+/** Where the status leads nowhere, the button takes a check: a first one opens the shift. */
 function dockHtml(wanted: MainButton, hasQuickAmounts: boolean): Html {
   const main = marksOf(wanted.action) ? wanted : CHECK_BUTTON;
   return html`<div class="portal-dock">
