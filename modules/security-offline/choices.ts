@@ -1,10 +1,13 @@
 import type { OperationRead } from "../../contracts/offline-operations";
 import type { Reply } from "../../contracts/reply";
+import { deviceLabel } from "../../lib/domain/device-label";
 import { pathName, routesOf } from "../../lib/domain/offline-catalogue";
 import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
 import { CONTEXT_PATH } from "./contexts";
 
 /** What can be proposed from a saved security section. */
+
+const ADMINISTRATION_PATH = "/api/admin/staff-credentials";
 
 export const FIELD_LABELS = {
   currentPassword: "Текущий пароль",
@@ -85,11 +88,17 @@ function contextOffers(context: Reply, target: string): Offer[] {
   if (kind === "self-profile") return profileOffers(context, baseline);
   if (kind === "credential") return credentialOffers(asRecord(context.credentialStatus), target, baseline);
   if (kind === "session" && session && !asRecord(session).revoked) {
-    const label = `Завершить сессию · ${target}`;
+    const { user_agent, last_seen_at: seenAt } = context;
+    const device = typeof user_agent === "string" ? deviceLabel(user_agent) : target;
+    const seen =
+      typeof seenAt === "number"
+        ? ` · ${new Date(seenAt).toLocaleString("ru-RU", { dateStyle: "short", timeStyle: "short" })}`
+        : "";
+    const label = `Завершить сессию · ${device}${seen}`;
     return [{ label, operation: "security.session-revoke", id: target, fixed: { sessionId: target }, baseline }];
   }
   if (kind === "passkey" && asNumber(asRecord(credential).count) > 0) {
-    const label = `Удалить ключ доступа · ${target}`;
+    const label = `Удалить ключ доступа · ${asText(context.label) || target}`;
     return [{ label, operation: "security.passkey-delete", id: target, fixed: { credentialId: target }, baseline }];
   }
   return [];
@@ -142,18 +151,24 @@ function offersOf({ path, value }: OperationRead): Offer[] {
       return contextOffers(value, new URL(path, location.href).searchParams.get("target") ?? "");
     case "/api/my/profile":
       return profileOffers(value, { current: value.offlineCurrent, entityKey: value.offlineEntityKey });
-    case "/api/admin/staff-credentials":
+    case ADMINISTRATION_PATH:
       return administrationOffers(value);
     default:
       return [];
   }
 }
 
-export function choicesOf(section: OperationRead): Choice[] {
+function choicesIn(section: OperationRead): Choice[] {
   return offersOf(section).flatMap((offer) =>
     routesOf(offer.operation).map(({ method, pattern }) => {
       const path = pattern.replace("*", encodeURIComponent(asText(offer.id)));
       return { ...offer, method, path, readPath: section.path };
     }),
   );
+}
+
+/** The person's own come first: what is chosen beforehand must not be a colleague's password. */
+export function choicesOf(sections: readonly OperationRead[]): Choice[] {
+  const isOthers = ({ path }: OperationRead) => pathName(path) === ADMINISTRATION_PATH;
+  return [...sections.filter((each) => !isOthers(each)), ...sections.filter(isOthers)].flatMap(choicesIn);
 }

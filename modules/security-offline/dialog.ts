@@ -130,6 +130,6 @@ export async function openDialog(host: Host): Promise<boolean> {
   if (!holds()) throw new Error("Аккаунт изменился");
   const sections = await engine().snapshots();
   if (!holds()) return false;
-  show(host, sections.flatMap(choicesOf), () => holds() && canWrite(), isAccessOn);
+  show(host, choicesOf(sections), () => holds() && canWrite(), isAccessOn);
   return true;
 }

@@ -37,12 +37,22 @@ export const passkeyEntity: Entity<{ city: null }> = {
   conflictCode: "PASSKEY_CONFLICT",
 };
 
+/** What a person knows it by. Their ids say nothing. */
+function looksOf({ world, account }: Call, target: string) {
+  const session = world.sessions.find((each) => each.id === target && each.account === account);
+  const passkey = passkeysOf(world).find((each) => each.id === target && each.account === account);
+  return { user_agent: session?.userAgent, last_seen_at: session?.lastSeenAt, label: passkey?.label };
+}
+
 function contextOf(call: Call) {
   const { kind } = call.input;
   const target = asText(call.input.target);
   if (kind === "credential") return credentialContext(call);
-  if (kind === "session") return { current: sessionBaseline(call, target), entityKey: `security:session:${target}` };
-  if (kind === "passkey") return { current: passkeyBaseline(call, target), entityKey: `security:passkey:${target}` };
+  const looks = looksOf(call, target);
+  if (kind === "session")
+    return { current: sessionBaseline(call, target), entityKey: `security:session:${target}`, ...looks };
+  if (kind === "passkey")
+    return { current: passkeyBaseline(call, target), entityKey: `security:passkey:${target}`, ...looks };
   throw new Refusal(404, "Сервер не знает такого запроса");
 }
 

@@ -5,6 +5,7 @@ import { asNumber, asRecord, asText } from "../../../lib/parse";
 import { idInPath, slotOf } from "../outbox/bodies";
 import { hiringListOf, pwaLeadStatusLabel, pwaReminderPath } from "../outbox/domain-rules";
 import { familyOf } from "../outbox/kinds";
+import { statusWord } from "../workspace/domains/words";
 
 export type QueueRow = OutboxEntry | ScopedConfirmation;
 
@@ -110,6 +111,10 @@ function hiringCommandDetails(row: QueueRow): string {
     : "Сервер принял запрос SMS · доставку проверяйте в карточке";
 }
 
+/** Of stock. */
+const countOf = ({ qty, qtyActual = qty }: Record<string, unknown>) =>
+  (typeof qtyActual === "number" || typeof qtyActual === "string") && qtyActual !== "" && `${qtyActual} шт.`;
+
 export function detailsOf(row: QueueRow): string {
   const { body } = row;
   const kind = kindOf(row);
@@ -124,6 +129,7 @@ export function detailsOf(row: QueueRow): string {
   if (kind === "hiring-edit") {
     return joined([`Статус: ${pwaLeadStatusLabel(asText(body.status))}`, asText(body.callback_at).replace("T", " ")]);
   }
+  if (kind === "operation-command" && countOf(body)) return joined([countOf(body), body.comment]);
   if (body.slot_time) return joined([body.slot_date && dottedDate(asText(body.slot_date)), body.slot_time]);
   if (body.note || body.descr) return asText(body.note || body.descr);
   const day = kind !== "summary-note" && asText(body.date);
@@ -168,9 +174,16 @@ export function conflictOf(row: QueueRow): [theirs: string, assurance: string] |
   const { offlineCommandState, offlineEditState } = asRecord(current);
   const record = asRecord(offlineCommandState ?? offlineEditState ?? current);
   // A booking's call status is a code of the shift board, whose chip shows it in words.
-  const status = record.slot_time ?? pwaLeadStatusLabel(asText(record.status));
+  const status =
+    record.slot_time ??
+    (statusWord(asText(row.meta.domain), record.status) || pwaLeadStatusLabel(asText(record.status)));
   // The status line mostly quotes the same refusal.
   const isQuoted = Boolean(message) && message === row.lastError;
-  const theirs = joined([!isQuoted && (message || "Данные изменены на сервере"), contactsOf(record), status]);
+  const theirs = joined([
+    !isQuoted && (message || "Данные изменены на сервере"),
+    contactsOf(record),
+    countOf(record),
+    status,
+  ]);
   return [theirs, "Ваш вариант сохранён; автоматическая перезапись остановлена."];
 }

@@ -1,8 +1,9 @@
 import { closest } from "../../../lib/dom/dom";
+import { deviceLabel } from "../../../lib/domain/device-label";
 import { publish } from "../../../lib/publish";
 import { securityWhen } from "../../../lib/screen/security-when";
 import { app, type SecurityBridge, useBridge } from "./bridge";
-import { deviceLabel, roleLabelShort } from "./labels";
+import { roleLabelShort } from "./labels";
 import { securityAvatar, securitySessionCard } from "./markup";
 import { addPasskey, bindPasskeys, deletePasskey, loadPasskeys } from "./passkeys";
 import {

@@ -7,8 +7,9 @@ import type {
 import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { deviceLabel } from "../../../lib/domain/device-label";
 import { securityWhen } from "../../../lib/screen/security-when";
-import { deviceLabel, roleLabelShort } from "./labels";
+import { roleLabelShort } from "./labels";
 
 /** An administrator's lists mix many people, so a row is named after its person; anybody else's after its device. */
 export interface View {

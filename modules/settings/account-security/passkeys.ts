@@ -3,13 +3,13 @@ import type { Host } from "../../../contracts/host";
 import { whileDisabled } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
+import { deviceLabel } from "../../../lib/domain/device-label";
 import { b64urlToBuf, bufToB64url } from "../../../lib/net/base64url";
 import { asRecord, asRecords, asText } from "../../../lib/parse";
 import { type Command, createCommand } from "../../../lib/screen/command";
 import { type Outcome, report } from "../../../lib/screen/outcome";
 import { createRead, type Read } from "../../../lib/screen/read";
 import { app } from "./bridge";
-import { deviceLabel } from "./labels";
 import { failureHtml, noticeHtml, passkeyCard } from "./markup";
 
 /** Null while the server takes no passkeys. */

@@ -9,7 +9,7 @@ import { FILES } from "../form/files";
 import type { Draw, FormField, FormSpec } from "../form/spec";
 import { integer } from "../values";
 import { readEvidence } from "./journal";
-import { addEntry, addLine, listing, type Row } from "./listing";
+import { addEntry, addLine, listing, type Row, titleOf } from "./listing";
 import { addFileControls, type FileTexts } from "./stored-file";
 
 const MOST_DEPENDENCIES = 5000;
@@ -175,7 +175,7 @@ function auditForms(place: Element, section: Section, desk: Desk): void {
   ]);
   function drawLine(line: Row): void {
     const fact = line.qty_actual === null || line.qty_actual === undefined ? "не проверен" : asText(line.qty_actual);
-    const entry = addEntry(place, asText(line.name) || "Позиция", [
+    const entry = addEntry(place, titleOf(line, "Позиция"), [
       `Учёт: ${asText(line.qty_expected)}. Подтверждённый факт: ${fact}`,
     ]);
     if (isOpen && line._offlineCurrent && desk.writable()) {

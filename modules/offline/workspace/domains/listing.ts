@@ -17,9 +17,16 @@ export function rowsOf({ value }: Section, single = ""): Row[] {
 
 export const idOf = (row: Row) => asText(row.id) || asText(row.day);
 
-/** The card of one record: forms are appended to what it answers. */
+/** A city has a dozen cameras of one model: their serial numbers tell them apart. */
+export function titleOf(row: Row, otherwise: string): string {
+  const title = TITLES.map((name) => asText(row[name])).find(Boolean) ?? otherwise;
+  return row.serial ? `${title} · S/N ${asText(row.serial)}` : title;
+}
+
+/** The card of one record: forms are appended to what it answers. Its title names their proposals in the outbox. */
 export function addEntry(place: Element, title: string, lines: readonly unknown[] = []): HTMLElement {
   const entry = Object.assign(document.createElement("article"), { className: "card offline-entry" });
+  entry.dataset.subject = title;
   const texts = lines.map(asText).filter(Boolean);
   entry.innerHTML = html`<h4>${title}</h4>${texts.map((text) => html`<p>${text}</p>`)}`.markup;
   place.append(entry);
@@ -52,8 +59,7 @@ export function listing({ single, before, forms, lines, isPaged }: ListingParts 
       const key = `${domain}|${idOf(row)}`;
       if (!idOf(row) || desk.seen.has(key)) return;
       desk.seen.add(key);
-      const title = TITLES.map((name) => asText(row[name])).find(Boolean) ?? "Запись";
-      const entry = addEntry(place, title, [
+      const entry = addEntry(place, titleOf(row, "Запись"), [
         ...(lines?.(row) ?? []),
         statusWord(domain, row.status),
         ...LINES.map((name) => row[name]),

@@ -678,6 +678,36 @@ test("a stock-take that is counted and finished without a network changes the st
   ]);
 });
 
+test("a payout that two tabs show is paid once, though it is sent from both", async () => {
+  const server = startInProcess();
+  const { setOnline } = await mountScreen("offline.workspace", "owner", { server });
+  await readAll([financeRead("payroll")]);
+  setOnline(false);
+  const engine = globalThis.TarkelOfflineOperations;
+  await engine?.open();
+  const key = `finance:payroll:${CITY}|payout`;
+  const keep = (draft: unknown) => engine?.saveDraft(key, draft, Date.now() + 60_000);
+  const block = await openForm("Выплата сотруднику");
+  await fillIn(block, { Сотрудник: VERA, "Месяц выплаты": MONTH, "Сумма выплаты": "1000", Комментарий: "Одна" });
+  await expect.poll(() => statusOf(block)).toBe("Черновик сохранён на устройстве");
+  const typed = await engine?.getDraft(key);
+  await submit(block);
+  await expect.poll(async () => asRecord(await engine?.getDraft(key)).isPending).toBe(true);
+  const sent = await engine?.getDraft(key);
+
+  // The form as the other tab has it: drawn before the payout was sent.
+  await keep(typed);
+  await dialog.getByRole("button", { name: "Обновить сохранённый раздел" }).click();
+  const again = dialog.getByRole("button", { name: "Сохранить для отправки" }).first();
+  await expect.element(again).toBeEnabled();
+  await keep(sent);
+  await again.click();
+  await expect.element(dialog.getByText("Предложение сохранено · результат смотрите в очереди")).toBeVisible();
+  setOnline(true);
+  await expect.poll(() => payouts("Одна")(server), { timeout: 10_000 }).toHaveLength(1);
+  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+});
+
 /** Which kinds of finance forms somebody is offered, and whether any can be sent. */
 test.each([
   [

@@ -68,9 +68,16 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
 
   const store = () => engine().saveDraft(key, draft, section.expiresAt);
 
+  /** From another tab, which shows the same draft. Sent from both, a payout would be paid twice. */
+  async function isSentElsewhere(): Promise<boolean> {
+    const { clientKey } = readDraft(await engine().getDraft(key)) ?? {};
+    return clientKey !== undefined && (await fateOf(desk, clientKey)) !== "removed";
+  }
+
   async function storeEdit(edit: FormDraft): Promise<void> {
     if (!desk.writable()) return;
     try {
+      if (await isSentElsewhere()) return desk.render();
       await engine().saveDraft(key, edit, section.expiresAt);
       if (desk.current() && draft === edit) say("Черновик сохранён на устройстве");
     } catch (error) {
@@ -102,6 +109,7 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
   async function send(): Promise<void> {
     draft = { ...draft, clientKey: draft.clientKey ?? newKey(spec.operation) };
     await writes;
+    if (await isSentElsewhere()) return desk.render();
     await demandNoneBefore(desk, spec, draft.current);
     await store();
     draft = { ...draft, ...(await prepare(spec, draft)) };
@@ -187,6 +195,11 @@ async function hasReadAnew({ reread }: Desk, { path }: Section, { clientKey = ""
   return isRead && engine().whenReadSaved(path);
 }
 
+/** In the outbox a proposal stands without the card that its form was in. */
+function namedFully(spec: FormSpec, subject: string | null): FormSpec {
+  return !subject || spec.title.includes(subject) ? spec : { ...spec, title: `${spec.title} · ${subject}` };
+}
+
 /**
  * Adds the collapsed block of one form. Its draft is read and its controls are built when the block is first opened:
  * a day of 500 checks has a thousand forms.
@@ -201,7 +214,7 @@ export function addForm(desk: Desk, parent: Element, section: Section, spec: For
     const draft = readDraft(await engine().getDraft(spec.key));
     const fate = draft?.clientKey ? await fateOf(desk, draft.clientKey) : undefined;
     if (!desk.current()) return block.remove();
-    const place = { desk, block, section, spec };
+    const place = { desk, block, section, spec: namedFully(spec, parent.getAttribute("data-subject")) };
     if (!draft || !fate) return mountForm(place, beginWith(spec, draft));
     if (fate !== "removed") return mountForm(place, { ...beginWith(spec, draft), isPending: true }, fate);
     // A prepared proposal that never reached the outbox is sent again as it stands.
