@@ -1,5 +1,6 @@
 // What a learner has done, and what that opens. The whole network's figures are these functions over many learners.
 import type { AcademyProfile, DailyQuest, LearningStreak } from "../../contracts/academy";
+import type { DayPlanAcademyReadiness } from "../../contracts/day-plan";
 import type { RosterEmployee } from "../../contracts/team";
 import { stepTitle } from "../../lib/domain/academy";
 import { mondayOf } from "../../lib/domain/calendar";
@@ -210,4 +211,24 @@ export function moveLearner(world: World, fromId: string, toId: string): void {
   if (!from) return;
   academy.learners.set(toId, joinLearners(from, learnerOf(academy, toId)));
   academy.learners.delete(fromId);
+}
+
+/** What a newcomer should know on the first day: the modules that are open from the beginning. */
+export function readinessOf(city: City, employeeId: string): DayPlanAcademyReadiness {
+  const academy = academyOf(city.world);
+  const learner = learnerOf(academy, employeeId);
+  const content = academy.modules.filter((module) => isOpen(module, { step: 1 })).map((one) => contentOf(academy, one));
+  const [lessons, tests] = [content.flatMap((one) => one.lessons), content.flatMap((one) => one.tests)];
+  const lessonsRead = lessons.filter(({ id }) => hasRead(learner, id)).length;
+  const testsPassed = tests.filter(({ id }) => hasPassed(learner, id)).length;
+  const isReady = lessonsRead === lessons.length && testsPassed === tests.length;
+  const begun = lessonsRead + testsPassed > 0 ? "Обучение идёт" : "Обучение не начато";
+  return {
+    available: true,
+    label: isReady ? "Обучение пройдено" : begun,
+    lessonsRead,
+    lessonsTotal: lessons.length,
+    testsPassed,
+    testsTotal: tests.length,
+  };
 }

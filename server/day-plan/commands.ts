@@ -38,7 +38,7 @@ const planTrail = auditTrail<PlannedDay>({
       planMinor: cityTargetMinor(day),
       firstDay: plan.firstDay ?? null,
       approved: plan.approval?.contentSha256 !== undefined,
-      roster: plan.rows.map(({ source, academy, ...row }) => ({ ...row, name: nameOfRow(city, row) })),
+      roster: plan.rows.map(({ source, ...row }) => ({ ...row, name: nameOfRow(city, row) })),
     },
     target: { route: "today", businessDate: plan.date, businessDayId: day.id },
     detail: { currency: city.currencyCode },

@@ -1,10 +1,5 @@
 // Who is to go out on a date. The city's target is not here: it is the workday's own `plan`.
-import type {
-  DayPlanAcademyReadiness,
-  DayPlanOutcome,
-  DayPlanRiskLevel,
-  DayPlanRoleKind,
-} from "../../contracts/day-plan";
+import type { DayPlanOutcome, DayPlanRiskLevel, DayPlanRoleKind } from "../../contracts/day-plan";
 import type { City } from "../ground/world";
 import type { Day } from "../workday/records";
 
@@ -38,7 +33,6 @@ export interface Row extends PlannedPerson, Outing {
   source?: Outing & { kind: "schedule" | "hiring"; isWithdrawn?: true };
   /** Stands until somebody edits the row. */
   review?: { label: string; targetDate: string };
-  academy?: DayPlanAcademyReadiness;
 }
 
 export interface Plan {

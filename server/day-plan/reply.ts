@@ -8,6 +8,7 @@ import type {
 } from "../../contracts/day-plan";
 import { addDaysIso } from "../../lib/domain/dates";
 import { CODE_TO_LEVEL } from "../../lib/domain/levels";
+import { readinessOf } from "../academy/progress";
 import type { Call } from "../ground/call";
 import { leaseOf } from "../ground/offline/leases";
 import { timestamp } from "../ground/world";
@@ -15,7 +16,7 @@ import { businessDate } from "../workday/days";
 import { actualOf, shiftsOfRow, statusOf, unplannedExits } from "./actual";
 import { hintsBefore } from "./hints";
 import { capabilitiesOf } from "./powers";
-import { cardOf, nameOfRow, type PlannedDay, type Row } from "./records";
+import { cardOf, isFirstDay, nameOfRow, type PlannedDay, type Row } from "./records";
 import { blockersOf, mentorsOf, planSummary } from "./summary";
 
 export function planBaseline({ plan }: PlannedDay): DayPlanBaseline {
@@ -64,7 +65,7 @@ function rosterRow({ city, day }: PlannedDay, row: Row, historicalHint: DayPlanH
     actual: actualOf(day, shifts),
     historicalHint,
     sourceState: { needsReview: Boolean(review) && !row.outcome, label: "", targetDate: "", ...review },
-    academyReadiness: row.academy ?? null,
+    academyReadiness: employeeId && isFirstDay(row) ? readinessOf(city, employeeId) : null,
   };
 }
 

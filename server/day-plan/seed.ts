@@ -73,14 +73,6 @@ function addHomeCases(plan: Plan): void {
     name: "Лев Карпов",
     locationName: mentor?.locationName ?? "",
     mentorId: mentor?.employeeId ?? "",
-    academy: {
-      available: true,
-      label: "Обучение идёт",
-      lessonsRead: 4,
-      lessonsTotal: 6,
-      testsPassed: 1,
-      testsTotal: 2,
-    },
   });
   addRow(plan, { name: "Кирилл с набережной", start: "16:00", end: "21:00", note: "Уточнить фамилию" });
   addRow(plan, {

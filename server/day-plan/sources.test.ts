@@ -26,3 +26,14 @@ test("sources fill the plan, keep corrections, flag what they withdraw and bring
   take(moved, newcomer);
   expect((await read()).roster).toMatchObject([{ person: { candidateId: "7" }, sourceState: { needsReview: false } }]);
 });
+
+test("a first day shows what the person has learnt, once they have a card", async () => {
+  const { server, read } = planAt({ date });
+  const plan = planOf(cityByCode(server.world, "severogorsk"), date);
+  takeOffers(plan, [newcomer, { ...anna, kind: "hiring", candidateId: "8" }]);
+  const lessonsRead = expect.any(Number);
+  expect((await read()).roster.map(({ academyReadiness }) => academyReadiness)).toEqual([
+    null,
+    expect.objectContaining({ available: true, lessonsRead }),
+  ]);
+});

@@ -5,7 +5,7 @@ import { scheduleOffers } from "../shifts/places";
 import { addRow, type Outing, type Plan, type PlannedPerson, personKeys, type Row } from "./records";
 
 /** It names the person by at least one id. */
-export interface Offer extends Partial<PlannedPerson>, Outing, Pick<Row, "academy"> {
+export interface Offer extends Partial<PlannedPerson>, Outing {
   kind: NonNullable<Row["source"]>["kind"];
 }
 
@@ -42,8 +42,6 @@ function followSource(row: Row, offer: Offer | undefined): boolean {
     row.review = { label: WITHDRAWN[source.kind], targetDate: "" };
     return true;
   }
-  // Progress in the academy is no change of the plan: it must not outdate anybody's draft.
-  row.academy = offer.academy;
   const gainsCard = !row.employeeId && Boolean(offer.employeeId);
   const moved = OUTING_FIELDS.filter((field) => offer[field] !== source[field]);
   if (!moved.length && !source.isWithdrawn && !gainsCard) return false;
