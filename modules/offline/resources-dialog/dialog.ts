@@ -60,7 +60,10 @@ export function createResourcesDialog(host: Host) {
     async function refresh(): Promise<void> {
       const { pending } = await outboxRows();
       if (!current()) return;
+      const hasWaited = queued.length > 0;
       queued = pending.filter((entry) => isListed(kind, scope, entry));
+      // The line still says that something waits for the server.
+      if (hasWaited && !queued.length) message("Сохранённые данные готовы");
       patch(offlineResourceQueue, waitingHtml(queued.map(entryHtml)));
       await contents?.refresh(queued);
     }

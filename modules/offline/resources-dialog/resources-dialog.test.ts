@@ -25,6 +25,8 @@ async function openTasks(login: string, server = startInProcess()) {
   await pwa().pwaTaskRead(login === "photographer" ? "/api/my/tasks" : "/api/tasks");
   screen.setOnline(false);
   expect(await open("tasks")).toBe(true);
+  // News of the device may have begun another painting.
+  await expect.element(dialog.getByText(STAND)).toBeVisible();
   const card = present(dialog.getByText(STAND).element().closest("details"));
   if (!card.open) await dialog.getByText(STAND).click();
   const onServer = async () => {
