@@ -21,7 +21,8 @@ test("without a network «Сводка» is the device's copy and takes no write
   await expect(status).toHaveText(/^Сохранено на устройстве/);
   await expect(turnover).toHaveText(amount);
 
-  await page.getByRole("button", { name: "Добавить", exact: true }).first().click();
+  // The frame's «+» has the same name, and is the only one in sight until the screen has changed.
+  await page.getByRole("region", { name: "Дир", exact: true }).getByRole("button", { name: "Добавить" }).click();
   await page.getByRole("button", { name: /^Дир-расход/ }).click();
   await page.locator("#dirExpenseAmount").fill("500");
   await page.keyboard.press("Enter");

@@ -81,17 +81,23 @@ test("the worker keeps what was opened and the queue's dialog; the warm-up bring
   app,
 }) => {
   test.slow();
-  const refusal = app.switches.refuse({ path: "/assets/js/portal.js" });
+  const portal = { path: "/assets/js/portal.js" };
+  const refusal = app.switches.refuse(portal);
   const page = await openUnderWorker(app, "settings");
   const atOnce = ["page.js", "settings.js", "settings.css", "offline.queue.js", "offline.queue.css"];
   const later = ["portal.js", "workday.js", "workday.css", "offline.saved-reads.js"];
-  await expect.poll(() => app.switches.requests({ path: "/assets/js/portal.js" }).length, { timeout: 20_000 }).toBe(1);
+  await expect.poll(() => app.switches.requests(portal).length, { timeout: 20_000 }).toBe(1);
   expect(await keptOf(page, [...atOnce, "portal.js"])).toEqual(atOnce);
 
   refusal.off();
   await expect(async () => {
     await app.fastForward(30_000);
-    await page.waitForFunction(() => TarkelPWA?.PWA.offlineUiReady, undefined, { timeout: 3000 });
+    expect(app.switches.requests(portal).length).toBeGreaterThan(1);
+  }).toPass();
+  // The jump of the clock may have cut off a batch, and the warm-up then waits for the network's return.
+  await expect(async () => {
+    await page.evaluate(() => dispatchEvent(new Event("online")));
+    await page.waitForFunction(() => TarkelPWA?.PWA.offlineUiReady, undefined, { timeout: 20_000 });
   }).toPass();
   expect(await keptOf(page, later)).toEqual(later);
 });
