@@ -24,7 +24,7 @@ interface FieldSpec {
   hint?: Html;
 }
 
-interface FormSpec {
+interface FormDesign {
   isNew: string;
   isKnown: string;
   /** The member that names what the record stands in. */
@@ -90,7 +90,7 @@ const MEDIA_HINT = html`<details class="acad-adm-hint note">
   <p>Ученику нужно заранее нажать «Сохранить на устройство».</p>
 </details>`;
 
-const FORMS: Readonly<Record<ContentKind, FormSpec>> = {
+const FORMS: Readonly<Record<ContentKind, FormDesign>> = {
   module: {
     isNew: "Новый модуль",
     isKnown: "Изменить модуль",

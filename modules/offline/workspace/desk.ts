@@ -3,7 +3,7 @@ import type { OperationRead } from "../../../contracts/offline-operations";
 import type { ActionsSnapshot } from "../../../contracts/outbox";
 import type { SignedInProfile } from "../../../contracts/profile";
 import type { Reply } from "../../../contracts/reply";
-import type { FormSpec, OpenForm } from "./form/spec";
+import type { FormDesign, OpenForm } from "./form/design";
 
 /** One saved reply as its domain's forms see it. */
 export interface Section {
@@ -57,7 +57,7 @@ export interface Desk {
   readonly seen: Set<string>;
   readonly journal: JournalPage;
   /** Adds one collapsed form, unless this person may change nothing. Its controls are built when it is first opened. */
-  form(place: Element, section: Section, spec: FormSpec): void;
+  form(place: Element, section: Section, design: FormDesign): void;
   /** Draws one page of the rows, with its controls above and below. */
   pagedRows<Row>(rows: readonly Row[], key: string, place: Element, draw: (row: Row) => void, size?: number): void;
   /** What opens a file registers how to let it go; that happens at the next drawing and at the end. */

@@ -67,7 +67,7 @@ export function deskOf(opening: Opening, journal: JournalPage): Desk {
     signal: life.signal,
     seen: new Set(),
     journal,
-    form: (place, section, spec) => void (desk.writable() && addForm(desk, place, section, spec)),
+    form: (place, section, design) => void (desk.writable() && addForm(desk, place, section, design)),
     pagedRows,
     onRelease: (letGo) => void releases.push(letGo),
     waiting,

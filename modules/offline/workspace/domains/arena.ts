@@ -4,7 +4,7 @@ import { DUEL_STATUS_LABELS, duelsIn } from "../../../../lib/domain/duels";
 import { pathName } from "../../../../lib/domain/offline-catalogue";
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
 import type { Desk, Section, SectionForms } from "../desk";
-import type { Draw, FormField, FormSpec, Values } from "../form/spec";
+import type { Draw, FormDesign, FormField, Values } from "../form/design";
 import { integer, money } from "../values";
 import { addEntry, addLine, type Row } from "./listing";
 
@@ -58,10 +58,10 @@ export function arenaCreateCurrent(kind: string, days: readonly Row[]) {
   return { schema: 1, kind, duelId: null, sourceHash: null, linkHash: null, days: sorted };
 }
 
-type Offer = Pick<FormSpec, "key" | "title" | "fields" | "selectCurrent" | "path"> & {
+type Offer = Pick<FormDesign, "key" | "title" | "fields" | "selectCurrent" | "path"> & {
   kind: string;
   current: unknown;
-  city: FormSpec["city"];
+  city: FormDesign["city"];
   body(draw: Draw): object;
 };
 

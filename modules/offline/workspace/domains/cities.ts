@@ -1,6 +1,6 @@
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
 import type { Desk, Section, SectionForms } from "../desk";
-import type { FormField, FormSpec, Values } from "../form/spec";
+import type { FormDesign, FormField, Values } from "../form/design";
 import { approver, cityCap, owner, staff } from "../gates";
 import { addEntry, addLine, type Row } from "./listing";
 
@@ -43,7 +43,7 @@ function readMember(fields: Values, tgId: string): Row {
   return { ...fields, tgId };
 }
 
-type Offer = Omit<FormSpec, "city" | "current" | "entityKey">;
+type Offer = Omit<FormDesign, "city" | "current" | "entityKey">;
 
 /** Each form sends the whole team as its baseline has it, with one member added, changed or left out. */
 function teamOffers(key: string, path: string, baseline: Row): Offer[] {

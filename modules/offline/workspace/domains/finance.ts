@@ -1,7 +1,7 @@
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
 import { pwaActorRef } from "../../outbox/fence";
 import type { Desk, Section, SectionForms } from "../desk";
-import type { FormSpec } from "../form/spec";
+import type { FormDesign } from "../form/design";
 import { approver, cityCap, owner, staff } from "../gates";
 import { amount, money, month } from "../values";
 import { addLine, listing, type Row } from "./listing";
@@ -15,7 +15,7 @@ const APPROVALS = [
 const CHECKS_PER_PAGE = 20;
 const MONTH = /^\d{4}-\d{2}$/;
 
-type Offer = Omit<FormSpec, "city" | "current" | "entityKey">;
+type Offer = Omit<FormDesign, "city" | "current" | "entityKey">;
 
 /** Payable people by id: those of the payroll context first, then the city's saved roster. */
 async function payableIn(section: Section, display: Row, desk: Desk): Promise<[string, string][]> {
@@ -125,10 +125,10 @@ export const financeForms: SectionForms = async (place, section, desk) => {
   const display = given.kind === current.kind && given.city === city ? given : {};
   const people = current.kind === "payroll" ? await payableIn(section, display, desk) : [];
 
-  function offer(spec: Offer): void {
-    if (desk.seen.has(spec.key)) return;
-    desk.seen.add(spec.key);
-    desk.form(place, section, { ...spec, city, current, entityKey });
+  function offer(design: Offer): void {
+    if (desk.seen.has(design.key)) return;
+    desk.seen.add(design.key);
+    desk.form(place, section, { ...design, city, current, entityKey });
   }
 
   if (Object.values(asRecord(display.truncated)).includes(true)) {

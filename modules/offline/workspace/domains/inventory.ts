@@ -5,8 +5,8 @@ import { INV_STATUSES } from "../../../../lib/domain/stock-tables";
 import { globals } from "../../../../lib/globals";
 import { asNumber, asRecord, asRecords, asText } from "../../../../lib/parse";
 import type { Desk, Section, SectionForms } from "../desk";
+import type { Draw, FormDesign, FormField } from "../form/design";
 import { FILES } from "../form/files";
-import type { Draw, FormField, FormSpec } from "../form/spec";
 import { integer } from "../values";
 import { readEvidence } from "./journal";
 import { addEntry, addLine, listing, type Row, titleOf } from "./listing";
@@ -130,7 +130,7 @@ async function dependenciesOf(audit: Row, { baseline }: Draw, section: Section, 
     .sort((a, b) => a.lineId - b.lineId);
 }
 
-function lineOffer(audit: Row, line: Row): Omit<FormSpec, "city"> {
+function lineOffer(audit: Row, line: Row): Omit<FormDesign, "city"> {
   const [auditId, lineId] = [asText(audit.id), asText(line.id)];
   return {
     key: `inventory-audit:${auditId}|line:${lineId}`,

@@ -3,8 +3,8 @@ import { headlineOf, type ToldEvent } from "../../../../lib/domain/audit/subject
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
 import { readDataUrl } from "../../../../lib/screen/files/content";
 import type { Desk, Section, SectionForms } from "../desk";
+import type { FormDesign } from "../form/design";
 import { FILES } from "../form/files";
-import type { FormSpec } from "../form/spec";
 import { addEntry, addLine, type Row } from "./listing";
 import { momentText } from "./words";
 
@@ -27,7 +27,7 @@ function journalId(row: Row): string {
   return [row.auditEventId, row.auditId, afterColon(targetKey), row.id].map(asText).find(Boolean) ?? "";
 }
 
-type Offer = Pick<FormSpec, "title" | "files" | "operation" | "path"> & {
+type Offer = Pick<FormDesign, "title" | "files" | "operation" | "path"> & {
   name: string;
   label: string;
   body(reason: unknown, files: readonly File[]): object | Promise<object>;

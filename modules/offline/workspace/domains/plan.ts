@@ -1,7 +1,7 @@
 import { dottedDate } from "../../../../lib/domain/dates";
 import { asNumber, asRecord, asRecords, asText } from "../../../../lib/parse";
 import type { Desk, Section, SectionForms } from "../desk";
-import type { Draw, FormField, FormSpec, Values } from "../form/spec";
+import type { Draw, FormDesign, FormField, Values } from "../form/design";
 import { staff } from "../gates";
 import { lines } from "../values";
 import { addEntry, addLine, listing, type Row } from "./listing";
@@ -12,7 +12,7 @@ const RISKS = [
   ["high", "Высокий"],
 ] as const;
 
-type Offer = Pick<FormSpec, "key" | "title" | "fields" | "initial" | "operation"> & {
+type Offer = Pick<FormDesign, "key" | "title" | "fields" | "initial" | "operation"> & {
   command(draw: Draw): { command: string; payload: object };
 };
 

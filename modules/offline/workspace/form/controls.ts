@@ -2,8 +2,8 @@ import type { Html } from "../../../../contracts/html";
 import { html } from "../../../../lib/dom/html";
 import { marksHtml } from "../../../../lib/dom/marks";
 import { isField } from "../../../../lib/screen/form-fields";
+import type { FileRule, FormField, Values } from "./design";
 import type { FormDraft } from "./draft";
-import type { FileRule, FormField, Values } from "./spec";
 
 const REQUIRED = ["full_name", "title", "name"];
 const MULTI_ROWS = 8;

@@ -1,6 +1,6 @@
 import { isCanonicallyEqual } from "../../../../lib/canonical-json";
 import { asRecord, isRecord } from "../../../../lib/parse";
-import type { FormField, FormSpec, Values } from "./spec";
+import type { FormDesign, FormField, Values } from "./design";
 
 /** A form as the device keeps it. */
 export interface FormDraft {
@@ -40,22 +40,22 @@ export function readDraft(stored: unknown): FormDraft | undefined {
 /** A list of one choice shows its first as chosen, so that is what it holds. */
 const startOf = ({ type, choices, start }: FormField) => start ?? (type === "select" ? choices?.[0]?.[0] : undefined);
 
-function recordValues({ fields = [], initial = {} }: FormSpec): Values {
+function recordValues({ fields = [], initial = {} }: FormDesign): Values {
   return asValues(Object.fromEntries(fields.map((field) => [field.name, initial[field.name] ?? startOf(field)])));
 }
 
 /** A form as it opens: the record's values, each overridden by the draft's. */
-export function beginWith(spec: FormSpec, draft?: FormDraft): FormDraft {
-  const start = recordValues(spec);
-  return { start, files: [], current: spec.current, ...draft, fields: { ...start, ...draft?.fields } };
+export function beginWith(design: FormDesign, draft?: FormDraft): FormDraft {
+  const start = recordValues(design);
+  return { start, files: [], current: design.current, ...draft, fields: { ...start, ...draft?.fields } };
 }
 
 /**
  * A proposal that was refused and removed, as a new one on the newest baseline. A field that nobody had touched takes
  * the record's value of today, or it would overwrite what a colleague has changed since.
  */
-export function begunAgain(spec: FormSpec, { fields, start, files }: FormDraft): FormDraft {
-  const newest = recordValues(spec);
+export function begunAgain(design: FormDesign, { fields, start, files }: FormDraft): FormDraft {
+  const newest = recordValues(design);
   const typed = Object.entries(fields).filter(([name, value]) => !isCanonicallyEqual(value, start[name]));
   const theirs = typed.flatMap(([name, value]) => {
     const now = newest[name] ?? "";
@@ -65,13 +65,13 @@ export function begunAgain(spec: FormSpec, { fields, start, files }: FormDraft):
     fields: { ...newest, ...Object.fromEntries(typed) },
     start: newest,
     files,
-    current: spec.current,
+    current: design.current,
     theirs: Object.fromEntries(theirs),
   };
 }
 
 /** What a new proposal takes over from a confirmed one: fields that start from the record begin with its newest values. */
-export function nextDraft({ initial = {} }: FormSpec, { fields, files }: FormDraft): Omit<FormDraft, "start"> {
+export function nextDraft({ initial = {} }: FormDesign, { fields, files }: FormDraft): Omit<FormDraft, "start"> {
   const typed = Object.entries(fields).filter(([name]) => !(name in initial));
   return { fields: Object.fromEntries(typed), files };
 }

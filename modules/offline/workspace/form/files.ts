@@ -1,4 +1,4 @@
-import type { FileRule } from "./spec";
+import type { FileRule } from "./design";
 
 const PICTURES = "image/jpeg,image/png,image/webp";
 const PROFILE_PHOTO_BYTES = 290_000;

@@ -6,10 +6,10 @@ import { errorMessage } from "../../../../lib/parse";
 import { clearProblem, isField, showProblem } from "../../../../lib/screen/form-fields";
 import type { Desk, Section } from "../desk";
 import { fieldsHtml, fileFieldHtml, valuesOf } from "./controls";
+import type { FormDesign, OpenForm } from "./design";
 import { beginWith, begunAgain, type Fate, type FormDraft, nextDraft, readDraft } from "./draft";
 import { fileLine } from "./files";
 import { demandNoneBefore, engine, enqueue, newKey, prepare } from "./proposal";
-import type { FormSpec, OpenForm } from "./spec";
 
 const FATES = {
   queued: "Предложение сохранено · результат смотрите в очереди",
@@ -32,13 +32,13 @@ interface Place {
   desk: Desk;
   block: HTMLElement;
   section: Section;
-  spec: FormSpec;
+  design: FormDesign;
 }
 
 /** One form in its open block. What is typed is on the device before it is sent anywhere. */
 function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
-  const { desk, block, section, spec } = place;
-  const { fields = [], files: fileRule, key } = spec;
+  const { desk, block, section, design } = place;
+  const { fields = [], files: fileRule, key } = design;
   let draft = begun;
   let writes: Promise<unknown> = Promise.resolve();
   let isSending = false;
@@ -107,16 +107,16 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
   }
 
   async function send(): Promise<void> {
-    draft = { ...draft, clientKey: draft.clientKey ?? newKey(spec.operation) };
+    draft = { ...draft, clientKey: draft.clientKey ?? newKey(design.operation) };
     await writes;
     if (await isSentElsewhere()) return desk.render();
-    await demandNoneBefore(desk, spec, draft.current);
+    await demandNoneBefore(desk, design, draft.current);
     await store();
-    draft = { ...draft, ...(await prepare(spec, draft)) };
+    draft = { ...draft, ...(await prepare(design, draft)) };
     if (!desk.current()) return;
     await store();
     if (!desk.current()) return;
-    const clientKey = await enqueue(spec, section, draft);
+    const clientKey = await enqueue(design, section, draft);
     draft = { ...draft, clientKey, isPending: true };
     // The key alone already tells a later form that the proposal is in the outbox.
     warnOnFailure("[offline] a queued form was not marked as such", store);
@@ -146,7 +146,7 @@ function mountForm(place: Place, begun: FormDraft, fate?: Fate): void {
 
   async function startNext(): Promise<void> {
     try {
-      await engine().saveDraft(key, nextDraft(spec, draft), section.expiresAt);
+      await engine().saveDraft(key, nextDraft(design, draft), section.expiresAt);
       if (desk.current()) desk.render();
     } catch (error) {
       desk.message(errorMessage(error));
@@ -196,31 +196,31 @@ async function hasReadAnew({ reread }: Desk, { path }: Section, { clientKey = ""
 }
 
 /** In the outbox a proposal stands without the card that its form was in. */
-function namedFully(spec: FormSpec, subject: string | null): FormSpec {
-  return !subject || spec.title.includes(subject) ? spec : { ...spec, title: `${spec.title} · ${subject}` };
+function namedFully(design: FormDesign, subject: string | null): FormDesign {
+  return !subject || design.title.includes(subject) ? design : { ...design, title: `${design.title} · ${subject}` };
 }
 
 /**
  * Adds the collapsed block of one form. Its draft is read and its controls are built when the block is first opened:
  * a day of 500 checks has a thousand forms.
  */
-export function addForm(desk: Desk, parent: Element, section: Section, spec: FormSpec): void {
+export function addForm(desk: Desk, parent: Element, section: Section, design: FormDesign): void {
   const block = Object.assign(document.createElement("details"), { className: "offline-offer" });
-  block.innerHTML = html`<summary>${spec.title}${icon("chevron-down")}</summary>`.markup;
+  block.innerHTML = html`<summary>${design.title}${icon("chevron-down")}</summary>`.markup;
   let isBuilt = false;
 
   async function build(): Promise<void> {
     isBuilt = true;
-    const draft = readDraft(await engine().getDraft(spec.key));
+    const draft = readDraft(await engine().getDraft(design.key));
     const fate = draft?.clientKey ? await fateOf(desk, draft.clientKey) : undefined;
     if (!desk.current()) return block.remove();
-    const place = { desk, block, section, spec: namedFully(spec, parent.getAttribute("data-subject")) };
-    if (!draft || !fate) return mountForm(place, beginWith(spec, draft));
-    if (fate !== "removed") return mountForm(place, { ...beginWith(spec, draft), isPending: true }, fate);
+    const place = { desk, block, section, design: namedFully(design, parent.getAttribute("data-subject")) };
+    if (!draft || !fate) return mountForm(place, beginWith(design, draft));
+    if (fate !== "removed") return mountForm(place, { ...beginWith(design, draft), isPending: true }, fate);
     // A prepared proposal that never reached the outbox is sent again as it stands.
-    if (!draft.isPending) return mountForm(place, beginWith(spec, draft));
+    if (!draft.isPending) return mountForm(place, beginWith(design, draft));
     if (await hasReadAnew(desk, section, draft)) return desk.render();
-    mountForm(place, begunAgain(spec, draft), fate);
+    mountForm(place, begunAgain(design, draft), fate);
   }
 
   async function show(): Promise<void> {
@@ -236,14 +236,14 @@ export function addForm(desk: Desk, parent: Element, section: Section, spec: For
   }
 
   function toggled(): void {
-    if (!block.open) return void desk.opened.delete(spec.key);
-    desk.opened.add(spec.key);
+    if (!block.open) return void desk.opened.delete(design.key);
+    desk.opened.add(design.key);
     void show();
   }
 
   block.addEventListener("toggle", toggled);
   parent.append(block);
-  if (!desk.opened.has(spec.key)) return;
+  if (!desk.opened.has(design.key)) return;
   block.open = true;
   desk.building.push(show());
 }

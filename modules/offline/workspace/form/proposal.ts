@@ -3,8 +3,8 @@ import { isCanonicallyEqual } from "../../../../lib/canonical-json";
 import { newClientKey } from "../../../../lib/net/client-key";
 import { asText } from "../../../../lib/parse";
 import type { Desk, Section } from "../desk";
+import type { FormDesign } from "./design";
 import type { FormDraft } from "./draft";
-import type { FormSpec } from "./spec";
 
 export function engine(): OfflineOperations {
   if (!globalThis.TarkelOfflineOperations) throw new Error("Очередь не сохранена на устройстве");
@@ -19,13 +19,13 @@ const settle = <Value>(value: Value | ((body: Record<string, unknown>) => Value)
   value instanceof Function ? value(body) : value;
 
 /** For a form that sends a whole list: one that is queued or confirmed on the same baseline is not in that baseline. */
-export async function demandNoneBefore(desk: Desk, spec: FormSpec, baseline: unknown): Promise<void> {
-  if (!spec.replacesList) return;
+export async function demandNoneBefore(desk: Desk, design: FormDesign, baseline: unknown): Promise<void> {
+  if (!design.replacesList) return;
   const { pending, confirmed } = await desk.rows();
-  const entityKey = settle(spec.entityKey, {});
+  const entityKey = settle(design.entityKey, {});
   const isBefore = [...pending, ...confirmed].some(
     ({ body }) =>
-      body.offlineOperation === spec.operation &&
+      body.offlineOperation === design.operation &&
       body.entityKey === entityKey &&
       isCanonicallyEqual(body.expectedCurrent, baseline) &&
       isCanonicallyEqual(body.expectedActor, engine().actor()),
@@ -36,19 +36,19 @@ export async function demandNoneBefore(desk: Desk, spec: FormSpec, baseline: unk
 }
 
 /** Body and baseline as they will be sent; once prepared they stay the same for every repeat. */
-export async function prepare(spec: FormSpec, draft: FormDraft): Promise<Partial<FormDraft>> {
+export async function prepare(design: FormDesign, draft: FormDraft): Promise<Partial<FormDraft>> {
   const { fields, files, clientKey = "", current: baseline, preparedBody } = draft;
   if (preparedBody) return {};
   const draw = { fields, files, baseline, clientKey };
-  const body = { ...(await spec.build(draw)), clientKey };
-  return { preparedBody: body, preparedCurrent: spec.selectCurrent ? spec.selectCurrent(draw, body) : baseline };
+  const body = { ...(await design.build(draw)), clientKey };
+  return { preparedBody: body, preparedCurrent: design.selectCurrent ? design.selectCurrent(draw, body) : baseline };
 }
 
 /** Puts the prepared proposal into the outbox and answers its key. */
-export async function enqueue(spec: FormSpec, section: Section, draft: FormDraft): Promise<string> {
-  const { operation, path, method = "POST", title } = spec;
+export async function enqueue(design: FormDesign, section: Section, draft: FormDraft): Promise<string> {
+  const { operation, path, method = "POST", title } = design;
   const { preparedBody: body = {}, preparedCurrent: current } = draft;
-  const [city, entityKey] = [settle(spec.city, body), settle(spec.entityKey, body)];
+  const [city, entityKey] = [settle(design.city, body), settle(design.entityKey, body)];
   const response = await engine().request(
     path,
     { method, headers: { "Content-Type": "application/json" }, body },

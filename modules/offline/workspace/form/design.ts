@@ -29,7 +29,7 @@ export interface Draw {
   clientKey: string;
 }
 
-export interface FormSpec {
+export interface FormDesign {
   /** The same at every drawing; names the draft. */
   key: string;
   title: string;
