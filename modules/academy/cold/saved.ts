@@ -48,5 +48,6 @@ export async function savedMaterials(city: string): Promise<SavedMaterial[]> {
       ...entry,
       data: entry.data as Partial<Known>,
       title: titleOf(entry.path, entry.data, entry.title),
-    }));
+    }))
+    .sort((one, other) => other.savedAt - one.savedAt);
 }
