@@ -84,7 +84,7 @@ export function createWrites(book: Book, onOthersChange: () => unknown) {
     decide: (record: ExpenseRecord, action: "approve" | "reject", control?: Element) =>
       change(action, record, {
         path: `${pathOf(record)}/approval`,
-        body: { approval: action === "approve" ? "approved" : "rejected" },
+        body: { approval: action === "approve" ? "approved" : "rejected", amount: record.amount },
         control,
       }),
     approveAll,

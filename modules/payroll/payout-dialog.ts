@@ -11,7 +11,7 @@ import { fieldOf } from "../../lib/screen/form-fields";
 import { noticeHtml } from "../../lib/screen/look/panels";
 import { personHtml } from "../../lib/screen/look/person";
 import { moneyField, readMoney } from "../../lib/screen/money-field";
-import { isFailed, type Outcome } from "../../lib/screen/outcome";
+import { type Failed, isFailed, type Outcome } from "../../lib/screen/outcome";
 import { money } from "../../lib/screen/rail-figures";
 import { canManagePayouts, type Payroll, payrollEmpByName } from "./context";
 import { type PayPeriod, payrollPayoutPeriod, payrollPeriodLabel } from "./period";
@@ -31,6 +31,13 @@ interface Typed {
 }
 
 const OTHER_AMOUNT = "Эта выплата уже записана на другую сумму — список обновлён. Проверь и повтори при необходимости.";
+const PAID_MEANWHILE =
+  "Пока окно было открыто, этому сотруднику уже провели выплату — список обновлён. Проверь и повтори при необходимости.";
+
+function failureText({ code, message }: Failed): string {
+  if (code === "PAYOUTS_CHANGED") return PAID_MEANWHILE;
+  return /другую сумму/i.test(message) ? OTHER_AMOUNT : `Не удалось провести выплату: ${message}`;
+}
 
 /** The row counts only its own period's payouts, so a month that was paid by decades still reads as unpaid. */
 function overlapHtml({ paidOverlapping }: PayrollRow, { decade }: PayPeriod): Html {
@@ -76,13 +83,12 @@ export function createPayoutDialog({ host, period, reload }: Payroll): (row: Pay
   async function submitPayout({ name, amount, note }: Typed, opening: Opening): Promise<Outcome> {
     const card = payrollEmpByName(host, name);
     const payee = card ? { employee_id: card.id } : { employee_name: name };
-    const body = { city: opening.city, amount, note, ...payrollPayoutPeriod(opening.period), ...payee };
+    const { row, city, period: paidFor } = opening;
+    const known_paid = row.paid + row.paidOverlapping;
+    const body = { city, amount, note, known_paid, ...payrollPayoutPeriod(paidFor), ...payee };
     const outcome = await pay.send({ path: "/api/payroll/payout", body, key: opening.clientKey });
     if (!isFailed(outcome)) return outcome;
-    const message = /другую сумму/i.test(outcome.message)
-      ? OTHER_AMOUNT
-      : `Не удалось провести выплату: ${outcome.message}`;
-    return { ...outcome, message };
+    return { ...outcome, message: failureText(outcome) };
   }
 
   const dialog = createFormDialog<Opening, Typed>(host, elements.payoutDialog, {
@@ -99,7 +105,7 @@ export function createPayoutDialog({ host, period, reload }: Payroll): (row: Pay
       return reload();
     },
     failed({ message }) {
-      if (message === OTHER_AMOUNT) dialog.close();
+      if (message === OTHER_AMOUNT || message === PAID_MEANWHILE) dialog.close();
       // Also after no answer: whoever gives up and opens the row anew must see the payout if it went through.
       void reload();
     },

@@ -110,6 +110,17 @@ test("what was paid under another period is not offered for paying again", async
   expect([offered(), amountIn("#payoutFields .notice-row")]).toEqual([0, ofSecondDecade]);
 });
 
+test("a colleague's payout since the dialog was opened is not paid a second time", async () => {
+  const { server, toasts } = await mountScreen("payroll", "manager");
+  await press(`Выплатить ${NAME}`);
+  const payout = { city: "severogorsk", employee_name: NAME, from: "2026-07-11", to: "2026-07-20", amount: 900 };
+  expect((await server.api("owner").post("/api/payroll/payout", payout)).status).toBe(200);
+  await press("Выплатить");
+  await expect.poll(() => toasts.at(-1)).toContain("этому сотруднику уже провели выплату — список обновлён");
+  expect([at("#payoutDialog[open]"), await ownPayouts(server)]).toEqual([null, []]);
+  await expect.poll(() => textOf(cell("status"))).toContain("Частично");
+});
+
 test("a payout's comment is corrected in the history", async () => {
   const { toasts } = await mountScreen("payroll", "manager");
   await press("История выплат");

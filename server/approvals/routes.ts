@@ -1,14 +1,22 @@
 import type { ApprovalQueueReply } from "../../contracts/approvals";
 import type { ExpenseWriteReply } from "../../contracts/expenses";
-import { namedExpense } from "../expenses/records";
+import { type FoundExpense, namedExpense } from "../expenses/records";
 import { decideExpense, expenseReply } from "../expenses/trail";
+import type { Call } from "../ground/call";
 import { readChoice } from "../ground/fields";
+import { Refusal } from "../ground/http";
 import { demandSameFact } from "../ground/offline/facts";
 import { isApprover, noCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { approvedJournal } from "./journal";
 import { expenseFact, expensesEntity } from "./offline";
 import { expensesThatAre, maySeeApprovals, queueItem } from "./queue";
+
+/** The author may have corrected the sum since the approver's list was read. */
+function demandSeenAmount({ input }: Call, { record }: FoundExpense): void {
+  if (input.amount === undefined || input.amount === record.amount) return;
+  throw new Refusal(409, "Сумма расхода изменилась — проверь её и реши заново");
+}
 
 export const routes = [
   read("GET /api/expenses/pending-all", {
@@ -25,6 +33,7 @@ export const routes = [
     guard: (call, found) => demandSameFact(call, expensesEntity.marks?.(found) ?? {}, expenseFact(found.record)),
     offline: { ...expensesEntity, name: "expense.approval" },
     apply(call, found): ExpenseWriteReply {
+      demandSeenAmount(call, found);
       const before = { ...found.record };
       decideExpense(call, found, readChoice(call.input.approval, "Решение", ["approved", "rejected", "pending"]));
       return expenseReply(found, before);

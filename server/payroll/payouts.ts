@@ -15,7 +15,7 @@ import { personNamed } from "../pay/day-people";
 import type { Person } from "../pay/payout";
 import { totalsByPerson } from "../pay/people";
 import { noteFact, paidFact, payrollEntity, payrollMarks } from "./offline";
-import { knownPayouts, type Payout, payeeName, payoutEntry, payoutsOf, totalPaid } from "./records";
+import { knownPayouts, type Payout, payeeName, payoutEntry, payoutsOf, payoutsWithin, totalPaid } from "./records";
 import { payrollOf } from "./report";
 
 const NOTE_LENGTH = 500;
@@ -72,6 +72,14 @@ function readPayee(city: City, input: Body, period: Period): Person {
   throw new Refusal(404, "Сотрудник не найден");
 }
 
+/** The sum offered was what was left after `known_paid`. If somebody has paid since, it would be paid twice. */
+function demandKnownPayouts({ input }: Call, city: City, { name }: Person, period: Period): void {
+  if (input.known_paid === undefined) return;
+  const paid = totalPaid(payoutsWithin(city, name, period));
+  if (Math.round(decimalOf(input.known_paid) * 100) === Math.round(paid * 100)) return;
+  throw new Refusal(409, "Пока окно было открыто, этому сотруднику уже провели выплату", { code: "PAYOUTS_CHANGED" });
+}
+
 /** The key stands for one opening of the dialog, in which the note may have been retyped before a second press. */
 function pay(call: Call, city: City): { payout: Payout; dedup: boolean } {
   const { world, input, account } = call;
@@ -88,6 +96,7 @@ function pay(call: Call, city: City): { payout: Payout; dedup: boolean } {
     if (known.amount !== amount) throw new Refusal(409, "Эта выплата уже записана на другую сумму");
     return { payout: known, dedup: true };
   }
+  demandKnownPayouts(call, city, person, period);
   const note = readText(input.note, "Комментарий", NOTE_LENGTH).trim();
   const made = { paidAt: world.now(), paidByName: account.fullName, clientKey };
   const payout: Payout = { id: newId(world), ...person, ...period, amount, note, ...made };

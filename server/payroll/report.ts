@@ -7,7 +7,7 @@ import type { City, Employee } from "../ground/world";
 import type { PersonDay } from "../pay/day-people";
 import { type PersonFigures, totalOf } from "../pay/payout";
 import { totalsByPerson } from "../pay/people";
-import { type Payout, payeeName, payoutEntry, payoutsOf, payoutsTo, totalPaid } from "./records";
+import { type Payout, payeeName, payoutEntry, payoutsOf, payoutsTo, payoutsWithin, totalPaid } from "./records";
 
 interface Payee {
   name: string;
@@ -53,9 +53,7 @@ function figuresOf(total: PersonFigures, payouts: readonly Payout[]): PayrollFig
 export function payrollOf(city: City, period: Period): PayrollReport {
   const payees = payeesOf(city, period);
   const rows = payees.map(({ name, days, payouts }) => {
-    const overlapping = payoutsTo(city, name, period.from.slice(0, 7)).filter(
-      (other) => !payouts.includes(other) && other.from <= period.to && period.from <= other.to,
-    );
+    const overlapping = payoutsWithin(city, name, period).filter((other) => !payouts.includes(other));
     const paidOverlapping = totalPaid(overlapping);
     return { employee: name, ...figuresOf(totalOf(days), payouts), paidOverlapping };
   });

@@ -50,7 +50,9 @@ export function createDecisions({ host, openView, repaint }: Approvals, queue: Q
   }
 
   function postDecision(item: QueueItem, approval: Decision | "pending"): Promise<Outcome> {
-    return post(`${encodeURIComponent(item.id)}/approval`, { approval }, [item], approval);
+    // What is decided is the sum on screen. Taking a decision back is about none.
+    const body = approval === "pending" ? { approval } : { approval, amount: item.amount };
+    return post(`${encodeURIComponent(item.id)}/approval`, body, [item], approval);
   }
 
   function succeeded(outcome: Outcome, failure: (message: string) => string): boolean {

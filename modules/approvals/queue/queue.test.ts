@@ -84,6 +84,16 @@ test("a refused decision gives the card back; one whose reply was lost is settle
   await expect.poll(shownIds, { timeout: 5000 }).toBe("[b] c d");
 });
 
+test("a sum that was corrected since the queue was read is shown before it is approved", async () => {
+  const { server, toasts, stored } = await mountQueue();
+  await server.api("owner").send("PATCH", "/api/expenses/a", { amount: 90_000 });
+  press("KeyA");
+  await expect.poll(() => toasts).toEqual(["Не удалось: Сумма расхода изменилась — проверь её и реши заново"]);
+  await expect.poll(() => textOf("[data-id=a] .approvals-amount")).toBe("90 000 ₽");
+  press("KeyA");
+  await expect.poll(stored).toBe("a:approved b:pending c:pending d:pending");
+});
+
 test("a read that left before a decision does not bring the card back", async () => {
   const { server, reload } = await mountQueue();
   const late = server.switches.holdReply({ ...QUEUE_READ, times: 1 });

@@ -27,7 +27,8 @@ export function bindRowActions(book: Book, writes: Writes, recordOf: RecordOf): 
     const record = recordOf(button);
     if (record && action === "delete") return remove(record);
     if (!record || (action !== "approve" && action !== "reject")) return;
-    if (report(host, await writes.decide(record, action, button))) await book.reload();
+    const outcome = await writes.decide(record, action, button);
+    if (report(host, outcome) || outcome.kind === "conflict") await book.reload();
   }
 
   async function approveAll(allCities: boolean): Promise<void> {
