@@ -24,7 +24,10 @@ const PICTURES = [
 
 const site = mkdtempSync(join(tmpdir(), "tarkel-screenshots-"));
 const env = { ...process.env, DIST_DIR: site };
-execFileSync(process.execPath, ["--import", "tsx", "scripts/build.ts"], { env, stdio: ["ignore", "ignore", "inherit"] });
+execFileSync(process.execPath, ["--import", "tsx", "scripts/build.ts"], {
+  env,
+  stdio: ["ignore", "ignore", "inherit"],
+});
 const server = startInProcess({ site: siteFiles(site) });
 const { url, close } = await listen(server);
 const browser = await chromium.launch(launchOptions());
