@@ -32,7 +32,7 @@ export const SALARY_RATES_FALLBACK: SalaryRates = {
 };
 
 /** The bracket chooses one rate for the whole takings; a bound itself belongs to the higher bracket. */
-export function salaryRate(level: string, takings: number, rates = SALARY_RATES_FALLBACK): number {
+function salaryRate(level: string, takings: number, rates = SALARY_RATES_FALLBACK): number {
   const tiers = rates.tiers[level] ?? SALARY_RATES_FALLBACK.tiers[level] ?? [];
   const [lower, upper] = rates.bounds[level] ?? SALARY_RATES_FALLBACK.bounds[level] ?? USUAL_BOUNDS;
   const bracket = takings < lower ? 0 : takings < upper ? 1 : 2;

@@ -4,7 +4,7 @@ import type { PlanProgress, PlanTone, TierInfo, WorkdayStripData } from "../../c
 import { pluralize } from "../text";
 import { isTakingsText, parseMoney } from "./money";
 
-export const DEFAULT_SHIFT_PLAN = 5000;
+const DEFAULT_SHIFT_PLAN = 5000;
 
 /** The hue class of a level's badge, by its letter. */
 export const BETA_STATUS_HUE: Readonly<Record<string, string>> = {

@@ -6,7 +6,7 @@ import type { ReadStatus } from "../../lib/screen/read-notice";
 import type { MonthSheet } from "./month/sheet";
 
 /** The order of the tab bar. A tab that is not in `tabs.ts` is not offered. */
-export const TAB_IDS = ["days", "points", "cities", "regional", "insights", "cash-pace", "hiring"] as const;
+const TAB_IDS = ["days", "points", "cities", "regional", "insights", "cash-pace", "hiring"] as const;
 export type TabId = (typeof TAB_IDS)[number];
 
 /** What every tab is given. Each member answers for the moment of the call. */

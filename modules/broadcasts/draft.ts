@@ -29,7 +29,7 @@ export function channelsOf({ mode, telegram, vk }: BroadcastDraft): BroadcastCha
 export const channelNames = (channels: readonly BroadcastChannel[]) =>
   channels.map((channel) => CHANNEL_NAMES[channel]).join(" + ");
 
-export function selectedTargets(draft: BroadcastDraft, targets: readonly BroadcastTarget[]): BroadcastTarget[] {
+function selectedTargets(draft: BroadcastDraft, targets: readonly BroadcastTarget[]): BroadcastTarget[] {
   if (draft.scope === "people") return [...draft.people.values()];
   return draft.scope === "cities" ? targets.filter(({ city }) => draft.cities.has(city)) : [...targets];
 }

@@ -71,7 +71,7 @@ const SORTS: Readonly<Record<string, (one: ManagerGallery, other: ManagerGallery
   expires: (one, other) => hoursLeft(one) - hoursLeft(other) || 0,
 };
 
-export const foldedSearch = (text: string) => text.trim().toLocaleLowerCase("ru-RU");
+const foldedSearch = (text: string) => text.trim().toLocaleLowerCase("ru-RU");
 
 export function shownGalleries(galleries: readonly ManagerGallery[], view: ListView): ManagerGallery[] {
   const wanted = foldedSearch(view.search);

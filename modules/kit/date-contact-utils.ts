@@ -32,7 +32,7 @@ function serviceBrandHtml(channel: unknown): Html {
   return html`${globalThis.TarkelServiceBrandIcons?.html(BRAND_ALIASES.get(name) ?? name)}`;
 }
 
-export const dateContactUtils = publish("TarkelDateContactUtils", {
+const dateContactUtils = publish("TarkelDateContactUtils", {
   cityDateIso,
   cityHour,
   cityOperationalDateIso,

@@ -20,7 +20,7 @@ const FILTERS: readonly (readonly [Choice["strength"], string])[] = [
   ["weak", "Слабые"],
 ];
 
-export const STRENGTH_TONES: Readonly<Record<Strength, Tone>> = { strong: "good", mid: "info", weak: "copper" };
+const STRENGTH_TONES: Readonly<Record<Strength, Tone>> = { strong: "good", mid: "info", weak: "copper" };
 
 function filtersHtml({ points }: League, { search, strength, sort }: Choice): Html {
   const choices = FILTERS.map(([value, label]) => ({

@@ -19,7 +19,7 @@ import { withQuery } from "../../lib/net/api";
 import { asText } from "../../lib/parse";
 import { currencySign as signOf } from "../../lib/screen/money-field";
 
-export const PREVIEW_REFUSAL = "Просмотр как фотограф — запись недоступна";
+const PREVIEW_REFUSAL = "Просмотр как фотограф — запись недоступна";
 
 const FIELD = 'input, select, textarea, [contenteditable="true"]';
 

@@ -28,7 +28,7 @@ const wholeOrNull = (typed: string) => (/^\d+$/.test(typed) ? Number(typed) : nu
 const asTyped = (value: unknown) => (value === null || value === undefined ? "" : String(value));
 
 /** A reminder keeps the clock of the device that set it; a new one goes by this device's. */
-export const zoneOffset = (edit?: Edit) => edit?.expectedCurrent.tzOffsetMin ?? new Date().getTimezoneOffset();
+const zoneOffset = (edit?: Edit) => edit?.expectedCurrent.tzOffsetMin ?? new Date().getTimezoneOffset();
 
 /** Every field as it stands: the kind decides which of them count. */
 export function readReminder(fields: Fields, edit?: Edit): Required<ReminderBody> {

@@ -1,6 +1,6 @@
 /** The module's rows in the device's snapshot store. Each names its owner by `actorRef`. */
 
-export const ROW_TYPES = ["security-key", "security-secret", "security-intent"] as const;
+const ROW_TYPES = ["security-key", "security-secret", "security-intent"] as const;
 
 export function outbox() {
   if (!globalThis.TarkelPWA) throw new Error("Не подтверждён аккаунт");

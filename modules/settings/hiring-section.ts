@@ -4,7 +4,7 @@ import { globals } from "../../lib/globals";
 
 const section = () => document.getElementById("teamAccessRegionalSection");
 
-export function isHiringSectionShown(): boolean {
+function isHiringSectionShown(): boolean {
   return section()?.hidden === false;
 }
 

@@ -6,7 +6,7 @@ function cache(elements: PageElements, page: Document): void {
   for (const id of Object.keys(ELEMENT_KINDS)) Reflect.set(elements, id, page.getElementById(id) ?? undefined);
 }
 
-export const domElements = publish("TarkelDomElements", { cache });
+const domElements = publish("TarkelDomElements", { cache });
 
 declare global {
   var TarkelDomElements: typeof domElements | undefined;

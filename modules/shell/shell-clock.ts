@@ -23,7 +23,7 @@ function updateClock(): void {
   if (paint(element, content)) element?.setAttribute("aria-label", `Дата и время выбранного города: ${text}`);
 }
 
-export const shellClock = publish("TarkelShellClock", { bind, updateClock, syncTopbarHeight: publishTopbarHeight });
+const shellClock = publish("TarkelShellClock", { bind, updateClock, syncTopbarHeight: publishTopbarHeight });
 
 declare global {
   var TarkelShellClock: typeof shellClock | undefined;

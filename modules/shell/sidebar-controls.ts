@@ -31,7 +31,7 @@ function showWidth(): void {
   toggle?.setAttribute("aria-expanded", String(!narrow));
 }
 
-export function applySidebar(): void {
+function applySidebar(): void {
   const { hidden, order } = sidebarPrefs();
   for (const link of sidebarLinks()) link.dataset.userHidden = String(hidden.includes(routeOf(link)));
   arrangeLinks(order);

@@ -30,7 +30,7 @@ export function parseRule(reply: Reply): UnclosedPenaltyConfig {
 }
 
 /** «500 ₽ → 750 ₽ → 1 000 ₽»: what one case costs on each of its days. */
-export function growthText({ amountRub, incrementRub, maxRub }: UnclosedPenaltyConfig): string {
+function growthText({ amountRub, incrementRub, maxRub }: UnclosedPenaltyConfig): string {
   return [0, 1, 2].map((day) => money(Math.min(maxRub, amountRub + day * incrementRub))).join(" → ");
 }
 

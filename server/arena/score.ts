@@ -9,7 +9,7 @@ import { type Duel, isOfCities, MINUTE_MS, type Side, type Standing, type TimeWi
 /** Where a side's day is taken from. The seed has its own, which no later change reaches. */
 export type DaySource = (side: Side) => { day: Day; booked?: Booked };
 
-export const presentDays: DaySource = ({ city, date }) => ({ day: peekDay(city, date) });
+const presentDays: DaySource = ({ city, date }) => ({ day: peekDay(city, date) });
 
 /** A check that came later than it was made is known to the minute only. */
 function instantOf(day: Day, { time, storedAt = 0 }: Check): number {

@@ -84,7 +84,7 @@ function thread(input: Body, found: InRoom): ChatThreadReply & { ok: true } {
   };
 }
 
-export function typeOfFile(type: string): ChatLibraryType {
+function typeOfFile(type: string): ChatLibraryType {
   if (/^image\/(a?png|jpeg|webp|gif|avif)$/.test(type)) return "photo";
   return type.startsWith("audio/") ? "audio" : "file";
 }

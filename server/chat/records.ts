@@ -137,7 +137,7 @@ export const personalOf = worldRecords(() => ({
   scheduled: [] as ScheduledText[],
 }));
 
-export const EMPTY_WORKSPACE: ChatWorkspace = {
+const EMPTY_WORKSPACE: ChatWorkspace = {
   folders: [],
   archivedRoomIds: [],
   saved: [],

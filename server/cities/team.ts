@@ -60,7 +60,7 @@ export function peopleOf(world: World): CityPerson[] {
   return [...staff.map((account) => personOfAccount(world, account)), ...photographers];
 }
 
-export function teamItem(
+function teamItem(
   person: Pick<CityPerson, "tgId" | "username">,
   facts: Partial<CityTeamItem> = {},
 ): CityTeamItem {

@@ -44,7 +44,7 @@ function namedSession(http: Http): Session | undefined {
   return http.var.world.sessions.find((session) => session.token === token);
 }
 
-export function findSession(http: Http): Session | undefined {
+function findSession(http: Http): Session | undefined {
   const session = namedSession(http);
   return session && isAlive(http.var.world, session) ? session : undefined;
 }

@@ -24,7 +24,7 @@ export interface Case {
   status: CaseStatus;
 }
 
-export function casesFor({ world, account }: Call): Case[] {
+function casesFor({ world, account }: Call): Case[] {
   return [...findingsOf(world).values()]
     .filter((finding) => maySeeCase(account, finding))
     .map((finding) => ({ finding, status: statusOf(finding, reviewUnder(world, finding.key)) }));

@@ -167,7 +167,7 @@ function fromSaves(world: World, saves: Saves, { rule, severity, key }: Named): 
   };
 }
 
-export function keyOfSaves({ events }: Saves): string {
+function keyOfSaves({ events }: Saves): string {
   return `audit_event:${events[0]?.id}`;
 }
 

@@ -62,7 +62,7 @@ export function projectedTakings(city: City, month: string, taken: number): numb
   return elapsed ? Math.round((taken * dates.length) / elapsed) : taken;
 }
 
-export function targetProgress(city: City, month: string): SummaryTargetRecord {
+function targetProgress(city: City, month: string): SummaryTargetRecord {
   const { target } = plansOf(city, month);
   const mtdActual = sumsBetween(city, payrollRange(month, "month")).total.sum;
   const projected = projectedTakings(city, month, mtdActual);

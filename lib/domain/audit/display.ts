@@ -51,7 +51,7 @@ export function cityMoney(amount: unknown, event: OfCity, cities: Cities): strin
   return formatAmount(asNumber(amount), currency, locale);
 }
 
-export function isHundredths(key: string): boolean {
+function isHundredths(key: string): boolean {
   return /(Minor|_minor)$/.test(key);
 }
 

@@ -31,14 +31,14 @@ function comparable(value: unknown): unknown {
   );
 }
 
-export function changedNothing(event: LoggedChange): boolean {
+function changedNothing(event: LoggedChange): boolean {
   const { before, after } = sidesOf(event);
   const areRecords = [before, after].every((side) => typeof side === "object" && side !== null);
   return areRecords && JSON.stringify(comparable(before)) === JSON.stringify(comparable(after));
 }
 
 /** The changed record's id, however the event tells it. A check and a sale also name the shift that they belong to. */
-export function changedRecordId({ target, detail, entity_id }: Partial<AuditEvent>): string {
+function changedRecordId({ target, detail, entity_id }: Partial<AuditEvent>): string {
   const [where, what] = [asRecord(target), asRecord(detail)];
   const ids = [
     ...["checkId", "saleId", "expenseId", "shiftId", "entityId"].map((key) => where[key]),
@@ -69,7 +69,7 @@ function correlationOf({ correlationId, ...event }: AuditEvent): string {
 const momentOf = ({ ts }: AuditEvent) => parseTimestamp(ts)?.getTime() ?? Number.NEGATIVE_INFINITY;
 
 /** Two saves can share a second; then the log's own order counts. */
-export function inLogOrder(a: AuditEvent, b: AuditEvent): number {
+function inLogOrder(a: AuditEvent, b: AuditEvent): number {
   const [first, second] = [momentOf(a), momentOf(b)];
   return first === second ? Number(a.id) - Number(b.id) : first - second;
 }

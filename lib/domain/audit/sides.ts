@@ -49,7 +49,7 @@ function itemText(item: Record<string, unknown>): string {
 }
 
 /** Undefined when neither the side nor its fallback says anything about a sale. */
-export function addonSaleSnapshot(value: unknown, fallback: unknown): AddonSaleSnapshot | undefined {
+function addonSaleSnapshot(value: unknown, fallback: unknown): AddonSaleSnapshot | undefined {
   const [own, other] = [asRecord(value), asRecord(fallback)];
   const items = asRecords([own.items, other.items].find(Array.isArray));
   const sale: AddonSaleSnapshot = {};

@@ -10,7 +10,7 @@ function daysAgo(date: string, zone: string): number {
 }
 
 /** «09:14», «вчера 23:50», «05.07 12:30». */
-export function clockLabel(moment: Date | null, zone: string): string {
+function clockLabel(moment: Date | null, zone: string): string {
   if (!moment) return "";
   const { date, time } = cityWallClock(zone, moment);
   const distance = daysAgo(date, zone);

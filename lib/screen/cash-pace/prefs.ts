@@ -4,7 +4,7 @@ import type { AppState } from "../../../contracts/state";
 import { asRecord } from "../../parse";
 import { readStoredJson, writeStoredJson } from "../../storage";
 
-export const CASH_PACE_PREFS_EVENT = "tarkel:cash-pace-prefs";
+const CASH_PACE_PREFS_EVENT = "tarkel:cash-pace-prefs";
 export const MAX_TARGET = 1_000_000_000;
 
 const MODES: readonly PaceMode[] = ["weekday", "all"];

@@ -68,7 +68,7 @@ function coverPage(): void {
 }
 
 /** Takes the place of the start-up that did not come about, and lets what waits on the device leave later. */
-export function finishColdStart(): void {
+function finishColdStart(): void {
   if (!isBooting()) return;
   globalThis.TarkelPWA?.pwaInit();
   TarkelBootGuard?.finish();

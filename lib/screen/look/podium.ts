@@ -69,7 +69,7 @@ export function podiumHtml(label: string, standings: readonly Standing[]): Html 
   return html`<div class="podium"><ol aria-label="${label}">${steps}</ol></div>`;
 }
 
-export function standingRowHtml(row: StandingRow): Html {
+function standingRowHtml(row: StandingRow): Html {
   const { key, place, share, isCrowned, aside, end, marks } = row;
   return html`<li class="${classes("standing", place === 1 && "is-leading", isCrowned && "is-winner")}" data-key="${key}"${marksHtml(marks)}>
     ${placeHtml(place, isCrowned)}${whoHtml(row)}

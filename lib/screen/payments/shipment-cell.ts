@@ -30,7 +30,7 @@ export function receiptAddress(city: string, date: string, file: ReceiptFile): s
   return withQuery(receiptEndpoint("shipment"), { city, date, fileId: file.id });
 }
 
-export function reviewText({ reason, previousTransfer, currentTransfer }: ShipmentReview, currency?: string): string {
+function reviewText({ reason, previousTransfer, currentTransfer }: ShipmentReview, currency?: string): string {
   const words = !reason || reason === "transfer_changed" ? "Сумма отправки изменилась после отметки" : reason;
   if (![previousTransfer, currentTransfer].every(Number.isFinite)) return words;
   return `${words}: ${globals.formatMoney(previousTransfer, currency)} → ${globals.formatMoney(currentTransfer, currency)}`;

@@ -55,7 +55,7 @@ function certificateHtml({ certificates: [certificate] }: AcademyTestResult): Ht
 }
 
 /** Where the path leads from a passed test. */
-export function wayOn({ result, read, module }: ShownResult) {
+function wayOn({ result, read, module }: ShownResult) {
   if (!result.passed || !module) return undefined;
   const caption = "Дальше по пути";
   const lesson = module.lessons.find((row) => !row.read);

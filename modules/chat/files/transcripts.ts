@@ -34,7 +34,7 @@ function readyHtml({ isFolded = false, segments = [], text }: Transcript): Html 
     <span class="note">Автоматическая расшифровка · возможны ошибки</span></div>`;
 }
 
-export function transcriptHtml(transcript: Transcript | undefined): Html {
+function transcriptHtml(transcript: Transcript | undefined): Html {
   const { status, isBusy, error } = transcript ?? {};
   if (transcript && status === "ready") return readyHtml(transcript);
   if (isBusy) return html`<span class="note" role="status">Подключаю расшифровку…</span>`;

@@ -15,7 +15,7 @@ import { previewHtml } from "../view/words";
 const HOUR_MS = 3_600_000;
 
 /** Nine in the morning of the next day, by the device's clock. */
-export function tomorrowMorning(now = new Date()): Date {
+function tomorrowMorning(now = new Date()): Date {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1, 9);
 }
 

@@ -26,7 +26,7 @@ export interface MessageContext {
   additions: readonly MessageAddition[];
 }
 
-export function quoteHtml({ reply }: Pick<ChatMessage, "reply">): Html | false {
+function quoteHtml({ reply }: Pick<ChatMessage, "reply">): Html | false {
   if (!reply) return false;
   const { id, threadRootId, author } = reply;
   return html`<button class="tq-quote" type="button" data-chat-jump="${id}" data-thread="${threadRootId}"><b>${typed(author.name)}</b>${previewHtml(reply)}</button>`;

@@ -17,7 +17,7 @@ export interface Feed {
 
 export const PAGE = 50;
 /** So many messages of a room are held and painted. */
-export const FEED_WINDOW = 300;
+const FEED_WINDOW = 300;
 const KEPT_ROOMS = 12;
 const REPEATS = 5;
 

@@ -9,7 +9,7 @@ const LONGEST_WAIT_MS = 60_000;
 const FURTHER_PAGE_MS = 100;
 const ROOMS_FRESH_MS = 15_000;
 
-export function waitOf(attention: Attention, failures: number): number {
+function waitOf(attention: Attention, failures: number): number {
   return Math.min(CADENCE_MS[attention] * 2 ** Math.min(failures, 4), LONGEST_WAIT_MS);
 }
 

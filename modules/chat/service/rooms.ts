@@ -22,7 +22,7 @@ export interface Rooms {
 }
 
 /** A late answer never undoes a newer title or member list, and members stay known while the room is the same. */
-export function mergeRoom(held: ChatRoom | undefined, incoming: ChatRoom): ChatRoom {
+function mergeRoom(held: ChatRoom | undefined, incoming: ChatRoom): ChatRoom {
   if (!held) return incoming;
   if (held.revision > incoming.revision) return held;
   const isSame = held.revision === incoming.revision && held.memberCount === incoming.memberCount;

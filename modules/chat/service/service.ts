@@ -8,7 +8,7 @@ import { type ChatSide, createSide } from "./side";
 const TICK_MS = 1000;
 
 /** 1, 2, 4, 8, 16 and then 30 seconds. */
-export function retryPause(failures: number): number {
+function retryPause(failures: number): number {
   return Math.min(1000 * 2 ** (Math.min(failures, 6) - 1), 30_000);
 }
 

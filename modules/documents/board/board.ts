@@ -60,7 +60,7 @@ function groupHtml(look: Look, name: string, iconName: string, documents: readon
     <div class="docs-grid" data-key="cards ${name}">${documents.map((document) => docbCardHtml(look, document))}</div>`;
 }
 
-export function foldersHtml(look: Look, { folders, matched }: Listing): Html {
+function foldersHtml(look: Look, { folders, matched }: Listing): Html {
   if (!folders.length) return html``;
   return html`${groupHeadHtml({ key: "folders", name: "Папки", note: matched.folders, icon: "folders" })}
     <div class="docs-folders" data-key="folders">${folders.map((folder) => folderCardHtml(look, folder))}</div>`;

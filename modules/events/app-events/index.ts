@@ -16,8 +16,8 @@ function bindEvents(bridge: AppEventsBridge): void {
   bindShellEvents(bridge);
 }
 
-export const hiringSync = publish("TarkelHiringSync", createHiringSync());
-export const appEvents = publish("TarkelAppEvents", { bindEvents, requiredDependencies });
+const hiringSync = publish("TarkelHiringSync", createHiringSync());
+const appEvents = publish("TarkelAppEvents", { bindEvents, requiredDependencies });
 
 declare global {
   var TarkelHiringSync: typeof hiringSync | undefined;

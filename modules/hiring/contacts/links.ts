@@ -41,7 +41,7 @@ export function waMessages(
     .sort((a, b) => Number(b.isSuggested) - Number(a.isSuggested));
 }
 
-export function waHref({ phone }: HiringCard, text: string): string {
+function waHref({ phone }: HiringCard, text: string): string {
   return `https://wa.me/${waPhone(phone)}?text=${encodeURIComponent(text)}`;
 }
 
@@ -59,7 +59,7 @@ export function outsideLinkHtml(href: string, content: HtmlValue, iconOnlyLabel?
 }
 
 /** Of one `name`, so that the browser keeps at most one open. */
-export function waMenuHtml(card: HiringCard, messages: readonly WaMessage[]): Html {
+function waMenuHtml(card: HiringCard, messages: readonly WaMessage[]): Html {
   if (!waPhone(card.phone)) return html``;
   const items = messages.map(
     ({ code, label, text, isSuggested }) =>

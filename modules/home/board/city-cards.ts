@@ -19,7 +19,7 @@ export function cardOrder(cities: readonly HomeDashboardCity[], placed: readonly
 }
 
 /** Only the city's own figure of that very day: a network's total is never spread over cities. */
-export function shippingOf({ city, date }: HomeDashboardCity, myDay: MyDayReply | undefined): number | undefined {
+function shippingOf({ city, date }: HomeDashboardCity, myDay: MyDayReply | undefined): number | undefined {
   if (myDay?.date !== date) return undefined;
   const own = myDay.cities.findLast((row) => row.city === city && row.date === date)?.toShip;
   const leadsOnlyIt = myDay.view === "city_lead" && myDay.scope?.length === 1 && myDay.scope[0] === city;

@@ -29,7 +29,7 @@ export function handoverHtml({ status }: InventoryUnit, isBusy: boolean, button:
   return status === "issued" && buttonHtml({ ...button, ...back });
 }
 
-export function standingChipHtml(status: string): Html {
+function standingChipHtml(status: string): Html {
   const { code, label, tone } = standingOf(status);
   return code === "repair"
     ? html`<span class="chip tone-warn" title="В ремонте">${icon("wrench")}ремонт</span>`

@@ -23,7 +23,7 @@ const REPORT_LIMIT_MS = 15_000;
 const UNREAD = "Отчёт не загрузился";
 
 /** What is no date stays as it came. */
-export function dateRu(text: string): string {
+function dateRu(text: string): string {
   return text.replace(/^(\d{4})-(\d\d)-(\d\d).*$/s, "$3.$2.$1");
 }
 

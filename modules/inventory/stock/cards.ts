@@ -34,7 +34,7 @@ export function selectionHtml({ view }: Inventory, id: string) {
   return tickHtml(view, view.selected.has(id), "data-inv-select", id);
 }
 
-export function filesButtonHtml({ id, filesCount }: StockRow): Html {
+function filesButtonHtml({ id, filesCount }: StockRow): Html {
   return html`<button class="btn btn-quiet btn-sm" type="button" aria-label="Файлы позиции" title="Фото и скрины состояния" data-inb-files="${id}">${icon("paperclip")}${filesCount > 0 && filesCount}</button>`;
 }
 

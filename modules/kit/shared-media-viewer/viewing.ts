@@ -33,7 +33,7 @@ export function returnHome({ box, home }: Viewing): void {
   if (!home.hadTabIndex) box.removeAttribute("tabindex");
 }
 
-export function openDialogAround(element: Element | null): HTMLDialogElement | null {
+function openDialogAround(element: Element | null): HTMLDialogElement | null {
   return element?.closest<HTMLDialogElement>("dialog[open]") ?? null;
 }
 

@@ -28,7 +28,7 @@ guardOtherSenders(
 holdWhileWriting();
 if (isFallback) mountFallbackBanner();
 
-export const edgeRoute = publish("TarkelEdgeRoute", {
+const edgeRoute = publish("TarkelEdgeRoute", {
   kind,
   isFallback,
   primaryOrigin: HOSTS.primaryOrigin,

@@ -28,7 +28,7 @@ function financeContextOf({ expectedCurrent, expectedCity }: WriteBody): string 
 }
 
 /** A command whose reply was lost may have emptied its own source, so some prove their right by another read. */
-export function verificationPath(write: OutboxWrite): string {
+function verificationPath(write: OutboxWrite): string {
   const { path, body, meta } = write;
   const source = meta.readPath ?? "";
   if (meta.domain === "finance") return financeContextOf(body) ?? source;

@@ -17,7 +17,7 @@ const LIMITS_MS: Partial<Record<OutboxKind, number>> = {
   "document-upload": 900_000,
 };
 
-export function sendLimitMs({ body, meta: { kind } }: OutboxEntry): number {
+function sendLimitMs({ body, meta: { kind } }: OutboxEntry): number {
   if (kind !== "operation-command") return (kind && LIMITS_MS[kind]) ?? USUAL_LIMIT_MS;
   if (body.proof || body.file) return UPLOAD_LIMIT_MS;
   return body.storedFile || (Array.isArray(body.storedPhotos) && body.storedPhotos.length) ? 120_000 : USUAL_LIMIT_MS;

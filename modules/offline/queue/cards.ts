@@ -5,7 +5,7 @@ import { buttonHtml } from "../../../lib/screen/look/controls";
 import { type QueueCard, queueCardHtml } from "../../../lib/screen/look/queue-card";
 import { conflictOf, detailsOf, isEntry, kindOf, type QueueRow, statusOf, titleOf } from "./describe";
 
-export function removalLabel(entry: OutboxEntry): string {
+function removalLabel(entry: OutboxEntry): string {
   return kindOf(entry) === "hiring-command"
     ? "Удалить отклонённую правку и её черновик"
     : "Убрать отклонённое предложение";

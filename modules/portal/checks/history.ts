@@ -48,7 +48,7 @@ function dayHtml(date: string, items: Items): Html {
   </details>`;
 }
 
-export function checkHistoryHtml(items: Items): Html {
+function checkHistoryHtml(items: Items): Html {
   if (!items.length) return html`<p class="check-empty">Пока нет чеков. Отписанные чеки будут копиться здесь.</p>`;
   const dates = [...new Set(items.map(({ date }) => date))].sort().reverse();
   const days = `${dates.length}\u00a0${pluralize(dates.length, "день", "дня", "дней")}`;

@@ -64,7 +64,7 @@ export function shipmentControlsHtml(mark: RegionalShipmentMark | undefined, rig
 }
 
 /** A director is paid against a receipt. One whose file is gone proves nothing. */
-export function needsReceipt(payout: RegionalSalaryTransfer): boolean {
+function needsReceipt(payout: RegionalSalaryTransfer): boolean {
   const hasProof =
     payout.receipt && (!payout.receipt.items.length || payout.receipt.items.some((file) => !file.missing));
   return kindOf(payout) === "director" && !payout.paid && !hasProof;

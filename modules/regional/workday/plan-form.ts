@@ -10,7 +10,7 @@ import type { Region } from "../context";
 import { money } from "../format";
 
 /** What the form's `data-draft` names, and a save reads. */
-export function planDraftKey(city: string, date: string): string {
+function planDraftKey(city: string, date: string): string {
   return `plan:${date}:${city}`;
 }
 

@@ -43,7 +43,7 @@ export function cardHtml(step: TourStep, index: number, count: number, tracks: r
 }
 
 /** Below the target, else above it, else to its right; over a target that fills the screen, at the screen's foot. */
-export function placeCard(target: Box | undefined, card: Size, screen: Size): { left: number; top: number } {
+function placeCard(target: Box | undefined, card: Size, screen: Size): { left: number; top: number } {
   const [maxLeft, maxTop] = [screen.width - card.width - GAP, screen.height - card.height - GAP];
   if (!target) return { left: (maxLeft + GAP) / 2, top: (maxTop + GAP) / 2 };
   const left = Math.max(GAP, Math.min(target.left, maxLeft));

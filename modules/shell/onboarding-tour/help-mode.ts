@@ -8,7 +8,7 @@ const HELP_MODE_KEY = "tkr_help_mode";
 
 let wired = false;
 
-export function applyHelpMode(on: boolean): void {
+function applyHelpMode(on: boolean): void {
   document.body.classList.toggle("help-mode", on);
   document.getElementById("helpToggle")?.setAttribute("aria-pressed", String(on));
   const checkbox = document.querySelector<HTMLInputElement>("#lookHelpMode");

@@ -148,7 +148,7 @@ function maybeStartTour(): void {
   }, INVITATION_DELAY_MS);
 }
 
-export const onboardingTour = publish("TarkelOnboardingTour", {
+const onboardingTour = publish("TarkelOnboardingTour", {
   bind,
   startTour,
   maybeStartTour,

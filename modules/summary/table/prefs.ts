@@ -6,7 +6,7 @@ import { type Column, LOCKED_COLUMN, SUMMARY_COLUMNS } from "./columns";
 const COLUMNS_KEY = "tk:sumcols";
 const WIDTHS_KEY = "tk:sumcolw";
 
-export const MIN_WIDTH = 44;
+const MIN_WIDTH = 44;
 
 export interface ColumnPrefs {
   order: string[];

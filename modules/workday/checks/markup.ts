@@ -13,7 +13,7 @@ export interface CheckLook {
   mayEdit?: boolean;
 }
 
-export function sourceBadge(source: string | null | undefined, sourceLabel?: string | null, extraClass = ""): Html {
+function sourceBadge(source: string | null | undefined, sourceLabel?: string | null, extraClass = ""): Html {
   const meta = checkSourceMeta(source, sourceLabel);
   const brand = globalThis.TarkelDateContactUtils?.serviceBrandHtml(meta.code);
   const className = `check-source check-source-${meta.code} ${extraClass}`.trim();

@@ -51,7 +51,7 @@ function captureScope({ state, bridge }: WorkdayContext): StillCurrent {
 }
 
 /** A request is also ended by a new render of its route, which an admitted snapshot outlives. */
-export function captureRequestScope(context: WorkdayContext, canContinue?: StillCurrent): StillCurrent {
+function captureRequestScope(context: WorkdayContext, canContinue?: StillCurrent): StillCurrent {
   const scopeHolds = captureScope(context);
   const routeRender = context.bridge.captureWorkdayChecksReadContext(false);
   return () => scopeHolds() && routeRender.current() && (canContinue?.() ?? true);

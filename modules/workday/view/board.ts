@@ -79,7 +79,7 @@ export function renderBetaView({ summaryOnly, checksOnly }: BoardPaintOptions = 
   paintSummary(board);
 }
 
-export function refreshBoard(): void {
+function refreshBoard(): void {
   if (!showsOneDay(state)) return;
   renderBetaView({ summaryOnly: true });
   renderMetrics();

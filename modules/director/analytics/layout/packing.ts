@@ -5,7 +5,7 @@ const TRACK = 8;
 const GAP = 12;
 
 /** The panel is stretched to its last row, so that the gap under it is always the same. */
-export function spanOf(height: number): { rows: number; height: number } {
+function spanOf(height: number): { rows: number; height: number } {
   const rows = Math.max(1, Math.ceil((height + GAP) / (TRACK + GAP)));
   return { rows, height: rows * TRACK + (rows - 1) * GAP };
 }

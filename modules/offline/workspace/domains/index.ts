@@ -10,7 +10,7 @@ import { listing } from "./listing";
 import { broadcastForms, employeeForms, galleryForms, postForms, profileForms } from "./people";
 import { dayPlanForms, documentForms, shiftForms, taskForms } from "./plan";
 
-export const DOMAIN_LABELS: Readonly<Record<string, string | undefined>> = {
+const DOMAIN_LABELS: Readonly<Record<string, string | undefined>> = {
   security: "Доступ и безопасность",
   cities: "Города",
   tasks: "Задачи",
