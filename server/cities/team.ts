@@ -60,10 +60,7 @@ export function peopleOf(world: World): CityPerson[] {
   return [...staff.map((account) => personOfAccount(world, account)), ...photographers];
 }
 
-function teamItem(
-  person: Pick<CityPerson, "tgId" | "username">,
-  facts: Partial<CityTeamItem> = {},
-): CityTeamItem {
+function teamItem(person: Pick<CityPerson, "tgId" | "username">, facts: Partial<CityTeamItem> = {}): CityTeamItem {
   const { tgId, username } = person;
   const roles = { adminRole: "none", workRole: "member", vkRole: "none" } as const;
   return { username, tgId, ...roles, vkId: "", vkUsername: "", expiresOn: "", locked: false, ...facts };
