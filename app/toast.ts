@@ -27,6 +27,23 @@ export function withdrawToast(message: string): void {
   if (message === lastMessage) hideToast();
 }
 
+/** Entering the top layer anew puts the message above whatever has opened since. */
+function bringToFront(toast: HTMLElement): void {
+  toast.togglePopover?.(false);
+  toast.togglePopover?.(true);
+  requestAnimationFrame(() => placeToast(toast));
+}
+
+/** A message often says why the dialog behind it opens, such as a plan that is missing for the day's closing. */
+document.addEventListener(
+  "toggle",
+  ({ target }) => {
+    const { toast } = elements;
+    if (target instanceof HTMLDialogElement && target.open && toast?.matches(".visible")) bringToFront(toast);
+  },
+  { capture: true },
+);
+
 /** One message at a time. On the photographer's home good news never covers a lost receipt. */
 export function showToast(message: string, requested: ToastKind = "info"): void {
   const { toast } = elements;
@@ -43,11 +60,8 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
   toast.textContent = message;
   for (const tone of ["success", "warn", "error"]) toast.classList.toggle(`toast--${tone}`, tone === kind);
   toast.classList.add("visible");
-  // Entering the top layer anew puts the message above a dialog that opened since the last one.
-  toast.togglePopover?.(false);
-  toast.togglePopover?.(true);
+  bringToFront(toast);
   toast.addEventListener("click", hideToast);
-  requestAnimationFrame(() => placeToast(toast));
   if (kind === "success" && !onHome) globals.safelyRunTarkelMotion((motion) => motion.acknowledgeSuccess(toast));
 
   clearTimeout(hideTimer);

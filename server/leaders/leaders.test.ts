@@ -5,6 +5,7 @@ import { regionalHolders } from "../cities/regionals";
 import { lockMonth } from "../closure/closure.fixture";
 import { TEST_DATE } from "../in-process";
 import { MONTH, openCity } from "../summary/summary.fixture";
+import { runningDay } from "../workday/days";
 
 const YESTERDAY = "2026-07-15";
 
@@ -50,6 +51,12 @@ test("the cards are sums of the cities' own shares, each in its currency", async
     ["kedrovsk", "regional", true, true],
     ["aksai", "regional", true, true],
   ]);
+});
+
+test("a city that was given up before it ever worked has no card, also after its running day was read", async () => {
+  const { payroll, server } = openPayroll("severogorsk");
+  for (const city of server.world.cities) runningDay(server.world, city);
+  expect((await payroll()).byCity.map(({ city }) => city)).not.toContain("lesogorsk");
 });
 
 test("a day is paid once, for the confirmed amount, also in a closed month; a later change shows as a difference", async () => {

@@ -47,9 +47,9 @@ export function daysOpened(city: City): Day[] {
   return [...openedDays(city).values()];
 }
 
-/** Whether anything can ever have been earned there. */
+/** Whether anything can ever have been earned there. Many reads open the running day of every city. */
 export function hasWorked(city: City): boolean {
-  return city.seed.points.length > 0 || openedDays(city).size > 0;
+  return city.seed.points.length > 0 || daysOpened(city).some(({ shifts }) => shifts.length > 0);
 }
 
 /** For reading only: a day that nobody has opened is made and not kept, so a change of it would be lost. */

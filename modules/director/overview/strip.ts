@@ -7,6 +7,7 @@ import { formatNumber } from "../../../lib/domain/money";
 import { changeHtml, meterHtml, type Tile, tileHtml } from "../../../lib/screen/look/figures";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { percent } from "../../../lib/screen/rail-figures";
+import { pluralize } from "../../../lib/text";
 import { fmtPct, roubles } from "../format";
 import { paceOf, type ShownMonth } from "./figures";
 
@@ -158,7 +159,10 @@ export const DIRB_STRIP_BLOCKS = [
   block("avg", "Средние в день", ({ avgDay, avgChecksPerDay, daysWithRevenue }) => ({
     icon: "calculator",
     amount: avgDay,
-    note: noteOf(`${formatNumber(avgChecksPerDay)} чеков/день`, `по ${daysWithRevenue} дням`),
+    note: noteOf(
+      `${formatNumber(avgChecksPerDay)} ${pluralize(avgChecksPerDay, "чек", "чека", "чеков")}/день`,
+      `по ${daysWithRevenue} ${pluralize(daysWithRevenue, "дню", "дням", "дням")}`,
+    ),
   })),
   block("dir", "Дир-расход", ({ dirExpense }) => ({ icon: "briefcase", amount: dirExpense, note: "за месяц" }), OFF),
 ];

@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
 import { monthLabelRu } from "../../../lib/domain/calendar";
+import { citiesText } from "../../../lib/domain/counts";
 import { globals } from "../../../lib/globals";
 import { personHtml } from "../../../lib/screen/look/person";
 import { salariesHtml, sectionHtml, warningHtml } from "./section";
@@ -22,7 +23,7 @@ function cityHtml(city: HeldCity): Html {
 }
 
 function cardHtml({ displayName, avatar, resolved, cities, currencyBuckets }: RegionalPayrollGroup): Html {
-  const note = resolved ? `${cities.length} городов` : "Не найден Telegram ID";
+  const note = resolved ? citiesText(cities.length) : "Не найден Telegram ID";
   return html`<article class="${classes("card record-card dirb-rp-card", !resolved && "is-unresolved")}">
     ${personHtml({ name: displayName || "—", photo: avatar, note })}
     <p class="dirb-rp-salary"><span class="caption">Начислено</span>${salariesHtml(currencyBuckets)}</p>

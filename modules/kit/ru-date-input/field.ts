@@ -103,7 +103,9 @@ export class DateField {
     text.disabled = native.matches(":disabled");
     text.readOnly = native.readOnly;
     text.required = native.required;
-    text.setAttribute("aria-label", native.getAttribute("aria-label") || native.name || "Дата");
+    // Not the label's whole text: the message stands in the label too.
+    const label = native.labels?.[0]?.querySelector(".field-label")?.textContent;
+    text.setAttribute("aria-label", native.getAttribute("aria-label") || label || native.name || "Дата");
     text.setAttribute("aria-describedby", `${native.getAttribute("aria-describedby") ?? ""} ${message.id}`.trim());
     if (calendarButton) calendarButton.disabled = this.blocked;
   }

@@ -59,6 +59,12 @@ test.each([
   expect([maskText(result?.slots ?? ""), result?.caret]).toEqual([after, caret]);
 });
 
+test("the typed field is called by its label", async () => {
+  ruDates.initRuDates();
+  document.body.innerHTML = `<label><span class="field-label">Дата найма</span><input type="date" name="hired_at"></label>`;
+  await expect.poll(() => document.querySelector(".rudate-edit")?.getAttribute("aria-label")).toBe("Дата найма");
+});
+
 test("the page hears a typed date once, when it is committed", async () => {
   const { native, text, heard } = await dateForm();
   await userEvent.keyboard("14x072026");

@@ -3,6 +3,7 @@ import type { RegionalRole } from "../../../contracts/network-today";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
+import { citiesText } from "../../../lib/domain/counts";
 import { isIsoDate } from "../../../lib/domain/dates";
 import { buttonHtml, iconButtonHtml, segmentsHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml, noticeHtml, panelGridHtml } from "../../../lib/screen/look/panels";
@@ -10,7 +11,7 @@ import { viewBarHtml } from "../../../lib/screen/look/view-bar";
 import { skeletonHtml } from "../../../lib/screen/placeholders";
 import type { ReadStatus } from "../../../lib/screen/read-notice";
 import { type Card, type Filter, isFuturePlan, isShown } from "../cities";
-import { clockText, dateText, formatCount } from "../format";
+import { clockText, dateText } from "../format";
 import type { Managers, Network, NetworkRequest } from "../reply";
 import { cardHtml, type Observation } from "./card";
 import { kpisHtml } from "./kpis";
@@ -108,7 +109,7 @@ function roleBarHtml(panel: Panel): Html {
   return html`<div class="network-scope">${roles}<span class="note network-role-hint">Города и проценты — по выбранной роли</span>
     <p class="note push" role="status">${
       network &&
-      html`<span>${scopeText(panel)}</span> · <span>${formatCount(network.cities.length)} городов</span> · <span>${isSaved ? "Сохранено" : "Автообновление"}</span> · <span>${time}</span> · <span>ваше время</span>`
+      html`<span>${scopeText(panel)}</span> · <span>${citiesText(network.cities.length)}</span> · <span>${isSaved ? "Сохранено" : "Автообновление"}</span> · <span>${time}</span> · <span>ваше время</span>`
     }</p></div>`;
 }
 
@@ -165,7 +166,7 @@ function groupsHtml({ view, openKey }: Panel, shown: readonly Card[], seen: Obse
     const cards = shown.filter((card) => uidOf(card) === uid);
     const name = cards[0]?.owner ? cards[0].owner.displayName || "Руководитель" : "Назначение не подтверждено";
     return html`<section class="network-group" data-key="owner:${uid}" data-network-owner="${uid || "unassigned"}">
-      <header${uid && html` title="Telegram ID: ${uid}"`}><h3>${name}</h3><span class="note"><span>${role}</span> · <span>${cards.length} городов</span></span></header>${draw(cards)}</section>`;
+      <header${uid && html` title="Telegram ID: ${uid}"`}><h3>${name}</h3><span class="note"><span>${role}</span> · <span>${citiesText(cards.length)}</span></span></header>${draw(cards)}</section>`;
   });
 }
 
