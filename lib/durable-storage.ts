@@ -10,6 +10,7 @@
  * The record stays plain text under its own key. Nothing here rejects, and only the `Storage` at the end throws.
  */
 import { waitAtMost } from "./async";
+import { deviceDatabase } from "./device-database";
 import { asNumber } from "./parse";
 import { readStored, writeStored } from "./storage";
 
@@ -33,40 +34,24 @@ const STAMP_PREFIX = "tarkel:durable-stamp:";
 const WAIT_MS = 3000;
 const KEEP_REMOVALS_MS = 7 * 24 * 60 * 60 * 1000;
 
+const device = deviceDatabase(DATABASE, (database) => database.createObjectStore(STORE, { keyPath: "key" }));
+
 /** What a full local storage refused. */
 const overflow = new Map<string, Version>();
 const restoredPrefixes = new Set<string>();
 const restores = new Map<string, Promise<boolean>>();
-let connection: Promise<IDBDatabase> | undefined;
 /** Keys typed during a transaction share the next one. */
 let nextBatch: { versions: Map<string, Version>; kept: Promise<boolean> } | undefined;
 let lastBatch: Promise<unknown> = Promise.resolve();
 
-function connect(): Promise<IDBDatabase> {
-  connection ??= new Promise((resolve, reject) => {
-    const request = indexedDB.open(DATABASE, 1);
-    request.onupgradeneeded = () => request.result.createObjectStore(STORE, { keyPath: "key" });
-    request.onerror = () => reject(request.error);
-    request.onsuccess = () => {
-      const database = request.result;
-      database.onclose = database.onversionchange = () => {
-        database.close();
-        connection = undefined;
-      };
-      resolve(database);
-    };
-  });
-  return connection;
-}
-
 /** Making the database takes a new device a good while, which can pass before anything waits for it. */
 export function prepareDurable(): void {
-  connect().catch(() => undefined);
+  device.connect().catch(() => undefined);
 }
 
 /** Answers whether the transaction completed in time. A slow one still completes later. */
 async function transact(work: (store: IDBObjectStore) => void): Promise<boolean> {
-  const completion = connect().then((database) => {
+  const completion = device.connect().then((database) => {
     const transaction = database.transaction(STORE, "readwrite", { durability: "strict" });
     work(transaction.objectStore(STORE));
     return new Promise<boolean>((resolve) => {
@@ -75,7 +60,7 @@ async function transact(work: (store: IDBObjectStore) => void): Promise<boolean>
     });
   });
   const outcome = completion.catch(() => {
-    connection = undefined;
+    device.forget();
     return false;
   });
   return (await waitAtMost(outcome, WAIT_MS)) ?? false;

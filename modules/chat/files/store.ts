@@ -1,3 +1,5 @@
+import { deviceDatabase } from "../../../lib/device-database";
+
 /**
  * Files that wait on this device: uploads under way, recordings, own pictures. They are too large for local storage,
  * and a record is on the disk once its transaction has completed.
@@ -10,31 +12,14 @@ export interface StoredRecord {
 const DATABASE = "tarkel-team-chat-files-v1";
 const STORE = "files";
 
-let connection: Promise<IDBDatabase> | undefined;
-
-function connect(): Promise<IDBDatabase> {
-  connection ??= new Promise((resolve, reject) => {
-    const request = indexedDB.open(DATABASE, 1);
-    request.onupgradeneeded = () => request.result.createObjectStore(STORE, { keyPath: "key" });
-    request.onerror = () => reject(request.error);
-    request.onsuccess = () => {
-      const database = request.result;
-      database.onclose = database.onversionchange = () => {
-        database.close();
-        connection = undefined;
-      };
-      resolve(database);
-    };
-  });
-  return connection;
-}
+const device = deviceDatabase(DATABASE, (database) => database.createObjectStore(STORE, { keyPath: "key" }));
 
 async function transact<Result>(
   mode: IDBTransactionMode,
   work: (store: IDBObjectStore) => IDBRequest<Result>,
 ): Promise<Result> {
   try {
-    const database = await connect();
+    const database = await device.connect();
     const transaction = database.transaction(STORE, mode, { durability: "strict" });
     const request = work(transaction.objectStore(STORE));
     return await new Promise((resolve, reject) => {
@@ -42,7 +27,7 @@ async function transact<Result>(
       transaction.onabort = () => reject(transaction.error ?? new Error("Хранилище устройства недоступно"));
     });
   } catch (error) {
-    connection = undefined;
+    device.forget();
     throw error;
   }
 }

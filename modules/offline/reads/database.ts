@@ -1,3 +1,4 @@
+import { deviceDatabase } from "../../../lib/device-database";
 import { SAVED_READS } from "../../../lib/saved-reads-revoke";
 import type { MetaRecords, SavedRead } from "./records";
 
@@ -62,39 +63,22 @@ function storesOf(transaction: IDBTransaction) {
 export type Standing = Awaited<ReturnType<Stores["standing"]>>;
 
 export function createDatabase(onBlocked: () => void) {
-  let connection: Promise<IDBDatabase> | undefined;
-
-  function open(): Promise<IDBDatabase> {
-    return new Promise((resolve, reject) => {
-      const request = indexedDB.open(SAVED_READS, 1);
-      request.onupgradeneeded = () => {
-        request.result.createObjectStore("scopedReads", { keyPath: "id" }).createIndex("ledger", "ledger");
-        request.result.createObjectStore("meta", { keyPath: "id" });
-      };
-      request.onblocked = () => {
-        onBlocked();
-        reject(new Error("Хранилище недоступно"));
-      };
-      request.onerror = () => reject(request.error);
-      request.onsuccess = () => {
-        const database = request.result;
-        database.onclose = database.onversionchange = () => {
-          database.close();
-          connection = undefined;
-        };
-        resolve(database);
-      };
-    });
-  }
+  const device = deviceDatabase(
+    SAVED_READS,
+    (database) => {
+      database.createObjectStore("scopedReads", { keyPath: "id" }).createIndex("ledger", "ledger");
+      database.createObjectStore("meta", { keyPath: "id" });
+    },
+    onBlocked,
+  );
 
   /** `work` may wait for the stores only: any other wait ends the transaction. Answers once that has completed. */
   return async function transact<Result>(mode: IDBTransactionMode, work: (stores: Stores) => Result | Promise<Result>) {
     let transaction: IDBTransaction;
     try {
-      connection ??= open();
-      transaction = (await connection).transaction(["scopedReads", "meta"], mode);
+      transaction = (await device.connect()).transaction(["scopedReads", "meta"], mode);
     } catch (error) {
-      connection = undefined;
+      device.forget();
       throw error;
     }
     const completed = new Promise((resolve, reject) => {
