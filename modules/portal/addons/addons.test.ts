@@ -80,7 +80,7 @@ test("a waiting sale admits only its own repeat, and closes its dialog when the 
   await globals.openAddonSaleDialog();
   expect(textOf("#addonSaleHint")).toContain("Восстановлена неподтверждённая продажа");
   await submit();
-  await globals.openAddonSaleDialog();
+  expect(textOf("#addonSaleHint")).toContain("Эта продажа уже ждёт отправки");
   press(`${FRAME} [data-addon-qty-step="-1"]`);
   await submit();
   expect(textOf("#addonSaleHint")).toContain("Предыдущая продажа ещё не подтверждена");

@@ -23,6 +23,7 @@ import { minorMoney, saleLinesHtml, saleTotalHtml } from "./markup";
 import { addonSalePendingRead, prepareSale, saleEnvelope } from "./pending";
 
 const USUAL_HINT = "Цена вводится за одну штуку. Итог посчитается автоматически.";
+const ALREADY_WAITS = "Эта продажа уже ждёт отправки. Следующую можно записать, когда сервер её подтвердит.";
 const RESTORED_HINT = "Восстановлена неподтверждённая продажа. Повторная отправка не создаст дубль.";
 
 export function createSaleDialog(host: Host) {
@@ -95,6 +96,8 @@ export function createSaleDialog(host: Host) {
       if (!modal.isOpen()) host.toast(delivery.message, "error");
       return void hint(delivery.message, "error");
     }
+    // The next customer's equal purchase: taken for saved, it would be lost.
+    if (modal.isOpen() && delivery.kind === "queued" && delivery.isRepeat) return void hint(ALREADY_WAITS, "error");
     modal.close();
     if (delivery.kind === "queued")
       return void host.toast("Допродажа ожидает подтверждения · сохранена на устройстве", "warn");

@@ -55,6 +55,8 @@ test("without a network two equal checks wait outside the total, and each arrive
   await punch("700");
   await openDialog();
   expect(textOf("#checkRestoredText")).toContain("Восстановлен неподтверждённый чек");
+  await punch();
+  expect([dialog().checkDialog.open, textOf("#betaCheckError")]).toEqual([true, expect.stringContaining("уже ждёт")]);
   await startAnother();
   await punch("700");
   await expect.poll(waitingAmounts).toEqual([700, 700]);

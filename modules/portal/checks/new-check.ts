@@ -23,6 +23,7 @@ const GIVE_UP =
 const UNPROVEN = "Подтверждение чека не удалось проверить. Исходная сумма и ключ сохранены для повтора";
 const QUEUED = "Чек ожидает подтверждения · сохранён на устройстве";
 const SAVED = "Чек сохранён";
+const ALREADY_WAITS = "Этот чек уже ждёт отправки. Если пробиваешь следующий, нажми «Другой новый чек».";
 
 export interface NewCheckParts {
   dialog: CheckDialog;
@@ -136,6 +137,8 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
       lastFailure = delivery.message;
       return void host.toast(delivery.message, "error");
     }
+    // The next customer's equal sum: taken for saved, it would be lost.
+    if (isOnScreen && delivery.kind === "queued" && delivery.isRepeat) return void dialog.showError(ALREADY_WAITS);
     if (isOnScreen) dialog.close();
     if (isOnScreen && host.state.portalTab === "checks") scrollTo(0, 0);
     if (delivery.kind === "proven") showReceipt(delivery.reply, key);

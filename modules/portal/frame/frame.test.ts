@@ -17,8 +17,11 @@ test("a tab that comes late or not at all changes nothing, and one that is not b
   vi.stubGlobal("portalStatsTab", async (): Promise<PortalTab> => ({ open }));
   vi.stubGlobal("portalTopTab", async () => undefined);
   vi.stubGlobal("portalSlotsTab", undefined);
+  const opening = () => document.querySelector<HTMLElement>("#portalTabs .is-opening")?.dataset.portalTab;
   const overtaken = globals.setPortalTab("stats");
+  expect(opening()).toBe("stats");
   await globals.setPortalTab("checks");
+  expect(opening()).toBeUndefined();
   expect([await overtaken, await globals.setPortalTab("top"), state.portalTab, open.mock.calls]).toEqual([
     false,
     false,

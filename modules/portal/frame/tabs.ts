@@ -15,7 +15,11 @@ export interface TabParts {
 
 export function createTabs(host: Host, { checks, closeDrawer }: TabParts) {
   const { state } = host;
-  const { portalTabs, portalViews } = findElements({ portalTabs: "element", portalViews: "element" });
+  const { portalRoot, portalTabs, portalViews } = findElements({
+    portalRoot: "element",
+    portalTabs: "element",
+    portalViews: "element",
+  });
   const buttons = [...portalTabs.querySelectorAll<HTMLElement>("[data-portal-tab]")];
   // Read before the page is translated, so that a title follows a later change of language.
   const titles = new Map(buttons.map((button) => [button.dataset.portalTab, button.textContent.trim()]));
@@ -54,13 +58,21 @@ export function createTabs(host: Host, { checks, closeDrawer }: TabParts) {
     tab.open({ signal: current.visit.signal, lessonId });
   }
 
+  /** On a slow line a tab's files take a while. What was pressed shows meanwhile that it has been heard. */
+  function markOpening(name?: string): void {
+    for (const way of portalRoot.querySelectorAll<HTMLElement>("[data-portal-tab]"))
+      way.classList.toggle("is-opening", way.dataset.portalTab === name);
+  }
+
   /** A tab that is already loaded is shown within the call. */
   async function setPortalTab(wanted: string, options: PortalTabOptions = {}): Promise<false | undefined> {
     const isLatest = beginPortalMove();
     const name = portalTabAvailable(wanted) ? wanted : "today";
     const answer = name === CHECKS_TAB ? checks : doorOfTab(name)?.();
+    if (answer instanceof Promise) markOpening(name);
     const tab = answer instanceof Promise ? await answer : answer;
     if (!isLatest() || state.bootHalted || host.signal.aborted) return false;
+    markOpening();
     if (tab) return void show(name, tab, options);
     // Whatever fails to load, the cabinet never stands empty.
     if (!current) show(CHECKS_TAB, checks, { persist: false });

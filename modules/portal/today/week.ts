@@ -9,7 +9,7 @@ import { confettiBurst } from "../../../lib/screen/motion/motion";
 import { report } from "../../../lib/screen/outcome";
 import { createRead } from "../../../lib/screen/read";
 import { readStored, writeStored } from "../../../lib/storage";
-import { currencySign, myUrl, portalTodayIso, refusesInPreview } from "../cabinet";
+import { currencySign, myUrl, refusesInPreview } from "../cabinet";
 import { parseGoal, parseWeek, showBlock } from "../figures";
 import { goalHtml, isGoalReached, weekHtml } from "./week-markup";
 
@@ -33,14 +33,14 @@ export function createWeek(host: Host) {
 
   /** Once a month on this device. */
   function celebrate(): void {
-    const month = portalTodayIso().slice(0, 7);
+    const month = host.city.businessDate().slice(0, 7);
     if (host.state.portalAs || readStored(CELEBRATED_KEY) === month) return;
     if (writeStored(CELEBRATED_KEY, month)) confettiBurst(todayGoal);
   }
 
   function renderMyWeek(stats: PortalWeekStats | undefined): void {
     const goal = stats?.goal;
-    showBlock(todayWeek, stats?.days.length ? weekHtml(stats, portalTodayIso()) : undefined);
+    showBlock(todayWeek, stats?.days.length ? weekHtml(stats, host.city.businessDate()) : undefined);
     showBlock(todayGoal, goal && goalHtml(goal));
     if (todayGoal.classList.toggle("is-done", goal !== undefined && isGoalReached(goal))) celebrate();
   }

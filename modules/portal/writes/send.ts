@@ -22,7 +22,8 @@ export interface PortalWrite {
 
 export type Delivery =
   | { kind: "proven"; reply: Reply }
-  | { kind: "queued" }
+  /** `isRepeat`: it has been waiting there before, and this attempt has added nothing. */
+  | { kind: "queued"; isRepeat: boolean }
   /** The server has looked at the write and does not have it. */
   | { kind: "refused"; message: string }
   /** Neither on the server for sure nor in the outbox: only the same write may follow. */
@@ -65,12 +66,13 @@ export async function deliverWrite(host: Host, write: PortalWrite): Promise<Deli
     sourceEventAt: envelope.source_event_at,
   };
   try {
+    const waiting = (await queuedWrites(path)).filter(({ status }) => status !== "failed");
     await outbox.pwaEnqueue(path, envelope, meta);
+    void outbox.pwaFlushQueue();
+    return { kind: "queued", isRepeat: waiting.some(({ body }) => body.client_key === envelope.client_key) };
   } catch {
     return unsettled;
   }
-  void outbox.pwaFlushQueue();
-  return { kind: "queued" };
 }
 
 /** This person's entries for the path, oldest first. Rejects when the device's database cannot be read. */
