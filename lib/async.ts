@@ -15,3 +15,36 @@ export function waitAtMost<Value>(promise: PromiseLike<Value> | Value, ms: numbe
 export function warnOnFailure(message: string, work: () => unknown): void {
   (async () => work())().catch((error) => console.warn(message, error));
 }
+
+const REST_PER_WORK = 4;
+const LONGEST_REST_MS = 5000;
+
+/**
+ * For work that follows every event of many and costs more the more there are. The first call starts it at once. What
+ * is called during it, or during the rest after it, becomes one more run. The rest grows with what the run took, so the
+ * work never holds up what causes the events, and after a quick one nobody notices it.
+ */
+export function paced(message: string, work: () => unknown): () => void {
+  let isBusy = false;
+  let isAskedAgain = false;
+
+  async function run(): Promise<void> {
+    isBusy = true;
+    do {
+      isAskedAgain = false;
+      const start = performance.now();
+      try {
+        await work();
+      } catch (error) {
+        console.warn(message, error);
+      }
+      await sleep(Math.min((performance.now() - start) * REST_PER_WORK, LONGEST_REST_MS));
+    } while (isAskedAgain);
+    isBusy = false;
+  }
+
+  return () => {
+    isAskedAgain = true;
+    if (!isBusy) void run();
+  };
+}

@@ -171,13 +171,17 @@ export function cabinetHost(host: Host): Host {
   };
 }
 
-const shiftMoney = new EventTarget();
+const shiftMoneyReaders = new Set<() => unknown>();
 
 /** The server has confirmed a check, a correction or a sale: whatever shows the shift's money reads again. */
-export function onShiftMoneyChanged({ signal }: { signal: AbortSignal }, listener: () => unknown): void {
-  shiftMoney.addEventListener("change", () => listener(), { signal });
+export function onShiftMoneyChanged({ signal }: { signal: AbortSignal }, read: () => unknown): void {
+  shiftMoneyReaders.add(read);
+  signal.addEventListener("abort", () => shiftMoneyReaders.delete(read));
 }
 
-export function announceShiftMoney(): void {
-  shiftMoney.dispatchEvent(new Event("change"));
+/** Nobody need wait for it; it ends once everything has been read. */
+export async function announceShiftMoney(): Promise<void> {
+  const reads = await Promise.allSettled([...shiftMoneyReaders].map(async (read) => read()));
+  for (const read of reads)
+    if (read.status === "rejected") console.warn("[portal] money was not read again", read.reason);
 }

@@ -1,6 +1,6 @@
 // The cloud in the header and the chip under it: whether the server is reached, and what waits on the device.
 import type { OutboxEntry } from "../../../contracts/outbox";
-import { warnOnFailure } from "../../../lib/async";
+import { paced, warnOnFailure } from "../../../lib/async";
 import { paintText } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
 import { fade } from "../fade";
@@ -88,8 +88,14 @@ async function onTap(): Promise<void> {
   await globals.openDeviceQueue();
 }
 
-const redraw = (announced?: Parameters<typeof refresh>[0]) =>
-  warnOnFailure("[offline] the chip was not drawn", () => refresh(announced));
+/** The newest announcement is the one that counts. */
+let newest: Parameters<typeof refresh>[0];
+const drawAgain = paced("[offline] the chip was not drawn", () => refresh(newest));
+
+function redraw(announced?: typeof newest): void {
+  newest = announced;
+  drawAgain();
+}
 
 addEventListener("tarkel:outbox-status", ({ detail }) => redraw(detail.state));
 addEventListener("tarkel:offline-access-paused", () => redraw());

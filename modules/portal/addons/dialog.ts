@@ -102,7 +102,7 @@ export function createSaleDialog(host: Host) {
     if (delivery.kind === "queued")
       return void host.toast("Допродажа ожидает подтверждения · сохранена на устройстве", "warn");
     host.toast(`Допродажа ${minorMoney(asNumber(asRecord(delivery.reply.sale).total_minor))} сохранена`, "success");
-    announceShiftMoney();
+    void announceShiftMoney();
   }
 
   async function submitMyAddonSale(event: Event): Promise<void> {

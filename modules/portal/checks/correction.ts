@@ -26,7 +26,7 @@ interface Editing {
 interface CorrectionParts {
   dialog: CheckDialog;
   day: DayChecksView;
-  moneyChanged(): void;
+  moneyChanged(): unknown;
 }
 
 function failureText({ kind, status, message }: Failed): string {

@@ -40,6 +40,7 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
   /** Kept for the till sounds: they must hear of an unchanged reply too, and that one is not parsed again. */
   let lastReply: Reply | undefined;
   let arrival: Arrival | undefined;
+  const delivered = new Map<string, Reply>();
   let shownTotal: number | undefined;
   let expiryTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -118,10 +119,22 @@ export function createDayChecks(host: Host, waiting: WaitingChecks) {
     }
   }
 
-  waiting.onChange(renderChecks);
+  /** It leaves the waiting checks and enters the list in one paint, when the outbox has been looked at. */
+  function takeDelivered(receipt: Reply, key: string): void {
+    delivered.set(key, receipt);
+  }
+
+  function showWaiting(): void {
+    const receipts = [...delivered];
+    delivered.clear();
+    if (!receipts.length || !read.data) renderChecks();
+    else read.amend((day) => receipts.reduce((held, [key, receipt]) => withReceipt(held, receipt, key), day));
+  }
+
+  waiting.onChange(showWaiting);
   host.signal.addEventListener("abort", () => clearTimeout(expiryTimer));
 
-  return { load, refresh, applyReceipt, renderChecks, amend: read.amend, held: () => read.data };
+  return { load, refresh, applyReceipt, takeDelivered, renderChecks, amend: read.amend, held: () => read.data };
 }
 
 export type DayChecksView = ReturnType<typeof createDayChecks>;

@@ -3,6 +3,7 @@ import type { Host } from "../../../contracts/host";
 import type { OutboxChange, WriteEnding } from "../../../contracts/outbox";
 import type { PortalTab } from "../../../contracts/portal";
 import type { Reply } from "../../../contracts/reply";
+import { paced } from "../../../lib/async";
 import { findElements } from "../../../lib/dom/elements";
 import { globals } from "../../../lib/globals";
 import { asNumber, asRecord } from "../../../lib/parse";
@@ -29,17 +30,18 @@ export function createChecks(host: Host) {
   const dialog = createCheckDialog(host);
   const isLively = () => askGame((game) => game.quietBeta?.()) !== true;
 
-  function readAgain(): void {
-    void day.refresh();
-    void globals.loadGamifProfile?.();
-    if (state.portalTab !== "checks") return;
-    void history.refresh();
-    void globals.loadCheckExtras?.({ animate: isLively() });
+  function readAgain(): Promise<unknown> {
+    const reads: unknown[] = [day.refresh(), globals.loadGamifProfile?.()];
+    if (state.portalTab === "checks") reads.push(history.refresh(), globals.loadCheckExtras?.({ animate: isLively() }));
+    return Promise.all(reads);
   }
+
+  /** A shift's queue delivers hundreds, and these reads cost more than sending them. */
+  const moneyDelivered = paced("[portal] money was not read again", announceShiftMoney);
 
   function present(receipt: Reply, key: string): void {
     day.applyReceipt(receipt, key, isLively());
-    announceShiftMoney();
+    void announceShiftMoney();
     if (receipt.dedup) return;
     const game = asRecord(receipt.game);
     globals.celebrateCheck?.(asNumber(asRecord(receipt.check).amount), game, { sound: false });
@@ -54,9 +56,9 @@ export function createChecks(host: Host) {
     if (actorRef !== presentOwner()?.expected_actor) return;
     if (path === CHECK_PATH) {
       askGame((game) => game.receiptSoundAck?.(receipt, receiptSoundScope(), true));
-      day.applyReceipt(receipt, clientKey, false);
+      day.takeDelivered(receipt, clientKey);
     }
-    announceShiftMoney();
+    moneyDelivered();
   }
 
   /** The person has taken a refused write out of the outbox; the dialog must not offer it again. */

@@ -96,9 +96,6 @@ export function waitingOf({ body, status, lastError }: OutboxEntry): WaitingChec
 
 /** Newest first, each once. A check whose reply was lost still waits on the device, but the list has it already. */
 export function stillWaiting(waiting: readonly WaitingCheck[], listed: readonly CheckRow[] = []): WaitingCheck[] {
-  const isFirst = ({ key }: WaitingCheck, place: number) => waiting.findIndex((other) => other.key === key) === place;
-  return waiting
-    .filter(isFirst)
-    .filter(({ key }) => !listed.some(({ client_key }) => client_key === key))
-    .reverse();
+  const known = new Set(listed.map(({ client_key }) => client_key));
+  return waiting.filter(({ key }) => !known.has(key) && known.add(key)).reverse();
 }

@@ -1,6 +1,7 @@
 // The checks that only this device has: the outbox's, and the stored intent, which may not have reached the outbox.
 import type { Host } from "../../../contracts/host";
 import type { PortalCheckEnvelope } from "../../../contracts/portal-checks";
+import { paced } from "../../../lib/async";
 import { CHECK_PATH, checkIntent } from "../writes/intents";
 import { presentOwner } from "../writes/owner";
 import { queuedWrites } from "../writes/send";
@@ -39,7 +40,9 @@ export function createWaitingChecks({ signal }: Host) {
     changed();
   }
 
-  addEventListener("tarkel:pwa-outbox-changed", look, { signal });
+  addEventListener("tarkel:pwa-outbox-changed", paced("[portal] the waiting checks were not read again", look), {
+    signal,
+  });
 
   return {
     list,

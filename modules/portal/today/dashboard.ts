@@ -79,7 +79,7 @@ export function createDashboard(host: Host): PortalTab {
 
   onShiftMoneyChanged(host, () => {
     if (!visit || visit.signal.aborted) return;
-    void Promise.all([readEarnings(earnings.reload), readSales(), week.reload()]);
+    return Promise.all([readEarnings(earnings.reload), readSales(), week.reload()]);
   });
 
   return {
