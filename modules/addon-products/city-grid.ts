@@ -19,7 +19,7 @@ const COLUMNS = [
   ["commission_pct", "Фотографу"],
 ] as const;
 
-export interface CityGrid {
+interface CityGrid {
   cities: readonly AddonCatalogCity[];
   product: CatalogueProduct | undefined;
   /** The form as it is typed now; nothing before the grid's own fields are in it. */

@@ -3,6 +3,7 @@ import type { Visit } from "../../contracts/screen";
 import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { bindLook } from "../../lib/screen/look/keyboard";
+import { revealOpenTab } from "../../lib/screen/look/open-tab";
 import { createApprovedView } from "./approved";
 import { refreshApprovalsBadge } from "./badge";
 import type { Approvals, ViewName } from "./context";
@@ -19,6 +20,7 @@ export default defineScreen({
       approvalsPenaltiesTab: "element",
     });
     let openView: ViewName | undefined;
+    let revealedView: ViewName | undefined;
 
     const receipts = createReceipts(host, page, repaint);
     const approvals: Approvals = { host, receipts, repaint, openView: () => openView };
@@ -30,6 +32,7 @@ export default defineScreen({
 
     function repaint(): void {
       if (!openView) return;
+      if (revealedView !== openView && revealOpenTab(page)) revealedView = openView;
       views[openView].paint();
       receipts.releaseUndrawn();
     }

@@ -26,7 +26,7 @@ export function payslipStatusMeta(status: PaidStatus, paid: number, gross: numbe
 }
 
 /** «20.06.2026, 21:38» by the device's clock. */
-export function formatPayoutDate(value: string): string {
+function formatPayoutDate(value: string): string {
   return parseTimestamp(value)?.toLocaleString("ru-RU", { dateStyle: "short", timeStyle: "short" }) ?? (value || "—");
 }
 

@@ -32,7 +32,7 @@ export const WORK_FIGURES = [
   "referralBonus",
 ] as const;
 
-export type WorkFigures = Record<(typeof WORK_FIGURES)[number], number>;
+type WorkFigures = Record<(typeof WORK_FIGURES)[number], number>;
 
 export interface PersonFigures extends WorkFigures {
   /** Won and lost in duels. It moves between people and is in no figure of the city. */

@@ -19,7 +19,7 @@ export const STATUSES = [
   ["cancelled", "Отменены"],
 ] as const;
 
-export interface RowContext {
+interface RowContext {
   timezoneOf(city: string): string;
   mayCancel: boolean;
   isCancelling(id: string): boolean;

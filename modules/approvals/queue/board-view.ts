@@ -13,7 +13,7 @@ import { type CityGroup, isOverdue, type QueueItem } from "./items";
 import { cityHeadHtml, decisionButtonsHtml, purposeHtml } from "./pieces";
 import type { Progress } from "./store";
 
-export interface BoardModel extends BarModel {
+interface BoardModel extends BarModel {
   /** What passes the filter, with the cards that are being decided. */
   groups: readonly CityGroup[];
   isQueueEmpty: boolean;

@@ -51,7 +51,7 @@ export async function loadExpenseCategories(
   }
 }
 
-export function activeExpenseCategoryNames(): string[] {
+function activeExpenseCategoryNames(): string[] {
   return held.items.flatMap(({ name, active }) => (active && name.trim()) || []);
 }
 

@@ -13,7 +13,7 @@ import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import { type Draft, differs, rejectedTwin } from "./draft";
 
 /** "unchanged": a correction whose record already is as the form says. Nothing: the person thought better of it. */
-export type EntryResult = Outcome | "unchanged" | undefined;
+type EntryResult = Outcome | "unchanged" | undefined;
 
 const savedId = (reply: Reply) => asText(asRecord(reply.item).id);
 const proves = (reply: Reply) => reply.ok === true && savedId(reply) !== "";
