@@ -72,6 +72,21 @@ test("without a network two equal checks wait outside the total, and each arrive
   expect([await entered(server), durableKeys(INTENT_PREFIX)]).toEqual([[700, 700], []]);
 });
 
+test("the next check can be begun while the last is on its way, and is not closed with it", async () => {
+  const { server } = await openChecks();
+  const held = server.switches.holdReply(CHECK);
+  await openDialog();
+  submit("700");
+  await held.hit;
+  press("#closeCheckDialog");
+  await globals.openCheckDialogForToday(500);
+  expect(dialog().checkAmountInput.value).toBe("700");
+  held.off();
+  await expect.poll(() => dialog().checkAmountInput.value).toBe("500");
+  await punch();
+  expect(await entered(server)).toEqual([700, 500]);
+});
+
 test("a check whose reply was lost stands once, also while the outbox still holds it", async () => {
   const { server, toasts } = await openChecks();
   const losing = server.switches.dropReply(CHECK);

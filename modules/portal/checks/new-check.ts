@@ -38,6 +38,8 @@ export interface NewCheckParts {
 
 export function createNewCheck(host: Host, { dialog, waiting, restored, isListed, present }: NewCheckParts) {
   let opening: DialogUse | undefined;
+  /** What a quick button has asked for. An unconfirmed check may stand in the field instead. */
+  let wanted = 0;
   /** The intent that the person sees in the dialog. Only this one is ever sent again. */
   let shown: PortalCheckEnvelope | undefined;
   let lastFailure = "";
@@ -54,6 +56,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     await restored;
     try {
       const intent = storedIntent();
+      wanted = amount;
       opening = { mode: "new", amount: intent?.amount ?? amount, submit: submitCheck };
       dialog.open(opening);
       show(intent, RESTORED);
@@ -61,6 +64,13 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     } catch (error) {
       host.toast(errorMessage(error), "warn");
     }
+  }
+
+  /** The dialog no longer holds an earlier check. Left in the field, its sum would be entered anew. */
+  function offerNext(earlier = shown): void {
+    if (dialog.typedAmount() === earlier?.amount) dialog.setAmount(wanted);
+    show(undefined);
+    dialog.showError("");
   }
 
   async function startAnother(): Promise<void> {
@@ -77,9 +87,9 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     }
     if (!isStillOwner(intent) || dialog.isBusy() || shown !== intent) return;
     checkIntent.clear(actor, key);
-    show(undefined);
-    dialog.showError("");
-    dialog.setAmount(0);
+    offerNext();
+    // Also in place of a sum that was typed over the earlier one.
+    dialog.setAmount(wanted);
     void waiting.look();
   }
 
@@ -128,9 +138,10 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     }
   }
 
-  function report(delivery: Delivery, { client_key: key }: PortalCheckEnvelope): void {
-    // The dialog may have been closed meanwhile, and opened for a correction.
+  function report(delivery: Delivery, sent: PortalCheckEnvelope, sentFrom: DialogUse | undefined): void {
+    // The dialog may have been closed meanwhile, and opened for a correction or for the next customer.
     const isOnScreen = dialog.shows(opening);
+    const isForNext = isOnScreen && opening !== sentFrom;
     if ("message" in delivery) {
       if (isOnScreen) dialog.showError(delivery.message);
       show(shown);
@@ -139,9 +150,10 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     }
     // The next customer's equal sum: taken for saved, it would be lost.
     if (isOnScreen && delivery.kind === "queued" && delivery.isRepeat) return void dialog.showError(ALREADY_WAITS);
-    if (isOnScreen) dialog.close();
-    if (isOnScreen && host.state.portalTab === "checks") scrollTo(0, 0);
-    if (delivery.kind === "proven") showReceipt(delivery.reply, key);
+    if (isForNext && delivery.kind === "proven") offerNext(sent);
+    if (isOnScreen && !isForNext) dialog.close();
+    if (isOnScreen && !isForNext && host.state.portalTab === "checks") scrollTo(0, 0);
+    if (delivery.kind === "proven") showReceipt(delivery.reply, sent.client_key);
     else host.toast(QUEUED, "warn");
   }
 
@@ -160,14 +172,14 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
 
   async function send(envelope: PortalCheckEnvelope): Promise<void> {
     const { expected_actor: actor, client_key: key } = envelope;
-    const [soundScope, isRepeat] = [receiptSoundScope(), key === shown?.client_key];
+    const [soundScope, isRepeat, sentFrom] = [receiptSoundScope(), key === shown?.client_key, opening];
     shown = envelope;
     const delivery = await deliver(envelope);
     if (delivery.kind === "proven") checkIntent.clear(actor, key);
     if (delivery.kind === "refused") checkIntent.markRefused(actor, key);
     if (!isStillOwner(envelope) || host.signal.aborted) return;
     if (delivery.kind === "proven") askGame((game) => game.receiptSoundAck?.(delivery.reply, soundScope, isRepeat));
-    report(delivery, envelope);
+    report(delivery, envelope, sentFrom);
     dialog.setBusy(false);
     // Until the outbox's own row is there, the intent's must not ask for a repeat.
     if (delivery.kind === "queued") await waiting.look();
@@ -181,12 +193,10 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     if (!dialog.isBusy()) waiting.setSending("");
   }
 
-  /** The outbox has delivered what the dialog offers for a repeat. Left in the field, it would be entered anew. */
+  /** The outbox has delivered what the dialog offers for a repeat. */
   function dropDelivered(key: string): void {
     if (shown?.client_key !== key || dialog.isBusy() || !dialog.shows(opening)) return;
-    if (dialog.typedAmount() === shown.amount) dialog.setAmount(0);
-    show(undefined);
-    dialog.showError("");
+    offerNext();
     saySaved();
   }
 
