@@ -10,7 +10,7 @@ const SLOW = { timeout: 20_000 };
 test("a target typed in the editor reaches the widget and the workday, also in a second browser", async ({ app }) => {
   const [manager, owner] = await Promise.all([openWorkday(app, "manager"), openWorkday(app, "owner")]);
   await expect(owner.locator(".dp-widget")).toContainText("Одобрен регионалом", SLOW);
-  await button(manager, "Открыть редактор плана").click();
+  await button(manager, "Изменить").click();
   const editor = manager.locator("#dayPlanDialog");
   await editor.locator("[name=teamPlan]").fill("50 000");
   await editor.locator("[name=pdPlan]").fill("5 000");

@@ -21,7 +21,7 @@ for (const [login, entries, tabs] of [
   test(`${login} gets the role's tab bar, and «Ещё» opens the role's menu`, async ({ app }) => {
     const page = await app.open(login, { phone: true, route: "tasks" });
     await expect(page.locator(".tabbar-item")).toHaveText([...tabs]);
-    await page.getByRole("link", { name: "Открыть все разделы" }).tap();
+    await page.getByRole("link", { name: "Ещё" }).tap();
     await expect(page.locator(".sidebar")).toBeVisible();
     await expect(page).toHaveURL(/#tasks$/);
     expect((await menuRoutes(page)).filter((route) => GUARDED.includes(route))).toEqual(entries);

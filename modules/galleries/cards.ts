@@ -45,7 +45,8 @@ function coverHtml({ id, title, coverUrl, photoCount, ...gallery }: ManagerGalle
   const { workflowStatus } = gallery;
   const workflow = isWorkflow(workflowStatus) ? WORKFLOWS[workflowStatus] : ([workflowStatus, "muted"] as const);
   const missing = photoCount ? "Обложка появится при загрузке" : "Подборка готовится";
-  return html`<button class="gm-cover" type="button" aria-label="Открыть ${title}" data-gm-open="${id}">
+  return html`<button class="gm-cover" type="button" data-gm-open="${id}">
+    <span class="sr-only">Открыть ${title}</span>
     <span class="gm-cover-missing">${icon("image")}<span>${coverUrl ? "Обложка недоступна" : missing}</span></span>
     ${coverUrl && html`<img src="${coverUrl}" alt="" loading="lazy" decoding="async">`}
     <span class="gm-cover-chips">

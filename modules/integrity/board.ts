@@ -59,7 +59,6 @@ export function summaryHtml({ queue }: Filters, summary: Centre["summary"] | und
         "data-key": name,
         "data-integrity-filter": name,
         "aria-pressed": String(name === queue),
-        "aria-label": `${label}: ${figure}`,
       };
       return { caption: label, icon: iconName, tone, figure, note, press };
     }),

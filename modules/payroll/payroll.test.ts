@@ -123,7 +123,7 @@ test("a colleague's payout since the dialog was opened is not paid a second time
 
 test("a payout's comment is corrected in the history", async () => {
   const { toasts } = await mountScreen("payroll", "manager");
-  await press("История выплат");
+  await press("Выплаты");
   await press(`Изменить комментарий выплаты: ${NAME}`);
   await page.getByPlaceholder("Например: выплата за смены").and(page.getByRole("textbox")).fill("<b>наличными</b>");
   await press("Сохранить");

@@ -122,6 +122,7 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
   bindActions(host, page, {
     click: {
       chip: pressChip,
+      "chip-open": (_, name) => name.closest<HTMLElement>("[data-chip]")?.click(),
       add: (_, { dataset }) => openEditor(dataset.date ?? "", dataset.time ?? ""),
       "status-caret": (_, caret) => menu.toggle(caret, board.slotById(caret.dataset.id ?? "")),
       "sfb-jump": jumpToDay,

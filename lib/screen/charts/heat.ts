@@ -39,11 +39,16 @@ export interface Heat extends HeatLook {
 }
 
 const [PALEST, STRONGEST] = [8, 70];
-/** From here on, light figures cannot be read on the dark theme's bright cells. */
-const BRIGHT = 57;
+/** From here on, light figures cannot be read on the dark theme's bright cells; dark ones can from a little further on. */
+const [BRIGHT, READABLE_DARK] = [57, 63];
+
+function heatOf(value: number, peak: number): number {
+  const heat = Math.round(PALEST + (value / peak) * (STRONGEST - PALEST));
+  return heat > BRIGHT ? Math.max(heat, READABLE_DARK) : heat;
+}
 
 function cellHtml({ value, title, text, isCurrent, press }: HeatCell, peak: number, isStop: boolean): Html {
-  const heat = isValue(value) && value > 0 ? Math.round(PALEST + (value / peak) * (STRONGEST - PALEST)) : 0;
+  const heat = isValue(value) && value > 0 ? heatOf(value, peak) : 0;
   const marks = marksHtml({
     class: classes("heat-cell", value === null && "is-ahead", heat > BRIGHT && "is-bright", isCurrent && "is-current"),
     style: heat > 0 && `--heat:${heat}%`,

@@ -1,12 +1,13 @@
 import { closest } from "../../dom/dom";
 
 /**
- * What the shared components do by themselves: arrows among tabs, choices and a chart's values, and the inspector's
- * Escape and focus. One call serves everything that is ever painted inside the root.
+ * What the shared components do by themselves: arrows among tabs, choices and a chart's values, the chosen tab in sight,
+ * and the inspector's Escape and focus. One call serves everything that is ever painted inside the root.
  */
 export function bindLook(root: HTMLElement, signal: AbortSignal): void {
   root.addEventListener("keydown", moveByArrows, { signal });
   root.addEventListener("keydown", closeInspectorByEscape, { signal });
+  root.addEventListener("click", revealTab, { signal });
   // While capturing, the page is still as the person saw it: the screen's own handler repaints it.
   root.addEventListener("click", followInspector, { signal, capture: true });
 }
@@ -35,6 +36,18 @@ function moveByArrows(event: KeyboardEvent): void {
   // A chart is one stop for the Tab key, wherever in it the person stands.
   if (to.hasAttribute("tabindex")) for (const item of items) item.tabIndex = item === to ? 0 : -1;
   to.focus();
+}
+
+/** On a phone the tabs are wider than the window. */
+function revealTab(event: MouseEvent): void {
+  const track = closest(event, "[role=tablist]");
+  // The screen's own handler first repaints them.
+  requestAnimationFrame(() => {
+    const [tab, view] = [track?.querySelector("[aria-selected=true]"), track?.getBoundingClientRect()];
+    const own = tab?.getBoundingClientRect();
+    if (track && own && view && (own.left < view.left || own.right > view.right))
+      track.scrollLeft += own.left - view.left - (view.width - own.width) / 2;
+  });
 }
 
 function closeInspectorByEscape(event: KeyboardEvent): void {

@@ -56,6 +56,11 @@ function figureHtml({ figure, figureNotes = [] }: Standing): Html {
   )}</div>`;
 }
 
+/** Rows that are buttons make a group; a list may hold only its items. */
+function groupMarks(standings: readonly Standing[]) {
+  return marksHtml({ role: standings.some(({ marks }) => marks?.role) && "group" });
+}
+
 /** The best comes first and is drawn in the middle. In a narrow place the three are rows. */
 export function podiumHtml(label: string, standings: readonly Standing[]): Html {
   const steps = standings.slice(0, 3).map(
@@ -66,7 +71,7 @@ export function podiumHtml(label: string, standings: readonly Standing[]): Html 
       }${figureHtml(standing)}</div>
     </li>`,
   );
-  return html`<div class="podium"><ol aria-label="${label}">${steps}</ol></div>`;
+  return html`<div class="podium"><ol aria-label="${label}"${groupMarks(standings)}>${steps}</ol></div>`;
 }
 
 function standingRowHtml(row: StandingRow): Html {
@@ -79,5 +84,5 @@ function standingRowHtml(row: StandingRow): Html {
 }
 
 export function standingsHtml(label: string, rows: readonly StandingRow[]): Html {
-  return html`<ol class="standings" aria-label="${label}">${rows.map(standingRowHtml)}</ol>`;
+  return html`<ol class="standings" aria-label="${label}"${groupMarks(rows)}>${rows.map(standingRowHtml)}</ol>`;
 }

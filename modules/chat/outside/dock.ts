@@ -33,7 +33,7 @@ export function createDock(host: Host, surface: ChatSurface): ChatDock {
   launcher.type = "button";
   launcher.className = "tq-dock-launch btn btn-quiet btn-icon";
   launcher.hidden = true;
-  launcher.setAttribute("aria-label", "Открыть мини-чат");
+  launcher.title = "Открыть мини-чат";
   launcher.setAttribute("aria-expanded", "false");
   launcher.setAttribute("aria-controls", "teamChatDock");
   launcher.dataset.chatDock = "toggle";
@@ -42,7 +42,10 @@ export function createDock(host: Host, surface: ChatSurface): ChatDock {
   panel.hidden = true;
   panel.setAttribute("role", "dialog");
   panel.setAttribute("aria-label", "Мини-чат");
-  paint(launcher, html`${icon("message-circle")}<span>Чат</span><span class="count" data-chat-unread hidden></span>`);
+  paint(
+    launcher,
+    html`${icon("message-circle")}<span class="sr-only">Чат</span><span class="count" data-chat-unread hidden></span>`,
+  );
   paint(
     panel,
     html`<header class="tq-dock-bar"><b>Переписка</b>

@@ -68,7 +68,7 @@ export function cardHtml(held: HeldPlan, { cityTitle }: DayPlanOptions, card: Ca
   return html`<section class="dp-widget" aria-label="План рабочего дня">
     <header>
       <h3>${icon("calendar-check-2")}${date ? TITLES[selected] : "План дня"}</h3>
-      <button class="btn btn-quiet btn-sm" type="button" data-dp-open aria-label="Открыть редактор плана" title="Открыть редактор плана"
+      <button class="btn btn-quiet btn-sm" type="button" data-dp-open title="Открыть редактор плана"
         ${!plan && html`disabled`}>${globalThis.TarkelObserverMode?.isReadOnly() ? html`${icon("eye")}Открыть` : html`${icon("pencil")}Изменить`}</button>
       <small>${typed(cityTitle)} · ${dateText(date)}</small>
       <div class="segments" role="group" aria-label="Дата плана">${tabHtml("today", "Сегодня", todayDate, card)}${tabHtml("tomorrow", "Завтра", tomorrowDate, card)}</div>

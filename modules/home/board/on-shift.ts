@@ -55,7 +55,7 @@ function levelBadgeHtml(code: string): Html | undefined {
 function rowHtml(view: BoardView, { person, place, award }: Standing, slots: MemeSlots | undefined): Html {
   const { employee, employee_id, city, revenue, currencyCode, exits, levelCode } = person;
   const name = compactPersonName(employee);
-  return html`<button class="${classes("homeb-row homeb-person", award === "last" && "is-last")}" type="button" data-key="${city}|${employee_id ?? name}" data-homeb-rank="${place}" data-homeb-city="${city}" title="${name}" aria-label="${name}">
+  return html`<button class="${classes("homeb-row homeb-person", award === "last" && "is-last")}" type="button" data-key="${city}|${employee_id ?? name}" data-homeb-rank="${place}" data-homeb-city="${city}" title="${name}">
     ${placeHtml(place)}${teamAvatarHtml(person)}
     <span class="homeb-text"><b data-i18n-skip>${name}</b><span class="note">${view.cityTitle(city)}</span></span>
     ${award && slots && leaderboardMemes.previewHtml({ period: "day", kind: award, slots, title: memeTitle(award, name) })}

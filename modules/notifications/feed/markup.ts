@@ -70,17 +70,20 @@ function entryHtml(entry: NotificationEntry, decided: Decided): Html {
   const actions = request ? decisionHtml(request, id, decided) : employee && employeeHtml(employee, city);
   const marks = { "data-key": id, "data-notif-open": id, "data-notification-id": id, "data-kind": entry.kind };
   const className = classes("notif-item", groupUnread > 0 && "unread", entry.deliveryIncident && "is-brief");
+  // A button may hold no other buttons: then the title is what the keyboard opens it by.
+  const titled = actions
+    ? html`<button class="card-open" type="button" data-notif-open="${id}">${title}</button>`
+    : title;
   const content = html`${icon(iconOf(entry), toneClass(notifGroupOf(entry) === "active" && "warn"))}
     <span class="notif-text">
-      <b>${title}</b>
+      <b>${titled}</b>
       ${body && html`<span class="notif-body">${body}</span>`}
       ${notificationCount > 1 && html`<span class="note">Повторы объединены · ${notificationCount}</span>`}
       <span class="note">${timeLabel(createdAt)}</span>
       ${actions && html`<span class="notif-item-actions">${actions}</span>`}
     </span>`;
-  // A button may hold no other buttons.
   return actions
-    ? html`<div class="${className}" role="button" tabindex="0"${marksHtml(marks)}>${content}</div>`
+    ? html`<div class="card-opens ${className}"${marksHtml(marks)}>${content}</div>`
     : html`<button class="${className}" type="button"${marksHtml(marks)}>${content}</button>`;
 }
 

@@ -124,7 +124,13 @@ export default defineEntry({
 
     function switchHtml(kind: string, channel: Channel, isOn: boolean): Html {
       const title = channel === "inApp" ? "В приложении" : "Push-уведомление";
-      const marks = { title, checked: isOn, "data-notif-channel": channel, "data-notif-kind": kind };
+      const marks = {
+        title,
+        "aria-label": title,
+        checked: isOn,
+        "data-notif-channel": channel,
+        "data-notif-kind": kind,
+      };
       return html`<label class="notif-switch"><input class="switch" type="checkbox" role="switch"${marksHtml(marks)}></label>`;
     }
 

@@ -10,11 +10,16 @@ const KEY_STEPS: Readonly<Record<string, number>> = { ArrowLeft: 24, ArrowRight:
 export function makeSplitResizer(config: SplitResizerConfig): SplitPane {
   const findHost = () => document.querySelector<HTMLElement>(config.hostSel);
 
+  function announce(width: number): void {
+    document.querySelector(config.handleSel)?.setAttribute("aria-valuenow", String(width));
+  }
+
   /** On a wide board the rail may pass `max`, as long as the table keeps its least width. */
   function show(host: HTMLElement, wanted: number): number {
     const room = Math.round(host.getBoundingClientRect().width - DIVIDER_WIDTH - (config.tableMin ?? 360));
     const width = Math.round(Math.min(Math.max(config.max, room), Math.max(config.min, wanted)));
     host.style.setProperty(config.cssVar, `${width}px`);
+    announce(width);
     return width;
   }
 
@@ -33,6 +38,7 @@ export function makeSplitResizer(config: SplitResizerConfig): SplitPane {
     const divider = document.querySelector<HTMLElement>(config.handleSel);
     if (!divider || divider.dataset.wired) return;
     divider.dataset.wired = "1";
+    if (!divider.ariaValueNow) announce(config.min);
 
     divider.addEventListener("pointerdown", (event) => {
       if (innerWidth <= (config.mediaMax ?? 0)) return;

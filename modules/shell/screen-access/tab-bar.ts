@@ -4,7 +4,7 @@ import { icon } from "../../../lib/dom/icon";
 import type { Rights } from "./rights";
 import { barMode, classicRoutes, MOBILE_NAV_CATALOG, pinnedRoutes, type TabRoute } from "./tab-choice";
 
-const MORE = html`<a class="tabbar-item" href="#" data-mobile-more="1" aria-label="Открыть все разделы">${icon("menu")}<span>Ещё</span></a>`;
+const MORE = html`<a class="tabbar-item" href="#" data-mobile-more="1" title="Открыть все разделы">${icon("menu")}<span>Ещё</span></a>`;
 
 function tabHtml(route: TabRoute, isOpen: boolean): Html {
   const entry = MOBILE_NAV_CATALOG[route];

@@ -59,18 +59,23 @@ function controlsHtml({ selected }: WeekView, { id, phone, status }: ShiftSlot):
   return html`${phone && call}${!selected && caret}`;
 }
 
+/** For the keyboard and a screen reader; a press anywhere on the chip does the same. */
+function nameHtml({ selected }: WeekView, { id }: ShiftSlot, name: string): Html {
+  return html`<button class="card-open" type="button"${marksHtml({ "aria-pressed": selected && String(selected.has(id)) })} data-chip-open data-i18n-skip>${name}</button>`;
+}
+
 function chipHtml({ selected, waiting }: WeekView, slot: ShiftSlot, kind: string, content: HtmlValue): Html {
   const { id, name, phone } = slot;
   const status = SHIFT_STATUS_MAP[slot.status];
   const marks = {
     title: [name, phone, status?.label].filter(Boolean).join(" · "),
-    "aria-pressed": selected && String(selected.has(id)),
     "data-key": id,
     "data-chip": id,
     "data-date": slot.slot_date,
     "data-time": slot.slot_time,
   };
-  return html`<div class="${classes("shift-chip", kind, status?.cls, waiting.has(id) && "is-waiting")}" role="button" tabindex="0"
+  const marked = classes(kind, status?.cls, waiting.has(id) && "is-waiting", selected?.has(id) && "is-chosen");
+  return html`<div class="card-opens shift-chip ${marked}"
     style="--person:${shiftColor(name)};--status:${status?.color ?? "var(--line-2)"}"${marksHtml(marks)}>${content}</div>`;
 }
 
@@ -80,7 +85,7 @@ export function classicChipHtml(view: WeekView, slot: ShiftSlot, { withTime = fa
     view,
     slot,
     "is-classic",
-    html`${withTime && html`<time>${slot.slot_time}</time>`}${faceHtml(view, slot.name)}<b data-i18n-skip>${slot.name}</b>
+    html`${withTime && html`<time>${slot.slot_time}</time>`}${faceHtml(view, slot.name)}${nameHtml(view, slot, slot.name)}
       <span class="shift-chip-end">${controlsHtml(view, slot)}</span>`,
   );
 }
@@ -93,7 +98,7 @@ export function sfbChipHtml(view: WeekView, slot: ShiftSlot): Html {
     view,
     slot,
     "is-tile",
-    html`<span class="shift-chip-line">${faceHtml(view, name)}<b data-i18n-skip>${shortFio(name)}</b>
+    html`<span class="shift-chip-line">${faceHtml(view, name)}${nameHtml(view, slot, shortFio(name))}
         ${level && level !== "0" && html`<span title="Уровень фотографа: ${level}">${levelHtml(level)}</span>`}</span>
       <span class="shift-chip-line"><span class="${classes("shift-chip-status", isAtRisk(slot) && "is-risk")}">${word}</span>
         ${!phone && html`<span class="note" title="Телефон не указан">нет тел.</span>`}

@@ -13,12 +13,14 @@ export function setupSummaryResizer(page: HTMLElement, divider: HTMLElement): vo
   function show(wanted: number): number {
     const width = Math.round(Math.min(WIDEST, Math.max(NARROWEST, wanted)));
     page.style.setProperty("--sum-table-w", `${width}px`);
+    divider.ariaValueNow = String(width);
     return width;
   }
 
   const resize = (wanted: number) => writeStored(SUM_TABLE_W_KEY, String(show(wanted)));
   const stored = Number.parseInt(readStored(SUM_TABLE_W_KEY) ?? "", 10);
   if (Number.isFinite(stored)) show(stored);
+  else divider.ariaValueNow = String(NARROWEST);
 
   divider.addEventListener("pointerdown", (event) => {
     event.preventDefault();

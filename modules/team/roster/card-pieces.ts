@@ -30,8 +30,13 @@ interface Contact {
 const AUTUMN_TONES: Readonly<Record<string, Tone>> = { stay: "good", leaving: "bad", undecided: "warn" };
 
 export function cardMarks({ employee: { id }, may }: CardFacts): Marks {
-  const opensAnalytics = { "data-team-analyse": id, tabindex: 0, role: "button", "aria-label": "Анализ сотрудника" };
-  return { "data-emp-id": id, ...(may.analyse && opensAnalytics) };
+  return { "data-emp-id": id, ...(may.analyse && { "data-team-analyse": id }) };
+}
+
+/** The person's name opens the analytics, as a press anywhere on the card does. */
+export function openerHtml({ employee: { id }, may }: CardFacts, name: Html): Html {
+  if (!may.analyse) return name;
+  return html`<button class="card-open" type="button" aria-description="Анализ сотрудника" data-team-analyse="${id}">${name}</button>`;
 }
 
 export function autumnChipHtml({ autumn }: CardFacts): Html {

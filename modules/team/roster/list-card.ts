@@ -7,7 +7,16 @@ import { compactPersonName } from "../../../lib/domain/people";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { levelHtml, personHtml } from "../../../lib/screen/look/person";
 import { levelLabel, photoOf, statusLook } from "../format";
-import { actionHtml, autumnChipHtml, type CardFacts, cardMarks, contactsOf, kindLabel, linkMarks } from "./card-pieces";
+import {
+  actionHtml,
+  autumnChipHtml,
+  type CardFacts,
+  cardMarks,
+  contactsOf,
+  kindLabel,
+  linkMarks,
+  openerHtml,
+} from "./card-pieces";
 
 function hourlyChipHtml({ employee: { rub_per_hour: rate }, currencySign }: CardFacts) {
   if (!rate || rate < 0) return undefined;
@@ -55,8 +64,8 @@ export function employeeCard(facts: CardFacts): Html {
   const { employee } = facts;
   const { label, tone } = statusLook(employee.status);
   const badge = employee.level_code && levelHtml(levelLabel(employee.level_code));
-  return html`<article class="card record-card team-card" data-key="${employee.id}"${marksHtml(cardMarks(facts))}>
-    <h3>${personHtml({ name: compactPersonName(employee.full_name), photo: photoOf(employee), badge })}</h3>
+  return html`<article class="card record-card card-opens team-card" data-key="${employee.id}"${marksHtml(cardMarks(facts))}>
+    <h3>${openerHtml(facts, personHtml({ name: compactPersonName(employee.full_name), photo: photoOf(employee), badge }))}</h3>
     <div class="team-chips">${chipHtml("Фотограф", "good")}${chipHtml(label, tone)}${autumnChipHtml(facts)}${hourlyChipHtml(facts)}</div>
     ${contactsHtml(facts)}${equipmentHtml(facts)}
     <footer class="pass-foot"><span class="pass-buttons">${actionsHtml(facts)}</span></footer>

@@ -19,7 +19,16 @@ import {
   tmbPassNo,
   tmbTenureDays,
 } from "../format";
-import { actionHtml, autumnChipHtml, type CardFacts, cardMarks, contactsOf, kindLabel, linkMarks } from "./card-pieces";
+import {
+  actionHtml,
+  autumnChipHtml,
+  type CardFacts,
+  cardMarks,
+  contactsOf,
+  kindLabel,
+  linkMarks,
+  openerHtml,
+} from "./card-pieces";
 
 const NEWCOMER_DAYS = 14;
 const SHOWN_UNITS = 2;
@@ -127,12 +136,12 @@ export function tmbCardHtml(facts: CardFacts): Html {
   const days = tmbTenureDays(employee.hired_at, today);
   const { label, tone } = statusLook(employee.status);
   const isNewcomer = days !== null && days < NEWCOMER_DAYS;
-  return html`<article class="${classes("card record-card team-card pass", tmbIsCold(facts) && "is-cold")}" data-key="${employee.id}"${marksHtml(cardMarks(facts))}>
+  return html`<article class="${classes("card record-card card-opens team-card pass", tmbIsCold(facts) && "is-cold")}" data-key="${employee.id}"${marksHtml(cardMarks(facts))}>
     <header class="pass-head note"><span>TARKEL · ПРОПУСК</span><span data-i18n-skip>№ ${tmbPassNo(employee)}</span></header>
     <div class="pass-person">
       ${tmbAvatarHtml(facts)}
       <div class="pass-name">
-        <h3 title="${name}" data-i18n-skip>${name}</h3>
+        <h3 title="${name}" data-i18n-skip>${openerHtml(facts, html`${name}`)}</h3>
         <p class="note">${dotted([typed(cityTitle), ...(days === null ? [] : [shortTenure(days)])])}</p>
       </div>
       ${cornerHtml(employee.level_code)}
