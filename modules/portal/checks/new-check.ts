@@ -25,7 +25,7 @@ const QUEUED = "Чек ожидает подтверждения · сохран
 const SAVED = "Чек сохранён";
 const ALREADY_WAITS = "Этот чек уже ждёт отправки. Если пробиваешь следующий, нажми «Другой новый чек».";
 
-export interface NewCheckParts {
+interface NewCheckParts {
   dialog: CheckDialog;
   waiting: WaitingChecks;
   /** The stored intent has been brought back from the device's database. */

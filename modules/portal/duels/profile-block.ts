@@ -55,7 +55,7 @@ function actionsHtml(centre: Centre, controls: Controls): Html {
   return buttonHtml({ label: "Подтвердить", kind: "main", marks });
 }
 
-export interface ProfileBlock {
+interface ProfileBlock {
   centre: Centre | undefined;
   /** Why the last read failed. */
   failure: string | undefined;

@@ -17,7 +17,7 @@ const PLACES = {
   profile: { field: "profileDuelStake", save: "profileDuelStakeSave", status: "profileDuelStatus" },
 };
 
-export type StakePlace = keyof typeof PLACES;
+type StakePlace = keyof typeof PLACES;
 export type Stakes = ReturnType<typeof createStakes>;
 
 export function placeOf(control: Element): StakePlace {

@@ -7,7 +7,7 @@ import { captureReadScope, portalViewEditing, shownPortalView } from "../cabinet
 
 const REFRESH_EVERY_MS = 15_000;
 
-export function portalLiveStatus(view: HTMLElement, isFresh: boolean): void {
+function portalLiveStatus(view: HTMLElement, isFresh: boolean): void {
   view.dataset.liveState = isFresh ? "ok" : "stale";
   let note = view.querySelector<HTMLElement>("[data-portal-live-note]");
   if (!note && isFresh) return;

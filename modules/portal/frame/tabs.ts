@@ -8,7 +8,7 @@ import { beginPortalMove } from "../cabinet";
 import { askGame } from "../game-feedback";
 import { CHECKS_TAB, doorOfTab, portalTabAvailable } from "./tab-table";
 
-export interface TabParts {
+interface TabParts {
   checks: PortalTab;
   closeDrawer(): void;
 }

@@ -20,7 +20,7 @@ const KEYS = ["full_name", "telegram", "vk_user_id"] as const;
 type Texts = Record<keyof OwnContacts, string>;
 
 /** Also from a pasted link. */
-export function normalizeTelegramHandle(text: string): string {
+function normalizeTelegramHandle(text: string): string {
   const handle = text
     .replace(/\s/g, "")
     .replace(/^(https?:\/\/)?t\.me\//i, "")

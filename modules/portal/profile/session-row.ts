@@ -21,7 +21,7 @@ const BROWSERS = [
   [/safari\//i, "Safari"],
 ] as const;
 
-export function securityDeviceLabel(userAgent: string): string {
+function securityDeviceLabel(userAgent: string): string {
   const named = (table: typeof DEVICES | typeof BROWSERS) => table.find(([sign]) => sign.test(userAgent))?.[1];
   return `${named(DEVICES) ?? "Устройство"} · ${named(BROWSERS) ?? "браузер"}`;
 }

@@ -12,7 +12,7 @@ const DIRECT_LIMIT_MS = 15_000;
 const NOT_CONFIRMED = "Запись не подтверждена";
 const TIMED_OUT = "Ответ сервера не подтверждён. Исходная запись сохранена для повтора.";
 
-export interface PortalWrite {
+interface PortalWrite {
   path: string;
   envelope: PortalWriteOwner & { client_key: string; source_event_at: string };
   meta: OutboxMeta;

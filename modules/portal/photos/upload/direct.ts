@@ -8,7 +8,7 @@ import type { UploadView } from "./progress";
 const PASSES = 3;
 const PASS_WAIT_MS = 900;
 
-export interface DirectTarget extends Line {
+interface DirectTarget extends Line {
   /** Photos may have arrived. */
   changed(): unknown;
 }

@@ -4,7 +4,7 @@ import { errorMessage } from "../../../../lib/parse";
 import { isGalleryPhoto, prepareForQueue } from "../../../../lib/screen/files/gallery-photo";
 import type { UploadView } from "./progress";
 
-export interface DurableTarget {
+interface DurableTarget {
   enqueue(file: File, clientKey: string): Promise<unknown>;
   /** The account is the same. Another tab of the cabinet does not end an upload: a check may come between. */
   holds(): boolean;
