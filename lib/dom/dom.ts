@@ -64,3 +64,23 @@ export function onBackdropClick(dialog: HTMLDialogElement, dismiss: () => void, 
   dialog.addEventListener("pointerdown", pressed, { signal });
   dialog.addEventListener("click", clicked, { signal });
 }
+
+/** What opened a dialog may go on after it is open: a held Enter, or the second half of a double click. It presses nothing there. */
+export function ignoreOpeningPress(dialog: HTMLDialogElement, signal?: AbortSignal): void {
+  let hasOwnClick = false;
+
+  function clicked(event: MouseEvent): void {
+    if (event.detail > 1 && !hasOwnClick) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    } else hasOwnClick = true;
+  }
+
+  function pressed(event: KeyboardEvent): void {
+    if (event.repeat && event.key === "Enter" && !closest(event, "textarea")) event.preventDefault();
+  }
+
+  dialog.addEventListener("click", clicked, { signal, capture: true });
+  dialog.addEventListener("keydown", pressed, { signal });
+  dialog.addEventListener("close", () => (hasOwnClick = false), { signal });
+}

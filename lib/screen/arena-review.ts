@@ -6,7 +6,7 @@
  */
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { Host } from "../../contracts/host";
-import { closest } from "../dom/dom";
+import { closest, ignoreOpeningPress } from "../dom/dom";
 import { type HtmlValue, html } from "../dom/html";
 import { paint } from "../dom/paint";
 import { actorRefOf } from "../domain/identity";
@@ -58,6 +58,7 @@ export function confirmArenaTerms(host: ReviewHost, review: ArenaReview): Promis
     </div>`,
   );
   document.body.append(dialog);
+  ignoreOpeningPress(dialog);
   dialog.showModal();
 
   return new Promise((resolve) => {

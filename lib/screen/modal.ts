@@ -6,7 +6,7 @@
  *   modal.open();
  */
 import type { Host } from "../../contracts/host";
-import { closest, onBackdropClick } from "../dom/dom";
+import { closest, ignoreOpeningPress, onBackdropClick } from "../dom/dom";
 
 export type ModalHost = Pick<Host, "confirm" | "signal">;
 
@@ -99,6 +99,7 @@ export function createModal(host: ModalHost, dialog: HTMLDialogElement, options:
     void dismiss();
   }
 
+  ignoreOpeningPress(dialog, signal);
   dialog.addEventListener("cancel", onCancel, { signal });
   dialog.addEventListener("close", onClose, { signal });
   dialog.addEventListener("keydown", holdEscape, { signal });

@@ -110,6 +110,18 @@ test("what was paid under another period is not offered for paying again", async
   expect([offered(), amountIn("#payoutFields .notice-row")]).toEqual([0, ofSecondDecade]);
 });
 
+test("a held Enter and a double click open the payout and pay nothing", async () => {
+  const { server } = await mountScreen("payroll", "manager");
+  const opener = page.getByRole("button", { name: `Выплатить ${NAME}` });
+  opener.element().focus();
+  await userEvent.keyboard("{Enter>4/}");
+  expect([at("#payoutDialog[open]"), await ownPayouts(server)]).toEqual([expect.anything(), []]);
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(() => at("#payoutDialog[open]")).toBeNull();
+  await opener.dblClick();
+  expect([at("#payoutDialog[open]"), await ownPayouts(server)]).toEqual([expect.anything(), []]);
+});
+
 test("a colleague's payout since the dialog was opened is not paid a second time", async () => {
   const { server, toasts } = await mountScreen("payroll", "manager");
   await press(`Выплатить ${NAME}`);

@@ -1,6 +1,6 @@
 import type { ConfirmOptions, ConflictVersion } from "../../../contracts/dialogs";
 import type { Html } from "../../../contracts/html";
-import { onBackdropClick } from "../../../lib/dom/dom";
+import { ignoreOpeningPress, onBackdropClick } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { onClosed } from "./modal";
@@ -30,8 +30,7 @@ export function bindConfirmDialog(): void {
   const decline = () => answer(false);
   dialog.querySelector("#confirmOkBtn")?.addEventListener("click", () => answer(true));
   dialog.querySelector("#confirmCancelBtn")?.addEventListener("click", decline);
-  // The Enter that opened the question, still held down, is no answer to it.
-  dialog.addEventListener("keydown", (event) => event.repeat && event.key === "Enter" && event.preventDefault());
+  ignoreOpeningPress(dialog);
   onBackdropClick(dialog, decline);
   onClosed(dialog, decline);
 }

@@ -1,5 +1,5 @@
 import type { Html } from "../../../contracts/html";
-import { closest } from "../../../lib/dom/dom";
+import { closest, ignoreOpeningPress } from "../../../lib/dom/dom";
 import { onClosed } from "./modal";
 
 export interface FormQuestion<Answer> {
@@ -36,6 +36,7 @@ export function openForm<Answer>(dialog: HTMLDialogElement, form: Html): FormQue
   dialog.setAttribute("aria-labelledby", `${dialog.id}Title`);
   dialog.querySelector(".app-prompt-title")?.setAttribute("id", `${dialog.id}Title`);
   globalThis.TarkelIcons?.hydrate(dialog);
+  ignoreOpeningPress(dialog, signal);
   dialog.addEventListener("submit", (event) => event.preventDefault(), { signal });
   dialog.addEventListener("click", (event) => closest(event, "[data-dialog-cancel]") && settle(null), { signal });
   onClosed(dialog, () => settle(null), signal);
