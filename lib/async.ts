@@ -18,6 +18,8 @@ export function warnOnFailure(message: string, work: () => unknown): void {
 
 const REST_PER_WORK = 4;
 const LONGEST_REST_MS = 5000;
+/** One that hangs is given up, or nothing would ever follow it. */
+const LONGEST_RUN_MS = 30_000;
 
 /**
  * For work that follows every event of many and costs more the more there are. The first call starts it at once. What
@@ -34,7 +36,7 @@ export function paced(message: string, work: () => unknown): () => void {
       isAskedAgain = false;
       const start = performance.now();
       try {
-        await work();
+        await waitAtMost(work(), LONGEST_RUN_MS);
       } catch (error) {
         console.warn(message, error);
       }

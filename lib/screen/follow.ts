@@ -10,7 +10,7 @@
 import type { Host } from "../../contracts/host";
 import type { ActionsSnapshot, OutboxEntry, WriteBody } from "../../contracts/outbox";
 import type { Reply } from "../../contracts/reply";
-import { warnOnFailure } from "../async";
+import { paced, warnOnFailure } from "../async";
 import { asRecord, asText } from "../parse";
 
 type State =
@@ -93,6 +93,29 @@ function signatureOf(write: Known): string {
   return write.state === "refused" ? `refused ${write.message}` : write.state;
 }
 
+type Look = (writes: readonly Known[], reading: number) => void;
+
+const FAILURE = "[offline] the followed writes could not be looked up";
+
+const lookers = new Set<Look>();
+let readings = 0;
+
+/** Nothing from a paused outbox: it shows none, which does not mean that its writes are gone. */
+async function tellOf(looks: Iterable<Look>): Promise<void> {
+  const reading = ++readings;
+  const outbox = globalThis.TarkelPWA;
+  if (!outbox) return;
+  // In this order, a write that is confirmed in between is found twice and never missed.
+  const pending = await outbox.pwaQueueAll();
+  const { confirmed } = await outbox.pwaActionsSnapshot();
+  if (outbox.PWA.paused || !outbox.pwaActorRef()) return;
+  const writes = writesOf({ pending, confirmed });
+  for (const look of looks) warnOnFailure(FAILURE, () => look(writes, reading));
+}
+
+/** One reading for all that follow, and one for many changes: a shift's queue would else be read anew for each entry. */
+const lookAgain = paced(FAILURE, () => tellOf(lookers));
+
 /** The listener gets the fitting writes, oldest first, confirmed ones for as long as the device remembers them. */
 export function followWrites(
   host: Pick<Host, "signal">,
@@ -102,7 +125,7 @@ export function followWrites(
 ): void {
   const known = new Map<string, Known>();
   let told: Map<string, string> | undefined;
-  let newestLook = 0;
+  let newestReading = 0;
 
   function tell(): void {
     const before = told;
@@ -115,21 +138,11 @@ export function followWrites(
     );
   }
 
-  async function look(): Promise<void> {
-    const own = ++newestLook;
-    const outbox = globalThis.TarkelPWA;
-    if (!outbox) return;
-    // In this order, a write that is confirmed in between is found twice and never missed.
-    const pending = await outbox.pwaQueueAll();
-    const { confirmed } = await outbox.pwaActionsSnapshot();
-    // A paused outbox shows nothing, which does not mean that its writes are gone.
-    if (own !== newestLook || signal.aborted || outbox.PWA.paused || !outbox.pwaActorRef()) return;
-    for (const write of writesOf({ pending, confirmed })) if (fits(filter, write)) known.set(write.key, write);
+  function look(writes: readonly Known[], reading: number): void {
+    if (reading < newestReading || signal.aborted) return;
+    newestReading = reading;
+    for (const write of writes) if (fits(filter, write)) known.set(write.key, write);
     tell();
-  }
-
-  function refresh(): void {
-    warnOnFailure("[offline] a followed write could not be looked up", look);
   }
 
   /** Not every ending leaves a record behind, so each is noted as it is announced. */
@@ -141,18 +154,21 @@ export function followWrites(
 
   function onChange({ detail }: WindowEventMap[(typeof OUTBOX_CHANGES)[number]]): void {
     if (detail?.receipt && detail.clientKey) note(confirmedBy(detail.receipt), detail.clientKey);
-    refresh();
+    lookAgain();
   }
 
   function onEnding({ detail }: CustomEvent<{ clientKey: string; body: WriteBody; receipt?: Reply }>): void {
     note(detail.receipt ? confirmedBy(detail.receipt) : { state: "removed" }, detail.clientKey, detail.body);
-    refresh();
+    lookAgain();
   }
 
   for (const type of OUTBOX_CHANGES) addEventListener(type, onChange, { signal });
   addEventListener("tarkel:offline-actions-confirmed", onEnding, { signal });
   addEventListener("tarkel:offline-actions-removed", onEnding, { signal });
-  refresh();
+  if (signal.aborted) return;
+  lookers.add(look);
+  signal.addEventListener("abort", () => lookers.delete(look));
+  warnOnFailure(FAILURE, () => tellOf([look]));
 }
 
 /**

@@ -1,5 +1,6 @@
 // What waits on the device, as cards: a panel that any screen can hold, and the dialog behind the chip.
 import type { Host } from "../../contracts/host";
+import { paced } from "../../lib/async";
 import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { createModal } from "../../lib/screen/modal";
@@ -21,8 +22,9 @@ declare global {
 }
 
 function onOutboxChange({ signal }: Host, redraw: () => unknown): void {
+  const again = paced("[offline] the waiting writes were not drawn again", redraw);
   for (const type of ["offline-actions-outbox-changed", "pwa-outbox-changed", "hiring-outbox-changed"]) {
-    addEventListener(`tarkel:${type}`, redraw, { signal });
+    addEventListener(`tarkel:${type}`, again, { signal });
   }
 }
 
@@ -46,9 +48,8 @@ function createScreenPanels(host: Host): Globals["pwaRenderActions"] {
   }
 
   onOutboxChange(host, () => {
-    for (const { parentElement } of document.querySelectorAll("[data-offline-actions]")) {
-      if (parentElement) void panels.get(parentElement)?.draw();
-    }
+    const shown = [...document.querySelectorAll("[data-offline-actions]")];
+    return Promise.all(shown.map(({ parentElement }) => parentElement && panels.get(parentElement)?.draw()));
   });
 
   return async (place) => {

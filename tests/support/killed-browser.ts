@@ -3,11 +3,11 @@ import { type BrowserContext, chromium, type Page } from "@playwright/test";
 import { launchOptions } from "../../scripts/chromium.mjs";
 import type { App } from "./app";
 
-/** The manager's app in a browser of its own, whose data lies in that folder. */
-export async function startOnDisk(app: App, profile: string, route: string): Promise<Page> {
+/** The app in a browser of its own, whose data lies in that folder. */
+export async function startOnDisk(app: App, profile: string, route: string, login = "manager"): Promise<Page> {
   const context = await chromium.launchPersistentContext(profile, { ...launchOptions(), baseURL: app.url });
   await context.clock.install({ time: app.world.now() });
-  await context.addCookies(await (await app.device("manager")).context().cookies());
+  await context.addCookies(await (await app.device(login)).context().cookies());
   const page = await context.newPage();
   await page.goto(`/#${route}`);
   await app.booted(page);
