@@ -2,6 +2,7 @@
 import { datesOfMonth } from "../../lib/domain/calendar";
 import { isInNetworkCurrency } from "../../lib/domain/director";
 import { bookedOf, expensesOf } from "../expenses/records";
+import { groupedBy } from "../ground/records";
 import type { City, World } from "../ground/world";
 import { penaltyPostingsOf } from "../penalties/records";
 import { workOn } from "../summary/periods";
@@ -27,11 +28,12 @@ export function networkCities(world: World): City[] {
 /** Every date of the month, in order. */
 export function cityDays(city: City, month: string): CityDay[] {
   const isOfMonth = ({ date }: { date: string }) => date.startsWith(month);
-  const [expenses, penalties] = [expensesOf(city).filter(isOfMonth), penaltyPostingsOf(city).filter(isOfMonth)];
+  const dateOf = ({ date }: { date: string }) => date;
+  const expenses = groupedBy(expensesOf(city).filter(isOfMonth), dateOf);
+  const penalties = groupedBy(penaltyPostingsOf(city).filter(isOfMonth), dateOf);
   return datesOfMonth(month).map((date) => {
     const work = workOn(city, date);
-    const isOfDate = (record: { date: string }) => record.date === date;
-    const money = financeOf(work, bookedOf(expenses.filter(isOfDate), penalties.filter(isOfDate)));
+    const money = financeOf(work, bookedOf(expenses.get(date) ?? [], penalties.get(date) ?? []));
     return { ...money, isOpen: money.exits > 0 && !work.isClosed, checkCount: work.checkCount };
   });
 }

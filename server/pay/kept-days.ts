@@ -28,20 +28,21 @@ function pack(city: City, rows: readonly PersonDay[]): KeptDay {
   return { people, numbers };
 }
 
-function unpack({ people, numbers }: KeptDay, date: string): PersonDay[] {
-  let place = 0;
-  return people.map((person) => {
+function unpack({ people, numbers }: KeptDay, date: string, employeeId?: string): PersonDay[] {
+  return people.flatMap((person, index) => {
+    if (employeeId && person.employeeId !== employeeId) return [];
     const row = blankPersonDay(person, date, true);
+    let place = index * WORK_FIGURES.length;
     for (const figure of WORK_FIGURES) row[figure] = numbers[place++] ?? 0;
     return row;
   });
 }
 
-/** The rows are the caller's own to change. */
-export function sharedOutOn(city: City, date: string): { isClosed: boolean; rows: PersonDay[] } {
+/** The rows are the caller's own to change. With an employee's id there may be none but theirs. */
+export function sharedOutOn(city: City, date: string, employeeId?: string): { isClosed: boolean; rows: PersonDay[] } {
   const opened = openedDay(city, date);
   const kept = !opened && keptDays(city).get(date);
-  if (kept) return { isClosed: true, rows: unpack(kept, date) };
+  if (kept) return { isClosed: true, rows: unpack(kept, date, employeeId) };
   const day = peekDay(city, date);
   const rows = shareOutDay(day);
   if (day.closedWith && !opened) keptDays(city).set(date, pack(city, rows));

@@ -23,9 +23,12 @@ export interface PersonTotal extends Person, PersonFigures {
   days: PersonDay[];
 }
 
-/** Everybody who worked or earned on the date, whether the day is closed or not. Without awards. */
-export function peopleOn(city: City, date: string): PersonDay[] {
-  const { isClosed, rows } = sharedOutOn(city, date);
+/**
+ * Everybody who worked or earned on the date, whether the day is closed or not. Without awards. With an employee's id
+ * the others may be left out.
+ */
+export function peopleOn(city: City, date: string, employeeId?: string): PersonDay[] {
+  const { isClosed, rows } = sharedOutOn(city, date, employeeId);
   for (const posting of duelPostingsOf(city)) {
     if (posting.date !== date) continue;
     const known = rows.find((row) => personKey(row) === personKey(posting));
@@ -51,15 +54,16 @@ function withAwards(city: City, { from, to }: Period, rows: PersonDay[]): Person
 }
 
 /** A row per person and date, oldest first, with the awards in `bonus`. */
-export function personDays(city: City, period: Period, { withOpenDays = false }: Counting = {}): PersonDay[] {
+export function personDays(city: City, period: Period, counting?: Counting, employeeId?: string): PersonDay[] {
   const rows = knownDates(city, period).flatMap((date) =>
-    peopleOn(city, date).filter(({ isClosed }) => isClosed || withOpenDays),
+    peopleOn(city, date, employeeId).filter(({ isClosed }) => isClosed || counting?.withOpenDays),
   );
   return withAwards(city, period, rows);
 }
 
 export function daysOfEmployee(city: City, employeeId: string, period: Period, counting?: Counting): PersonDay[] {
-  return employeeId ? personDays(city, period, counting).filter((row) => row.employeeId === employeeId) : [];
+  if (!employeeId) return [];
+  return personDays(city, period, counting, employeeId).filter((row) => row.employeeId === employeeId);
 }
 
 /**
@@ -73,8 +77,10 @@ export function totalsByPerson(city: City, period: Period, counting?: Counting):
     group.days.push(row);
     daysByPerson.set(personKey(row), group);
   }
+  // Nearly everybody is still in the city, and the whole network is long to search.
+  const ownCards = new Map(city.employees.map((employee) => [employee.id, employee]));
   const totals = [...daysByPerson.values()].map(({ person: { employeeId, name }, days }) => {
-    const card = cardOf(city.world, employeeId)?.employee;
+    const card = ownCards.get(employeeId) ?? cardOf(city.world, employeeId)?.employee;
     return { employeeId, name: card?.fullName ?? name, ...totalOf(days), days };
   });
   return totals.sort((first, second) => second.revenue - first.revenue);

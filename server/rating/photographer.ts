@@ -1,7 +1,7 @@
 // What a photographer's closed days show, each component from 0 to 100. Pure.
 import { sumOf } from "../../lib/domain/money";
 import type { PersonDay } from "../pay/day-people";
-import { totalOf } from "../pay/payout";
+import { type PersonFigures, totalOf } from "../pay/payout";
 import { takingsPerHour } from "../team/figures";
 import { type Measure, meanOf, NEUTRAL } from "./score";
 
@@ -46,8 +46,8 @@ function steadiness(days: readonly PersonDay[]): number | null {
   return Math.max(0, 100 - (spread * 100) / usual);
 }
 
-function quality(days: readonly PersonDay[], stars: number | null): Measure {
-  const { cleanChecks, checkCount, voidedChecks } = totalOf(days);
+function quality(days: readonly PersonDay[], total: PersonFigures, stars: number | null): Measure {
+  const { cleanChecks, checkCount, voidedChecks } = total;
   const steady = steadiness(days);
   const clean = checkCount > 0 ? (cleanChecks * 100) / (checkCount + voidedChecks) : null;
   const parts = [steady, clean, stars && (stars * 100) / BEST_STARS].filter((part) => part !== null);
@@ -65,11 +65,12 @@ function growth(days: readonly PersonDay[]): number | null {
 
 /** `days` are those with a shift, oldest first; `stars` is the mean of the photos' ratings. */
 export function photographerMeasures(days: readonly PersonDay[], norm: CityNorm, stars: number | null) {
+  const total = totalOf(days);
   return {
     plan: { score: planScore(days), details: { closedDays: days.length } },
     reliability: { score: reliability(days, norm) },
-    efficiency: { score: against(takingsPerHour(totalOf(days)), norm.perHour) },
-    quality: quality(days, stars),
+    efficiency: { score: against(takingsPerHour(total), norm.perHour) },
+    quality: quality(days, total, stars),
     growth: { score: growth(days) },
   } satisfies Record<string, Measure>;
 }

@@ -2,6 +2,7 @@
 import type { EmployeeRatingV2, RatingFormula } from "../../contracts/rating";
 import type { Period } from "../../lib/domain/calendar";
 import { cityOperationalDateIso } from "../../lib/domain/dates";
+import { sumOf } from "../../lib/domain/money";
 import { leaderOf } from "../cities/leaders";
 import { galleriesOf } from "../galleries/store";
 import type { City } from "../ground/world";
@@ -40,7 +41,7 @@ function photoStars(city: City, id: string, period: Period): number | null {
 }
 
 function hasEnoughPlans(days: readonly PersonDay[], { minimums }: RatingFormula): boolean {
-  return shiftsWhere(days, isPlanned) * 100 >= minimums.planCoveragePct * totalOf(days).shifts;
+  return shiftsWhere(days, isPlanned) * 100 >= minimums.planCoveragePct * sumOf(days, ({ shifts }) => shifts);
 }
 
 function ratePhotographers(city: City, period: Period, formula: RatingFormula): Rating[] {

@@ -43,8 +43,11 @@ function probe<Seen>(
   }
 }
 
-function checksOn(city: City, date: string): RecentCheck[] {
-  return activeChecks(peekDay(city, date)).map((check) => ({
+/** Of the hundreds that a seeded day brings, in the order of their times, only the last are worth a slow conversion. */
+function lastChecksOn(city: City, date: string): RecentCheck[] {
+  const checks = activeChecks(peekDay(city, date));
+  const latest = checks.filter(({ storedAt }) => !storedAt).slice(-SHOWN_CHECKS);
+  return [...checks.filter(({ storedAt }) => storedAt), ...latest].map((check) => ({
     id: check.id,
     city: city.code,
     employee_name: check.employeeName,
@@ -59,7 +62,7 @@ function checksOn(city: City, date: string): RecentCheck[] {
 function latestChecks(cities: readonly City[]): RecentCheck[] {
   const found: RecentCheck[] = [];
   for (let back = 0; back < DAYS_TO_SEARCH && found.length < SHOWN_CHECKS; back++) {
-    found.push(...cities.flatMap((city) => checksOn(city, addDaysIso(businessDate(city), -back))));
+    found.push(...cities.flatMap((city) => lastChecksOn(city, addDaysIso(businessDate(city), -back))));
   }
   return found.sort((one, other) => other.at.localeCompare(one.at)).slice(0, SHOWN_CHECKS);
 }
