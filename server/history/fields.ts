@@ -3,7 +3,9 @@ import type { AuditDiffRow } from "../../contracts/history";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { FIELD_LABELS, fieldLabel, isTechnicalField } from "../../lib/domain/audit/fields";
 import { isFilled } from "../../lib/domain/audit/values";
+import { dottedDate, isCalendarDate } from "../../lib/domain/dates";
 import { formatAmount } from "../../lib/domain/money";
+import { INTERVIEW_STATUSES, LEAD_STATUS_MAP } from "../../lib/domain/staff-tables";
 import { isRecord } from "../../lib/parse";
 import type { Body } from "../ground/http";
 import type { City } from "../ground/world";
@@ -37,6 +39,8 @@ const MORE_LABELS: Readonly<Record<string, string>> = {
   end: "Конец",
   expiresAt: "Действует до",
   files: "Файлы",
+  firstExitAttendance: "Первый выход",
+  firstExitDate: "Дата первого выхода",
   full_name: "Имя",
   fullName: "Имя",
   hired_at: "Принят",
@@ -65,20 +69,28 @@ const MORE_LABELS: Readonly<Record<string, string>> = {
   rewardMinor: "Премия",
   role: "Роль",
   roster: "Состав смены",
+  scheduledDate: "Дата собеседования",
   shots_count: "Снимков",
   stakeMinor: "Ставка",
   summaryNote: "Заметка плана",
   target: "Цель",
   targetMinor: "Цель",
+  time: "Время",
   timezone: "Часовой пояс",
   title: "Название",
   voided: "Отменено",
   workflowStatus: "Этап",
 };
 
+/** Of a candidate or a meeting with one. */
+const HIRING_STATUSES = Object.fromEntries(
+  Object.entries({ ...LEAD_STATUS_MAP, ...INTERVIEW_STATUSES }).map(([code, { label }]) => [code, label]),
+);
+
 /** Codes that would otherwise be shown as they are stored. */
 const VALUES: Readonly<Record<string, string>> = {
-  new: "новая",
+  ...HIRING_STATUSES,
+  attended: "вышел",
   taken: "в работе",
   in_progress: "в работе",
   review: "на проверке",
@@ -120,7 +132,8 @@ export function valueText(key: string, value: unknown, city?: City): string {
     return names.every(Boolean) && names.length <= 5 ? names.join(", ") : `${value.length} знач.`;
   }
   if (isRecord(value)) return nameIn(value) || "состав данных изменён";
-  return VALUES[String(value)] ?? String(value);
+  const text = String(value);
+  return VALUES[text] ?? (isCalendarDate(text) ? dottedDate(text) : text);
 }
 
 const hasValue = (value: unknown) => isFilled(value) && !(Array.isArray(value) && !value.length);
@@ -135,10 +148,14 @@ export function changedFields(before: Body = {}, after: Body = {}): string[] {
   });
 }
 
+const isOfHiring = (side?: Body) => Object.hasOwn(HIRING_STATUSES, String(side?.status));
+
 /** Nothing when the client's own words do for every field that matters. */
 export function readyRows(before: Body | undefined, after: Body | undefined, city?: City): AuditDiffRow[] | undefined {
   const changed = changedFields(before, after);
-  if (!changed.some((key) => Object.hasOwn(MORE_LABELS, key))) return undefined;
+  const needsWords = (key: string) =>
+    Object.hasOwn(MORE_LABELS, key) || (key === "status" && (isOfHiring(before) || isOfHiring(after)));
+  if (!changed.some(needsWords)) return undefined;
   const kind = !before ? "added" : after ? "changed" : "removed";
   return changed
     .filter((key) => Object.hasOwn(MORE_LABELS, key) || Object.hasOwn(FIELD_LABELS, key))

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { LeadsReply } from "../../contracts/hiring";
 import type { AuditFeedReply } from "../../contracts/history";
 import { shownEvents } from "../../lib/domain/audit/merge";
 import { severityOf } from "../../lib/domain/audit/rank";
@@ -44,6 +45,15 @@ test.each([
   const { save, id, feed } = await openHistory();
   await save({ id, revenue: 9000, reason: "опечатка" });
   expect(await feed(query)).toMatchObject({ total, events: Array(total).fill({ target: { shiftId: id } }) });
+});
+
+test("a candidate's steps are told in the words of hiring", async () => {
+  const { server, feed } = await openHistory();
+  const recruiter = server.api("recruiter");
+  const [lead] = (await recruiter.get<LeadsReply>("/api/leads?city=severogorsk")).body.leads;
+  await recruiter.post(`/api/leads/${lead?.id}/status`, { status: "callback" });
+  const [moved] = (await feed()).events;
+  expect(moved?.presentation?.diff).toMatchObject([{ label: "Статус", beforeText: "Новый", afterText: "Перезвонить" }]);
 });
 
 test("later pages are cut from the log as it was at the first", async () => {

@@ -2,6 +2,8 @@ import type { TextTable } from "../../contracts/texts";
 
 // biome-ignore format: a row per line
 export const texts: TextTable = {
+  "Дата первого выхода": ["First shift's date", "Дата першага выхаду", "Алғашқы шығу күні"],
+  "вышел": ["went out", "выйшаў", "шықты"],
   "Выдача товара": ["Goods issue", "Выдача тавару", "Тауар беру"],
   "Проверка чека": ["Check control", "Праверка чэка", "Чекті тексеру"],
   "Оклад руководителя": ["Leader's salary", "Аклад кіраўніка", "Басшының жалақысы"],
