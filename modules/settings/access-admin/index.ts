@@ -2,6 +2,7 @@
 
 import type { GrantsRead } from "../../../contracts/globals/settings";
 import type { Host } from "../../../contracts/host";
+import type { WriteEnding } from "../../../contracts/outbox";
 import type { TeamAccessIntent } from "../../../contracts/team-access";
 import { closest } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
@@ -9,6 +10,7 @@ import { paint, paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { administersAccess, ROLE_LABELS } from "../../../lib/domain/account-roles";
 import { globals } from "../../../lib/globals";
+import { loadSecurityOffline, mayCarrySecrets } from "../../../lib/net/security-offline";
 import { publish } from "../../../lib/publish";
 import { createRead, type Read } from "../../../lib/screen/read";
 import { createAccessDialog } from "./access-dialog";
@@ -66,11 +68,28 @@ function setupUsersAdmin(): void {
   const { accessList, accessSearch, accessCityFilter, accessScopeNote } = globals.elements;
   document.getElementById("accessAccounts")?.toggleAttribute("hidden", !administersAccess(profile));
   accessScopeNote?.toggleAttribute("hidden", !administersAccess(profile) || profile?.can_manage_users === true);
+  const signIns = document.getElementById("accessSignIns");
+  signIns?.toggleAttribute("hidden", profile?.can_manage_users !== true);
   if (dialog || !administersAccess(profile)) return;
   dialog = createAccessDialog(host, freshRoster);
   accessList?.addEventListener("click", editAccount);
   accessSearch?.addEventListener("input", render);
   accessCityFilter?.addEventListener("change", render);
+  signIns?.addEventListener("click", openSignIns);
+  addEventListener("tarkel:offline-actions-confirmed", followProposals);
+}
+
+/** New accounts and other people's passwords are proposals: the same dialog makes them with and without a network. */
+async function openSignIns(): Promise<void> {
+  const hasOpened = await loadSecurityOffline()
+    .then((security) => security.open())
+    .catch(() => false);
+  if (!hasOpened) host.toast("Включи офлайн-доступ: без него логины и пароли не меняются", "warn");
+}
+
+/** A confirmed proposal may have made an account, or changed one. */
+function followProposals({ detail: { body } }: CustomEvent<WriteEnding>): void {
+  if (mayCarrySecrets(body) && accounts.data) void accounts.refresh();
 }
 
 function releasePane(): boolean {
