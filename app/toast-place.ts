@@ -17,13 +17,25 @@ interface Obstacle {
   weight: number;
 }
 
+/** Most of a long list is far from the window. One look at a row there is enough for all its controls. */
+const ROWS = "article, li, tr";
+
+function isInWindow({ top, bottom, height }: DOMRect): boolean {
+  // What has no box of its own may still hold something that has.
+  return !height || (bottom >= 0 && top <= innerHeight);
+}
+
 function obstaclesInView(): Obstacle[] {
   // Nothing behind a modal dialog can be pressed, nor behind a section that covers the page.
   const top = (selector: string) => [...document.querySelectorAll(selector)].at(-1);
   const layer = top("dialog[open]") ?? top(".cold-workspace") ?? document;
+  const rows = new Map<Element | null, boolean>([[null, true]]);
   return [...layer.querySelectorAll(`${CONTROLS}, ${SAVE_STATES}`)].flatMap((element) => {
+    const row = element.closest(ROWS);
+    const isNear = rows.get(row) ?? isInWindow((row ?? element).getBoundingClientRect());
+    rows.set(row, isNear);
     // To measure a control in a card far from the window is to lay that card out, one card after another.
-    if (element.checkVisibility?.({ contentVisibilityAuto: true }) === false) return [];
+    if (!isNear || element.checkVisibility?.({ contentVisibilityAuto: true }) === false) return [];
     const { left, right, top, bottom, width } = element.getBoundingClientRect();
     if (!width || bottom < 0 || top > innerHeight) return [];
     const box = { left: element.id === "saveState" ? left - BADGE_GROWTH : left, right, top, bottom };
@@ -40,11 +52,17 @@ function freestPlace(width: number, height: number, insetTop: number): { top: nu
   const pageWidth = document.documentElement.clientWidth;
   let best = { top: TOP_MARGIN, right: SIDE_MARGIN, covered: Number.POSITIVE_INFINITY };
   for (let top = TOP_MARGIN; insetTop + top + height <= innerHeight; top += STEP) {
-    const heightOver = ({ box }: Obstacle) => overlap(insetTop + top, height, box.top, box.bottom);
-    const inBand = obstacles.filter(heightOver);
+    // What a message of this height would cover there, for each pixel of its width.
+    const band = obstacles.flatMap(({ box, weight }) => {
+      const perPixel = weight * overlap(insetTop + top, height, box.top, box.bottom);
+      return perPixel ? { ...box, perPixel } : [];
+    });
     for (let right = SIDE_MARGIN; right === SIDE_MARGIN || right + width < pageWidth; right += 2 * STEP) {
-      const widthOver = ({ box }: Obstacle) => overlap(pageWidth - right - width, width, box.left, box.right);
-      const covered = inBand.reduce((sum, each) => sum + each.weight * heightOver(each) * widthOver(each), 0);
+      let covered = 0;
+      for (const { left, right: end, perPixel } of band) {
+        covered += perPixel * overlap(pageWidth - right - width, width, left, end);
+        if (covered >= best.covered) break;
+      }
       if (covered === 0) return { top, right };
       if (covered < best.covered) best = { top, right, covered };
     }

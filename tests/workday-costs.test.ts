@@ -81,7 +81,7 @@ test("a key restyles its card and the totals, and a toast lays out no card far f
   await page.keyboard.type("9");
   const { restyled } = await traced(() => page.keyboard.type("9"));
   expect(restyled).toBeGreaterThan(0);
-  expect(restyled).toBeLessThan(300);
+  expect(restyled).toBeLessThan(60);
 });
 
 test("under the caret only the cards near the window are painted, and Enter and a scroll reach the others", async ({

@@ -27,6 +27,7 @@ export default defineEntry({
         place = Object.assign(document.createElement("div"), { id: "updateOffers", className: "update-offers" });
         place.setAttribute("role", "status");
         document.body.append(place);
+        document.body.classList.add("has-update-offers");
       }
       const button = Object.assign(document.createElement("button"), { id, type: "button" });
       paint(button, label);

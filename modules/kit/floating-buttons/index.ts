@@ -5,6 +5,7 @@ import { anchorQuickMenu, avoid, checkActions } from "./avoidance";
 import { startGestures } from "./gestures";
 import { Launcher } from "./launcher";
 import { clearScrollingMark, markScrolling, syncNarrowScreenMarks } from "./narrow-screen";
+import { syncPageMarks } from "./page-marks";
 import { PlacementMenu } from "./placement-menu";
 
 interface FloatingButtons {
@@ -67,6 +68,7 @@ function start(): void {
     // The splash's removal is a change of the page, and brings us here again.
     if (isBooting()) return;
     syncNarrowScreenMarks();
+    syncPageMarks();
     for (const element of LAUNCHER_IDS.map((id) => document.getElementById(id))) if (element) attach(element);
     if (reposition) for (const launcher of launchers.values()) launcher.restore();
     settle();

@@ -62,6 +62,7 @@ export function createFrame(host: Host, checks: { tab: PortalTab; start(): Promi
     state.portalMode = true;
     document.title = "Кабинет фотографа — Tarkel Operations";
     document.body.classList.add("portal-mode");
+    document.documentElement.toggleAttribute("data-cabinet", true);
     document.querySelector(".app-shell")?.setAttribute("hidden", "");
     portalRoot.hidden = false;
     fillPeriods();

@@ -28,7 +28,9 @@ export function renderTabBar(bar: HTMLElement, rights: Rights, openRoute: string
   bar.dataset.mobileRoleSignature = signature;
 
   const tabs = routes.map((route) => tabHtml(route, route === openRoute));
-  bar.innerHTML = html`${tabs}${mode === "custom" && role !== "recruiter" && MORE}`.markup;
+  const hasMore = mode === "custom" && role !== "recruiter";
+  bar.innerHTML = html`${tabs}${hasMore && MORE}`.markup;
+  document.body.classList.toggle("has-tabbar-menu", hasMore);
   bar.querySelector("[data-mobile-more]")?.addEventListener("click", openDrawer);
   globalThis.TarkelIcons?.hydrate(bar);
 }
