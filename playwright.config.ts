@@ -4,7 +4,7 @@ import { launchOptions } from "./scripts/chromium.mjs";
 export default defineConfig({
   testDir: "tests",
   testMatch: "**/*.test.ts",
-  testIgnore: "support/**",
+  testIgnore: ["support/**", "faults/**"],
   outputDir: `${process.env.DIST_DIR ?? "dist"}-test-results`,
   fullyParallel: true,
   forbidOnly: true,

@@ -139,6 +139,9 @@ export function createFaults() {
     dropReply: (pattern: FaultPattern) => after(pattern, cutConnection),
     garbleReply: (pattern: FaultPattern) => after(pattern, garbage),
 
+    /** The server gets it twice at once, as from a second tab with the same queue or a browser that sends it anew. */
+    double: (pattern: FaultPattern) => before(pattern, async (answer) => (await Promise.all([answer(), answer()]))[1]),
+
     /** Ends every fault. */
     heal(): void {
       for (const rule of rules) rule.off();

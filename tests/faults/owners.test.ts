@@ -1,0 +1,4 @@
+import { testMoneyWrites } from "./money-write";
+import { OWNERS_WRITES } from "./owners";
+
+testMoneyWrites(OWNERS_WRITES);
