@@ -3,6 +3,16 @@ import { page, userEvent } from "vitest/browser";
 import { bindActions } from "./actions";
 import { heldHost, mountForTest } from "./ground.fixture";
 
+test("a held Enter presses a button once", async () => {
+  const { host } = heldHost();
+  const root = mountForTest("<button data-sent>Отправлено</button>");
+  const sent = vi.fn();
+  bindActions(host, root, { click: { sent } });
+  root.querySelector("button")?.focus();
+  await userEvent.keyboard("{Enter>5/}");
+  expect(sent).toHaveBeenCalledTimes(1);
+});
+
 test("the nearest mark acts, and a row leaves its own controls alone", async () => {
   const { host } = heldHost();
   const root = mountForTest(`<div data-row="7" tabindex="0">

@@ -64,7 +64,10 @@ export function bindActions(
   function onKey(event: KeyboardEvent): void {
     const { target, key } = event;
     if (event.defaultPrevented || (key !== "Enter" && key !== " ") || !(target instanceof HTMLElement)) return;
-    if (target.matches(OWN_CONTROL) || !markOf(target, actions.click)) return;
+    if (!markOf(target, actions.click)) return;
+    // The browser presses a button by itself, and again and again while Enter is held: a mark would be set and taken back.
+    if (target.matches("button") && event.repeat) event.preventDefault();
+    if (target.matches(OWN_CONTROL)) return;
     event.preventDefault();
     if (!event.repeat) target.click();
   }

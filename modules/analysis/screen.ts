@@ -91,7 +91,7 @@ export default defineScreen({
         elements.analysisBar,
         barHtml({ tabs: offered(), open, month: month(), currentMonth: currentMonth(), status }),
       );
-      if (revealed !== open?.id && revealOpenTab(elements.analysisBar)) revealed = open?.id;
+      if (revealed !== open?.id && revealOpenTab(elements.analysisBar.querySelector(".tabs"))) revealed = open?.id;
       for (const [tab, place] of places) {
         place.hidden = tab !== open;
         if (tab === open) tab.paint(place);

@@ -15,8 +15,13 @@ import { canViewPenalties } from "./rights";
 export default defineScreen({
   routes: ["approvals"],
   mount(host) {
-    const { approvalsPage: page, approvalsPenaltiesTab } = findElements({
+    const {
+      approvalsPage: page,
+      approvalsSubtabs,
+      approvalsPenaltiesTab,
+    } = findElements({
       approvalsPage: "element",
+      approvalsSubtabs: "element",
       approvalsPenaltiesTab: "element",
     });
     let openView: ViewName | undefined;
@@ -32,7 +37,7 @@ export default defineScreen({
 
     function repaint(): void {
       if (!openView) return;
-      if (revealedView !== openView && revealOpenTab(page)) revealedView = openView;
+      if (revealedView !== openView && revealOpenTab(approvalsSubtabs)) revealedView = openView;
       views[openView].paint();
       receipts.releaseUndrawn();
     }

@@ -1,4 +1,5 @@
 import { closest } from "../../dom/dom";
+import { revealOpenTab } from "./open-tab";
 
 /**
  * What the shared components do by themselves: arrows among tabs, choices and a chart's values, the chosen tab in sight,
@@ -38,16 +39,10 @@ function moveByArrows(event: KeyboardEvent): void {
   to.focus();
 }
 
-/** On a phone the tabs are wider than the window. */
 function revealTab(event: MouseEvent): void {
-  const track = closest(event, "[role=tablist]");
+  const tabs = closest(event, "[role=tablist]");
   // The screen's own handler first repaints them.
-  requestAnimationFrame(() => {
-    const [tab, view] = [track?.querySelector("[aria-selected=true]"), track?.getBoundingClientRect()];
-    const own = tab?.getBoundingClientRect();
-    if (track && own && view && (own.left < view.left || own.right > view.right))
-      track.scrollLeft += own.left - view.left - (view.width - own.width) / 2;
-  });
+  if (tabs) requestAnimationFrame(() => revealOpenTab(tabs));
 }
 
 function closeInspectorByEscape(event: KeyboardEvent): void {
