@@ -257,6 +257,10 @@ export const DAY_WRITES: MoneyWrites = {
       await press("#photogPunch");
     },
     again: () => press("#photogPunch"),
+    async resume() {
+      await type("#photogAmount", "1234");
+      await press("#photogPunch");
+    },
     held: (server) => activeChecks(today(server)).filter(({ amount }) => amount === 1234).length,
     once: 1,
     unanswered: "repeats",

@@ -24,7 +24,7 @@ export function createBonuses(host: Host, subject: () => Subject | undefined, on
     bonusAmount: "input",
   });
   const currency = () => currencyOf(host, subject()?.city ?? "");
-  const proposal = createCommand(host, { failure: "Не удалось предложить бонус" });
+  const proposal = createCommand(host, { failure: "Не удалось предложить бонус", keepAs: "tarkel:bonus-proposal" });
   const decision = createCommand(host, { failure: "Не удалось" });
 
   const bonuses = createRead(host, {
