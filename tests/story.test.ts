@@ -49,6 +49,26 @@ const CLOSED = dayMoney({ takings, bonus: BONUS, expense: EXPENSE });
 const TENGE_NET = TENGE.takings * 0.55;
 const TENGE_TRANSFER = TENGE_NET * 0.6;
 
+/** By what it is searched for: each step's headline, and who took it. */
+const HISTORY: Record<string, [headline: string, who: string][]> = {
+  [NAME]: [
+    [`Добавил лид: ${NAME}`, "Лидия Нестерова"],
+    [`Записал на собеседование: ${NAME}`, "Лидия Нестерова"],
+    [`Изменил собеседование: ${NAME}`, "Ольга Громова"],
+    [`Добавил сотрудника: ${NAME}`, "Ольга Громова"],
+    [`Принял кандидата на работу: ${NAME}`, "Ольга Громова"],
+    [`Создал аккаунт: ${NAME}`, "Виктор Астахов"],
+    [`Добавил чек: ${NAME}`, NAME],
+    [`Отметил выплату: ${NAME}`, "Ольга Громова"],
+  ],
+  "план дня": [["Изменил план дня: 02.07.2026", "Ольга Громова"]],
+  "Бумага для принтера": [["Добавил расход", "Ольга Громова"]],
+  "одобрил расход": [["Одобрил расход: Прочее · 1\\s500\\s₽", "Глеб Зорвик"]],
+  "рабочий день": [["Сохранил рабочий день: 02.07.2026", "Ольга Громова"]],
+  "отправку денег": [["Отметил отправку денег", "Роман Юрьев"]],
+  "закрыл месяц": [["Закрыл месяц", "Глеб Зорвик"]],
+};
+
 /** "13 450 ₽" in any spaces, with or without kopecks, and not a part of a longer number. Tables leave the sign out. */
 function money(amount: number, sign: "₽" | "₸" | "" = "₽"): RegExp {
   const digits = String(amount).replace(/\B(?=(\d{3})+$)/g, "\\s");
@@ -325,6 +345,11 @@ test("a lead becomes a photographer whose first day is the same money on every s
 
   await test.step("the history names every step and who took it", async () => {
     const owner = await app.open("owner", { route: "history" });
-    console.log(await owner.locator("main").innerText());
+    for (const [search, steps] of Object.entries(HISTORY)) {
+      await owner.locator("#historySearch").fill(search);
+      for (const [headline, who] of steps) {
+        await expect(owner.locator("main")).toContainText(new RegExp(`${headline}[^]{0,120}?Изменил:[^]{0,40}?${who}`));
+      }
+    }
   });
 });

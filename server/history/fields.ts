@@ -1,6 +1,7 @@
 // Words for the fields that the client has none for: their rows travel ready to be shown.
 import type { AuditDiffRow } from "../../contracts/history";
 import { isCanonicallyEqual } from "../../lib/canonical-json";
+import { isAccountRole, ROLE_LABELS } from "../../lib/domain/account-roles";
 import { FIELD_LABELS, fieldLabel, isTechnicalField } from "../../lib/domain/audit/fields";
 import { isFilled } from "../../lib/domain/audit/values";
 import { dottedDate, isCalendarDate } from "../../lib/domain/dates";
@@ -133,6 +134,7 @@ export function valueText(key: string, value: unknown, city?: City): string {
   }
   if (isRecord(value)) return nameIn(value) || "состав данных изменён";
   const text = String(value);
+  if (key === "role" && isAccountRole(value)) return ROLE_LABELS[value];
   return VALUES[text] ?? (isCalendarDate(text) ? dottedDate(text) : text);
 }
 
