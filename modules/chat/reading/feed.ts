@@ -139,6 +139,11 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     }</div>`;
   }
 
+  /** Beside the list, before a conversation is opened. */
+  function noRoomHtml(): Html {
+    return html`<div class="tq-invitation">${emptyHtml({ icon: "messages-square", title: "Выбери переписку", text: "Сообщения откроются здесь." })}</div>`;
+  }
+
   /** While there is nothing of the room yet. */
   function statusHtml(): Html {
     if (isRestoring) return html`<p class="tq-invitation note">Загружаю…</p>`;
@@ -148,7 +153,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
 
   function itemsNow(): ListItem[] {
     const roomId = view.stay()?.roomId;
-    if (!roomId) return [];
+    if (!roomId) return [{ key: "no-room", content: noRoomHtml() }];
     const feed = open();
     const isDirect = view.room()?.kind === "dm";
     const waiting = chat.queue.waiting(roomId);

@@ -124,7 +124,7 @@ export function createRules(workspace: Workspace) {
       title: typed(title),
       note: html`${scheduleHtml(rule)}${due_time && ` · ${due_time}`} · ${who}${isWaiting && html` · <span>ожидает подтверждения сервера</span>`}`,
       cells: [
-        html`<input class="switch" type="checkbox" role="switch"${marksHtml(toggleMarks)}>`,
+        html`<label class="choice"><input class="switch" type="checkbox" role="switch"${marksHtml(toggleMarks)}></label>`,
         mayManage() && [
           button("data-tbx-rec-edit", "Изменить правило", "pencil"),
           button("data-tbx-rec-delete", "Удалить правило", "trash-2"),
