@@ -3,6 +3,7 @@ import type { Page } from "@playwright/test";
 import { HIRING_ROUTES } from "../lib/domain/hiring-only";
 import { findEntries } from "../scripts/build/entries";
 import { readSources } from "../scripts/build/sources";
+import { accessibilityFaults } from "./support/accessibility";
 import { type App, expect, test } from "./support/app";
 import { layoutFaults } from "./support/layout";
 
@@ -42,7 +43,29 @@ function russianWords(page: Page): Promise<string[]> {
 async function openSettled(app: App, page: Page, route: string): Promise<void> {
   await page.goto(`/#${route}`, { waitUntil: "commit" });
   await app.booted(page);
+  await loaded(page);
+}
+
+async function loaded(page: Page): Promise<void> {
   await expect(page.locator("main.screens .skeleton-wrap:visible")).toHaveCount(0);
+}
+
+/** Nothing is cut or too small to hit, and everybody can use it. */
+async function expectSound(page: Page, what: string): Promise<void> {
+  await expect.soft.poll(() => layoutFaults(page), { message: what, timeout: 5000 }).toEqual([]);
+  await expect.soft.poll(() => accessibilityFaults(page), { message: what, timeout: 30_000 }).toEqual([]);
+}
+
+/** The settings' tabs have a test of their own. */
+async function expectSoundTabs(page: Page, what: string): Promise<void> {
+  const tabs = page.locator("main.screens [role=tablist]:visible").first().getByRole("tab");
+  for (const name of await tabs.allTextContents()) {
+    const tab = tabs.filter({ hasText: name });
+    if ((await tab.getAttribute("aria-selected")) === "true") continue;
+    await tab.click();
+    await loaded(page);
+    await expectSound(page, `${what}, ${name}`);
+  }
 }
 
 for (const route of routes) {
@@ -68,7 +91,8 @@ for (const route of routes) {
       const what = `${login} on a ${phone ? "phone" : "laptop"} (${language})`;
       const isOpen = await page.evaluate((name) => document.body.dataset.monoRoute === name, route);
       expect.soft(isOpen, what).toBe(admitted.includes(login));
-      if (isOpen) await expect.soft.poll(() => layoutFaults(page), { message: what, timeout: 5000 }).toEqual([]);
+      if (isOpen && login === admitted[0]) await expectSound(page, what);
+      else if (isOpen) await expect.soft.poll(() => layoutFaults(page), { message: what, timeout: 5000 }).toEqual([]);
       if (language === "en") {
         await expect(page.locator("html")).toHaveAttribute("lang", "en");
         const untranslated = async () => {
@@ -77,6 +101,8 @@ for (const route of routes) {
         };
         await expect.soft.poll(untranslated, { message: what, timeout: 5000 }).toEqual([]);
       }
+      if (isOpen && language === "ru" && login === admitted[0] && route !== "settings")
+        await expectSoundTabs(page, what);
       await page.context().close();
     }
   });

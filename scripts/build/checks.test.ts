@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { forbiddenImports, missingElements } from "./checks";
+import { classesOfTwoAreas, forbiddenImports, missingElements } from "./checks";
 import { unknownIcons } from "./icons";
 
 it.each([
@@ -20,4 +20,17 @@ it("names icons and elements that do not exist", () => {
   const text = 'icon("refresh-cw") icon("no-such") <i data-icon="nor-this">';
   expect(unknownIcons([{ path: "a.ts", text }])).toHaveLength(2);
   expect(missingElements(["here", "gone"], '<p id="here"><p data-id="gone"><p id="here">')).toHaveLength(2);
+});
+
+it("names a class that two areas style, unless a shared sheet or the area's own class is before it", () => {
+  const rules = (name: string) => `.${name} > b,\n.${name}-title {\n  & .inner {\n    color: red;\n  }\n}\n`;
+  const sheets = [
+    { path: "assets/base.css", text: rules("btn") },
+    { path: "modules/one/one.css", text: `${rules("check")}${rules("btn")}${rules("one .common")}` },
+    {
+      path: "modules/two/a/two.css",
+      text: `@media print {\n  .check {\n  }\n}\n${rules("btn")}${rules("two .common")}`,
+    },
+  ];
+  expect(classesOfTwoAreas(sheets)).toEqual(["modules/two/a/two.css and modules/one/one.css both style .check"]);
 });

@@ -39,6 +39,26 @@ export function missingElements(ids: readonly string[], page: string): string[] 
   ];
 }
 
+/** What begins a rule of its own, not one that is nested or stands under another class. */
+const STYLED_CLASS = /^(?: {2})?(?:[a-z]+)?\.([\w-]+)(?=[^&]*(?:\{|,)$)/gm;
+
+/**
+ * Sheets stay in the page once they have come, so a class that two areas style looks different after a visit to the
+ * other. One that a shared sheet styles belongs to all.
+ */
+export function classesOfTwoAreas(sheets: readonly Source[]): string[] {
+  const owners = new Map<string, string>();
+  const areaOf = (path: string) => /^modules\/[^/]+/.exec(path)?.[0] ?? "";
+  const shared = new Set(sheets.flatMap(({ path, text }) => (areaOf(path) ? [] : captures(text, /\.([a-z][\w-]*)/g))));
+  return sheets.flatMap(({ path, text }) =>
+    (areaOf(path) ? captures(text, STYLED_CLASS) : []).flatMap((name) => {
+      const owner = owners.get(name) ?? path;
+      owners.set(name, owner);
+      return shared.has(name) || areaOf(owner) === areaOf(path) ? [] : `${path} and ${owner} both style .${name}`;
+    }),
+  );
+}
+
 /** A screen's routes are in the route table, and its markup holds their pages. */
 export function routesWithoutPage(
   path: string,

@@ -7,10 +7,10 @@ export interface Source {
   text: string;
 }
 
-export function readSources(folders: readonly string[]): Source[] {
+export function readSources(folders: readonly string[], names = /\.(ts|html)$/): Source[] {
   return folders
     .flatMap((folder) => readdirSync(folder, { recursive: true, encoding: "utf8" }).map((name) => join(folder, name)))
-    .filter((path) => /\.(ts|html)$/.test(path))
+    .filter((path) => names.test(path))
     .map((path) => ({ path: path.replaceAll("\\", "/"), text: readFileSync(path, "utf8") }));
 }
 

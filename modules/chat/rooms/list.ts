@@ -48,7 +48,7 @@ const ATTENTION = "attention";
 const ATTENTION_CHOICE = {
   label: "Ответить",
   icon: "inbox",
-  marks: { "aria-label": "Требует ответа", title: "Требует ответа", "aria-pressed": null },
+  marks: { title: "Требует ответа", "aria-pressed": null },
 };
 
 /** The list of rooms with its search and folders: pinned ones first, then the newest. */

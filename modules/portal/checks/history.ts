@@ -36,7 +36,7 @@ function figuresHtml(title: string, items: Items, days = ""): Html {
 }
 
 function itemHtml(item: PortalHistoryItem): Html {
-  return html`<li class="history-check${item.voided && " check-is-voided"}">
+  return html`<li class="history-check${item.voided && " own-check-voided"}">
     <span class="check-time">${item.time}</span>${item.voided && deletionHtml(item)}<b>${fmtRub(item.amount)}</b>
   </li>`;
 }

@@ -36,7 +36,7 @@ function waitingHtml({ key, amount, problem, needsRepeat }: WaitingCheck): Html 
 function rowHtml(check: CheckRow, isNew: boolean): Html {
   const { id, voided } = check;
   const isEditable = !voided && id !== "" && check.editableUntil > Date.now();
-  return html`<div class="own-check${voided && " check-is-voided"}${isNew && " just-added"}" data-key="${id}" data-check-id="${id}">
+  return html`<div class="own-check${voided && " own-check-voided"}${isNew && " just-added"}" data-key="${id}" data-check-id="${id}">
     <b>${fmtRub(check.amount)}</b>
     <p>${sourceHtml(check.source, check.sourceLabel)}${voided && deletionHtml(check)}</p>
     ${
