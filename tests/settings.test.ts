@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import { expectSound } from "./support/accessibility";
 import { expect, test } from "./support/app";
 import { layoutFaults } from "./support/layout";
 
@@ -61,7 +62,8 @@ for (const [login, tabs] of [
       await tab(page, name).tap();
       await expect(page.getByRole("tabpanel", { name, exact: true }).getByRole("heading").first()).toBeVisible();
       await expect(page.locator("#settingsPage .skeleton-wrap:visible")).toHaveCount(0);
-      await expect.poll(() => layoutFaults(page), name).toEqual([]);
+      if (login === "owner") await expectSound(page, name);
+      else await expect.poll(() => layoutFaults(page), name).toEqual([]);
     }
   });
 }

@@ -3,7 +3,7 @@ import type { Page } from "@playwright/test";
 import { HIRING_ROUTES } from "../lib/domain/hiring-only";
 import { findEntries } from "../scripts/build/entries";
 import { readSources } from "../scripts/build/sources";
-import { accessibilityFaults } from "./support/accessibility";
+import { expectSound } from "./support/accessibility";
 import { type App, expect, test } from "./support/app";
 import { layoutFaults } from "./support/layout";
 
@@ -48,12 +48,6 @@ async function openSettled(app: App, page: Page, route: string): Promise<void> {
 
 async function loaded(page: Page): Promise<void> {
   await expect(page.locator("main.screens .skeleton-wrap:visible")).toHaveCount(0);
-}
-
-/** Nothing is cut or too small to hit, and everybody can use it. */
-async function expectSound(page: Page, what: string): Promise<void> {
-  await expect.soft.poll(() => layoutFaults(page), { message: what, timeout: 5000 }).toEqual([]);
-  await expect.soft.poll(() => accessibilityFaults(page), { message: what, timeout: 30_000 }).toEqual([]);
 }
 
 /** The settings' tabs have a test of their own. */
@@ -107,3 +101,48 @@ for (const route of routes) {
     }
   });
 }
+
+test("every tab of the cabinet can be used by everybody", async ({ app }) => {
+  test.slow();
+  const page = await app.open("photographer", { phone: true });
+  const tabs = page.locator("#portalTabs [data-portal-tab]:not([hidden])");
+  await expect(tabs.first()).toBeAttached();
+  for (const tab of await tabs.all()) {
+    await tab.dispatchEvent("click");
+    await expect(page.locator("[data-portal-view]:visible .skeleton-wrap:visible")).toHaveCount(0);
+    await expectSound(page, (await tab.textContent()) ?? "");
+  }
+});
+
+/** The route, what opens the dialog, and the dialog. */
+const DIALOGS = [
+  ["today", "[data-dp-open]", "#dayPlanDialog"],
+  ["team", ".card-open", "#empAnalyticsDialog"],
+  ["team", "[data-team-action=edit]", "#employeeDialog"],
+  ["shifts", ".shift-chip .card-open", "#shiftSlotDialog"],
+  ["interviews", "[data-ivb-add]", "#interviewDialog"],
+  ["leads", "[data-lb-add]", "#leadDialog"],
+  ["finance", "[data-finb-add]", "#expenseDialog"],
+  ["payroll", "[data-payouts-open]", "#payoutsDialog"],
+  ["posts", "[data-post-new]", "#postDialog"],
+  ["tasks", "[data-tbx-create]", "#taskDialog"],
+] as const;
+
+test("the large dialogs can be used by everybody; Escape closes them and leads back to what opened them", async ({
+  app,
+}) => {
+  test.slow();
+  const page = await app.open("owner", { route: "posts" });
+  for (const [route, opener, dialog] of DIALOGS) {
+    await page.evaluate((name) => void location.assign(`#${name}`), route);
+    const button = page.locator(opener).locator("visible=true").first();
+    await button.focus();
+    await page.keyboard.press("Enter");
+    await expect(page.locator(dialog)).toBeVisible();
+    await expect(page.locator(`${dialog} .skeleton-wrap:visible`)).toHaveCount(0);
+    await expectSound(page, dialog);
+    await page.keyboard.press("Escape");
+    await expect(page.locator(dialog)).toBeHidden();
+    await expect.soft(button, dialog).toBeFocused();
+  }
+});

@@ -1,7 +1,8 @@
 import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
-import type { Page } from "@playwright/test";
+import { expect, type Page } from "@playwright/test";
 import type { AxeResults, RunOptions } from "axe-core";
+import { layoutFaults } from "./layout";
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
 
@@ -21,7 +22,11 @@ function run(page: Page, options: RunOptions): Promise<AxeResults["violations"]>
 }
 
 function setTheme(page: Page, name: string): Promise<void> {
-  return page.evaluate((theme) => document.documentElement.setAttribute("data-theme", theme), name);
+  return page.evaluate((theme) => {
+    document.documentElement.setAttribute("data-theme", theme);
+    // Half-way between two themes nothing can be read.
+    for (const change of document.getAnimations()) if (change instanceof CSSTransition) change.finish();
+  }, name);
 }
 
 /** What keeps somebody from using the page as it stands: everything in its own theme, contrast in the other as well. */
@@ -35,4 +40,11 @@ export async function accessibilityFaults(page: Page): Promise<string[]> {
   return [...inOwnTheme, ...inTheOther]
     .filter(({ impact }) => impact === "serious" || impact === "critical")
     .flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html.slice(0, 160)} ${node.failureSummary}`));
+}
+
+/** Nothing is cut or too small to hit, and everybody can use it. */
+export async function expectSound(page: Page, what: string): Promise<void> {
+  await expect.soft.poll(() => layoutFaults(page), { message: what, timeout: 5000 }).toEqual([]);
+  // A figure that is still counting up has not yet reached its name.
+  await expect.soft.poll(() => accessibilityFaults(page), { message: what, timeout: 30_000 }).toEqual([]);
 }
