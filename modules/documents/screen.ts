@@ -8,6 +8,7 @@ import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { followWrites, isJustConfirmed } from "../../lib/screen/follow";
 import { buttonHtml, iconButtonHtml } from "../../lib/screen/look/controls";
+import { bindFoldMenus } from "../../lib/screen/look/fold-menu";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createPresentation } from "../../lib/screen/look/presentation";
 import { registerRail } from "../../lib/screen/rail-blocks";
@@ -24,7 +25,6 @@ import type { Drive } from "./context";
 import { crumbsHtml } from "./crumbs";
 import { createUploading } from "./files/uploads";
 import { createListing, driveTransport, inTurn, type Listing } from "./listing";
-import { bindMenus } from "./menus";
 import { createOffers } from "./offers";
 import { createParts } from "./parts";
 import { createPicked } from "./picked";
@@ -238,7 +238,7 @@ export default defineScreen({
       now: Date.now(),
     }));
     bindLook(page, host.signal);
-    bindMenus(page, host.signal);
+    bindFoldMenus(page, host.signal);
     presentation.bind(page, repaint, host.signal);
     // Uploads, files and notes; then folders. Also those that another tab has sent.
     for (const path of ["/api/documents", "/api/document-folders"]) {

@@ -12,6 +12,7 @@ import { withQuery } from "../../lib/net/api";
 import { keepFinanceGround } from "../../lib/net/finance-ground";
 import { bindActions } from "../../lib/screen/actions";
 import { tabsHtml } from "../../lib/screen/look/controls";
+import { bindFoldMenus } from "../../lib/screen/look/fold-menu";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { monthStepperHtml } from "../../lib/screen/look/view-bar";
 import { registerRail } from "../../lib/screen/rail-blocks";
@@ -34,16 +35,6 @@ declare global {
   }
 }
 
-function closesByItself(menu: HTMLDetailsElement, signal: AbortSignal): void {
-  const close = () => menu.toggleAttribute("open", false);
-  addEventListener(
-    "click",
-    ({ target }) => (target instanceof Node && menu.firstElementChild?.contains(target)) || close(),
-    { signal },
-  );
-  menu.addEventListener("keydown", ({ key }) => key === "Escape" && close(), { signal });
-}
-
 export default defineScreen({
   routes: ["payroll"],
   offers: ["openPayoutsHistory"],
@@ -51,7 +42,6 @@ export default defineScreen({
     const { payrollPage: page, ...elements } = findElements({
       payrollPage: "element",
       payrollPeriodBar: "element",
-      payrollExport: "details",
       payrollSummary: "element",
       payrollNotice: "element",
       payrollTable: "element",
@@ -109,7 +99,7 @@ export default defineScreen({
 
     registerRail("payroll", "Блоки зарплаты", PAYROLL_BLOCKS, () => read.data);
     bindLook(page, host.signal);
-    closesByItself(elements.payrollExport, host.signal);
+    bindFoldMenus(page, host.signal);
     bindActions(host, page, {
       click: {
         month: (month) => choose({ ...period(), month }),

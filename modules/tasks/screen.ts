@@ -7,6 +7,7 @@ import { cityTitleByCode } from "../../lib/domain/city";
 import { globals } from "../../lib/globals";
 import { asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
+import { bindFoldMenus } from "../../lib/screen/look/fold-menu";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { revealRow } from "../../lib/screen/reveal";
 import { tasksOf } from "./core";
@@ -136,23 +137,8 @@ export default defineScreen({
       } else if (key === "Escape") page.querySelector<HTMLElement>("[data-tbx-close]")?.click();
     }
 
-    /** Ahead of the inspector, which also ends with this key. */
-    function closeMenuByEscape(event: KeyboardEvent): void {
-      const menu = page.querySelector<HTMLDetailsElement>(".task-menu[open]");
-      if (event.key !== "Escape" || !menu) return;
-      event.preventDefault();
-      event.stopPropagation();
-      menu.open = false;
-      menu.querySelector("summary")?.focus();
-    }
-
-    function closeMenus(event: Event): void {
-      for (const menu of page.querySelectorAll<HTMLDetailsElement>(".task-menu[open]")) {
-        if (!event.composedPath().includes(menu) || closest(event, ".menu-item")) menu.open = false;
-      }
-    }
-
     bindLook(page, host.signal);
+    bindFoldMenus(page, host.signal);
     bindActions(host, page, {
       click: {
         ...cardActions(tasks).click,
@@ -178,7 +164,6 @@ export default defineScreen({
       },
     });
     page.addEventListener("submit", onSubmit, { signal: host.signal });
-    document.addEventListener("click", closeMenus, { signal: host.signal });
     tasks.onChange(repaint);
     tasks.onCreated(({ ids: [first = ""], groupKey }) => {
       // Nobody's typing is interrupted for it.
@@ -190,7 +175,6 @@ export default defineScreen({
       open(visit) {
         stay = visit;
         document.addEventListener("keydown", onKey, { signal: visit.signal });
-        document.addEventListener("keydown", closeMenuByEscape, { signal: visit.signal, capture: true });
         void taskPendingMarker(elements.tbxPending);
         repaint();
         // Also so that the device holds it when a task is made without a network.

@@ -8,7 +8,9 @@ import { html } from "../../dom/html";
 import { patch } from "../../dom/patch";
 import { bindActions } from "../actions";
 import { boardHtml, boardRowHtml } from "./board";
+import { tabsHtml } from "./controls";
 import { changeHtml } from "./figures";
+import { bindFoldMenus } from "./fold-menu";
 import { inspectorHtml, withInspectorHtml } from "./inspector";
 import { bindLook } from "./keyboard";
 import { centreRow, ledgerHtml } from "./ledger";
@@ -203,4 +205,46 @@ test("the list, once chosen, outlives a board link in the address and a full dev
   });
   const presentation = await chooseList("team");
   expect([location.hash, presentation.enter()]).toEqual(["#team?tab=1", false]);
+});
+
+test("a menu under its button is gone round by arrows, and Escape closes it alone and leads back", async () => {
+  const entry = (name: string) => html`<button class="menu-item" type="button">${name}</button>`;
+  const { root } = mount(
+    () => html`<details><summary>Ещё</summary><div class="menu">${["Первый", "Второй"].map(entry)}</div></details>`,
+  );
+  const escaped = vi.fn();
+  root.addEventListener("keydown", ({ key }) => key === "Escape" && escaped());
+  bindFoldMenus(root, signal);
+  const menu = root.querySelector("details");
+  const focused = () => document.activeElement?.textContent;
+
+  root.querySelector("summary")?.focus();
+  await userEvent.keyboard("{Enter}{ArrowDown}{ArrowDown}{ArrowDown}");
+  expect([menu?.open, focused()]).toEqual([true, "Первый"]);
+  await userEvent.keyboard("{Escape}");
+  expect([menu?.open, focused(), escaped.mock.calls.length]).toEqual([false, "Ещё", 0]);
+
+  await userEvent.keyboard("{Enter}{ArrowUp}{Enter}");
+  expect(menu?.open).toBe(false);
+});
+
+test("a pressed tab comes into sight where the tabs are wider than the window", async () => {
+  let chosen = "1";
+  const choices = Array.from({ length: 12 }, (_, index) => ({ value: `${index + 1}`, label: `Раздел ${index + 1}` }));
+  const { root, repaint } = mount(
+    () =>
+      html`<div style="width:20rem;overflow:hidden">${tabsHtml({ label: "Разделы", mark: "data-view", chosen, choices })}</div>`,
+  );
+  bindLook(root, signal);
+  bindActions(host, root, {
+    click: {
+      view(value) {
+        chosen = value;
+        repaint();
+      },
+    },
+  });
+  root.querySelector<HTMLElement>("[data-view='9']")?.click();
+  const tab = () => root.querySelector("[aria-selected=true]")?.getBoundingClientRect();
+  await expect.poll(() => (tab()?.right ?? Infinity) <= 320 + (root.getBoundingClientRect().left ?? 0)).toBe(true);
 });

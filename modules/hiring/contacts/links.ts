@@ -88,17 +88,3 @@ export function quickContactsHtml(card: HiringCard, [first]: readonly WaMessage[
   return html`${first && outsideLinkHtml(waHref(card, first.text), brandHtml("whatsapp"), "WhatsApp")}
     <a class="btn btn-quiet btn-sm btn-icon" href="${call}" title="Позвонить" aria-label="Позвонить">${icon("phone")}</a>`;
 }
-
-/** A menu under `root`, also a card's «Ещё», closes on a choice, on a click elsewhere and on Escape. */
-export function bindWaMenus(root: HTMLElement, signal: AbortSignal): void {
-  function close({ target, type }: Event): void {
-    const toggled = type === "click" && target instanceof Element ? target.closest("summary")?.parentElement : null;
-    for (const menu of root.querySelectorAll("details[open]:has(> .menu)"))
-      if (menu !== toggled) menu.removeAttribute("open");
-  }
-  document.addEventListener("click", close, { signal });
-  root.addEventListener("keydown", (event) => event.key === "Escape" && close(event), { signal });
-  // One at the foot of the screen would open out of sight.
-  const showOpened = () => root.querySelector("details[open] > .menu")?.scrollIntoView({ block: "nearest" });
-  root.addEventListener("toggle", showOpened, { signal, capture: true });
-}

@@ -7,9 +7,9 @@ import { patch, patchList } from "../../../lib/dom/patch";
 import { isHiringOnly } from "../../../lib/domain/hiring-only";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
+import { bindFoldMenus } from "../../../lib/screen/look/fold-menu";
 import { registerRail } from "../../../lib/screen/rail-blocks";
 import { revealRow } from "../../../lib/screen/reveal";
-import { bindWaMenus } from "../contacts/links";
 import type { Hiring, Part } from "../context";
 import { interviewSyncState } from "../reads/lists";
 import { canWriteIn } from "../rights";
@@ -137,7 +137,7 @@ export function createInterviews(hiring: Hiring) {
   });
   globals.wireListSearch();
   bindInterviewActions(hiring, page, editor);
-  bindWaMenus(page, host.signal);
+  bindFoldMenus(page, host.signal);
   bindActions(host, page, {
     click: {
       "ivb-scope": chooseScope,

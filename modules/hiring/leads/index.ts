@@ -7,7 +7,7 @@ import { countedSource } from "../../../lib/domain/staff-tables";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { segmentsHtml } from "../../../lib/screen/look/controls";
-import { bindWaMenus } from "../contacts/links";
+import { bindFoldMenus } from "../../../lib/screen/look/fold-menu";
 import type { Hiring, Part } from "../context";
 import { bindLeadActions } from "./actions";
 import { createLeadDialog } from "./dialog";
@@ -64,7 +64,7 @@ export function createLeads(hiring: Hiring) {
 
   bindActions(host, leadsModes, { click: { "lead-mode": setLeadMode } });
   bindLeadActions(hiring, leadsBody, openLeadDialog);
-  bindWaMenus(leadsBody, host.signal);
+  bindFoldMenus(leadsBody, host.signal);
   registerLeadsRail(() => ({
     leads: hiring.leads.data?.leads.map((lead) => ({ ...lead, source: countedSource(lead) })),
     counts: hiring.leads.data?.counts,

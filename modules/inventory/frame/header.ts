@@ -46,7 +46,7 @@ export function createHeader(inventory: Inventory, presentation: Presentation): 
 
   function toolsHtml(): Html {
     const { isSelecting, isBoard, segment } = view;
-    const select = { "data-inv-selecting": true, "aria-pressed": String(isSelecting), "aria-label": "Выбрать позиции" };
+    const select = { "data-inv-selecting": true, "aria-pressed": String(isSelecting), title: "Выбрать позиции" };
     const isStock = segment === "stock";
     const add = { label: "Добавить", icon: "plus", kind: "main" } as const;
     const name = isStock ? "Добавить позицию" : "Добавить единицу";

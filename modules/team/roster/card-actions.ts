@@ -1,8 +1,8 @@
 // The buttons of a card.
 import type { RosterEmployee } from "../../../contracts/team";
-import { closest } from "../../../lib/dom/dom";
 import { globals } from "../../../lib/globals";
 import { createCommand } from "../../../lib/screen/command";
+import { bindFoldMenus } from "../../../lib/screen/look/fold-menu";
 import { report } from "../../../lib/screen/outcome";
 import { rosterChanged } from "../changes";
 import type { Team } from "../context";
@@ -30,13 +30,7 @@ export function createCardActions(team: Team, reads: TeamReads) {
     if (report(host, outcome)) await rosterChanged();
   }
 
-  function closeMenus(except?: Element | null): void {
-    for (const menu of page.querySelectorAll(".tmb-more[open]")) if (menu !== except) menu.removeAttribute("open");
-  }
-
-  const { signal } = host;
-  addEventListener("click", (event) => closeMenus(closest(event, "summary")?.parentElement), { signal });
-  page.addEventListener("keydown", ({ key }) => key === "Escape" && closeMenus(), { signal });
+  bindFoldMenus(page, host.signal);
 
   return function handleTeamAction(action: string, button: HTMLElement): unknown {
     const id = button.closest<HTMLElement>("[data-emp-id]")?.dataset.empId;
