@@ -30,6 +30,10 @@ interface Opening {
   cities: readonly AddonCatalogCity[];
   /** The photo that waits for the save, as a data URL. */
   photo?: Promise<string | undefined>;
+  /** It got no answer. The server may have it, and then a newer revision than `product`. */
+  unanswered?: { path: string; body: { data_url: string; revision: number } };
+  /** The one that the server has. */
+  stored?: string;
 }
 
 interface Submitted {
@@ -93,7 +97,22 @@ export function createEditor(host: Host, reload: () => Promise<unknown>) {
     return { body, opening };
   }
 
+  async function sendPhoto(opening: Opening, photo: NonNullable<Opening["unanswered"]>): Promise<Outcome> {
+    const uploaded = await upload.send(photo);
+    opening.unanswered = uploaded.kind === "unanswered" ? photo : undefined;
+    if (uploaded.kind === "accepted") {
+      opening.product = parseProduct(asRecord(uploaded.reply.item));
+      opening.stored = photo.body.data_url;
+    } else void reload();
+    return uploaded;
+  }
+
   async function submitAddonProduct({ body, opening }: Submitted): Promise<Outcome> {
+    if (opening.unanswered) {
+      // First of all, or the card's own photo would pass for a colleague's change.
+      const repeated = await sendPhoto(opening, opening.unanswered);
+      if (repeated.kind !== "accepted") return repeated;
+    }
     const { product } = opening;
     const saved = await (product
       ? save.send({ path: productPath(product.id), method: "PATCH", body: { ...body, revision: product.revision } })
@@ -102,13 +121,10 @@ export function createEditor(host: Host, reload: () => Promise<unknown>) {
     opening.product = parseProduct(asRecord(saved.reply.item));
     if (opening === current) elements.addonProductCategory.disabled = true;
     const data_url = await opening.photo;
-    if (!data_url) return saved;
+    if (!data_url || data_url === opening.stored) return saved;
     if (opening === current) paintText(elements.addonProductHint, "Загружаю фото…");
     const { id, revision } = opening.product;
-    const photo = { path: `${productPath(id)}/image`, body: { data_url, revision } };
-    const uploaded = await upload.send(photo);
-    if (uploaded.kind !== "accepted") void reload();
-    return uploaded;
+    return sendPhoto(opening, { path: `${productPath(id)}/image`, body: { data_url, revision } });
   }
 
   const form = createForm(host, element, {
