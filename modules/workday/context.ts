@@ -153,7 +153,7 @@ export interface WorkdayOwners {
   readonly reads: OptionalReadOwner;
 }
 
-export interface RowCodec {
+interface RowCodec {
   newRow(): WorkdayRow;
   normalizeRow(stored: unknown, scope?: WorkdayScope): WorkdayRow;
   dbShiftToRow(shift: unknown, scope?: WorkdayScope): WorkdayRow;
@@ -189,6 +189,8 @@ export interface DraftPlanOwner {
   showPlanCommand(entry: OutboxEntry): boolean;
   /** What stands under the plan's field; nothing while the plan is confirmed or simply on its way. */
   planNote(): SaveNote | undefined;
+  /** The amount on screen, unless an older version's draft shows it and nobody has edited it. */
+  planToClose(): number;
   hasUnconfirmedPlan(): boolean;
   hasPendingPlanWrites(): boolean;
   hasPlanFailed(): boolean;
@@ -293,16 +295,16 @@ export interface Editor {
   invalidatePendingEdits(): void;
 }
 
-export interface ChecksReadOwner {
+interface ChecksReadOwner {
   loadCityChecks(options?: boolean | ChecksReadOptions): Promise<boolean>;
   invalidateChecksRequest(): void;
 }
 
-export interface ManualChecks {
+interface ManualChecks {
   renderManualCheck(): void;
 }
 
-export interface OptionalReadOwner {
+interface OptionalReadOwner {
   loadCityDuels(options?: OptionalReadOptions): Promise<boolean>;
   loadWorkdayEmployeeRatings(force?: boolean): Promise<boolean>;
   loadCheckDeliveryInbox(force?: boolean): Promise<unknown>;

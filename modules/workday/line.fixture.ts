@@ -1,7 +1,7 @@
 import type { Fetch } from "../../server/in-process";
 import type { TestClock } from "./clock.fixture";
 
-export interface SentRequest {
+interface SentRequest {
   method: string;
   path: string;
   body: Record<string, unknown>;

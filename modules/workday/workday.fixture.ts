@@ -45,7 +45,7 @@ export function createDevice() {
   return Object.assign(device, { storage, recoveryCopies });
 }
 
-export interface PageOptions {
+interface PageOptions {
   login?: string;
   date?: string;
   device?: ReturnType<typeof createDevice>;

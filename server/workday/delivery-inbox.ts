@@ -11,7 +11,7 @@ import { isManagement, namedCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type Author, type City, timestamp } from "../ground/world";
 import { recordCheck } from "./checks";
-import { dayOf, runningDay } from "./days";
+import { dayOf, peekDay, runningDay } from "./days";
 import { deliveryFailed, deliveryKey } from "./notices";
 import type { Day, Delivery } from "./records";
 import { seedDeliveries } from "./seed/incidents";
@@ -56,7 +56,7 @@ function obstacle(delivery: Delivery, day: Day): string {
 }
 
 function deliveryItem(city: City, delivery: Delivery): CheckDeliveryItem {
-  return { ...delivery, retryBlockedReason: obstacle(delivery, dayOf(city, delivery.businessDate)) };
+  return { ...delivery, retryBlockedReason: obstacle(delivery, peekDay(city, delivery.businessDate)) };
 }
 
 /** Once the message is a check, every request is the repeat of the one that recorded it. */

@@ -67,7 +67,7 @@ export interface Payment {
   receipts: StoredFile[];
 }
 
-export interface ShiftReport {
+interface ShiftReport {
   cash: number;
   shots_count: number;
   photos_count: number;

@@ -9,7 +9,7 @@ import { demandMoneyUnlocked } from "../summary/money-guard";
 import { lineTotals } from "./finance";
 import { activeChecks, type Check, type Day, type Sale, type Shift } from "./records";
 
-export interface DayNote extends AuditNote {
+interface DayNote extends AuditNote {
   /** The feed's line. A change that only follows from another has none. */
   summary?: string;
 }

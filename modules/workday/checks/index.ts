@@ -26,12 +26,12 @@ function look(): CheckLook {
 function paintBoard({ items, total, byPhotographer, events }: DayChecksSnapshot): void {
   const { todayPage, checksBoard, checksSummary, checksByPhotog, checksEmpty, checksBody, checksEvents } = elements;
   const hasChecks = items.length > 0;
-  todayPage?.classList.toggle("has-checks", hasChecks);
+  todayPage.classList.toggle("has-checks", hasChecks);
   paintText(checksSummary, summaryText(items, money(total)));
   paint(checksByPhotog, html`${byPhotographer.map((entry) => photographerChip(entry, money))}`);
-  checksEmpty?.toggleAttribute("hidden", hasChecks);
+  checksEmpty.toggleAttribute("hidden", hasChecks);
   // Thousands of elements on a busy evening, rebuilt at every check: not for a board that nobody sees.
-  paint(checksBody, html`${hasChecks && !checksBoard?.hidden && checksTable(items, look())}`);
+  paint(checksBody, html`${hasChecks && !checksBoard.hidden && checksTable(items, look())}`);
   const feed = events.map((event) => eventRow(event, money));
   paint(checksEvents, html`${events.length > 0 && html`<h3>Мониторинг дня</h3>${feed}`}`);
 }

@@ -23,6 +23,10 @@ test("the commit carries typed money as numbers, leaves empty rows out, and give
   expect(shifts[0]).not.toHaveProperty("id");
 });
 
+test("the commit repeats nothing of a shift that an older version's draft shows", () => {
+  expect(onTheWire([row({ savedId: 7, revenue: "100", _legacyRecovery: true })])).toEqual([{ id: 7 }]);
+});
+
 test.each<[string, Partial<WorkdayRow>, unknown[]]>([
   ["a chosen referrer", { referrer_employee_id: " 12 " }, [true, "12"]],
   ["a level that pays no referral", { status: "Н", referrer_employee_id: "12" }, [false, null]],

@@ -25,8 +25,10 @@ function meaningfulRows(rows: readonly WorkdayRow[]): WorkdayRow[] {
   return rows.filter((row) => !rowIsEmpty(row));
 }
 
-export function buildShiftsPayload(rows: readonly WorkdayRow[]) {
-  return meaningfulRows(rows).map((row) => ({
+function shiftToCommit(row: WorkdayRow) {
+  // What an older version's draft shows is no edit of today's. The server keeps what is left out.
+  if (row._legacyRecovery && row.savedId !== null) return { id: row.savedId };
+  return {
     id: row.savedId ?? undefined,
     employee_name: row.employee,
     camera: row.camera,
@@ -42,7 +44,11 @@ export function buildShiftsPayload(rows: readonly WorkdayRow[]) {
     bonus: parseMoney(row.bonus),
     plan: parseMoney(row.plan),
     ...referralMembers(row),
-  }));
+  };
+}
+
+export function buildShiftsPayload(rows: readonly WorkdayRow[]) {
+  return meaningfulRows(rows).map(shiftToCommit);
 }
 
 export function findIncompleteShiftRows(rows: readonly WorkdayRow[]): IncompleteRow[] {

@@ -58,7 +58,7 @@ function adoptCommittedDay(reply: Reply): void {
  */
 export async function commitWorkDay(): Promise<Reply> {
   await requireEverythingSent();
-  const plan = parseMoney(state.plan);
+  const plan = engine.planToClose();
   if (plan <= 0) throw new Error("Перед закрытием впиши план города — без плана день не закрывается");
   const undecided = state.rows.findIndex(isReferrerPickPending) + 1;
   if (undecided) throw new Error(`В выходе №${undecided} выбери, кто привёл сотрудника, или сними галочку.`);

@@ -49,7 +49,8 @@ function confirmClosing(day: ChosenDay): Promise<boolean> {
 async function catchUpWithServer(): Promise<void> {
   if ((await engine.flushWorkdayPending()) !== true) {
     const isRefused = state.rows.some((row) => hasFailed(row) && !row._retryableSaveError);
-    if (isRefused) throw new Error(engine.pendingSaveError());
+    const planWaits = engine.planNote()?.waitsFor ?? "server";
+    if (isRefused || planWaits !== "server") throw new Error(engine.pendingSaveError());
     throw new Error("Не все правки сохранены. Проверь соединение и повтори закрытие.");
   }
   if ((await engine.mergeServerShifts(true)) !== true) {

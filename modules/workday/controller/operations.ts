@@ -48,6 +48,7 @@ export function operationsOf(context: WorkdayContext) {
     saveDraft: drafts.saveDraft,
     schedulePlanSave: drafts.schedulePlanSave,
     planNote: drafts.planNote,
+    planToClose: drafts.planToClose,
 
     newRow: codec.newRow,
     scheduleRowSave: rowCommands.scheduleRowSave,

@@ -209,6 +209,7 @@ test("a draft of an older version is shown, left as it was, and sent only once i
   page.screen.resumeWorkdayWrites();
   await clock.pass(30_000);
   expect([await page.flush(), page.line.writes(), page.state.plan]).toEqual([true, [], "7"]);
+  expect(page.screen.planToClose()).toBe(52_000);
   expect(page.seen.toasts).toEqual([expect.stringContaining("черновик прошлой версии")]);
 
   await page.type(KIRILL, "camera", "R6");

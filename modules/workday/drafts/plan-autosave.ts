@@ -343,6 +343,10 @@ export function createPlanAutosave(context: WorkdayContext) {
     restore,
     stored,
     isLegacyRecovery: () => fromLegacyDraft,
+    planToClose() {
+      const [serversAmount] = knownAmounts;
+      return (fromLegacyDraft && serversAmount) || parseMoney(state.plan);
+    },
     hasUnconfirmedPlan,
     hasPendingPlanWrites: () => timer !== undefined || inFlight !== undefined || hasUnconfirmedPlan(),
     hasPlanFailed: () => hasUnconfirmedPlan() && trouble !== undefined && trouble.message !== QUEUED_ON_DEVICE,

@@ -15,7 +15,7 @@ export interface ReadTurn {
   retained: boolean;
 }
 
-export interface ReadKind {
+interface ReadKind {
   meta(): ReadMeta | undefined;
   /** The other state values that a success writes; a snapshot is good while nobody has replaced them. */
   data?(): unknown[];

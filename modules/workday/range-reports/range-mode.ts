@@ -22,9 +22,9 @@ let newestLoad = 0;
 
 function showMode(): void {
   const { rangeMode, rangeFrom, rangeTo } = state;
-  if (elements.rangeFromInput) elements.rangeFromInput.value = rangeFrom;
-  if (elements.rangeToInput) elements.rangeToInput.value = rangeTo;
-  if (elements.businessDateTo) elements.businessDateTo.value = rangeTo;
+  elements.rangeFromInput.value = rangeFrom;
+  elements.rangeToInput.value = rangeTo;
+  elements.businessDateTo.value = rangeTo;
   elements.dateControlTo.toggleAttribute("hidden", !rangeMode);
   elements.rangeView.toggleAttribute("hidden", !rangeMode);
   elements.reportsSummaryButton.toggleAttribute("hidden", !maySeeReportsSummary());
@@ -33,13 +33,13 @@ function showMode(): void {
   renderBetaView();
 }
 
-export function renderWorkRange({ from, to, totalExits, totalRevenue, days }: WorkRange): void {
+function renderWorkRange({ from, to, totalExits, totalRevenue, days }: WorkRange): void {
   const { formatDayShort, formatMoney } = globals;
   const { rangeViewTitle, rangeViewMeta, rangeViewEmpty, rangeViewBody } = elements;
   const dayCount = `${days.length} ${pluralize(days.length, "день", "дня", "дней")}`;
   paintText(rangeViewTitle, `Выходы: ${formatDayShort(from)} — ${formatDayShort(to)}`);
   paintText(rangeViewMeta, `${shiftsInWords(totalExits)} · ${formatMoney(totalRevenue)} сбор · ${dayCount}`);
-  rangeViewEmpty?.toggleAttribute("hidden", days.length > 0);
+  rangeViewEmpty.toggleAttribute("hidden", days.length > 0);
   paint(rangeViewBody, days.length ? rangeTableHtml(days) : html``);
 }
 
@@ -48,8 +48,8 @@ function showWithoutFigures(notice: Html): void {
   const { rangeViewTitle, rangeViewMeta, rangeViewEmpty, rangeViewSaved, rangeViewBody } = elements;
   paintText(rangeViewTitle, "Выходы за период");
   paintText(rangeViewMeta, "—");
-  rangeViewEmpty?.toggleAttribute("hidden", true);
-  rangeViewSaved?.toggleAttribute("hidden", true);
+  rangeViewEmpty.toggleAttribute("hidden", true);
+  rangeViewSaved.toggleAttribute("hidden", true);
   paint(rangeViewBody, notice);
 }
 
@@ -103,9 +103,9 @@ export async function applyRangeDates(): Promise<void> {
   const { rangeFrom, rangeTo } = state;
   const { rangeFromInput, rangeToInput } = elements;
   // An impossible date reads as an empty one, which would bring the old period back.
-  const invalid = [rangeFromInput, rangeToInput].find((field) => field && !field.validity.valid);
+  const invalid = [rangeFromInput, rangeToInput].find((field) => !field.validity.valid);
   if (invalid) return host.toast(invalid.validationMessage, "warn");
-  return applyPeriod(rangeFromInput?.value || rangeFrom, rangeToInput?.value || rangeTo);
+  return applyPeriod(rangeFromInput.value || rangeFrom, rangeToInput.value || rangeTo);
 }
 
 export function applyToolbarEnd(): Promise<void> {

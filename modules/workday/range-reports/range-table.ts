@@ -49,6 +49,8 @@ function parseShift(shift: Record<string, unknown>) {
     telegram: asText(shift.telegram).replace(/^(?=[^@])/, "@"),
     revenue: asNumber(shift.revenue),
     bonus: asNumber(shift.bonus),
+    // A closed day keeps the rates of its time, which only the server knows.
+    salary: typeof shift.salary === "number" ? shift.salary : undefined,
   };
 }
 
@@ -98,7 +100,7 @@ const COLUMNS: readonly Column[] = [
   {
     label: "ЗП",
     kind: "figure",
-    cell: (shift) => moneyUnlessZero(globals.calculateSalary(shift.level, shift.revenue)),
+    cell: ({ level, revenue, salary }) => moneyUnlessZero(salary ?? globals.calculateSalary(level, revenue)),
   },
 ];
 
@@ -107,7 +109,7 @@ function cellHtml({ label, kind }: Column, value: HtmlValue): Html {
   return html`<td class="${kind !== "figure" && "is-text"}${!value && " is-zero"}" data-label="${label}">${content}</td>`;
 }
 
-export function renderRangeDay({ date, exits, revenue, shifts }: WorkRangeDay): Html {
+function renderRangeDay({ date, exits, revenue, shifts }: WorkRangeDay): Html {
   const { formatDayShort, formatMoney } = globals;
   const rows = shifts.map(
     (shift, index) => html`<tr>${COLUMNS.map((column) => cellHtml(column, column.cell(shift, index)))}</tr>`,

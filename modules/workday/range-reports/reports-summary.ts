@@ -62,7 +62,7 @@ function openReportsSummaryDialog(): void {
 async function loadReportsSummary(event: Event): Promise<void> {
   event.preventDefault();
   const { reportsSummaryFrom, reportsSummaryTo, reportsSummarySubmit } = elements;
-  const [from, to] = [reportsSummaryFrom?.value, reportsSummaryTo?.value];
+  const [from, to] = [reportsSummaryFrom.value, reportsSummaryTo.value];
   if (!from || !to) return host.toast("Укажи даты периода");
   if (from > to) return host.toast("Начало периода позже конца");
   const opening = newestOpening;

@@ -52,6 +52,18 @@ test("a read begun before the cancellation does not put the row back", async () 
   expect(() => page.row(VERA)).toThrow();
 });
 
+test("somebody whose edit makes a deleted shift anew is told so, with the takings that come back", async () => {
+  const { open, clock, shiftsOf } = startEvening();
+  const [page, colleague] = [await open(), await open({ login: "admin" })];
+  await clock.until(colleague.screen.deleteRow(colleague.row("Илья Громов").id));
+  await page.type("Илья Громов", "camera", "R6");
+  await clock.pass(3000);
+  expect(await shiftsOf("Илья Громов")).toMatchObject([{ camera: "R6", revenue: 6300 }]);
+  expect(page.askConfirm.mock.calls).toEqual([
+    [expect.stringMatching(/^Выход удалили.*\nИлья Громов — 6300 ₽\n/), expect.objectContaining({ notice: true })],
+  ]);
+});
+
 test("offline a saved shift stays", async () => {
   const page = await startEvening().open();
   page.line.isOnline = false;

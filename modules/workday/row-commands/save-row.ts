@@ -14,9 +14,11 @@ import { amountText, contentOf } from "../row-codec/read-row";
 import {
   asTransient,
   BEHIND_REFUSED,
+  describeTakings,
   markSettled,
   postTimed,
   queueOffline,
+  showNotice,
   TransientError,
   WAIT_FOR_QUEUE,
 } from "../writes";
@@ -34,7 +36,7 @@ const QUICK_READ_MS = 1500;
  */
 export type SaveOutcome = "saved" | "again" | "retry" | "stopped" | "held";
 
-export interface SaveAttempt {
+interface SaveAttempt {
   row: WorkdayRow;
   owner: StillCurrent;
   /** Compare with a fresh read of the day before anything is sent. */
@@ -257,6 +259,13 @@ export function createRowSaver(context: WorkdayContext) {
         row._offlineSentFingerprint = rowFingerprint(content);
         return awaitCommand(row, verdict.clientKey);
       case "gone":
+        // With it come back the takings that the deletion took out of the day.
+        showNotice(
+          bridge,
+          "Выход удалили, а твоя правка создаёт его заново",
+          [describeTakings(bridge, row)],
+          "Если выход не нужен, удали его ещё раз.",
+        );
         Object.assign(row, { savedId: null, _revision: "", _serverRevenue: 0, _conflictRevision: "" });
         return "again";
       default:

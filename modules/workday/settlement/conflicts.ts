@@ -83,7 +83,9 @@ export function createConflictResolution(context: WorkdayContext) {
     const isCompared = await owners.merge.compareWithServer();
     if (!isCurrent()) return false;
     if (!isCompared) throw new Error("Не удалось получить серверную версию выхода. Проверь соединение и повтори");
-    for (const row of conflictedRows()) {
+    // A shift that is gone has no versions to choose from, and must not stand before the others.
+    const isGone = (row: WorkdayRow) => Number(!row._serverConflict);
+    for (const row of conflictedRows().sort((one, other) => isGone(one) - isGone(other))) {
       if (hasConflict(row) && !(await resolveRow(row, isCurrent))) return false;
     }
     void owners.merge.mergeServerShifts();

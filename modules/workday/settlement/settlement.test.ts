@@ -1,6 +1,8 @@
 import { describe, expect, test } from "vitest";
 import { ANNA, startEvening, VERA } from "../workday.fixture";
 
+const ILYA = "Илья Громов";
+
 /** A saves 6000; B, who has not seen that, types 7000. */
 async function conflict() {
   const evening = startEvening();
@@ -70,6 +72,19 @@ describe("a conflict", () => {
     await expect(resolve()).rejects.toThrow("Выход не найден на сервере");
     await clock.pass(30_000);
     expect(await shiftsOf(VERA)).toEqual([]);
+  });
+
+  test("over a shift that is gone does not stand before another one", async () => {
+    const { a, b, resolve, clock } = await conflict();
+    await a.type(ILYA, "camera", "R6");
+    await a.flush();
+    b.line.mishapOf = ({ method }) => (method === "GET" ? "cut" : undefined);
+    await b.type(ILYA, "camera", "R7");
+    await clock.pass(5000);
+    b.line.heal();
+    await clock.until(a.screen.deleteRow(a.row(VERA).id));
+    await expect(resolve()).rejects.toThrow("Выход не найден на сервере");
+    expect([b.row(ILYA).camera, b.row(ILYA)._unsynced]).toEqual(["R6", undefined]);
   });
 
   test("ends by itself when the server comes to hold the same", async () => {

@@ -7,7 +7,7 @@ export const GROUPS = ["active", "pending", "closed"] as const;
 
 export type ShiftGroup = (typeof GROUPS)[number];
 
-export interface ShiftListItem {
+interface ShiftListItem {
   row: WorkdayRow;
   /** The row's place in the day, which its card keeps in every order. */
   n: number;
