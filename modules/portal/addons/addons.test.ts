@@ -91,6 +91,42 @@ test("a waiting sale admits only its own repeat, and closes its dialog when the 
   expect([await sold(server), durableKeys("tarkel:addon-sale:pending:")]).toEqual([[100_000], []]);
 });
 
+test("the next sale can be begun while the last is on its way, and is not closed with it", async () => {
+  const { server } = await openChecks();
+  const held = server.switches.holdReply(SALE);
+  await chooseFrames();
+  press("#addonSaleSubmit");
+  await held.hit;
+  press("#addonSaleDialog [data-dialog-dismiss]");
+  await globals.openAddonSaleDialog();
+  held.off();
+  await vi.waitUntil(() => !page().addonSaleForm.ariaBusy, { interval: 5 });
+  expect([page().addonSaleDialog.open, textOf("#addonSaleSubmitLabel")]).toEqual([true, "Выбери товар"]);
+  press(`${FRAME} [data-addon-select]`);
+  await submit();
+  expect(await sold(server)).toEqual([50_000, 100_000]);
+});
+
+test("the next customer's equal purchase, sent as the network returns, does not pass for the waiting one", async () => {
+  const { server, toasts, setOnline } = await openChecks();
+  await chooseFrames();
+  press(`${FRAME} [data-addon-qty-step="-1"]`);
+  setOnline(false);
+  await submit();
+  await globals.openAddonSaleDialog();
+  setOnline(true);
+  await submit();
+  expect([page().addonSaleDialog.open, textOf("#addonSaleHint")]).toEqual([
+    true,
+    expect.stringContaining("Прежняя продажа уже сохранена"),
+  ]);
+  expect(toasts.filter((toast) => toast.endsWith("сохранена"))).toEqual([]);
+  press(`${FRAME} [data-addon-select]`);
+  await submit();
+  await drainOutbox();
+  expect(await sold(server)).toEqual([50_000, 50_000]);
+});
+
 test("a sale whose reply was lost is released by the read that lists it, and is there once", async () => {
   const { server } = await openChecks();
   const losing = server.switches.dropReply(SALE);

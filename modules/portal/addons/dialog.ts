@@ -1,6 +1,6 @@
 // The sale dialog: goods, quantities and prices, and the durable write of one sale.
 import type { Host } from "../../../contracts/host";
-import type { PortalAddonSales } from "../../../contracts/portal-checks";
+import type { PortalAddonProduct, PortalAddonSales } from "../../../contracts/portal-checks";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
@@ -23,6 +23,7 @@ import { minorMoney, saleLinesHtml, saleTotalHtml } from "./markup";
 import { addonSalePendingRead, prepareSale, saleEnvelope } from "./pending";
 
 const USUAL_HINT = "Цена вводится за одну штуку. Итог посчитается автоматически.";
+const ALREADY_SAVED = "Прежняя продажа уже сохранена. Следующую запиши отдельно.";
 const ALREADY_WAITS = "Эта продажа уже ждёт отправки. Следующую можно записать, когда сервер её подтвердит.";
 const RESTORED_HINT = "Восстановлена неподтверждённая продажа. Повторная отправка не создаст дубль.";
 
@@ -37,7 +38,10 @@ export function createSaleDialog(host: Host) {
     addonSaleSubmitLabel: "element",
   });
   const modal = createModal(host, page.addonSaleDialog, { backdrop: false });
+  let products: PortalAddonProduct[] = [];
   let lines: SaleLine[] = [];
+  /** Counts them: a sale may still be under way when the dialog is opened for the next customer. */
+  let opening = 0;
   /** The unconfirmed sale that the dialog offers for a repeat. */
   let shown: PendingAddonSale | undefined;
   let isSubmitting = false;
@@ -63,13 +67,15 @@ export function createSaleDialog(host: Host) {
     renderMyAddonSaleSummary();
   }
 
-  function open({ can_sell, reason, products }: PortalAddonSales): void {
-    if (!can_sell) return void host.toast(reason || "Для продажи сначала нужен выданный товар", "warn");
+  function open(addons: PortalAddonSales): void {
+    if (!addons.can_sell) return void host.toast(addons.reason || "Для продажи сначала нужен выданный товар", "warn");
     try {
       shown = addonSalePendingRead();
     } catch (error) {
       return void host.toast(errorMessage(error), "warn");
     }
+    opening += 1;
+    products = addons.products;
     lines = linesOf(products, shown?.items);
     hint(shown ? RESTORED_HINT : USUAL_HINT, shown ? "warn" : "");
     renderMyAddonSaleSummary();
@@ -91,17 +97,36 @@ export function createSaleDialog(host: Host) {
     return { quantity: Math.max(1, Math.min(product.qty_remaining, quantity + by)), restoredTotal: undefined };
   }
 
-  function report(delivery: Delivery): void {
+  /** The dialog no longer holds an earlier sale. Left on screen, its lines would be entered anew. */
+  function offerNext({ signature }: PendingAddonSale): void {
+    if (addonSaleSignature(myAddonSaleDraft(lines).items) === signature) lines = linesOf(products);
+    shown = undefined;
+    hint(USUAL_HINT);
+    renderMyAddonSaleSummary();
+  }
+
+  function sayWaits(isRepeat: boolean): void {
+    // The next customer's equal purchase: taken for saved, it would be lost.
+    if (isRepeat && modal.isOpen()) hint(ALREADY_WAITS, "error");
+    else host.toast("Допродажа ожидает подтверждения · сохранена на устройстве", "warn");
+  }
+
+  function saySaved(sale: unknown, isRepeat: boolean): void {
+    if (!isRepeat) host.toast(`Допродажа ${minorMoney(asNumber(asRecord(sale).total_minor))} сохранена`, "success");
+    else if (modal.isOpen()) hint(ALREADY_SAVED, "warn");
+    else host.toast(ALREADY_SAVED, "warn");
+  }
+
+  function report(delivery: Delivery, sent: PendingAddonSale, sentFrom: number): void {
     if ("message" in delivery) {
       if (!modal.isOpen()) host.toast(delivery.message, "error");
       return void hint(delivery.message, "error");
     }
-    // The next customer's equal purchase: taken for saved, it would be lost.
-    if (modal.isOpen() && delivery.kind === "queued" && delivery.isRepeat) return void hint(ALREADY_WAITS, "error");
-    modal.close();
-    if (delivery.kind === "queued")
-      return void host.toast("Допродажа ожидает подтверждения · сохранена на устройстве", "warn");
-    host.toast(`Допродажа ${minorMoney(asNumber(asRecord(delivery.reply.sale).total_minor))} сохранена`, "success");
+    const { kind, isRepeat } = delivery;
+    if (opening === sentFrom && !isRepeat) modal.close();
+    else if (kind === "proven") offerNext(sent);
+    if (kind === "queued") return void sayWaits(isRepeat);
+    saySaved(delivery.reply.sale, isRepeat);
     void announceShiftMoney();
   }
 
@@ -113,14 +138,15 @@ export function createSaleDialog(host: Host) {
     setSubmitting(true);
     const sale = await prepareSale(items, shown).catch((error) => hint(errorMessage(error), "error"));
     if (!sale) return setSubmitting(false);
+    const [isRepeat, sentFrom] = [sale.key === shown?.key, opening];
     shown = sale;
     const meta = { kind: "addon-sale", total_minor: totalMinor } as const;
-    const delivery = await deliverWrite(host, { path: SALE_PATH, envelope: saleEnvelope(sale), meta });
+    const delivery = await deliverWrite(host, { path: SALE_PATH, envelope: saleEnvelope(sale), meta, isRepeat });
     if (delivery.kind === "proven") saleIntent.clear(sale.expected_actor, sale.key);
     if (delivery.kind === "refused") saleIntent.markRefused(sale.expected_actor, sale.key);
     if (!isStillOwner(sale) || host.signal.aborted) return;
     setSubmitting(false);
-    report(delivery);
+    report(delivery, sale, sentFrom);
   }
 
   /** The server has the sale that the dialog offers for a repeat. Left on screen, it would be entered anew. */

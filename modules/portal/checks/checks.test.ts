@@ -183,6 +183,21 @@ test("a restored check that the outbox delivers under the open dialog is not ent
   expect([dialog().checkAmountInput.value, await entered(server)]).toEqual(["", [900]]);
 });
 
+test("the next customer's equal sum, pressed as the network returns, does not pass for the waiting check", async () => {
+  const { server, toasts, setOnline } = await openChecks();
+  setOnline(false);
+  await punch("700");
+  await openDialog();
+  setOnline(true);
+  await punch();
+  expect([dialog().checkDialog.open, dialog().checkAmountInput.value]).toEqual([true, ""]);
+  expect(textOf("#betaCheckError")).toContain("Прежний чек уже сохранён");
+  expect(toasts).not.toContain("Чек сохранён");
+  await punch("700");
+  await drainOutbox();
+  expect([dialog().checkDialog.open, await entered(server)]).toEqual([false, [700, 700]]);
+});
+
 test("an equal sum does not pass for the repeat of a check that another tab stored meanwhile", async () => {
   const { server, toasts, setOnline } = await openChecks();
   setOnline(false);

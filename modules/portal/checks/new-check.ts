@@ -23,6 +23,7 @@ const GIVE_UP =
 const UNPROVEN = "Подтверждение чека не удалось проверить. Исходная сумма и ключ сохранены для повтора";
 const QUEUED = "Чек ожидает подтверждения · сохранён на устройстве";
 const SAVED = "Чек сохранён";
+const ALREADY_SAVED = "Прежний чек уже сохранён. Следующий пробей отдельно.";
 const ALREADY_WAITS = "Этот чек уже ждёт отправки. Если пробиваешь следующий, нажми «Другой новый чек».";
 
 interface NewCheckParts {
@@ -115,11 +116,11 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     };
   }
 
-  async function deliver(envelope: PortalCheckEnvelope): Promise<Delivery> {
+  async function deliver(envelope: PortalCheckEnvelope, isRepeat: boolean): Promise<Delivery> {
     if (envelope.expected_city !== host.state.profile?.city) return { kind: "unsettled", message: ANOTHER_CITY };
     const holds = (reply: Reply) => globalThis.TarkelPWA?.pwaCheckAcknowledged(reply, { ...envelope }) === true;
     const meta = { kind: "check", amount: envelope.amount } as const;
-    return deliverWrite(host, { path: CHECK_PATH, envelope, meta, proof: { holds, missing: UNPROVEN } });
+    return deliverWrite(host, { path: CHECK_PATH, envelope, meta, isRepeat, proof: { holds, missing: UNPROVEN } });
   }
 
   /** On the board an error outlasts good news: under the last attempt's, a saved check would be entered again. */
@@ -128,14 +129,21 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     host.toast(SAVED, "success");
   }
 
-  function showReceipt(receipt: Reply, key: string): void {
+  function showReceipt(receipt: Reply, key: string, say = saySaved): void {
     try {
       present(receipt, key);
-      saySaved();
+      say();
     } catch (error) {
       console.error("[portal] a saved check was not shown", error);
       host.toast("Чек сохранён. Обновление экрана не удалось — обнови список чеков.", "warn");
     }
+  }
+
+  /** The person may have meant the next customer's equal sum. Told only that it is saved, they would not enter it. */
+  function sayAlreadySaved(): void {
+    globals.withdrawToast(lastFailure);
+    if (dialog.shows(opening)) dialog.showError(ALREADY_SAVED);
+    else host.toast(ALREADY_SAVED, "warn");
   }
 
   function report(delivery: Delivery, sent: PortalCheckEnvelope, sentFrom: DialogUse | undefined): void {
@@ -150,10 +158,12 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     }
     // The next customer's equal sum: taken for saved, it would be lost.
     if (isOnScreen && delivery.kind === "queued" && delivery.isRepeat) return void dialog.showError(ALREADY_WAITS);
-    if (isForNext && delivery.kind === "proven") offerNext(sent);
-    if (isOnScreen && !isForNext) dialog.close();
-    if (isOnScreen && !isForNext && host.state.portalTab === "checks") scrollTo(0, 0);
-    if (delivery.kind === "proven") showReceipt(delivery.reply, sent.client_key);
+    const staysOpen = isForNext || delivery.isRepeat;
+    if (isOnScreen && staysOpen && delivery.kind === "proven") offerNext(sent);
+    if (isOnScreen && !staysOpen) dialog.close();
+    if (isOnScreen && !staysOpen && host.state.portalTab === "checks") scrollTo(0, 0);
+    if (delivery.kind === "proven")
+      showReceipt(delivery.reply, sent.client_key, delivery.isRepeat ? sayAlreadySaved : saySaved);
     else host.toast(QUEUED, "warn");
   }
 
@@ -174,7 +184,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
     const { expected_actor: actor, client_key: key } = envelope;
     const [soundScope, isRepeat, sentFrom] = [receiptSoundScope(), key === shown?.client_key, opening];
     shown = envelope;
-    const delivery = await deliver(envelope);
+    const delivery = await deliver(envelope, isRepeat);
     if (delivery.kind === "proven") checkIntent.clear(actor, key);
     if (delivery.kind === "refused") checkIntent.markRefused(actor, key);
     if (!isStillOwner(envelope) || host.signal.aborted) return;

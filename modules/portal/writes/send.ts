@@ -16,13 +16,15 @@ interface PortalWrite {
   path: string;
   envelope: PortalWriteOwner & { client_key: string; source_event_at: string };
   meta: OutboxMeta;
+  /** The person was offered it for a repeat, and may take it for the next customer's. */
+  isRepeat: boolean;
   /** Beyond `ok`; with what the person reads when a success fails it. */
   proof?: { holds(reply: Reply): boolean; missing: string };
 }
 
+/** `isRepeat`: the outbox or the server had it before, and this attempt has added nothing. */
 export type Delivery =
-  | { kind: "proven"; reply: Reply }
-  /** `isRepeat`: it has been waiting there before, and this attempt has added nothing. */
+  | { kind: "proven"; reply: Reply; isRepeat: boolean }
   | { kind: "queued"; isRepeat: boolean }
   /** The server has looked at the write and does not have it. */
   | { kind: "refused"; message: string }
@@ -31,7 +33,7 @@ export type Delivery =
 
 type Direct = Delivery | { kind: "unknown"; message: string };
 
-async function portalWriteJson(host: Host, { path, envelope, proof }: PortalWrite): Promise<Direct> {
+async function portalWriteJson(host: Host, { path, envelope, proof, isRepeat }: PortalWrite): Promise<Direct> {
   if (!isStillOwner(envelope)) return { kind: "unsettled", message: "Аккаунт изменился" };
   try {
     const answer = await sendJson(host.transport, "POST", path, envelope, DIRECT_LIMIT_MS);
@@ -39,7 +41,8 @@ async function portalWriteJson(host: Host, { path, envelope, proof }: PortalWrit
     const outcome = judgeAnswer(answer, envelope.client_key, { failure: NOT_CONFIRMED });
     if (outcome.kind === "accepted") {
       const { reply } = outcome;
-      return !proof || proof.holds(reply) ? { kind: "proven", reply } : { kind: "unknown", message: proof.missing };
+      if (proof && !proof.holds(reply)) return { kind: "unknown", message: proof.missing };
+      return { kind: "proven", reply, isRepeat: isRepeat && reply.dedup === true };
     }
     const { kind, status, message } = outcome;
     if (kind === "unanswered") return { kind: "unknown", message };
@@ -51,8 +54,17 @@ async function portalWriteJson(host: Host, { path, envelope, proof }: PortalWrit
   }
 }
 
+/** One that the outbox was refused waits for nothing: a repeat is meant. */
+async function isWaiting({ path, envelope }: PortalWrite): Promise<boolean> {
+  const entries = await queuedWrites(path).catch(() => []);
+  return entries.some(({ status, body }) => status !== "failed" && body.client_key === envelope.client_key);
+}
+
 export async function deliverWrite(host: Host, write: PortalWrite): Promise<Delivery> {
+  // Asked first: with the network back, the outbox may deliver it meanwhile.
+  const hasWaited = write.isRepeat && (await isWaiting(write));
   const direct = await portalWriteJson(host, write);
+  if (direct.kind === "proven") return { ...direct, isRepeat: direct.isRepeat || hasWaited };
   if (direct.kind !== "unknown") return direct;
   const { path, envelope } = write;
   const outbox = globalThis.TarkelPWA;
@@ -66,10 +78,9 @@ export async function deliverWrite(host: Host, write: PortalWrite): Promise<Deli
     sourceEventAt: envelope.source_event_at,
   };
   try {
-    const waiting = (await queuedWrites(path)).filter(({ status }) => status !== "failed");
     await outbox.pwaEnqueue(path, envelope, meta);
     void outbox.pwaFlushQueue();
-    return { kind: "queued", isRepeat: waiting.some(({ body }) => body.client_key === envelope.client_key) };
+    return { kind: "queued", isRepeat: hasWaited };
   } catch {
     return unsettled;
   }
