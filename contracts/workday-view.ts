@@ -70,6 +70,8 @@ export interface WorkdayStripData {
 export interface BoardPaintOptions {
   summaryOnly?: boolean;
   checksOnly?: boolean;
+  /** A live read brought it, not the operator. */
+  isNews?: boolean;
   confirmedLevel?: ConfirmedLevel;
 }
 

@@ -133,7 +133,7 @@ export interface WorkdayContext {
   offlineDayReady(): boolean;
 
   /** Repaints the day and keeps the caret. Unless told not to, it also stores the draft a moment later. */
-  render(options?: { persistDraft?: boolean }): void;
+  render(options?: { persistDraft?: boolean; isNews?: boolean }): void;
   showRowSaveError(message: string): void;
   /** Good news for the save badge, unless another row or the plan is still worse off. */
   showSaveState(status: "draft-saved" | "pending" | "saved" | "loaded" | "saved-copy"): void;

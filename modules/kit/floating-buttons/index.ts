@@ -30,15 +30,15 @@ function start(): void {
   let measured = new Set<Element>();
   let frame: { reposition: boolean } | undefined;
 
-  /** One frame serves a whole burst of triggers. */
+  function syncAsAsked(): void {
+    const asked = frame;
+    frame = undefined;
+    sync(asked?.reposition);
+  }
+
+  /** One frame serves a whole burst of triggers. What changed is painted first: most often it is a typed key. */
   function schedule(reposition: boolean): void {
-    if (!frame) {
-      requestAnimationFrame(() => {
-        const asked = frame;
-        frame = undefined;
-        sync(asked?.reposition);
-      });
-    }
+    if (!frame) requestAnimationFrame(() => setTimeout(syncAsAsked));
     frame = { reposition: reposition || Boolean(frame?.reposition) };
   }
 

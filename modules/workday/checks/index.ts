@@ -59,6 +59,16 @@ export function dayCheckItemsForRow(row: WorkdayRow): readonly CheckItem[] {
   return matchRow(state, row).items;
 }
 
+const texts = new WeakMap<object, string>();
+
+/** All that a row's card shows of the checks, to tell whether a new read changes it. */
+export function checksTextOfRow(row: WorkdayRow): string {
+  const match = matchRow(state, row);
+  const text = texts.get(match) ?? JSON.stringify(match);
+  texts.set(match, text);
+  return text;
+}
+
 export function checkSinceBadge(time: string | null | undefined): Html {
   return sinceBadge(time, minutesSince(time, state.date, host.city.timezone()));
 }

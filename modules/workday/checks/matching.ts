@@ -84,18 +84,34 @@ interface RowChecks {
   info: RowChecksInfo | null;
 }
 
-const known = new WeakMap<WorkdayRow, { data: unknown; rows: string; match: RowChecks }>();
+type Person = Pick<WorkdayRow, "id" | "savedId" | "employee_id" | "employee">;
+
+let lineUp: readonly Person[] = [];
+
+/** Who stands in the rows: the same list for as long as nobody changes. */
+function lineUpOf(rows: readonly WorkdayRow[]): readonly Person[] {
+  const isSame = (row: Person, held: Person | undefined) =>
+    row.id === held?.id &&
+    row.savedId === held.savedId &&
+    row.employee_id === held.employee_id &&
+    row.employee === held.employee;
+  if (rows.length !== lineUp.length || !rows.every((row, place) => isSame(row, lineUp[place]))) {
+    lineUp = rows.map(({ id, savedId, employee_id, employee }) => ({ id, savedId, employee_id, employee }));
+  }
+  return lineUp;
+}
+
+const known = new WeakMap<WorkdayRow, { inputs: readonly unknown[]; match: RowChecks }>();
 
 /** A card, its details and the queue of mismatches all ask about the same row, and each answer looks at every other. */
 export function matchRow(day: DayChecks, row: WorkdayRow): RowChecks {
-  const own = [row.id, row._checkCount, row._checkTotal, row._lastCheckTime];
-  const others = day.rows.map((other) => `${other.id}\t${shiftOf(other)}\t${other.employee_id}\t${other.employee}`);
-  const rows = `${own.join("\t")}\n${others.join("\n")}`;
-  const held = known.get(row);
   // The day's indexes are replaced together.
-  if (held && held.data === day._dayChecksItemsByName && held.rows === rows) return held.match;
+  const { _checkCount, _checkTotal, _lastCheckTime } = row;
+  const inputs = [day._dayChecksItemsByName, lineUpOf(day.rows), row.id, _checkCount, _checkTotal, _lastCheckTime];
+  const held = known.get(row);
+  if (held && inputs.every((input, place) => input === held.inputs[place])) return held.match;
   const match = findChecks(day, row);
-  known.set(row, { data: day._dayChecksItemsByName, rows, match });
+  known.set(row, { inputs, match });
   return match;
 }
 

@@ -13,11 +13,11 @@ function paintChrome({ bridge }: WorkdayContext): void {
   }
 }
 
-export function render(context: WorkdayContext, { persistDraft = true } = {}): void {
+export function render(context: WorkdayContext, { persistDraft = true, isNews = false } = {}): void {
   const { bridge, state, owners } = context;
   bridge.withPreservedFocus(() => {
     state.todayBeta = true;
-    bridge.renderBetaView();
+    bridge.renderBetaView({ isNews });
     owners.manualChecks.renderManualCheck();
     const board = bridge.getDocument().getElementById("betaBoard");
     if (board?.hidden && showsOneDay(state)) board.hidden = false;

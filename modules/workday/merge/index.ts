@@ -44,7 +44,7 @@ function create(context: WorkdayContext): MergeOwner {
   function renderMerged(hasJustClosed = false): void {
     state._workdayStructureRefreshPending = isInCardField() && !hasJustClosed;
     if (state._workdayStructureRefreshPending) owners.editor.refreshWorkdaySummary();
-    else context.render({ persistDraft: false });
+    else context.render({ persistDraft: false, isNews: true });
   }
 
   function showFailure(entry: WorkdayReadStatus): void {

@@ -65,14 +65,14 @@ function paintFrame(board: HTMLElement): void {
  * Called after every keystroke and every live read, so each part changes only what differs. A level that the
  * server confirmed needs nothing special: it is in the row, and a focused select gets it when the focus leaves.
  */
-export function renderBetaView({ summaryOnly, checksOnly }: BoardPaintOptions = {}): void {
+export function renderBetaView({ summaryOnly, checksOnly, isNews }: BoardPaintOptions = {}): void {
   const board = elements.betaBoard;
   const full = !summaryOnly && !checksOnly;
   if (!board || (!full && keystrokeAwaitsFrame())) return;
   paintFrame(board);
   paintWeatherLine();
   if (!showsOneDay(state)) return;
-  paintCards(full);
+  paintCards(full, isNews);
   paintDeletedShifts();
   paintChecksFeed();
   paintDuelBanner();

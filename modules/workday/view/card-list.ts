@@ -6,6 +6,7 @@ import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { readPrefs } from "../../../lib/prefs";
+import { checksTextOfRow } from "../checks";
 import { elements, state } from "../page";
 import { canWriteWorkday } from "../write-right";
 import { cardHtml } from "./card";
@@ -34,9 +35,10 @@ let paintIsDue = false;
 // A keystroke repaints the list several times and changes one card. The others' markup is kept until something
 // that it was made from changes.
 let sharedInputs: unknown[] = [];
-let madeCards = new Map<string, { inputs: string; content: Html; outdated?: true }>();
+let madeCards = new Map<string, { inputs: string; checks: string; content: Html; outdated?: true }>();
+let comparedChecks: unknown;
 
-/** A check or a new minute concerns every card. Under the operator's fingers they take turns, so no key waits. */
+/** The day's first checks or a new minute concern every card. Under the operator's fingers they take turns, so no key waits. */
 const OUTDATED_IN_TURN = 8;
 /** A long day comes a screenful at a time; an empty place keeps the room of each card that is still to come. */
 const NEW_IN_TURN = 16;
@@ -84,10 +86,19 @@ function mayStay(held: Arrangement, choice: string, full: boolean): boolean {
   );
 }
 
+/** A new check changes one card of the day, or two. */
+function markCardsWithNewChecks(): void {
+  if (comparedChecks === state._dayChecksData) return;
+  comparedChecks = state._dayChecksData;
+  for (const row of state.rows) {
+    const made = madeCards.get(row.id);
+    if (made && made.checks !== checksTextOfRow(row)) made.outdated = true;
+  }
+}
+
 function forgetOutdatedCards(checksShown: boolean, full: boolean, inTurns: boolean): void {
   const inputs = [
     checksShown,
-    state._dayChecksData,
     // A check counts for one row only, so who stands in the other rows matters to each card.
     state.rows.map((row) => [row.savedId, row.employee_id, row.employee, row.startedAt]).join(),
     JSON.stringify(state.addonDay),
@@ -103,6 +114,7 @@ function forgetOutdatedCards(checksShown: boolean, full: boolean, inTurns: boole
     for (const made of madeCards.values()) made.outdated = true;
   }
   sharedInputs = inputs;
+  markCardsWithNewChecks();
 
   if (keysAreComing() || (inTurns && awaitsTurn)) return;
   // A card that is made anew goes to the end of the map, so the longest outdated come first.
@@ -115,9 +127,11 @@ function forgetOutdatedCards(checksShown: boolean, full: boolean, inTurns: boole
 function cardItem(row: WorkdayRow, n: number, checksShown: boolean): ListItem {
   const inputs = JSON.stringify([row, n, state._betaOpen.has(row.id)]);
   const made = madeCards.get(row.id);
-  const content = made?.inputs === inputs ? made.content : cardHtml(row, n, checksShown);
-  if (content !== made?.content) madeCards.set(row.id, { inputs, content });
-  return { key: `row ${row.id}`, content };
+  const key = `row ${row.id}`;
+  if (made?.inputs === inputs) return { key, content: made.content };
+  const content = cardHtml(row, n, checksShown);
+  madeCards.set(row.id, { inputs, checks: checksTextOfRow(row), content });
+  return { key, content };
 }
 
 function listItems(slots: readonly Slot[], checksShown: boolean): ListItem[] {
@@ -158,8 +172,11 @@ function decorate(items: readonly ListItem[]): void {
   globals.renderWorkdayEditingLocks();
 }
 
-/** Brings the tool row and every card up to date. `full` is for changes that the operator made or asked for. */
-export function paintCards(full = false): void {
+/**
+ * Brings the tool row and every card up to date. `full` is for changes that the operator made or asked for, and for the
+ * server's: those alone, `isNews`, leave a card as it is whose row and checks they did not change.
+ */
+export function paintCards(full = false, isNews = false): void {
   paintIsDue = false;
   const place = elements.betaList;
   if (!place || !showsOneDay(state)) return;
@@ -177,7 +194,7 @@ export function paintCards(full = false): void {
   }
 
   const checksShown = mayShow(workdayChecksPresentation());
-  forgetOutdatedCards(checksShown, full, hands.busy());
+  forgetOutdatedCards(checksShown, full && !isNews, hands.busy());
   const items = listItems(arrangement.slots, checksShown);
 
   patch(elements.betaTools, toolsHtml(list, grouped));
