@@ -1,10 +1,16 @@
 // Cards of CRM records in messages. A reference says only which record; what a reader sees of it is judged anew each time.
 import type { ChatCard, ChatCardNavigation } from "../../contracts/chat";
+import { datesOfMonth } from "../../lib/domain/calendar";
 import { addDaysIso, dottedDate, isCalendarDate } from "../../lib/domain/dates";
+import { holderOf } from "../cities/holders";
 import { isManagement, seesCity } from "../ground/rights";
-import type { City } from "../ground/world";
+import type { Account, City } from "../ground/world";
 import { payeeName, payoutsOf } from "../payroll/records";
+import { salaryTransfer } from "../region/month";
+import { opensRegionOf } from "../region/scope";
+import { workOn } from "../summary/periods";
 import { businessDate } from "../workday/days";
+import { financeOf } from "../workday/finance";
 import type { Reader } from "./people";
 
 type Found = Pick<ChatCard, "title" | "note"> & { navigation: ChatCardNavigation };
@@ -30,7 +36,19 @@ function employee(city: City, employeeId: string): Found | undefined {
   return card && { title: card.fullName, note: city.title, navigation };
 }
 
-function payout(city: City, month: string, payoutId: string): Found | undefined {
+/** A manager's payout has no id of its own: it is that of a date. Only who may look at the manager's region opens it. */
+function regionalPayout(city: City, date: string, kind: string, reader: Account): Found | undefined {
+  const payoutKind = kind === "director" ? kind : "regional";
+  const { account: manager } = holderOf(city, payoutKind);
+  if (payoutKind !== kind || !manager || !opensRegionOf(reader, manager)) return undefined;
+  if (!salaryTransfer(city, financeOf(workOn(city, date)), payoutKind)) return undefined;
+  const note = `${city.title} · ${payoutKind === "director" ? "РегДир" : "Регионал"} · ${dottedDate(date)}`;
+  const place = { city: city.code, date, month: date.slice(0, 7), regionalUid: String(manager.id) };
+  return { title: manager.fullName, note, navigation: { type: "payout", payoutKind, ...place } };
+}
+
+function payout(city: City, month: string, payoutId: string, reader: Account): Found | undefined {
+  if (isCalendarDate(month)) return regionalPayout(city, month, payoutId, reader);
   const paid = isCalendarDate(`${month}-01`) && payoutsOf(city, month).find(({ id }) => id === payoutId);
   if (!paid) return undefined;
   const navigation = { type: "payout", payoutKind: "employee", city: city.code, month, payoutId } as const;
@@ -40,10 +58,11 @@ function payout(city: City, month: string, payoutId: string): Found | undefined 
 export function cardFor({ world, me }: Reader, ref: string): ChatCard {
   const [, type = "", code, first = "", second = ""] = REF.exec(ref) ?? [];
   const city = world.cities.find((known) => known.code === code);
-  const mayOpen = Boolean(city && me.account && isManagement(me.account) && seesCity(me.account, city));
+  const { account } = me;
   const known = TYPES.find((name) => name === type) ?? "employee";
   const find = { day_plan: dayPlan, employee, payout }[known];
-  const found = mayOpen && city ? find(city, first, second) : undefined;
+  const mayOpen = city && account && isManagement(account) && seesCity(account, city);
+  const found = mayOpen ? find(city, first, second, account) : undefined;
   return { ref, type: known, title: "", note: "", ...found, available: Boolean(found) };
 }
 
@@ -59,7 +78,13 @@ function refsIn(city: City, type: string): string[] {
     case "employee":
       return city.employees.filter(({ status }) => status !== "fired").map(({ id }) => `${type}:${city.code}:${id}`);
     default:
-      return payoutsOf(city, month).map(({ id }) => `${type}:${city.code}:${month}:${id}`);
+      return [
+        ...payoutsOf(city, month).map(({ id }) => `${type}:${city.code}:${month}:${id}`),
+        ...datesOfMonth(month).flatMap((day) => [
+          `${type}:${city.code}:${day}:regional`,
+          `${type}:${city.code}:${day}:director`,
+        ]),
+      ];
   }
 }
 

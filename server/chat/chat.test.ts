@@ -285,6 +285,19 @@ test("a card opens only for who may see its record", async () => {
   ]);
 });
 
+test("a regional manager's payout opens for them and for who sees every region, not for the city's own manager", async () => {
+  const server = startInProcess();
+  const ref = "payout:severogorsk:2026-07-15:regional";
+  const [holder, owner, manager] = [server.api("regional"), server.api("owner"), server.api("manager")];
+  await say(holder, "", { cardRefs: [ref] });
+  const card = async (api: ApiClient) => (await feedOf(api)).at(-1)?.cards[0];
+  const regionalUid = String(server.account("regional").id);
+  const place = { city: "severogorsk", month: "2026-07", date: "2026-07-15" };
+  for (const api of [holder, owner])
+    expect((await card(api))?.navigation).toEqual({ type: "payout", payoutKind: "regional", ...place, regionalUid });
+  expect(await card(manager)).toMatchObject({ title: "", available: false });
+});
+
 test("a draft of two devices is never overwritten, and a repeated write counts once", async () => {
   const api = startInProcess().api("manager");
   const first = { clientKey: newKey(), expectedRevision: 0, body: "с телефона" };

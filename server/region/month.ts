@@ -1,4 +1,5 @@
 // A manager's month: their cities' own day figures, added up per currency.
+import type { RegionalRole } from "../../contracts/network-today";
 import type {
   RegionalCity,
   RegionalCurrencyBucket,
@@ -7,7 +8,7 @@ import type {
   RegionalSalaryTransfer,
   RegionalShipmentMark,
 } from "../../contracts/regional";
-import type { MoneyFigures } from "../../contracts/summary";
+import type { MoneyFigures, SummaryDay } from "../../contracts/summary";
 import { datesOfMonth, dayAndMonth } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
 import { holdsCity } from "../cities/holders";
@@ -128,6 +129,19 @@ export function shipmentMarks(region: RegionMonth): RegionalShipmentMark[] {
   );
 }
 
+type ShareDay = Pick<SummaryDay, "date" | (typeof SHARE_FIGURES)[RegionalRole]>;
+
+/** Nothing for a day on which nothing is due and nothing was done. */
+export function salaryTransfer(city: City, day: ShareDay, kind: RegionalRole): RegionalSalaryTransfer | undefined {
+  const { date } = day;
+  const amount = day[SHARE_FIGURES[kind]];
+  const payment = paymentState(workOn(city, date).payments[kind], amount);
+  const { isMade: paid, isOutdated: invalidated, receipt } = payment;
+  if (!amount && !paid && !receipt) return undefined;
+  const row = { city: city.code, date, kind, amount, currencyCode: city.currencyCode };
+  return { ...row, paid, receipt, invalidated, ...(kind === "director" && { periodLabel: dayAndMonth(date) }) };
+}
+
 /**
  * The regional payouts of every city, whoever gets them: its days show them as made or not. A director's payout is
  * shown only to the director that it goes to.
@@ -137,16 +151,6 @@ export function salaryTransfers(region: RegionMonth, subject: Account): Regional
     const kinds = (["regional", "director"] as const).filter(
       (kind) => kind === "regional" || holdsCity(subject, city, kind),
     );
-    return days.flatMap((day) => {
-      const { payments } = workOn(city, day.date);
-      return kinds.flatMap((kind): RegionalSalaryTransfer[] => {
-        const amount = day[SHARE_FIGURES[kind]];
-        const { isMade: paid, isOutdated: invalidated, receipt } = paymentState(payments[kind], amount);
-        if (!amount && !paid && !receipt) return [];
-        const row = { city: city.code, date: day.date, kind, amount, currencyCode: city.currencyCode };
-        const period = kind === "director" && { periodLabel: dayAndMonth(day.date) };
-        return [{ ...row, paid, receipt, invalidated, ...period }];
-      });
-    });
+    return days.flatMap((day) => kinds.flatMap((kind) => salaryTransfer(city, day, kind) ?? []));
   });
 }

@@ -15,6 +15,10 @@ export const choosesManager: Right = (account) =>
 export const readsRegion: Right = (account) =>
   choosesManager(account) || (isManagement(account) && account.rights.can_view_regional === true);
 
+export function opensRegionOf(account: Account, manager: Account): boolean {
+  return account === manager ? readsRegion(account) : choosesManager(account);
+}
+
 export interface Region {
   subject: Account;
   /** Those that the subject holds and the caller sees, in the network's order. */
