@@ -133,6 +133,19 @@ it("coordinates that fail are told and can be read again; until then no point ca
   await expect.poll(() => count(UNBOUND)).toBeGreaterThan(0);
 });
 
+it("leaving ends the map, also after a visit that began with data in hand", async () => {
+  // The library's own book of what listens to the window, one line for a living map.
+  const maps = () => Object.values(Reflect.get(window, "_leaflet_events") ?? {}).filter(Boolean).length;
+  const before = maps();
+  const { open, screen } = await mountScreen("points", "manager");
+  for (const visit of ["first", "second"]) {
+    await expect.poll(() => count(".map-pin")).toBeGreaterThan(0);
+    screen()?.close?.();
+    expect(maps(), visit).toBe(before);
+    await open("points");
+  }
+});
+
 it("an observer sees the map, and is offered no binding", async () => {
   await mountScreen("points", "observer");
   await expect.poll(() => count(".map-pin")).toBeGreaterThan(0);

@@ -54,6 +54,8 @@ export function createCityMap(host: Host, repaint: () => void) {
   let live: Live | undefined;
   /** The scene whose map is being built, or could not be: only a person's step or another scene tries again. */
   let attempted = "";
+  /** A screen that opens again with data in hand asks twice, and only the last map may stay. */
+  let newestBuild: object | undefined;
   let keyedFailure = "";
   let wanted: string | undefined;
   let league: League | undefined;
@@ -109,10 +111,13 @@ export function createCityMap(host: Host, repaint: () => void) {
 
   async function build(scene: string): Promise<void> {
     attempted = scene;
+    const own = {};
+    newestBuild = own;
     destroy();
     elements.pbMapPlace.classList.remove("is-bare");
     say("Загрузка карты…");
-    const isCurrent = () => attempted === scene && sceneNow() === scene && elements.pbMapHost.offsetWidth > 0;
+    const isCurrent = () =>
+      newestBuild === own && attempted === scene && sceneNow() === scene && elements.pbMapHost.offsetWidth > 0;
     const options = (): MapOptions => {
       const place = document.createElement("div");
       elements.pbMapHost.replaceChildren(place);
@@ -120,6 +125,7 @@ export function createCityMap(host: Host, repaint: () => void) {
       return { place, points: mapped(), centre: coordinates.read.data?.centre ?? null, onClick: coordinates.place };
     };
     const map = await drawnBy(keyOfMap(), options, isCurrent);
+    if (newestBuild !== own) return map?.destroy();
     if (map) live = { map, scene };
     else if (attempted === scene && !isCurrent()) attempted = "";
     // The keyed map gives way to the free one, and a scene that changed meanwhile to the present one.
