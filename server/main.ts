@@ -1,9 +1,11 @@
 // The local CRM server. Settings: PORT, HOST, DEMO_PASSWORD, WORLD=large, DIST_DIR, MAP_KEY, TEST_MODE=1.
+import { setImmediate } from "node:timers/promises";
 import { errorMessage } from "../lib/parse";
 import { createServer } from "./create-server";
 import { recordHistory } from "./history/seed";
 import { listen } from "./node/listen";
 import { siteFiles } from "./node/site-files";
+import { recallHistory } from "./summary/recall";
 import { withRemoteSwitches } from "./testing/remote-switches";
 import { createTestServer } from "./testing/test-server";
 
@@ -31,6 +33,7 @@ try {
   for (const { login, fullName } of server.world.accounts) console.log(`  ${login.padEnd(15)}${fullName}`);
   if (!HOST) console.log(`\nPasskeys need a host name: to try them, open ${url.replace("127.0.0.1", "localhost")}`);
   if (testMode) console.log(`\nTest switches answer under ${url}/__test/ on loopback.`);
+  if (options.size === "large") await recallHistory(server.world, () => setImmediate());
 } catch (error) {
   console.error(`Cannot listen on port ${port} (${errorMessage(error)}). Choose another with PORT=…`);
   process.exitCode = 1;

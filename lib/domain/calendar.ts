@@ -1,3 +1,4 @@
+import { twoDigits } from "../text";
 import { addDaysIso, cityDateIso } from "./dates";
 
 export const MONTHS_GENITIVE = [
@@ -82,7 +83,7 @@ export function monthLabelRu(month: string): string {
 /** Every date of a month "YYYY-MM". */
 export function datesOfMonth(month: string): string[] {
   const { from, to } = payrollRange(month, "month");
-  return Array.from({ length: Number(to.slice(8)) }, (_, index) => addDaysIso(from, index));
+  return Array.from({ length: Number(to.slice(8)) }, (_, index) => from.slice(0, 8) + twoDigits(index + 1));
 }
 
 /** «16 июля». */
