@@ -1,5 +1,6 @@
 // Measures the built app on a slow device and prints one Markdown table.
-// `RUNS` sets the number of runs (default 5); `HOUR=0` leaves out the hour of ticks, which takes the longest.
+// `PARTS` chooses among `start` (workday and cabinet), `hour` (an hour of ticks), `screens` and `server`; without it all
+// are measured. `RUNS` sets how often `start` is repeated (default 3).
 // `FILES=1` lists instead what travels before the day and the cabinet can be used. Load elsewhere hardly changes that.
 import { execFileSync } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
@@ -8,11 +9,14 @@ import { join } from "node:path";
 import { CPU_SLOWDOWN, openDevice } from "./bench/device";
 import { MEGABITS, ROUND_TRIP_MS } from "./bench/line";
 import { cabinetVisit, hour, leave, median, ticks, typing, visit } from "./bench/measures";
+import { measureScreens, medianAndWorst, type ScreenTimes } from "./bench/screens";
+import type { ServerReads } from "./bench/server-reads";
 
 type Run = Awaited<ReturnType<typeof measure>>;
 type Row = [title: string, aim: string, cell: (runs: Run[]) => string];
 
-const RUNS = Number(process.env.RUNS || 5);
+const RUNS = Number(process.env.RUNS || 3);
+const PARTS = (process.env.PARTS || "start,hour,screens,server").split(",");
 
 function middle(pick: (run: Run) => number, unit = "") {
   return (runs: Run[]) => `${Math.round(median(runs.map(pick)))}${unit}`;
@@ -55,6 +59,62 @@ const ROWS: Row[] = [
   ["«Пробить» to the waiting row", "100 ms", middle((run) => run.cabinet.repeat.waitingRowMs, " ms")],
 ];
 
+type Cells = [title: string, aim: string, measured: string][];
+
+async function startCells(dist: string): Promise<Cells> {
+  const results: Run[] = [];
+  for (let run = 1; run <= RUNS; run++) {
+    const withHour = run === RUNS && PARTS.includes("hour");
+    console.error(`Run ${run} of ${RUNS}${withHour ? ", with the hour of ticks" : ""}…`);
+    results.push(await measure(dist, withHour));
+  }
+  return ROWS.map(([title, aim, cell]) => [title, aim, cell(results)]);
+}
+
+async function screenCells(dist: string): Promise<Cells> {
+  const times: ScreenTimes[] = [];
+  const memory: Cells = [];
+  for (const login of ["manager", "owner", "photographer"] as const) {
+    console.error(`Screens of the ${login}…`);
+    const screens = await measureScreens(dist, login);
+    times.push(...screens.times);
+    if (!screens.memory.length) continue;
+    const course = (figure: keyof (typeof screens.memory)[number]) =>
+      screens.memory.map((sample) => Math.round(sample[figure])).join(" → ");
+    const cell = `${course("megabytes")} MB, ${course("nodes")} nodes, ${course("listeners")} listeners`;
+    memory.push([`All screens of the ${login} visited 2, 6 and 10 times`, "no growth", cell]);
+  }
+  if (process.env.ALL === "1") console.table(times.map(({ tick, ...time }) => ({ ...time, ...tick })));
+  return [
+    [
+      "Any other screen until its data stand, first time: median / worst",
+      "1500 ms",
+      medianAndWorst(times, (time) => time.firstMs),
+    ],
+    ["– again", "400 ms", medianAndWorst(times, (time) => time.againMs)],
+    ["Tick on any screen, nothing changed: main thread", "50 ms", medianAndWorst(times, ({ tick }) => tick?.ms)],
+    ["– elements touched", "0", medianAndWorst(times, ({ tick }) => tick?.touched)],
+    ...memory,
+  ];
+}
+
+function serverCells(): Cells {
+  console.error("Reads of the local server…");
+  const output = execFileSync(process.execPath, ["--import", "tsx", "scripts/bench/server-reads.ts"], {
+    encoding: "utf8",
+  });
+  const { count, medianMs, worstMs, worst, backupMs, peakMegabytes }: ServerReads = JSON.parse(output);
+  return [
+    [
+      `Server, ${count} reads of the large world, warm: median / worst`,
+      "200 ms",
+      `${Math.round(medianMs)} / ${Math.round(worstMs)} (${worst})`,
+    ],
+    ["– a month's backup, packed anew each time", "", `${Math.round(backupMs)} ms`],
+    ["– memory at its peak", "1000 MB", `${Math.round(peakMegabytes)} MB`],
+  ];
+}
+
 function build(dist: string): string {
   const env = { ...process.env, DIST_DIR: dist };
   execFileSync(process.execPath, ["--import", "tsx", "scripts/build.ts"], {
@@ -73,7 +133,7 @@ async function measureWorkday(dist: string, withHour: boolean) {
     const keys = await typing(device, repeat.tab);
     const { unchanged, changed } = await ticks(device, repeat.tab);
     const memory = withHour ? await hour(device, repeat.tab) : undefined;
-    return { browser: device.browserName, first, repeat, keys, unchanged, changed, memory };
+    return { first, repeat, keys, unchanged, changed, memory };
   } finally {
     await device.close();
   }
@@ -120,18 +180,15 @@ try {
     await listFiles(dist);
     process.exit();
   }
-  const results: Run[] = [];
-  for (let run = 1; run <= RUNS; run++) {
-    const withHour = run === RUNS && process.env.HOUR !== "0";
-    console.error(`Run ${run} of ${RUNS}${withHour ? ", with the hour of ticks" : ""}…`);
-    results.push(await measure(dist, withHour));
-  }
-  console.log(
-    `\n${results[0]?.browser}, CPU ÷${CPU_SLOWDOWN}, ${ROUND_TRIP_MS} ms, ${MEGABITS} Mbit/s, median of ${RUNS} runs.`,
-  );
+  const cells = [
+    ...(PARTS.includes("start") ? await startCells(dist) : []),
+    ...(PARTS.includes("screens") ? await screenCells(dist) : []),
+    ...(PARTS.includes("server") ? serverCells() : []),
+  ];
+  console.log(`\nCPU ÷${CPU_SLOWDOWN}, ${ROUND_TRIP_MS} ms, ${MEGABITS} Mbit/s, median of ${RUNS} runs of the start.`);
   console.log(`${availableParallelism()} cores, load ${loadAtStart} before and ${loadavg()[0]?.toFixed(1)} after.\n`);
   console.log("| Measure | Aim | Measured |\n|---|--:|--:|");
-  for (const [title, aim, cell] of ROWS) console.log(`| ${[title, aim, cell(results)].join(" | ")} |`);
+  for (const row of cells) console.log(`| ${row.join(" | ")} |`);
 } finally {
   rmSync(folder, { recursive: true, force: true });
 }

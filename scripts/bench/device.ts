@@ -2,6 +2,7 @@
 import { buildSync } from "esbuild";
 import { cityWallClock } from "../../lib/domain/dates";
 import { asRecord, asText } from "../../lib/parse";
+import { raiseCursor } from "../../server/ground/live-cursor";
 import { SESSION_COOKIE } from "../../server/ground/sessions";
 import { startInProcess } from "../../server/in-process";
 import { listen } from "../../server/node/listen";
@@ -10,21 +11,29 @@ import { runningDay } from "../../server/workday/days";
 import { launchBrowser } from "./browser";
 import { openLine } from "./line";
 import type { Probe } from "./probe";
+import { warmReads } from "./server-reads";
 
 export const CPU_SLOWDOWN = 4;
 export const SHIFTS = 60;
 
+const LAPTOP = { width: 1440, height: 900, deviceScaleFactor: 1, mobile: false };
 const SCREENS = {
-  manager: { width: 1440, height: 900, deviceScaleFactor: 1, mobile: false },
+  manager: LAPTOP,
+  owner: LAPTOP,
   photographer: { width: 390, height: 844, deviceScaleFactor: 1, mobile: true },
 };
+const readsOfWorkday = (day: string) => [
+  "/",
+  ...["work-day", "checks", "nav-counts"].map((read) => `/api/${read}?${day}`),
+];
 const FIRST_READS = {
-  manager: (day: string) => ["/", ...["work-day", "checks", "nav-counts"].map((read) => `/api/${read}?${day}`)],
+  manager: readsOfWorkday,
+  owner: readsOfWorkday,
   photographer: () => ["/", "/api/my/home?mode=full", "/api/my/checks", "/api/my/gamification-profile"],
 };
 const PROBE = buildSync({ entryPoints: ["scripts/bench/probe.ts"], bundle: true, write: false }).outputFiles[0]?.text;
 
-type Login = keyof typeof SCREENS;
+export type Login = keyof typeof SCREENS;
 export type Device = Awaited<ReturnType<typeof openDevice>>;
 export type Tab = Awaited<ReturnType<typeof openTab>>;
 
@@ -80,7 +89,6 @@ export async function openDevice(dist: string, login: Login) {
   return {
     day,
     line,
-    browserName: asText((await browser.send("Browser.getVersion")).product),
     openTab: () => openTab(browser, login),
     /** Raises the takings of one of the day's last thirty shifts, each in turn. */
     deliverCheck(): void {
@@ -88,7 +96,9 @@ export async function openDevice(dist: string, login: Login) {
       server.switches.deliverCheck({ employee: shift?.fields.employee_name ?? "", amount: 500 });
     },
     /** Makes the next tick read the whole day and its checks again, and find them as they were. */
-    moveCursor: () => void city.cursor++,
+    moveCursor: () => raiseCursor(server.world, city),
+    /** Makes up all history that this person can read. */
+    warmServer: () => warmReads(server.connect(login), city.code, today),
     async close(): Promise<void> {
       await browser.close();
       line.close();

@@ -89,8 +89,8 @@ export async function openLine(serverUrl: string) {
         }),
       };
     },
-    makeFast(): void {
-      isSlow = false;
+    makeFast(isFast = true): void {
+      isSlow = !isFast;
     },
     close: () => void entrance.close(),
   };

@@ -22,7 +22,7 @@ export function median(values: readonly number[]): number {
   return ((sorted[Math.floor(middle)] ?? Number.NaN) + (sorted[Math.ceil(middle)] ?? Number.NaN)) / 2;
 }
 
-async function metric({ send }: Tab, name: string): Promise<number> {
+export async function metric({ send }: Tab, name: string): Promise<number> {
   await send("Performance.enable");
   const { metrics } = await send("Performance.getMetrics");
   return asNumber(asRecords(metrics).find((known) => known.name === name)?.value, Number.NaN);
@@ -60,7 +60,7 @@ async function typeTakings({ send, ask }: Tab, card: number, amount: number): Pr
   await Promise.all(presses);
 }
 
-async function open(device: Device, fragment: string) {
+export async function open(device: Device, fragment: string) {
   const tab = await device.openTab();
   await sleep(REST_MS);
   await tab.send("Page.navigate", { url: `${device.line.url}/${fragment}` });
@@ -139,7 +139,7 @@ export async function ticks(device: Device, tab: Tab) {
   return { unchanged: await cost(device.moveCursor), changed: await cost(device.deliverCheck) };
 }
 
-async function memory(tab: Tab) {
+export async function memory(tab: Tab) {
   await sleep(REST_MS);
   await tab.send("HeapProfiler.collectGarbage");
   return {

@@ -1,6 +1,7 @@
 // Runs inside the measured page, before its own scripts. It only watches, until the benchmark takes the ticks over.
 import { sleep } from "../../lib/async";
 import { globals } from "../../lib/globals";
+import { screensProbe, takeCabinetTicksOver } from "./screens-probe";
 
 export type Probe = typeof probe;
 
@@ -39,6 +40,8 @@ let keysPressed = 0;
 let liveTick = async (): Promise<unknown> => undefined;
 
 const probe = {
+  ...screensProbe,
+
   async opened() {
     const [editableMs = Number.NaN, confirmedMs = editableMs] = await Promise.all(opening);
     return { startedAt: performance.timeOrigin, editableMs, confirmedMs };
@@ -106,7 +109,7 @@ const probe = {
 
   /** Silences the app's timer, so that a tick runs only when the benchmark asks for one. */
   async takeTicksOver(): Promise<void> {
-    liveTick = globals.liveSyncTick;
+    liveTick = globals.state.portalMode ? takeCabinetTicksOver() : globals.liveSyncTick;
     globals.liveSyncTick = async () => {};
     await liveTick();
   },
