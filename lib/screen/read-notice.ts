@@ -59,7 +59,8 @@ export function freshnessText(
   at: number,
   timezone: string,
 ): string {
-  if (loading) return "Обновляем…";
+  // A quiet refresh stays quiet: on a busy evening the words would change with every check.
+  if (loading && !(loading === "quiet" && hasData)) return "Обновляем…";
   if (failure) return hasData ? "Не обновлено" : "";
   if (savedAt !== undefined || !at) return "";
   return `Обновлено ${cityWallClock(timezone, new Date(at)).time}`;

@@ -133,6 +133,16 @@ it("coordinates that fail are told and can be read again; until then no point ca
   await expect.poll(() => count(UNBOUND)).toBeGreaterThan(0);
 });
 
+it("a quiet refresh that finds nothing new does not announce itself", async () => {
+  const { reload } = await mountScreen("points", "manager");
+  const seen = [textOf("#pointsStatus")];
+  const observer = new MutationObserver(() => seen.push(textOf("#pointsStatus")));
+  observer.observe(find("#pointsStatus"), { subtree: true, childList: true, characterData: true });
+  expect(await reload()).toBe(true);
+  observer.disconnect();
+  expect(seen.filter((text) => !/^Обновлено \d\d:\d\d$/.test(text.trim()))).toEqual([]);
+});
+
 it("leaving ends the map, also after a visit that began with data in hand", async () => {
   // The library's own book of what listens to the window, one line for a living map.
   const maps = () => Object.values(Reflect.get(window, "_leaflet_events") ?? {}).filter(Boolean).length;

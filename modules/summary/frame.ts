@@ -45,7 +45,7 @@ function emptyStateHtml(summary: Summary): Html | false {
 }
 
 function syncText({ loading, failure, hasData }: ReadStatus): string {
-  if (loading) return "Обновляю данные…";
+  if (loading && !(loading === "quiet" && hasData)) return "Обновляю данные…";
   return failure && !hasData ? "Не удалось обновить данные" : "";
 }
 

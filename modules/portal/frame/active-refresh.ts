@@ -8,7 +8,9 @@ import { captureReadScope, portalViewEditing, shownPortalView } from "../cabinet
 const REFRESH_EVERY_MS = 15_000;
 
 function portalLiveStatus(view: HTMLElement, isFresh: boolean): void {
-  view.dataset.liveState = isFresh ? "ok" : "stale";
+  const liveState = isFresh ? "ok" : "stale";
+  // Also an equal value would count as a change, at every refresh.
+  if (view.dataset.liveState !== liveState) view.dataset.liveState = liveState;
   let note = view.querySelector<HTMLElement>("[data-portal-live-note]");
   if (!note && isFresh) return;
   note ??= view.appendChild(

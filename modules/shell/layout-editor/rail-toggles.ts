@@ -33,6 +33,6 @@ export function ensureRailToggles(): void {
     if (narrow && !toggle) addToggle(rail);
     if (narrow) continue;
     toggle?.remove();
-    rail.classList.remove("collapsed");
+    if (rail.matches(".collapsed")) rail.classList.remove("collapsed");
   }
 }
