@@ -145,7 +145,12 @@ export function createRoster(bridge: DirectoryBridge) {
 
   async function refreshRoster(context: RosterContext, canContinue: () => boolean): Promise<void> {
     try {
-      await readEmployeeRoster({ directoryOnly: state.route !== "team", canContinue });
+      const options = { directoryOnly: state.route !== "team", canContinue };
+      const { isCurrent } = await readEmployeeRoster(options);
+      // News of the cities can overtake the read of the same city's people, and nobody else would ask again.
+      if (!isCurrent() && canContinue() && !state.empDirCity && bridge.currentCity() === context.city) {
+        await readEmployeeRoster(options);
+      }
     } catch {
       // A saved copy is not shown again once the server has failed to confirm it.
       if (holdsSavedCopy && context.isCurrent()) invalidateEmployeeRoster({ clear: true });

@@ -142,6 +142,7 @@ export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: s
     }
 
     const changed = codesOf(cities) !== codesOf(before);
+    const hasNews = JSON.stringify(cities) !== JSON.stringify(before);
     if (changed) {
       clearRoster();
       state.cities = cities;
@@ -149,7 +150,7 @@ export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: s
       if (!before.length) return makeLateFirstChoice();
       bridge.showToast(cities.length > before.length ? "Доступ к новому городу выдан" : "Список городов обновлён");
       renderCitySwitcher(bridge);
-    } else if (JSON.stringify(cities) !== JSON.stringify(before)) {
+    } else if (hasNews) {
       // A city was renamed, or its zone or shares were changed.
       state.cities = cities;
       renderCitySwitcher(bridge);
@@ -160,9 +161,9 @@ export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: s
     const [first] = cities;
     if (first && state.summaryCity && !hasCity(cities, state.summaryCity)) {
       setCurrentCity(first.code);
-    } else if (changed) {
-      // Clearing the roster emptied the badges and the open day's suggestions.
-      bridge.refreshNavBadges();
+    } else if (hasNews) {
+      // The roster is read for these very cities, so any news of them empties the open day's suggestions.
+      if (changed) bridge.refreshNavBadges();
       if (state.route === "today") bridge.ensureDirectory();
     }
   }
