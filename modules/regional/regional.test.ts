@@ -5,6 +5,7 @@ import type { SummaryMonthPayload } from "../../contracts/summary";
 import type { WorkDayReply } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import { globals } from "../../lib/globals";
+import { shipmentsOf, storeShipments } from "../../lib/screen/payments/stores";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { find, openView, textOf } from "./region.fixture";
 
@@ -153,10 +154,15 @@ test("a transfer marked here is marked in the city's summary", async () => {
   const { server } = await openView("regional", "summary", dayRow(YESTERDAY));
   await openDay(YESTERDAY);
   const toggle = () => find(".ledger-drawer [data-reg-ship-toggle]");
-  const { city } = toggle().dataset;
+  const { city = "" } = toggle().dataset;
   const before = toggle().ariaPressed;
+  // As the summary has left it. It shows this first, and for as long as its own read fails.
+  storeShipments(globals.state, city, "2026-07", { marks: { [YESTERDAY]: before === "true" }, receipts: {} });
   toggle().click();
   await expect.poll(() => toggle().ariaPressed).not.toBe(before);
+  await expect
+    .poll(() => String(shipmentsOf(globals.state, city, "2026-07")?.marks[YESTERDAY]))
+    .toBe(toggle().ariaPressed);
   const address = `/api/shipment-marks?city=${city}&month=2026-07`;
   const { marks } = (await server.api("owner").get<{ marks: Record<string, boolean> }>(address)).body;
   expect(String(marks[YESTERDAY] ?? false)).toBe(toggle().ariaPressed);

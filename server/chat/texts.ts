@@ -1,6 +1,7 @@
 import type { TextTable } from "../../contracts/texts";
 
 export const texts: TextTable = {
+  "РегДир": ["RegDir", "РэгДыр", "АймДир"],
   "Нет доступа к этой переписке": ["You have no access to this conversation", "Няма доступу да гэтай перапіскі", "Бұл хат алмасуға рұқсат жоқ"],
   "Сообщение не найдено": ["Message not found", "Паведамленне не знойдзена", "Хабарлама табылмады"],
   "Нет ключа операции.": ["The operation key is missing.", "Няма ключа аперацыі.", "Операция кілті жоқ."],

@@ -15,7 +15,7 @@ import { attachButtonHtml, markIcon, unknownMarkHtml } from "./cells";
 import { createMarkSwitch } from "./mark-switch";
 import { PAYOUTS_PATH } from "./payouts";
 import { openScopedReceipts } from "./receipts";
-import { monthOf, payoutsOf } from "./stores";
+import { monthOf, payoutsOf, storeMark } from "./stores";
 
 export const PAYOUT_CHANGED = "Начисление регионалу изменилось — нужна сверка выплаты";
 
@@ -41,13 +41,7 @@ export function bindPayoutControls(host: Host, root: HTMLElement, options: Payou
       const marks = loadOf(city, date)?.marks;
       return marks && (date in marks ? marks[date] : false);
     },
-    store(city, date, mark) {
-      const load = loadOf(city, date);
-      if (!load) return;
-      load.isOvertaken = true;
-      if (load.marks) load.marks[date] = mark;
-      if (mark !== null) load.invalidated = load.invalidated.filter((other) => other !== date);
-    },
+    store: (city, date, mark) => storeMark(host.state, { city, date, kind: "regional" }, mark),
     failure: ({ message }) => message || "Не удалось сохранить выплату",
     readAgain,
     repaint,

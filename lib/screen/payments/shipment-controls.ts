@@ -6,13 +6,12 @@
  */
 import type { Host } from "../../../contracts/host";
 import type { FinanceReceiptsRequest } from "../../../contracts/receipts";
-import { globals } from "../../globals";
 import { bindActions } from "../actions";
 import { viewPictures } from "./gallery";
 import { createMarkSwitch } from "./mark-switch";
 import { openScopedReceipts } from "./receipts";
 import { receiptAddress } from "./shipment-cell";
-import { monthOf, shipmentsOf } from "./stores";
+import { monthOf, shipmentsOf, storeMark } from "./stores";
 
 export const SHIPMENT_MARKS = "/api/shipment-marks";
 
@@ -31,12 +30,7 @@ export function createSentSwitch(host: Host, { readAgain, repaint }: SentSwitchO
       const marks = shipmentsOf(state, city, monthOf(date))?.marks;
       return marks && (date in marks ? marks[date] : false);
     },
-    store(city, date, mark) {
-      const held = shipmentsOf(state, city, monthOf(date));
-      globals.invalidateShipmentReads(city);
-      if (held) held.marks[date] = mark;
-      if (mark !== null) delete state.summaryShipmentReviewsByCity[city]?.[date];
-    },
+    store: (city, date, mark) => storeMark(state, { city, date, kind: "shipment" }, mark),
     failure: () => "Не удалось сохранить отметку",
     async confirmed(city) {
       if (await readAgain(city)) return;

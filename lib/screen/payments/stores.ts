@@ -3,6 +3,7 @@ import type { ReceiptCollection, ReceiptTarget, RegionalSalaryLoad } from "../..
 import type { Reply } from "../../../contracts/reply";
 import type { AppState } from "../../../contracts/state";
 import { parseByDate, parseCollection, parseMarks, receiptActor, uploadKey } from "../../domain/receipts";
+import { globals } from "../../globals";
 
 export type Payment = Omit<ReceiptTarget, "actor">;
 
@@ -34,6 +35,24 @@ export function forgetPayments(state: AppState): void {
   state.summaryMarksByCity = {};
   state.summaryReceiptsByCity = {};
   state.regionalSalaryLoadByCity = {};
+}
+
+/**
+ * After a press on any screen, for the others: money that was sent must not look unsent there while their own read fails.
+ * `null` is a mark in doubt. A director's payouts are in no store.
+ */
+export function storeMark(state: AppState, { city, date, kind }: Payment, mark: boolean | null): void {
+  if (kind === "shipment") {
+    const held = shipmentsOf(state, city, monthOf(date));
+    globals.invalidateShipmentReads(city);
+    if (held) held.marks[date] = mark;
+    if (mark !== null) delete state.summaryShipmentReviewsByCity[city]?.[date];
+  }
+  const payouts = kind === "regional" ? payoutsOf(state, city, monthOf(date)) : undefined;
+  if (!payouts) return;
+  payouts.isOvertaken = true;
+  if (payouts.marks) payouts.marks[date] = mark;
+  if (mark !== null) payouts.invalidated = payouts.invalidated.filter((other) => other !== date);
 }
 
 /** Takes what the receipts dialog has just listed, so that every screen agrees with it without another read. */

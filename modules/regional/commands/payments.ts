@@ -6,6 +6,7 @@ import { bindActions } from "../../../lib/screen/actions";
 import { report } from "../../../lib/screen/outcome";
 import { PAYOUTS_PATH } from "../../../lib/screen/payments/payouts";
 import { SHIPMENT_MARKS } from "../../../lib/screen/payments/shipment-controls";
+import { storeMark } from "../../../lib/screen/payments/stores";
 import type { Region } from "../context";
 import { paymentRights } from "../payments/marks";
 import type { RegionWrite } from "./write";
@@ -31,7 +32,8 @@ export function bindPayments(region: Region, write: RegionWrite): void {
     button.setAttribute("aria-busy", "true");
     const outcome = await write({ ...request, about: `${city} ${date}` });
     button.removeAttribute("aria-busy");
-    if (kind === "shipment") globals.invalidateShipmentReads(city);
+    if (outcome.kind === "accepted") storeMark(host.state, payment, isMade);
+    if (outcome.kind === "unanswered") storeMark(host.state, payment, null);
     report(host, outcome);
   }
 
