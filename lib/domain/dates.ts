@@ -112,6 +112,11 @@ export function dottedDate(date: string): string {
   return date.split("-").reverse().join(".");
 }
 
+/** "17.07 14:30", of a moment that is written by its own city's clock. */
+export function dayAndTime(moment: string): string {
+  return `${moment.slice(8, 10)}.${moment.slice(5, 7)} ${moment.slice(11, 16)}`;
+}
+
 /** "14.07 вт". */
 export function formatDayShort(iso: string | null | undefined): string {
   if (!iso) return "—";

@@ -77,6 +77,19 @@ test.each(["owner", "observer"])(
   },
 );
 
+test("the hero compares the owner's running month with the same days of the month before", async () => {
+  const { server } = await openSummary();
+  const [now = 0, before = 1] = await Promise.all(
+    ["2026-07", "2026-06"].map(async (month) => {
+      const { days } = (await server.api("owner").get<DirectorSummary>(`/api/dir-summary?month=${month}`)).body;
+      return sumOf(days, ({ date, shareOwner = 0 }) => (date.slice(8) <= "16" ? shareOwner : 0));
+    }),
+  );
+  const change = Math.round(((now - before) / before) * 100);
+  const badges = [...document.querySelectorAll("#dirbHero .dhc-delta")].map(({ textContent }) => textContent);
+  expect(badges[2]?.replace(/\s/g, "")).toBe(`${change < 0 ? "▼" : "▲"}${Math.abs(change)}%`);
+});
+
 test("the tenge city as the current one changes no figure", async () => {
   const { server, selectCity } = await openSummary();
   await openYesterday();

@@ -6,6 +6,7 @@ import { readsDirectorBoard } from "../director/rights";
 import { directorWrite } from "../director/writes";
 import { auditTrail } from "../ground/audit";
 import { readChoice, readDate, readText, readWhole } from "../ground/fields";
+import { Refusal } from "../ground/http";
 import { newId } from "../ground/records";
 import { noCity } from "../ground/rights";
 import { read } from "../ground/route";
@@ -66,6 +67,11 @@ export const debtRoutes = [
         author: account.fullName,
         createdAt: utcTime(world.now()),
       };
+      // The same operation pressed again, because nobody heard of the first: its ledger has moved since it was shown.
+      if (input.expectedTotal !== undefined && input.expectedTotal !== ledgerOf(world, entry.ledger).total)
+        throw new Refusal(409, "Леджер уже изменился — проверь последние операции и повтори", {
+          code: "LEDGER_CHANGED",
+        });
       debtEntriesOf(world).push(entry);
       entryTrail.created(call, entry, { action: "dir_debt.create" });
       return { ok: true, id: entry.id };

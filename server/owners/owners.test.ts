@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { DirectorExpenseItem, DirectorSummary } from "../../contracts/director";
+import type { DirectorDebtsLedger, DirectorExpenseItem, DirectorSummary } from "../../contracts/director";
 import { auditLog } from "../ground/audit";
 import { startInProcess } from "../in-process";
 
@@ -76,4 +76,24 @@ test("a voided pay-in leaves the balance once, and can no longer be corrected", 
   expect([(await voiding()).dedup, (await voiding()).dedup]).toEqual([undefined, true]);
   expect((await send("POST /api/dir-settlement/edit", { id, amount: 5 })).status).toBe(409);
   expect(await settlement()).toEqual(before);
+});
+
+test("what was decided on outdated figures is refused: a pay-in, a debt's operation and new shares", async () => {
+  const { server, send } = openBooks();
+  const owner = server.api("owner");
+  const { settlement, split } = (await owner.get<DirectorSummary>("/api/dir-summary?month=2026-07")).body;
+  const { ledgers } = (await owner.get<DirectorDebtsLedger>("/api/dir/debts")).body;
+  const shares = { partners: [PARTNER], expectedPartners: split.partners };
+  const writes: [string, object][] = [
+    ["POST /api/dir-settlement", { ...PAY_IN, expectedPaid: settlement.owner?.paid }],
+    ["POST /api/dir/debts", { ...DEBT, expectedTotal: ledgers.kardo.total }],
+    ["PUT /api/dir-config", shares],
+  ];
+  for (const [address, body] of writes) {
+    const [first, again] = [await send(address, body), await send(address, body)];
+    // The same shares once more change nothing, so whoever missed the answer may press again.
+    expect([address, first.status, again.status]).toEqual([address, 200, body === shares ? 200 : 409]);
+  }
+  const others = { ...shares, partners: [{ ...PARTNER, pct: 1 }] };
+  expect((await send("PUT /api/dir-config", others)).status).toBe(409);
 });

@@ -4,6 +4,7 @@ import { readsDirectorBoard } from "../director/rights";
 import { paidTo } from "../director/settlement";
 import { directorWrite } from "../director/writes";
 import { auditTrail } from "../ground/audit";
+import type { Call } from "../ground/call";
 import { readChoice, readMonth, readText, readWhole } from "../ground/fields";
 import { fileFacts, fileResponse, storeFile } from "../ground/files";
 import { Refusal } from "../ground/http";
@@ -34,6 +35,13 @@ const trail = auditTrail<PayIn>({
   }),
 });
 
+/** The director agreed to a new total for the month. If somebody has paid since, the same money would go out twice. */
+function demandExpectedPaid({ world, input }: Call, partner: string, month: string): void {
+  if (input.expectedPaid === undefined || input.expectedPaid === paidTo(partner, month, payInsOf(world))) return;
+  const refusal = "Этому партнёру за месяц уже записали другую выплату — проверь сумму и повтори";
+  throw new Refusal(409, refusal, { code: "PAYOUTS_CHANGED" });
+}
+
 export const payInRoutes = [
   directorWrite("POST /api/dir-settlement", {
     find: noCity,
@@ -50,6 +58,7 @@ export const payInRoutes = [
         amount: readWhole(input.paid, "Сумма", 1),
         comment: readComment(input.comment),
       };
+      demandExpectedPaid(call, partner, month);
       const payIn = { ...entered, id: Number(newId(world)), by: account.fullName, at: world.now(), changes: [] };
       payInsOf(world).push(payIn);
       trail.created(call, payIn, { action: "dir_settlement.set" });

@@ -1,5 +1,6 @@
 // Who shares the money, and in what parts. A sum other than 100% is saved too: the board shows it.
 import type { DirectorPartner } from "../../contracts/director";
+import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { asText } from "../../lib/parse";
 import { configReply } from "../director/reads";
 import { ownersOf } from "../director/records";
@@ -38,6 +39,10 @@ export const sharesRoute = directorWrite("PUT /api/dir-config", {
   find: noCity,
   apply(call) {
     const [owners, partners] = [ownersOf(call.world), readPartners(call.input.partners)];
+    const { expectedPartners = owners.partners } = call.input;
+    // The same list again is the repeat of a save whose answer was lost.
+    if (![expectedPartners, partners].some((known) => isCanonicallyEqual(known, owners.partners)))
+      throw new Refusal(409, "Доли тем временем изменились — открой редактор заново", { code: "SHARES_CHANGED" });
     trail.changed(call, owners, { action: "dir_config.update" }, () => Object.assign(owners, { partners }));
     return configReply(call);
   },

@@ -111,7 +111,6 @@ export const OWNERS_WRITES: MoneyWrites = {
     held: ({ world }) => payInsOf(world).filter(({ amount }) => amount === 1234).length,
     once: 1,
     unanswered: "reads",
-    addsUp: true,
   },
   "a corrected pay-in": {
     route: "POST /api/dir-settlement/edit",
@@ -168,7 +167,6 @@ export const OWNERS_WRITES: MoneyWrites = {
     held: ({ world }) => debtEntriesOf(world).filter(({ amount }) => Math.abs(amount) === 1234).length,
     once: 1,
     unanswered: "reads",
-    addsUp: true,
   },
   "a debt's deleted operation": {
     route: "DELETE /api/dir/debts/:id",

@@ -1,5 +1,11 @@
 /** What the overview derives from a month. It adds nothing to the server's sums. */
-import type { DirectorDay, DirectorMonth, DirectorPartner, SettlementEntry } from "../../../contracts/director";
+import type {
+  DirectorDay,
+  DirectorFigures,
+  DirectorMonth,
+  DirectorPartner,
+  SettlementEntry,
+} from "../../../contracts/director";
 import { formatNumber, sumOf } from "../../../lib/domain/money";
 
 /** A month as the overview shows it. */
@@ -31,8 +37,8 @@ export function daysUpTo(days: readonly DirectorDay[], cut: number): DirectorDay
   return days.filter(({ date }) => dayOfMonth(date) <= cut);
 }
 
-export function dirbCumTo(days: readonly DirectorDay[], field: "oborot" | "net", cut: number): number {
-  return sumOf(daysUpTo(days, cut), (day) => day[field]);
+export function dirbCumTo(days: readonly DirectorDay[], field: keyof DirectorFigures, cut: number): number {
+  return sumOf(daysUpTo(days, cut), (day) => day[field] ?? 0);
 }
 
 export function dirbPacePct(current: number, previous: number | undefined): number | null {
@@ -40,7 +46,7 @@ export function dirbPacePct(current: number, previous: number | undefined): numb
 }
 
 /** Against the previous month at the same date. */
-export function paceOf(shown: ShownMonth, field: "oborot" | "net"): number | null {
+export function paceOf(shown: ShownMonth, field: keyof DirectorFigures): number | null {
   const cut = cutDay(shown);
   return dirbPacePct(dirbCumTo(shown.summary.days, field, cut), dirbCumTo(shown.previous?.days ?? [], field, cut));
 }

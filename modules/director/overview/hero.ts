@@ -1,21 +1,12 @@
 import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { html } from "../../../lib/dom/html";
-import { mainOwnerOf } from "../../../lib/domain/director";
+import { dirShareField, mainOwnerOf } from "../../../lib/domain/director";
 import { finSparkline } from "../../../lib/screen/charts/sparkline";
 import { changeHtml, heroCardsHtml, meterHtml, type Tile } from "../../../lib/screen/look/figures";
 import { percent } from "../../../lib/screen/rail-figures";
 import { roubles } from "../format";
-import {
-  cutDay,
-  daysUpTo,
-  dirbPacePct,
-  paceOf,
-  partnerName,
-  partnerShare,
-  type ShownMonth,
-  settlementOf,
-} from "./figures";
+import { cutDay, daysUpTo, paceOf, partnerName, partnerShare, type ShownMonth, settlementOf } from "./figures";
 
 function amountHtml(key: string, amount: number): Html {
   return html`<span data-dirb-value-key="hero.${key}" data-dirb-value="${amount}">${roubles(amount)}</span>`;
@@ -65,10 +56,11 @@ function netCard(shown: ShownMonth): Tile {
   };
 }
 
-function ownerCard({ summary, previous }: ShownMonth): Tile[] {
+function ownerCard(shown: ShownMonth): Tile[] {
+  const { summary } = shown;
   const owner = mainOwnerOf(summary.split.partners);
   if (!owner) return [];
-  const { accrued, carryover, available, paid, balance } = settlementOf(summary, owner.key);
+  const { carryover, available, paid, balance } = settlementOf(summary, owner.key);
   const notes = [
     partnerName(owner),
     partnerShare(owner),
@@ -82,7 +74,7 @@ function ownerCard({ summary, previous }: ShownMonth): Tile[] {
       icon: "crown",
       tone: "violet",
       figure: amountHtml("owner", available),
-      change: dirbDeltaBadge(dirbPacePct(accrued, settlementOf(previous, owner.key).accrued)),
+      change: dirbDeltaBadge(paceOf(shown, dirShareField(owner.key))),
       beside: available > 0 && meterHtml({ value: paid, of: available, tone: "violet" }),
       note: dotted(notes.filter(Boolean)),
     },

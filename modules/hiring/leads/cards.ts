@@ -3,7 +3,7 @@ import type { LeadRecord, PhoneOrigin } from "../../../contracts/hiring";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { fmtLeadDate } from "../../../lib/domain/dates";
+import { dayAndTime, fmtLeadDate } from "../../../lib/domain/dates";
 import { safeLeadChatUrl } from "../../../lib/domain/hiring-fields";
 import { LEAD_STATUSES } from "../../../lib/domain/staff-tables";
 import { boardRowHtml } from "../../../lib/screen/look/board";
@@ -32,11 +32,6 @@ const actionMarks = ({ id }: LeadRecord, action: string) => ({
   "data-requires-write": true,
 });
 
-/** "17.07 14:30". */
-export function fmtCallbackAt(moment: string): string {
-  return `${moment.slice(8, 10)}.${moment.slice(5, 7)} ${moment.slice(11, 16)}`;
-}
-
 function nameHtml(lead: LeadRecord): Html {
   return html`<span class="lead-name"><b>${lead.name ? typed(lead.name) : "Без имени"}</b>${sourceBadgeHtml(lead, { compact: true })}</span>`;
 }
@@ -46,7 +41,7 @@ function noShowHtml({ source }: LeadRecord) {
 }
 
 function callbackHtml({ callbackAt }: LeadRecord) {
-  const time = callbackAt && fmtCallbackAt(callbackAt);
+  const time = callbackAt && dayAndTime(callbackAt);
   return (
     time && html`<span class="chip tone-warn" title="${`Перезвонить ${time}`}">${icon("phone-call")}${time}</span>`
   );

@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import type { RegionalAuditsOverview } from "../../../contracts/regional";
 import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
+import { dayAndTime } from "../../../lib/domain/dates";
 import { isCount } from "../../../lib/parse";
 import { boardHtml, boardRowHtml } from "../../../lib/screen/look/board";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
@@ -47,7 +48,11 @@ function rowHtml(row: InventoryAuditRow, month: string): Html {
   const isOver = status === "done" || status === "legacy_done";
   const [person, time] = isOver ? [row.finished_by, row.finished_at] : [row.last_checked_by, row.last_checked_at];
   const [label, tone] = STATUS[status] ?? (["Нет данных", "muted"] as const);
-  const notes = [counts && `Расхождения: ${counts.differing}`, person && typed(person), time].filter(Boolean);
+  const notes = [
+    counts && `Расхождения: ${counts.differing}`,
+    person && typed(person),
+    time && dayAndTime(time),
+  ].filter(Boolean);
   return boardRowHtml({
     key: city,
     title: typed(city_title || city),

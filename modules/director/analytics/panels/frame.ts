@@ -13,9 +13,9 @@ export function analyticsPanelHtml({ title, help, ...panel }: Panel & { help?: s
   return panelHtml({ ...panel, title: html`<span>${title}</span>${help && globals.hintIcon(help)}` });
 }
 
-/** No change is written with a plus. */
+/** No change is written with a plus, and so is what tenths show as none. */
 export function signOf(change: number): string {
-  return change >= 0 ? "+" : "−";
+  return change < 0 && Math.round(-change * 10) > 0 ? "−" : "+";
 }
 
 /** With at most one decimal. */

@@ -5,6 +5,7 @@ import { dotted } from "../../../../lib/dom/dotted";
 import { html } from "../../../../lib/dom/html";
 import { classes } from "../../../../lib/dom/marks";
 import { monthLabelRu } from "../../../../lib/domain/calendar";
+import { dayAndTime } from "../../../../lib/domain/dates";
 import { sumOf } from "../../../../lib/domain/money";
 import { isCount } from "../../../../lib/parse";
 import { buttonHtml, chipHtml } from "../../../../lib/screen/look/controls";
@@ -38,8 +39,8 @@ function statusRowHtml(row: InventoryAuditRow, month: string): Html {
   const [label, tone] = STATUSES[status] ?? ["Нет данных"];
   const progress = progressOf(row);
   const isFinished = status === "done" || status === "legacy_done";
-  const signature = isFinished ? [row.finished_by, row.finished_at] : [row.last_checked_by, row.last_checked_at];
-  const details = [progress && `Расхождения: ${progress.differences}`, ...signature].filter(Boolean);
+  const [person, at] = isFinished ? [row.finished_by, row.finished_at] : [row.last_checked_by, row.last_checked_at];
+  const details = [progress && `Расхождения: ${progress.differences}`, person, at && dayAndTime(at)].filter(Boolean);
   return html`<li>
     <b>${cityNameHtml(row.city_title || row.city)}</b>${chipHtml(label, tone)}
     <span class="note">${progress ? `${progress.checked} / ${progress.total}` : "Нет данных чек-листа"}</span>

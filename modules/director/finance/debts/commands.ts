@@ -10,7 +10,7 @@ import { ledgerTitle } from "./markup";
 const DEBTS = "/api/dir/debts";
 
 export interface NewOperation {
-  ledger: string;
+  ledger: DebtLedgerKey;
   date: string;
   amount: number;
   comment: string;
@@ -36,7 +36,9 @@ export function createDebtCommands(finance: Finance) {
 
   async function record(body: NewOperation, accepted: () => void): Promise<void> {
     const success = body.amount > 0 ? "Записано: долг вырос" : "Погашение записано";
-    await conclude(await addOperation({ path: DEBTS, body }), success, notSaved, accepted);
+    const expectedTotal = reads.data.dirDebts?.ledgers[body.ledger].total;
+    const outcome = await addOperation({ path: DEBTS, body: { ...body, expectedTotal } });
+    await conclude(outcome, success, notSaved, accepted);
   }
 
   async function remove(id: string, control: HTMLElement): Promise<void> {

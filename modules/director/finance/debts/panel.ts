@@ -1,4 +1,5 @@
 // «Долги»: the folded section at the end of the view, with the two ledgers, the form and the feed.
+import type { DebtLedgerKey } from "../../../../contracts/director";
 import { findElements } from "../../../../lib/dom/elements";
 import { html } from "../../../../lib/dom/html";
 import { icon } from "../../../../lib/dom/icon";
@@ -11,6 +12,8 @@ import { ddbtParseSigned } from "../amounts";
 import type { Finance } from "../context";
 import { createDebtCommands } from "./commands";
 import { type DebtsFilter, debtsFeedHtml, debtsFiltersHtml, debtsHeroHtml } from "./markup";
+
+const ledgerKey = (text: string): DebtLedgerKey => (text === "kardo" ? text : "kantora");
 
 export function createDebtsPanel(finance: Finance) {
   const { host, reads, director } = finance;
@@ -30,7 +33,7 @@ export function createDebtsPanel(finance: Finance) {
   });
   const commands = createDebtCommands(finance);
   const filter: DebtsFilter = { ledger: "", kind: "" };
-  const entry = { ledger: "kantora", isPayoff: false };
+  const entry: { ledger: DebtLedgerKey; isPayoff: boolean } = { ledger: "kantora", isPayoff: false };
 
   function renderForm(): void {
     const choices = DDBT_LEDGERS.map((value) => ({ value, label: DDBT_TITLES[value] }));
@@ -96,12 +99,12 @@ export function createDebtsPanel(finance: Finance) {
   elements.ddbtForm.addEventListener("submit", submitDirDebt, { signal });
   bindActions(host, elements.dirDebtsBoard, {
     click: {
-      "ddbt-fledger": (ledger) => change(entry, { ledger }),
+      "ddbt-fledger": (key) => change(entry, { ledger: ledgerKey(key) }),
       "ddbt-sign": () => change(entry, { isPayoff: !entry.isPayoff }),
       "ddbt-ledger": (ledger) => change(filter, { ledger }),
       "ddbt-kind": (kind) => change(filter, { kind }),
       "ddbt-del": commands.remove,
-      "ddbt-start": (key) => commands.changeStart(key === "kardo" ? key : "kantora"),
+      "ddbt-start": (key) => commands.changeStart(ledgerKey(key)),
     },
   });
 

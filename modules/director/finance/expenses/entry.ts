@@ -1,6 +1,7 @@
 // The form for a new director expense, or with a minus for money returned to the cash desk.
 import { findElements } from "../../../../lib/dom/elements";
 import { paintText } from "../../../../lib/dom/paint";
+import { monthLabelRu } from "../../../../lib/domain/calendar";
 import { asRecord, asText } from "../../../../lib/parse";
 import { bindActions } from "../../../../lib/screen/actions";
 import { createCommand } from "../../../../lib/screen/command";
@@ -64,6 +65,10 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
     if (files.length && !id)
       return host.toast("Сервер не подтвердил ID расхода. Квитанции остались в форме — повторите сохранение", "error");
 
+    // Nothing new would appear in the list, and the expense be entered again.
+    const elsewhere = entry.date.startsWith(finance.director.month())
+      ? ""
+      : ` · ${monthLabelRu(entry.date.slice(0, 7))}`;
     const failed = await receipts.dirbUploadExpenseFiles(id, files, isSameActor);
     pending.settle(entry);
     chooseReceipts(chosen.filter((file) => !files.includes(file)));
@@ -71,7 +76,7 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
     for (const { field, text } of typed) if (field.value === text) field.value = "";
     if (document.activeElement === document.body || form.contains(document.activeElement)) amountField.focus();
     if (failed.length) host.toast(receiptsFailedText(entry.amount < 0, failed.length), "error");
-    else host.toast(savedText(entry.amount < 0, files.length > 0), "success");
+    else host.toast(savedText(entry.amount < 0, files.length > 0) + elsewhere, "success");
     await finance.reread();
   }
 

@@ -53,7 +53,8 @@ export function createPayIns(finance: Finance, drafts: Drafts, repaint: () => vo
   async function record(partner: string, draft: PayInDraft, sent: PayInDraft, total: number): Promise<void> {
     const isSameActor = finance.captureActor();
     const paid = parseDirExpenseAmount(sent.amount);
-    const body = { partner, month: director.month(), paid, mode: "add", comment: sent.comment.trim() };
+    const comment = sent.comment.trim();
+    const body = { partner, month: director.month(), paid, mode: "add", comment, expectedPaid: total - paid };
     const outcome = await pay({ path: "/api/dir-settlement", body, about: partner });
     if (!isSameActor()) return;
     if (isFailed(outcome)) host.toast(outcome.message, "error");

@@ -1,4 +1,5 @@
 // The editor of the owners' shares. It belongs to one person and stays open across months.
+import type { DirectorPartner } from "../../../../contracts/director";
 import type { Html } from "../../../../contracts/html";
 import { html } from "../../../../lib/dom/html";
 import { classes } from "../../../../lib/dom/marks";
@@ -37,15 +38,26 @@ export function sharesEditorHtml(rows: readonly PartnerDraftRow[]): Html {
   </div>`;
 }
 
+interface Editing {
+  rows: readonly PartnerDraftRow[];
+  /** The shares that the rows were made from. The server refuses the save when a colleague has changed them since. */
+  from: readonly DirectorPartner[];
+}
+
 export function createSharesEditor(finance: Finance, repaint: () => void) {
   const { host, reads, actor } = finance;
   const saveShares = createCommand(host, { failure: "Ошибка сохранения", keyField: false });
-  const rowsByActor = new Map<string, readonly PartnerDraftRow[] | undefined>();
-  const rows = () => rowsByActor.get(actor());
+  const editors = new Map<string, Editing | undefined>();
+  const rows = () => editors.get(actor())?.rows;
 
-  function show(next: readonly PartnerDraftRow[] | undefined): void {
-    rowsByActor.set(actor(), next);
+  function show(next: Editing | undefined): void {
+    editors.set(actor(), next);
     repaint();
+  }
+
+  function edit(change: (rows: readonly PartnerDraftRow[]) => readonly PartnerDraftRow[]): void {
+    const editing = editors.get(actor());
+    if (editing) show({ ...editing, rows: change(editing.rows) });
   }
 
   function configuredRows(): PartnerDraftRow[] {
@@ -56,26 +68,32 @@ export function createSharesEditor(finance: Finance, repaint: () => void) {
 
   async function dirbSavePartners(control: HTMLElement): Promise<void> {
     if (finance.isReadOnly(reads.data.dirConfig)) return host.toast(EDITOR_STALE, "error");
-    const [sent, isSameActor] = [rows(), finance.captureActor()];
-    const partners = partnersFrom(sent ?? []);
+    const [editing, isSameActor] = [editors.get(actor()), finance.captureActor()];
+    const partners = partnersFrom(editing?.rows ?? []);
     if (typeof partners === "string") return host.toast(partners);
-    const outcome = await saveShares.send({ path: "/api/dir-config", method: "PUT", body: { partners }, control });
+    const body = { partners, expectedPartners: editing?.from };
+    const outcome = await saveShares.send({ path: "/api/dir-config", method: "PUT", body, control });
     if (!isSameActor() || outcome.kind === "ignored") return;
-    if (isFailed(outcome)) return host.toast(outcome.message, "error");
+    if (isFailed(outcome)) {
+      host.toast(outcome.message, "error");
+      if (outcome.kind === "conflict") await finance.reread();
+      return;
+    }
     host.toast("Дележ сохранён", "success");
     await finance.reread();
     // Only now, or the cards would first come back with the old shares. Rows that were changed meanwhile stay open.
-    if (rows() === sent) show(undefined);
+    const now = editors.get(actor());
+    show(now && now !== editing ? { ...now, from: partners } : undefined);
   }
 
   return {
     /** Nothing while it is closed. */
     rows,
-    toggle: () => show(rows() ? undefined : configuredRows()),
-    add: () => show([...(rows() ?? []), { key: "", label: "", pctWhole: "0" }]),
-    remove: (index: number) => show(rows()?.filter((_row, place) => place !== index)),
+    toggle: () => show(rows() ? undefined : { rows: configuredRows(), from: reads.dirPartners() }),
+    add: () => edit((known) => [...known, { key: "", label: "", pctWhole: "0" }]),
+    remove: (index: number) => edit((known) => known.filter((_row, place) => place !== index)),
     change: (index: number, typed: Partial<PartnerDraftRow>) =>
-      show(rows()?.map((row, place) => (place === index ? { ...row, ...typed } : row))),
+      edit((known) => known.map((row, place) => (place === index ? { ...row, ...typed } : row))),
     dirbSavePartners,
   };
 }
