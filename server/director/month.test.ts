@@ -36,7 +36,9 @@ function openBoard() {
 describe.each([MONTH, LAST_MONTH])("the figures of %s", (month) => {
   const { world, get, summary } = openBoard();
   const ofCity = (city: string) => get<SummaryMonthPayload>(`/api/summary?city=${city}&month=${month}`);
-  const roubleCodes = world.cities.filter(({ currencyCode }) => currencyCode === "RUB").map(({ code }) => code);
+  // The archived city was given up before it ever worked, so it is in no month.
+  const inRoubles = world.cities.filter(({ currencyCode, isArchived }) => currencyCode === "RUB" && !isArchived);
+  const roubleCodes = inRoubles.map(({ code }) => code);
 
   test("days, totals and key figures are the sums of the rouble cities' own summaries", async () => {
     const [board, cities] = [await summary(month), await Promise.all(roubleCodes.map(ofCity))];
