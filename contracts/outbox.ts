@@ -74,6 +74,14 @@ export interface OutboxEntry extends OutboxWrite {
   conflict?: OutboxConflict;
 }
 
+/** Neither end rejects: an entry that stays for want of storage is sent once more, under the same key. */
+export interface KeptWrite {
+  /** Once the server has answered, or the person has taken the write back. */
+  drop(): Promise<void>;
+  /** No answer came: the outbox goes on with it. */
+  handOver(): Promise<void>;
+}
+
 /** What a proven write leaves behind. */
 export interface ScopedConfirmation {
   id: string;

@@ -1,7 +1,7 @@
-// The writes that carry a file. A task's proof, an expense's receipts and the chat's files keep theirs in stores of their
-// own and are tried beside them.
+// The writes that carry a file.
 import { globals } from "../../lib/globals";
 import { mountCabinet } from "../../modules/portal/cabinet.fixture";
+import { expensesOf } from "../../server/expenses/records";
 import { seededPicture } from "../../server/galleries/seed/pictures";
 import { galleriesOf } from "../../server/galleries/store";
 import { cityByCode } from "../../server/ground/rights";
@@ -46,6 +46,37 @@ const listed =
     count((await server.api(login).get<Record<string, never[]>>(path)).body);
 
 testMoneyWrites({
+  "an expense's receipt": {
+    route: "POST /api/expenses/:id/files",
+    login: "manager",
+    async open(server) {
+      const mounted = await mountScreen("finance", "manager", { server });
+      await press("[data-finb-files]");
+      await ready("[data-finb-file-add]");
+      return mounted;
+    },
+    make: () => drop("#finbFilesDialog[open]"),
+    held: (server) =>
+      expensesOf(cityOf(server)).flatMap(({ files }) => files.filter(({ name }) => name === NAME)).length,
+    once: 1,
+    unanswered: "waits",
+    addsUp: true,
+  },
+  "a new expense's receipt": {
+    route: "POST /api/expenses/:id/files",
+    login: "manager",
+    open: screen("expenses.dialogs", "manager"),
+    async make() {
+      await globals.openExpenseDialog();
+      await type("#expenseForm [name=amount]", "777");
+      await drop("#expenseDialog[open]");
+      await press("#expenseForm [type=submit]");
+    },
+    held: (server) => expensesOf(cityOf(server)).flatMap(({ amount, files }) => (amount === 777 ? [files.length] : [])),
+    once: [1],
+    unanswered: "waits",
+    addsUp: true,
+  },
   "a document": {
     route: "POST /api/documents",
     login: "manager",

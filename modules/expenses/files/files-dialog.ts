@@ -14,10 +14,10 @@ import { MAX_EXPENSE_FILES, RECEIPT_TYPES, TOO_MANY_FILES } from "./limits";
 import { filesHtml } from "./list";
 import { announceFileChange, filesPath, parseFiles } from "./records";
 import { boardSummary, classicSummary, withProblems } from "./summaries";
-import type { UploadFiles } from "./upload";
+import type { ExpenseUploader } from "./upload";
 import { countQueuedExpenseFiles } from "./waiting";
 
-export function createFilesDialog(host: Host, uploadFiles: UploadFiles) {
+export function createFilesDialog(host: Host, uploader: ExpenseUploader) {
   const { finbFilesDialog: dialog, finbFilesBody: body } = findElements({
     finbFilesDialog: "dialog",
     finbFilesBody: "element",
@@ -72,9 +72,11 @@ export function createFilesDialog(host: Host, uploadFiles: UploadFiles) {
     if (!expenseId || !files.length) return undefined;
     if (progress) return void host.toast("Дождись окончания загрузки файла", "warn");
     const taken = files.slice(0, MAX_EXPENSE_FILES);
-    const result = await uploadFiles(expenseId, taken, {
-      onFile: (place) => showProgress(taken.length > 1 ? `Загружаю ${place}/${taken.length}…` : "Загружаю…"),
-    }).finally(() => showProgress(""));
+    const result = await uploader
+      .finbUploadFilesFor(expenseId, taken, {
+        onFile: (place) => showProgress(taken.length > 1 ? `Загружаю ${place}/${taken.length}…` : "Загружаю…"),
+      })
+      .finally(() => showProgress(""));
     const leftOut = taken.length < files.length ? [TOO_MANY_FILES] : [];
     host.toast(...withProblems(summaryOf(result), [...result.problems, ...leftOut]));
     await refresh();

@@ -1,5 +1,6 @@
 // Files on their way to one expense, one after another, each under a key of its own.
 import type { Host } from "../../../contracts/host";
+import type { KeptWrite } from "../../../contracts/outbox";
 import { UPLOAD_LIMIT_MS } from "../../../lib/net/api";
 import { newClientKey } from "../../../lib/net/client-key";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
@@ -22,7 +23,7 @@ export interface ExpenseFileUploadResult {
 }
 
 export interface UploadOptions {
-  /** While true, somebody holds the files and will send them again: a lost one ends the run and is not queued. */
+  /** While true, somebody holds the files and will send them again: a lost answer ends the run. */
   isHeld?(): boolean;
   /** False for a file that was taken back meanwhile. */
   isWanted?(file: File): boolean;
@@ -30,14 +31,26 @@ export interface UploadOptions {
   onFile?(place: number): void;
 }
 
-export type UploadFiles = ReturnType<typeof createUploader>;
+interface Parcel {
+  path: string;
+  file: File;
+  key: string;
+  facts: { name: string; type: string };
+  /** Its place in the outbox, or why it has none. */
+  kept: KeptWrite | undefined;
+  unkept: string;
+}
+
+export type ExpenseUploader = ReturnType<typeof createUploader>;
 
 export function createUploader(host: Host) {
   const attach = createCommand(host, { failure: "Сервер не подтвердил сохранение файла", limitMs: UPLOAD_LIMIT_MS });
   /** By the file as picked, so its prepared copy goes under the same key. */
   const expenseFileKeys = new WeakMap<File, string>();
+  const parcels = new WeakMap<File, Parcel>();
 
-  async function send(expenseId: string, source: File, { isHeld }: UploadOptions) {
+  /** From here on the file is on the device, whatever becomes of the page. */
+  async function pack(expenseId: string, source: File): Promise<Parcel> {
     const file = await prepareExpenseFile(source);
     if (file.size > MAX_EXPENSE_FILE_BYTES) throw new RangeError(`«${file.name}» больше 20 МБ — пропущен`);
     const key = expenseFileKeys.get(source) ?? newClientKey();
@@ -45,6 +58,18 @@ export function createUploader(host: Host) {
     const path = filesPath(expenseId);
     // The outbox fills in the same words. Another body under the same key would be refused.
     const facts = { name: file.name || "чек", type: file.type || "application/octet-stream" };
+    const parcel: Parcel = { path, file, key, facts, kept: undefined, unkept: "" };
+    const meta = { kind: "expense-file", expenseId, fileName: facts.name } as const;
+    try {
+      parcel.kept = await globalThis.TarkelPWA?.pwaKeep(path, { file, ...facts, clientKey: key }, meta);
+    } catch (error) {
+      parcel.unkept = errorMessage(error);
+    }
+    parcels.set(source, parcel);
+    return parcel;
+  }
+
+  async function send({ path, file, key, facts, kept, unkept }: Parcel, { isHeld }: UploadOptions) {
     const outcome = await attach.send({
       path,
       key,
@@ -53,35 +78,57 @@ export function createUploader(host: Host) {
       proves: (reply) => reply.ok === true && asText(asRecord(reply.item).id) !== "",
     });
     if (outcome.kind === "accepted") announceFileChange(outcome.reply);
+    // After the next sign-in the outbox sends what has met an ended session.
+    const isLost = isFailed(outcome) && [0, 401].includes(outcome.status);
+    if (isLost) await kept?.handOver();
+    else if (outcome.kind !== "ignored") await kept?.drop();
     if (!isFailed(outcome)) return "uploaded";
-    const isLost = outcome.kind === "unanswered" && outcome.status === 0;
     if (isLost && isHeld?.()) return "uncertain";
-    const outbox = globalThis.TarkelPWA;
-    if (!isLost || !outbox) throw new Error(outcome.message);
-    const meta = { kind: "expense-file", expenseId, fileName: facts.name } as const;
-    await outbox.pwaEnqueue(path, { file, ...facts, clientKey: key }, meta);
-    return "queued";
+    if (isLost && kept) return "queued";
+    throw new Error((isLost && unkept) || outcome.message);
   }
 
-  return async function finbUploadFilesFor(
+  async function finbUploadFilesFor(
     expenseId: string,
     files: readonly File[],
     options: UploadOptions = {},
   ): Promise<ExpenseFileUploadResult> {
     const result: ExpenseFileUploadResult = { uploaded: [], queued: [], failed: [], problems: [], uncertain: false };
+    function fail(file: File, error: unknown): void {
+      result.failed.push(file);
+      result.problems.push(error instanceof RangeError ? error.message : `«${file.name}»: ${errorMessage(error)}`);
+    }
+
+    const packed: [place: number, file: File, parcel: Parcel][] = [];
+    options.onFile?.(1);
     for (const [index, file] of files.entries()) {
       if (options.isWanted?.(file) === false) continue;
-      options.onFile?.(index + 1);
+      await pack(expenseId, file).then(
+        (parcel) => packed.push([index + 1, file, parcel]),
+        (error) => fail(file, error),
+      );
+    }
+    for (const [place, file, parcel] of packed) {
+      if (options.isWanted?.(file) === false) continue;
+      if (result.uncertain) {
+        await parcel.kept?.handOver();
+        continue;
+      }
+      options.onFile?.(place);
       try {
-        const end = await send(expenseId, file, options);
-        if (end === "uncertain") return { ...result, uncertain: true };
-        result[end].push(file);
+        const end = await send(parcel, options);
+        if (end === "uncertain") result.uncertain = true;
+        else result[end].push(file);
       } catch (error) {
-        result.failed.push(file);
-        result.problems.push(error instanceof RangeError ? error.message : `«${file.name}»: ${errorMessage(error)}`);
+        fail(file, error);
       }
     }
-    if (result.queued.length) void globalThis.TarkelPWA?.pwaFlushQueue();
     return result;
+  }
+
+  return {
+    finbUploadFilesFor,
+    /** The person no longer wants it attached. */
+    takeBack: async (file: File) => parcels.get(file)?.kept?.drop(),
   };
 }

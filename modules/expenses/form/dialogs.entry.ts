@@ -16,10 +16,10 @@ export default defineEntry({
   ],
   ifLoaded: ["expenseFormIsSaving"],
   mount(host) {
-    const uploadFiles = createUploader(host);
-    const dialog = createExpenseDialog(host, uploadFiles);
+    const uploader = createUploader(host);
+    const dialog = createExpenseDialog(host, uploader);
     return {
-      ...createFilesDialog(host, uploadFiles),
+      ...createFilesDialog(host, uploader),
       offerSharedFiles: createChooser(host, dialog.shareFilesToExpense),
       expenseFormIsSaving: dialog.isSaving,
       openExpenseDialog: async (kind, item) => Boolean(dialog.openExpenseDialog(kind, item)),

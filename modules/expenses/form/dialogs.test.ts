@@ -46,7 +46,7 @@ test("what is no sum is refused, and a refund with a true minus stays a refund",
   expect([toasts, isOpen()]).toEqual([[`Расход добавлен на ${TEST_DATE.split("-").reverse().join(".")}`], false]);
 });
 
-test("the create's reply is lost, then an upload's: one expense, each file once, nothing queued", async () => {
+test("the create's reply is lost, then an upload's: one expense, each file once", async () => {
   const { added, toasts, switches } = await mountDialogs();
   await globals.openExpenseDialog();
   type({ amount: "1000" });
@@ -57,7 +57,7 @@ test("the create's reply is lost, then an upload's: one expense, each file once,
   expect([problem(), added().length]).toEqual([expect.stringMatching(/\S/), 1]);
   await save();
   expect(toasts).toEqual(["Расход сохранён; подтверждение файла не получено — файлы оставлены"]);
-  expect([stagedCount(), await globalThis.TarkelPWA?.pwaQueueAll()]).toEqual([3, []]);
+  expect(stagedCount()).toBe(3);
   await save();
   expect(added()).toMatchObject([{ amount: 1000, files: ["1.pdf", "2.pdf", "3.pdf"] }]);
   expect(toasts.at(-1)).toMatch(/^Расход добавлен на .* · 3 файла$/);
@@ -85,6 +85,22 @@ test("only a refused file stays in the dialog, and only it is sent again", async
   await save();
   expect(added()).toMatchObject([{ files: ["2.pdf", "1.pdf"] }]);
   expect(switches.requests(UPLOAD)).toHaveLength(3);
+});
+
+test("a receipt that is taken out while another is sent waits nowhere and never arrives", async () => {
+  const { added, switches } = await mountDialogs();
+  await globals.openExpenseDialog();
+  type({ amount: "700" });
+  drop(pdfs(2));
+  const held = switches.hold({ ...UPLOAD, times: 1 });
+  press();
+  await held.hit;
+  find("[data-exp-unstage='1']").click();
+  const waiting = async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.map(({ meta }) => meta.fileName);
+  await expect.poll(waiting).toEqual(["1.pdf"]);
+  held.off();
+  await expect.poll(waiting).toEqual([]);
+  expect(added()).toMatchObject([{ files: ["1.pdf"] }]);
 });
 
 test("a dialog closed during the create still announces it and attaches its files, and spares the next one", async () => {

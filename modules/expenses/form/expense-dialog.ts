@@ -16,7 +16,7 @@ import { expenseCategoryOptionsHtml, loadExpenseCategories, offeredCategory } fr
 import { RECEIPT_TYPES } from "../files/limits";
 import { prepareExpenseFile } from "../files/prepare";
 import { withProblems } from "../files/summaries";
-import type { UploadFiles } from "../files/upload";
+import type { ExpenseUploader } from "../files/upload";
 import type { SharedFileDownload } from "../inbox/staged";
 import { createRecognition } from "../recognition/recognize";
 import { type Draft, readExpenseFields } from "./draft";
@@ -30,7 +30,7 @@ const EYEBROWS = {
 };
 const TITLES = { expense: "Добавить расход", ad: "Добавить Расход Ад" };
 
-export function createExpenseDialog(host: Host, uploadFiles: UploadFiles) {
+export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
   const elements = findElements({
     expenseDialog: "dialog",
     expenseForm: "form",
@@ -46,7 +46,7 @@ export function createExpenseDialog(host: Host, uploadFiles: UploadFiles) {
   const category = fieldOf(form, "category");
   const hiringFields = createHiringFields(host, form, elements.expenseHiringFields);
   const recognition = createRecognition(host, form, () => dialog.subject?.files ?? []);
-  const submitExpense = createSubmit(host, uploadFiles);
+  const submitExpense = createSubmit(host, uploader);
   const preparedCopies = new WeakMap<File, File>();
   let submitLabel = "";
   let submitsUnderWay = 0;
@@ -94,6 +94,14 @@ export function createExpenseDialog(host: Host, uploadFiles: UploadFiles) {
       void prepareExpenseFile(file).then((copy) => preparedCopies.set(file, copy) && renderExpenseStaged());
     }
     return problems;
+  }
+
+  /** After a lost answer it also waits in the outbox. */
+  function unstage(index: number): void {
+    const files = dialog.subject?.files ?? [];
+    setFiles(files.filter((_, place) => place !== index));
+    const removed = files[index];
+    if (removed) void uploader.takeBack(removed);
   }
 
   function takeFiles(files: readonly File[]): void {
@@ -160,7 +168,7 @@ export function createExpenseDialog(host: Host, uploadFiles: UploadFiles) {
       "exp-attach": () => intake.choose(),
       "exp-camera": () => camera.click(),
       "exp-recognize": recognition.recognizeStagedReceipt,
-      "exp-unstage": (index) => setFiles((dialog.subject?.files ?? []).filter((_, place) => place !== Number(index))),
+      "exp-unstage": (index) => unstage(Number(index)),
     },
     change: {
       "exp-category": () => dialog.subject && hiringFields.sync(dialog.subject.kind),

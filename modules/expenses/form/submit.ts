@@ -5,7 +5,7 @@ import { dottedDate } from "../../../lib/domain/dates";
 import type { Outcome } from "../../../lib/screen/outcome";
 import { pluralize } from "../../../lib/text";
 import { withProblems } from "../files/summaries";
-import type { UploadFiles } from "../files/upload";
+import type { ExpenseUploader } from "../files/upload";
 import { shareDeleteStaged } from "../inbox/staged";
 import type { Draft } from "./draft";
 import { createEntryWriter } from "./entry-write";
@@ -31,12 +31,12 @@ function waitingText(count: number): string {
   return `Расход сохранён · ${count} ${pluralize(count, "чек ждёт", "чека ждут", "чеков ждут")} отправки`;
 }
 
-export function createSubmit(host: Host, uploadFiles: UploadFiles) {
+export function createSubmit(host: Host, uploader: ExpenseUploader) {
   const writeEntry = createEntryWriter(host);
 
   /** Once the dialog is closed nobody can send its files again, so from then on they go on like a card's. */
   async function attachFiles(draft: Draft, files: readonly File[], view: SubmitView) {
-    const result = await uploadFiles(draft.editId, files, {
+    const result = await uploader.finbUploadFilesFor(draft.editId, files, {
       isHeld: view.isShown,
       isWanted: (file) => draft.files.includes(file),
       onFile: () => view.isShown() && view.showUploading(),

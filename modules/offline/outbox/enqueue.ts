@@ -33,7 +33,12 @@ function asChainRow(confirmation: ScopedConfirmation): ChainRow {
  * Stores a write until the server proves it, and answers its entry, or the equal one that waits already. It does not
  * send: the caller starts a pass. A refusal is an error with the text for the person.
  */
-export async function pwaEnqueue(path: string, fields: object, given: OutboxMeta = {}): Promise<OutboxEntry> {
+export async function pwaEnqueue(
+  path: string,
+  fields: object,
+  given: OutboxMeta = {},
+  nextRetryAt = 0,
+): Promise<OutboxEntry> {
   const mayCreate = captureMayCreate();
   if (!mayCreate()) throw new Error(ACCESS_OFF);
   void pwaStorageInspect({ requestPersistence: true });
@@ -59,6 +64,7 @@ export async function pwaEnqueue(path: string, fields: object, given: OutboxMeta
     attempts: 0,
     status: "pending",
     lastError: "",
+    ...(nextRetryAt && { nextRetryAt }),
   };
 
   async function store(open: OpenTransaction): Promise<OutboxEntry> {

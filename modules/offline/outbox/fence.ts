@@ -39,6 +39,7 @@ export function pwaPause(): void {
   PWA.paused = true;
   PWA.identityEpoch += 1;
   PWA.hiringOfflineIdentity = null;
+  PWA.sentDirectly.clear();
   dispatchEvent(new Event("tarkel:offline-access-paused"));
   for (const id of ["offlineSummaryNoteDialog", "offlineHiringEditDialog"]) document.getElementById(id)?.remove();
   PWA._writeController?.abort();

@@ -7,6 +7,7 @@ import { pwaIosInstallHint } from "../install/offers";
 import { pwaChainedTo, pwaNoteOrder } from "./bodies";
 import { pwaActionsSnapshot, pwaReminderActionsSnapshot, pwaShiftActionsSnapshot } from "./confirmations";
 import { pwaOpenDB, pwaReq, pwaStorageTransaction, pwaTransact, pwaTx } from "./database";
+import { pwaKeep } from "./direct";
 import {
   pwaHiringEditPath,
   pwaLeadStatusLabel,
@@ -133,6 +134,7 @@ export const pwa = publish("TarkelPWA", {
   // Into the outbox
   pwaIsQueueable,
   pwaEnqueue,
+  pwaKeep,
   pwaShiftEnqueue,
   pwaHiringEditEnqueue,
   pwaTaskEnqueue,

@@ -2,8 +2,12 @@ import type { OutboxEntry } from "../../../contracts/outbox";
 import { OUTBOX_SYNC_TAG } from "../../../lib/net/shell-cache";
 import { asRecord, asText } from "../../../lib/parse";
 import { changeWaiting } from "./queue";
+import { PWA } from "./state";
 
 const LONGEST_SERVER_WAIT_MS = 900_000;
+
+/** How long the other tabs, and this one after a reload, leave a write to the screen that sends it itself. */
+export const OTHER_TABS_WAIT_MS = 30_000;
 
 export function isThriftyLine(): boolean {
   const { saveData, effectiveType } = asRecord(Reflect.get(navigator, "connection"));
@@ -35,7 +39,8 @@ export async function pwaDeferRetry(entry: OutboxEntry, message: string, retryAf
 }
 
 /** When a waiting entry is due. No wait is ever this long, so a time beyond it was set by a clock since corrected. */
-export function dueAt({ nextRetryAt = 0 }: OutboxEntry): number {
+export function dueAt({ id, nextRetryAt = 0 }: OutboxEntry): number {
+  if (PWA.sentDirectly.has(id)) return Date.now() + OTHER_TABS_WAIT_MS;
   return nextRetryAt > Date.now() + LONGEST_SERVER_WAIT_MS ? 0 : nextRetryAt;
 }
 

@@ -19,6 +19,8 @@ interface OfflineState {
   reminderAuthority: { scope: string; actorRef: string; savedAt: number } | null;
   initialized: boolean;
   syncing: boolean;
+  /** Ids of the entries that a screen of this page sends itself. */
+  readonly sentDirectly: Set<string>;
   /** Every screen's files are on the device. */
   offlineUiReady: boolean;
   _db: IDBDatabase | null;
@@ -38,6 +40,7 @@ export const PWA: OfflineState = {
   reminderAuthority: null,
   initialized: false,
   syncing: false,
+  sentDirectly: new Set(),
   offlineUiReady: false,
   _db: null,
   _retryTimer: null,

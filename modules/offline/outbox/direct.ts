@@ -1,0 +1,31 @@
+import type { KeptWrite, OutboxEntry, OutboxMeta } from "../../../contracts/outbox";
+import { pwaEnqueue } from "./enqueue";
+import { describeEntry, pwaNotifyQueueChanged } from "./events";
+import { pwaFlushQueue } from "./flush";
+import { changeWaiting, pwaQueueDelete } from "./queue";
+import { OTHER_TABS_WAIT_MS } from "./retry";
+import { PWA, pwaRefreshChip } from "./state";
+
+/**
+ * For a write that its screen sends itself, because the person waits for the answer. It is stored before it leaves, so
+ * the outbox sends it should the page go in the middle. Rejects as `pwaEnqueue` does.
+ */
+export async function pwaKeep(path: string, fields: object, meta: OutboxMeta): Promise<KeptWrite> {
+  const entry: OutboxEntry = await pwaEnqueue(path, fields, meta, Date.now() + OTHER_TABS_WAIT_MS);
+  PWA.sentDirectly.add(entry.id);
+  async function end(change: Promise<unknown>): Promise<void> {
+    await change.catch((error) => console.warn("[offline] a write was sent past the outbox, and stays in it", error));
+    PWA.sentDirectly.delete(entry.id);
+  }
+  return {
+    async drop() {
+      await end(pwaQueueDelete(entry.id));
+      pwaNotifyQueueChanged(describeEntry(entry));
+      pwaRefreshChip();
+    },
+    async handOver() {
+      await end(changeWaiting(entry, () => ({ nextRetryAt: 0 })));
+      void pwaFlushQueue();
+    },
+  };
+}
