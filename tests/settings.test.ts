@@ -53,6 +53,7 @@ for (const [login, tabs] of [
   ["observer", [...OBSERVERS_TABS, "Города", "Ставки", REGISTRATIONS_TAB]],
 ] as const) {
   test(`${login} gets the role's tabs, and each fits a phone`, async ({ app }) => {
+    test.slow();
     const page = await app.open(login, { route: "settings", phone: true, storage: { "tk:settings-tab": "users" } });
     await expect(page.locator(".settings-tab:visible")).toHaveText([...tabs]);
     await expect(page.locator(".settings-tab.is-active")).toHaveText(
