@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { type App, expect, test } from "./support/app";
-import { button, openWorkday, storedDay } from "./support/business-day";
+import { button, openWorkday, storedDay, untilLatePartsAreHere } from "./support/business-day";
 
 const PLAN = { method: "POST", path: "/api/work-day/plan" };
 const SLOW = { timeout: 20_000 };
@@ -11,8 +11,7 @@ const slash = (page: Page) => cloud(page).locator("[data-pwa-connection-slash]")
 const queue = (page: Page) => page.getByRole("dialog", { name: "Очередь на устройстве" });
 
 async function queuePlans(page: Page, ...plans: number[]): Promise<void> {
-  // The day's own late parts come without being asked for.
-  await page.waitForFunction(() => Reflect.get(globalThis, "TarkelModules")?.["workday-late"]);
+  await untilLatePartsAreHere(page);
   await page.context().setOffline(true);
   for (const [index, plan] of plans.entries()) {
     await page.locator("#planInput").fill(String(plan));

@@ -51,6 +51,11 @@ test.describe("closing the day", () => {
       openWorkday(app, "owner"),
     ]);
     const toasts = await watchToasts(manager);
+    // As a browser does when the kept connection breaks: the page sees only the second answer.
+    await manager.route("**/api/work-day/commit", async (route) => {
+      await route.fetch();
+      await route.continue();
+    });
 
     await button(manager, "Закрыть смену").click();
     await toasts.saw("Впиши план города — без него закрыть день нельзя");

@@ -11,6 +11,7 @@ import {
   storedShift,
   takingsOf,
   untilDayIsSaved,
+  untilLatePartsAreHere,
   watchToasts,
 } from "./support/business-day";
 
@@ -38,8 +39,7 @@ async function openSaved(app: App, login: string): Promise<Page> {
 
 async function goOffline(page: Page): Promise<void> {
   await untilDayIsSaved(page);
-  // The day's dialogs and corrections follow its first frame.
-  await page.waitForFunction(() => Reflect.get(globalThis, "TarkelModules")?.["workday-late"]);
+  await untilLatePartsAreHere(page);
   await page.context().setOffline(true);
 }
 

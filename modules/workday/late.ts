@@ -24,8 +24,11 @@ export const loadWorkRange = later(() => import("./range-reports/range-mode"), "
 
 const wireLateParts = later(() => import("./late-parts"), "wireLateParts");
 
-/** These buttons are in the page from the start, and their listeners come with the parts. */
-const LATE_CONTROLS = "[data-close-shift], #reopenShiftButton, #rangeToggle, #shiftReportButton, #reportsSummaryButton";
+/** These buttons can be pressed from the first frame on, and their listeners come with the parts. */
+const LATE_CONTROLS = [
+  "[data-close-shift], #reopenShiftButton, #rangeToggle, #shiftReportButton, #reportsSummaryButton",
+  "#betaChecks :is([data-edit-check-adm], [data-delete-check-adm]), [data-rev-chip]",
+].join();
 const LOADS_PATIENCE_MS = 1500;
 const RETRY_MS = 3000;
 

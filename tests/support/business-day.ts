@@ -60,6 +60,11 @@ export async function watchToasts(page: Page) {
   return { shown, saw: (message: unknown) => expect.poll(() => shown, { timeout: 25_000 }).toContainEqual(message) };
 }
 
+/** The day's dialogs and corrections follow its first frame in several files, and this figure is painted by them. */
+export async function untilLatePartsAreHere(page: Page): Promise<void> {
+  await expect(page.locator("#metricTransfer")).not.toBeEmpty();
+}
+
 /** The day is stored in the background, a moment after it is shown. */
 export async function untilDayIsSaved(page: Page): Promise<void> {
   const isSaved = () =>

@@ -1,8 +1,8 @@
 import type { Reply } from "../../../contracts/reply";
-import { parseMoney } from "../../../lib/domain/money";
 import { isReferrerPickPending } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
-import { accepted, sendJson } from "../../../lib/net/api";
+import { accepted, exchange } from "../../../lib/net/api";
+import { newClientKey } from "../../../lib/net/client-key";
 import { server } from "../../../lib/net/direct";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
 import { engine, host, state } from "../page";
@@ -64,14 +64,18 @@ export async function commitWorkDay(): Promise<Reply> {
   if (undecided) throw new Error(`В выходе №${undecided} выбери, кто привёл сотрудника, или сними галочку.`);
 
   const day = captureDay();
-  const answer = await sendJson(server, "POST", "/api/work-day/commit", {
+  const commit = {
     city: day.city,
     date: day.date,
     plan,
     status: "closed",
     shifts: buildShiftsPayload(state.rows),
     expectedRevision: state.dayRevision,
-  });
+  };
+  // The browser may send it twice over a broken connection. Without a key the second would look like a colleague's change.
+  const headers = { "Content-Type": "application/json", "Idempotency-Key": newClientKey() };
+  const init = { method: "POST", headers, body: JSON.stringify(commit) };
+  const answer = await exchange(server, "/api/work-day/commit", init);
 
   if (answer.reply.code === "DAY_PLAN_UNRESOLVED" && isStillChosen(day)) {
     await globals.openDayPlan({ ...day, focus: "roster" });
