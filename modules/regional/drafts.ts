@@ -14,7 +14,7 @@ import type { Outcome } from "../../lib/screen/outcome";
 
 type Values = Readonly<Record<string, string>>;
 
-export interface StoredForm {
+interface StoredForm {
   /** Of the record that the values are from. Empty for one that is not saved yet. */
   revision: string | number;
   values: Values;

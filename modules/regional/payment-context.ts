@@ -7,7 +7,7 @@ import { receiptActor } from "../../lib/domain/receipts";
 import type { Region } from "./context";
 import { kindOf } from "./payments/lookups";
 
-export interface PaymentContext {
+interface PaymentContext {
   city: string;
   /** "YYYY-MM-DD" */
   date: string;

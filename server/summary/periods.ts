@@ -50,7 +50,7 @@ function figuresBy(amountOf: (figure: keyof MoneyFigures) => number): MoneyFigur
   };
 }
 
-export interface PeriodSums {
+interface PeriodSums {
   total: MoneyFigures;
   /** Days with a turnover. */
   activeDayCount: number;

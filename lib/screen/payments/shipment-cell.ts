@@ -10,7 +10,7 @@ import { attachButtonHtml, markIcon, unknownMarkHtml } from "./cells";
 import "./shipment-cell.css";
 
 /** All that one day's cell shows. */
-export interface ShipmentCell {
+interface ShipmentCell {
   city: string;
   date: string;
   /** The city's, where that is not the current one. */

@@ -10,7 +10,7 @@ import { panelGridHtml } from "../../../lib/screen/look/panels";
 import { personHtml } from "../../../lib/screen/look/person";
 import { percent } from "../format";
 
-export interface TeamRights {
+interface TeamRights {
   managesTeams: boolean;
   givesTasks: boolean;
 }

@@ -15,7 +15,7 @@ import { money, planTone, shiftProgress } from "../format";
 import { type ShiftTexts, shiftTexts, WITHOUT_CARD } from "./shift-fields";
 import type { ListedShift } from "./shift-list";
 
-export interface DayRights {
+interface DayRights {
   currencyCode: string;
   isClosed: boolean;
   canWrite: boolean;

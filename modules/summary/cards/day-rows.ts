@@ -12,7 +12,7 @@ import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { type Day, type Figures, type Month, wasWorked } from "../month/model";
 import type { Cells } from "../table/columns";
 
-export interface DayRows extends Pick<Cells, "marks" | "notes"> {
+interface DayRows extends Pick<Cells, "marks" | "notes"> {
   month: Month;
   hasRegionalDirector: boolean;
   /** The days whose transfer is known to be unmarked. */

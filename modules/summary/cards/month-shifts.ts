@@ -21,7 +21,7 @@ export interface DayShift {
   hours: string;
 }
 
-export type ShiftsByDate = ReadonlyMap<string, readonly DayShift[]>;
+type ShiftsByDate = ReadonlyMap<string, readonly DayShift[]>;
 
 function parseShift(shift: Record<string, unknown>): DayShift {
   const [level, takings] = [levelOfCode(asText(shift.level_code)), asNumber(shift.revenue)];

@@ -12,7 +12,7 @@ import { type Day, type Figures, type Month, perActiveDay } from "../month/model
 import { fulfilmentHue, percentText, wholePercent } from "../percent";
 import type { MonthTarget } from "../targets";
 
-export interface SummaryStripData extends Figures {
+interface SummaryStripData extends Figures {
   /** 0: none is set. */
   goal: number;
   projected: number;

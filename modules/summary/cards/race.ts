@@ -25,7 +25,7 @@ export interface Runner {
   value: number | undefined;
 }
 
-export interface Race {
+interface Race {
   runners: readonly Runner[];
   current: Pick<Runner, "code" | "currency">;
   metric: RaceMetric;

@@ -37,7 +37,7 @@ interface DerivedKpi extends Described {
 export type Kpi = SummedKpi | DerivedKpi;
 
 /** «3 Ш, 2 ПРО», the most numerous first. */
-export function levelSummary(levels: Readonly<Record<string, number>>): string {
+function levelSummary(levels: Readonly<Record<string, number>>): string {
   return Object.entries(levels)
     .filter(([level, count]) => count > 0 && level !== "0" && level !== "")
     .sort(([, one], [, other]) => other - one)
