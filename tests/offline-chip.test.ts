@@ -40,6 +40,7 @@ test("the cloud alone says offline; the chip counts what waits and goes when all
   const page = await openWorkday(app, "manager");
   await expect(cloud(page)).toHaveAccessibleName("Онлайн");
   await expect(slash(page)).toBeHidden();
+  await untilLatePartsAreHere(page);
   await page.context().setOffline(true);
   await expect(slash(page)).toBeVisible();
   await expect(chip(page)).toBeHidden();
