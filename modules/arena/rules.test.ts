@@ -10,7 +10,7 @@ import { shownSeasonId } from "./reads/league";
 import { createDuelWatch } from "./signals";
 
 const DATE = "2026-07-16";
-const PLACE = { city: "a", date: DATE, currentDates: { a: DATE, b: DATE }, canActivateDirect: false };
+const PLACE = { city: "a", date: DATE, currentDates: { a: DATE, b: DATE }, startsFor: new Set<string>() };
 const person = (id: string, currencyCode = "RUB") => ({
   ...{ employee_id: id, employee: id, revenue: 0, currencyCode },
   ...{ city: "a", cityTitle: "А", businessDate: DATE },
@@ -90,9 +90,12 @@ test.each([
   expect(propose).toThrow(message);
 });
 
-test("a city duel that starts at once is reviewed as a launch", () => {
-  const { body, terms } = cityProposal(composed(), { ...PLACE, canActivateDirect: true });
-  expect([body, reviewOf(terms)]).toMatchObject([{ activateDirect: true }, { title: "Запуск денежного матча" }]);
+test.each([
+  { own: ["a", "b"], activateDirect: true, title: "Запуск денежного матча" },
+  { own: ["a"], activateDirect: undefined, title: "Проверь условия денежного матча" },
+])("a city duel of $own starts at once: $activateDirect", ({ own, activateDirect, title }) => {
+  const { body, terms } = cityProposal(composed(), { ...PLACE, startsFor: new Set(own) });
+  expect([body, reviewOf(terms)]).toMatchObject([{ activateDirect }, { title }]);
 });
 
 test("a tie is silent and the return of a leader is news; each alert comes once", async () => {

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { ArenaMetricsReply } from "../../contracts/arena";
 import type { ArenaPracticeReply, PortalDuelsReply } from "../../contracts/portal-duels";
 import { TEST_DATE } from "../in-process";
+import { dayOf } from "../workday/days";
 import { ANNA, GLEB, HOME, MARYA, openArena, TIMUR } from "./arena.fixture";
 
 function openCabinets() {
@@ -70,6 +71,25 @@ test("a colleague approves from level Ш up, and never a match against somebody 
   expect(await approve(id)).toBe(409);
   Object.assign(city().employees[1] ?? {}, { level: "N" });
   expect([await approve(id), (await centre("photographer2")).moderationDuels]).toEqual([403, []]);
+});
+
+test("a challenge is not accepted once the other has gone home, nor once its day is over", async () => {
+  const { challenge, post, centre, wait, act, photoDuel, city, moved } = openCabinets();
+  const { id } = (await challenge(TIMUR, { durationMinutes: null })).body;
+  const accept = async () => (await post("photographer2", `/api/my/duels/${id}/confirm`)).body;
+  const own = dayOf(city(), TEST_DATE).shifts.find(({ fields }) => fields.employee_id === ANNA);
+  Object.assign(own?.fields ?? {}, { end_time: "18:40" });
+  expect(await accept()).toMatchObject({ error: expect.stringContaining("смена уже закончена"), conflict: true });
+  Object.assign(own?.fields ?? {}, { end_time: "" });
+  expect((await photoDuel(id))?.canApprove).toBe(true);
+
+  wait(24 * 60);
+  expect([(await accept()).ok, (await act(id, "approve")).status, (await photoDuel(id))?.canApprove]).toEqual([
+    false,
+    409,
+    false,
+  ]);
+  expect([(await centre("photographer2")).duel, moved()]).toEqual([null, {}]);
 });
 
 test("a challenge repeated after a cancelled one stands on another day token", async () => {

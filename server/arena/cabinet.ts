@@ -15,7 +15,7 @@ import { confirmForCities } from "./commands";
 import { readConditions, readStakeAmount } from "./conditions";
 import { confirmSides, openDuel } from "./course";
 import { citiesOf, type Duel, isLive, isOfCities } from "./duel";
-import { arenaSources, commandReply, creationReply, duelAction, duelCreation } from "./offline";
+import { arenaSources, duelAction, duelCreation, duelReply } from "./offline";
 import { mayApproveAsColleague } from "./powers";
 import { duelById, duelsOn, moneyDuelOf } from "./records";
 import { checksOf } from "./score";
@@ -85,7 +85,7 @@ function centreReply(call: Call, cabinet: Cabinet): PortalDuelsReply {
   };
 }
 
-/** A colleague could approve a match against somebody who has gone home, so both must still be working. */
+/** Against somebody who has gone home the match would be decided before it starts, so both must still be working. */
 function demandAtWork(city: City, date: string, sides: Duel["sides"]): void {
   const working = rosterOf(city, date).filter(({ running }) => running);
   const gone = sides.find(({ key }) => !working.some(({ employee }) => employee.id === key));
@@ -120,10 +120,11 @@ function answerRoute(
       return { ...cabinet, duel: duelById(call.world, call.input.id, fits) };
     },
     offline: duelAction,
-    apply(call, found) {
-      answer(call, found);
-      return commandReply(found.duel);
-    },
+    apply: (call, found) =>
+      duelReply(() => {
+        answer(call, found);
+        return found.duel;
+      }),
   });
 }
 
@@ -136,11 +137,12 @@ export const cabinetRoutes = [
   write("POST /api/my/duels", {
     ...cabinetWrite,
     offline: duelCreation,
-    apply: (call, cabinet) => creationReply(() => challenge(call, cabinet)),
+    apply: (call, cabinet) => duelReply(() => challenge(call, cabinet)),
   }),
-  answerRoute("POST /api/my/duels/:id/confirm", false, (call, { duel, employee }) => {
+  answerRoute("POST /api/my/duels/:id/confirm", false, (call, { duel, city, employee }) => {
     const own = duel.sides.filter(({ key }) => key === employee.id);
     demand(own.length > 0, "Подтвердить можно только свою зарубу");
+    if (duel.isChallenge && duel.status === "pending") demandAtWork(city, duel.sides[0].date, duel.sides);
     confirmSides(call, duel, own);
   }),
   answerRoute("POST /api/my/duels/:id/approve", false, (call, { duel, city, employee }) => {

@@ -11,7 +11,7 @@ import { businessDate } from "../workday/days";
 import { readCityConditions, readConditions, readLocalConditions } from "./conditions";
 import { breakTie, cancelDuel, confirmSides, type DuelDraft, finishDuel, openDuel } from "./course";
 import { citiesOf, type Duel, isLive, isOfCities, isRunning, type Side } from "./duel";
-import { commandReply, creationReply, duelAction, duelCreation } from "./offline";
+import { duelAction, duelCreation, duelReply } from "./offline";
 import { leads, mayApprove, mayCrossCities, mayManage, sidesToConfirm } from "./powers";
 import { duelById } from "./records";
 import { citySide, demandNoTwin, lineUp, photographerSide } from "./sides";
@@ -93,7 +93,7 @@ function namedCities({ world, input }: Call): City[] {
   return codes.map((code) => cityByCode(world, code));
 }
 
-/** Sending it is the sender's own "yes"; every other leader is waited for. */
+/** Sending it is the sender's own "yes". A direct start says it for all whom the sender may confirm; others are waited for. */
 function challengeCities(
   call: Call,
   cities: readonly City[],
@@ -104,7 +104,8 @@ function challengeCities(
   demand(!isDirect || mayApprove(account), "Запуск без подтверждения сторон недоступен");
   const sides = lineUp(cities.map((city) => citySide(city, reviewedDate(call, city))));
   demandNoTwin(sides);
-  for (const side of sides) side.confirmed = isDirect || leads(account, side);
+  const agreed = isDirect ? sidesToConfirm(account, sides) : sides.filter((side) => leads(account, side));
+  for (const side of agreed) side.confirmed = true;
   return openDuel(call, { ...draft, sides, crossCity: false, isChallenge: false });
 }
 
@@ -121,7 +122,7 @@ function rematch(call: Call, source: Duel): Duel {
 }
 
 export function confirmForCities(call: Call, duel: Duel): void {
-  const sides = sidesToConfirm(call.account, duel);
+  const sides = sidesToConfirm(call.account, duel.sides);
   const hasSaidYes = duel.sides.some((side) => side.confirmed && leads(call.account, side));
   if (duel.status === "pending") demand(sides.length > 0 || hasSaidYes, "За город подтверждает его руководитель");
   confirmSides(call, duel, sides);
@@ -148,10 +149,11 @@ function actionRoute(address: `POST /${string}`, fits: (duel: Duel) => boolean) 
     who: isManagement,
     find: (call: Call) => findDuel(call, call.input.id, fits),
     offline: duelAction,
-    apply(call, { duel }) {
-      act(call, duel);
-      return commandReply(duel);
-    },
+    apply: (call, { duel }) =>
+      duelReply(() => {
+        act(call, duel);
+        return duel;
+      }),
   });
 }
 
@@ -161,7 +163,7 @@ export const commandRoutes = [
     // A duel across cities need not touch the city whose screen it was made on.
     find: ({ world, input }) => ({ city: cityByCode(world, input.expectedCity ?? input.city) }),
     offline: duelCreation,
-    apply: (call) => creationReply(() => createPhotoDuel(call)),
+    apply: (call) => duelReply(() => createPhotoDuel(call)),
   }),
   write("POST /api/work-day/city-duels", {
     who: isManagement,
@@ -169,7 +171,7 @@ export const commandRoutes = [
     offline: duelCreation,
     apply(call) {
       const kind = Array.isArray(call.input.participantCityCodes) ? "city_group" : "city_pair";
-      return creationReply(() =>
+      return duelReply(() =>
         challengeCities(call, namedCities(call), { kind, conditions: readCityConditions(call.input) }),
       );
     },
@@ -178,7 +180,7 @@ export const commandRoutes = [
     who: isManagement,
     find: (call) => findDuel(call, call.input.duelId),
     offline: duelCreation,
-    apply: (call, { duel }) => creationReply(() => rematch(call, duel)),
+    apply: (call, { duel }) => duelReply(() => rematch(call, duel)),
   }),
   actionRoute("POST /api/work-day/duels/:id/action", (duel) => !isOfCities(duel)),
   actionRoute("POST /api/work-day/city-duels/:id/action", isOfCities),

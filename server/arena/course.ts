@@ -10,6 +10,7 @@ import { demandMoneyUnlocked, isMoneyLocked } from "../summary/money-guard";
 import { businessDate, peekDay } from "../workday/days";
 import type { Day } from "../workday/records";
 import { citiesOf, type Duel, isRunning, isTied, MINUTE_MS, type Side } from "./duel";
+import { awaitsConsent } from "./powers";
 import { duelsOf, duelsOn, duelTrail } from "./records";
 import { leadersOf, standingsOf } from "./score";
 import { fixStakesAtStart, freeze, leaderPostings, photographerPostings } from "./stakes";
@@ -69,7 +70,7 @@ export function openDuel(author: Author, draft: DuelDraft): Duel {
 }
 
 export function confirmSides(author: Author, duel: Duel, sides: readonly Side[], action = "duel.confirm"): void {
-  if (duel.status !== "pending") throw new Refusal(409, "Эта заруба уже не ждёт подтверждения");
+  if (!awaitsConsent(duel)) throw new Refusal(409, "Эта заруба уже не ждёт подтверждения");
   demandPlayable(duel);
   change(author, duel, { action }, () => {
     for (const side of sides) side.confirmed = true;

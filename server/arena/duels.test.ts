@@ -212,6 +212,18 @@ test("cities start when their leaders agree, stake equal sums from the smaller s
   expect([HOME, "primorsk"].map((code) => cityDuelAdjustment(city(code), TODAY))).toEqual([stake, -stake]);
 });
 
+test("a direct start agrees for the sender's own cities only", async () => {
+  const { server, post, cityDuel } = openArena();
+  const approver = server.world.accounts.find(({ login }) => login === "admin");
+  Object.assign(approver?.rights ?? {}, { can_approve: true });
+  const start = (opponentCity: string) =>
+    post("admin", "/api/work-day/city-duels", { ...CHALLENGE, opponentCity, stakeAmount: 500, activateDirect: true });
+  expect((await start("primorsk")).body.status).toBe("active");
+  const { id, status } = (await start(server.world.cities[2]?.code ?? "")).body;
+  const confirmed = (await cityDuel(id))?.participants.map((side) => side.confirmed);
+  expect([status, confirmed]).toEqual(["pending", [true, false]]);
+});
+
 test("another city's duels come without flags and salaries, and an observer has no flags at all", async () => {
   const { network, act } = openArena();
   const { photo, city } = await network();

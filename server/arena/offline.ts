@@ -49,17 +49,14 @@ export const duelAction: Operation<{ duel: Duel }> = {
   baseline: ({ duel }) => duelBaseline(duel),
 };
 
-export function commandReply({ id, kind, status }: Duel): DuelCommandReply {
-  return { ok: true, id, kind, status };
-}
-
 /**
- * A start that a rule refuses is a conflict, which no device sends again. Repeated once the obstacle has gone, it would
+ * A command that a rule refuses is a conflict, which no device sends again. Repeated once the obstacle has gone, it would
  * stake salaries on a score that nobody has reviewed.
  */
-export function creationReply(create: () => Duel): DuelCommandReply {
+export function duelReply(command: () => Duel): DuelCommandReply {
   try {
-    return commandReply(create());
+    const { id, kind, status } = command();
+    return { ok: true, id, kind, status };
   } catch (error) {
     if (!(error instanceof Refusal) || error.status !== 409) throw error;
     throw new Refusal(409, error.message, { ...error.fields, conflict: true });

@@ -1,6 +1,7 @@
 // What a person may do with a duel. The flags on the cards and the commands both ask here.
 import { isAdministrator, isApprover, isManagement, seesCity } from "../ground/rights";
 import type { Account, City, Employee } from "../ground/world";
+import { businessDate } from "../workday/days";
 import { citiesOf, type Duel, isOfCities, type Side } from "./duel";
 
 const APPROVING_LEVELS = ["SH", "SSH", "PRO"];
@@ -17,12 +18,17 @@ export function mayCrossCities(account: Account): boolean {
   return mayAct(account) && isAdministrator(account);
 }
 
+/** Once the day is over its takings are known, and a "yes" would be a sure win. */
+export function awaitsConsent({ status, sides }: Duel): boolean {
+  return status === "pending" && sides.every(({ city, date }) => date >= businessDate(city));
+}
+
 export function leads(account: Account, side: Side): boolean {
   return side.leader?.id === account.id;
 }
 
 /** The cities that this person's "yes" would confirm. */
-export function sidesToConfirm(account: Account, { sides }: Duel): Side[] {
+export function sidesToConfirm(account: Account, sides: readonly Side[]): Side[] {
   const speaksFor = (side: Side) => seesCity(account, side.city) && (leads(account, side) || mayApprove(account));
   return account.rights.read_only_admin ? [] : sides.filter((side) => !side.confirmed && speaksFor(side));
 }

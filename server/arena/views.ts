@@ -12,7 +12,7 @@ import { type Account, type City, timestamp } from "../ground/world";
 import type { Cabinet } from "../portal/photographer";
 import { citiesOf, currencyOf, type Duel, duelBaseline, isGroup, isLive, isOfCities, isTied, type Side } from "./duel";
 import { forecastOf, paceToLeadMinor } from "./forecast";
-import { leads, mayApproveAsColleague, mayManage, sidesToConfirm } from "./powers";
+import { awaitsConsent, leads, mayApproveAsColleague, mayManage, sidesToConfirm } from "./powers";
 import { type Placed, perExit, ranked, standingsOf } from "./score";
 import { prospectsOf, transferOf } from "./stakes";
 
@@ -155,7 +155,7 @@ export function photoDuelView(duel: Duel, viewer: Viewer): PhotographerDuel {
     revenueGap: gap,
     gapMinor: gap * 100,
     winnerEmployeeId: duel.winnerKey ?? "",
-    canApprove: duel.status === "pending" && mayStart,
+    canApprove: awaitsConsent(duel) && mayStart,
     tieNeedsDecision: isTied(duel),
   };
 }
@@ -225,7 +225,7 @@ export function cityDuelView(duel: Duel, viewer: Viewer): CityDuel {
     participants: placed.map((own) => cityOf(duel, placed, own, viewer)),
     winnerCityId: winner?.id ?? "",
     winnerCity: winner?.code ?? "",
-    canConfirm: duel.status === "pending" && mayConfirm && sidesToConfirm(viewer.account, duel).length > 0,
+    canConfirm: awaitsConsent(duel) && mayConfirm && sidesToConfirm(viewer.account, duel.sides).length > 0,
     // A duel that is still running has neither reached its window's end nor seen its days closed.
     finishRequiresReason: shared.canFinish && !isTied(duel),
     awaitingTiebreak: isTied(duel),

@@ -1,7 +1,7 @@
 // The one calculation of the game: a person's days and the network's rules give experience, level, streak and badges.
 import type { GameAchievement, GameLevel, GameStreak } from "../../contracts/game";
 import type { Achievement, GamifConfig, Level } from "../../contracts/gamif-config";
-import { sumOf } from "../../lib/domain/money";
+import { formatAmount, sumOf } from "../../lib/domain/money";
 import type { City } from "../ground/world";
 import type { GameDay } from "./days";
 import { questsOn } from "./quests";
@@ -24,8 +24,14 @@ export interface Career {
   locked: GameAchievement[];
 }
 
-export function rulesOf(city: City): Rules {
-  return { ...gamificationOf(city.world), moneyScale: city.seed.moneyScale };
+/** "{amount}" in an achievement's hint becomes its sum in the city's own money. */
+export function rulesOf({ world, seed: { moneyScale }, currencyCode, locale }: City): Rules {
+  const rules = gamificationOf(world);
+  const achievements = rules.achievements.map((badge) => {
+    const amount = formatAmount(badge.rule.value * moneyScale, currencyCode, locale);
+    return { ...badge, desc: badge.desc.replace("{amount}", amount) };
+  });
+  return { ...rules, achievements, moneyScale };
 }
 
 /** Below the first step one is on it already. */

@@ -6,7 +6,7 @@ import { citiesInUse } from "../ground/rights";
 import { startInProcess, TEST_DATE } from "../in-process";
 import { totalsByPerson } from "../pay/people";
 import { dayOf } from "../workday/days";
-import { careerOf } from "./career";
+import { careerOf, rulesOf } from "./career";
 import { cityBattleOf } from "./contests";
 import { emptyGameDay } from "./days";
 import { eggOf } from "./reactions";
@@ -109,6 +109,15 @@ test("five tenge count as one rouble, and a week's quest pays once", () => {
   expect(careers.map(({ xp, achievements }) => [xp, achievements])).toEqual(
     Array(2).fill([5 * perDay + streakOfThree + fourExits, []]),
   );
+});
+
+test("an achievement names its sum in the city's own money", () => {
+  const { world } = start();
+  const tenth = world.cities.map((city) => {
+    const badge = rulesOf(city).achievements.find(({ label }) => label === "Десятка");
+    return badge?.desc.replace(/\s/g, " ");
+  });
+  expect([tenth[0], tenth[4]]).toEqual(["Собери 10 000 ₽ за одну смену", "Собери 60 000 ₸ за одну смену"]);
 });
 
 test.each([

@@ -36,10 +36,10 @@ export function seedGamification(): GamifConfig {
     ],
     achievements: [
       achievement("🔥", "Неделя в строю", "Выйди на смену семь дней подряд", "streak", 7),
-      achievement("💰", "Десятка", "Собери 10 000 ₽ за одну смену", "shift", 10_000),
+      achievement("💰", "Десятка", "Собери {amount} за одну смену", "shift", 10_000),
       achievement("🧾", "Сотня чеков", "Пробей сто чеков", "checks_count", 100),
       achievement("🌅", "Ранняя пташка", "Пробей чек раньше 10 утра", "early_check", 10),
-      achievement("🏔️", "Двадцатка", "Собери 20 000 ₽ за одну смену", "shift", 20_000),
+      achievement("🏔️", "Двадцатка", "Собери {amount} за одну смену", "shift", 20_000),
       achievement("📚", "Две тысячи чеков", "Пробей две тысячи чеков", "checks_count", 2000),
     ],
     roleAchievements: {

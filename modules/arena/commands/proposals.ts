@@ -31,11 +31,13 @@ export interface Place {
   city: string;
   date: string;
   currentDates: Sources["currentDates"];
-  canActivateDirect: boolean;
+  /** The cities for whose leaders the person may agree, and so start at once. */
+  startsFor: ReadonlySet<string>;
 }
 
-export function placeOf({ city, date, cityDuels }: ArenaModel, { currentDates }: Sources): Place {
-  return { city: city.code, date, currentDates, canActivateDirect: cityDuels.data?.canActivateDirect === true };
+export function placeOf({ city, date, cityDuels }: ArenaModel, { currentDates, days }: Sources): Place {
+  const own = [...days.values()].flatMap(({ token, capability }) => (capability ? token.city : []));
+  return { city: city.code, date, currentDates, startsFor: new Set(cityDuels.data?.canActivateDirect ? own : []) };
 }
 
 function demand(isMet: unknown, message: string): asserts isMet {
@@ -138,6 +140,7 @@ export function cityProposal({ city: draft, cities, cityCurrency: currencyCode }
   demand(hasSoundStake(draft), isPercent ? "Процент должен быть от 1 до 100" : amountRule);
   if (duelMode === "timed") demandLength(draft);
   const days = currentDays(codes, place);
+  const isDirect = codes.every((code) => place.startsFor.has(code));
   return {
     path: CITY_DUELS,
     body: {
@@ -148,14 +151,14 @@ export function cityProposal({ city: draft, cities, cityCurrency: currencyCode }
       duelMode,
       durationMinutes: duelMode === "timed" ? draft.durationMinutes : undefined,
       wagerComment: draft.wagerComment || undefined,
-      activateDirect: place.canActivateDirect || undefined,
+      activateDirect: isDirect || undefined,
     },
     creation: { kind: isGroup ? "city_group" : "city_pair", city: challengerCity, days },
     terms: {
       ...conditionsOf(draft, duelMode),
       metric,
       ofCities: true,
-      step: place.canActivateDirect ? "launch" : "challenge",
+      step: isDirect ? "launch" : "challenge",
       sides: codes.map((code) => ({ name: cities.find((each) => each.code === code)?.name ?? code })),
       isLocalPair: false,
       currencyCode,
@@ -169,19 +172,20 @@ export function rematchProposal(final: DuelArchiveEntry, place: Place): Proposal
   const { id: duelId, _offlineCurrent: sourceDuel } = final;
   const cities = sourceDuel.days.map(({ city }) => city);
   const ofCities = final.kind === "city";
+  const isDirect = ofCities && cities.every((code) => place.startsFor.has(code));
   const isLocal = !ofCities && !final.crossCity;
   const days =
     isLocal && cities[0] === place.city ? [{ city: place.city, businessDate: place.date }] : currentDays(cities, place);
   return {
     path: `${DUELS}/rematch`,
     body: ofCities
-      ? { duelId, kind: "city", activateDirect: place.canActivateDirect || undefined }
+      ? { duelId, kind: "city", activateDirect: isDirect || undefined }
       : { duelId, businessDate: isLocal ? days[0]?.businessDate : undefined },
     creation: { kind: sourceDuel.kind, city: place.city, days, sourceDuel },
     terms: {
       ...final,
       ofCities,
-      step: ofCities && !place.canActivateDirect ? "challenge" : "launch",
+      step: ofCities && !isDirect ? "challenge" : "launch",
       sides: final.participants.map(({ displayName, stakePercent }) => ({ name: displayName, stakePercent })),
       isLocalPair: sourceDuel.kind === "photo_pair",
       date: datesText(days),

@@ -66,13 +66,13 @@ export function managementRead(host: Host, chosenSeasonId: () => string): ArenaR
 export function insightsRead(host: Host): ArenaRead<Insights> {
   async function complete(photo: Reply, signal: AbortSignal): Promise<Reply> {
     const from = `${host.state.date.slice(0, 4)}-01-01`;
-    const url = withQuery(`${CITY_DUELS}/league`, { scope: "network", from, limit: "300" });
+    const url = withQuery(`${CITY_DUELS}/league`, { scope: "network", city: host.city.code(), from, limit: "300" });
     const answer = await exchange(host.transport, url, { cache: "no-store", signal });
     return { ...photo, cityLeague: accepted(answer, cityLeagueReply.failure) };
   }
 
   return {
-    url: () => withQuery(`${DUELS}/history`, { scope: "network", limit: "200" }),
+    url: () => withQuery(`${DUELS}/history`, { scope: "network", city: host.city.code(), limit: "200" }),
     complete,
     parse: (reply) => ({ photo: historyReply.parse(reply), cities: cityLeagueReply.parse(asRecord(reply.cityLeague)) }),
     failure: historyReply.failure,
