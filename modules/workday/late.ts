@@ -4,11 +4,15 @@ import { closest } from "../../lib/dom/dom";
 import { nextPaint } from "../../lib/dom/first-frame";
 import { later } from "../../lib/net/later";
 
+/** What only paints is called in passing: without a network its part may not come, and `untilWired` makes up for it. */
+function inPassing(paint: () => Promise<void>): () => void {
+  return () => void paint().catch((error) => console.warn("[workday] a late part failed to load", error));
+}
+
 export const changeAddonIssue = later(() => import("./addons"), "changeAddonIssue");
 export const openAddonCorrection = later(() => import("./addons/addon-correction"), "openAddonCorrection");
-export const renderCheckDeliveryAttention = later(
-  () => import("./check-delivery/attention-board"),
-  "renderCheckDeliveryAttention",
+export const renderCheckDeliveryAttention = inPassing(
+  later(() => import("./check-delivery/attention-board"), "renderCheckDeliveryAttention"),
 );
 export const openCheckDeliveryIncident = later(
   () => import("./check-delivery/incident-opener"),
@@ -16,8 +20,8 @@ export const openCheckDeliveryIncident = later(
 );
 export const handleChecksBoardClick = later(() => import("./check-delivery"), "handleChecksBoardClick");
 export const revealRecord = later(() => import("./reveal"), "revealRecord");
-export const renderWorkdayReceipt = later(() => import("./proofs"), "renderWorkdayReceipt");
-export const updateFinanceMetrics = later(() => import("./proofs/finance-metrics"), "updateFinanceMetrics");
+export const renderWorkdayReceipt = inPassing(later(() => import("./proofs"), "renderWorkdayReceipt"));
+export const updateFinanceMetrics = inPassing(later(() => import("./proofs/finance-metrics"), "updateFinanceMetrics"));
 export const loadWorkdayReceipts = later(() => import("./proofs/receipt-reads"), "loadWorkdayReceipts");
 export const exitRangeMode = later(() => import("./range-reports/range-mode"), "exitRangeMode");
 export const loadWorkRange = later(() => import("./range-reports/range-mode"), "loadWorkRange");
@@ -35,7 +39,10 @@ const RETRY_MS = 3000;
 async function untilWired(): Promise<void> {
   for (;;) {
     try {
-      return await wireLateParts();
+      await wireLateParts();
+      renderWorkdayReceipt();
+      updateFinanceMetrics();
+      return renderCheckDeliveryAttention();
     } catch (error) {
       console.warn("[workday] the late parts failed to load", error);
       await sleep(RETRY_MS);
