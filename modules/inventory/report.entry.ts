@@ -7,6 +7,7 @@ import { dotted } from "../../lib/dom/dotted";
 import { findElements } from "../../lib/dom/elements";
 import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
+import { dayAndTime } from "../../lib/domain/dates";
 import { withQuery } from "../../lib/net/api";
 import { asRecord, isCount } from "../../lib/parse";
 import { emptyHtml } from "../../lib/screen/look/panels";
@@ -85,7 +86,7 @@ function lineHtml(line: InventoryRevisionLine): Html {
     ["Факт", recorded(line.qty_actual)],
     ["Отметка", html`<span class="tone-${tone}">${label}</span>`],
     ["Проверил", recorded(line.checked_by)],
-    ["Время проверки", recorded(line.checked_at)],
+    ["Время проверки", recorded(line.checked_at && dayAndTime(line.checked_at))],
     [
       "Цена снимка · малые единицы",
       isCount(price) ? html`${price} <span>(валюта не записана)</span>` : recorded(undefined),
@@ -100,7 +101,7 @@ function lineHtml(line: InventoryRevisionLine): Html {
 }
 
 function reportHtml({ finished_by, finished_at, note, lines }: InventoryRevision): Html {
-  return html`<p class="note inv-report-meta">${dotted([html`<span>Завершил:</span> ${recorded(finished_by)}`, recorded(finished_at)])}</p>
+  return html`<p class="note inv-report-meta">${dotted([html`<span>Завершил:</span> ${recorded(finished_by)}`, recorded(finished_at && dayAndTime(finished_at))])}</p>
     ${note && html`<p data-i18n-skip>${note}</p>`}
     ${lines.length ? lines.map(lineHtml) : emptyHtml({ icon: "clipboard-check", title: "В отчёте нет сохранённых строк" })}`;
 }

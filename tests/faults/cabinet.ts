@@ -2,21 +2,18 @@
 import { globals } from "../../lib/globals";
 import { mountCabinet } from "../../modules/portal/cabinet.fixture";
 import { openChecks } from "../../modules/portal/checks/checks.fixture";
-import { ANNA, TIMUR } from "../../server/arena/arena.fixture";
+import { TIMUR } from "../../server/arena/arena.fixture";
 import type { Duel } from "../../server/arena/duel";
 import { duelsOf } from "../../server/arena/records";
 import { cityByCode } from "../../server/ground/rights";
 import { type InProcessServer, TEST_DATE } from "../../server/in-process";
 import { dayOf } from "../../server/workday/days";
 import { activeChecks } from "../../server/workday/records";
-import { mountScreen } from "../support/mount-screen";
 import { press, pressUntil, type } from "./hands";
 import type { MoneyWrites } from "./money-write";
 
 const CITY = "severogorsk";
-const DAY = { city: CITY, date: TEST_DATE };
 const STAKE = 777;
-const _MAGNETS = "Магнит с фото";
 
 const today = ({ world }: InProcessServer) => dayOf(cityByCode(world, CITY), TEST_DATE);
 const enteredBy = (server: InProcessServer) =>
@@ -32,28 +29,11 @@ const cabinet =
     if (tab === "duels") await pressUntil("#portalDuelsPaid:not([open]) > summary", "#portalDuelsPaid[open]");
     return mounted;
   };
-const _arena = (login: string) => (server: InProcessServer) => mountScreen("duels", login, { server });
-const _confirm = () => press('dialog[open] [value="confirm"]');
 
 const challenge = (server: InProcessServer) =>
   server
     .api("photographer")
     .post("/api/my/duels", { date: TEST_DATE, opponentEmployeeId: TIMUR, stakeAmount: STAKE, durationMinutes: 60 });
-const _duel = (server: InProcessServer) =>
-  server
-    .api("manager")
-    .post("/api/work-day/duels", { ...DAY, participantAId: ANNA, participantBId: TIMUR, stakeAmount: STAKE });
-const _cityDuel = (activateDirect: boolean) => (server: InProcessServer) =>
-  server.api("owner").post("/api/work-day/city-duels", {
-    ...DAY,
-    metric: "total_revenue",
-    stakeMode: "fixed",
-    stakeAmount: STAKE,
-    duelMode: "day",
-    challengerCity: CITY,
-    opponentCity: "primorsk",
-    activateDirect,
-  });
 
 export const CABINET_WRITES: MoneyWrites = {
   "a photographer's check": {
