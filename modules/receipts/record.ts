@@ -2,6 +2,7 @@ import type { FinanceReceiptsRequest } from "../../contracts/receipts";
 import type { AppState } from "../../contracts/state";
 import { dottedDate } from "../../lib/domain/dates";
 import { receiptActor, receiptEndpoint, uploadKey } from "../../lib/domain/receipts";
+import { receiptScope } from "../../lib/screen/files/kept-receipts";
 
 const TITLES = { shipment: "Чеки отправки", regional: "Чеки выплаты регионалу", director: "Чеки выплаты РегДиру" };
 
@@ -19,7 +20,7 @@ export function recordOf(request: FinanceReceiptsRequest, state: AppState) {
     kind,
     params,
     path: endpoint ?? receiptEndpoint(kind),
-    scope: JSON.stringify([actor, endpoint ?? kind, params]),
+    scope: receiptScope(actor, endpoint ?? kind, params),
     /** Only a day's payment has a card that shows its upload. */
     uploadKey: endpoint ? undefined : uploadKey({ actor, city, date, kind }),
     title: request.title ?? TITLES[kind],

@@ -11,6 +11,7 @@ import { errorMessage } from "../../lib/parse";
 import { createCommand } from "../../lib/screen/command";
 import { readBase64 } from "../../lib/screen/files/content";
 import { flawOf, PROOF_LIMITS } from "../../lib/screen/files/intake";
+import { dropReceipt, keepReceipt, keptReceipts } from "../../lib/screen/files/kept-receipts";
 import { createUploads } from "../../lib/screen/files/uploads";
 import { isFailed } from "../../lib/screen/outcome";
 import type { ReceiptsRecord } from "./record";
@@ -39,7 +40,11 @@ export function createSession(host: Pick<Host, "state" | "capture">, record: Rec
   const uploads = createUploads({
     changed: repaint,
     keyFor(file) {
-      const key = keys.get(file) ?? request.clientKeyFor?.(file) ?? newClientKey();
+      // After a lost page the person may pick the file anew that is listed already.
+      const isSame = ({ file: other }: { file: File }) =>
+        [other.name, other.size, other.lastModified].join() === [file.name, file.size, file.lastModified].join();
+      const twin = uploads.waiting.find(isSame);
+      const key = keys.get(file) ?? twin?.key ?? request.clientKeyFor?.(file) ?? newClientKey();
       keys.set(file, key);
       return key;
     },
@@ -47,9 +52,22 @@ export function createSession(host: Pick<Host, "state" | "capture">, record: Rec
       const flaw = flawOf(file, PROOF_LIMITS);
       if (flaw) throw new Error(flaw);
       const body = { ...params, name: file.name, type: file.type, dataBase64: await readBase64(file) };
-      return isSameActor() ? attach.send({ path, key: clientKey, body }) : { kind: "ignored" };
+      if (!isSameActor()) return { kind: "ignored" };
+      const outcome = await attach.send({ path, key: clientKey, body });
+      if (outcome.kind === "accepted") await dropReceipt(clientKey);
+      return outcome;
     },
   });
+  const restored = keptReceipts(record.scope).then((receipts) => {
+    for (const { key, file } of receipts) keys.set(file, key);
+    if (receipts.length) uploads.add(receipts.map(({ file }) => file));
+  });
+
+  /** All of them before the first one leaves. */
+  async function keepAll(): Promise<void> {
+    const sound = uploads.waiting.filter(({ file }) => !flawOf(file, PROOF_LIMITS));
+    await Promise.all(sound.map(({ key, file }) => keepReceipt({ key, file, scope: record.scope })));
+  }
 
   async function list(): Promise<void> {
     const reply = accepted(await readJson(server, path, params), LIST_FAILED);
@@ -107,16 +125,19 @@ export function createSession(host: Pick<Host, "state" | "capture">, record: Rec
     },
     refresh: () => run(),
     /** Sends these files and those that still wait. */
-    send(files: readonly File[] = []): Promise<void> {
+    async send(files: readonly File[] = []): Promise<void> {
+      await restored;
       uploads.add(files);
       return run(async () => {
         announceUpload(true);
+        await keepAll();
         await uploads.send();
         announceUpload(false);
       });
     },
     drop(clientKey: string): void {
       uploads.drop(clientKey);
+      void dropReceipt(clientKey);
       announceUpload(uploads.progress !== undefined);
     },
     remove: (fileId: string) =>

@@ -1,15 +1,17 @@
 // The writes that carry a file.
 import { globals } from "../../lib/globals";
 import { mountCabinet } from "../../modules/portal/cabinet.fixture";
+import { directorExpensesOf } from "../../server/director/records";
 import { expensesOf } from "../../server/expenses/records";
 import { seededPicture } from "../../server/galleries/seed/pictures";
 import { galleriesOf } from "../../server/galleries/store";
+import { auditLog } from "../../server/ground/audit";
 import { cityByCode } from "../../server/ground/rights";
 import type { InProcessServer } from "../../server/in-process";
 import { problemReports } from "../../server/problem-reports/routes";
 import { dayOf } from "../../server/workday/days";
 import { mountScreen } from "../support/mount-screen";
-import { agree, at, press, ready, shows, tap, type } from "./hands";
+import { agree, at, explain, press, ready, shows, tap, type } from "./hands";
 import { testMoneyWrites } from "./money-write";
 
 const CITY = "severogorsk";
@@ -40,6 +42,9 @@ async function pick(input: string): Promise<void> {
   field.files = files.files;
   field.dispatchEvent(new Event("change", { bubbles: true }));
 }
+
+const dropReceipt = () => drop("#receiptsDialog[open] [data-receipts-add]:not(:disabled)");
+const retryReceipts = () => press("[data-receipts-retry]");
 
 const listed =
   (login: string, path: string, count: (reply: Record<string, never[]>) => number) => async (server: InProcessServer) =>
@@ -99,7 +104,62 @@ testMoneyWrites({
     held: (server) => dayOf(cityOf(server), YESTERDAY).payments.shipment.receipts.length,
     once: 1,
     unanswered: "repeats",
-    again: () => press("[data-receipts-retry]"),
+    again: retryReceipts,
+    async resume() {
+      await press(`[data-date="${YESTERDAY}"] [data-ship-attach]`);
+      await retryReceipts();
+    },
+    addsUp: true,
+  },
+  "the receipt of a regional manager's pay": {
+    route: "POST /api/regional-salary-receipt",
+    login: "owner",
+    async open(server) {
+      const mounted = await mountScreen("summary", "owner", { server });
+      await press(`[data-date="${YESTERDAY}"] [data-regpay-attach]`);
+      return mounted;
+    },
+    make: dropReceipt,
+    held: (server) => dayOf(cityOf(server), YESTERDAY).payments.regional.receipts.length,
+    once: 1,
+    unanswered: "repeats",
+    again: retryReceipts,
+    resume: retryReceipts,
+    addsUp: true,
+  },
+  "a director's receipt": {
+    route: "POST /api/dir-expense-receipt",
+    login: "owner",
+    before: (server) =>
+      server.api("owner").post("/api/dir-expenses", { date: YESTERDAY, amount: 1500, comment: "Стол" }),
+    async open(server) {
+      const mounted = await mountScreen("dir", "owner", { server });
+      await press("[data-ddbt-view=finance]");
+      await press(`[data-dir-expense-receipt="${directorExpensesOf(server.world).at(-1)?.id}"]`);
+      return mounted;
+    },
+    make: dropReceipt,
+    held: ({ world }) => directorExpensesOf(world).at(-1)?.files.length,
+    once: 1,
+    unanswered: "repeats",
+    again: retryReceipts,
+    resume: retryReceipts,
+    addsUp: true,
+  },
+  "the proof of a reviewed discrepancy": {
+    route: "POST /api/audit-review/resolve",
+    login: "owner",
+    open: screen("integrity", "owner"),
+    async make() {
+      await press("[data-integrity-toggle]");
+      await press("[data-integrity-resolve]");
+      await pick("dialog[open] .danger-action-proof input");
+      await shows(".danger-proof-name", NAME);
+      await explain("Сверено с кассой");
+    },
+    held: ({ world }) => auditLog(world).filter(({ action }) => action === "audit_review.resolve").length,
+    once: 1,
+    unanswered: "waits",
     addsUp: true,
   },
   "an employee's photo": {

@@ -5,6 +5,7 @@ import { createCommand } from "../../../lib/screen/command";
 import { readBase64 } from "../../../lib/screen/files/content";
 import { chooseFiles, flawOf, PROOF_LIMITS } from "../../../lib/screen/files/intake";
 import { isFailed } from "../../../lib/screen/outcome";
+import { askBeforeUnload } from "../../../lib/screen/unload";
 import { READ_ONLY } from "./access";
 import type { Finance } from "./context";
 
@@ -42,7 +43,11 @@ export async function dirReceiptUpload(finance: Finance, upload: ReceiptUpload):
     limitMs: UPLOAD_LIMIT_MS,
     keyField: false,
   });
+  // Nothing would send it again.
+  const sending = new AbortController();
+  askBeforeUnload({ state: finance.host.state, signal: sending.signal }, () => true);
   const outcome = await attach.send({ path, body: { id, name: file.name, type: file.type, dataBase64, clientKey } });
+  sending.abort();
   if (isFailed(outcome)) throw new Error(outcome.message);
   return outcome.kind === "accepted" ? outcome.reply : {};
 }

@@ -6,6 +6,7 @@ import { asRecord, asText } from "../../../../lib/parse";
 import { bindActions } from "../../../../lib/screen/actions";
 import { createCommand } from "../../../../lib/screen/command";
 import { isFailed } from "../../../../lib/screen/outcome";
+import { askBeforeUnload } from "../../../../lib/screen/unload";
 import { READ_ONLY } from "../access";
 import { NON_ZERO_AMOUNT, parseDirExpenseAmount } from "../amounts";
 import type { Finance } from "../context";
@@ -100,6 +101,7 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
     }
   }
 
+  askBeforeUnload(host, () => chosen.length > 0);
   form.addEventListener("submit", submitDirExpense, { signal: host.signal });
   bindActions(host, form, { click: { "dir-expense-receipt-new": dirbPickNewExpenseReceipt } });
 

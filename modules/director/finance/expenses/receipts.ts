@@ -1,9 +1,11 @@
 // An expense's receipts. What did not get through waits here until the same person opens that expense's dialog.
 
 import { formatDayShort } from "../../../../lib/domain/dates";
+import { receiptActor } from "../../../../lib/domain/receipts";
 import { globals } from "../../../../lib/globals";
 import { newClientKey } from "../../../../lib/net/client-key";
 import { asRecord, errorMessage } from "../../../../lib/parse";
+import { dropReceipt, keepReceipt, receiptScope } from "../../../../lib/screen/files/kept-receipts";
 import { roubles } from "../../format";
 import type { Finance } from "../context";
 import { dirReceiptUpload } from "../receipt-files";
@@ -27,11 +29,15 @@ export function createExpenseReceipts(finance: Finance) {
   async function dirbUploadExpenseFiles(id: string, files: readonly File[], isSameActor: () => boolean) {
     const pendingKey = dirExpensePendingKey(id);
     const failed: File[] = [];
+    // Where the shared dialog looks for them, should this page go.
+    const scope = receiptScope(receiptActor(finance.host.state), RECEIPTS, { id });
+    await Promise.all(files.map((file) => keepReceipt({ key: clientKeyFor(file), file, scope })));
     for (const file of files) {
       try {
         const upload = { path: RECEIPTS, id, file, clientKey: clientKeyFor(file), isSameActor } as const;
         const reply = await dirReceiptUpload(finance, upload);
         if (!asRecord(reply.item).id) throw new Error("Сервер не подтвердил сохранение квитанции");
+        await dropReceipt(clientKeyFor(file));
       } catch (error) {
         failed.push(file);
         finance.host.toast(`${file.name}: ${errorMessage(error, "Чек не загрузился")}`, "error");

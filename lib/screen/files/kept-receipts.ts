@@ -1,0 +1,51 @@
+// Proofs of payments on their way to the server. They have no queue, so the page may go while one is sent: it is then
+// still on the device, and listed as unsent when its record's receipts are opened again.
+import { waitAtMost } from "../../async";
+import { deviceDatabase } from "../../device-database";
+
+export interface KeptReceipt {
+  /** Its upload's. */
+  key: string;
+  /** Who hands it in, and for which record. */
+  scope: string;
+  file: File;
+}
+
+const STORE = "files";
+const WAIT_MS = 3000;
+
+const device = deviceDatabase("tarkel-unsent-receipts-v1", (database) =>
+  database.createObjectStore(STORE, { keyPath: "key" }).createIndex("scope", "scope"),
+);
+
+export const receiptScope = (actor: string, place: string, params: object) => JSON.stringify([actor, place, params]);
+
+/** Nothing when the device's storage fails or hangs: the upload goes on without it. */
+async function transact<Result>(
+  mode: IDBTransactionMode,
+  work: (store: IDBObjectStore) => IDBRequest<Result>,
+): Promise<Result | undefined> {
+  const completion = device.connect().then((database) => {
+    const transaction = database.transaction(STORE, mode, { durability: "strict" });
+    const request = work(transaction.objectStore(STORE));
+    return new Promise<Result>((resolve, reject) => {
+      transaction.oncomplete = () => resolve(request.result);
+      transaction.onabort = () => reject(transaction.error);
+    });
+  });
+  const stored = completion.catch((error) => {
+    device.forget();
+    console.warn("[receipts] the device's copy of a receipt failed", error);
+    return undefined;
+  });
+  return waitAtMost(stored, WAIT_MS);
+}
+
+export const keepReceipt = (receipt: KeptReceipt) => transact("readwrite", (store) => store.put(receipt));
+
+/** Once the server has it, or the person has taken it back. */
+export const dropReceipt = (key: string) => transact("readwrite", (store) => store.delete(key));
+
+export async function keptReceipts(scope: string): Promise<KeptReceipt[]> {
+  return (await transact<KeptReceipt[]>("readonly", (store) => store.index("scope").getAll(scope))) ?? [];
+}
