@@ -10,7 +10,7 @@ export interface NetworkDuels {
 }
 
 /** The city's own live duels lie over the network's, so they can always be acted on. */
-export function mergeArenaNetworkDuels<Kind extends Duel>(network: readonly Kind[], own: readonly Kind[]): Kind[] {
+function mergeArenaNetworkDuels<Kind extends Duel>(network: readonly Kind[], own: readonly Kind[]): Kind[] {
   const merged = new Map(network.map((duel) => [duel.id, duel]));
   for (const duel of own.filter(duelIsLive))
     merged.set(duel.id, { ...merged.get(duel.id), ...duel, readOnlyNetwork: false });

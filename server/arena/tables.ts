@@ -60,7 +60,9 @@ export function tallyOf(duels: readonly Duel[], kind: DuelLeagueRow["kind"], cur
       playing.filter((tally) => tally !== winner),
     );
   }
-  return [...tallies.values()].sort((first, second) => second.elo - first.elo || byWins(first, second));
+  // As the table shows it: between equal ratings wins and money decide, not a hidden fraction.
+  const rating = ({ elo }: Tally) => Math.round(elo);
+  return [...tallies.values()].sort((first, second) => rating(second) - rating(first) || byWins(first, second));
 }
 
 function byWins(first: Tally, second: Tally): number {

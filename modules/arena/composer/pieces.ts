@@ -109,7 +109,7 @@ export function stakeFieldHtml({ prefix, draft, currency, label, marks, summary 
     <p class="note" data-${prefix}-stake-summary>${summary}</p>`;
 }
 
-export interface PickerOption {
+interface PickerOption {
   key: string;
   name: string;
   /** Whose initials stand for it. */

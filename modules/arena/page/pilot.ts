@@ -4,6 +4,7 @@ import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { marksHtml } from "../../../lib/dom/marks";
+import { dottedDate } from "../../../lib/domain/dates";
 import { formatNumber } from "../../../lib/domain/money";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
@@ -102,7 +103,7 @@ export function arenaFunnelHtml({ data, error }: ArenaModel["metrics"]): Html {
     ["Деньги · руководитель", paid.manager],
   ] as const;
   const body = html`<p class="caption">
-      <span>${since ? `Просмотры измеряются с ${since.slice(0, 10)}.` : "Просмотры ещё не измерены: данных пока нет."}</span>
+      <span>${since ? `Просмотры измеряются с ${dottedDate(since.slice(0, 10))}.` : "Просмотры ещё не измерены: данных пока нет."}</span>
       <span>За неделю открыли ${countText(reach.viewedPhotographers)} из ${countText(reach.activePhotographers)} активных фотографов · ${rateText(reach.rate)}.</span>
     </p>
     <div class="table-wrap" tabindex="0" role="group" aria-label="Использование Арены"><table class="table">

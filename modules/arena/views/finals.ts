@@ -27,7 +27,7 @@ export function rematchButtonHtml({ id, kind }: DuelArchiveEntry, label: string,
   return buttonHtml({ label, icon: "repeat-2", isSmall: true, marks });
 }
 
-export interface EntryRow {
+interface EntryRow {
   key: string;
   kind: DuelSideKind;
   title: HtmlValue;
