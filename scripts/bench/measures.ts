@@ -1,6 +1,6 @@
 import { sleep } from "../../lib/async";
-import { asNumber, asRecords } from "../../lib/parse";
 import type { Device, Tab } from "./device";
+import { heldMemory, metrics } from "./memory";
 
 const TYPED_ROWS = 5;
 const KEY_GAP_MS = 180;
@@ -23,9 +23,7 @@ export function median(values: readonly number[]): number {
 }
 
 export async function metric({ send }: Tab, name: string): Promise<number> {
-  await send("Performance.enable");
-  const { metrics } = await send("Performance.getMetrics");
-  return asNumber(asRecords(metrics).find((known) => known.name === name)?.value, Number.NaN);
+  return (await metrics(send))(name);
 }
 
 async function untilServer(holds: () => boolean, what: string): Promise<void> {
@@ -139,14 +137,9 @@ export async function ticks(device: Device, tab: Tab) {
   return { unchanged: await cost(device.moveCursor), changed: await cost(device.deliverCheck) };
 }
 
-export async function memory(tab: Tab) {
+export async function memory({ send }: Tab) {
   await sleep(REST_MS);
-  await tab.send("HeapProfiler.collectGarbage");
-  return {
-    megabytes: (await metric(tab, "JSHeapUsedSize")) / 1e6,
-    nodes: await metric(tab, "Nodes"),
-    listeners: await metric(tab, "JSEventListeners"),
-  };
+  return heldMemory(send);
 }
 
 /** An hour's ticks back to back and unthrottled. As by the clock, every third reads the day; a check comes every 18 s. */
