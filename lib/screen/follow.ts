@@ -126,6 +126,8 @@ export function followWrites(
   const known = new Map<string, Known>();
   let told: Map<string, string> | undefined;
   let newestReading = 0;
+  /** The last reading that had begun when a write ended: it and all before know nothing of that. */
+  const endedAt = new Map<string, number>();
 
   function tell(): void {
     const before = told;
@@ -141,7 +143,8 @@ export function followWrites(
   function look(writes: readonly Known[], reading: number): void {
     if (reading < newestReading || signal.aborted) return;
     newestReading = reading;
-    for (const write of writes) if (fits(filter, write)) known.set(write.key, write);
+    const isFresh = ({ key }: Known) => reading > (endedAt.get(key) ?? 0);
+    for (const write of writes) if (isFresh(write) && fits(filter, write)) known.set(write.key, write);
     tell();
   }
 
@@ -150,6 +153,7 @@ export function followWrites(
     const path = known.get(key)?.path ?? "";
     if (!fits(filter, { key, path, body }) || known.get(key)?.state === "confirmed") return;
     known.set(key, { ...ending, key, path, body, order: known.get(key)?.order ?? Date.now() });
+    endedAt.set(key, readings);
   }
 
   function onChange({ detail }: WindowEventMap[(typeof OUTBOX_CHANGES)[number]]): void {
