@@ -34,6 +34,8 @@ async function deviceWithReader(app: App) {
     page,
     recognises: (isUserVerified: boolean) => cdp.send("WebAuthn.setUserVerified", { authenticatorId, isUserVerified }),
     async signInAgain() {
+      // An app that is still there would go to the sign-in by itself, in the middle of this navigation.
+      await page.goto("about:blank");
       await page.goto(`${site}/logout`);
       await page.locator("#passkeySignIn").click();
     },
