@@ -56,11 +56,12 @@ test("the create's reply is lost, then an upload's: one expense, each file once"
   await save();
   expect([problem(), added().length]).toEqual([expect.stringMatching(/\S/), 1]);
   await save();
-  expect(toasts).toEqual(["Расход сохранён; подтверждение файла не получено — файлы оставлены"]);
+  // The outbox sends the files, too, and speaks of that whenever it is done.
+  expect(toasts).toContain("Расход сохранён; подтверждение файла не получено — файлы оставлены");
   expect(stagedCount()).toBe(3);
   await save();
   expect(added()).toMatchObject([{ amount: 1000, files: ["1.pdf", "2.pdf", "3.pdf"] }]);
-  expect(toasts.at(-1)).toMatch(/^Расход добавлен на .* · 3 файла$/);
+  expect(toasts).toContainEqual(expect.stringMatching(/^Расход добавлен на .* · 3 файла$/));
 });
 
 test("a sum that is changed after a lost reply corrects the expense that got in", async () => {
