@@ -1,9 +1,5 @@
 /** One connection to a database of this device, opened at the first use and again after it was lost. */
-export function deviceDatabase(
-  name: string,
-  createStores: (database: IDBDatabase) => void,
-  onBlocked?: () => void,
-): { connect(): Promise<IDBDatabase>; forget(): void } {
+export function deviceDatabase(name: string, createStores: (database: IDBDatabase) => void, onBlocked?: () => void) {
   let connection: Promise<IDBDatabase> | undefined;
 
   function forget(): void {
@@ -30,10 +26,31 @@ export function deviceDatabase(
     });
   }
 
+  function connect(): Promise<IDBDatabase> {
+    connection ??= open();
+    return connection;
+  }
+
   return {
-    connect() {
-      connection ??= open();
-      return connection;
+    connect,
+    /** Answers what `work` gave once it is on the disk: a request has its result by then. */
+    async transact<Outcome>(
+      mode: IDBTransactionMode,
+      store: string,
+      work: (store: IDBObjectStore) => Outcome,
+    ): Promise<Outcome> {
+      try {
+        const transaction = (await connect()).transaction(store, mode, { durability: "strict" });
+        const outcome = work(transaction.objectStore(store));
+        await new Promise((resolve, reject) => {
+          transaction.oncomplete = resolve;
+          transaction.onabort = () => reject(transaction.error ?? new Error("Хранилище устройства недоступно"));
+        });
+        return outcome;
+      } catch (error) {
+        forget();
+        throw error;
+      }
     },
     /** After a failure, so that the next use opens it anew. */
     forget,

@@ -51,18 +51,10 @@ export function prepareDurable(): void {
 
 /** Answers whether the transaction completed in time. A slow one still completes later. */
 async function transact(work: (store: IDBObjectStore) => void): Promise<boolean> {
-  const completion = device.connect().then((database) => {
-    const transaction = database.transaction(STORE, "readwrite", { durability: "strict" });
-    work(transaction.objectStore(STORE));
-    return new Promise<boolean>((resolve) => {
-      transaction.oncomplete = () => resolve(true);
-      transaction.onabort = () => resolve(false);
-    });
-  });
-  const outcome = completion.catch(() => {
-    device.forget();
-    return false;
-  });
+  const outcome = device.transact("readwrite", STORE, work).then(
+    () => true,
+    () => false,
+  );
   return (await waitAtMost(outcome, WAIT_MS)) ?? false;
 }
 

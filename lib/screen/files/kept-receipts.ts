@@ -25,20 +25,11 @@ async function transact<Result>(
   mode: IDBTransactionMode,
   work: (store: IDBObjectStore) => IDBRequest<Result>,
 ): Promise<Result | undefined> {
-  const completion = device.connect().then((database) => {
-    const transaction = database.transaction(STORE, mode, { durability: "strict" });
-    const request = work(transaction.objectStore(STORE));
-    return new Promise<Result>((resolve, reject) => {
-      transaction.oncomplete = () => resolve(request.result);
-      transaction.onabort = () => reject(transaction.error);
-    });
-  });
-  const stored = completion.catch((error) => {
-    device.forget();
+  const stored = device.transact(mode, STORE, work).catch((error) => {
     console.warn("[receipts] the device's copy of a receipt failed", error);
     return undefined;
   });
-  return waitAtMost(stored, WAIT_MS);
+  return (await waitAtMost(stored, WAIT_MS))?.result;
 }
 
 export const keepReceipt = (receipt: KeptReceipt) => transact("readwrite", (store) => store.put(receipt));

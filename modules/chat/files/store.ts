@@ -18,18 +18,7 @@ async function transact<Result>(
   mode: IDBTransactionMode,
   work: (store: IDBObjectStore) => IDBRequest<Result>,
 ): Promise<Result> {
-  try {
-    const database = await device.connect();
-    const transaction = database.transaction(STORE, mode, { durability: "strict" });
-    const request = work(transaction.objectStore(STORE));
-    return await new Promise((resolve, reject) => {
-      transaction.oncomplete = () => resolve(request.result);
-      transaction.onabort = () => reject(transaction.error ?? new Error("Хранилище устройства недоступно"));
-    });
-  } catch (error) {
-    device.forget();
-    throw error;
-  }
+  return (await device.transact(mode, STORE, work)).result;
 }
 
 export const fileStore = {

@@ -1,6 +1,8 @@
 // The editor of a team: people found in the CRM, with a role in each chat.
+
 import type { CityTeamItem } from "../../../contracts/cities";
 import type { Host } from "../../../contracts/host";
+import { sleep } from "../../../lib/async";
 import { patch } from "../../../lib/dom/patch";
 import { showDrawnValue } from "../../../lib/dom/patch-fields";
 import { errorMessage } from "../../../lib/parse";
@@ -83,7 +85,7 @@ export function createTeamEditor(
     }
     found = "searching";
     render();
-    await new Promise((resolve) => setTimeout(resolve, SEARCH_WAIT_MS));
+    await sleep(SEARCH_WAIT_MS);
     if (signal.aborted) return;
     try {
       const people = await findPeople(host, query, signal);

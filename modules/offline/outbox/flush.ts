@@ -1,5 +1,5 @@
 import type { OutboxEntry } from "../../../contracts/outbox";
-import { warnOnFailure } from "../../../lib/async";
+import { sleep, warnOnFailure } from "../../../lib/async";
 import { asText } from "../../../lib/parse";
 import { awaitedKeys } from "./bodies";
 import { pwaTransact } from "./database";
@@ -111,7 +111,7 @@ function sayUnsent(): void {
 
 /** A screen that follows its write may take a refused one back at once. It says so itself, and nothing is left to retry. */
 async function sayIfLeft(failed: OutboxEntry[], { fence }: Pass): Promise<void> {
-  await new Promise((resolve) => setTimeout(resolve, TAKEN_BACK_MS));
+  await sleep(TAKEN_BACK_MS);
   const left = await pwaQueueAll();
   const isLeft = left.some(({ id, status }) => status === "failed" && failed.some((entry) => entry.id === id));
   if (isLeft && fence.holds()) sayUnsent();

@@ -1,4 +1,5 @@
 /** An expense was changed on another screen or in another tab: the month is read again, once for a burst of changes. */
+import { sleep } from "../../../lib/async";
 import { onExpenseNotice } from "../../../lib/net/expense-notice";
 import { asRecords, asText } from "../../../lib/parse";
 import type { Summary } from "../context";
@@ -15,7 +16,7 @@ export function createExpenseSync(summary: Summary, onInvalidated: () => void) {
   async function readWhileOwed(): Promise<void> {
     isRunning = true;
     while (isOwed) {
-      await new Promise((resolve) => setTimeout(resolve, GATHER_MS));
+      await sleep(GATHER_MS);
       if (!isOwed || host.signal.aborted) break;
       // A quiet read joins a load that is under way, and that one may have left before the change.
       isOwed = summary.isOpen() && summary.status().loading === "load";
