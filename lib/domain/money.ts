@@ -1,16 +1,16 @@
 // Making a formatter costs far more than using one, and a busy day formats hundreds of sums per paint.
 const formatters = new Map<string, Intl.NumberFormat>();
 
-export function currencyFormatter(currency: string, locale: string): Intl.NumberFormat {
-  const key = `${locale} ${currency}`;
+export function currencyFormatter(currency: string, locale: string, digits = 0): Intl.NumberFormat {
+  const key = `${locale} ${currency} ${digits}`;
   const formatter =
     formatters.get(key) ??
     new Intl.NumberFormat(locale, {
       style: "currency",
       currency,
       currencyDisplay: "narrowSymbol",
-      minimumFractionDigits: 0,
-      maximumFractionDigits: 0,
+      minimumFractionDigits: digits,
+      maximumFractionDigits: digits,
     });
   formatters.set(key, formatter);
   return formatter;
@@ -24,6 +24,14 @@ export function formatAmount(value: unknown, currency: string, locale: string): 
   } catch {
     return `${amount.toLocaleString("ru-RU").replace("-", "−")}\u00a0${currency || "RUB"}`;
   }
+}
+
+/** Of hundredths, with the small coins only where there are some: «1 500 ₽», «1 500,50 ₽». Throws for an unknown currency. */
+export function formatMinor(minor: number, currency: string, locale = "ru-RU"): string {
+  const digits = minor % 100 === 0 ? 0 : 2;
+  return currencyFormatter(currency, locale, digits)
+    .format(minor / 100)
+    .replace("-", "−");
 }
 
 /** Whatever was typed, as whole roubles: «1 000,50 ₽» is 1001, and a text that is no number is 0. */

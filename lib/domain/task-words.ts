@@ -25,3 +25,20 @@ export const SINGLE_TASK_ACTIONS: readonly string[] = [
   "reassign",
   "edit",
 ];
+
+/** What each waiting change is, as a title of its own. */
+export const TASK_ACTIONS: Readonly<Record<string, string | undefined>> = {
+  take: "Взята в работу",
+  submit: "Сдана на проверку",
+  done: "Принята",
+  return: "Возвращена",
+  cancel: "Отменена",
+  reassign: "Передана",
+  edit: "Изменена",
+  delete: "Удаление",
+  nudge: "Напоминание",
+  attach: "Прикреплены файлы",
+  upload: "Файл",
+  comment: "Комментарий",
+  check: "Пункт чек-листа",
+};

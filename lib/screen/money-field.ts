@@ -40,9 +40,9 @@ export function moneyText(amount: number | null | undefined): string {
   return amount ? Math.round(amount).toLocaleString("ru-RU") : "";
 }
 
-export function currencySign(currency: string): string {
+export function currencySign(currency: string, locale = "ru-RU"): string {
   try {
-    const parts = currencyFormatter(currency, "ru-RU").formatToParts(0);
+    const parts = currencyFormatter(currency, locale).formatToParts(0);
     return parts.find(({ type }) => type === "currency")?.value ?? currency;
   } catch {
     return currency;

@@ -3,7 +3,7 @@ import type { ExpenseKind } from "../../contracts/expenses";
 import type { Html } from "../../contracts/html";
 import { html, typed } from "../../lib/dom/html";
 import { parseTimestamp } from "../../lib/domain/dates";
-import { formatAmount } from "../../lib/domain/money";
+import { currencyFormatter, formatAmount } from "../../lib/domain/money";
 import { chipHtml } from "../../lib/screen/look/controls";
 import { formatTotals, totalsByCurrency } from "../../lib/screen/money-field";
 import { pluralize } from "../../lib/text";
@@ -45,21 +45,10 @@ export function typedOr(text: string, fallback: string): Html {
   return text ? typed(text) : html`<span class="muted">${fallback}</span>`;
 }
 
-const journalFormatters = new Map<string, Intl.NumberFormat>();
-
 /** The journals show minor units too: «1 500,00 ₽». */
 export function journalMoney({ amount, currencyCode: currency }: Sum): string {
   try {
-    const formatter =
-      journalFormatters.get(currency) ??
-      new Intl.NumberFormat("ru-RU", {
-        style: "currency",
-        currency,
-        currencyDisplay: "narrowSymbol",
-        maximumFractionDigits: 2,
-      });
-    journalFormatters.set(currency, formatter);
-    return formatter.format(amount).replace("-", "−");
+    return currencyFormatter(currency, "ru-RU", 2).format(amount).replace("-", "−");
   } catch {
     return formatAmount(amount, currency, "ru-RU");
   }

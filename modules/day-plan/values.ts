@@ -1,8 +1,9 @@
 // How the plan's amounts, times, dates and names are read from a person and shown back. Money is in minor units.
 import type { DayPlan, DayPlanHint, DayPlanRosterRow } from "../../contracts/day-plan";
 import { addDaysIso, isCalendarDate } from "../../lib/domain/dates";
-import { currencyFormatter } from "../../lib/domain/money";
+import { formatMinor } from "../../lib/domain/money";
 import { asNumber } from "../../lib/parse";
+import { currencySign as signOf } from "../../lib/screen/money-field";
 import { twoDigits } from "../../lib/text";
 
 type Priced = { currencyCode?: string } | null | undefined;
@@ -26,23 +27,15 @@ export function parseMoneyInput(typed: string): number | null {
   return Number.isSafeInteger(minor) ? minor : null;
 }
 
-function formatterOf(plan: Priced): Intl.NumberFormat {
-  return currencyFormatter(plan?.currencyCode || "RUB", "ru-RU");
-}
+const currencyOf = (plan: Priced) => plan?.currencyCode || "RUB";
 
 /** «12 500 ₽», «12 500,50 ₽». */
 export function money(minor: number | null | undefined, plan: Priced): string {
   if (typeof minor !== "number" || !Number.isFinite(minor)) return "—";
-  const formatter = formatterOf(plan);
-  if (minor % 100 === 0) return formatter.format(minor / 100);
-  const withKopecks = { ...formatter.resolvedOptions(), minimumFractionDigits: 2, maximumFractionDigits: 2 };
-  return (minor / 100).toLocaleString("ru-RU", withKopecks);
+  return formatMinor(minor, currencyOf(plan));
 }
 
-export function currencySign(plan: Priced): string {
-  const parts = formatterOf(plan).formatToParts(0);
-  return parts.find(({ type }) => type === "currency")?.value ?? "";
-}
+export const currencySign = (plan: Priced) => signOf(currencyOf(plan));
 
 /** An amount as it stands in a field: «1500», «12,5». */
 export function major(minor: number | null | undefined): string {

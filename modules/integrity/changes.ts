@@ -4,6 +4,7 @@ import { fieldText } from "../../lib/domain/audit/display";
 import { type ChangeRow, changeRows } from "../../lib/domain/audit/rows";
 import { cityFacts, cityTimezoneByCode } from "../../lib/domain/city";
 import { cityWallClock, dottedDate, isIsoDate, parseTimestamp } from "../../lib/domain/dates";
+import { formatMinor } from "../../lib/domain/money";
 import { isRecord } from "../../lib/parse";
 import type { Issue } from "./issue";
 
@@ -20,19 +21,10 @@ function sideOf(side: unknown): Record<string, unknown> | undefined {
 /** Hundredths in the money of the case's city, with the small coins only where there are some. */
 export function minorMoney(minor: number, { city, currency }: Money, cities: Cities): string {
   const facts = cityFacts(cities, city);
-  const digits = minor % 100 === 0 ? 0 : 2;
-  const format = (code: string) =>
-    new Intl.NumberFormat(facts.locale, {
-      style: "currency",
-      currency: code,
-      currencyDisplay: "narrowSymbol",
-      minimumFractionDigits: digits,
-      maximumFractionDigits: digits,
-    }).format(minor / 100);
   try {
-    return format(currency || facts.currency).replace("-", "−");
+    return formatMinor(minor, currency || facts.currency, facts.locale);
   } catch {
-    return format(facts.currency).replace("-", "−");
+    return formatMinor(minor, facts.currency, facts.locale);
   }
 }
 

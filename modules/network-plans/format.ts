@@ -1,24 +1,11 @@
 import { isIsoDate } from "../../lib/domain/dates";
-
-const formatters = new Map<string, Intl.NumberFormat>();
+import { formatMinor } from "../../lib/domain/money";
 
 /** Kopecks only where there are any: «1 500 ₽», «1 500,50 ₽». Nothing known is a dash. */
 export function money(minor: number | null | undefined, currency: string): string {
   if (minor === null || minor === undefined) return "—";
-  const digits = minor % 100 === 0 ? 0 : 2;
-  const key = `${currency} ${digits}`;
   try {
-    const formatter =
-      formatters.get(key) ??
-      new Intl.NumberFormat("ru-RU", {
-        style: "currency",
-        currency,
-        currencyDisplay: "narrowSymbol",
-        minimumFractionDigits: digits,
-        maximumFractionDigits: digits,
-      });
-    formatters.set(key, formatter);
-    return formatter.format(minor / 100).replace("-", "−");
+    return formatMinor(minor, currency);
   } catch {
     return `${formatCount(minor / 100)}\u00a0${currency}`;
   }

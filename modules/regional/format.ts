@@ -2,27 +2,15 @@
 
 import type { RegionalCurrencyBucket, RegionalRecord, RegionalShift, RegionalWorkday } from "../../contracts/regional";
 import { citiesText } from "../../lib/domain/counts";
-import { formatNumber } from "../../lib/domain/money";
+import { currencyFormatter, formatNumber } from "../../lib/domain/money";
 import type { Tone } from "../../lib/screen/look/tone";
-
-// Making a formatter costs far more than using one.
-const formatters = new Map<string, Intl.NumberFormat>();
-
-function formatterOf(currency: string): Intl.NumberFormat {
-  const known = formatters.get(currency);
-  if (known) return known;
-  const style = { style: "currency", currency, currencyDisplay: "narrowSymbol", maximumFractionDigits: 2 } as const;
-  const formatter = new Intl.NumberFormat("ru-RU", style);
-  formatters.set(currency, formatter);
-  return formatter;
-}
 
 /** «1 500,00 ₽», and a dash for what is not known. */
 export function money(value: number | null | undefined, currency = "RUB"): string {
   if (value === null || value === undefined) return "—";
   const amount = Number.isFinite(value) ? value : 0;
   try {
-    return formatterOf(currency || "RUB")
+    return currencyFormatter(currency || "RUB", "ru-RU", 2)
       .format(amount)
       .replace("-", "−");
   } catch {

@@ -1,8 +1,9 @@
 import type { CurrencyBucket } from "../../../contracts/globals/city";
 import { forward } from "../../../lib/bridge";
 import { cityFacts, colorDot } from "../../../lib/domain/city";
-import { currencyFormatter, formatAmount } from "../../../lib/domain/money";
+import { formatAmount } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
+import { currencySign } from "../../../lib/screen/money-field";
 import { DEFAULT_CITY } from "../../../lib/settings";
 import { CITY_SHELL_CALLS } from "../../../modules/shell/city-shell/bridge";
 import { bindSavedReads } from "../../startup/saved-reads";
@@ -32,12 +33,7 @@ function formatCurrencyBuckets(buckets: Record<string, CurrencyBucket> | null | 
 }
 
 function cityCurrencySymbol(currency = currentFacts().currency, locale = currentFacts().locale): string {
-  try {
-    const parts = currencyFormatter(currency, locale).formatToParts(0);
-    return parts.find((part) => part.type === "currency")?.value ?? currency;
-  } catch {
-    return currency;
-  }
+  return currencySign(currency, locale);
 }
 
 export function startCityShell(): void {

@@ -1,6 +1,7 @@
 // What a write on the device is, in a person's words. Only named fields are ever shown: a body may hold secrets.
 import type { OutboxEntry, OutboxKind, ScopedConfirmation, WriteBody } from "../../../contracts/outbox";
 import { dottedDate, isIsoDate } from "../../../lib/domain/dates";
+import { TASK_ACTIONS } from "../../../lib/domain/task-words";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
 import { idInPath, slotOf } from "../outbox/bodies";
 import { hiringListOf, pwaLeadStatusLabel, pwaReminderPath } from "../outbox/domain-rules";
@@ -18,19 +19,6 @@ const TITLES: Partial<Record<OutboxKind, string>> = {
   "expense-file": "Файл расхода",
   "expense-receipt": "Чек расхода",
   "task-comment": "Комментарий к задаче",
-};
-
-export const TASK_ACTIONS: Readonly<Record<string, string | undefined>> = {
-  take: "Взята в работу",
-  submit: "Сдана на проверку",
-  done: "Принята",
-  return: "Возвращена",
-  cancel: "Отменена",
-  reassign: "Передана",
-  edit: "Изменена",
-  attach: "Прикреплены файлы",
-  comment: "Комментарий",
-  check: "Пункт чек-листа",
 };
 
 /** The kinds that a host of the key's kind shows besides. */

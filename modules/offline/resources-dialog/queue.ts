@@ -1,9 +1,10 @@
 import type { ResourceListKind } from "../../../contracts/offline-resources";
 import type { OutboxEntry, OutboxKind } from "../../../contracts/outbox";
 import { html } from "../../../lib/dom/html";
+import { TASK_ACTIONS } from "../../../lib/domain/task-words";
 import { asText, isCount } from "../../../lib/parse";
 import { buttonHtml } from "../../../lib/screen/look/controls";
-import { joined, TASK_ACTIONS } from "../queue/describe";
+import { joined } from "../queue/describe";
 import { isStopped, waitingCardHtml } from "../workspace/waiting-card";
 
 const KINDS: Readonly<Record<ResourceListKind, readonly (OutboxKind | undefined)[]>> = {

@@ -6,7 +6,7 @@ import { MONTHS_GENITIVE } from "../../../lib/domain/calendar";
 import { addDaysIso, isIsoDate } from "../../../lib/domain/dates";
 import { brWhen } from "../../../lib/domain/moments";
 import { photoUrlOf } from "../../../lib/domain/people";
-import { TASK_PRIORITIES, TASK_STATUSES } from "../../../lib/domain/task-words";
+import { TASK_ACTIONS, TASK_PRIORITIES, TASK_STATUSES } from "../../../lib/domain/task-words";
 import { chipHtml, segmentsHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { avatarHtml } from "../../../lib/screen/look/person";
@@ -32,23 +32,6 @@ const EVENTS: Readonly<Record<string, { icon: string; label: string; tone: Tone 
   cancelled: { icon: "x", label: "Отменена", tone: "bad" },
   attach: { icon: "paperclip", label: "Прикреплены файлы", tone: "muted" },
   reassign: { icon: "arrow-right-left", label: "Передана", tone: "muted" },
-};
-
-/** What each waiting change is, as a title of its own. */
-const WAITING: Readonly<Record<string, string | undefined>> = {
-  take: "Взята в работу",
-  submit: "Сдана на проверку",
-  done: "Принята",
-  return: "Возвращена",
-  cancel: "Отменена",
-  reassign: "Передана",
-  edit: "Изменена",
-  delete: "Удаление",
-  nudge: "Напоминание",
-  attach: "Прикреплены файлы",
-  upload: "Файл",
-  comment: "Комментарий",
-  check: "Пункт чек-листа",
 };
 
 /** The choice in every form; its buttons carry `data-tsk-prio`. */
@@ -171,7 +154,7 @@ export function waitingHtml(changes: readonly WaitingChange[]): Html | undefined
   );
   if (!shown.length) return undefined;
   return html`<div class="task-waiting">${shown.map(({ key, action, state, message }) => {
-    const title = WAITING[action] ?? "Изменение";
+    const title = TASK_ACTIONS[action] ?? "Изменение";
     return state === "refused"
       ? html`<p class="tone-bad" data-key="${key}" role="alert">${icon("circle-alert")}<span>${title} · ${message}</span></p>`
       : html`<p data-key="${key}">${icon("clock")}<span>${title} · ожидает подтверждения сервера</span></p>`;
