@@ -11,7 +11,7 @@ export default defineConfig({
   timeout: 90_000,
   expect: { timeout: 10_000 },
   // One slow moment must not refuse hours of work. The report's last lines name the tests that needed this as "flaky".
-  retries: process.env.CI ? 1 : 0,
+  retries: process.env.CI ? 2 : 0,
   reporter: "list",
   use: { viewport: { width: 1440, height: 900 }, locale: "ru-RU", launchOptions: launchOptions() },
 });

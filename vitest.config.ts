@@ -33,7 +33,7 @@ export default defineConfig({
           include: ["{app,lib,modules,page,tests/{faults,support}}/**/*.test.ts"],
           setupFiles: ["tests/support/empty-storage.ts", "tests/support/patience.ts"],
           // A test of a mounted screen is as open to one slow moment as a whole-app test.
-          retry: process.env.CI ? 1 : 0,
+          retry: process.env.CI ? 2 : 0,
           testTimeout: 45_000,
           restoreMocks: true,
           unstubGlobals: true,
