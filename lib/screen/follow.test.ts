@@ -81,6 +81,33 @@ test("a write made without a network still waits after a reload, and arrives onc
   expect(first.domain.applied).toEqual(["без сети"]);
 });
 
+test("a reading that began before a write was stored does not show it as removed", async () => {
+  const { post, calls, queue, follow, setOnline } = await openPost();
+  await post.load();
+  await expect.poll(() => calls.length).toBe(1);
+  setOnline(false);
+  const { TarkelPWA: outbox } = globalThis;
+  if (!outbox) throw new Error("The page has no outbox");
+  let hasRead = false;
+  let finish = () => {};
+  const mayFinish = new Promise<void>((resolve) => {
+    finish = resolve;
+  });
+  async function pwaQueueAll() {
+    const entries = await outbox?.pwaQueueAll();
+    hasRead = true;
+    await mayFinish;
+    return entries;
+  }
+  vi.stubGlobal("TarkelPWA", { ...outbox, pwaQueueAll });
+  dispatchEvent(new CustomEvent("tarkel:pwa-outbox-changed"));
+  await expect.poll(() => hasRead).toBe(true);
+
+  const heard = follow(await queue("второй"));
+  finish();
+  await expect.poll(() => heard).toMatchObject([{ state: "waiting" }]);
+});
+
 test("a refusal keeps the server's text over a reload, and its removal takes the chained write along", async () => {
   const first = await openPost();
   await first.post.load();

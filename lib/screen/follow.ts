@@ -101,7 +101,7 @@ const lookers = new Set<Look>();
 let readings = 0;
 
 /** Nothing from a paused outbox: it shows none, which does not mean that its writes are gone. */
-async function tellOf(looks: Iterable<Look>): Promise<void> {
+async function tellOf(looks: readonly Look[]): Promise<void> {
   const reading = ++readings;
   const outbox = globalThis.TarkelPWA;
   if (!outbox) return;
@@ -113,8 +113,12 @@ async function tellOf(looks: Iterable<Look>): Promise<void> {
   for (const look of looks) warnOnFailure(FAILURE, () => look(writes, reading));
 }
 
-/** One reading for all that follow, and one for many changes: a shift's queue would else be read anew for each entry. */
-const lookAgain = paced(FAILURE, () => tellOf(lookers));
+/**
+ * One reading for all that follow, and one for many changes: a shift's queue would else be read anew for each entry.
+ * Whoever comes while it runs is not told of it: it may have begun before their write was stored, and would show that
+ * as removed.
+ */
+const lookAgain = paced(FAILURE, () => tellOf([...lookers]));
 
 /** The listener gets the fitting writes, oldest first, confirmed ones for as long as the device remembers them. */
 export function followWrites(
