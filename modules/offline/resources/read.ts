@@ -5,6 +5,7 @@ import { asRecord, asText } from "../../../lib/parse";
 import { canRead, type Guard, host, isPresentActor, outbox, personalScope, presentPerson } from "../operations/host";
 import { lifetimeUntil } from "../operations/leases";
 import { isTransportFailure } from "../operations/read";
+import { isStorageFailure } from "../outbox/storage-status";
 import { accessGuard, distrustIfDenied, isAccessOn, taskCapMatches } from "./acting";
 import { noticeGone, noticeVersion } from "./document-changes";
 import { isLeaseEnd } from "./forms";
@@ -14,6 +15,8 @@ import { cached, mutate, readId, reserve } from "./rows";
 import { isOfflineTask, listTasks } from "./task-view";
 
 const WARM_RETRY_MS = 2000;
+
+type Save = Awaited<ReturnType<typeof reserve>>;
 
 /** Through the reads of the command engine, which keep the leases for deletions, reminders, rules and templates. */
 const send: typeof fetch = (input, init) =>
@@ -74,20 +77,38 @@ async function ask(address: string, init: RequestInit | undefined, copy: () => P
   return (response.headers.has("X-Tarkel-Offline") && (await copy())) || response;
 }
 
+/** A device that can store nothing still shows what the server says. */
+async function whereStorable<Result>(work: Promise<Result>): Promise<Result | undefined> {
+  return work.catch((error) => {
+    if (!isStorageFailure(error)) throw error;
+    return undefined;
+  });
+}
+
+async function keep(kind: ResourceListKind, path: string, value: Reply, holds: Guard, save?: Save): Promise<void> {
+  if (kind === "documents") await noticeVersion(path, value, holds);
+  const leaseEnd = await leaseEndOf(kind, path, value);
+  if (!save || !isLeaseEnd(leaseEnd) || !holds()) return;
+  const lifetime = lifetimeUntil(leaseEnd);
+  await save({ kind, path, value, ...lifetime });
+  const owner = { resourceScope: personalScope(), ...presentPerson() };
+  await mutate(RESOURCE_IDENTITY_ID, () => ({ type: "resource-identity", ...owner, ...lifetime }), holds);
+}
+
 async function readThrough(
   kind: ResourceListKind,
   { address, path }: { address: string; path: string },
   init: RequestInit | undefined,
   holds: Guard,
 ): Promise<Response> {
-  const save = await reserve(readId(kind, path), holds);
+  const save = await whereStorable(reserve(readId(kind, path), holds));
   const response = await ask(address, init, async () => {
     const row = holds() && (await cached(kind, path));
     return row && holds() ? asSavedReply(row) : undefined;
   });
   if (distrustIfDenied(response) || !holds()) return response;
   if (!response.ok || response.redirected) {
-    if (kind === "documents") await noticeGone(path, response.status);
+    if (kind === "documents") await whereStorable(noticeGone(path, response.status));
     return response;
   }
   const copy = response.clone();
@@ -97,14 +118,7 @@ async function readThrough(
     outbox().pwaDistrustIdentity();
     throw new Error("Ответ относится к другому аккаунту или набору прав. Локальные данные сохранены");
   }
-  if (kind === "documents") await noticeVersion(path, reply, holds);
-  const leaseEnd = await leaseEndOf(kind, path, reply);
-  if (!isLeaseEnd(leaseEnd) || !holds()) return response;
-
-  const lifetime = lifetimeUntil(leaseEnd);
-  await save({ kind, path, value: reply, ...lifetime });
-  const owner = { resourceScope: personalScope(), ...presentPerson() };
-  await mutate(RESOURCE_IDENTITY_ID, () => ({ type: "resource-identity", ...owner, ...lifetime }), holds);
+  await whereStorable(keep(kind, path, reply, holds, save));
   return response;
 }
 

@@ -230,3 +230,10 @@ test("a reply for another account is withheld, and ends offline work", async () 
   expect(await resources.listTasks()).toEqual([]);
   await expect.poll(() => pwa().pwaHiringSnapshot("resource-identity")).toBeUndefined();
 });
+
+test("a full device still shows what the server sends", async () => {
+  const { resources } = await startDevice();
+  fillDevice();
+  expect(await (await resources.read("tasks", "/api/tasks")).json()).toMatchObject({ tasks: [{ id: 7 }] });
+  expect((await resources.read("documents", `/api/documents?city=${HOME}`)).ok).toBe(true);
+});
