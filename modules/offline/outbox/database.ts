@@ -49,10 +49,15 @@ export function pwaOpenDB(): Promise<IDBDatabase> {
   return opening;
 }
 
-export function pwaStorageTransaction(db: IDBDatabase, stores: string | string[], mode: Mode): IDBTransaction {
+export function pwaStorageTransaction(
+  db: IDBDatabase,
+  stores: string | string[],
+  mode: Mode,
+  options?: IDBTransactionOptions,
+): IDBTransaction {
   const operation = operationOf(mode);
   try {
-    const transaction = db.transaction(stores, mode);
+    const transaction = db.transaction(stores, mode, options);
     transaction.addEventListener("complete", () => {
       PWA_STORAGE[`${operation}Error`] = null;
     });
@@ -108,8 +113,9 @@ export async function pwaTransact<Result>(
   mode: Mode,
   work: (open: OpenTransaction) => Result | Promise<Result>,
   abortText = "Данные не сохранены на устройстве",
+  options?: IDBTransactionOptions,
 ): Promise<Result> {
-  const transaction = pwaStorageTransaction(await pwaOpenDB(), stores, mode);
+  const transaction = pwaStorageTransaction(await pwaOpenDB(), stores, mode, options);
   const completed = new Promise<boolean>((resolve) => {
     transaction.oncomplete = () => resolve(true);
     transaction.onabort = () => resolve(false);

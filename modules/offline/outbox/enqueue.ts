@@ -84,7 +84,9 @@ export async function pwaEnqueue(
     open.store(PWA.STORE).put(entry);
     return entry;
   }
-  const stored = await pwaTransact([PWA.STORE, PWA.SNAPSHOTS], "readwrite", store, NOT_QUEUED);
+  // "Saved on the device" must also hold for a phone whose battery dies in the next moment.
+  const onDisk = { durability: "strict" } as const;
+  const stored = await pwaTransact([PWA.STORE, PWA.SNAPSHOTS], "readwrite", store, NOT_QUEUED, onDisk);
   if (stored === entry) announceStored(entry);
   return stored;
 }
