@@ -17,6 +17,7 @@ import { pwaFailEntry, pwaQueueAll, pwaQueueDelete } from "./queue";
 import { pwaDeferRetry } from "./retry";
 import { pwaQueueEligible } from "./rights";
 import { sendEntry } from "./send";
+import { host } from "./state";
 import { pwaScopedVerify, pwaVerifyCheck, verifySender } from "./verify";
 
 /** One entry's way through one pass. Only "stopped" concerns the entries behind it. */
@@ -112,6 +113,8 @@ export async function deliver(entry: OutboxEntry, pass: Pass): Promise<Outcome> 
     const outcome = await failOrDefer(entry, error);
     return outcome === "deferred" ? "stopped" : outcome;
   }
-  if (answer.response.status === 401) (pwaScopedWrite(entry) ? pwaDistrustIdentity : pwaPause)();
+  // The session guard halts the page. Where it did not, the write has only met the person's own change of password.
+  const isSignedOut = answer.response.status === 401 && host().getState().bootHalted;
+  if (isSignedOut) (pwaScopedWrite(entry) ? pwaDistrustIdentity : pwaPause)();
   return isStillOurs() ? takeAnswer(entry, answer) : "stopped";
 }

@@ -88,8 +88,12 @@ test.each([
   [401, { status: "pending", attempts: 0 }],
   [403, { status: "failed", attempts: 1 }],
 ])("%i pauses the layer and forgets the identity, and nothing more leaves", async (status, left) => {
-  const { far, flush, toasts } = await openDevice();
-  far.meddle = () => refusal(status);
+  const { far, flush, state, toasts } = await openDevice();
+  far.meddle = () => {
+    // The session guard's part.
+    state.bootHalted = status === 401;
+    return refusal(status);
+  };
   await queueCommand("command-1");
   await queueCommand("command-2");
   await flush();
@@ -101,6 +105,17 @@ test.each([
     [],
     undefined,
   ]);
+});
+
+test("a 401 that has only met the own change of password delays the write, and the page goes on", async () => {
+  const { far, flush, wait } = await openDevice();
+  far.meddle = () => refusal(401);
+  await queueCommand("command-1");
+  await flush();
+  expect([pwa.PWA.paused, await pwa.pwaQueueAll()]).toMatchObject([false, [{ status: "pending" }]]);
+  far.heal();
+  await wait(5000);
+  expect(far.applied).toEqual(["command-1"]);
 });
 
 test("an entry queued during a pass is sent without anybody asking again", async () => {

@@ -22,6 +22,9 @@ const CONFLICT_CODES = [
   "EMPLOYEE_CHANGED",
 ];
 
+/** A 401 gets here only while its sender is still signed in. */
+const TRY_LATER = [401, 408, 425, 429];
+
 function conflictOf({ meta: { kind } }: OutboxEntry, { reply }: Answer): OutboxConflict | undefined {
   const code = reply.code || reply.errorCode || "";
   if (kind === "summary-note") {
@@ -43,7 +46,7 @@ export function judgeReply(entry: OutboxEntry, answer: Answer): Verdict {
     return { is: "unproven", message };
   }
   if (response.ok && reply.ok === true) return { is: "accepted" };
-  if (reply.receiptUnknown || response.ok || [408, 425, 429].includes(status) || status >= 500) {
+  if (reply.receiptUnknown || response.ok || TRY_LATER.includes(status) || status >= 500) {
     const retryAfterMs = Math.max(0, Number(response.headers.get("Retry-After")) || 0) * 1000;
     return { is: "unavailable", message: reply.error || `Сервер временно недоступен (${status})`, retryAfterMs };
   }

@@ -37,7 +37,11 @@ async function portalWriteJson(host: Host, { path, envelope, proof, isRepeat }: 
   if (!isStillOwner(envelope)) return { kind: "unsettled", message: "Аккаунт изменился" };
   try {
     const answer = await sendJson(host.transport, "POST", path, envelope, DIRECT_LIMIT_MS);
-    if (answer.response.status === 401) globalThis.TarkelPWA?.pwaPause();
+    if (answer.response.status === 401) {
+      // Unless the session guard has halted the page, the person is still signed in and has only changed the password.
+      if (!host.state.bootHalted) return { kind: "unknown", message: NOT_CONFIRMED };
+      globalThis.TarkelPWA?.pwaPause();
+    }
     const outcome = judgeAnswer(answer, envelope.client_key, { failure: NOT_CONFIRMED });
     if (outcome.kind === "accepted") {
       const { reply } = outcome;
