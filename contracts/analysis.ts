@@ -77,6 +77,8 @@ export interface AnalysisSheet extends Sheet<AnalysisDayRow> {
   scopeShifts: AnalysisShift[];
   /** The same exits, each divided among the points of its route. */
   scopePointShifts: AnalysisShift[];
+  /** What add-on sales have left in the cash desk: it is in the net, and in no takings. */
+  addonCompany: number;
 }
 
 /**

@@ -12,7 +12,7 @@ import { exitsText, moneyText } from "./days/words";
 
 type Started = Pick<AnalysisShift, "date" | "startTime" | "revenue" | "exits">;
 
-export interface HourSum {
+interface HourSum {
   takings: number;
   exits: number;
 }

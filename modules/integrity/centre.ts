@@ -8,7 +8,7 @@ import { type Issue, isClosed, parseIssue } from "./issue";
 
 export const PAGE_SIZE = 20;
 
-export interface DataState {
+interface DataState {
   fresh: boolean;
   complete: boolean;
   /** Decisions may be made on it. */

@@ -13,7 +13,7 @@ import { levelOfCode } from "../../lib/domain/levels";
 import { asRecord, asRecords, asText, isRecord } from "../../lib/parse";
 import { sourceRoute } from "./words";
 
-export interface IssuePerson {
+interface IssuePerson {
   name: string;
   photo: string;
 }
@@ -72,7 +72,7 @@ const NAME = ["name", "fullName", "full_name", "actorName", "actor_name"];
 const PICTURE = ["avatarUrl", "avatar_url", "avatar", "photoUrl", "photo_url", "photo"];
 
 /** An address that a picture or a link may have: of this origin, or over https. */
-export function safeUrl(address: unknown): string {
+function safeUrl(address: unknown): string {
   if (typeof address !== "string" || !address.trim()) return "";
   const url = URL.parse(address.trim(), document.baseURI);
   return url && (url.origin === location.origin || url.protocol === "https:") ? url.href : "";

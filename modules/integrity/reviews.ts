@@ -77,7 +77,7 @@ export function createReviews(host: Host, ears: Ears) {
   let followed: readonly FollowedWrite[] = [];
   /** Confirmed, but not yet read back: without its mark the card would ask for the decision once more. */
   const arriving = new Set<string>();
-  /** Queued here. A refusal is told in a toast too: the case may have left the list by then. */
+  /** Made here. A refusal is told in a toast too: the case may have left the list by then. */
   const own = new Set<string>();
   let running: { id: string; kind: ReviewKind } | undefined;
 
@@ -133,6 +133,8 @@ export function createReviews(host: Host, ears: Ears) {
 
     const current = issue._offlineCurrent;
     const entity = issue.auditEventId || current?.targetKey.split(":")[1];
+    // Before it leaves: the refusal can be there as soon as the outbox has it.
+    own.add(key);
     const outcome = await command.send({
       path,
       body,
@@ -150,7 +152,6 @@ export function createReviews(host: Host, ears: Ears) {
     });
     if (outcome.kind === "ignored") return;
     if (outcome.kind === "queued") {
-      own.add(outcome.key);
       host.toast("Предложение сохранено на устройстве · ждёт подтверждения сервера", "info");
     } else if (outcome.kind === "accepted") {
       keys.release(slot, key);

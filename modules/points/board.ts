@@ -38,7 +38,7 @@ function filtersHtml({ points }: League, { search, strength, sort }: Choice): Ht
 }
 
 /** What the map knows of a point. */
-export interface Geography {
+interface Geography {
   controlHtml(point: Point): Html | false;
   isMapped(point: Point): boolean;
 }

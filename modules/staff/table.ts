@@ -24,7 +24,7 @@ const SORTS = [
 const FEWEST_EXITS = [0, 2, 3, 4, 5];
 const TOPS = [0, 5, 10, 20];
 
-export interface StaffView {
+interface StaffView {
   sortBy: (typeof SORTS)[number]["key"];
   sortDir: "asc" | "desc";
   /** 0 hides nobody. */

@@ -13,7 +13,7 @@ import { startInProcess, TEST_DATE } from "../in-process";
 import { dayOf } from "../workday/days";
 import { liveShifts } from "../workday/records";
 
-const [EXITS, TAKINGS, NET] = [1, 9, 12];
+const [EXITS, TAKINGS, PAY, NET] = [1, 9, 10, 12];
 const MONTH = "2026-07";
 
 function open(login = "owner") {
@@ -49,12 +49,15 @@ test.each([
 ])("every cut of %s in %s adds up to the summary's month", async (city, month) => {
   const { month: sheetOf, ranked, insights, league, summary } = open();
   const { total } = (await summary(city, month)).totals;
-  const { rows, scopeShifts, scopePointShifts } = await sheetOf(city, month);
+  const { rows, scopeShifts, scopePointShifts, addonCompany } = await sheetOf(city, month);
   const days = rows.filter(({ isTotal }) => !isTotal);
   expect([days, rows.slice(-1)].map((own) => [EXITS, TAKINGS, NET].map((place) => column(own, place)))).toEqual([
     [total.exits, total.baseSum, total.net],
     [total.exits, total.baseSum, total.net],
   ]);
+  // What is neither pay nor left in the cash desk was spent on something else.
+  const spent = total.traineeSalary + total.referralBonus + total.bonus + total.expense;
+  expect(total.baseSum + addonCompany - column(days, PAY) - total.net).toBe(spent);
   const [points, staff] = [await ranked("points", city, month), await ranked("staff", city, month)];
   const totals = [
     ...[points, staff].map((sheet) => column(sheet.rows, sheet.headers.indexOf("Общий сбор"))),

@@ -137,6 +137,7 @@ export function monthSheet(city: City, month: string): AnalysisSheet {
     todayDate,
     scopeShifts,
     scopePointShifts: [...worked.values()].flatMap(({ pointShifts }) => pointShifts),
+    addonCompany: sumOf(days, (day) => day.addonCompany),
   };
 }
 

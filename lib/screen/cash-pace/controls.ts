@@ -37,7 +37,7 @@ function lockOf(record: HomeCashPace | undefined): string | undefined {
   return record?.canSetTarget ? undefined : "Общую цель задают Лерант или Зорвика";
 }
 
-export function cashPaceControlsHtml(scope: Scope, prefs: CashPacePrefs, record?: HomeCashPace, problem = ""): Html {
+function cashPaceControlsHtml(scope: Scope, prefs: CashPacePrefs, record?: HomeCashPace, problem = ""): Html {
   const lock = lockOf(record);
   const currency = record?.currencyCode ?? "RUB";
   const sign = currency === "RUB" ? "₽" : currency;

@@ -16,7 +16,7 @@ function oneOf<Choice extends string>(choices: readonly Choice[], value: unknown
   return choices.find((choice) => choice === String(value)) ?? otherwise;
 }
 
-export function cashPaceProfileKey({ profile }: PrefsState): string {
+function cashPaceProfileKey({ profile }: PrefsState): string {
   const { id, uid, user_id, telegram_id, employee_id, role, system_role } = asRecord(profile);
   const own = String(id ?? uid ?? user_id ?? telegram_id ?? employee_id ?? "");
   return (own || `role_${role ?? system_role ?? "anonymous"}`).replace(/[^\w-]/g, "_").slice(0, 80);

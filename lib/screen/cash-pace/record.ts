@@ -36,7 +36,7 @@ function countOf(source: Source, names: readonly string[], otherwise: number, le
 }
 
 /** Minor units win over whole ones. */
-export function cashPaceMoneyValue(
+function cashPaceMoneyValue(
   source: Source,
   whole: readonly string[],
   minor = whole.map((name) => `${name}Minor`),

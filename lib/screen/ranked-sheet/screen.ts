@@ -28,7 +28,7 @@ import { createRead, type Read } from "../read";
 import { freshnessText } from "../read-notice";
 import { parseRanking, type Ranking } from "./sheet";
 
-export interface RankingElements {
+interface RankingElements {
   page: HTMLElement;
   /** In the view bar: the month, the state of the read, the switch. */
   period: HTMLElement;
@@ -41,7 +41,7 @@ export interface RankingElements {
   editor: HTMLElement;
 }
 
-export interface RankingOptions {
+interface RankingOptions {
   route: "points" | "staff";
   path: string;
   elements: RankingElements;
@@ -54,7 +54,7 @@ export interface RankingOptions {
   reset?(change: "visit" | "city" | "month"): void;
 }
 
-export interface RankingScreen {
+interface RankingScreen {
   readonly ranking: Ranking | undefined;
   isBoard(): boolean;
   month(): string;

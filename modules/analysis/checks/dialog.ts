@@ -45,7 +45,7 @@ function listHtml({ items, count, total }: DayOfChecks, money: Money): Html {
     <ol class="analysis-shifts">${kept.map((item) => rowHtml(item, money))}</ol>`;
 }
 
-export interface ChecksDialog {
+interface ChecksDialog {
   /** From the mark of a warning's button; what it cannot have written opens nothing. */
   open(query: string): void;
   close(): void;

@@ -5,6 +5,7 @@ import { daysText } from "../../../lib/domain/counts";
 import { formatDayShort } from "../../../lib/domain/dates";
 import { STATUS_LABELS } from "../../../lib/domain/levels";
 import { type LedgerColumn, ledgerHtml } from "../../../lib/screen/look/ledger";
+import { currencySign } from "../../../lib/screen/money-field";
 import { cellText } from "../../../lib/screen/ranked-sheet/columns";
 import { formatDuration } from "../../../lib/text";
 import { COLUMN, type Day, LEVEL_COLUMNS } from "../month/sheet";
@@ -34,7 +35,13 @@ const COLUMNS: LedgerColumn<Day>[] = [
   ),
   { key: "hours", label: "Часы", cell: ({ hours }) => (hours > 0 ? formatDuration(hours) : "—") },
   { key: "takings", label: "Сбор", isStrong: true, cell: ({ takings }) => takings },
-  { key: "net", label: "В кассу", tone: "good", cell: ({ net }) => whole(net) },
+  {
+    key: "net",
+    label: "В кассу",
+    tone: "good",
+    cell: ({ net }) => whole(net),
+    marks: ({ net }) => (net !== null && net < 0 ? { class: "tone-bad" } : {}),
+  },
   { key: "pay", label: "ЗП", cell: ({ pay }) => pay },
   { key: "perExit", label: "Сбор/вых", cell: ({ exits, perExit }) => whole(exits > 0 ? perExit : null) },
   { key: "perHour", label: "Сбор/ч", cell: ({ perHour }) => whole(perHour) },
@@ -109,15 +116,16 @@ const TINTS: Readonly<Record<number, { figure(day: Day): number; most: number }>
   [COLUMN.pay]: { figure: ({ pay }) => pay, most: 20 },
 };
 
-/** The sheet as the server sends it, with its own words. */
-export function fullSheetHtml({ sheet, days, filter }: DaysView): Html {
+/** The sheet as the server sends it, with its own words, but in the city's currency. */
+export function fullSheetHtml({ analysis, sheet, days, filter }: DaysView): Html {
   const isWhole = filter.mode === "all" && !filter.scope;
+  const sign = currencySign(analysis.host.city.currency());
   const columns = sheet.headers.map((header, index): LedgerColumn<Day> => {
     const tint = TINTS[index];
     const highest = tint ? Math.max(0, ...days.map(tint.figure)) : 0;
     return {
       key: String(index),
-      label: header,
+      label: header.replace("₽", sign),
       cell: ({ date, cells }) => (index === 0 ? formatDayShort(date) : cellText(cells[index])),
       marks: (day) => {
         const figure = tint?.figure(day) ?? 0;

@@ -16,7 +16,7 @@ import { plansOf } from "../month/plans";
 
 type Shifts = readonly AnalysisShift[];
 
-export interface PersonMonth {
+interface PersonMonth {
   shifts: Shifts;
   /** The same, divided among the points of their routes. */
   pointShifts: Shifts;

@@ -28,16 +28,16 @@ function emptyMonthHtml(month: string): Html {
 export function createInsights(analysis: Analysis): Tab {
   const open = storedSections();
 
-  function moneyPanels(stats: MonthStats): (Html | false)[] {
+  function moneyPanels(sheet: MonthSheet, stats: MonthStats): (Html | false)[] {
     const insights = analysis.insights();
     if (!insights) {
       const isAwaited = Boolean(analysis.insightsStatus().loading);
-      return [economyHtml(stats), isAwaited && html`<div class="panel">${skeletonHtml(5)}</div>`];
+      return [economyHtml(sheet, stats), isAwaited && html`<div class="panel">${skeletonHtml(5)}</div>`];
     }
     return [
       goalHtml(insights),
       comparisonHtml(insights),
-      economyHtml(stats),
+      economyHtml(sheet, stats),
       checkSizesHtml(insights),
       recordsHtml(insights),
     ];
@@ -61,7 +61,7 @@ export function createInsights(analysis: Analysis): Tab {
         title: "Деньги",
         icon: "wallet",
         hint: "цель, сравнение, экономика, чеки и рекорды",
-        panels: () => moneyPanels(stats),
+        panels: () => moneyPanels(sheet, stats),
       },
       {
         id: "people",

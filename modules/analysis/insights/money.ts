@@ -12,6 +12,7 @@ import { factsHtml, meterHtml } from "../../../lib/screen/look/figures";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { currencySign } from "../../../lib/screen/money-field";
 import { moneyText } from "../days/words";
+import type { MonthSheet } from "../month/sheet";
 import type { MonthStats } from "../month/stats";
 
 export function goalHtml({ monthGoal }: AnalysisInsights): Html | false {
@@ -86,10 +87,10 @@ export function sharesOf({ takings, pay, net }: Pick<MonthStats, "takings" | "pa
   return { pay: ofPay, rest: Math.max(0, 100 - ofPay - ofCash), cash: ofCash };
 }
 
-export function economyHtml(stats: MonthStats): Html | false {
-  const { takings, pay, net } = stats;
+/** The net also holds what add-on sales have brought, so they belong to the whole. */
+export function economyHtml({ addonCompany }: MonthSheet, { takings, pay, net }: MonthStats): Html | false {
   if (takings <= 0) return false;
-  const shares = sharesOf(stats);
+  const shares = sharesOf({ takings: takings + addonCompany, pay, net });
   return panelHtml({
     title: "Экономика месяца",
     icon: "wallet",
@@ -103,7 +104,9 @@ export function economyHtml(stats: MonthStats): Html | false {
         { label: "остаётся в кассе", value: shares.cash, note: moneyText(net), tone: "good" },
       ],
     }),
-    foot: `Сбор месяца ${moneyText(takings)} = ЗП + прочие расходы + касса`,
+    foot: addonCompany
+      ? `Сбор месяца ${moneyText(takings)} + допродажи ${moneyText(addonCompany)} = ЗП + прочие расходы + касса`
+      : `Сбор месяца ${moneyText(takings)} = ЗП + прочие расходы + касса`,
   });
 }
 

@@ -8,7 +8,17 @@ function sheet(month: string, todayDate: string, takings: Record<number, number>
     const cells = ["", 1, 0, 0, 0, 0, 0, 0, 5, amount];
     return dayOfCells(cells, { date: `${month}-${day.padStart(2, "0")}`, isClosed: true });
   });
-  return { month, todayDate, days, cityTitle: "", headers: [], total: undefined, shifts: [], pointShifts: [] };
+  return {
+    month,
+    todayDate,
+    days,
+    cityTitle: "",
+    headers: [],
+    total: undefined,
+    shifts: [],
+    pointShifts: [],
+    addonCompany: 0,
+  };
 }
 
 const june = sheet("2026-06", "2026-07-02", { 1: 100, 2: 100, 30: 800 });

@@ -65,6 +65,8 @@ export interface MonthSheet {
   /** Nothing on a copy from the device, which keeps the table alone. */
   shifts: AnalysisShift[] | undefined;
   pointShifts: AnalysisShift[] | undefined;
+  /** In the net, and in no takings. */
+  addonCompany: number;
 }
 
 type DayMarks = Pick<Day, "date" | "isClosed" | "timeCoverage">;
@@ -139,5 +141,6 @@ export function parseSheet(
     total: rows.find(({ date }) => !date)?.cells,
     shifts: parseShifts(reply.scopeShifts),
     pointShifts: parseShifts(reply.scopePointShifts),
+    addonCompany: asNumber(reply.addonCompany),
   };
 }

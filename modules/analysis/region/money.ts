@@ -11,7 +11,7 @@ import { changeOrNoneHtml } from "./words";
 type Region = RegionAnalysis["regional"];
 type Bucket = Region["currencyBuckets"][number];
 
-export interface BucketMoney {
+interface BucketMoney {
   goal: number;
   /** In whole per cent of the goal; null without one. */
   reached: number | null;
