@@ -9,7 +9,10 @@ export interface RateValues {
   trainee: number;
 }
 
-/** GET and POST /api/rates; with `city`, that city's own. A save may hold a part of the values. */
+/**
+ * GET and POST /api/rates; with `city`, that city's own. A save may hold a part of the values. Its `before` are the
+ * values that its form was drawn from: when they have changed since, the answer is a 409 with the `current` ones.
+ */
 export interface RateConfig extends RateValues {
   ok: true;
   /** The factory values; in a city of another currency, its own. */
@@ -18,7 +21,7 @@ export interface RateConfig extends RateValues {
   canEdit: boolean;
 }
 
-/** GET and POST /api/ops-settings. Null in a save restores the factory value; what is left out stays. */
+/** GET and POST /api/ops-settings. Null in a save restores the factory value; what is left out stays. `before` as above. */
 export interface OpsSettings {
   checksSilenceMin: number;
   checksSilenceFrom: number;

@@ -14,7 +14,7 @@ import { isFailed } from "../../lib/screen/outcome";
 import { createRead } from "../../lib/screen/read";
 import { bindCityEvents, syncShareholders } from "./events";
 import { cityRowHtml } from "./list";
-import { createPassport, formatCityAutomationDateTime } from "./passport";
+import { createPassport } from "./passport";
 import { createRentSaver } from "./rent";
 import { rightsOf } from "./rights";
 import { createCityWrites } from "./writes";
@@ -25,7 +25,6 @@ declare global {
     loadAdminCities(): Promise<unknown>;
     /** By id or code, over any screen. */
     openCityAutomation(city: string): Promise<void>;
-    formatCityAutomationDateTime(value: string): string | undefined;
     cityRequest(method: string, path: string, body: unknown, options?: { refresh?: boolean }): Promise<unknown>;
     queueCityOfficeRentSave(control: Element, options?: { immediate?: boolean }): Promise<boolean>;
     /** Reads the list again where it is shown. */
@@ -38,7 +37,7 @@ const RUNNING = ["server_pending", "pending", "provisioning", "waiting_vk", "ret
 
 export default defineEntry({
   offers: ["loadAdminCities", "openCityAutomation", "cityRequest"],
-  ifLoaded: ["formatCityAutomationDateTime", "refreshAdminCities"],
+  ifLoaded: ["refreshAdminCities"],
   trueUntilLoaded: ["queueCityOfficeRentSave"],
   mount(host) {
     const elements = findElements({
@@ -69,7 +68,14 @@ export default defineEntry({
     });
     const cityOf = (key: string) => cities.data?.cities.find(({ id, code }) => id === key || code === key);
     const writes = createCityWrites(host, { ended: () => cities.refresh(), refused: restoreFields });
-    const rent = createRentSaver(host, writes, cityOf);
+    const rent = createRentSaver(host, writes, {
+      find: cityOf,
+      saved: (city) =>
+        cities.amend((reply) => ({
+          ...reply,
+          cities: reply.cities.map((known) => (known.id === city.id ? { ...known, ...city } : known)),
+        })),
+    });
     const access = createCommand(host, { failure: "Не удалось изменить доступ" });
     const passport = createPassport(host, { archive, rename, provision });
 
@@ -240,7 +246,6 @@ export default defineEntry({
         else host.toast("Город не найден", "error");
       },
       refreshAdminCities: () => cities.data && cities.refresh(),
-      formatCityAutomationDateTime,
       cityRequest,
       queueCityOfficeRentSave: rent.queue,
     };

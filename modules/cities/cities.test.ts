@@ -61,6 +61,17 @@ test("of two windows that change one rent the second is told and keeps its value
   await expect.poll(() => row(2, ".city-rent-status").textContent).toBe("Число оплаты — от 1 до 31");
 });
 
+test("rent that was saved can be changed again at once", async () => {
+  const { toasts, stored } = await openCities();
+  for (const amount of [61_000, 62_000]) {
+    await userEvent.fill(row(2, ".city-rent-amount"), String(amount));
+    row(2, ".city-rent-amount").blur();
+    await expect.poll(async () => (await stored(2)).rent_amount).toBe(amount);
+    await expect.poll(() => row(2, ".city-rent-status").textContent).toBe("Сохранено");
+  }
+  expect(toasts).toEqual([]);
+});
+
 test("a rename being typed survives the list's refresh", async () => {
   const { stored } = await openCities();
   row(3, "[data-action=rename]").click();

@@ -28,7 +28,7 @@ import { rightsOf } from "./rights";
 
 type Connection = Pick<AdminCity, "automation" | "provision">;
 
-export function formatCityAutomationDateTime(value: string): string {
+function formatCityAutomationDateTime(value: string): string {
   const moment = new Date(value);
   return Number.isNaN(moment.getTime()) ? "—" : moment.toLocaleString(globals.currentCityLocale());
 }

@@ -12,7 +12,7 @@ import "./progress.css";
 
 const INFRASTRUCTURE = 9;
 
-export interface ProgressStats {
+interface ProgressStats {
   percent: number;
   ready: number;
   total: number;

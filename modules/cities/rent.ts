@@ -40,7 +40,13 @@ function snapshotOf(row: HTMLElement): Omit<OfficeRent, "revision"> | string {
   return { enabled, day, amount, address: fieldIn(row, "address")?.value.trim() ?? "", deposit };
 }
 
-export function createRentSaver(host: Host, writes: CityWrites, cityOf: (id: string) => AdminCity | undefined) {
+interface Cities {
+  find(id: string): AdminCity | undefined;
+  /** Its row as the server has it now: the next edit stands on that. */
+  saved(city: AdminCity): void;
+}
+
+export function createRentSaver(host: Host, writes: CityWrites, cities: Cities) {
   const jobs = new Map<string, Job>();
 
   function tell({ row }: Job, tone: Tone, text: string): void {
@@ -50,7 +56,7 @@ export function createRentSaver(host: Host, writes: CityWrites, cityOf: (id: str
   }
 
   async function save(id: string, job: Job, isAsked: boolean): Promise<boolean> {
-    const city = cityOf(id);
+    const city = cities.find(id);
     const rent = snapshotOf(job.row);
     if (!city || typeof rent === "string") {
       const problem = typeof rent === "string" ? rent : "Город не найден";
@@ -74,10 +80,14 @@ export function createRentSaver(host: Host, writes: CityWrites, cityOf: (id: str
       host.toast(outcome.message, "error");
       return false;
     }
-    if (outcome.kind === "accepted") job.revision = (outcome.reply as unknown as CityWriteReply).rent.revision;
     if (!job.isDirty) {
       tell(job, "saved", "Сохранено");
       jobs.delete(id);
+    }
+    if (outcome.kind === "accepted") {
+      const reply = outcome.reply as unknown as CityWriteReply;
+      job.revision = reply.rent.revision;
+      cities.saved(reply.city);
     }
     return true;
   }
@@ -109,7 +119,7 @@ export function createRentSaver(host: Host, writes: CityWrites, cityOf: (id: str
       row,
       isDirty: false,
       isConflicted: false,
-      revision: cityOf(id)?.rent_revision ?? 0,
+      revision: cities.find(id)?.rent_revision ?? 0,
     };
     jobs.set(id, job);
     if (control.matches(".city-rent-on")) {

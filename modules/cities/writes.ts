@@ -11,7 +11,7 @@ import { isFailed, type Outcome } from "../../lib/screen/outcome";
 
 const GRANTS_ACCESS = ["regional_tg", "regional_director_tg", "zorvika_tg", "owner_tg"];
 
-export interface CityChange {
+interface CityChange {
   method?: "PATCH" | "POST" | "DELETE";
   /** After the city's address: "/archive". */
   action?: string;

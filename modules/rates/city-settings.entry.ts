@@ -1,6 +1,6 @@
 // One city's own rates and its two Telegram chats, in a dialog that any list of cities may open.
 import type { CityRecord } from "../../contracts/city";
-import type { CityChats, CityChatsReply, RateConfig, RateValues } from "../../contracts/rates";
+import type { CityChats, CityChatsReply, RateConfig } from "../../contracts/rates";
 import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
@@ -14,7 +14,8 @@ import { createForm } from "../../lib/screen/form";
 import { createModal } from "../../lib/screen/modal";
 import { currencySign } from "../../lib/screen/money-field";
 import { createRead } from "../../lib/screen/read";
-import { ratesHtml, readRates, relabelBands, showDrawnRates } from "./levels";
+import { ratesHtml, rateValuesOf, readRates, relabelAllBands, relabelBands } from "./levels";
+import { createSharedForm } from "./shared-form";
 
 declare global {
   interface Globals {
@@ -52,13 +53,7 @@ export default defineEntry({
       parse: (reply) => reply as unknown as RateConfig,
       paint(config) {
         cityRatesForm.hidden = !config;
-        if (!config || ratesForm.isDirty()) return;
-        showRates(config);
-        ratesForm.markClean();
-        paintText(
-          elements.cityRatesHint,
-          config.canEdit ? "Изменения применяются после сохранения." : "Только просмотр ставок города",
-        );
+        if (config) ratesForm.show(config);
       },
       notice: () => elements.citySettingsNotice,
       failure: "Не удалось загрузить ставки",
@@ -82,25 +77,27 @@ export default defineEntry({
       return reply?.cities.find(({ key }) => key === city.code) ?? NO_CHATS;
     }
 
-    function showRates(config: RateConfig): void {
-      patch(elements.cityRatesGrid, html`<div data-key="${city.code}">${ratesHtml(config, sign())}</div>`);
-      showDrawnRates(cityRatesForm, sign());
-      for (const field of cityRatesForm.querySelectorAll("input")) field.disabled = !config.canEdit;
-      for (const button of cityRatesForm.querySelectorAll<HTMLElement>(".actions button"))
-        button.hidden = !config.canEdit;
-    }
-
     const saveRates = createCommand(host, { failure: "Не удалось сохранить ставки", keyField: false });
     const saveChats = createCommand(host, { failure: "Не удалось сохранить чаты", keyField: false });
     const restartBot = createCommand(host, { failure: "Не удалось запустить рестарт", keyField: false });
-    const ratesForm = createForm<RateValues>(host, cityRatesForm, {
-      read: (fields) => readRates(fields, rates.data as RateConfig, sign()),
+    const ratesForm = createSharedForm<RateConfig>(host, cityRatesForm, {
+      source: () => rates,
+      draw(config) {
+        patch(elements.cityRatesGrid, html`<div data-key="${city.code}">${ratesHtml(config, sign())}</div>`);
+        for (const field of cityRatesForm.querySelectorAll("input")) field.disabled = !config.canEdit;
+        for (const button of cityRatesForm.querySelectorAll<HTMLElement>(".actions button"))
+          button.hidden = !config.canEdit;
+        paintText(
+          elements.cityRatesHint,
+          config.canEdit ? "Изменения применяются после сохранения." : "Только просмотр ставок города",
+        );
+      },
+      shown: () => relabelAllBands(cityRatesForm, sign()),
+      read: (fields, held) => readRates(fields, held, sign()),
+      valuesOf: rateValuesOf,
       send: (body) => saveRates.send({ path: "/api/rates", body: { ...body, city: city.code }, about: city.code }),
       success: "Ставки сохранены",
-      async done(_outcome, { isLate }) {
-        if (!isLate) ratesForm.begin();
-        await Promise.all([rates.reload(), globals.hydrateSalaryRates()]);
-      },
+      saved: () => globals.hydrateSalaryRates(),
     });
     const chatsForm = createForm<Partial<typeof NO_CHATS>>(host, cityChatsForm, {
       read(fields) {
@@ -147,7 +144,7 @@ export default defineEntry({
       click: {
         "reset-city-rates"() {
           if (!rates.data) return;
-          showRates({ ...rates.data, ...rates.data.defaults });
+          ratesForm.propose({ ...rates.data, ...rates.data.defaults });
           paintText(
             elements.cityRatesHint,
             "Заводские ставки подставлены. Проверьте значения и нажмите «Сохранить ставки».",

@@ -2,7 +2,6 @@
 import type { Html } from "../../contracts/html";
 import type { RateConfig, RateValues } from "../../contracts/rates";
 import { html } from "../../lib/dom/html";
-import { showDrawnValue } from "../../lib/dom/patch-fields";
 import { STATUS_LABELS } from "../../lib/domain/levels";
 import type { Fields } from "../../lib/screen/form-fields";
 import { levelHtml } from "../../lib/screen/look/person";
@@ -13,11 +12,11 @@ const BOUNDS = { least: 100, most: 999_999 };
 
 const grouped = (amount: number) => amount.toLocaleString("ru-RU");
 
-export function fmtRatePct(value: unknown): string {
+function fmtRatePct(value: unknown): string {
   return typeof value === "number" && Number.isFinite(value) ? String(Math.round(value * 100) / 100) : "";
 }
 
-export function rateBandLabels(first: number, second: number, sign: string): string[] {
+function rateBandLabels(first: number, second: number, sign: string): string[] {
   return [
     `до ${grouped(first)} ${sign}`,
     `${grouped(first)}–${grouped(second)} ${sign}`,
@@ -69,8 +68,10 @@ export function ratesHtml(config: RateConfig, sign: string): Html {
   </div>`;
 }
 
-function readPercent(fields: Fields, name: string): number {
+/** A field shows two decimals of the rate that it holds, and saving another one must not cut the rest off. */
+function readPercent(fields: Fields, name: string, held: number): number {
   const text = fields.text(name).replace(",", ".");
+  if (text === fmtRatePct(held)) return held;
   const percent = Number(text);
   if (!text || !Number.isFinite(percent)) fields.refuse("Все поля должны быть числом", name);
   if (percent < 0 || percent > 100) fields.refuse("Процент — от 0 до 100", name);
@@ -87,12 +88,15 @@ function readBound(fields: Fields, name: string, sign: string): number {
   return bound;
 }
 
-export function readRates(fields: Fields, { tiers, bounds }: RateValues, sign: string): RateValues {
+export const rateValuesOf = ({ tiers, bounds, trainee }: RateValues): RateValues => ({ tiers, bounds, trainee });
+
+export function readRates(fields: Fields, held: RateValues, sign: string): RateValues {
+  const { tiers, bounds } = held;
   const read = Object.entries(tiers).map(([level, rates]) => [
     level,
-    rates.map((_rate, place) => readPercent(fields, `tier-${level}-${place}`)),
+    rates.map((rate, place) => readPercent(fields, `tier-${level}-${place}`, rate)),
   ]);
-  const trainee = readPercent(fields, "trainee");
+  const trainee = readPercent(fields, "trainee", held.trainee);
   const pairs = Object.keys(bounds).map((level) => {
     const [lower, upper] = [0, 1].map((place) => readBound(fields, `bound-${level}-${place}`, sign)) as [
       number,
@@ -117,8 +121,7 @@ export function relabelBands(form: HTMLFormElement, field: HTMLInputElement, sig
   }
 }
 
-/** In place of what was typed, which a repainted field keeps for as long as the value drawn for it is the same. */
-export function showDrawnRates(form: HTMLFormElement, sign: string): void {
-  for (const field of form.querySelectorAll("input")) showDrawnValue(field);
+/** A repaint leaves the names that a typed bound has given. */
+export function relabelAllBands(form: HTMLFormElement, sign: string): void {
   for (const bound of form.querySelectorAll<HTMLInputElement>("[data-rate-bound]")) relabelBands(form, bound, sign);
 }

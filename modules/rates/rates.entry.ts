@@ -1,18 +1,17 @@
 // The settings' tab «Ставки»: what photographers earn across the network, and its operations settings.
-import type { OpsSettings, RateConfig, RateValues } from "../../contracts/rates";
+import type { OpsSettings, RateConfig } from "../../contracts/rates";
 import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
-import { showDrawnValue } from "../../lib/dom/patch-fields";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
-import { createForm } from "../../lib/screen/form";
 import { createRead } from "../../lib/screen/read";
-import { ratesHtml, readRates, relabelBands, showDrawnRates } from "./levels";
+import { ratesHtml, rateValuesOf, readRates, relabelAllBands, relabelBands } from "./levels";
 import { OPERATION_FIELDS, operationsHtml } from "./operations";
+import { createSharedForm } from "./shared-form";
 
 declare global {
   interface Globals {
@@ -20,6 +19,8 @@ declare global {
     setupRatesAdmin(): Promise<unknown>;
   }
 }
+
+type Operations = OpsSettings & { canEdit: boolean };
 
 const SIGN = "₽";
 
@@ -56,29 +57,37 @@ export default defineEntry({
       failure: "Не удалось загрузить ставки",
       skeletonLines: 3,
     });
-    const operations = createRead<OpsSettings & { canEdit: boolean }>(host, {
+    const operations = createRead<Operations>(host, {
       url: () => (sees() ? "/api/ops-settings" : undefined),
-      parse: (reply) => reply as unknown as OpsSettings & { canEdit: boolean },
+      parse: (reply) => reply as unknown as Operations,
       paint(settings) {
         elements.opsSettingsBlock.hidden = !settings;
-        if (!settings || operationsForm.isDirty()) return;
-        patch(elements.opsSettingsFields, operationsHtml(settings));
-        // An emptied field stands for the factory value, which may be the one that it had.
-        for (const field of opsSettingsForm.querySelectorAll("input")) showDrawnValue(field);
-        operationsForm.markClean();
-        lock(opsSettingsForm, !settings.canEdit);
+        if (settings) operationsForm.show(settings);
       },
       failure: "Не удалось загрузить настройки",
     });
 
     const save = createCommand(host, { failure: "Ошибка сохранения", keyField: false });
-    const form = createForm<RateValues>(host, ratesForm, {
-      read: (fields) => readRates(fields, rates.data as RateConfig, SIGN),
+    const form = createSharedForm<RateConfig>(host, ratesForm, {
+      source: () => rates,
+      draw(config) {
+        patch(elements.ratesGrid, ratesHtml(config, SIGN));
+        lock(ratesForm, !config.canEdit || isReadOnlyProfile(host.state.profile ?? {}));
+      },
+      shown: () => relabelAllBands(ratesForm, SIGN),
+      read: (fields, held) => readRates(fields, held, SIGN),
+      valuesOf: rateValuesOf,
       send: (body) => save.send({ path: "/api/rates", body }),
       success: "Проценты сохранены",
-      done: adopt,
+      // The open city may pay by rates of its own, so the workday's preview reads its city's.
+      saved: () => globals.hydrateSalaryRates(),
     });
-    const operationsForm = createForm<object>(host, opsSettingsForm, {
+    const operationsForm = createSharedForm<Operations>(host, opsSettingsForm, {
+      source: () => operations,
+      draw(settings) {
+        patch(elements.opsSettingsFields, operationsHtml(settings));
+        lock(opsSettingsForm, !settings.canEdit);
+      },
       read: (fields) =>
         Object.fromEntries(
           OPERATION_FIELDS.map((name) => {
@@ -87,9 +96,9 @@ export default defineEntry({
             return [name, text ? Number(text) : null];
           }),
         ),
+      valuesOf: (settings) => Object.fromEntries(OPERATION_FIELDS.map((name) => [name, settings[name]])),
       send: (body) => save.send({ path: "/api/ops-settings", body }),
       success: "Общие настройки сохранены",
-      done: () => operations.reload(),
     });
 
     function lock(element: HTMLFormElement, isLocked: boolean): void {
@@ -97,20 +106,10 @@ export default defineEntry({
       for (const button of element.querySelectorAll<HTMLElement>("button")) button.hidden = isLocked;
     }
 
-    /** What an administrator has typed and not saved is never painted over. */
     function paintRates(config: RateConfig | undefined): void {
       elements.ratesForm.hidden = elements.ratesNote.hidden = !config;
-      if (config && form.isDirty()) return;
-      patch(elements.ratesGrid, config ? ratesHtml(config, SIGN) : html``);
-      showDrawnRates(ratesForm, SIGN);
-      form.markClean();
-      if (config) lock(ratesForm, !config.canEdit || isReadOnlyProfile(host.state.profile ?? {}));
-    }
-
-    /** The open city may pay by rates of its own, so the workday's preview reads its city's. */
-    async function adopt(): Promise<void> {
-      form.begin();
-      await Promise.all([rates.reload(), globals.hydrateSalaryRates()]);
+      if (config) form.show(config);
+      else patch(elements.ratesGrid, html``);
     }
 
     async function reset(): Promise<void> {
@@ -120,7 +119,8 @@ export default defineEntry({
       const outcome = await save.send({ path: "/api/rates", body: factory, control: elements.ratesResetButton });
       if (outcome.kind === "accepted") {
         host.toast("Сброшено к заводским", "success");
-        await adopt();
+        form.adopt(outcome.reply as unknown as RateConfig);
+        await globals.hydrateSalaryRates();
       } else if ("message" in outcome) host.toast(outcome.message, "error");
     }
 

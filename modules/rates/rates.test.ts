@@ -42,6 +42,35 @@ test.each([
   expect(await stored()).toEqual(before);
 });
 
+test("a colleague's new rate is not undone by a form that was open before, and what was typed beside it stays", async () => {
+  const { server, stored } = await openRates();
+  const { tiers } = await stored();
+  await server.api("owner").post("/api/rates", { tiers: { Ш: [36, ...(tiers.Ш ?? []).slice(1)] } });
+  await userEvent.fill(field("tier-Ш-0"), "20");
+  await userEvent.fill(field("tier-Н-0"), "32");
+  find("#ratesSaveButton").click();
+  await expect.poll(() => find("#ratesForm").textContent).toContain("Другой руководитель уже изменил эти значения");
+  expect([field("tier-Ш-0").value, field("tier-Н-0").value, (await stored()).tiers.Н?.[0]]).toEqual(["36", "32", 30]);
+  find("#ratesSaveButton").click();
+  await expect.poll(async () => (await stored()).tiers.Н?.[0]).toBe(32);
+  expect((await stored()).tiers.Ш?.[0]).toBe(36);
+});
+
+test("a rate typed while the one before is being saved stays, and is saved next", async () => {
+  const { server, toasts, stored } = await openRates();
+  const answer = server.switches.holdReply({ method: "POST", path: "/api/rates" });
+  await userEvent.fill(field("tier-Н-0"), "32");
+  find("#ratesSaveButton").click();
+  await answer.hit;
+  await userEvent.fill(field("tier-Н-1"), "37.5");
+  answer.off();
+  await expect.poll(() => toasts).toContain("Проценты сохранены");
+  await globals.setupRatesAdmin();
+  expect(field("tier-Н-1").value).toBe("37.5");
+  find("#ratesSaveButton").click();
+  await expect.poll(async () => (await stored()).tiers.Н?.slice(0, 2)).toEqual([32, 37.5]);
+});
+
 test("the factory values take the place of what was typed and not saved", async () => {
   await openRates();
   await globals.openCitySettings({ code: "primorsk", title: "Приморск" });

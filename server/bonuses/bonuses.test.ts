@@ -3,6 +3,7 @@ import type { PayrollReport, PayslipReport } from "../../contracts/payroll";
 import type { EmployeeMonthAnalytics } from "../../contracts/rating";
 import { awardsOf } from "../pay/awards";
 import { MONTH, openCity } from "../summary/summary.fixture";
+import { bonusesOf } from "./records";
 
 function openBonuses() {
   const opened = openCity();
@@ -50,6 +51,14 @@ test.each(["03", "31"])("an award dated the %s counts in its month, on a day wor
   const before = await owed();
   awardsOf(city).push({ employeeId: id, name: "", date: `${MONTH}-${day}`, amount: 700, source: "test" });
   expect(await owed()).toEqual(before.map((sum) => sum + 700));
+});
+
+test("of two offers for one occasion, as two merged cards bring them, one can be approved", async () => {
+  const { city, id, decide } = openBonuses();
+  const offer = { employeeId: id, amount: 500, reason: "", proposedBy: { id: 0, fullName: "" } };
+  for (const name of ["first", "second"]) bonusesOf(city).push({ ...offer, id: name, offeredFor: `first-shift:${id}` });
+  expect([await decide("owner", "first"), await decide("owner", "second")]).toEqual([200, 422]);
+  expect(await decide("owner", "second", "rejected")).toBe(200);
 });
 
 test.each(["", "0", "-5", "10.5", "1e3"])("the amount «%s» is refused", async (amount) => {

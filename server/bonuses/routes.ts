@@ -8,6 +8,7 @@ import { notify } from "../ground/notifications";
 import { newId, recordById } from "../ground/records";
 import { decidesProposals, namedCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
+import type { World } from "../ground/world";
 import { awardsOf } from "../pay/awards";
 import { demandMoneyUnlocked } from "../summary/money-guard";
 import { seesAnalytics } from "../team/cards";
@@ -20,6 +21,12 @@ function proposalOf(bonus: Bonus): EmployeeBonusProposal {
   const { id, amount, reason, proposedBy, decision } = bonus;
   const names = { proposedByName: proposedBy.fullName, decidedByName: decision?.byName ?? "" };
   return { id, status: statusOf(bonus), amount, reason, proposedBy: String(proposedBy.id), ...names, toPayroll: true };
+}
+
+/** Two cards of one person may each have been offered the same, before they were merged. */
+function isRewarded({ offeredFor }: Bonus, { cities }: World): boolean {
+  const offers = cities.flatMap(bonusesOf).filter((bonus) => bonus.offeredFor === offeredFor);
+  return offeredFor !== undefined && offers.some((bonus) => statusOf(bonus) === "approved");
 }
 
 export const routes = [
@@ -63,6 +70,7 @@ export const routes = [
       const date = businessDate(city);
       if (status === "approved") {
         demandMoneyUnlocked(city, date);
+        if (isRewarded(record, call.world)) throw new Refusal(422, "За этот повод бонус уже одобрен");
         const { id, employeeId, amount } = record;
         awardsOf(city).push({ employeeId, name: rewardedName(city, record), date, amount, source: `bonus:${id}` });
       }

@@ -9,7 +9,7 @@ import { presentTerms } from "./shares";
 /** Whole units of the currency for one rouble, where the network's rates would mean nothing otherwise. */
 const MONEY_SCALES: Record<string, number> = { KZT: 6 };
 
-export interface CityFacts {
+interface CityFacts {
   code: string;
   title: string;
   timezone: string;

@@ -1,4 +1,5 @@
 // Readers of request fields: each gives a value that may be stored, or refuses the request.
+import { isCanonicallyEqual } from "../../lib/canonical-json";
 import { isCalendarDate } from "../../lib/domain/dates";
 import { asNumber, asText, isRecord } from "../../lib/parse";
 import { type Body, Refusal } from "./http";
@@ -81,4 +82,13 @@ export function readRevision(value: unknown): number | undefined {
 export function demandRevision(expected: unknown, current: number, message: string, fields: Body = {}): void {
   if ((readRevision(expected) ?? current) === current) return;
   throw new Refusal(409, message, { conflict: true, revision: current, ...fields });
+}
+
+/**
+ * The same for values without a revision: the form says what it was drawn from. One that is sent again, because no
+ * answer came, finds its own values.
+ */
+export function demandUnmoved({ before }: Body, present: object, wanted: object, current: object): void {
+  if (before === undefined || isCanonicallyEqual(before, present) || isCanonicallyEqual(wanted, present)) return;
+  throw new Refusal(409, "Другой руководитель уже изменил эти значения. Проверь поля и сохрани снова", { current });
 }

@@ -1,8 +1,8 @@
 // Settings of the whole network, which only its owner changes.
 import type { OpsSettings } from "../../contracts/rates";
 import { auditTrail } from "../ground/audit";
-import { readWhole } from "../ground/fields";
-import { Refusal } from "../ground/http";
+import { demandUnmoved, readWhole } from "../ground/fields";
+import { type Body, Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
 import { citiesInUse, isManagement, noCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
@@ -57,6 +57,14 @@ function demandFittingShares(world: World, { newCityAdminPct, newCityRegionalPct
   throw new Refusal(400, "Доли города в сумме не могут быть больше 100%");
 }
 
+function readSent(input: Body): Partial<OpsSettings> {
+  const sent = NAMES.filter((name) => input[name] !== undefined).map((name) => {
+    const { label, factory, least, most } = SETTINGS[name];
+    return [name, readWhole(input[name] ?? factory, label, least, most)];
+  });
+  return Object.fromEntries(sent);
+}
+
 export const opsSettingsRoutes = [
   read("GET /api/ops-settings", {
     who: seesRates,
@@ -67,13 +75,14 @@ export const opsSettingsRoutes = [
     who: setsOperations,
     refusal: "Общие настройки меняет только владелец",
     find: noCity,
+    guard({ world, input }) {
+      const [settings, wanted] = [opsSettingsOf(world), readSent(input)];
+      const present = Object.fromEntries(NAMES.filter((name) => name in wanted).map((name) => [name, settings[name]]));
+      demandUnmoved(input, present, wanted, { ok: true, ...settings, canEdit: true });
+    },
     apply(call) {
       const settings = opsSettingsOf(call.world);
-      const sent = NAMES.filter((name) => call.input[name] !== undefined).map((name) => {
-        const { label, factory, least, most } = SETTINGS[name];
-        return [name, readWhole(call.input[name] ?? factory, label, least, most)];
-      });
-      const wanted: OpsSettings = { ...settings, ...Object.fromEntries(sent) };
+      const wanted: OpsSettings = { ...settings, ...readSent(call.input) };
       demandFittingShares(call.world, wanted);
       trail.changed(call, call.world, { action: "ops_settings.update" }, () => Object.assign(settings, wanted));
       return { ok: true, ...settings, canEdit: true };

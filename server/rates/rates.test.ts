@@ -38,6 +38,19 @@ test.each([
   expect(await rates()).toEqual(before);
 });
 
+test.each([
+  ["/api/rates", { trainee: 10 }, { trainee: 12 }],
+  ["/api/rates?city=primorsk", { trainee: 10 }, { trainee: 12 }],
+  ["/api/ops-settings", { traineeBonus: 0 }, { traineeBonus: 700 }],
+])("%s: a form drawn from older values changes nothing, one sent again does", async (path, drawn, wanted) => {
+  const { owner } = setUp();
+  const { tiers, bounds } = (await owner.get<RateConfig>("/api/rates?city=primorsk")).body;
+  const before = "trainee" in drawn ? { tiers, bounds, ...drawn } : drawn;
+  const save = async (body: object) => (await owner.post(path, { before, ...body })).status;
+  expect([await save(wanted), await save(wanted), await save(drawn)]).toEqual([200, 200, 409]);
+  expect((await owner.get(path)).body).toMatchObject(wanted);
+});
+
 test("an open day is counted with the new rates at once, a closed one keeps its own", async () => {
   const { server, save } = setUp();
   const [city] = server.world.cities;

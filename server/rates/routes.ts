@@ -1,14 +1,20 @@
 import type { Call } from "../ground/call";
+import { demandUnmoved } from "../ground/fields";
 import { cityByCode } from "../ground/rights";
 import { read, write } from "../ground/route";
 import type { City } from "../ground/world";
 import { chatRoutes } from "./chats";
-import { networkRatesOf, rateConfig, rateTrail, readRates, setCityRates, setNetworkRates } from "./rates";
+import { networkRatesOf, rateConfig, rateTrail, rateValues, readRates, setCityRates, setNetworkRates } from "./rates";
 import { managesRates, seesRates } from "./rights";
 
 /** Without a city it is the whole network. */
 function findScope({ world, input }: Call): { city: City | null } {
   return { city: input.city ? cityByCode(world, input.city) : null };
+}
+
+function wantedRates({ world, input }: Call, city: City | null) {
+  const present = city?.salaryRates ?? networkRatesOf(world).rates;
+  return { present, wanted: readRates(input, present) };
 }
 
 export const routes = [
@@ -22,9 +28,13 @@ export const routes = [
     who: managesRates,
     refusal: "Ставки меняет только главный администратор",
     find: findScope,
+    guard(call, { city }) {
+      const { present, wanted } = wantedRates(call, city);
+      demandUnmoved(call.input, rateValues(present), rateValues(wanted), rateConfig(call.world, city, true));
+    },
     apply(call, { city }) {
-      const { world, input } = call;
-      const rates = readRates(input, city?.salaryRates ?? networkRatesOf(world).rates);
+      const { world } = call;
+      const rates = wantedRates(call, city).wanted;
       rateTrail.changed(call, { world, city }, { action: "rate_config.update" }, () =>
         city ? setCityRates(city, rates) : setNetworkRates(world, rates),
       );

@@ -6,7 +6,7 @@ import { takingsPerHour } from "../team/figures";
 import { type Measure, meanOf, NEUTRAL } from "./score";
 
 /** What the city's people do in the period. */
-export interface CityNorm {
+interface CityNorm {
   perHour: number | null;
   workdays: number;
 }

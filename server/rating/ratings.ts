@@ -23,7 +23,7 @@ export interface Rating extends EmployeeRatingV2 {
   score: number;
 }
 
-export interface Ratings {
+interface Ratings {
   formula: RatingFormula;
   /** Best first. The city's cards that have a closed shift. */
   rows: Rating[];

@@ -47,7 +47,7 @@ export interface Handover {
   days: readonly Day[];
 }
 
-export interface Belonging {
+interface Belonging {
   /** What the preview calls it. */
   table: string;
   /** Without it the records move along uncounted. */

@@ -9,7 +9,7 @@ import { COUNTRY_CODES, cityCountryProfile } from "../../../lib/domain/countries
 import { factsHtml } from "../../../lib/screen/look/figures";
 import { citySlugFromTitle } from "./slug";
 
-export type CityDetails = Omit<CityCreateBody, "team">;
+type CityDetails = Omit<CityCreateBody, "team">;
 
 export function createDetails({ signal }: Host) {
   const elements = findElements({

@@ -3,7 +3,7 @@ import type { CityCreateBody } from "../../../contracts/cities";
 import { isRecord } from "../../../lib/parse";
 import type { TeamMember } from "../team/member";
 
-export interface CityDraft {
+interface CityDraft {
   body: CityCreateBody;
   members: readonly TeamMember[];
   /** Whose it is. */

@@ -16,7 +16,7 @@ import { createRead, type ReadOptions } from "../../../lib/screen/read";
 
 export type Selection = { city: string; month: string };
 
-export interface EmployeeGoals extends GoalsOfMonth {
+interface EmployeeGoals extends GoalsOfMonth {
   rules: GoalBonusRule[];
   earned: EarnedBonuses;
   bonusStatus: AwardStatus;

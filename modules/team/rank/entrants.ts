@@ -13,7 +13,7 @@ import { gradeHtml } from "../../../lib/screen/rating/components";
 import { EMP_LEVEL_SCALE, levelLabel, photoOf } from "../format";
 import { type Entrant, type RankMetric, tmbMetricVal } from "./ranking";
 
-export interface RankContext {
+interface RankContext {
   metric: RankMetric;
   /** The metric's highest value. */
   best: number;

@@ -1,0 +1,94 @@
+// A form over values that somebody else may be changing too. A save names the values that its fields were drawn from,
+// and is refused when they have moved: then the other person's values show, and what was typed beside them stays.
+import type { Host } from "../../contracts/host";
+import { showDrawnValue } from "../../lib/dom/patch-fields";
+import { createForm, type Form } from "../../lib/screen/form";
+import type { Fields } from "../../lib/screen/form-fields";
+import type { Outcome } from "../../lib/screen/outcome";
+import type { Read } from "../../lib/screen/read";
+
+interface SharedFormOptions<Data> {
+  source(): Read<Data>;
+  /** Patches the fields. */
+  draw(data: Data): void;
+  /** After the fields show other values than were typed. */
+  shown?(): void;
+  read(fields: Fields, drawn: Data): object;
+  /** As `read` gives them, for untouched fields. */
+  valuesOf(drawn: Data): object;
+  send(body: object): Promise<Outcome>;
+  success: string;
+  saved?(): unknown;
+}
+
+export interface SharedForm<Data> extends Form {
+  /** For the source's `paint`: what was typed and not saved is never painted over. */
+  show(data: Data): void;
+  /** In place of all that stands in the fields, but not saved yet. */
+  propose(data: Data): void;
+  /** The server has these now, whatever was typed. */
+  adopt(data: Data): void;
+}
+
+export function createSharedForm<Data>(
+  host: Host,
+  element: HTMLFormElement,
+  options: SharedFormOptions<Data>,
+): SharedForm<Data> {
+  let drawn: Data;
+  /** The first field that somebody else has changed. */
+  let moved = "";
+  const fields = () => [...element.querySelectorAll("input")];
+
+  const form = createForm<object>(host, element, {
+    read: (typed) => ({ ...options.read(typed, drawn), before: options.valuesOf(drawn) }),
+    send: options.send,
+    success: options.success,
+    async done(outcome, { isLate }) {
+      if (isLate) await options.source().reload();
+      else if (outcome.kind === "accepted") standOn(outcome.reply as Data);
+      await options.saved?.();
+    },
+    failed({ reply }, { isLate }) {
+      moved = "";
+      if (reply.current && !isLate) merge(reply.current as Data);
+    },
+    blame: () => moved,
+  });
+
+  function standOn(data: Data): void {
+    drawn = data;
+    options.source().amend(() => data);
+  }
+
+  function merge(data: Data): void {
+    const before = new Map(fields().map((field) => [field.name, field.defaultValue]));
+    standOn(data);
+    options.draw(data);
+    const changed = fields().filter((field) => field.defaultValue !== before.get(field.name));
+    for (const field of changed) showDrawnValue(field);
+    options.shown?.();
+    moved = changed[0]?.name ?? "";
+  }
+
+  function propose(data: Data): void {
+    options.draw(data);
+    for (const field of fields()) showDrawnValue(field);
+    options.shown?.();
+  }
+
+  return {
+    ...form,
+    show(data) {
+      if (form.isDirty()) return;
+      drawn = data;
+      propose(data);
+      form.markClean();
+    },
+    propose,
+    adopt(data) {
+      form.begin();
+      standOn(data);
+    },
+  };
+}
