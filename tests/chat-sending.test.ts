@@ -17,6 +17,17 @@ async function openRoom(page: Page): Promise<void> {
   await expect(page.getByRole("textbox", { name: "Сообщение" })).toBeVisible();
 }
 
+/** Runs in the page. */
+function databaseTexts(): Promise<string> {
+  return new Promise((resolve) => {
+    const opening = indexedDB.open("tarkel-durable-records-v1");
+    opening.onsuccess = () => {
+      const all = opening.result.transaction("records").objectStore("records").getAll();
+      all.onsuccess = () => resolve(JSON.stringify(all.result));
+    };
+  });
+}
+
 test("messages written without a network outlive a killed browser and arrive once, with two tabs open", async ({
   app,
 }, info) => {
@@ -32,8 +43,8 @@ test("messages written without a network outlive a killed browser and arrive onc
     await expect(killed.locator(".tq-waiting").last()).toContainText(text);
   }
   await field.fill("Не дописано");
-  // The device's database answers within a moment; only then is a text safe from a kill.
-  await killed.waitForTimeout(300);
+  // Only in the device's database is a text safe from a kill.
+  await expect.poll(() => killed.evaluate(databaseTexts)).toContain("Не дописано");
   await kill(killed.context());
 
   // Slow enough for the second tab to find them on their way.

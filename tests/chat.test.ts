@@ -64,7 +64,6 @@ test("the dock goes into an open dialog with its place, and under one that was o
     element.scrollTop -= 600;
     return element.scrollTop;
   });
-  await page.waitForTimeout(300);
 
   await page.evaluate("openEmployeeDialog()");
   await expect(page.locator("dialog[open] > #teamChatDock")).toBeVisible();

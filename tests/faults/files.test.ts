@@ -1,6 +1,7 @@
 // The writes that carry a file.
 import { globals } from "../../lib/globals";
 import { mountCabinet } from "../../modules/portal/cabinet.fixture";
+import { chatOf } from "../../server/chat/records";
 import { directorExpensesOf } from "../../server/director/records";
 import { expensesOf } from "../../server/expenses/records";
 import { seededPicture } from "../../server/galleries/seed/pictures";
@@ -290,6 +291,24 @@ testMoneyWrites({
     held: ({ world }) => problemReports(world).map(({ shots }) => shots.length),
     once: [1],
     unanswered: "repeats",
+    addsUp: true,
+  },
+  "a file of a chat message": {
+    route: "POST /api/team-chat/rooms/:room/attachments",
+    login: "manager",
+    async open(server) {
+      const mounted = await mountScreen("chats", "manager", { server });
+      await press('[data-chat-room="team:severogorsk"]');
+      await ready("[data-chat-place=composer] textarea");
+      return mounted;
+    },
+    make: () => drop("[data-chat-place=feed]"),
+    held: ({ world }) =>
+      chatOf(world)
+        .rooms.get("team:severogorsk")
+        ?.uploads.filter(({ name }) => name === NAME).length,
+    once: 1,
+    unanswered: "waits",
     addsUp: true,
   },
   "a new task with a file": {

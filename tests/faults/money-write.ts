@@ -4,6 +4,7 @@ import { durableKeys } from "../../lib/durable-storage";
 import { globals } from "../../lib/globals";
 import { newClientKey } from "../../lib/net/client-key";
 import { asText } from "../../lib/parse";
+import { fileStore } from "../../modules/chat/files/store";
 import { auditLog } from "../../server/ground/audit";
 import { type InProcessServer, startInProcess } from "../../server/in-process";
 import type { SeenRequest } from "../../server/testing/faults";
@@ -49,9 +50,12 @@ export function patternOf({ route }: Pick<MoneyWrite, "route">) {
 
 const keyOf = ({ body }: SeenRequest) => asText(body.clientKey ?? body.client_key);
 
-/** In the outbox, as a draft of the workday, or as the one check or sale that a photographer has not seen confirmed. */
+/**
+ * In the outbox, among the chat's files, as a draft of the workday, or as the one check or sale that a photographer has
+ * not seen confirmed.
+ */
 async function isOnDevice(): Promise<boolean> {
-  const queued = (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];
+  const queued = [...((await globalThis.TarkelPWA?.pwaQueueAll()) ?? []), ...(await fileStore.all("upload:"))];
   const intents = ["tarkel:check:pending:", "tarkel:addon-sale:pending:"].flatMap((prefix) => durableKeys(prefix));
   return queued.length + intents.length > 0 || Boolean(globals.hasPendingWorkdayWrites?.());
 }

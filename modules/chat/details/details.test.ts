@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { globals } from "../../../lib/globals";
-import { find, openTeamRoom } from "../chat.fixture";
+import { find, openTeamRoom, TEAM } from "../chat.fixture";
 
 const panel = () => find("[data-chat-place=details]");
-const conversation = () => find(".tq-conversation");
+const feed = () => find(".tq-feed");
 
 beforeEach(() => page.viewport(1440, 900));
 
@@ -15,11 +15,11 @@ test("over the conversation the panel keeps the keyboard, beside it everything s
   opener.focus();
   opener.click();
   await vi.waitFor(() => expect(panel().getAttribute("aria-modal")).toBe("true"));
-  expect([conversation().inert, panel().contains(document.activeElement)]).toEqual([true, true]);
+  expect([feed().inert, panel().contains(document.activeElement)]).toEqual([true, true]);
 
   await page.viewport(1440, 900);
   await vi.waitFor(() => expect(panel().hasAttribute("aria-modal")).toBe(false));
-  expect([conversation().inert, panel().hidden]).toEqual([false, false]);
+  expect([feed().inert, panel().hidden]).toEqual([false, false]);
   expect(opener.getAttribute("aria-expanded")).toBe("true");
   find("[data-details-close]").click();
   expect(document.activeElement).toBe(opener);
@@ -33,9 +33,9 @@ test("what the panel covered in the dock is within reach again on the page", asy
   document.body.append(dock);
   surface?.show(dock, { isDocked: true });
   find("[data-act=details]").click();
-  await vi.waitFor(() => expect(conversation().inert).toBe(true));
+  await vi.waitFor(() => expect(feed().inert).toBe(true));
   if (home) surface?.show(home);
-  expect([conversation().inert, panel().hidden]).toEqual([false, false]);
+  expect([feed().inert, panel().hidden]).toEqual([false, false]);
   dock.remove();
 });
 
@@ -48,4 +48,18 @@ test("a voice note plays on while the library changes around it", async () => {
   chat.news.tell("personal");
   chat.news.tell("rooms");
   expect(find(".tq-library audio")).toBe(sound);
+});
+
+test("whoever is at the newest message stays there when the panel takes its width", async () => {
+  const { chat } = await openTeamRoom();
+  const toEnd = () => feed().scrollHeight - feed().scrollTop - feed().clientHeight;
+  feed().scrollTop = feed().scrollHeight;
+  await vi.waitFor(() => expect(chat.positions.of(TEAM)?.bottom).toBe(true));
+  const width = feed().clientWidth;
+  find("[data-act=details]").click();
+  await vi.waitFor(() =>
+    expect(document.querySelectorAll("[data-details-page=people] [data-profile]").length).toBeGreaterThan(3),
+  );
+  expect(feed().clientWidth).toBeLessThan(width);
+  await vi.waitFor(() => expect(toEnd()).toBeLessThan(2));
 });

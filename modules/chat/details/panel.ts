@@ -23,7 +23,6 @@ const FOCUSABLE = "button, input, textarea, [tabindex]";
 export function createDetails(view: ChatView, pages: readonly DetailsPage[]): ViewPart {
   const { chat, root, signal } = view;
   const panel = view.place("details");
-  const others = () => root.querySelectorAll<HTMLElement>(":scope > .tq-rooms, :scope > .tq-conversation");
   let current: DetailsTab = "people";
   let returnTo: Element | null = null;
 
@@ -45,11 +44,18 @@ export function createDetails(view: ChatView, pages: readonly DetailsPage[]): Vi
     if (host) pages.find(({ tab }) => tab === current)?.paint(host);
   }
 
+  /** What the conversation has to say, with its button, is shown over the panel. */
+  function cover(isOver: boolean): void {
+    const others = root.querySelectorAll<HTMLElement>(":scope > .tq-rooms, .tq-conversation > :not(.tq-line)");
+    for (const other of others) other.inert = isOver;
+    root.toggleAttribute("data-covered", isOver);
+  }
+
   /** Turning a phone can put the panel beside the conversation, or over it. */
   function fit(): void {
     if (panel.hidden) return;
     const isOver = getComputedStyle(panel).position !== "static";
-    for (const other of others()) other.inert = isOver;
+    cover(isOver);
     if (isOver) panel.setAttribute("aria-modal", "true");
     else panel.removeAttribute("aria-modal");
     panel.setAttribute("role", isOver ? "dialog" : "complementary");
@@ -61,7 +67,7 @@ export function createDetails(view: ChatView, pages: readonly DetailsPage[]): Vi
     if (panel.hidden) return;
     panel.hidden = true;
     root.removeAttribute("data-details");
-    for (const other of others()) other.inert = false;
+    cover(false);
     const hasDialog = root.querySelector("dialog[open]") !== null;
     if (returnTo instanceof HTMLElement && returnTo.isConnected && !hasDialog) returnTo.focus({ preventScroll: true });
     returnTo = null;

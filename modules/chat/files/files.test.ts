@@ -82,6 +82,9 @@ test("a file that is too large and an eleventh one are named and left out; a dro
   expect([next.uploads.of({ roomId: TEAM }), next.drafts.of({ roomId: TEAM }).uploads]).toEqual([[], []]);
 });
 
+/** Ends once some sound has been recorded. */
+let heard: Promise<unknown> = Promise.resolve();
+
 /** A microphone that hums. */
 async function plugMicrophone() {
   // No page may make a sound before it has been touched.
@@ -89,6 +92,13 @@ async function plugMicrophone() {
   const sound = new AudioContext();
   const hum = sound.createOscillator();
   hum.start();
+  const { start } = MediaRecorder.prototype;
+  vi.spyOn(MediaRecorder.prototype, "start").mockImplementation(function (this: MediaRecorder, slice) {
+    heard = new Promise((resolve) => {
+      this.addEventListener("dataavailable", ({ data }) => data.size && resolve(data));
+    });
+    start.call(this, slice);
+  });
   return vi.spyOn(navigator.mediaDevices, "getUserMedia").mockImplementation(async () => {
     const output = sound.createMediaStreamDestination();
     hum.connect(output);
@@ -101,7 +111,7 @@ const voiceButton = () => find("[data-act=voice]");
 async function record(): Promise<void> {
   voiceButton().click();
   await vi.waitFor(() => expect(voiceButton().getAttribute("aria-label")).toBe("Остановить запись"));
-  await new Promise((resolve) => setTimeout(resolve, 600));
+  await heard;
   voiceButton().click();
   await vi.waitFor(() => expect(notice()).toBe("Прослушай запись перед отправкой"));
 }
@@ -112,7 +122,7 @@ test("two quick presses ask for the microphone once, and the third ends that rec
   const place = { roomId: TEAM };
   await Promise.all([chat.recordings.toggle(place, () => true), chat.recordings.toggle(place, () => true)]);
   expect([ask.mock.calls.length, chat.recordings.runningFor(place)]).toEqual([1, expect.any(Number)]);
-  await new Promise((resolve) => setTimeout(resolve, 400));
+  await heard;
   await chat.recordings.toggle(place, () => true);
   await vi.waitFor(() => expect(chat.recordings.of(place)).toBeDefined());
   const stream = await ask.mock.results[0]?.value;
@@ -152,7 +162,7 @@ test("a recording that the end of the chat cuts off waits for its speaker", asyn
   await plugMicrophone();
   const place = { roomId: TEAM };
   await chat.recordings.toggle(place, () => true);
-  await new Promise((resolve) => setTimeout(resolve, 600));
+  await heard;
   const next = await restart();
   await vi.waitFor(() => expect(next.recordings.of(place)).toBeDefined(), 5000);
   next.recordings.discard(place);

@@ -30,7 +30,7 @@ export function forwardMessages(view: ChatView, messages: readonly ChatMessage[]
     }
     view.dialog.close();
     sent?.();
-    view.notice(`Переслано: ${title}`);
+    view.notice(`Пересылается: ${title}`);
   }
 
   const [first] = messages;

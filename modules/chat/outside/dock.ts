@@ -104,6 +104,7 @@ export function createDock(host: Host, surface: ChatSurface): ChatDock {
   }
 
   function moveInto(home: HTMLElement): void {
+    surface.moving();
     home.append(panel);
     surface.show(place, { isDocked: true });
     surface.moved();

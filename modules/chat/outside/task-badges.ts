@@ -7,6 +7,7 @@ import { globals } from "../../../lib/globals";
 import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import type { MessageAddition } from "../reading/additions";
+import type { Messages } from "../reading/messages";
 import type { ChatView } from "../view/context";
 import { makeTask, openCard, openLinkedTask } from "./workflow";
 import "./task-badges.css";
@@ -31,7 +32,7 @@ function badgeHtml({ id, status, title, assignee, dueDate, dueTime, overdue }: C
 }
 
 /** Tasks made from messages, under those messages, and what else of the CRM a message opens. */
-export function taskAddition(view: ChatView): MessageAddition {
+export function taskAddition(view: ChatView, drawn: Messages): MessageAddition {
   const { chat, signal } = view;
   let asked = "";
   let at = 0;
@@ -70,12 +71,10 @@ export function taskAddition(view: ChatView): MessageAddition {
     if (!stay.signal.aborted) view.repaint();
   }
 
-  const find = (id: number) => chat.feeds.find(id);
-
   async function open(work: (message: ChatMessage) => Promise<void>, messageId: number): Promise<void> {
-    const message = find(messageId);
+    const message = drawn.find(messageId);
+    if (!message) return;
     try {
-      if (!message) return;
       await work(message);
       (await globals.teamChat())?.giveWay();
     } catch (error) {

@@ -2,6 +2,7 @@ import type { ChatCardNavigation, ChatMessage, ChatTasksReply } from "../../../c
 import type { Host } from "../../../contracts/host";
 import { chatMessageLink } from "../../../lib/domain/chat-link";
 import { chatSessionKey } from "../../../lib/domain/chat-session";
+import { stickerFromBody } from "../../../lib/domain/chat-stickers";
 import { globals } from "../../../lib/globals";
 import type { OpenChat } from "../service/service";
 
@@ -28,9 +29,10 @@ export async function makeTask({ host }: OpenChat, { roomId, id, body }: ChatMes
   if (host.state.portalMode) throw new Error("Создание задач недоступно этому профилю");
   const link = chatMessageLink(roomId, id);
   if (!globals.openTaskDialogWith) throw new Error("Создание задач недоступно");
-  const [firstLine = ""] = body.trim().split("\n");
+  const text = stickerFromBody(body) ? "" : body.trim();
+  const [firstLine = ""] = text.split("\n");
   const title = (firstLine || "Задача из переписки").slice(0, TITLE_LENGTH);
-  await globals.openTaskDialogWith({ title, descr: taskDescription(body, link) });
+  await globals.openTaskDialogWith({ title, descr: taskDescription(text, link) });
   const dialog = document.querySelector<HTMLDialogElement>("#taskDialog");
   try {
     demandSamePerson();

@@ -52,7 +52,7 @@ export function createMessageAdditions(
 ): readonly MessageAddition[] {
   return [
     threadAddition(jump),
-    taskAddition(view),
+    taskAddition(view, messages),
     reminderAddition(view),
     createTranscripts(view),
     createSelection(view, messages),

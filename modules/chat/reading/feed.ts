@@ -14,14 +14,12 @@ import { arrange, type PlacedMessage } from "./arrange";
 import type { Messages, MessageTarget } from "./messages";
 import type { ReadingPosition, ReturnPoint } from "./positions";
 import { createReadMarks } from "./read-marks";
+import { FOLLOWS_PX, firstInSight, flash, offsetIn } from "./sight";
 
-/** So near its end the feed follows what arrives. */
-const FOLLOWS_PX = 90;
 /** So far from it there is a way back. */
 const AWAY_PX = 140;
 const NEAR_EDGE_PX = 180;
 const SAVE_MS = 180;
-const FOUND_MS = 1600;
 
 export interface Feed extends ViewPart {
   /** Brings a message of the open room into sight. False when it is gone. */
@@ -65,17 +63,13 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
   const open = () => feeds.of(view.stay()?.roomId ?? "");
   const toEnd = () => place.scrollHeight - place.scrollTop - place.clientHeight;
   const entryOf = (id: number) => place.querySelector<HTMLElement>(`[data-message-id="${id}"]`);
-  const offsetOf = (entry: Element) => entry.getBoundingClientRect().top - place.getBoundingClientRect().top;
+  const offsetOf = (entry: Element) => offsetIn(place, entry);
 
   /** Where the person reads now; nothing while the feed is not to be seen. */
   function measure(): ReadingPosition | undefined {
     const roomId = view.stay()?.roomId;
     if (!roomId || !place.clientHeight) return undefined;
-    const { top, bottom } = place.getBoundingClientRect();
-    const first = [...place.querySelectorAll<HTMLElement>("[data-message-id]")].find((entry) => {
-      const box = entry.getBoundingClientRect();
-      return box.bottom > top && box.top < bottom;
-    });
+    const first = firstInSight(place);
     if (!first) return undefined;
     const isAtEnd = follows && !open()?.hasNewer;
     return { roomId, messageId: Number(first.dataset.messageId), offset: offsetOf(first), bottom: isAtEnd };
@@ -100,8 +94,15 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
     stickToEnd();
   }
 
+  /** The browser tells of a scroll late. In another size the last scroll offset says nothing. */
+  function noteScroll(): void {
+    const isSameSize = place.clientHeight === height && place.clientWidth === width;
+    if (height && isSameSize) follows = showsEnd && toEnd() < FOLLOWS_PX;
+  }
+
   function savePosition(): void {
     clearTimeout(saveTimer);
+    if (!isRestoring) noteScroll();
     const position = isRestoring ? undefined : measure();
     if (position) positions.save(position);
   }
@@ -196,8 +197,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
 
   /** Whoever reads in the middle keeps their place, whatever changes above it. */
   function paint(): void {
-    // After a change of height the last scroll offset says nothing.
-    if (height && place.clientHeight === height) follows = showsEnd && toEnd() < FOLLOWS_PX;
+    noteScroll();
     if (takesOwnMessage()) follows = true;
     const before = follows ? undefined : measure();
     patchList(place, itemsNow());
@@ -260,11 +260,6 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
   function readingNow(): ReturnPoint | undefined {
     const position = isRestoring ? undefined : measure();
     return position && { ...position, beside: besides.flatMap((beside) => beside() ?? []) };
-  }
-
-  function flash(entry: HTMLElement): void {
-    entry.classList.add("tq-highlight");
-    setTimeout(() => entry.classList.remove("tq-highlight"), FOUND_MS);
   }
 
   async function jump({ id }: MessageTarget, options?: { remember?: boolean }): Promise<boolean> {
@@ -425,6 +420,7 @@ export function createFeed(view: ChatView, messages: Messages, { focusComposer, 
       savePosition();
       leftAt = readingNow();
     },
+    moving: savePosition,
     moved() {
       const left = positions.of(view.stay()?.roomId ?? "");
       if (left?.bottom === false) restore(left);

@@ -1,9 +1,11 @@
-import type { ChatMessage, ChatReadersReply, ChatRoomReply } from "../../../contracts/chat";
+import type { ChatMessage, ChatReadersReply } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
+import { stickerFromBody } from "../../../lib/domain/chat-stickers";
 import { globals } from "../../../lib/globals";
 import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
+import { openDirect } from "../rooms/people";
 import { actorHtml } from "../view/avatar";
 import type { ChatView } from "../view/context";
 import type { MenuItem } from "../view/menu";
@@ -119,7 +121,7 @@ export function createMessages(view: ChatView, { composerFor, jump }: MessagesOp
     return {
       reply: canWrite && { label: "Ответить", icon: "reply", run: () => composerFor(message)?.reply(message) },
       readers: { label: "Кто прочитал", icon: "eye", run: () => showReaders(message) },
-      copy: (body !== "" || !attachments.length) && {
+      copy: (body ? !stickerFromBody(body) : !attachments.length) && {
         label: "Скопировать текст",
         icon: "copy",
         run: () => copy(message),
@@ -200,17 +202,11 @@ export function createMessages(view: ChatView, { composerFor, jump }: MessagesOp
     if (isFolding && scroller) scroller.scrollTop += button.getBoundingClientRect().top - before;
   }
 
-  async function writeTo(peerId: string): Promise<void> {
-    if (peerId === actor.id || chat.isReadOnly()) return;
-    const { room } = await chat.request<ChatRoomReply>("/direct", { peerId });
-    if (signal.aborted) return;
-    chat.rooms.put(room);
-    await view.open(room.id);
-  }
-
   function offerProfile(peerId: string, control: HTMLElement): void {
     if (peerId !== actor.id && !chat.isReadOnly())
-      view.menu.open(control, [{ label: "Написать лично", icon: "message-square", run: () => writeTo(peerId) }]);
+      view.menu.open(control, [
+        { label: "Написать лично", icon: "message-square", run: () => openDirect(view, peerId) },
+      ]);
   }
 
   additions = createMessageAdditions(view, messages, jump);

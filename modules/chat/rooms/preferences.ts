@@ -5,7 +5,7 @@ import type {
   ChatRoomPreference,
 } from "../../../contracts/chat";
 import { newClientKey } from "../../../lib/net/client-key";
-import { asRecord } from "../../../lib/parse";
+import { asRecord, errorMessage } from "../../../lib/parse";
 import { readStoredJson, writeStoredJson } from "../../../lib/storage";
 import type { ChatParts } from "../service/chat";
 import { ChatFailure } from "../service/requests";
@@ -115,10 +115,14 @@ export function createPreferences(chat: ChatParts): Preferences {
     try {
       for (let attempt = 0; attempt < ATTEMPTS && isWaiting(standing); attempt++) await send(roomId, standing);
       standing.isTold = false;
-    } catch {
-      const text = "Настройки на этом устройстве · синхронизация повторится при подключении.";
-      if (!signal.aborted && !standing.isTold) news.tell("said", roomId, text, true);
-      standing.isTold = true;
+    } catch (error) {
+      // One that was refused for good is not tried again, and no longer holds here either.
+      const isKept = isWaiting(standing);
+      const text = isKept
+        ? "Настройки на этом устройстве · синхронизация повторится при подключении."
+        : errorMessage(error);
+      if (!signal.aborted && !(isKept && standing.isTold)) news.tell("said", roomId, text, true);
+      standing.isTold = isKept;
     } finally {
       standing.isBusy = false;
       if (!signal.aborted) store();

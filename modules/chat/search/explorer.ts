@@ -159,8 +159,9 @@ export function showSearch(view: ChatView, wanted: Partial<SearchFilter>, openTh
         "search-text": (_, { value }) => change({ q: value }, WAIT_MS),
         "explore-author-query": (_, { value }) => {
           [authorQuery, isChoosing] = [value, true];
-          if (value.trim()) view.dialog.repaint();
-          else change({ authorId: "" });
+          // Whoever types another name no longer looks for the one that was chosen.
+          if (filter.authorId) change({ authorId: "" });
+          else view.dialog.repaint();
         },
       },
       change: { "search-field": (name, { value }) => change({ [name]: value }) },

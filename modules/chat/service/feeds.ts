@@ -100,7 +100,6 @@ export interface Feeds {
   keepInSight(anchorOf: (roomId: string) => number): void;
   /** Of any loaded feed. */
   find(messageId: number): ChatMessage | undefined;
-  forget(roomId: string): void;
 }
 
 interface FeedParts {
@@ -224,6 +223,5 @@ export function createFeeds({ request, news, actor }: FeedParts): Feeds {
       anchorOf = next;
     },
     find: (messageId) => [...feeds.values()].flatMap(({ messages }) => messages).find(({ id }) => id === messageId),
-    forget: (roomId) => void feeds.delete(roomId),
   };
 }

@@ -25,7 +25,8 @@ export interface ChatSurface {
   readonly place: HTMLElement | undefined;
   /** Takes the chat over from wherever it stands. What is typed, playing or open in it goes along. */
   show(place: HTMLElement, options?: { isDocked?: boolean }): void;
-  /** The place has itself been moved within the page. */
+  /** The place is itself about to be moved within the page, and then has been. */
+  moving(): void;
   moved(): void;
   /** Takes the chat off the screen, unless another place has taken it over. */
   hide(place: HTMLElement): void;
@@ -51,8 +52,7 @@ export function createSurface(host: Host): ChatSurface {
   }
 
   /** In the chat's own place while there is no chat to show. */
-  function paintStatus(): void {
-    const { failure } = service;
+  function paintStatus(failure = service.failure): void {
     // An open conversation covers a phone's screen, and there is none.
     root.dataset.pane = "rooms";
     const actions = html`<div class="toolbar">
@@ -71,9 +71,12 @@ export function createSurface(host: Host): ChatSurface {
       paintStatus();
       return undefined;
     }
+    if (!root.hasChildNodes()) paintStatus();
     const opened = await globals.openChatView(chat, root);
     if (!opened || chat.signal.aborted || !place) {
       opened?.close();
+      // Its files could not be had.
+      if (!opened) paintStatus("Не удалось открыть чаты");
       return undefined;
     }
     view = opened;
@@ -128,7 +131,12 @@ export function createSurface(host: Host): ChatSurface {
       host.toast("Нет сохранённых переписок. Сначала откройте чаты с интернетом", "warn");
   }
 
-  bindActions(host, root, { click: { "chat-retry": service.retry, "chat-cold": writeOffline } });
+  function retry(): void {
+    service.retry();
+    void renew();
+  }
+
+  bindActions(host, root, { click: { "chat-retry": retry, "chat-cold": writeOffline } });
 
   const surface: ChatSurface = {
     service,
@@ -136,6 +144,7 @@ export function createSurface(host: Host): ChatSurface {
       return place;
     },
     show(next, { isDocked = false } = {}) {
+      if (root.parentElement !== next) view?.moving();
       place = next;
       root.toggleAttribute("data-docked", isDocked);
       if (root.parentElement !== next) {
@@ -146,6 +155,7 @@ export function createSurface(host: Host): ChatSurface {
       void renew();
       dock.sync();
     },
+    moving: () => view?.moving(),
     moved: () => view?.moved(),
     hide(from) {
       if (place !== from) return;

@@ -7,14 +7,12 @@ import { pluralize } from "../../../lib/text";
 import type { DetailsPage } from "../details/panel";
 import type { Messages } from "../reading/messages";
 import { createReadMarks } from "../reading/read-marks";
+import { FOLLOWS_PX, firstInSight, flash, offsetIn } from "../reading/sight";
 import type { ChatView, ViewPart } from "../view/context";
 import { type Composer, createComposer } from "../writing/composer";
 import { waitingHtml } from "../writing/waiting";
 import { createThread, type Thread } from "./thread";
 import "./threads.css";
-
-/** So near its end the list follows what arrives. */
-const FOLLOWS_PX = 90;
 
 export interface Threads {
   readonly page: DetailsPage;
@@ -57,7 +55,6 @@ export function createThreads(view: ChatView, messages: () => Messages): Threads
     (thread?.items ?? []).filter(({ readBy }) => !readBy.some(({ id }) => id === chat.actor.id)),
   );
   const isShown = () => list.isConnected && list.clientHeight > 0;
-  const offsetOf = (entry: Element) => entry.getBoundingClientRect().top - list.getBoundingClientRect().top;
 
   function endsHtml({ isBusy, error, hasOlder }: Thread): ListItem[] {
     const items: ListItem[] = [];
@@ -104,12 +101,11 @@ export function createThreads(view: ChatView, messages: () => Messages): Threads
     target = 0;
     follows = false;
     if (targetOffset !== undefined) {
-      list.scrollTop += offsetOf(entry) - targetOffset;
+      list.scrollTop += offsetIn(list, entry) - targetOffset;
       return;
     }
     entry.scrollIntoView({ block: "center" });
-    entry.classList.add("tq-highlight");
-    setTimeout(() => entry.classList.remove("tq-highlight"), 1600);
+    flash(entry);
   }
 
   function paint(): void {
@@ -152,14 +148,6 @@ export function createThreads(view: ChatView, messages: () => Messages): Threads
     return thread?.error === "";
   }
 
-  function firstVisible(rootId: number): HTMLElement | undefined {
-    const { top, bottom } = list.getBoundingClientRect();
-    return [...list.querySelectorAll<HTMLElement>("[data-message-id]")].find((entry) => {
-      const box = entry.getBoundingClientRect();
-      return entry.dataset.messageId !== String(rootId) && box.bottom > top && box.top < bottom;
-    });
-  }
-
   chat.news.on("messages", (news) => thread?.take(news), signal);
   chat.news.on("queue", (roomId) => roomId === thread?.roomId && paint(), signal);
   list.addEventListener(
@@ -195,8 +183,8 @@ export function createThreads(view: ChatView, messages: () => Messages): Threads
     remember() {
       if (!thread || !isShown()) return undefined;
       const { rootId } = thread;
-      const answer = firstVisible(rootId);
-      const [messageId, offset] = answer ? [Number(answer.dataset.messageId), offsetOf(answer)] : [];
+      const answer = firstInSight(list, rootId);
+      const [messageId, offset] = answer ? [Number(answer.dataset.messageId), offsetIn(list, answer)] : [];
       return () => open(rootId, messageId, offset);
     },
     page: {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import type { ChatMessage, ChatSentReply } from "../../../contracts/chat";
 import { newClientKey } from "../../../lib/net/client-key";
 import type { InProcessServer } from "../../../server/in-process";
@@ -96,4 +96,16 @@ test("after a jump the thread is read on at the same height", async () => {
   list().scrollTop = 0;
   find(".tq-return").click();
   await vi.waitFor(() => expect(Math.abs(list().scrollTop - 700)).toBeLessThan(2), 5000);
+});
+
+test("a task can be made from an answer, with the way back to it", async () => {
+  const { server } = await openTeamRoom();
+  const root = await rootOf(server);
+  const { id } = await answer(server, root.id, "Купить лампу");
+  await vi.waitFor(() => find(`[data-act="open-thread:${root.id}"]`).click());
+  await vi.waitFor(() => find(`[data-act="actions:${id}"]`).click(), 8000);
+  await page.getByText("Создать задачу", { exact: true }).click();
+  await vi.waitFor(() => find("#taskDialog[open]"), 8000);
+  expect(find<HTMLInputElement>("#taskTitle").value).toBe("Купить лампу");
+  expect(find<HTMLTextAreaElement>("#taskDescr").value).toContain(`chatMessage=${id}#chats`);
 });

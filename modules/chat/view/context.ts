@@ -47,7 +47,8 @@ export interface ChatView {
   isInSight(): boolean;
   /** Paints all parts from what they hold. Cheap when nothing has changed. */
   repaint(): void;
-  /** The frame stands elsewhere in the page: scroll positions are lost. */
+  /** The frame is about to stand elsewhere in the page, where it loses its scroll positions. */
+  moving(): void;
   moved(): void;
   close(): void;
 }
@@ -59,6 +60,7 @@ export interface ViewPart {
   enter?(stay: RoomStay): unknown;
   /** The room is being left; its feed is still in the page. */
   leave?(stay: RoomStay): void;
+  moving?(): void;
   moved?(): void;
   /** The panel of details opens at that tab, or closes. */
   showDetails?(tab: DetailsTab | undefined): void;

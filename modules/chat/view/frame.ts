@@ -23,6 +23,9 @@ const FRAME = html`
 
 /** Puts the empty frame into the root and answers where its places are. */
 export function createFrame(root: HTMLElement): (name: PlaceName) => HTMLElement {
+  // Of the earlier view only the pane counts that was open: neither its panel nor its ticks are there any more.
+  for (const mark of ["data-details", "data-covered"]) root.removeAttribute(mark);
+  root.classList.remove("tq-selecting");
   paint(root, html``);
   paint(root, FRAME);
   return (name) => {

@@ -11,6 +11,8 @@ import { createParts } from "./parts";
 
 const LAST_ROOM_KEY = "tq:chat:last-room:";
 const NOTICE_MS = 5000;
+/** The feed keeps its place by itself: in another width that is another offset. */
+const SCROLLED = ".tq-room-list, .tq-detail-body, .tq-discussion-messages";
 
 function elementOf<Kind extends HTMLElement>(root: HTMLElement, selector: string): Kind {
   const element = root.querySelector<Kind>(`:scope > ${selector}`);
@@ -28,6 +30,8 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
   let leaving = new AbortController();
   let noticeTimer: ReturnType<typeof setTimeout>;
   let offered: Offer | undefined;
+  /** How far each list was scrolled before the frame was moved. */
+  let scrolled: readonly [list: Element, top: number][] = [];
 
   const view: ChatView = {
     chat,
@@ -47,7 +51,13 @@ export function createView(chat: OpenChat, root: HTMLElement): ChatView {
     isInSight: () =>
       root.isConnected && !document.hidden && document.hasFocus() && stay !== undefined && !isBehindDialog(),
     repaint,
+    moving() {
+      scrolled = [...root.querySelectorAll(SCROLLED)].map((list) => [list, list.scrollTop]);
+      for (const part of parts) part.moving?.();
+    },
     moved() {
+      for (const [list, top] of scrolled) list.scrollTop = top;
+      scrolled = [];
       for (const part of parts) part.moved?.();
     },
     close() {

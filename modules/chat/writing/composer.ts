@@ -109,6 +109,12 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     </div>`;
   }
 
+  function unsavedHtml(own: DraftPlace): Html | false {
+    const error = drafts.errorOf(own);
+    if (!error || editing() || drafts.conflictOf(own) || !hasContent(draft())) return false;
+    return html`<p class="note tq-compose-unsaved" title="${error}">Черновик пока только на этом устройстве</p>`;
+  }
+
   function sendHtml(state: ComposerState): Html | false {
     const { hasContent: isFilled, isEditing, isUploading, isRecording, isBusy } = state;
     if (!isFilled && !isEditing) return false;
@@ -144,7 +150,7 @@ export function createComposer(view: ChatView, options: ComposerOptions): Compos
     const parts = (name: "strip" | "tools" | "ending") => additions.map((addition) => addition[name]?.(state));
     patch(
       host,
-      html`${contextHtml()}${importantHtml()}${conflictHtml(own)}<div class="tq-compose-strips">${parts("strip")}${textOnlyHtml(state)}</div>
+      html`${contextHtml()}${importantHtml()}${conflictHtml(own)}<div class="tq-compose-strips">${parts("strip")}${textOnlyHtml(state)}${unsavedHtml(own)}</div>
       <div class="tq-write">
         <div class="tq-compose-tools">${!state.isEditing && html`<button class="btn btn-quiet btn-icon" type="button" aria-label="Прикрепить" aria-haspopup="menu" data-act="attach">${icon("paperclip")}</button>`}${parts("tools")}</div>
         <textarea class="input" rows="1" maxlength="${MOST.text}" placeholder="${placeholder}" aria-label="${placeholder}" data-compose-text></textarea>

@@ -115,7 +115,7 @@ export function createMore(composer: Composer): ComposerAddition {
     }
 
     function waitingHtml(): Html {
-      if (!waiting) return html`<p class="note">Загружаю…</p>`;
+      if (!waiting) return html`${!failure && html`<p class="note">Загружаю…</p>`}`;
       return html`${waiting.map(
         ({ id, body, sendAt, error }) =>
           html`<div class="tq-later" data-key="${id}"><p><b>${securityWhen(sendAt)}</b> ${typed(body)}${

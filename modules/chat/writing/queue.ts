@@ -66,7 +66,7 @@ export function afterFailure(entry: QueuedMessage, error: unknown, now = Date.no
  * it, and carries one key all that time. One tab of a person sends at a time.
  */
 export function createQueue(chat: ChatParts): Queue {
-  const { actor, request, rooms, feeds, news, signal, isReadOnly } = chat;
+  const { host, actor, request, rooms, feeds, news, signal, isReadOnly } = chat;
   const prefix = queuePrefix(actor.id);
   const lockName = `tarkel:team-chat:queue:${actor.id}`;
   let isBusy = false;
@@ -184,6 +184,9 @@ export function createQueue(chat: ChatParts): Queue {
       if (!entry || held.has(roomId) || isOfOtherScope) continue;
       const obstacle = isDue(entry) ? obstacleOf(entry, access) : {};
       if (obstacle?.error) put({ ...entry, sendingAt: 0, ambiguous: isUnsettled(entry), ...obstacle });
+      // Nobody can look at that room, where it would be said.
+      if (obstacle?.blocked && !rooms.of(roomId))
+        host.toast("Сообщение не отправлено: доступ к переписке отсутствует", "warn");
       if (obstacle || !(await deliver(entry))) held.add(roomId);
     }
   }

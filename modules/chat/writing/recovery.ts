@@ -53,8 +53,11 @@ export function createRecovery({ actor, rooms, news, isReadOnly }: ChatParts, qu
 
   const isStopped = (entry: QueuedMessage) => readDurable(stoppedKey(entry)) !== null;
 
-  /** Whoever wants it sent after all wants a new attempt, also after a refusal. */
-  function putBack(entry: QueuedMessage): boolean {
+  /**
+   * Whoever wants it sent after all wants a new attempt, also after a refusal. It goes alone: the mark of those that it
+   * was sent with went with the last of them.
+   */
+  function putBack({ batchKey: _, ...entry }: QueuedMessage): boolean {
     const isStored = queue.put({ ...entry, blocked: false, nextTry: 0 });
     if (isStored) writeDurable(stoppedKey(entry), null);
     return isStored;

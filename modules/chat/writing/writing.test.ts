@@ -82,6 +82,25 @@ test("a message whose fate is unknown stays in the queue; one that was refused r
   expect(waiting()).toHaveLength(0);
 });
 
+test("of two forwarded messages that were stopped, each goes out when it is resumed", async () => {
+  const { server, chat } = await openTeamRoom();
+  const [one, other] = (await messagesOf(server)).filter(({ body, deletedAt }) => body && !deletedAt).slice(-2);
+  server.switches.refuse({ ...SEND, times: 1 }, 400, { ok: false, error: "Не принято" });
+  chat.queue.sendAll([one, other].map((message) => ({ roomId: TEAM, forwardId: message?.id ?? 0 })));
+  await shown("Не принято");
+  const { recovery, queue } = chat;
+  await vi.waitFor(async () => {
+    for (const { storageKey } of queue.waiting(TEAM)) await recovery.takeBack(storageKey);
+    expect([recovery.stopped().length, waiting().length]).toEqual([2, 0]);
+  }, 5000);
+  await vi.waitFor(async () => {
+    for (const entry of recovery.stopped()) await recovery.resume(entry);
+    expect([recovery.stopped().length, waiting().length]).toEqual([0, 0]);
+  }, 8000);
+  const sent = (await messagesOf(server)).slice(-2).map(({ body }) => body);
+  expect(sent.toSorted()).toEqual([one?.body, other?.body].toSorted());
+});
+
 async function editLast() {
   const mounted = await openTeamRoom();
   const { server, chat } = mounted;
