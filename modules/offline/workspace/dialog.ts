@@ -232,6 +232,8 @@ export function createWorkspace(host: Host) {
       const holds = captureAccess();
       const [first] = await savedSections();
       if (!first || !holds()) return false;
+      // A double tap has opened it meanwhile.
+      modal.close();
       opening = begin(first.domain ?? "", holds);
       const begun = opening;
       showNeighbours();

@@ -14,7 +14,7 @@ const SHOWN_FIELDS = {
   comment: "Комментарий",
 };
 
-export interface WaitingCard {
+interface WaitingCard {
   title: string;
   state: string;
   /** Why it did not go, where the entry itself does not say. */

@@ -86,3 +86,17 @@ test("a refused proposal waits for the person, and begins again from the colleag
   await status("Сервер подтвердил изменение. Обновите сохранённый раздел.");
   expect(await amountOnServer()).toBe(160_000);
 });
+
+test("a form that was begun on an older sum does not undo a colleague's correction", async () => {
+  const { server, check, readDay, open, openForm, amountOnServer } = await openWorkspace();
+  await openForm();
+  await userEvent.fill(dialog.getByLabelText("Причина уменьшения / правки").first(), "Ошибка кассы");
+  await status("Черновик сохранён на устройстве");
+  await server.api("owner").send("PATCH", `/api/checks/${check.id}`, { amount: 1900, expected_amount_minor: 150_000 });
+  await readDay();
+  await open();
+  await expect.element(await openForm()).toHaveValue("1500.00");
+  await dialog.getByRole("button", { name: "Сохранить для отправки" }).first().click();
+  await status("Нужна сверка · исходное предложение сохранено");
+  expect(await amountOnServer()).toBe(190_000);
+});

@@ -52,7 +52,7 @@ function arenaDay({ _offlineOperations, ...token }: Row): Row {
 const placeOf = ({ city, businessDate }: Row) => `${asText(city)}|${asText(businessDate)}`;
 
 /** As the arena's own screens build it. */
-export function arenaCreateCurrent(kind: string, days: readonly Row[]) {
+function arenaCreateCurrent(kind: string, days: readonly Row[]) {
   const order = ({ city, businessDate }: Row) => `${asText(city)}\0${asText(businessDate)}`;
   const sorted = days.map(arenaDay).sort((a, b) => (order(a) < order(b) ? -1 : 1));
   return { schema: 1, kind, duelId: null, sourceHash: null, linkHash: null, days: sorted };
@@ -178,10 +178,10 @@ function chosenColleagues({ fields, baseline }: Draw): Colleague[] {
   return chosen;
 }
 
-function demandDays(baseline: unknown, places: readonly string[]): Row[] {
+function demandDays(baseline: unknown, places: readonly string[], nameOf = placeOf): Row[] {
   const days = asRecords(asRecord(baseline).days);
   return [...new Set(places)].map((wanted) => {
-    const day = days.find((token) => placeOf(token) === wanted);
+    const day = days.find((token) => nameOf(token) === wanted);
     if (!day) throw new Error("Исходные рабочие дни участников не сохранены");
     return day;
   });
@@ -264,11 +264,9 @@ function addCityOffers(place: Element, section: Section, desk: Desk): void {
       ...agreed,
     };
   };
+  /** One for each city. A draft from before midnight has yesterday's: the server tells the person so. */
   const daysOf = (baseline: unknown, wanted: readonly string[]) =>
-    demandDays(
-      baseline,
-      wanted.map((code) => `${code}|${asText(dates[code])}`),
-    );
+    demandDays(baseline, wanted, (token) => asText(token.city));
   const named = (shown: readonly string[]) => shown.map((code) => [code, desk.cityTitle(code)] as const);
   const common = { path: "/api/work-day/city-duels", city, current: { days } };
   offerCompetition(place, section, desk, {

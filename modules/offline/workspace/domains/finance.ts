@@ -1,7 +1,7 @@
 import { asRecord, asRecords, asText } from "../../../../lib/parse";
 import { pwaActorRef } from "../../outbox/fence";
 import type { Desk, Section, SectionForms } from "../desk";
-import type { FormDesign } from "../form/design";
+import type { Draw, FormDesign } from "../form/design";
 import { approver, cityCap, owner, staff } from "../gates";
 import { amount, money, month } from "../values";
 import { addLine, listing, type Row } from "./listing";
@@ -166,7 +166,11 @@ export const financeForms: SectionForms = async (place, section, desk) => {
 function checkOffers(check: Row, actor: string, sum: string): Offer[] {
   const id = asText(check.id);
   const name = `${asText(check.employee_name) || id} · ${sum}`;
-  const proof = { check_id: check.id, expected_amount_minor: check.amount_minor, expected_actor: actor };
+  /** The sum that the form was begun on: the server goes by it, so a colleague's correction since then must not count as seen. */
+  function proofOf({ baseline }: Draw) {
+    const { amount_minor } = asRecords(asRecord(baseline).checks).find((one) => asText(one.id) === id) ?? check;
+    return { check_id: check.id, expected_amount_minor: amount_minor, expected_actor: actor };
+  }
   const path = `/api/checks/${encodeURIComponent(id)}`;
   return [
     {
@@ -177,7 +181,10 @@ function checkOffers(check: Row, actor: string, sum: string): Offer[] {
         { name: "reason", label: "Причина уменьшения / правки", type: "textarea" },
       ],
       initial: { amount: amount(check.amount_minor) },
-      build: ({ fields }) => ({ ...proof, amount: money(fields.amount, "сумму чека") / 100, reason: fields.reason }),
+      build(draw) {
+        const { amount: typed, reason } = draw.fields;
+        return { ...proofOf(draw), amount: money(typed, "сумму чека") / 100, reason };
+      },
       operation: "check.edit",
       path,
       method: "PATCH",
@@ -186,7 +193,7 @@ function checkOffers(check: Row, actor: string, sum: string): Offer[] {
       key: `check:${id}|delete`,
       title: `Предложить удаление чека · ${name}`,
       fields: [{ name: "reason", label: "Причина удаления", type: "textarea" }],
-      build: ({ fields }) => ({ ...proof, reason: fields.reason }),
+      build: (draw) => ({ ...proofOf(draw), reason: draw.fields.reason }),
       operation: "check.delete",
       path,
       method: "DELETE",

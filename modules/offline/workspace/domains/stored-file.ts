@@ -16,7 +16,7 @@ export interface FileTexts {
   download(mime: string): { label: string; extension: string };
 }
 
-export interface FileActions {
+interface FileActions {
   save(): Promise<unknown>;
   open(): Promise<StoredFileHandle | null>;
   remove(): Promise<unknown>;
