@@ -83,6 +83,16 @@ test("a deletion whose reply was lost gets its receipt although its source is go
   expect(await waiting()).toMatchObject([{ status: "failed", lastError: "Запись не найдена" }]);
 });
 
+test("a reply that is stuck on the line does not keep a change off the device", async () => {
+  const { engine, leaveWith, editPost, waiting } = await openDevice();
+  await leaveWith(POSTS);
+  const headers = { "Content-Type": "application/json" };
+  vi.spyOn(globalThis, "fetch").mockResolvedValueOnce(new Response(new ReadableStream(), { headers }));
+  await engine.read(POSTS);
+  await editPost("а");
+  expect(await waiting()).toHaveLength(1);
+});
+
 test("a caller's own key that has arrived is not sent again", async () => {
   const { read, editPost, deliver, applied, waiting } = await openDevice();
   await read(POSTS);

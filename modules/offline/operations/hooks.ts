@@ -44,12 +44,14 @@ export async function authorityFor({ path, body, meta }: OutboxWrite): Promise<W
     throw new Error("Исходный аккаунт или операция недоступны");
   }
   const holds = guard();
-  await whenReadSaved(meta.readPath ?? "");
-  const [source] = await sources((each) => each === meta.readPath);
-  demand(holds, "Аккаунт изменился. Исходная форма сохранена");
-  if (!source || source.domain !== meta.domain || !leaseFor(source.value, body.expectedCity)) {
-    throw new Error("Сначала откройте этот раздел с интернетом. Данные формы сохранены");
+  async function findSource() {
+    const [source] = await sources((each) => each === meta.readPath);
+    demand(holds, "Аккаунт изменился. Исходная форма сохранена");
+    const isGranted = source && source.domain === meta.domain && leaseFor(source.value, body.expectedCity);
+    return isGranted ? source : undefined;
   }
+  const source = (await findSource()) ?? (await whenReadSaved(meta.readPath ?? "").then(findSource));
+  if (!source) throw new Error("Сначала откройте этот раздел с интернетом. Данные формы сохранены");
   return { valid: () => holds() && alive(source) && canWrite() };
 }
 

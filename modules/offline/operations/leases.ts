@@ -3,7 +3,7 @@ import type { Reply } from "../../../contracts/reply";
 import { asRecord, asRecords } from "../../../lib/parse";
 import { isPresentActor } from "./host";
 
-export const LEASE = 86_400_000;
+export const LEASE_MS = 86_400_000;
 const CLOCK_SLACK_MS = 1000;
 
 /** The members of a reply whose rows may each carry a lease of their own. */
@@ -16,7 +16,7 @@ const LEASED_LISTS = (
 export function isLease(value: unknown): value is OfflineCapabilityLease {
   const { protocol, actor, city, expiresAt } = asRecord(value);
   const left = typeof expiresAt === "number" ? expiresAt - Date.now() : 0;
-  const isRunning = left > 0 && left <= LEASE + CLOCK_SLACK_MS;
+  const isRunning = left > 0 && left <= LEASE_MS + CLOCK_SLACK_MS;
   return protocol === 3 && typeof city === "string" && isRunning && isPresentActor(actor);
 }
 
@@ -42,11 +42,11 @@ export interface Lifetime {
 
 export function lifetimeUntil(end: number): Lifetime {
   const savedAt = Date.now();
-  return { savedAt, expiresAt: Math.min(end, savedAt + LEASE) };
+  return { savedAt, expiresAt: Math.min(end, savedAt + LEASE_MS) };
 }
 
 /** A clock that was set back kills a record too. */
 export function alive({ savedAt, expiresAt }: Lifetime): boolean {
   const now = Date.now();
-  return savedAt <= now && now <= expiresAt && now - savedAt <= LEASE;
+  return savedAt <= now && now <= expiresAt && now - savedAt <= LEASE_MS;
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { Reply } from "../../../contracts/reply";
 import { city, openDevice, POSTS } from "../../../tests/support/offline-device";
-import { LEASE } from "./leases";
+import { LEASE_MS } from "./leases";
 
 test("a leased reply is answered again under any spelling of its query, but only when the network fails", async () => {
   const { server, engine, leaveWith, setOnline, read } = await openDevice("observer");
@@ -17,7 +17,7 @@ test("a leased reply is answered again under any spelling of its query, but only
   server.switches.refuse({ path: "/api/posts" }, 503);
   expect((await read(`${POSTS}&a=1`)).ok).toBe(false);
   setOnline(false);
-  vi.setSystemTime(Date.now() + LEASE);
+  vi.setSystemTime(Date.now() + LEASE_MS);
   await expect(read(`${POSTS}&a=1`)).rejects.toThrow(TypeError);
 });
 
@@ -38,7 +38,7 @@ test.each<[string, number, (reply: Reply) => Reply, boolean]>([
     200,
     (reply) => ({
       ...reply,
-      offlineOperations: { ...Object(reply.offlineOperations), expiresAt: Date.now() + LEASE + 60_000 },
+      offlineOperations: { ...Object(reply.offlineOperations), expiresAt: Date.now() + LEASE_MS + 60_000 },
     }),
     false,
   ],

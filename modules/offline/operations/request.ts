@@ -15,6 +15,7 @@ import { whenReadsSaved } from "./read";
 import { pathOf, sources } from "./store";
 
 const ACCOUNT_CHANGED = "Аккаунт изменился. Исходная форма сохранена";
+const SAVE_PATIENCE_MS = 1000;
 
 interface Proposal extends OfflineCommandOptions {
   path: string;
@@ -41,15 +42,26 @@ function requiredSource({ operation, city, fields, readPath, domain: area }: Pro
   return pathOf(withQuery("/api/inventory-audit/files", { city, month: asText(fields.month) }));
 }
 
+/** Newest first, so that the command is proven by what the person sees. */
+async function sourceAmong(isWanted: (path: string) => boolean, { city, holds }: Proposal) {
+  const rows = await sources(isWanted);
+  demand(holds, ACCOUNT_CHANGED);
+  for (const { path, value } of rows) {
+    const lease = leaseFor(value, city);
+    if (lease) return { path, lease };
+  }
+  return undefined;
+}
+
 async function findSource(proposal: Proposal) {
   const required = requiredSource(proposal);
   const isWanted = (path: string) => domain(path) === proposal.domain && (!required || path === required);
-  await whenReadsSaved(isWanted);
-  const rows = await sources(isWanted);
-  demand(proposal.holds, ACCOUNT_CHANGED);
-  for (const { path, value } of proposal.current === undefined ? [] : rows) {
-    const lease = leaseFor(value, proposal.city);
-    if (lease) return { path, lease };
+  if (proposal.current !== undefined) {
+    const saved = whenReadsSaved(isWanted);
+    // A reply that is stuck on the line must not keep a person's change off the device, where an older copy will do.
+    await Promise.race([saved, new Promise((resolve) => setTimeout(resolve, SAVE_PATIENCE_MS))]);
+    const source = (await sourceAmong(isWanted, proposal)) ?? (await saved.then(() => sourceAmong(isWanted, proposal)));
+    if (source) return source;
   }
   throw new Error("Сначала загрузите исходные данные с интернетом. Форма сохранена");
 }
