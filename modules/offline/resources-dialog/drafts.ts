@@ -4,14 +4,13 @@ import { isUntouched } from "../../../lib/dom/patch-fields";
 import { errorMessage } from "../../../lib/parse";
 import { type Field, isField } from "../../../lib/screen/form-fields";
 import { guard, personalScope } from "../operations/host";
-import { lifetimeUntil } from "../operations/leases";
-import { LEASE_MS } from "../resources/forms";
+import { LEASE_MS, lifetimeUntil } from "../operations/leases";
 import { liveRows, type ScopedRow, transact } from "../resources/rows";
 import type { Visit } from "./visit";
 
 /** What is typed or chosen in the dialog, until it is queued: a row for each field, so that typing never copies files. */
 
-export interface FieldDraft extends ScopedRow {
+interface FieldDraft extends ScopedRow {
   /** A task's id, or the form's name. */
   record: string;
   name: string;
@@ -20,7 +19,7 @@ export interface FieldDraft extends ScopedRow {
   basis?: OfflineTask;
 }
 
-export interface Keeping {
+interface Keeping {
   record: string;
   basis?: OfflineTask;
   /** Files that are in the outbox already. */

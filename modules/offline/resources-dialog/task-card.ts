@@ -45,7 +45,7 @@ const BUTTONS: readonly (Pick<Button, "label" | "kind"> & { action: TaskAction }
 ];
 
 const EXTRA_FIELDS = ["due_date", "due_time", "priority", "need_photo"] as const;
-export type ExtraField = (typeof EXTRA_FIELDS)[number];
+type ExtraField = (typeof EXTRA_FIELDS)[number];
 
 export function extraFieldsOf({ offlineEditFields }: EffectiveTask): ExtraField[] {
   return EXTRA_FIELDS.filter((name) => asList(offlineEditFields).includes(name));

@@ -1,5 +1,5 @@
 import type { QueuedWrite } from "../../../contracts/offline-resources";
-import type { OutboxMeta, WriteBody } from "../../../contracts/outbox";
+import type { OutboxKind, OutboxMeta, WriteBody } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { asRecord, asText } from "../../../lib/parse";
 import { actor, demand, type Guard, guard, outbox, personalScope, principal } from "../operations/host";
@@ -46,4 +46,16 @@ export async function enqueue(path: string, body: WriteBody, meta: OutboxMeta): 
   demand(holds, "Аккаунт изменился. Запись сохранена для исходного владельца");
   void pwaFlushQueue();
   return { ...entry, clientKey: asText(body.clientKey) };
+}
+
+/** The upload that waits already. A browser that was killed in between still offers the file that it has just queued. */
+export async function waitingUpload(kind: OutboxKind, facts: WriteBody): Promise<QueuedWrite | undefined> {
+  const { pending } = await outbox().pwaActionsSnapshot();
+  const entry = pending.find(
+    ({ status, meta, body }) =>
+      status === "pending" &&
+      meta.kind === kind &&
+      Object.entries(facts).every(([name, value]) => isCanonicallyEqual(body[name], value)),
+  );
+  return entry && { ...entry, clientKey: asText(entry.body.clientKey) };
 }

@@ -4,7 +4,7 @@ import { isCanonicallyEqual } from "../../../lib/canonical-json";
 import { asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 import { canWrite, demand, guard, isPresentActor } from "../operations/host";
 import { copyWithFiles } from "../outbox/bodies";
-import { enqueue } from "./acting";
+import { enqueue, waitingUpload } from "./acting";
 import { fileHash, isDocumentId, must } from "./forms";
 import { fileId, liveRows, savedReads } from "./rows";
 
@@ -57,7 +57,10 @@ export async function uploadDocument(
     "Исходная папка, права или размер файла не подтверждены",
   );
   const body = { ...fields, file, sizeBytes: file.size, contentSha256: await fileHash(file) };
+  const { clientKey, file: _, ...facts }: WriteBody = body;
+  const waiting = await waitingUpload("document-upload", facts);
   demand(holds);
+  if (waiting) return waiting;
   // The screen says that it is saved, and shows the file once it has arrived.
   return enqueue("/api/documents", body, { kind: "document-upload", quiet: navigator.onLine });
 }

@@ -1,8 +1,8 @@
 import { sha256Hex } from "../../../lib/canonical-json";
 import { isCount } from "../../../lib/parse";
+import { LEASE_MS } from "../operations/leases";
 
 export const MEBIBYTE = 1024 * 1024;
-export const LEASE_MS = 86_400_000;
 
 export const fits = (form: RegExp, value: unknown): value is string => typeof value === "string" && form.test(value);
 export const isHash = (value: unknown) => fits(/^[0-9a-f]{64}$/, value);

@@ -4,10 +4,10 @@ import { CLIENT_KEY } from "../../../lib/domain/offline-catalogue";
 import { newClientKey } from "../../../lib/net/client-key";
 import { asText, isCount } from "../../../lib/parse";
 import { actor, canWrite, demand, guard, outbox, personalScope, principal } from "../operations/host";
-import { lifetimeUntil } from "../operations/leases";
+import { LEASE_MS, lifetimeUntil } from "../operations/leases";
 import { copyWithFiles } from "../outbox/bodies";
-import { employeeId, enqueue } from "./acting";
-import { fileHash, LEASE_MS, must } from "./forms";
+import { employeeId, enqueue, waitingUpload } from "./acting";
+import { fileHash, must } from "./forms";
 import { areWithinNewTaskLimits, TASK_FILE_LIMIT } from "./queueable";
 import { draftFilesId, liveRow, mutate, type ScopedRow } from "./rows";
 import { catalogMatches, cityOfAssignee, effectiveTask, taskCatalog } from "./task-view";
@@ -26,7 +26,7 @@ function uploadKeyOf(file: Blob, task: OfflineTask): string {
   return key;
 }
 
-function stampOf(task: OfflineTask, clientKey: string): WriteBody {
+function stampOf(task: OfflineTask, clientKey: string) {
   return {
     offlineProtocol: 2,
     clientKey,
@@ -89,7 +89,10 @@ export async function uploadTask(shown: OfflineTask, file: Blob): Promise<Queued
   must(isTaken, "Файл задачи недоступен или превышает 20 МБ");
   const task = effectiveTask({ ...shown }, await outbox().pwaActionsSnapshot());
   const body = { ...stampOf(task, uploadKeyOf(file, task)), taskId: task.id, ...(await attachmentOf(file)) };
+  const { taskId, expectedBaseline, name, sha256 } = body;
+  const waiting = await waitingUpload("task-file", { taskId, expectedBaseline, name, sha256 });
   demand(holds);
+  if (waiting) return waiting;
   return enqueue("/api/tasks/photo", body, { kind: "task-file", taskId: task.id, title: task.title });
 }
 

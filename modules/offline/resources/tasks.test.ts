@@ -25,9 +25,9 @@ test.each(["manager", "photographer"])(
     const { shown, command, setOnline, switches, applied, tasks } = await offlineWithTask(login);
     await command("take");
     await command("check", { index: 0, done: true });
-    const file = photo();
-    const upload = await pwa().pwaTaskFileEnqueue(await shown(), file);
-    expect((await pwa().pwaTaskFileEnqueue(await shown(), file)).id).toBe(upload.id);
+    const upload = await pwa().pwaTaskFileEnqueue(await shown(), photo());
+    // As after a reload, where the form brings the file back.
+    expect((await pwa().pwaTaskFileEnqueue(await shown(), photo())).id).toBe(upload.id);
     expect((await shown()).pendingPhotoIds).toEqual([`local-${upload.clientKey}`]);
     await command("submit", { comment: "Готово", photo_ids: [`local-${upload.clientKey}`] });
     expect(await shown()).toMatchObject({

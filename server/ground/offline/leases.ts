@@ -8,7 +8,7 @@ import type { City } from "../world";
 const HOUR_MS = 3_600_000;
 
 /** For what belongs to no single city. */
-export type LeaseScope = "personal" | "global" | "common" | "all";
+type LeaseScope = "personal" | "global" | "common" | "all";
 
 /**
  * A reply's `offlineOperations`, without which the client keeps nothing; the same value serves as a row's

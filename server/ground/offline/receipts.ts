@@ -9,7 +9,7 @@ import { sha256Of } from "../bytes";
 import type { Body } from "../http";
 import { withoutFileData } from "./envelope";
 
-export interface Applied {
+interface Applied {
   operation: string;
   /** As it was sent. */
   body: Body;
