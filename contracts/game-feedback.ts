@@ -44,16 +44,16 @@ declare global {
   var TarkelReceiptSoundBank: ReceiptSoundBank | undefined;
 
   interface Globals {
-    celebrateCheck?(amount: number, game: unknown, options?: { sound: boolean }): unknown;
-    celebrateMilestone?(milestone: unknown): unknown;
+    celebrateCheck(amount: number, game: unknown, options?: { sound: boolean }): unknown;
+    celebrateMilestone(milestone: unknown): unknown;
     /** Reads the profile, and paints `#todayProgress` where the page has it. */
-    loadGamifProfile?(): unknown;
-    loadRoleAchievements?(): unknown;
-    loadReceiptBank?(): Promise<ReceiptSoundBank | undefined>;
-    gamifSoundEnabled?(): boolean | undefined;
-    setGamifSound?(enabled: boolean, event?: Event): unknown;
-    syncGamifSoundToggle?(): unknown;
+    loadGamifProfile(): unknown;
+    loadRoleAchievements(): unknown;
+    loadReceiptBank(): Promise<ReceiptSoundBank | undefined>;
+    gamifSoundEnabled(): boolean | undefined;
+    setGamifSound(enabled: boolean, event?: Event): unknown;
+    syncGamifSoundToggle(): unknown;
     /** "check", "rankup", "badge", "record" or "level". */
-    playGamifSound?(kind: string): void;
+    playGamifSound(kind: string): void;
   }
 }

@@ -38,7 +38,7 @@ declare global {
     calculateDayMetrics(): DayMetrics;
 
     openPhotographerDialog(): void;
-    celebrateWorkdayGame?(game: unknown, identity: string): void;
+    celebrateWorkdayGame(game: unknown, identity: string): void;
 
     // Presence
     presenceTouch(): void;

@@ -24,7 +24,7 @@ export function quietBeta(): boolean {
 }
 
 /** Changes with the account and with the employee whose cabinet is looked at. */
-export function feedbackActor(): string {
+function feedbackActor(): string {
   const { profile, portalAs } = globals.state;
   return JSON.stringify([profile?.accountId, profile?.id, portalAs]);
 }

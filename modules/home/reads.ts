@@ -13,7 +13,7 @@ import {
   parseMyDay,
 } from "./replies";
 
-export interface ReadListeners {
+interface ReadListeners {
   /** The data or the status of the dashboard or of My Day. */
   dayChanged(isQuiet: boolean): void;
   liveChanged(): void;
@@ -28,16 +28,18 @@ export function createHomeReads(host: Host, date: () => string, listeners: ReadL
   let toldFailure: ReadStatus["failure"];
 
   function dayRead<Data>(options: Omit<ReadOptions<Data>, "paint">) {
-    let wasQuiet = false;
+    let isQuiet = false;
+    /** A load by hand has failed, and whatever brings the figures after all shows them as it would have. */
+    let isOwed = false;
     return createRead(host, {
       ...options,
       // A status follows every change of the data, and the page is painted then.
       paint() {
-        hasNewFigures ||= wasQuiet;
+        hasNewFigures ||= isQuiet;
       },
-      onStatus({ loading, hasData }) {
-        if (loading) wasQuiet = loading === "quiet";
-        listeners.dayChanged(wasQuiet && hasData);
+      onStatus({ loading, hasData, failure }) {
+        if (loading) [isQuiet, isOwed] = [loading === "quiet", failure?.mode === "load"];
+        listeners.dayChanged(isQuiet && !isOwed && hasData);
       },
     });
   }
@@ -77,8 +79,10 @@ export function createHomeReads(host: Host, date: () => string, listeners: ReadL
   }
 
   async function refreshDay(context: LiveReloadContext): Promise<boolean> {
+    const isOwed = dashboard.status.failure?.mode === "load";
     const results = await Promise.all([dashboard.refresh(context), myDay.refresh(context)]);
-    if (hasNewFigures) listeners.figuresChanged();
+    if (isOwed && dashboard.data && !dashboard.status.failure) listeners.dashboardLoaded(false);
+    else if (hasNewFigures) listeners.figuresChanged();
     hasNewFigures = false;
     return results.every(Boolean);
   }

@@ -99,8 +99,12 @@ export default defineScreen({
       elements.homeBetaBoard.hidden = !isBoard;
       elements.homeClassic.hidden = isBoard;
       for (const part of shownParts()) part.open?.(stay);
-      // The classic Home of an administrator is the live board; its blocks come only when asked for.
-      return reads.load(stay, { withDashboard: isBoard || !host.state.profile?.is_admin });
+      return load();
+    }
+
+    /** The classic Home of an administrator is the live board; its blocks come only when asked for. */
+    function load(): Promise<unknown> {
+      return reads.load(stay, { withDashboard: choice.isBoard() || !host.state.profile?.is_admin });
     }
 
     function reloadByHand(): Promise<unknown> {
@@ -129,7 +133,7 @@ export default defineScreen({
         void globals.mountWeatherHero(elements.homeWeatherHero, begun.signal);
         return present();
       },
-      reload: (context) => (settleDate() ? reads.load(stay).then(() => false) : reads.refresh(context)),
+      reload: (context) => (settleDate() ? load().then(() => false) : reads.refresh(context)),
       selection: () => [date, choice.isBoard()],
       edits: ":is(#homeBetaBoard, #homeClassic) :is(input, select)",
       close() {

@@ -3,7 +3,7 @@ import type { HomeDashboardReply } from "../../contracts/home";
 import type { LiveBoardReply } from "../../contracts/live-board";
 import type { ReadStatus } from "../../lib/screen/read-notice";
 
-export interface SyncBadge {
+interface SyncBadge {
   text: string;
   tone?: "loading" | "error" | "warn";
 }

@@ -58,7 +58,7 @@ function loadSettingsSection(tab: string): void {
     void globals.initNotifRoleDefaults();
   }
   if (tab === "about") void noteArrival("aboutUnloaded", globals.renderAboutPane());
-  if (tab === "achievements") globals.loadRoleAchievements?.();
+  if (tab === "achievements") globals.loadRoleAchievements();
   if (tab === "addons") void globals.loadAddonProducts();
   if (tab === "reminders") void globals.loadReminders();
   if (tab === "hiring") void globals.openHiringSourcesSettings();

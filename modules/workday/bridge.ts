@@ -71,7 +71,7 @@ export function createBridge(mountedHost: Host): WorkdayBridge {
     cityOperationalDateIso,
     captureWorkdayChecksReadContext,
     setRouteTitle: (title) => void paintText(globals.elements.routeTitle, title),
-    celebrateWorkdayGame: (game, identity) => globals.celebrateWorkdayGame?.(game, identity),
+    celebrateWorkdayGame: (game, identity) => globals.celebrateWorkdayGame(game, identity),
     reportWorkdayReadError: (area, error) => console.warn(`[${area}]`, error),
 
     canWriteWorkday,

@@ -16,7 +16,7 @@ export const GAMIF_PERIOD_LABEL: Readonly<Record<string, string>> = {
   all: "Всё время",
 };
 export const GAMIF_MEDAL: Readonly<Record<number, string>> = { 1: "🥇", 2: "🥈", 3: "🥉" };
-export const GAMIF_BADGE_TIERS = new Map<string, Tone>([
+const GAMIF_BADGE_TIERS = new Map<string, Tone>([
   ["gold", "gold"],
   ["silver", "muted"],
   ["bronze", "copper"],

@@ -21,7 +21,7 @@ export function createTill(audibleOutput: () => AudioContext | undefined): Till 
   const samples = new Map<ReceiptSoundKind, Promise<AudioBuffer | undefined>>();
 
   async function receiptBuffer(kind: ReceiptSoundKind, output: AudioContext): Promise<AudioBuffer | undefined> {
-    bank ??= waitAtMost(globals.loadReceiptBank?.(), LIMIT_MS);
+    bank ??= waitAtMost(globals.loadReceiptBank(), LIMIT_MS);
     const text = (await bank)?.[kind];
     if (!text || text.length > LONGEST_TEXT) return undefined;
     const bytes = Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0));

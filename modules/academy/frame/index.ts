@@ -202,7 +202,7 @@ export function createAcademy(host: Host, factories: readonly ScreenFactory[]): 
       if (asRecord(detail.receipt.offlineReceipt).operation !== "academy.test.submit" || !isOwn()) return;
       for (const screen of screens) screen.testConfirmed?.(detail);
       void renew();
-      void globals.loadGamifProfile?.();
+      void globals.loadGamifProfile();
       academy.get<AcademyProgress>("/api/academy/progress", { fresh: true }).then(
         ({ profile }) => {
           if (!isOwn()) return;

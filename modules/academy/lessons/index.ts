@@ -93,7 +93,7 @@ export function createLessons(academy: Academy): AcademyScreen {
     ].filter(Boolean);
     if (news.length) host.toast(news.join(" · "), "success");
     if (xpGained > 0) globalThis.TarkelGamificationLive?.spawnXpGain(xpGained);
-    if (isQuestDone) globals.playGamifSound?.("check");
+    if (isQuestDone) globals.playGamifSound("check");
     const foot = document.querySelector("#academyBody [data-acad-foot]");
     confettiBurst(foot);
     if (!gamifReduceMotion()) {
@@ -131,7 +131,7 @@ export function createLessons(academy: Academy): AcademyScreen {
     if (isStillOpen() && state.lessonData) paintLesson(state.lessonData, isQuiet ? gainedText(result) : undefined);
     if (!isQuiet) celebrate(result);
     state.lastStreak = result.streak.current || state.lastStreak;
-    void globals.loadGamifProfile?.();
+    void globals.loadGamifProfile();
   }
 
   function moveDivider(range: HTMLElement, value: string): void {

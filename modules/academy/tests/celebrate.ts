@@ -22,7 +22,7 @@ function sayInToast({ toast }: Pick<Host, "toast">, result: AcademyTestResult): 
 
 /** For a passed test, unless the cabinet's board keeps things quiet: the verdict says all of it anyway. */
 export function celebrateAcademy(host: Pick<Host, "toast">, result: AcademyTestResult): void {
-  globals.playGamifSound?.(result.rankUp ? "rankup" : "check");
+  globals.playGamifSound(result.rankUp ? "rankup" : "check");
   if (gamifReduceMotion()) return void sayInToast(host, result);
   const pops = globalThis.TarkelGamificationLive;
   confettiBurst(document.querySelector("#academyBody .acad-verdict"));

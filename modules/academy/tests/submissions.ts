@@ -78,7 +78,7 @@ export function createSubmissions(academy: Academy, desk: Desk) {
     if (state.lp) state.lp = { ...state.lp, ...knowledge };
     if (passed) markPassed(testId, scorePercent);
     academy.refreshHeader();
-    void globals.loadGamifProfile?.();
+    void globals.loadGamifProfile();
   }
 
   async function check(read: AcademyTestRead, isOpen: () => boolean): Promise<void> {

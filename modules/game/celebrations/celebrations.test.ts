@@ -28,7 +28,7 @@ afterEach(() => {
 
 test("the large screens of one check come one after another, and leave nothing behind", () => {
   const appeared = new Map<Element, [string, number]>();
-  globals.celebrateCheck?.(500, EVERYTHING, { sound: false });
+  globals.celebrateCheck(500, EVERYTHING, { sound: false });
   for (let ms = 0; ms <= 10_000; ms += 20, vi.advanceTimersByTime(20)) {
     for (const effect of document.querySelectorAll(".game-fx")) {
       if (!appeared.has(effect)) appeared.set(effect, [effect.textContent.replace(/\s/g, " "), ms]);
@@ -49,8 +49,8 @@ test("the large screens of one check come one after another, and leave nothing b
 
 test("where nothing may move, toasts say all of it", () => {
   document.documentElement.classList.add("less-motion");
-  globals.celebrateCheck?.(500, EVERYTHING);
-  globals.celebrateMilestone?.(1500);
+  globals.celebrateCheck(500, EVERYTHING);
+  globals.celebrateMilestone(1500);
   expect(document.querySelector(".game-fx")).toBeNull();
   expect(toasts).toEqual([
     "Ура",
@@ -64,7 +64,7 @@ test("where nothing may move, toasts say all of it", () => {
 });
 
 test("the workday shows an egg once for a shift and its takings, and a malformed result shows nothing", () => {
-  for (const identity of ["1:4444", "1:4444", "2:4444"]) globals.celebrateWorkdayGame?.({ egg: {} }, identity);
-  globals.celebrateWorkdayGame?.({ newBadges: "many" }, "3:1");
+  for (const identity of ["1:4444", "1:4444", "2:4444"]) globals.celebrateWorkdayGame({ egg: {} }, identity);
+  globals.celebrateWorkdayGame({ newBadges: "many" }, "3:1");
   expect(toasts).toEqual(["✨ Красивый сбор", "✨ Красивый сбор"]);
 });

@@ -9,7 +9,7 @@ import { meterHtml } from "../../../lib/screen/look/figures";
 import "../../../lib/screen/game/badges.css";
 import "../../../lib/screen/game/cards.css";
 
-export interface AwardWords {
+interface AwardWords {
   /** These three stand in for what the achievement lacks. */
   emoji: string;
   label: string;

@@ -26,7 +26,7 @@ async function openCabinet(tab: string, { isQuiet = false, login = "photographer
 test("the progress card hides after a failed read and is back with the next, though nothing has changed", async () => {
   const { setOnline } = await openCabinet("checks");
   const isShownAfterRead = async () => {
-    await globals.loadGamifProfile?.();
+    await globals.loadGamifProfile();
     return !document.getElementById("todayProgress")?.hidden && textOf("#todayProgress").includes("Зал славы");
   };
   const seen = [await isShownAfterRead()];
@@ -44,10 +44,10 @@ test.each([
   const { server, toasts } = await openCabinet("checks", { login, as });
   const pops = () => document.querySelectorAll(".game-level-pop").length;
   onTestFinished(() => document.querySelector(".game-level-pop")?.remove());
-  await globals.loadGamifProfile?.();
+  await globals.loadGamifProfile();
   expect(pops()).toBe(0);
   gamificationOf(server.world).levels.push([1, "Гуру", "🧘"]);
-  await globals.loadGamifProfile?.();
+  await globals.loadGamifProfile();
   expect([pops(), toasts.filter((message) => message.includes("за квесты")).length]).toEqual([times, times]);
 });
 
@@ -70,8 +70,8 @@ test("the tab follows its period, and a quiet read replaces the error with the s
 test("with the home board on, a check is a folded note that leads to the profile, whose folds outlast a repaint", async () => {
   const { server, host, toasts } = await openCabinet("checks", { isQuiet: true });
   await host.load("game");
-  globals.celebrateCheck?.(500, { xpGained: 35, milestone: 5000 });
-  globals.celebrateMilestone?.(5000);
+  globals.celebrateCheck(500, { xpGained: 35, milestone: 5000 });
+  globals.celebrateMilestone(5000);
   expect([textOf("#betaProgressFeedback summary"), document.querySelector(".game-fx"), toasts]).toEqual([
     "Прогресс обновлён2",
     null,

@@ -29,7 +29,7 @@ function liveMarkHtml({ live, dayKind }: BoardView): Html | undefined {
 function sideTiles({ money }: BoardView, { snapshot, currencyCode }: MyDayReply): Tile[] {
   const { netToday, exitsToday, toShipTotal, yesterdayCollected } = snapshot;
   const tiles: (Tile | false)[] = [
-    { caption: "Чистыми", icon: "wallet", tone: "good", figure: money(netToday, currencyCode) },
+    { caption: "Чистыми", icon: "wallet", tone: netToday < 0 ? "bad" : "good", figure: money(netToday, currencyCode) },
     { caption: "Выходов", icon: "users", figure: exitsToday },
     toShipTotal > 0 && { caption: "К отправке", icon: "send", tone: "teal", figure: money(toShipTotal, currencyCode) },
     yesterdayCollected > 0 && { caption: "Вчера", icon: "history", figure: money(yesterdayCollected, currencyCode) },

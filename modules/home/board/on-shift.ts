@@ -12,7 +12,7 @@ import { teamAvatarHtml } from "../format";
 import { HOMEB_ONSHIFT_LIMITS } from "./on-shift-limit";
 import { type BoardView, byCurrency, placeHtml, sectionHtml, waitingHtml } from "./view";
 
-export interface OnShiftChoices {
+interface OnShiftChoices {
   limit: number;
   /** The limit, less what has no room. */
   visibleRows: number;

@@ -6,7 +6,7 @@ import { type HtmlValue, html } from "../../../lib/dom/html";
 import type { Money } from "../format";
 
 /** The running day, the same after the city's midnight, or any other date. */
-export type DayKind = "today" | "night" | "other";
+type DayKind = "today" | "night" | "other";
 
 export interface BoardView {
   dashboard: HomeDashboardReply | undefined;

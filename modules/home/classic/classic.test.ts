@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { InProcessServer } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
-import { find, findAll, MY_DAY_READ, textOf } from "../home.fixture";
+import { DASHBOARD_READ, find, findAll, MY_DAY_READ, textOf } from "../home.fixture";
 
 const LIVE_READ = { path: "/api/live-board" };
 
@@ -19,7 +19,7 @@ async function openClassic(login: string, server?: InProcessServer) {
 beforeEach(() => page.viewport(1440, 1000));
 
 it("a city's manager gets My Day and the blocks, and asks for nothing that would be refused", async () => {
-  const { server } = await openClassic("manager");
+  const { server, reload } = await openClassic("manager");
   expect(textOf("#myDayTitle")).toMatch(/^Добр.+, Ольга$/);
   expect(textOf("#myDayChecklist")).toContain("Ничего не забыть");
   expect(["#homeTotals", "#tnBoard", "#homeInsightsCard", "#homeHrCard"].map(isShown)).toEqual([
@@ -30,9 +30,23 @@ it("a city's manager gets My Day and the blocks, and asks for nothing that would
   ]);
   expect(server.switches.requests({ path: /live-board|insights|hr\/reminders/ })).toEqual([]);
 
-  server.switches.refuse(MY_DAY_READ, 500);
+  const fault = server.switches.refuse(MY_DAY_READ, 500);
   await userEvent.click(find("#refreshHomeButton"));
   await expect.poll(() => ["#myDayHero", "#homeTotals"].map(isShown)).toEqual([false, true]);
+  fault.off();
+  await reload();
+  expect(isShown("#myDayHero")).toBe(true);
+});
+
+it("what failed on opening comes with the next live refresh", async () => {
+  const { server } = await openClassic("manager");
+  const faults = [DASHBOARD_READ, MY_DAY_READ].map((read) => server.switches.refuse(read, 500));
+  const { reload } = await mountScreen("home", "manager", { server });
+  const parts = ["#myDayHero", "#homeTotals"];
+  expect(parts.map(isShown)).toEqual([false, false]);
+  for (const fault of faults) fault.off();
+  await reload();
+  expect(parts.map(isShown)).toEqual([true, true]);
 });
 
 it("the observer gets everything, each city in its own currency; a failed card goes without a word", async () => {

@@ -12,7 +12,7 @@ import { skeletonHtml } from "../../../lib/screen/placeholders";
 import { changeAgainst, type Money, teamAvatarHtml } from "../format";
 import { tnCityDetailHtml } from "../live/detail";
 
-export interface CityCard {
+interface CityCard {
   /** Absent until its reply is in. */
   city: HomeDashboardCity | undefined;
   isLoading: boolean;

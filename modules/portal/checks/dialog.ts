@@ -31,7 +31,6 @@ export function createCheckDialog(host: Host) {
     checkRestored: "element",
     checkRestoredText: "element",
     betaCheckError: "element",
-    checkSoundToggle: "button",
     checkSubmit: "button",
     checkSubmitLabel: "element",
   });
@@ -67,8 +66,7 @@ export function createCheckDialog(host: Host) {
     paintText(page.checkDialogTitle, WORDS[next.mode].title);
     paintText(page.checkSubmitLabel, WORDS[next.mode].submit);
     paintText(page.checkAmountSign, currencySign());
-    page.checkSoundToggle.hidden = !globals.setGamifSound;
-    globals.syncGamifSoundToggle?.();
+    globals.syncGamifSoundToggle();
     showError("");
     showIntent(false);
     modal.open();
@@ -102,7 +100,7 @@ export function createCheckDialog(host: Host) {
   bindActions(host, page.checkForm, {
     click: {
       quick: addQuickAmount,
-      "check-sound": (_value, _button, event) => globals.setGamifSound?.(!globals.gamifSoundEnabled?.(), event),
+      "check-sound": (_value, _button, event) => globals.setGamifSound(!globals.gamifSoundEnabled(), event),
     },
   });
 

@@ -31,7 +31,7 @@ export function createChecks(host: Host) {
   const isLively = () => askGame((game) => game.quietBeta?.()) !== true;
 
   function readAgain(): Promise<unknown> {
-    const reads: unknown[] = [day.refresh(), globals.loadGamifProfile?.()];
+    const reads: unknown[] = [day.refresh(), globals.loadGamifProfile()];
     if (state.portalTab === "checks") reads.push(history.refresh(), globals.loadCheckExtras?.({ animate: isLively() }));
     return Promise.all(reads);
   }
@@ -44,8 +44,8 @@ export function createChecks(host: Host) {
     void announceShiftMoney();
     if (receipt.dedup) return;
     const game = asRecord(receipt.game);
-    globals.celebrateCheck?.(asNumber(asRecord(receipt.check).amount), game, { sound: false });
-    if (game.milestone) globals.celebrateMilestone?.(game.milestone);
+    globals.celebrateCheck(asNumber(asRecord(receipt.check).amount), game, { sound: false });
+    if (game.milestone) globals.celebrateMilestone(game.milestone);
   }
 
   /** The outbox announces a delivery only with a receipt that it has tested against the write. */

@@ -73,7 +73,7 @@ export function createDashboard(host: Host): PortalTab {
   }
 
   function askOtherAreas(): void {
-    warnOnFailure("[today] the progress card failed", () => globals.loadGamifProfile?.());
+    warnOnFailure("[today] the progress card failed", () => globals.loadGamifProfile());
     warnOnFailure("[today] the tasks failed", () => globals.loadMyTasksBlock?.());
   }
 
