@@ -90,5 +90,5 @@ export function demandRevision(expected: unknown, current: number, message: stri
  */
 export function demandUnmoved({ before }: Body, present: object, wanted: object, current: object): void {
   if (before === undefined || isCanonicallyEqual(before, present) || isCanonicallyEqual(wanted, present)) return;
-  throw new Refusal(409, "Другой руководитель уже изменил эти значения. Проверь поля и сохрани снова", { current });
+  throw new Refusal(409, "Другой руководитель уже изменил эти значения. Проверь поля и сохрани снова.", { current });
 }
