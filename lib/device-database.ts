@@ -1,3 +1,8 @@
+import { waitAtMost } from "./async";
+
+/** A browser whose storage has got stuck never answers. Whoever waits for it must hear that, or nothing would go on. */
+export const OPEN_LIMIT_MS = 10_000;
+
 /** One connection to a database of this device, opened at the first use and again after it was lost. */
 export function deviceDatabase(name: string, createStores: (database: IDBDatabase) => void, onBlocked?: () => void) {
   let connection: Promise<IDBDatabase> | undefined;
@@ -26,8 +31,14 @@ export function deviceDatabase(name: string, createStores: (database: IDBDatabas
     });
   }
 
+  async function openInTime(): Promise<IDBDatabase> {
+    const database = await waitAtMost(open(), OPEN_LIMIT_MS);
+    if (!database) throw new Error("Хранилище недоступно");
+    return database;
+  }
+
   function connect(): Promise<IDBDatabase> {
-    connection ??= open();
+    connection ??= openInTime();
     return connection;
   }
 

@@ -1,3 +1,5 @@
+import { waitAtMost } from "../../../lib/async";
+import { OPEN_LIMIT_MS } from "../../../lib/device-database";
 import { PWA } from "./state";
 import { PWA_STORAGE, pwaStorageError } from "./storage-status";
 
@@ -41,11 +43,19 @@ function connect(): Promise<IDBDatabase> {
   });
 }
 
-export function pwaOpenDB(): Promise<IDBDatabase> {
-  if (PWA._db) return Promise.resolve(PWA._db);
-  opening ??= connect().finally(() => {
+async function openInTime(): Promise<IDBDatabase> {
+  // Until the device answers after all, every further try fails at once.
+  const connection = connect().finally(() => {
     opening = undefined;
   });
+  const db = await waitAtMost(connection, OPEN_LIMIT_MS);
+  if (!db) throw pwaStorageError(new Error("IndexedDB не отвечает"));
+  return db;
+}
+
+export function pwaOpenDB(): Promise<IDBDatabase> {
+  if (PWA._db) return Promise.resolve(PWA._db);
+  opening ??= openInTime();
   return opening;
 }
 

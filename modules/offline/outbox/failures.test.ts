@@ -144,3 +144,19 @@ test("a put that succeeded is not saved when its transaction aborts, and a close
   await expect(pwa.pwaQueueRecords()).rejects.toThrow("Локальное хранилище недоступно");
   expect(await pwa.pwaQueueRecords()).toEqual([]);
 });
+
+test("storage that does not answer is a failure after ten seconds, until it answers after all", async () => {
+  const { far, flush } = await openDevice();
+  const result = await pwa.pwaOpenDB();
+  pwa.PWA._db = null;
+  const stuck = new EventTarget() as IDBOpenDBRequest;
+  vi.spyOn(indexedDB, "open").mockReturnValueOnce(stuck);
+  const opened = pwa.pwaOpenDB();
+  vi.advanceTimersByTime(10_000);
+  await expect(opened).rejects.toMatchObject({ name: "OfflineStorageError" });
+  await expect(queueCommand("command-1")).rejects.toMatchObject({ name: "OfflineStorageError" });
+  Object.assign(stuck, { result }).onsuccess?.(new Event("success"));
+  await queueCommand("command-1");
+  await flush();
+  expect(far.applied).toEqual(["command-1"]);
+});
