@@ -86,6 +86,23 @@ test("an edit made offline is refused when a colleague's came first, and theirs 
   expect(await cardsNamed(server, "Анна Ветрова")).toMatchObject([{ phone: "9002220002", telegram: "anna_new" }]);
 });
 
+test.each([
+  ["through the queue", {}],
+  ["directly", { vk_user_id: "vk.com/id77" }],
+])("a save refused %s for a colleague's change shows it, and goes through at the next press", async (_road, more) => {
+  const { server } = await mountScreen("team", "manager");
+  await edit("101");
+  const [card] = await cardsNamed(server, "Анна Ветрова");
+  await server.api("admin").post(SAVE.path, { ...card, phone: "9002220002" });
+  await save({ telegram: "anna_new", ...more });
+  await expect.poll(() => textOf("#employeeDialog"), LONG).toContain("Запись изменена на сервере");
+  await expect.poll(() => [typedIn("phone"), typedIn("telegram")], LONG).toEqual(["9002220002", "anna_new"]);
+  await save();
+  await expect
+    .poll(() => cardsNamed(server, "Анна Ветрова"), LONG)
+    .toMatchObject([{ phone: "9002220002", telegram: "anna_new" }]);
+});
+
 test("a card opened again while its edit waits goes on from that edit", async () => {
   const { server, setOnline } = await mountScreen("team", "manager");
   await edit("101");

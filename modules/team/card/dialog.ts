@@ -17,7 +17,8 @@ import { mayEditTeam } from "../access";
 import { announceHire, rosterChanged } from "../changes";
 import { photoOf } from "../format";
 import { parseRosterEmployee } from "../replies";
-import { fillFields, readFields } from "./fields";
+import { fillChanges, fillFields, readFields } from "./fields";
+import { readCard } from "./find";
 import { createPhotoSender } from "./photo";
 import { closesAccess, createSaver, type Standing } from "./save";
 import { createSections } from "./sections";
@@ -32,6 +33,8 @@ interface Opening extends Standing {
   /** The keys of the writes made here, and what still stands of this card in the outbox. */
   ownKeys: Set<string>;
   unsettled: FollowedWrite[];
+  /** The refused write after which the card was read again. */
+  answeredRefusal?: string;
   ended: AbortController;
 }
 
@@ -112,6 +115,16 @@ export function createEmployeeDialog(host: Host) {
     dialog.markClean();
   }
 
+  /** A colleague was first: their values show, what was typed beside them stays, and the next save stands on theirs. */
+  async function catchUp(opening: Opening): Promise<void> {
+    const card = opening.id && (await readCard(host, opening.city, opening.id).catch(() => undefined));
+    if (!card || opening !== present) return;
+    const isTyped = fillChanges(form, { ...opening.card, city: opening.city }, card);
+    Object.assign(opening, { card, baseline: card._offlineCurrent });
+    paintCard(opening);
+    if (!isTyped) dialog.markClean();
+  }
+
   function hearWrites(opening: Opening, writes: readonly FollowedWrite[]): void {
     const own = writes.filter(
       ({ key, body }) => opening.ownKeys.has(key) || (opening.id && body.entityKey === opening.id),
@@ -124,6 +137,11 @@ export function createEmployeeDialog(host: Host) {
     if (receipt?.state === "confirmed") adopt(opening, receipt.id, receipt.baseline);
     // The toast that it waits would otherwise outlast the receipt.
     if (receipt && wasWaiting && !opening.unsettled.length) host.toast(CONFIRMED, "success");
+    const refusal = opening.unsettled.find(({ key, state }) => state === "refused" && opening.ownKeys.has(key));
+    if (refusal && refusal.key !== opening.answeredRefusal) {
+      opening.answeredRefusal = refusal.key;
+      void catchUp(opening);
+    }
     const standing = standingOf(opening.unsettled);
     if (standing) showCaption(standing.state === "refused" ? standing.message : WAITS, standing.state);
     else showCaption(receipt ? CONFIRMED : "", "confirmed");
@@ -158,6 +176,7 @@ export function createEmployeeDialog(host: Host) {
       Object.assign(opening, { creationKey: newClientKey(), queuedPicture: "" });
     }
     const outcome = await saveEmployee(opening, fields);
+    if (outcome.kind === "conflict") await catchUp(opening);
     if (needsReview && isFailed(outcome))
       return holdBack(`Подтверждение сервера не получено. Предложение осталось в открытой форме: ${outcome.message}`);
     if (outcome.kind === "queued") awaitReceipt(opening, outcome);

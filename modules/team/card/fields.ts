@@ -36,6 +36,14 @@ export function fillFields(
   for (const name of TYPED) fieldOf(form, name).value = asText(card[name]);
 }
 
+/** Puts in what differs between two versions of the card, and answers whether anything typed is left beside it. */
+export function fillChanges(form: HTMLFormElement, before: EmployeePrefill, card: EmployeePrefill): boolean {
+  const names = [...TYPED, "level_code", "status", "city"] as const;
+  for (const name of names)
+    if (asText(before[name]) !== asText(card[name])) fieldOf(form, name).value = asText(card[name]);
+  return names.some((name) => fieldOf(form, name).value !== asText(card[name]));
+}
+
 export function readFields(fields: Fields): EmployeeFields {
   const full_name = fields.text("full_name", "Укажи имя сотрудника");
   const phone = validatePhone(fields.text("phone"));

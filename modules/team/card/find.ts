@@ -31,6 +31,22 @@ export function cardOfRow(entries: readonly Entry[], row: { id: string; name: st
   return completeCard(entry, city);
 }
 
+async function readDirectory(host: Host, city: string): Promise<Entry[]> {
+  const url = withQuery("/api/employees", { city, projection: "directory" });
+  const answer = await exchange(host.transport, url, { cache: "no-store" }, LIMIT_MS);
+  if ([401, 403].includes(answer.response.status)) throw new Error("Доступ к карточке не подтверждён");
+  const reply = accepted(answer, "Справочник выбранного города не подтверждён");
+  if (reply.city !== city || !Array.isArray(reply.employees))
+    throw new Error("Справочник выбранного города не подтверждён");
+  return asRecords(reply.employees);
+}
+
+/** As the server has it now; nothing once the person has left the city. */
+export async function readCard(host: Host, city: string, id: string): Promise<RosterEmployee | undefined> {
+  const entry = (await readDirectory(host, city)).find((known) => asText(known.id) === id);
+  return entry && completeCard(entry, city);
+}
+
 function failureText(error: unknown): string {
   const isLate = asRecord(error).name === "TimeoutError";
   return isLate ? "Карточка не загрузилась вовремя. Попробуй ещё раз" : errorMessage(error, "Ошибка");
@@ -38,16 +54,6 @@ function failureText(error: unknown): string {
 
 export function createFinder(host: Host, show: (employee?: EmployeePrefill) => void) {
   let openings = 0;
-
-  async function readDirectory(city: string): Promise<Entry[]> {
-    const url = withQuery("/api/employees", { city, projection: "directory" });
-    const answer = await exchange(host.transport, url, { cache: "no-store" }, LIMIT_MS);
-    if ([401, 403].includes(answer.response.status)) throw new Error("Доступ к карточке не подтверждён");
-    const reply = accepted(answer, "Справочник выбранного города не подтверждён");
-    if (reply.city !== city || !Array.isArray(reply.employees))
-      throw new Error("Справочник выбранного города не подтверждён");
-    return asRecords(reply.employees);
-  }
 
   /** A newer opening, or another screen, city or day, leaves a card that is still being read unopened. */
   async function openFound(find: () => Promise<RosterEmployee>, stillHolds = () => true): Promise<void> {
@@ -67,13 +73,13 @@ export function createFinder(host: Host, show: (employee?: EmployeePrefill) => v
     const [person, city] = [personOfRow(rowId), host.city.code()];
     if (!person) return;
     const isSamePerson = () => JSON.stringify(personOfRow(rowId)) === JSON.stringify(person);
-    await openFound(async () => cardOfRow(await readDirectory(city), person, city), isSamePerson);
+    await openFound(async () => cardOfRow(await readDirectory(host, city), person, city), isSamePerson);
   }
 
   /** The card opens in the city whose roster holds it, so saving it moves nobody. */
   async function findByName(name: string, cities: readonly string[]): Promise<RosterEmployee> {
     for (const city of cities) {
-      const [entry, twin] = named(await readDirectory(city).catch(() => []), name);
+      const [entry, twin] = named(await readDirectory(host, city).catch(() => []), name);
       if (twin) throw new Error("Карточка неоднозначна. Проверь связь выхода в Сотрудниках");
       if (entry) return completeCard(entry, city);
     }
