@@ -49,7 +49,7 @@ async function openInTime(): Promise<IDBDatabase> {
     opening = undefined;
   });
   const db = await waitAtMost(connection, OPEN_LIMIT_MS);
-  if (!db) throw pwaStorageError(new Error("IndexedDB не отвечает"));
+  if (!db) throw pwaStorageError(new Error("Не удалось открыть IndexedDB"));
   return db;
 }
 
