@@ -7,6 +7,7 @@ import { SESSION_COOKIE } from "../../server/ground/sessions";
 import { startInProcess } from "../../server/in-process";
 import { listen } from "../../server/node/listen";
 import { siteFiles } from "../../server/node/site-files";
+import { recallHistory } from "../../server/summary/recall";
 import { runningDay } from "../../server/workday/days";
 import { launchBrowser } from "./browser";
 import { openLine } from "./line";
@@ -97,8 +98,11 @@ export async function openDevice(dist: string, login: Login) {
     },
     /** Makes the next tick read the whole day and its checks again, and find them as they were. */
     moveCursor: () => raiseCursor(server.world, city),
-    /** Makes up all history that this person can read. */
-    warmServer: () => warmReads(server.connect(login), city.code, today),
+    /** Makes up all history, as the started server does by itself, and reads what this person can. */
+    async warmServer(): Promise<void> {
+      await recallHistory(server.world, () => Promise.resolve());
+      await warmReads(server.connect(login), city.code, today);
+    },
     async close(): Promise<void> {
       await browser.close();
       line.close();

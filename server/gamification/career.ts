@@ -58,7 +58,7 @@ export function ranksTaken({ ranks, moneyScale }: Rules, checkSum: number): numb
 
 /** Of the days that brought money. */
 export function streaksOf(
-  { streakRewards }: Rules,
+  { streakRewards }: Pick<Rules, "streakRewards">,
   days: readonly Pick<GameDay, "date" | "checkCount" | "revenue">[],
   today: string,
 ) {

@@ -10,6 +10,7 @@ import { type PersonTotal, totalsByPerson } from "../pay/people";
 import { businessDate } from "../workday/days";
 import { careerOf, levelOn, rulesOf, streaksOf } from "./career";
 import { gameDaysOf } from "./days";
+import { gamificationOf } from "./records";
 
 /** In roubles. */
 const TAKINGS_LADDER: readonly Level[] = [
@@ -53,15 +54,16 @@ export function perExit({ revenue, exits }: PersonTotal): number {
 
 /** Within the days that the total covers; `from` and `to` are the ends of the first longest run. */
 export function streakIn(city: City, { days }: Pick<PersonTotal, "days">) {
-  const { lengths, current, longest } = streaksOf(rulesOf(city), days, businessDate(city));
+  const { lengths, current, longest } = streaksOf(gamificationOf(city.world), days, businessDate(city));
   const dates = [...lengths.keys()];
   const end = [...lengths.values()].indexOf(longest);
   return { current, longest, from: dates[end - longest + 1] ?? "", to: dates[end] ?? "" };
 }
 
-/** Equal takings share a place. */
-export function placeIn(field: readonly PersonTotal[], person: PersonTotal): number {
-  return field.filter(({ revenue }) => revenue > person.revenue).length + 1;
+/** Tells the place of any one of the field. Equal takings share one. */
+function placesIn(field: readonly PersonTotal[]): (person: PersonTotal) => number {
+  const ranked = field.map(({ revenue }) => revenue).sort((one, other) => other - one);
+  return ({ revenue }) => ranked.indexOf(revenue) + 1;
 }
 
 const BESTS: readonly (Omit<GameBadge, "unlocked"> & { of(person: PersonTotal): number })[] = [
@@ -79,8 +81,9 @@ const BESTS: readonly (Omit<GameBadge, "unlocked"> & { of(person: PersonTotal): 
 /** `field` is everybody who is ranked, in one currency. Answers the earned badges of any one of them. */
 export function badgesIn(city: City, field: readonly PersonTotal[]): (person: PersonTotal) => GameBadge[] {
   const bests = BESTS.map(({ of, ...badge }) => ({ of, badge: { ...badge, value: Math.max(0, ...field.map(of)) } }));
+  const placeOf = placesIn(field);
   return (person) => {
-    const place = placeIn(field, person);
+    const place = placeOf(person);
     const podium = person.revenue > 0 ? PODIUM[place - 1] : undefined;
     const { longest } = streakIn(city, person);
     const century = {
@@ -121,7 +124,7 @@ export function cardOf(city: City, person: Person, own: PersonTotal | undefined,
 export function periodCardOf(city: City, person: Person, period: string, range: Period): GamePeriodCard {
   const field = totalsByPerson(city, range).filter(({ exits, name }) => exits > 0 && name);
   const own = field.find((each) => personKey(each) === personKey(person));
-  const rank = own ? placeIn(field, own) : null;
+  const rank = own ? placesIn(field)(own) : null;
   const isUpTo = (place: number) => rank !== null && rank <= place && Boolean(own?.revenue);
   return {
     ok: true,
