@@ -46,7 +46,6 @@ export interface OfflineReads {
   captureDenial(input: RequestInfo | URL): StillCurrent;
   forget(): Promise<void>;
 
-  coveredEndpoints: readonly string[];
   /** Sends through `network` and answers a saved copy only when that fails in transport. */
   request(input: RequestInfo | URL, init?: RequestInit, network?: typeof fetch): Promise<Response>;
   /** Whether the reply to this page's newest request for the address was stored. */

@@ -2,7 +2,7 @@
 // them by their `screen.ts` or `<name>.entry.ts`.
 
 /** The page, its script and its sheets, compressed, in kB. The build fails above it. */
-export const FIRST_LOAD_LIMIT_KB = 165;
+export const FIRST_LOAD_LIMIT_KB = 150;
 
 /** Long cache life is safe only for a release that raises the web version; other builds are validated by ETag. */
 export const RAISES_WEB_VERSION = process.env.RELEASE === "1";

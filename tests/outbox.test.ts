@@ -38,7 +38,10 @@ test("it outlives its tab, is not sent for the next person, and leaves at its ow
   async function signIn(login: string): Promise<Page> {
     await device.addCookies(await (await app.device(login)).context().cookies());
     const page = await app.openTab(killed, "settings");
-    await page.waitForFunction(() => TarkelPWA?.PWA.initialized && !TarkelPWA.PWA.syncing);
+    await page.waitForFunction(() => TarkelPWA?.PWA.initialized);
+    // Its own pass comes with the code for it, after the first frame.
+    await page.evaluate(() => TarkelPWA?.pwaFlushQueue());
+    await page.waitForFunction(() => !TarkelPWA?.PWA.syncing);
     return page;
   }
   expect(await waiting(await signIn("admin"))).toBe(1);

@@ -12,9 +12,18 @@ export function unknownIcons(sources: readonly Source[]): string[] {
   );
 }
 
-/** Every quoted word that names an icon is shipped, so that names kept in tables need no list of their own. */
-export function usedIconShapes(sources: readonly Source[]): Record<string, unknown> {
-  const words = sources.flatMap(({ text }) => captures(text, /"([a-z][a-z0-9-]*)(?=")/g));
+function shapesNamedIn(texts: readonly string[]): Record<string, unknown> {
+  const words = texts.flatMap((text) => captures(text, /"([a-z][a-z0-9-]*)(?=")/g));
   const keys = [...new Set(words.map(iconKey))].filter((key) => SHAPES.has(key)).sort();
   return Object.fromEntries(keys.map((key) => [key, SHAPES.get(key)]));
+}
+
+/** Every quoted word that names an icon is shipped, so that names kept in tables need no list of their own. */
+export function usedIconShapes(sources: readonly Source[]): Record<string, unknown> {
+  return shapesNamedIn(sources.map(({ text }) => text));
+}
+
+/** Those that a source draws for certain. A third of the words above mean something else, such as "text" or "phone". */
+export function drawnIconShapes(sources: readonly Source[]): Record<string, unknown> {
+  return shapesNamedIn(sources.flatMap(({ text }) => text.match(/\bicon\([^)]*|\b(data-icon=|icon: )"[^"]+"/g) ?? []));
 }

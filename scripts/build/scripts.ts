@@ -9,7 +9,7 @@ import { COMPILE_AHEAD } from "../../lib/net/compile-ahead";
 import { moduleUrl, sheetUrl } from "../../lib/net/module-files";
 import { errorMessage } from "../../lib/parse";
 import type { FoundEntry } from "./entries";
-import { usedIconShapes } from "./icons";
+import { drawnIconShapes, usedIconShapes } from "./icons";
 import { assignPacks, LATE_PAGE_PACK, PAGE_PACK } from "./packs";
 import type { Site } from "./site";
 import type { Source } from "./sources";
@@ -148,13 +148,19 @@ export async function addScripts(site: Site, { pageScripts, lateScripts, entries
       .map((root) => `try { require("./${root}") } catch (e) { reportError(e) }`)
       .join("\n");
 
-  const pageIcons = usedIconShapes(sources.filter(({ path }) => allPageFiles.has(path) || path.startsWith("page/")));
+  const ofPage = (files: ReadonlySet<string>) =>
+    sources.filter(({ path }) => files.has(path) || path.startsWith("page/"));
+  const without = (shapes: object, others: object) =>
+    Object.fromEntries(Object.entries(shapes).filter(([key]) => !(key in others)));
+  const pageIcons = usedIconShapes(ofPage(allPageFiles));
+  const firstIcons = drawnIconShapes(ofPage(pageFiles));
+  const lateIcons = without(pageIcons, firstIcons);
 
   function bundleEntry({ id, path, markup, sheet }: FoundEntry): Promise<void> {
     const files = [...filesOf(path), ...lateFilesOf(path)];
     const own = sources.filter((source) => files.includes(source.path));
-    const shapes = Object.entries(usedIconShapes([...own, { path, text: markup }]));
-    const icons = Object.fromEntries(shapes.filter(([key]) => !(key in pageIcons)));
+    const texts = [...own, { path, text: markup }];
+    const icons = { ...without(usedIconShapes(texts), pageIcons), ...without(drawnIconShapes(texts), firstIcons) };
     const evaluate = `() => [require("./${path}").default${sheet ? `, require("./${sheet}")` : ""}][0]`;
     const parcel = `{ ...${JSON.stringify({ markup, icons })}, evaluate: ${evaluate} }`;
     return bundlePack(
@@ -164,14 +170,17 @@ export async function addScripts(site: Site, { pageScripts, lateScripts, entries
     );
   }
 
+  const latePage = `TarkelModules["${LATE_PAGE_PACK}"] = () => {
+    TarkelIcons?.add(${JSON.stringify(lateIcons)});
+    TarkelIcons?.hydrate();
+    ${run(lateScripts)}
+  }`;
   const shared = [...new Set(packs.values())].filter((pack) => !sound.some(({ id }) => id === pack));
   await Promise.all([
     ...sound.map(bundleEntry),
     ...shared
       .filter((pack) => pack !== PAGE_PACK)
-      .map((pack) =>
-        bundlePack(pack, pack === LATE_PAGE_PACK ? `TarkelModules["${pack}"] = () => { ${run(lateScripts)} }` : ""),
-      ),
+      .map((pack) => bundlePack(pack, pack === LATE_PAGE_PACK ? latePage : "")),
   ]);
 
   const built = sound.map(({ id, area, path, lists }): BuiltEntry => {
@@ -195,7 +204,7 @@ export async function addScripts(site: Site, { pageScripts, lateScripts, entries
       ...define,
       __LATE_PAGE_SCRIPTS__: JSON.stringify(JSON.stringify(latePageScripts)),
       __ENTRIES__: JSON.stringify(JSON.stringify(built)),
-      __ICON_SHAPES__: JSON.stringify(JSON.stringify(pageIcons)),
+      __ICON_SHAPES__: JSON.stringify(JSON.stringify(firstIcons)),
     },
     banner: { js: COMPILE_AHEAD },
   });

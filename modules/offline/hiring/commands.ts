@@ -8,10 +8,10 @@ import { asRecord, asText, isRecord, parseJson } from "../../../lib/parse";
 import { pwaHiringCommandIdentity } from "../outbox/domain-rules";
 import { pwaEnqueue } from "../outbox/enqueue";
 import { pwaFence, pwaHiringProfile } from "../outbox/fence";
-import { pwaFlushQueue } from "../outbox/flush";
 import { HIRING_OFFLINE_LEASE_MS, leasedIdentity } from "../outbox/identity-record";
 import { pwaQueueAll } from "../outbox/queue";
 import { pwaHiringActorId, pwaHiringCanWrite, pwaHiringCommandActor } from "../outbox/rights";
+import { pwaFlushQueue } from "../outbox/sending";
 import { PWA } from "../outbox/state";
 import { CARD_ID, commandPath, HIRING_COMMAND_FIELDS, pwaHiringCommandQueueable } from "./command-fields";
 

@@ -2,19 +2,24 @@ import type { OfflineOperations } from "../../../contracts/offline-operations";
 import { warnOnFailure } from "../../../lib/async";
 import { photoMime } from "../../../lib/domain/photo-mime";
 import { globals } from "../../../lib/globals";
+// Brings what the build makes of an `import()`.
+import "../../../lib/net/later";
 import { publish } from "../../../lib/publish";
 import { forgetInventoryFiles } from "../stored-files/forget";
-import { saveAuditPeriod } from "./audit-period";
 import { chain } from "./chain";
 import { finance } from "./finance";
-import { acknowledged, authorityFor, confirmationBody, confirmed, queueable, release, wireBody } from "./hooks";
+import { authorityFor, confirmationBody, queueable, release } from "./hooks";
 import { actor, bind, canRead, guard } from "./host";
 import { forgetIntents } from "./intents";
 import { capabilities } from "./leases";
 import { forgetReads, read, whenReadSaved } from "./read";
 import { request } from "./request";
 import { getDraft, revoke, saveDraft, savedReads } from "./store";
-import { verify } from "./verify";
+
+// Nothing is sent in the first frame.
+const loadVerify = () => import("./verify");
+const loadDelivery = () => import("./delivery");
+const loadAuditPeriod = () => import("./audit-period");
 
 async function forget(): Promise<void> {
   forgetReads();
@@ -40,7 +45,7 @@ publish<OfflineOperations>("TarkelOfflineOperations", {
   capabilities,
   snapshots: () => savedReads(() => true),
   whenReadSaved,
-  saveAuditPeriod,
+  saveAuditPeriod: async (...period) => (await loadAuditPeriod()).saveAuditPeriod(...period),
   saveDraft,
   getDraft,
 
@@ -50,11 +55,11 @@ publish<OfflineOperations>("TarkelOfflineOperations", {
   queueable,
   authorityFor,
   chain,
-  verify,
-  wireBody,
-  acknowledged,
   confirmationBody,
-  confirmed,
+  verify: async (entry) => (await loadVerify()).verify(entry),
+  wireBody: async (entry) => (await loadDelivery()).wireBody(entry),
+  acknowledged: async (...answer) => (await loadDelivery()).acknowledged(...answer),
+  confirmed: async (entry) => (await loadDelivery()).confirmed(entry),
 });
 
 publish("TarkelFinanceOffline", finance);

@@ -3,7 +3,6 @@ import { domain, pathName } from "../../../lib/domain/offline-catalogue";
 import { createTextMemo, peekText } from "../../../lib/net/reply-text";
 import { describeRequest } from "../../../lib/net/request";
 import { asRecord, parseJson } from "../../../lib/parse";
-import { auditSavedPage, isAuditFeed } from "./audit-pages";
 import { canRead, type Guard, guard, personalScope } from "./host";
 import { isLease } from "./leases";
 import { holdRead, invalidateIfKept, invalidatePath, keepRead, newRead, pathOf, savedReads } from "./store";
@@ -14,6 +13,9 @@ const ONLINE_ONLY =
 const ARENA_TRIES = 3;
 const IDLE_WAIT_MS = 150;
 const REMEMBERED_TEXTS = 2;
+const AUDIT_FEED = "/api/audit";
+
+const loadAuditPages = () => import("./audit-pages");
 
 interface Save {
   scope: string;
@@ -82,9 +84,10 @@ export function isTransportFailure(error: unknown): boolean {
 
 async function copyOf(path: string): Promise<OperationRead | undefined> {
   await whenReadSaved(path);
-  const rows = await savedReads(isAuditFeed(path) ? isAuditFeed : (each) => each === path);
+  const isAudit = pathName(path) === AUDIT_FEED;
+  const rows = await savedReads((each) => (isAudit ? pathName(each) === AUDIT_FEED : each === path));
   const exact = rows.find((row) => row.path === path && !row.value._offlinePeriod);
-  const page = auditSavedPage(path, rows);
+  const page = isAudit ? (await loadAuditPages()).auditSavedPage(path, rows) : undefined;
   return page && page.savedAt >= (exact?.savedAt ?? 0) ? page : exact;
 }
 

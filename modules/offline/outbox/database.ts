@@ -68,8 +68,10 @@ export function pwaStorageTransaction(
   const operation = operationOf(mode);
   try {
     const transaction = db.transaction(stores, mode, options);
+    const known = PWA_STORAGE[`${operation}Error`];
     transaction.addEventListener("complete", () => {
-      PWA_STORAGE[`${operation}Error`] = null;
+      // One that began before a failure says nothing about it.
+      if (PWA_STORAGE[`${operation}Error`] === known) PWA_STORAGE[`${operation}Error`] = null;
     });
     // A failed request ends here too. An abort without an error is one of our own guards, not the device's fault.
     transaction.addEventListener("abort", () => transaction.error && pwaStorageError(transaction.error, operation));

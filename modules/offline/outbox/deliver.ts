@@ -6,7 +6,7 @@ import { needsManualReview } from "../../../lib/net/manual-review";
 import { errorMessage } from "../../../lib/parse";
 import { isOwnWriteOfAccount } from "./authority";
 import { intentKey, notesOfSameDay, pwaNoteOrder } from "./bodies";
-import { pwaScopedConfirm } from "./confirmations";
+import { pwaScopedConfirm } from "./confirm";
 import { announceConfirmed, describeEntry, pwaNotifyQueueChanged } from "./events";
 import { type Fence, pwaPause } from "./fence";
 import { pwaDistrustIdentity } from "./identity-record";

@@ -7,6 +7,7 @@ import type { Reply } from "../../../contracts/reply";
 import type { AppState } from "../../../contracts/state";
 import { asRecord, asText, parseJson } from "../../../lib/parse";
 import { pwa } from "./index";
+import { bringSending } from "./sending";
 import { cancelRetryTimer, PWA } from "./state";
 import { PWA_STORAGE } from "./storage-status";
 
@@ -19,6 +20,8 @@ export const PHOTOGRAPHER: SignedInProfile = {
   employee_id: "e9",
   city: "kzn",
 };
+
+await bringSending();
 
 const realTimeout = globalThis.setTimeout;
 const realPause = () => new Promise((resolve) => realTimeout(resolve, 2));

@@ -1,9 +1,9 @@
 import type { KeptWrite, OutboxEntry, OutboxMeta } from "../../../contracts/outbox";
 import { pwaEnqueue } from "./enqueue";
 import { describeEntry, pwaNotifyQueueChanged } from "./events";
-import { pwaFlushQueue } from "./flush";
 import { changeWaiting, pwaQueueDelete } from "./queue";
 import { OTHER_TABS_WAIT_MS } from "./retry";
+import { pwaFlushQueue } from "./sending";
 import { PWA, pwaRefreshChip } from "./state";
 
 /**

@@ -5,7 +5,7 @@ import { awaitedKeys } from "./bodies";
 import { pwaTransact } from "./database";
 import { deliver, type Outcome, type Pass } from "./deliver";
 import { pwaFence } from "./fence";
-import { hold, isHeld } from "./hold";
+import { isHeld } from "./hold";
 import { pwaScopedWrite } from "./kinds";
 import { changeWaiting, pwaQueueAll, readStored } from "./queue";
 import { dueAt, isDue, pwaRetryDelayMs } from "./retry";
@@ -146,18 +146,6 @@ function planNextPass(record: PassRecord): void {
     const tried = new Set([...record.outcomes.keys()].map(({ id }) => id));
     if (waiting.some((entry) => isDue(entry) && !tried.has(entry.id))) void pwaFlushQueue();
     else pwaScheduleRetry(waiting, isAskedAgain ? SHORTEST_WAIT_MS : AFTER_FAILURE_MS);
-  }
-}
-
-/**
- * What enters the outbox during the work leaves together, after it: the delivery of one deleted document takes away the
- * reads that the next command of this device would stand on.
- */
-export async function pwaHoldQueue<Result>(work: () => Promise<Result>): Promise<Result> {
-  try {
-    return await hold(work);
-  } finally {
-    void pwaFlushQueue();
   }
 }
 

@@ -5,6 +5,7 @@ import { isIosDevice, isStandaloneApp } from "../../../lib/installed-app";
 import { publish, requireBridge } from "../../../lib/publish";
 import { pwaIosInstallHint } from "../install/offers";
 import { pwaChainedTo, pwaNoteOrder } from "./bodies";
+import { pwaCheckAcknowledged } from "./check-receipt";
 import { pwaActionsSnapshot, pwaReminderActionsSnapshot, pwaShiftActionsSnapshot } from "./confirmations";
 import { pwaOpenDB, pwaReq, pwaStorageTransaction, pwaTransact, pwaTx } from "./database";
 import { pwaKeep } from "./direct";
@@ -18,9 +19,7 @@ import {
 import { pwaHiringDraftClear, pwaHiringDraftList, pwaHiringDraftRead, pwaHiringDraftSave } from "./drafts";
 import { pwaEnqueue } from "./enqueue";
 import { pwaNotifyQueueChanged } from "./events";
-import { pwaDiscardRejected, pwaRetryEntry, pwaRetryFailed } from "./failed-entries";
 import { pwaAccessEpoch, pwaActorRef, pwaChatSessionPrincipal, pwaFence, pwaHiringProfile, pwaPause } from "./fence";
-import { pwaFlushQueue, pwaHoldQueue } from "./flush";
 import {
   isWithinLease,
   pwaDistrustIdentity,
@@ -40,8 +39,6 @@ import {
   pwaQueuePut,
   pwaQueueRecords,
 } from "./queue";
-import { pwaCheckAcknowledged } from "./receipts";
-import { pwaScopedReconcile } from "./reconcile";
 import { resourceDoors } from "./resource-doors";
 import { pwaRequestBackgroundSync } from "./retry";
 import {
@@ -57,7 +54,15 @@ import {
   pwaShiftCanWrite,
 } from "./rights";
 import { pwaHiringEditEnqueue, pwaShiftEnqueue, pwaSummaryNoteEnqueue, pwaTaskEnqueue } from "./scoped-enqueue";
-import { pwaBlobToDataUrl } from "./send";
+import {
+  pwaBlobToDataUrl,
+  pwaDiscardRejected,
+  pwaFlushQueue,
+  pwaHoldQueue,
+  pwaRetryEntry,
+  pwaRetryFailed,
+  pwaScopedReconcile,
+} from "./sending";
 import { pwaInit } from "./start";
 import { keepBridge, PWA, pwaRefreshChip } from "./state";
 import { pwaStorageError, pwaStorageInspect, pwaStorageStatus } from "./storage-status";

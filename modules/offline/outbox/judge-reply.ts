@@ -1,8 +1,8 @@
 import type { OutboxConflict, OutboxEntry } from "../../../contracts/outbox";
 import type { Answer } from "../../../lib/net/api";
 import { asRecord } from "../../../lib/parse";
+import { pwaCheckAcknowledged } from "./check-receipt";
 import { pwaScopedWrite } from "./kinds";
-import { pwaCheckAcknowledged } from "./receipts";
 
 export type Verdict =
   | { is: "accepted" }

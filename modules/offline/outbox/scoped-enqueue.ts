@@ -7,10 +7,10 @@ import { copyWithFiles, slotOf } from "./bodies";
 import { pwaHiringEditPath, withdrawalPath } from "./domain-rules";
 import { pwaEnqueue } from "./enqueue";
 import { pwaFence, pwaHiringProfile } from "./fence";
-import { pwaFlushQueue } from "./flush";
 import { leasedIdentity } from "./identity-record";
 import { pwaShiftWrite } from "./kinds";
 import { pwaHiringActorId, pwaScopedCanWrite } from "./rights";
+import { pwaFlushQueue } from "./sending";
 
 type CityKind = ShiftKind | "hiring-edit" | "task-create" | "summary-note";
 

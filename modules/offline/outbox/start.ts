@@ -1,18 +1,19 @@
 import { warnOnFailure } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
+import { latePage } from "../../../lib/net/late-page";
 import { FLUSH_OUTBOX } from "../../../lib/net/shell-cache";
 import { asRecord, errorMessage } from "../../../lib/parse";
 import { pwaInitInstall } from "../install/offers";
-import { startWarmUp } from "../shell/warm-up";
 import { hearOtherTabs } from "./events";
 import { pwaPause } from "./fence";
-import { pwaFlushQueue } from "./flush";
 import { pwaDistrustIdentity, pwaHiringRememberIdentity } from "./identity-record";
-import { sweepSpentRows } from "./reconcile";
+import { pwaFlushQueue, sweepSpentRows } from "./sending";
 import { cancelRetryTimer, host, PWA, pwaRefreshChip } from "./state";
 import { pwaStorageInspect } from "./storage-status";
 
 const ACCOUNT_CHANGING = "tarkel:account-changing";
+
+const loadWarmUp = () => import("../shell/warm-up");
 
 function resumeSending(): void {
   pwaRefreshChip();
@@ -55,9 +56,11 @@ export function pwaInit(): void {
   PWA.initialized = true;
   void pwaStorageInspect();
   pwaInitInstall();
-  startWarmUp();
   pwaHiringRememberIdentity().catch((error) => PWA.paused || host().showToast(errorMessage(error), "error"));
-  warnOnFailure("[offline] spent rows were not swept", sweepSpentRows);
+  void latePage.then(() => {
+    warnOnFailure("[offline] the other screens are not fetched", async () => (await loadWarmUp()).startWarmUp());
+    warnOnFailure("[offline] spent rows were not swept", sweepSpentRows);
+  });
   hearOtherTabs();
   sendWheneverPossible();
   pauseWithTheAccount();

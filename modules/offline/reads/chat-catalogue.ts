@@ -1,6 +1,7 @@
 // Chat history is kept only under the server's latest list of rooms: whoever leaves a room loses its pages here too.
 import { isPrincipal } from "../../../lib/domain/identity";
 import { asRecord, asText } from "../../../lib/parse";
+import { isCatalogueRead } from "./address";
 import type { Stores } from "./database";
 import type { Owner } from "./owner";
 import { type ReadPolicyMatch, ROOM_ID } from "./policy";
@@ -13,10 +14,6 @@ const IS_ROOM_ID = new RegExp(`^${ROOM_ID}$`);
 const CHAT_ACTOR = /^(e:[\w.:-]{1,80}|t:[1-9]\d*|a:[0-9a-f]{32})$/;
 
 type ChatFields = Pick<SavedRead, "chatHistory" | "chatRoomId" | "chatCatalogVersion">;
-
-export function isCatalogueRead(path: string): boolean {
-  return path === "/api/team-chat/rooms" || path === "/api/team-chat/bootstrap";
-}
 
 export function chatFieldsOf({ path, params }: ReadPolicyMatch, catalogue: SavedChatCatalog | undefined): ChatFields {
   if (path !== "/api/team-chat/search" && !path.startsWith("/api/team-chat/rooms/")) return {};

@@ -1,24 +1,29 @@
 // Keeps copies of listed reads for one person, and answers them when the network itself fails. A copy is only ever
 // shown: it grants nothing and proves nothing.
 import type { OfflineReads } from "../../../contracts/saved-reads";
+import { warnOnFailure } from "../../../lib/async";
+import { latePage } from "../../../lib/net/late-page";
+// Brings what the build makes of an `import()`.
+import "../../../lib/net/later";
+import type { Copies } from "./copies";
+import { createEntryButton } from "./entry-button";
 import { createFence } from "./fence";
-import { createLookups, type Lookups } from "./lookups";
-import { coveredEndpoints } from "./policy";
 import { createRequestPath } from "./request-path";
-import { createRewarming } from "./rewarming";
 import { createStartup } from "./startup";
 import { connectTabs } from "./tabs";
-import { createViewing } from "./viewing";
+
+const loadCopies = () => import("./copies");
 
 /** `signal` ends its listening; the page's own engine listens for good. */
 export function createOfflineReads(signal?: AbortSignal): OfflineReads {
+  let copies: Copies | undefined;
   const fence = createFence({
     onInvalidated() {
       requests.dropRequests();
-      viewing.close();
+      copies?.viewing.close();
     },
     onForget() {
-      rewarming.reset();
+      copies?.rewarming.reset();
       tabs.announceForget();
     },
   });
@@ -27,15 +32,34 @@ export function createOfflineReads(signal?: AbortSignal): OfflineReads {
       forget: fence.forget,
       invalidate: fence.invalidateLocal,
       chatMoved(isForeign) {
-        if (isForeign || viewing.listsChat()) viewing.close();
+        if (isForeign || copies?.viewing.listsChat()) copies?.viewing.close();
       },
     },
     signal,
   );
-  const lookups: Lookups = createLookups(fence, tabs, (input) => requests.whenReadSaved(input));
-  const requests = createRequestPath(fence, tabs, lookups.getSavedEntry);
-  const rewarming = createRewarming(fence, lookups, requests.whenReadSaved);
-  const viewing = createViewing(fence, lookups);
+
+  async function bring(): Promise<Copies> {
+    const { createCopies } = await loadCopies();
+    copies ??= createCopies(fence, tabs, (input) => requests.whenReadSaved(input));
+    return copies;
+  }
+
+  /** Nothing where the code cannot be had, or where somebody has forgotten the copies before it came. */
+  async function look<Found>(find: (copies: Copies) => Promise<Found>): Promise<Found | undefined> {
+    const isSameAccess = fence.captureAccess();
+    const present = copies ?? (await bring().catch(() => undefined));
+    return present && isSameAccess() ? find(present) : undefined;
+  }
+
+  async function readCopiesAgain(): Promise<void> {
+    await latePage;
+    (await bring()).rewarming.whenIdle();
+  }
+
+  const getSavedEntry: OfflineReads["getSavedEntry"] = async (input, ordinary) =>
+    (await look(({ lookups }) => lookups.getSavedEntry(input, ordinary))) ?? null;
+  const openSaved = async (cold: boolean) => (await look(({ viewing }) => viewing.openSaved(cold))) ?? false;
+  const requests = createRequestPath(fence, getSavedEntry, async (...reply) => (await bring()).save(...reply));
 
   const engine: OfflineReads = {
     bind({ state, getEpoch }) {
@@ -47,22 +71,24 @@ export function createOfflineReads(signal?: AbortSignal): OfflineReads {
     captureDenial: fence.captureDenial,
     forget: fence.forget,
 
-    coveredEndpoints,
     request: requests.request,
     whenReadSaved: requests.whenReadSaved,
     cachedReadGeneration: requests.cachedReadGeneration,
 
-    getSaved: lookups.getSaved,
-    getSavedEntry: lookups.getSavedEntry,
-    savedEntries: lookups.savedEntries,
-    getChatCatalog: (profile) => requests.whenCatalogueSaved().then(() => lookups.getChatCatalog(profile)),
+    getSavedEntry,
+    getSaved: async (input) => (await getSavedEntry(input))?.data ?? null,
+    savedEntries: async () => (await look(({ lookups }) => lookups.savedEntries())) ?? [],
+    async getChatCatalog(profile) {
+      await requests.whenCatalogueSaved();
+      return (await look(({ lookups }) => lookups.getChatCatalog(profile))) ?? null;
+    },
 
-    ...createStartup(fence, rewarming.whenIdle),
+    ...createStartup(fence, () => warnOnFailure("[offline] the copies are not read again", readCopiesAgain)),
 
-    openSaved: () => viewing.openSaved(false),
-    coldOpen: () => viewing.openSaved(true),
-    mountEntry: viewing.mountEntry,
-    close: viewing.close,
+    openSaved: () => openSaved(false),
+    coldOpen: () => openSaved(true),
+    mountEntry: createEntryButton(fence, openSaved),
+    close: () => copies?.viewing.close(),
   };
   return engine;
 }

@@ -100,7 +100,6 @@ export function createLookups(fence: Fence, tabs: Tabs, savesOf: (input: Request
   return {
     listSaved,
     getSavedEntry,
-    getSaved: async (input: RequestInfo | URL) => (await getSavedEntry(input))?.data ?? null,
     savedEntries: async () => (await listSaved().catch(() => null))?.entries ?? [],
     getChatCatalog: (profile: SignedInProfile) => findChatCatalog(profile).catch(() => null),
   };

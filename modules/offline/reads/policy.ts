@@ -1,4 +1,4 @@
-import { describeRequest } from "../../../lib/net/request";
+import { addressOf } from "./address";
 import { EXACT_READS, type PolicyRow, QUERY_LABELS, RECORD_READS } from "./policy-table";
 
 export type ReadFamily = "academy" | "hiringV2" | "arena" | "chat" | "posts" | "galleries" | "goals" | "director" | "";
@@ -62,21 +62,12 @@ function admitsQuery(path: string, params: URLSearchParams, query: string): bool
 /** Null for every request that is not a listed read of this origin. */
 export function policyFor(input: RequestInfo | URL, init?: RequestInit): ReadPolicyMatch | null {
   try {
-    const { method, ownUrl } = describeRequest(input, init);
-    if (method !== "GET" || (init?.body ?? null) !== null) return null;
-    if (!ownUrl || ownUrl.username || ownUrl.password || ownUrl.hash) return null;
-    const { pathname: path, searchParams: params } = ownUrl;
-    const row = rowFor(path);
+    const url = addressOf(input, init);
+    const [path = "", query = ""] = url?.split("?") ?? [];
+    const row = url && rowFor(path);
+    const params = new URLSearchParams(query);
     if (!row || !admitsQuery(path, params, row[1] ?? "")) return null;
-    params.sort();
-    const query = String(params);
-    return {
-      title: row[0],
-      self: /^\/api\/(my|academy)\//.test(path),
-      path,
-      url: query ? `${path}?${query}` : path,
-      params,
-    };
+    return { title: row[0], self: /^\/api\/(my|academy)\//.test(path), path, url, params };
   } catch {
     return null;
   }

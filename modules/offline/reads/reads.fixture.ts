@@ -1,8 +1,11 @@
 import { onTestFinished, vi } from "vitest";
 import { state as initialState } from "../../../app/state";
 import type { AppState } from "../../../contracts/state";
+import { runLatePage } from "../../../lib/net/late-page";
 import { SAVED_READS } from "../../../lib/saved-reads-revoke";
 import { createOfflineReads } from "./engine";
+
+await runLatePage();
 
 export const MANAGER = { uid: "7", role: "manager", cities: ["c1"], can_approve: false };
 

@@ -4,13 +4,15 @@ import { waitAtMost } from "../../../lib/async";
 import { peekText } from "../../../lib/net/reply-text";
 import { asRecord } from "../../../lib/parse";
 import { revokeStamp } from "../../../lib/saved-reads-revoke";
-import { acceptChatCatalog, chatFieldsOf, isCatalogueRead, isUnderCatalogue } from "./chat-catalogue";
+import { isCatalogueRead } from "./address";
+import { acceptChatCatalog, chatFieldsOf, isUnderCatalogue } from "./chat-catalogue";
 import { ordinaryPayload } from "./complete-reply";
 import type { LedgerLine, Stores } from "./database";
-import type { Fence, Guard } from "./fence";
-import { family, type ReadPolicyMatch, snapshotContext } from "./policy";
+import type { Fence } from "./fence";
+import { family, mayKeep, policyFor, type ReadPolicyMatch, snapshotContext } from "./policy";
 import { sanitise } from "./projection";
 import type { SavedRead } from "./records";
+import type { ReadOnItsWay } from "./request-path";
 import type { Tabs } from "./tabs";
 import { cameSince, validTime } from "./time";
 
@@ -23,13 +25,8 @@ const REMEMBERED_ROWS = 4;
 /** A reply that only repeats the stored copy renews its time no more often than this. */
 const RENEWAL_GAP_MS = 30_000;
 
-/** `valid` also ends when this page asks for the same address again. */
-export interface Order extends Guard {
-  key: string;
+interface Order extends ReadOnItsWay {
   policy: ReadPolicyMatch;
-  startedAt: number;
-  /** Settles when somebody waits for this save. */
-  awaited: Promise<void>;
 }
 
 interface Built {
@@ -182,11 +179,13 @@ export function createSaver(fence: Fence, tabs: Tabs) {
     return true;
   }
 
-  /** Takes its copy of the reply at once and never fails. */
-  return async function saveInBackground(order: Order, reply: Response): Promise<boolean> {
-    if (Number(reply.headers.get("Content-Length")) > limitOf(order.policy)) return false;
+  /** Never fails. */
+  return async function saveReply(read: ReadOnItsWay, reply: Response): Promise<boolean> {
+    const policy = policyFor(read.address);
+    if (!policy || !mayKeep(policy, read.owner)) return false;
+    if (Number(reply.headers.get("Content-Length")) > limitOf(policy)) return false;
     try {
-      return await save(order, reply);
+      return await save({ ...read, policy }, reply);
     } catch (error) {
       // A body that its caller gave up on says nothing about the storage.
       const wasGivenUp = error instanceof DOMException && error.name === "AbortError";

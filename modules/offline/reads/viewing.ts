@@ -6,7 +6,6 @@ import { family } from "./policy";
 import { validTime } from "./time";
 
 const RECHECK_MS = 1000;
-const NOTHING_SAVED = "Нет доступных сохранённых разделов. Откройте нужный раздел при подключении.";
 
 export function createViewing(fence: Fence, lookups: Lookups) {
   let open: { lifetime: AbortController; listsChat: boolean } | undefined;
@@ -56,28 +55,5 @@ export function createViewing(fence: Fence, lookups: Lookups) {
     }
   }
 
-  function sayIn(container: Element, message: string): void {
-    let notice = container.querySelector("[data-offline-reads-notice]");
-    if (!notice && !message) return;
-    notice ??= container.appendChild(document.createElement("p"));
-    notice.setAttribute("data-offline-reads-notice", "1");
-    notice.setAttribute("role", "status");
-    notice.textContent = message;
-  }
-
-  function mountEntry(container: Element | null): HTMLElement | null {
-    if (!(container instanceof Element)) return null;
-    const mounted = container.querySelector<HTMLElement>("[data-offline-reads-entry]");
-    if (mounted) return mounted;
-    const button = Object.assign(document.createElement("button"), { type: "button", className: "btn" });
-    button.textContent = "Сохранённые разделы";
-    button.dataset.offlineReadsEntry = "1";
-    button.addEventListener("click", async () => {
-      const opened = await openSaved(!fence.observe());
-      sayIn(container, opened ? "" : fence.storage.message || NOTHING_SAVED);
-    });
-    return container.appendChild(button);
-  }
-
-  return { openSaved, mountEntry, close, listsChat: () => Boolean(open?.listsChat) };
+  return { openSaved, close, listsChat: () => Boolean(open?.listsChat) };
 }

@@ -1,0 +1,97 @@
+// The way out of the outbox. Its code follows the first frame: until then, what is stored waits as without a network.
+import type { OutboxEntry } from "../../../contracts/outbox";
+import type { Reply } from "../../../contracts/reply";
+// Brings what the build makes of an `import()`. Not `later()`: where the app could not start there is no first frame.
+import "../../../lib/net/later";
+import { pwaAccessEpoch, pwaFence } from "./fence";
+import { hold } from "./hold";
+import { pwaQueueRecords } from "./queue";
+import { cancelRetryTimer, PWA } from "./state";
+
+const TRY_AGAIN_MS = 15_000;
+
+const loadFlush = () => import("./flush");
+const loadFailed = () => import("./failed-entries");
+const loadReconcile = () => import("./reconcile");
+const loadSend = () => import("./send");
+
+let flush: Awaited<ReturnType<typeof loadFlush>> | undefined;
+
+export async function bringSending(): Promise<void> {
+  flush ??= await loadFlush();
+}
+
+async function doesAnythingWait(): Promise<boolean> {
+  // The pass itself deals with a storage that cannot be read.
+  const rows = await pwaQueueRecords().catch(() => undefined);
+  return rows?.length !== 0;
+}
+
+/** One pass over the acting person's due entries, oldest first. It never rejects, and during a pass it returns at once. */
+export async function pwaFlushQueue(): Promise<void> {
+  if (!flush) {
+    if (!navigator.onLine || !(await doesAnythingWait())) return;
+    try {
+      await bringSending();
+    } catch (error) {
+      console.warn("[offline] the outbox cannot send yet", error);
+      cancelRetryTimer();
+      PWA._retryTimer = setTimeout(pwaFlushQueue, TRY_AGAIN_MS);
+    }
+  }
+  return flush?.pwaFlushQueue();
+}
+
+/**
+ * What enters the outbox during the work leaves together, after it: the delivery of one deleted document takes away the
+ * reads that the next command of this device would stand on.
+ */
+export async function pwaHoldQueue<Result>(work: () => Promise<Result>): Promise<Result> {
+  try {
+    return await hold(work);
+  } finally {
+    void pwaFlushQueue();
+  }
+}
+
+/** Sends one failed entry again. False for one with a conflict, which a repeat would only meet again. */
+export async function pwaRetryEntry(entry: OutboxEntry): Promise<boolean> {
+  return (await loadFailed()).pwaRetryEntry(entry);
+}
+
+export async function pwaRetryFailed(): Promise<void> {
+  return (await loadFailed()).pwaRetryFailed();
+}
+
+/**
+ * Removes a failed entry, or one of former rights, together with the entries chained to it (`pwaChainedTo`), which
+ * could never be sent without it, and announces that. Actor, epoch and scope are those under which the row was shown.
+ * False when it has moved on.
+ */
+export async function pwaDiscardRejected(
+  row: OutboxEntry,
+  actor = row.actorRef,
+  epoch = pwaAccessEpoch(),
+  personalScope = "",
+): Promise<boolean> {
+  return (await loadFailed()).pwaDiscardRejected(row, actor, epoch, personalScope);
+}
+
+/**
+ * Removes the confirmations that a fresh read contains. `listedIds` are those from before the read began: one that
+ * was written while it was on its way may be newer than its reply.
+ */
+export async function pwaScopedReconcile(path: string, reply: Reply, listedIds: Iterable<string> = []): Promise<void> {
+  const fence = pwaFence();
+  const listed = [...listedIds];
+  const { pwaScopedReconcile: reconcile } = await loadReconcile();
+  if (fence.holds()) await reconcile(path, reply, listed);
+}
+
+export async function sweepSpentRows(): Promise<void> {
+  return (await loadReconcile()).sweepSpentRows();
+}
+
+export async function pwaBlobToDataUrl(file: Blob): Promise<string> {
+  return (await loadSend()).pwaBlobToDataUrl(file);
+}
