@@ -23,3 +23,8 @@ export function paintText(element: Element | null | undefined, text: string): bo
   element.textContent = text;
   return true;
 }
+
+/** The same for one attribute: what is written anew counts as changed, and may be read out again. */
+export function paintAttribute(element: Element, name: string, value: string): void {
+  if (element.getAttribute(name) !== value) element.setAttribute(name, value);
+}

@@ -93,7 +93,7 @@ export default defineScreen({
       );
       if (revealed !== open?.id && revealOpenTab(elements.analysisBar.querySelector(".tabs"))) revealed = open?.id;
       for (const [tab, place] of places) {
-        place.hidden = tab !== open;
+        place.toggleAttribute("hidden", tab !== open);
         if (tab === open) tab.paint(place);
       }
     }

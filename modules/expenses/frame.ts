@@ -56,9 +56,10 @@ export function createFrame(book: Book, presentation: Presentation): Part {
     // The old period's sums must not stand under the new period's name.
     if (book.isConfirmed() || !data)
       paintText(elements.financeSummary, data ? summaryText(book, data) : book.host.city.title());
-    elements.financeAdd.hidden = !book.mayWrite();
-    elements.financeApproveActions.hidden = !book.mayApprove();
-    for (const part of book.page.querySelectorAll<HTMLElement>("[data-board-only]")) part.hidden = !book.isBoard();
+    elements.financeAdd.toggleAttribute("hidden", !book.mayWrite());
+    elements.financeApproveActions.toggleAttribute("hidden", !book.mayApprove());
+    for (const part of book.page.querySelectorAll<HTMLElement>("[data-board-only]"))
+      part.toggleAttribute("hidden", !book.isBoard());
   }
 
   return { paint };

@@ -60,7 +60,7 @@ export function createReport(book: Book) {
 
   function paint(): void {
     patch(elements.reportMonth, monthStepperHtml({ month: month() }));
-    elements.reportToday.disabled = month() === book.currentMonth();
+    elements.reportToday.toggleAttribute("disabled", month() === book.currentMonth());
     paintText(elements.financeReportLine, lineText());
   }
 

@@ -63,9 +63,9 @@ export default defineScreen({
       // The map of the city needs no month, so a failed one leaves it reachable.
       if (isBoard) form = "table";
       const isMap = form === "map";
-      elements.pointsTiles.hidden = !ranking || !isBoard;
-      elements.pointsForms.hidden = isBoard;
-      elements.pointsFrame.hidden = !isMap;
+      elements.pointsTiles.toggleAttribute("hidden", !ranking || !isBoard);
+      elements.pointsForms.toggleAttribute("hidden", isBoard);
+      elements.pointsFrame.toggleAttribute("hidden", !isMap);
       elements.pointsClassic.hidden ||= isMap;
       elements.pointsEditor.hidden ||= isMap;
       patch(

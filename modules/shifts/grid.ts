@@ -89,9 +89,9 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
     const isTiles = presentation.isBoard();
     page.classList.toggle("sfb-on", isTiles);
     page.classList.toggle("is-selecting", Boolean(selected));
-    elements.shiftSelectButton.disabled = !view;
-    elements.shiftClearWeekButton.disabled = !view;
-    elements.shiftDeleteSelectedButton.disabled = !selected?.size;
+    elements.shiftSelectButton.toggleAttribute("disabled", !view);
+    elements.shiftClearWeekButton.toggleAttribute("disabled", !view);
+    elements.shiftDeleteSelectedButton.toggleAttribute("disabled", !selected?.size);
     patch(elements.shiftSelectedCount, html`${selected?.size ?? 0}`);
     patch(elements.shiftSwitch, presentation.html());
     patch(elements.shiftWeeks, weekBarHtml({ monday, today: host.city.today(), isTiles, layout: layout() }));

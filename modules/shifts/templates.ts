@@ -77,8 +77,8 @@ export function createTemplates(board: Board) {
     const hasWeek = Boolean(board.week());
     const empty = list?.length === 0 && html`<p class="empty">Шаблонов пока нет. Создай первый.</p>`;
     patch(elements.shiftTemplatesList, html`${empty}${list?.map((template) => cardHtml(template, hasWeek))}`);
-    elements.shiftTemplateNewButton.disabled = !list;
-    elements.shiftTemplateClearWeekButton.disabled = !hasWeek;
+    elements.shiftTemplateNewButton.toggleAttribute("disabled", !list);
+    elements.shiftTemplateClearWeekButton.toggleAttribute("disabled", !hasWeek);
   }
 
   function open(): Promise<boolean> {

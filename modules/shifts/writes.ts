@@ -1,6 +1,8 @@
 // The one road of the board's commands, and what became of those that wait on the device.
+
 import type { Host } from "../../contracts/host";
 import type { Reply } from "../../contracts/reply";
+import { paintAttribute } from "../../lib/dom/paint";
 import { globals } from "../../lib/globals";
 import { asText } from "../../lib/parse";
 import { createCommand } from "../../lib/screen/command";
@@ -65,8 +67,8 @@ export function createShiftWrites(host: Host, repaint: () => void) {
   /** A command that goes straight through shows no card: the board would jump at every status. */
   function showQueueIn(place: HTMLElement): void {
     const isHeldUp = ofCity().some((write) => write.state === "waiting" && (write.delay || !navigator.onLine));
-    place.hidden = !hasRefused() && !isHeldUp;
-    place.dataset.city = host.city.code();
+    place.toggleAttribute("hidden", !hasRefused() && !isHeldUp);
+    paintAttribute(place, "data-city", host.city.code());
     if (!place.hidden) void globals.pwaRenderActions(place);
   }
 

@@ -3,8 +3,7 @@ import type { Html } from "../../contracts/html";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
-import { classes } from "../../lib/dom/marks";
-import { paintText } from "../../lib/dom/paint";
+import { paintAttribute, paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { cityMonthIso } from "../../lib/domain/calendar";
 import { buttonHtml } from "../../lib/screen/look/controls";
@@ -51,7 +50,7 @@ function syncText({ loading, failure, hasData }: ReadStatus): string {
 
 function show(element: HTMLElement, content: Html | false): void {
   patch(element, content || html``);
-  element.hidden = !content;
+  element.toggleAttribute("hidden", !content);
 }
 
 /** Where this person finds the plans of the cities; nothing for whoever may open neither place. */
@@ -83,16 +82,17 @@ export function createFrame(summary: Summary, presentation: Presentation): Requi
   function paint(): void {
     const [month, status] = [summary.month(), summary.status()];
     const view = summary.isCards() ? "cards" : "table";
-    page.dataset.view = view;
-    for (const part of page.querySelectorAll<HTMLElement>("[data-in-view]")) part.hidden = part.dataset.inView !== view;
+    paintAttribute(page, "data-view", view);
+    for (const part of page.querySelectorAll<HTMLElement>("[data-in-view]"))
+      part.toggleAttribute("hidden", part.dataset.inView !== view);
 
     const label = monthSelectHtml(month, cityMonthIso(host.city.timezone()), { id: "summaryMonthSelect" });
     patch(elements.summaryStepper, monthStepperHtml({ month, label }));
     patch(elements.summarySwitch, presentation.html());
     show(elements.summaryNetworkStrip, plansLinkHtml(plansRoute(host)));
-    elements.summaryBackup.hidden = !host.state.profile?.is_owner;
+    elements.summaryBackup.toggleAttribute("hidden", !host.state.profile?.is_owner);
     paintText(elements.summarySyncState, syncText(status));
-    elements.summarySyncState.className = classes("view-bar-status", status.failure && !status.loading && "is-error");
+    elements.summarySyncState.classList.toggle("is-error", Boolean(status.failure && !status.loading));
     show(elements.summaryWarning, warningHtml(status));
     show(elements.summaryEmpty, emptyStateHtml(summary));
     elements.summaryEmpty.classList.toggle("is-error", Boolean(status.failure));

@@ -92,9 +92,10 @@ export function createRankingScreen(host: Host, options: RankingOptions): Rankin
     patch(elements.period, monthChoiceHtml(month(), currentMonth()));
     patch(elements.status, html`${freshnessText(status, confirmedAt, city.timezone())}`);
     patch(elements.view, presentation.html());
-    elements.board.hidden = !data || !isBoard;
-    elements.table.hidden = !data || isBoard;
-    elements.editor.hidden = elements.table.hidden;
+    elements.board.toggleAttribute("hidden", !data || !isBoard);
+    const isTableShown = Boolean(data) && !isBoard;
+    elements.table.toggleAttribute("hidden", !isTableShown);
+    elements.editor.toggleAttribute("hidden", !isTableShown);
     options.paint(data, isBoard);
     if (!data || isBoard) return;
     globals.layoutSweep(route);

@@ -104,8 +104,8 @@ export function createList(book: Book, writes: Writes) {
     const rows = Boolean(held?.page) === isBoard ? held : undefined;
     drawn = withBusyCards(rows?.items ?? []);
     if (book.isConfirmed()) drawnOrder = filters.sort;
-    elements.finBetaBoard.hidden = !isBoard;
-    elements.financeClassic.hidden = isBoard;
+    elements.finBetaBoard.toggleAttribute("hidden", !isBoard);
+    elements.financeClassic.toggleAttribute("hidden", isBoard);
     const [list, other] = isBoard
       ? [elements.finbList, elements.expenseBody]
       : [elements.expenseBody, elements.finbList];

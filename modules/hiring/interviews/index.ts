@@ -76,8 +76,8 @@ export function createInterviews(hiring: Hiring) {
 
   function paintFrame(isBoard: boolean): void {
     for (const part of page.querySelectorAll<HTMLElement>("[data-board-only], [data-list-only]"))
-      part.hidden = part.hasAttribute("data-board-only") !== isBoard;
-    elements.interviewsBody.hidden = !hiring.interviews.data;
+      part.toggleAttribute("hidden", part.hasAttribute("data-board-only") !== isBoard);
+    elements.interviewsBody.toggleAttribute("hidden", !hiring.interviews.data);
     page.classList.toggle("has-source-filter", sources.chosen !== "all");
     patch(elements.interviewsSwitch, presentation.html());
     patch(elements.interviewSources, sources.html());

@@ -1,8 +1,10 @@
 // Rings the till at the turn of the hour for what the whole network has taken. Off until somebody switches it on, and
 // whatever fails here is silent: the bell itself never notices.
+
 import type { Host } from "../../../contracts/host";
 import type { NotificationItem } from "../../../contracts/notifications";
 import type { SignedInProfile } from "../../../contracts/profile";
+import { paintAttribute } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
 import { createTill } from "../../../lib/screen/game/till";
 import { readStored, writeStored } from "../../../lib/storage";
@@ -98,9 +100,9 @@ export function createCashSound({ state, signal }: Host, button: HTMLButtonEleme
 
   function syncButton(): void {
     const on = isOn();
-    button.disabled = !currentListener();
-    button.ariaPressed = String(on);
-    button.ariaLabel = `Звук часовой кассы: ${on ? "включён" : "выключен"}`;
+    button.toggleAttribute("disabled", !currentListener());
+    paintAttribute(button, "aria-pressed", String(on));
+    paintAttribute(button, "aria-label", `Звук часовой кассы: ${on ? "включён" : "выключен"}`);
   }
 
   function onStorage({ key }: StorageEvent): void {

@@ -1,10 +1,12 @@
 /** The month as cards: tiles, the race of the cities, days that open, and the decades. */
+
 import type { Html } from "../../../contracts/html";
 import type { Visit } from "../../../contracts/screen";
 import { isNarrowScreen } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { paintAttribute } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { cityFacts } from "../../../lib/domain/city";
 import { globals } from "../../../lib/globals";
@@ -104,7 +106,7 @@ export function createCards(summary: Summary, { notes, marks, targets }: Cells):
       ? ["chevrons-up", "Свернуть все"]
       : ["chevrons-down", "Развернуть все"];
     patch(elements.sumbExpandAll, html`<span data-key="${iconName}">${icon(iconName)}</span>${label}`);
-    elements.sumbSumBtn.setAttribute("aria-pressed", String(cellSum.isOn()));
+    paintAttribute(elements.sumbSumBtn, "aria-pressed", String(cellSum.isOn()));
     elements.sumBetaBoard.classList.toggle("sum-mode", cellSum.isOn());
   }
 

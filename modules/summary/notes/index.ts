@@ -75,7 +75,7 @@ export function createNotes(summary: Summary): Notes {
   /** The list is drawn also while it is empty, so that its code is on the device before the network goes. */
   function paint(): void {
     const rows = saved.ofCity();
-    queue.hidden = !rows.some(isHeldUp);
+    queue.toggleAttribute("hidden", !rows.some(isHeldUp));
     const content = [host.city.code(), ...rows.map(({ id }) => id)].join();
     if (content === listed || !edits.mayWrite()) return;
     listed = content;
