@@ -207,7 +207,7 @@ test("a damaged attachment fails its entry, and the pass goes on", async () => {
   expect(await pwa.pwaQueueAll()).toMatchObject([
     { status: "failed", conflict: { message: "Исходный файл повреждён" } },
   ]);
-  await wait(500);
+  await wait(3000);
   const said = [expect.stringContaining("Часть записей не отправлена")];
   await expect.poll(() => toasts).toEqual(said);
   expect(far.applied).toEqual(["command-2"]);
@@ -218,7 +218,7 @@ test("a damaged attachment fails its entry, and the pass goes on", async () => {
   await flush();
   const refused = (await pwa.pwaQueueAll()).find(({ body }) => body.clientKey === "command-3");
   expect(refused && (await pwa.pwaDiscardRejected(refused))).toBe(true);
-  await wait(500);
+  await wait(3000);
   await pwa.pwaQueueAll();
   expect(toasts).toEqual(said);
 });

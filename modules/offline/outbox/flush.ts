@@ -15,7 +15,8 @@ import { cancelRetryTimer, host, PWA, pwaRefreshChip } from "./state";
 const SHORTEST_WAIT_MS = 250;
 const AFTER_FAILURE_MS = 5000;
 const NEXT_IN_LINE = 2;
-const TAKEN_BACK_MS = 400;
+/** On a slow phone the screens look at the outbox again only after a rest. The chip says it at once. */
+const TAKEN_BACK_MS = 3000;
 
 interface PassRecord {
   outcomes: Map<OutboxEntry, Outcome>;
