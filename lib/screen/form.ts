@@ -13,7 +13,7 @@
 import type { Host } from "../../contracts/host";
 import { isRendered } from "../dom/dom";
 import { errorMessage } from "../parse";
-import { clearProblem, FieldProblem, type Fields, fieldsOf, isField, showProblem } from "./form-fields";
+import { clearProblem, type Field, FieldProblem, type Fields, fieldsOf, isField, showProblem } from "./form-fields";
 import { type Accepted, type Failed, isFailed, type Outcome, type Queued, report } from "./outcome";
 
 export type FormHost = Pick<Host, "toast" | "signal">;
@@ -51,12 +51,18 @@ export interface Form {
   showProblem(message: string, fieldName?: string): void;
 }
 
+/** The text over a date field comes a moment after it, and adds something only while the date is half typed. */
+function repeatsDate(field: Field): boolean {
+  const date = field.matches(".rudate-edit") && field.previousElementSibling;
+  return date instanceof HTMLInputElement && (date.value !== "" || field.value === "");
+}
+
 export function createForm<Values>(host: FormHost, element: HTMLFormElement, options: FormOptions<Values>): Form {
   let turn = { sending: false };
   let clean = contents();
 
   function contents(): string {
-    const fields = [...element.elements].filter(isField);
+    const fields = [...element.elements].filter(isField).filter((field) => !repeatsDate(field));
     return JSON.stringify(fields.map((field) => [field.value, field.matches(":checked")]));
   }
 

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
+import { createForm } from "../../../lib/screen/form";
 import { ruDates } from ".";
 import { applyEdit, maskText, readSlots } from "./mask";
 
@@ -166,4 +167,17 @@ test("a field in patched markup stays one field with its date, and leaves with i
   }
   paintForm("", false);
   expect(host.innerHTML).toBe("<label></label>");
+});
+
+test("a date that gets its text field after it was filled is nobody's input; a half typed one is", async () => {
+  ruDates.initRuDates();
+  document.body.innerHTML = `<form><input type="date" value="2026-07-16"><input type="date"></form>`;
+  const [element] = document.forms;
+  if (!element) throw new Error("The form was not built");
+  const host = { toast() {}, signal: new AbortController().signal };
+  const form = createForm(host, element, { read: () => ({}), send: async () => undefined });
+  await expect.poll(() => element.querySelectorAll(".rudate-edit").length).toBe(2);
+  expect(form.isDirty()).toBe(false);
+  await userEvent.type(element.querySelectorAll(".rudate-edit")[1] ?? element, "12");
+  expect(form.isDirty()).toBe(true);
 });
