@@ -2,6 +2,10 @@ import type { Html } from "../../../../contracts/html";
 import type { ListedRead } from "../../../../contracts/saved-reads";
 import { html, typed } from "../../../../lib/dom/html";
 import { icon } from "../../../../lib/dom/icon";
+import { cityTitleOrCode } from "../../../../lib/domain/city";
+import { dottedDate } from "../../../../lib/domain/dates";
+import { formatNumber } from "../../../../lib/domain/money";
+import { globals } from "../../../../lib/globals";
 import { asRecord, isRecord } from "../../../../lib/parse";
 import { type Fields, isDay, isScalar, isText } from "../shapes";
 import { CAPTIONS, STATUS_WORDS } from "./captions";
@@ -34,9 +38,18 @@ function table(headers: unknown[], rows: unknown[], drawing: Drawing): Html {
   </div>`;
 }
 
-function fieldValue(value: unknown): Html | string {
+const cityTitle = (code: string) => cityTitleOrCode(globals.state.cities, code);
+
+/** Dates and cities are stored as the server spells them. */
+const withDots = (text: string) => text.replace(/\b\d{4}-\d\d(-\d\d)?\b/g, dottedDate);
+export const contextWords = (context: string) =>
+  withDots(context.replace(/(?<=Город: )[\w-]+/, (code) => (code === "all" ? "все" : cityTitle(code))));
+
+function fieldValue(key: string, value: unknown): Html | string {
   if (typeof value === "boolean") return value ? "Да" : "Нет";
-  return STATUS_WORDS.get(String(value)) ?? typed(String(value));
+  if (typeof value === "number") return formatNumber(value);
+  const text = String(value);
+  return STATUS_WORDS.get(text) ?? typed(CAPTIONS.get(key) === "Город" ? cityTitle(text) : withDots(text));
 }
 
 function card(record: Fields, drawing: Drawing): Html[] {
@@ -44,7 +57,7 @@ function card(record: Fields, drawing: Drawing): Html[] {
   if (!fields.length || drawing.left <= 0) return [];
   drawing.left--;
   drawing.hasRecords = true;
-  const lines = fields.map(([key, value]) => html`<dt>${CAPTIONS.get(key)}</dt><dd>${fieldValue(value)}</dd>`);
+  const lines = fields.map(([key, value]) => html`<dt>${CAPTIONS.get(key)}</dt><dd>${fieldValue(key, value)}</dd>`);
   return [html`<dl class="card">${lines}</dl>`];
 }
 
@@ -73,7 +86,7 @@ export function sectionHtml({ title, savedAt, context, data }: ListedRead): Html
   const drawing = { left: BUDGET, hasRecords: false };
   const records = drawData(data, drawing, 0);
   return html`<h2 class="title">${title}</h2>
-    <p class="muted"><span>${`Сохранено: ${new Date(savedAt).toLocaleString("ru-RU")}`}</span> · <span>${context}</span></p>
+    <p class="muted"><span>${`Сохранено: ${new Date(savedAt).toLocaleString("ru-RU")}`}</span> · <span>${contextWords(context)}</span></p>
     <div class="saved-reads-records">${records}</div>
     ${!drawing.hasRecords && html`<p class="muted">В этом сохранённом разделе нет записей для просмотра.</p>`}`;
 }
@@ -84,7 +97,7 @@ export const NO_SECTIONS = html`<div class="panel empty">
 
 export function sectionButton({ path, title, context }: ListedRead, isShown: boolean): Html {
   return html`<button class="btn" type="button" data-saved-section="${path}" aria-pressed="${String(isShown)}">
-    <span><b>${title}</b>${context && html` · <span>${context}</span>`}</span>
+    <span><b>${title}</b>${context && html` · <span>${contextWords(context)}</span>`}</span>
   </button>`;
 }
 

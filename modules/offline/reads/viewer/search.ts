@@ -1,6 +1,7 @@
 import type { ListedRead } from "../../../../contracts/saved-reads";
 import { isRecord } from "../../../../lib/parse";
 import { CAPTIONS } from "./captions";
+import { contextWords } from "./markup";
 
 function searchable(data: unknown, key: string): string[] {
   if (Array.isArray(data)) return data.flatMap((item) => searchable(item, key));
@@ -9,9 +10,9 @@ function searchable(data: unknown, key: string): string[] {
   return isShown && (typeof data === "string" || typeof data === "number") ? [String(data)] : [];
 }
 
-/** The stored values, not the words that stand for them. */
+/** The stored values, not the words that stand for them, except those on the section's button. */
 export function searchText({ title, context, data }: ListedRead): string {
-  return [title, context, ...searchable(data, "")].join("\n").toLocaleLowerCase("ru");
+  return [title, context, contextWords(context), ...searchable(data, "")].join("\n").toLocaleLowerCase("ru");
 }
 
 export function searchStatus(query: string, found: number): string {

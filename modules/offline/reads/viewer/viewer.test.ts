@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { globals } from "../../../../lib/globals";
 import { coldTab, emptyDevice, signedInTab } from "../reads.fixture";
 import { showViewer } from "./dialog";
 
@@ -14,8 +15,12 @@ beforeEach(async () => {
 
 test("the entry says when nothing is saved, then opens the last section, searches and gives the focus back", async () => {
   const { reads, read } = signedInTab();
+  globals.state.cities = [{ code: "c1", title: "Казань" }];
   const container = document.body.appendChild(document.createElement("div"));
-  onTestFinished(() => container.remove());
+  onTestFinished(() => {
+    globals.state.cities = [];
+    container.remove();
+  });
   const button = reads.mountEntry(container);
   expect(reads.mountEntry(container)).toBe(button);
   await page.getByRole("button", { name: "Сохранённые разделы" }).click();
@@ -25,8 +30,8 @@ test("the entry says when nothing is saved, then opens the last section, searche
   await read("/api/tasks", { ok: true, tasks: [{ title: "<b>Позвонить</b>", status: "open", done: false }] });
   await page.getByRole("button", { name: "Сохранённые разделы" }).click();
   await expect.poll(() => textsOf("[data-saved-content] dd")).toEqual(["<b>Позвонить</b>", "Открыто", "Нет"]);
-  await page.getByRole("searchbox").fill("  НАБЕРЕЖ ");
-  await expect.poll(() => textsOf("[data-saved-section]")).toEqual(["Точки города · Город: c1"]);
+  await page.getByRole("searchbox").fill("  КАЗАНЬ ");
+  await expect.poll(() => textsOf("[data-saved-section]")).toEqual(["Точки города · Город: Казань"]);
   await page.getByRole("button", { name: /Точки города/ }).click();
   expect(textsOf(".saved-reads-records > p")).toEqual(["Набережная"]);
   await userEvent.keyboard("{Escape}");
