@@ -74,7 +74,9 @@ export function followQueued(state: DayPlanEditorState, sendNext: () => void): P
       state.closePrompt &&= hasUnconfirmed(state);
       persist(state);
       state.view.render(state);
-      if (write.state === "confirmed" || write.state === "refused") sendNext();
+      // Drafts that were restored together with a removed command wait for the person, as that one's does.
+      const isRestored = write.state === "removed" && state.opening;
+      if (write.state !== "waiting" && !isRestored) sendNext();
       heard();
     };
     followWrite(host, key, hear, life.signal);

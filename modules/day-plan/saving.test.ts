@@ -144,6 +144,22 @@ it("a command that has left the queue unconfirmed keeps its draft and waits for 
   expect((await savedRow(first)).note).toBe("Вернуть");
 });
 
+it("the drafts behind a command that somebody has taken out of the queue are sent all the same", async () => {
+  const { first, second, savedRow, setOnline } = await openEditor();
+  setOnline(false);
+  await typeAndLeave(fieldOf(first.id, "note"), "Снятая");
+  await saysStatus(QUEUED);
+  await typeAndLeave(fieldOf(second.id, "note"), "Вторая");
+  for (const { id, actorRef, body } of await waitingEntries()) {
+    await globalThis.TarkelPWA?.pwaQueueDelete(id);
+    const detail = { kind: "operation-command" as const, actorRef, clientKey: String(body.clientKey), body };
+    dispatchEvent(new CustomEvent("tarkel:offline-actions-removed", { detail }));
+  }
+  setOnline(true);
+  await expect.poll(async () => (await savedRow(second)).note).toBe("Вторая");
+  expect([(await savedRow(first)).note, fieldOf(first.id, "note").value]).toEqual(["", "Снятая"]);
+});
+
 it("what the device could not store is not called queued, and a retry sends it", async () => {
   const { first, savedRow } = await openEditor();
   const { transaction } = IDBDatabase.prototype;
