@@ -3,9 +3,10 @@ import { freeArea, GAP, isOnScreen, nearestFreeSpot, overlap, place, placeByStyl
 import type { Launcher } from "./launcher";
 import type { PlacementMenu } from "./placement-menu";
 
-/** «Внести чек» must never be covered. */
+/** «Внести чек» must never be covered, unless a dialog keeps the person from it anyway. */
 export function checkActions(): HTMLElement[] {
-  if (location.hash.split("?")[0] !== "#today" || isNarrowScreen()) return [];
+  const isOutOfReach = document.querySelector("dialog:modal") !== null;
+  if (location.hash.split("?")[0] !== "#today" || isNarrowScreen() || isOutOfReach) return [];
   return [...document.querySelectorAll<HTMLElement>(".beta-checks-add[data-workday-manual-check-open]")];
 }
 

@@ -85,6 +85,12 @@ test("steps aside from the check action, hides when there is no room, and comes 
   const button = byId("contextFab");
   expect(corner()).toEqual({ left: 1370, top: 782 });
 
+  const dialog = document.body.appendChild(document.createElement("dialog"));
+  dialog.showModal();
+  await expect.poll(corner).toEqual(HOME);
+  dialog.close();
+  await expect.poll(corner).toEqual({ left: 1370, top: 782 });
+
   button.focus();
   byId("check").style.cssText = "inset: 0; width: 100%; height: 100%";
   await expect.poll(() => button.style.visibility).toBe("hidden");
