@@ -15,7 +15,7 @@ type DraftContext = Pick<HiringDraft, "prefix" | "actorRef" | "city" | "kind" | 
 
 const CITY_KINDS = ["leads", "interviews", "lead-edits", "interview-edits", "tasks", "summary-notes"];
 
-export const HIRING_DRAFT_FIELDS = `name phone telegram age comment chatUrl scheduledDate time status callback_at
+const HIRING_DRAFT_FIELDS = `name phone telegram age comment chatUrl scheduledDate time status callback_at
   sourceCode recruiterEmployeeId campaignDetail sourceCampaign sourceDetail reason correctionReason firstExitAttendance
   smsEnabledOverride smsConsentConfirmed entityId expectedCurrent commandCapability title descr due_date due_time
   priority need_photo assignees checklist date note expectedNote remText remKind timeHm onceLocal testSignature
@@ -36,7 +36,7 @@ const LENGTHS: Record<string, number> = {
   comment: 1200,
 };
 
-export function pwaHiringDraftValues(fields: Fields): Fields {
+function pwaHiringDraftValues(fields: Fields): Fields {
   // A cut list of answers would not parse, and all of them would be lost.
   if (asText(fields.answerJson).length > ANSWERS_LENGTH) {
     throw new Error("Ответов слишком много для локального черновика. Они остались в открытом тесте");
@@ -63,7 +63,7 @@ function mayKeep(kind: string, city: string): boolean {
   return CITY_KINDS.includes(kind) && pwaHiringCanWrite(pwaHiringProfile(), city);
 }
 
-export function pwaHiringDraftContext(kind: string, city: string): DraftContext {
+function pwaHiringDraftContext(kind: string, city: string): DraftContext {
   if (PWA.paused || !mayKeep(kind, city)) throw new Error("Нет доступа к черновику этого города");
   const actorRef = pwaActorRef();
   const context = { prefix: `draft|${actorRef}|${city}|${kind}|`, actorRef, city, kind, epoch: pwaAccessEpoch() };
@@ -76,7 +76,7 @@ function isCurrent({ actorRef, epoch, personalScope }: DraftContext): boolean {
   return pwaFence(actorRef, epoch).holds() && (!personalScope || personalScope === pwaReminderScope());
 }
 
-export async function pwaValidateAcademyDraftAccess(context: DraftContext): Promise<void> {
+async function pwaValidateAcademyDraftAccess(context: DraftContext): Promise<void> {
   if (context.kind === "reminders") await pwaReminderLease(context.personalScope);
   if (context.kind !== "academy-test") return;
   const { profile } = (await leasedIdentity(pwaFence(context.actorRef, context.epoch))) ?? {};

@@ -32,7 +32,7 @@ let brokenPasses = 0;
 let isAskedAgain = false;
 
 /** Arms the one timer for the earliest of these entries, but not sooner than `leastWaitMs`. */
-export function pwaScheduleRetry(entries: OutboxEntry[], leastWaitMs = SHORTEST_WAIT_MS): void {
+function pwaScheduleRetry(entries: OutboxEntry[], leastWaitMs = SHORTEST_WAIT_MS): void {
   cancelRetryTimer();
   if (document.hidden || !navigator.onLine || PWA.paused) return;
   const times = entries.filter((entry) => entry.status === "pending" && pwaQueueEligible(entry)).map(dueAt);

@@ -31,7 +31,7 @@ export async function pwaQueueRecords(): Promise<OutboxEntry[]> {
   return oldestFirst(await pwaTransact(PWA.STORE, "readonly", readEntries));
 }
 
-export function pwaQueueWrite(operation: (outbox: IDBObjectStore) => unknown): Promise<void> {
+function pwaQueueWrite(operation: (outbox: IDBObjectStore) => unknown): Promise<void> {
   return pwaTransact(PWA.STORE, "readwrite", ({ store }) => void operation(store(PWA.STORE)), NOT_QUEUED);
 }
 

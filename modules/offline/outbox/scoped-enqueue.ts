@@ -24,7 +24,7 @@ export interface SummaryNoteCommand {
 }
 
 /** Stamps a write in some cities with its protocol and author, queues it and starts sending. */
-export async function pwaScopedEnqueue(path: string, fields: object, kind: CityKind): Promise<OutboxEntry> {
+async function pwaScopedEnqueue(path: string, fields: object, kind: CityKind): Promise<OutboxEntry> {
   const fence = pwaFence();
   const profile = pwaHiringProfile();
   const isShift = pwaShiftWrite({ kind });

@@ -33,7 +33,7 @@ export function pwaBlobToDataUrl(file: Blob): Promise<string> {
   return readDataUrl(file).catch(() => Promise.reject(manualReviewError("Не удалось прочитать файл из очереди")));
 }
 
-export async function pwaRequestBody(entry: OutboxEntry): Promise<WriteBody> {
+async function pwaRequestBody(entry: OutboxEntry): Promise<WriteBody> {
   const { id, body, meta } = entry;
   if (meta.kind === "gallery-photo") {
     const { file, filename, sha256, bytes, ...fields } = body;

@@ -86,7 +86,7 @@ function areAssigneesUnmoved(entry: OutboxEntry, reply: Reply): boolean {
 }
 
 /** Answers the server's reply to the kind's protocol read. */
-export async function pwaScopedRequireProtocol(entry: OutboxEntry, actor: string): Promise<Reply> {
+async function pwaScopedRequireProtocol(entry: OutboxEntry, actor: string): Promise<Reply> {
   const fence = pwaFence(actor);
   const [path, markers] = protocolRead(entry);
   const { response, reply } = await probe(path);
