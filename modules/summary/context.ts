@@ -26,6 +26,8 @@ export interface Summary {
   /** Read for the current month only. */
   obzvon(): ObzvonProgress | undefined;
   status(): ReadStatus;
+  /** Ends with the month's read that is under way. */
+  whenRead(): Promise<unknown>;
   /** The figures are the device's copy: for display only, whatever the person's rights. */
   isSaved(): boolean;
 
@@ -39,7 +41,9 @@ export interface Summary {
 export interface Part {
   /** A visit begins, or another city or month was chosen. Before anything is painted or read for it. */
   reset?(visit: Visit): void;
-  /** A month that a person asked for is on screen: the part starts its own reads. */
+  /** A person asked for a month: reads that need nothing of it travel beside it. */
+  loadBeside?(visit: Visit): unknown;
+  /** That month is on screen: the part starts its other reads. */
   load?(visit: Visit): unknown;
   /** The month was read again quietly, changed or not. */
   refresh?(context?: Partial<LiveReloadContext>): unknown;

@@ -33,13 +33,14 @@ export default defineScreen({
     const month = () => host.state.summaryMonth || businessMonth();
     let stay: Visit | undefined;
     let newestLoad = 0;
+    let reading: Promise<unknown> | undefined;
 
     const read = createMonthRead(host, {
       month,
       pair: (request) => marks.pair(request),
       readAhead: () => cities.get(host.city.code(), month()),
       onData: (data) => data && cities.keep(data),
-      onStatus: repaint,
+      onNews: repaint,
     });
     const summary: Summary = {
       host,
@@ -53,6 +54,7 @@ export default defineScreen({
       forget,
       obzvon: () => obzvon.data,
       status: () => read.status,
+      whenRead: async () => reading,
       isSaved: () => read.status.savedAt !== undefined,
       repaint,
       refresh,
@@ -92,13 +94,15 @@ export default defineScreen({
       const visit = stay;
       const own = ++newestLoad;
       void obzvon.load(visit);
-      await read.load(visit);
+      reading = read.load(visit);
+      const beside = parts.map((part) => part.loadBeside?.(visit));
+      await reading;
       if (own !== newestLoad || visit.signal.aborted) return;
       const { failure, hasData } = read.status;
       if (failure) host.toast(failure.message, "error");
       if (!hasData) return;
       warmOtherCities();
-      await Promise.all(parts.map((part) => part.load?.(visit)));
+      await Promise.all([...beside, ...parts.map((part) => part.load?.(visit))]);
     }
 
     async function refresh(context?: LiveReloadContext): Promise<boolean> {
@@ -106,8 +110,10 @@ export default defineScreen({
       const visit = stay;
       const hadData = read.status.hasData;
       void obzvon.refresh(context);
-      if (!(await read.refresh(context))) return false;
-      await Promise.all(parts.map((part) => (hadData ? part.refresh?.(context) : part.load?.(visit))));
+      reading = read.refresh(context);
+      if (!(await reading)) return false;
+      const loads = (part: Part) => [part.loadBeside?.(visit), part.load?.(visit)];
+      await Promise.all(parts.flatMap((part) => (hadData ? part.refresh?.(context) : loads(part))));
       return true;
     }
 

@@ -30,6 +30,18 @@ it("shows the server's month, and its decades add up to the total in every colum
   }
 });
 
+it("asks together with the month for all that stands beside it", async () => {
+  const server = startInProcess();
+  const held = server.switches.hold(MONTH_READ);
+  await mountScreen("summary", "manager", { server, settled: false });
+  const beside = ["regional-salary-marks", "shipment-marks", "targets", "decade-targets", "summary-notes"];
+  const unasked = () =>
+    beside.filter((read) => !server.switches.requests({ path: new RegExp(`^/api/${read}\\b`) }).length);
+  await expect.poll(unasked).toEqual([]);
+  held.off();
+  await expect.poll(() => shownDates().length).toBeGreaterThan(0);
+});
+
 it.each([
   ["07:30", "2026-07-31"],
   ["08:00", "2026-08-31"],

@@ -108,7 +108,7 @@ export function createMarks(summary: Summary): Marks {
       forgetPayments(state);
       warnedOf = [];
     },
-    load: readShipments,
+    loadBeside: readShipments,
     refresh: readShipments,
     hasReadFailed: () => hasReadFailed,
     pair,

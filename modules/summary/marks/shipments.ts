@@ -34,7 +34,9 @@ export function createShipments(summary: Summary) {
     const month = summary.month();
     const isCurrent = globals.beginShipmentRead(city);
     const answer = await readJson(host.transport, SHIPMENT_MARKS, { city, month }).catch(() => undefined);
-    if (!isCurrent()) return "overtaken";
+    // It may have come before the month, and says nothing without it.
+    await summary.whenRead();
+    if (!isCurrent() || !summary.data()) return "overtaken";
     if (!answer?.response.ok || !answer.reply.ok) return "failed";
     const { reply } = answer;
     if ((reply.city ?? city) !== city || (reply.month ?? month) !== month) return "failed";

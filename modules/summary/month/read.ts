@@ -27,7 +27,7 @@ interface MonthReadOptions {
   pair(request: PairingRequest): Promise<Pairing | undefined>;
   readAhead(): Month | undefined;
   onData(data: Month | undefined): void;
-  onStatus(): void;
+  onNews(): void;
 }
 
 export const MONTH_LIMIT_MS = 20_000;
@@ -40,16 +40,18 @@ function isPastMoment(value: unknown): boolean {
   return typeof value === "number" && value > 0 && value <= Date.now();
 }
 
-export function createMonthRead(
-  host: Host,
-  { month, pair, readAhead, onData, onStatus }: MonthReadOptions,
-): Read<Month> {
+export function createMonthRead(host: Host, { month, pair, readAhead, onData, onNews }: MonthReadOptions): Read<Month> {
+  /** They leave together with the month, and are waited for only where its reply is the server's. */
+  const payouts = new WeakMap<AbortSignal, Promise<Pairing | undefined>>();
+  const ask = (signal: AbortSignal, isSaved: boolean) =>
+    pair({ city: host.city.code(), month: month(), isSaved, signal });
+
   /** Figures of two different moments are never mixed: a copy beside a fresh reply keeps the month's own shares. */
   async function withPayouts(reply: Reply, signal: AbortSignal): Promise<Reply> {
     const isSaved = "offlineSavedAt" in reply;
     if (isSaved && !isPastMoment(reply.offlineSavedAt)) throw new Error("Некорректная дата сохранённой сводной");
     signal.throwIfAborted();
-    const pairing = await pair({ city: host.city.code(), month: month(), isSaved, signal });
+    const pairing = await (isSaved ? ask(signal, true) : payouts.get(signal));
     signal.throwIfAborted();
     if (isSaved) return pairing?.savedAt ? { ...reply, regionalAmounts: pairing.amounts } : reply;
     if (!pairing) throw new Error("Не удалось сверить начисление регионалу. Показаны предыдущие данные.");
@@ -60,11 +62,15 @@ export function createMonthRead(
 
   return createRead(host, {
     url: () => (host.state.summaryCity ? monthUrl(host.city.code(), month()) : undefined),
+    async alongside(signal) {
+      payouts.set(signal, ask(signal, false));
+      return {};
+    },
     complete: withPayouts,
     parse: (reply) => parseMonth(reply, host.city.code(), month()),
     readAhead,
     paint: onData,
-    onStatus,
+    onNews,
     failure: UNAVAILABLE,
     limitMs: MONTH_LIMIT_MS,
     timeoutText: "Месяц не ответил за 20 секунд. Повтори загрузку.",

@@ -168,7 +168,7 @@ export function createTargets(summary: Summary): Targets {
     mayEdit,
     planHtml,
     targetFieldHtml,
-    load: (visit) => Promise.all(reads.map((read) => read.load(visit))),
+    loadBeside: (visit) => Promise.all(reads.map((read) => read.load(visit))),
     refresh: (context) => Promise.all(reads.map((read) => read.refresh(context))),
     isEditing: () => unconfirmed.size > 0,
   };
