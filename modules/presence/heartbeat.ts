@@ -14,6 +14,8 @@ const EDITING_CLEAR_MS = 1500;
 
 const roster = createRosterReader();
 let isPinging = false;
+/** What the last heartbeat said, if it was heard. */
+let known = "";
 let expiryTimer: number | undefined;
 let editingTimer: number | undefined;
 
@@ -52,6 +54,7 @@ export async function sendPresencePing(): Promise<void> {
   const ping = { ...reported, needAvatars: roster.neededAvatars() };
   const answer = await sendJson(bridge(), "POST", "/api/presence/ping", ping, PING_LIMIT_MS).catch(() => undefined);
   isPinging = false;
+  known = answer?.reply.ok === true ? JSON.stringify(reported) : "";
   if (answer?.reply.ok !== true || !Array.isArray(answer.reply.active)) return;
 
   applyPresenceActive(roster.read(answer.reply.active));
@@ -59,6 +62,11 @@ export async function sendPresencePing(): Promise<void> {
   expiryTimer = bridge().setTimer(() => applyPresenceActive([]), ROSTER_LIFE_MS);
   // A move made while this heartbeat was under way should not wait for the next tick.
   if (JSON.stringify(whereabouts()) !== JSON.stringify(reported)) sendPresencePing();
+}
+
+/** After what may have been a move. The colleagues need not be told again that somebody stays where they are. */
+export function reportMove(): void {
+  if (JSON.stringify(whereabouts()) !== known) void sendPresencePing();
 }
 
 function reportEditing(mark: EditingMark | null): void {

@@ -3,7 +3,7 @@ import { closest } from "../../lib/dom/dom";
 import { publish, requireBridge } from "../../lib/publish";
 import { bridge, keepBridge, type PresenceBridge } from "./bridge";
 import { pollPresenceChanges, presenceContext } from "./change-feed";
-import { clearEditingSoon, renderPresence, sendPresencePing, setEditing } from "./heartbeat";
+import { clearEditingSoon, renderPresence, reportMove, sendPresencePing, setEditing } from "./heartbeat";
 import { wireStack } from "./stack";
 import { refreshStaleDay, renderEditingLocks } from "./workday-peers";
 
@@ -54,7 +54,7 @@ function touch(): void {
   presenceContext();
   if (bridge().getState().portalMode) return;
   renderPresence();
-  sendPresencePing();
+  reportMove();
 }
 
 export const presence = publish("TarkelPresence", {
