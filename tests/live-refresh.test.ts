@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import { raiseCursor } from "../server/ground/live-cursor";
 import { type App, expect, test } from "./support/app";
 
 /** A headless browser never hides a page, so the page is told. */
@@ -89,4 +90,44 @@ test("with the server down the return says so, and work goes on by itself once i
   await app.fastForward(60_000);
   await expect(page.locator("#betaChecks")).toContainText(/7\s654/);
   await expect(page.locator("#leadsNavBadge")).toBeVisible();
+});
+
+const READS = {
+  summary: "/api/summary",
+  analysis: "/api/analysis",
+  points: "/api/points-analysis",
+  shifts: "/api/shift-slots",
+  finance: "/api/expenses",
+  interviews: "/api/interviews",
+};
+
+test("a live refresh that finds nothing new touches no element of the open screen", async ({ app }) => {
+  const page = await app.open("owner", { route: "summary" });
+  const city = app.world.cities.find(({ code }) => code === "severogorsk");
+
+  /** Answers whether the screen was read again, and how often something in it was written. */
+  async function tick(path: string) {
+    const before = app.switches.requests({ path }).length;
+    raiseCursor(app.world, city ?? null);
+    const written = await page.evaluate(async () => {
+      let count = 0;
+      const observer = new MutationObserver((changes) => {
+        count += changes.length;
+      });
+      const screen = document.querySelector("[data-route-page]:not([hidden])");
+      if (screen) observer.observe(screen, { subtree: true, childList: true, attributes: true, characterData: true });
+      await Reflect.get(window, "liveSyncTick")();
+      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+      observer.disconnect();
+      return count;
+    });
+    return { isRead: app.switches.requests({ path }).length > before, written };
+  }
+
+  for (const [route, path] of Object.entries(READS)) {
+    await page.evaluate((name) => void Object.assign(location, { hash: name }), route);
+    await expect(page.locator("body")).toHaveAttribute("data-mono-route", route);
+    // The first one may still bring what has come since the opening.
+    await expect.poll(() => tick(path), { message: route, timeout: 20_000 }).toEqual({ isRead: true, written: 0 });
+  }
 });

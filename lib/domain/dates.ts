@@ -16,6 +16,7 @@ const FORMATS = {
   },
   short: { day: "2-digit", month: "short" },
   long: { day: "numeric", month: "long", year: "numeric" },
+  weekday: { weekday: "short" },
 } as const satisfies Record<string, Intl.DateTimeFormatOptions>;
 
 // Making a formatter costs far more than using one, and every card asks for the city's time at every paint.
@@ -120,8 +121,7 @@ export function dayAndTime(moment: string): string {
 /** "14.07 вт". */
 export function formatDayShort(iso: string | null | undefined): string {
   if (!iso) return "—";
-  const date = new Date(`${iso}T00:00:00`);
-  if (Number.isNaN(date.getTime())) return iso;
-  const day = date.toLocaleDateString("ru-RU", { day: "2-digit", month: "2-digit" });
-  return `${day} ${date.toLocaleDateString("ru-RU", { weekday: "short" })}`;
+  const midnight = Date.parse(`${iso}T00:00:00Z`);
+  if (Number.isNaN(midnight)) return iso;
+  return `${iso.slice(8)}.${iso.slice(5, 7)} ${formatter("weekday", "UTC").format(midnight)}`;
 }

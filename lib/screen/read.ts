@@ -46,6 +46,8 @@ export interface ReadOptions<Data> {
   skeletonLines?: number;
   /** For a screen with a status line, a spinner or an error toast of its own. */
   onStatus?(status: ReadStatus): void;
+  /** The same without a quiet refresh that brings nothing new: for a screen that repaints as a whole. */
+  onNews?(): void;
   limitMs?: number;
   timeoutText?: string;
   /** Tries in all, when the line or a gateway fails. */
@@ -106,6 +108,8 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
   let failed: (ReadStatus["failure"] & { url: string }) | undefined;
   let running: Turn | undefined;
   let visitSignal: AbortSignal | undefined;
+  /** What `onNews` has heard last; nothing once the data has changed since. */
+  let toldStatus: string | undefined;
 
   const shown = () => (held?.url === options.url() ? held : undefined);
   const nextPage = (kept = shown()) => kept && options.pages?.next(kept.data);
@@ -121,10 +125,16 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     const retry = now.failure?.mode === "more" ? more : reload;
     showReadNotice(options.notice?.(), now, { title: options.failure, lines: options.skeletonLines, retry });
     options.onStatus?.(now);
+    const isQuiet = now.loading === "quiet" && now.hasData;
+    const seen = JSON.stringify([options.url(), { ...now, loading: isQuiet ? undefined : now.loading }]);
+    if (seen === toldStatus) return;
+    toldStatus = seen;
+    options.onNews?.();
   }
 
   function hold(next: Held<Data> | undefined): void {
     held = next;
+    toldStatus = undefined;
     options.paint(next?.data);
   }
 

@@ -52,7 +52,7 @@ export default defineScreen({
         // Its goal and its checks are of the same day as the sheet, so they follow its every change.
         if (data) void insights.refresh();
       },
-      onStatus: repaint,
+      onNews: repaint,
       notice: () => elements.analysisNotice,
       skeletonLines: 8,
       failure: SHEET_FAILED,
@@ -82,8 +82,7 @@ export default defineScreen({
     const offered = () => tabs.filter((tab) => tab.isAllowed?.() !== false);
     const openTab = () => offered().find(({ id }) => id === state._ajSeg) ?? offered()[0];
 
-    function repaint(): void {
-      if (!stay) return;
+    function paintBar(): void {
       const open = openTab();
       const read = open?.read ?? sheet;
       const status = read.status ? freshnessText(read.status, confirmedAt, city.timezone()) : "";
@@ -91,6 +90,12 @@ export default defineScreen({
         elements.analysisBar,
         barHtml({ tabs: offered(), open, month: month(), currentMonth: currentMonth(), status }),
       );
+    }
+
+    function repaint(): void {
+      if (!stay) return;
+      paintBar();
+      const open = openTab();
       if (revealed !== open?.id && revealOpenTab(elements.analysisBar.querySelector(".tabs"))) revealed = open?.id;
       for (const [tab, place] of places) {
         place.toggleAttribute("hidden", tab !== open);
@@ -101,7 +106,7 @@ export default defineScreen({
     async function confirmed(read: Promise<boolean>): Promise<boolean> {
       const isFresh = await read;
       if (isFresh) confirmedAt = Date.now();
-      repaint();
+      if (stay) paintBar();
       return isFresh;
     }
 
@@ -138,7 +143,7 @@ export default defineScreen({
     async function reload(context: LiveReloadContext): Promise<boolean> {
       const own = openTab()?.read;
       if (own) return confirmed(own.refresh(context));
-      previous.askAgain();
+      if (previous.askAgain()) repaint();
       const isFresh = await confirmed(sheet.refresh(context));
       // A plan of a day and a check without an exit change what it tells, but not the sheet.
       if (isFresh && !insights.status.loading) void insights.refresh();

@@ -77,7 +77,7 @@ export function createRankingScreen(host: Host, options: RankingOptions): Rankin
     url: () => (state.summaryCity ? withQuery(path, { city: city.code(), month: month() }) : undefined),
     parse: (reply) => parseRanking(reply, { city: city.code(), month: month(), currency: city.currency() }, failure),
     paint: repaint,
-    onStatus: repaint,
+    onNews: repaint,
     notice: () => elements.notice,
     skeletonLines: 8,
     get failure() {
@@ -85,12 +85,16 @@ export function createRankingScreen(host: Host, options: RankingOptions): Rankin
     },
   });
 
+  function paintStatus(): void {
+    patch(elements.status, html`${freshnessText(read.status, confirmedAt, city.timezone())}`);
+  }
+
   function repaint(): void {
     if (!stay) return;
-    const { data, status } = read;
+    const { data } = read;
     const isBoard = presentation.isBoard();
     patch(elements.period, monthChoiceHtml(month(), currentMonth()));
-    patch(elements.status, html`${freshnessText(status, confirmedAt, city.timezone())}`);
+    paintStatus();
     patch(elements.view, presentation.html());
     elements.board.toggleAttribute("hidden", !data || !isBoard);
     const isTableShown = Boolean(data) && !isBoard;
@@ -105,7 +109,7 @@ export function createRankingScreen(host: Host, options: RankingOptions): Rankin
   async function confirmed(reading: Promise<boolean>): Promise<boolean> {
     const isFresh = await reading;
     if (isFresh) confirmedAt = Date.now();
-    repaint();
+    if (stay) paintStatus();
     return isFresh;
   }
 

@@ -139,7 +139,7 @@ export function createCities(analysis: Analysis): Tab {
     url: () => withQuery("/api/analysis/cities", { month: analysis.month() }),
     parse,
     paint: analysis.repaint,
-    onStatus: analysis.repaint,
+    onNews: analysis.repaint,
     notice: place.notice,
     failure: FAILED,
   });

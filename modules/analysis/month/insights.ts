@@ -30,7 +30,7 @@ export function createInsightsRead(host: Host, month: () => string, repaint: () 
     url: () => withQuery("/api/analysis/insights", { city: host.city.code(), month: month() }),
     parse,
     paint: repaint,
-    onStatus: repaint,
+    onNews: repaint,
     failure: FAILED,
   });
 }

@@ -13,7 +13,7 @@ export function createPrevious(
   host: Host,
   month: () => string,
   repaint: () => void,
-): { sheet(): MonthSheet | undefined; status(): ReadStatus; askAgain(): void } {
+): { sheet(): MonthSheet | undefined; status(): ReadStatus; askAgain(): boolean } {
   const { city } = host;
   const before = () => addMonthsIso(month(), -1);
   const url = () => withQuery("/api/analysis", { city: city.code(), month: before() });
@@ -27,7 +27,7 @@ export function createPrevious(
         businessDate: city.businessDate(),
       }),
     paint: repaint,
-    onStatus: repaint,
+    onNews: repaint,
     failure: SHEET_FAILED,
   });
   let asked = "";
@@ -41,10 +41,15 @@ export function createPrevious(
       return read.data;
     },
     status: () => read.status,
-    /** A new visit or a live change does: what is missing, or only the device's copy, may have become available. */
+    /**
+     * A new visit or a live change does: what is missing, or only the device's copy, may have become available. True where
+     * the next painting will ask.
+     */
     askAgain() {
       const { hasData, savedAt } = read.status;
-      if (!hasData || savedAt !== undefined) asked = "";
+      const isMissing = asked !== "" && (!hasData || savedAt !== undefined);
+      if (isMissing) asked = "";
+      return isMissing;
     },
   };
 }

@@ -64,7 +64,7 @@ export function createRegion(analysis: Analysis): Tab {
     },
     parse,
     paint: analysis.repaint,
-    onStatus: analysis.repaint,
+    onNews: analysis.repaint,
     notice: place.notice,
     skeletonLines: 8,
     failure: FAILED,
