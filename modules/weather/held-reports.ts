@@ -11,8 +11,9 @@ interface HeldReport {
 /** The last report of each city, for as long as the page lives. */
 export type HeldReports = Map<string, HeldReport>;
 
+/** Either way round: a clock that was set back must not hold a report for hours. */
 export function isFresh({ at }: HeldReport): boolean {
-  return Date.now() - at < FRESH_MS;
+  return Math.abs(Date.now() - at) < FRESH_MS;
 }
 
 /** After the city's midnight even a fresh report speaks of yesterday. */
