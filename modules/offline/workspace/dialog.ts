@@ -4,7 +4,7 @@ import type { OperationRead } from "../../../contracts/offline-operations";
 import { actingProfile } from "../../../lib/acting-profile";
 import { closest } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
-import { html } from "../../../lib/dom/html";
+import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { paint, paintText } from "../../../lib/dom/paint";
 import { formatAmount, formatNumber } from "../../../lib/domain/money";
@@ -105,7 +105,8 @@ export function createWorkspace(host: Host) {
     const place = WIDE_LEASES.includes(city) ? "" : cityTitle(city);
     const group = Object.assign(document.createElement("section"), { className: "stack" });
     const moment = new Date(savedAt).toLocaleString("ru-RU");
-    group.innerHTML = html`<p class="caption"><span>Сохранено</span> ${moment}${place && ` · ${place}`}</p>`.markup;
+    group.innerHTML =
+      html`<p class="caption"><span>Сохранено</span> ${typed([moment, place].filter(Boolean).join(" · "))}</p>`.markup;
     content.append(group);
     return group;
   }
@@ -159,8 +160,9 @@ export function createWorkspace(host: Host) {
     // Some sections consist of forms alone, and not everybody gets any.
     const groups = [...content.querySelectorAll(":scope > section")];
     const bare = groups.filter(({ childElementCount }) => childElementCount === 1);
-    if (bare.length < groups.length) for (const group of bare) group.remove();
-    else if (sections.length) addLine(content, "Без связи здесь нечего менять");
+    const isBare = bare.length === groups.length;
+    for (const group of isBare ? bare.slice(1) : bare) group.remove();
+    if (isBare && sections.length) addLine(content, "Без связи здесь нечего менять");
     if (!sections.length) {
       const empty = emptyHtml({ icon: "cloud-off", title: "Сначала откройте этот раздел с интернетом." });
       content.insertAdjacentHTML("beforeend", empty.markup);
