@@ -53,8 +53,8 @@ function titleOf({ title, subject, passport, target, entity }: Issue): HtmlValue
   return html`<span>${title}</span>: ${typed(about)}`;
 }
 
-function changeHtml({ label, before, after }: ChangeRow): Html {
-  return beforeAfterHtml(`${label}:`, typed(before), typed(after));
+export function changeHtml({ label, before, after }: ChangeRow): Html {
+  return beforeAfterHtml(html`<span>${label}</span>:`, before, after);
 }
 
 function mainChangeHtml(issue: Issue, rows: readonly ChangeRow[], cities: readonly CityRecord[]): HtmlValue {

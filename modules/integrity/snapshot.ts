@@ -10,8 +10,7 @@ import { formatBusinessDate } from "../../lib/domain/dates";
 import { bindActions } from "../../lib/screen/actions";
 import { buttonHtml, iconButtonHtml } from "../../lib/screen/look/controls";
 import { type Fact, factsHtml } from "../../lib/screen/look/figures";
-import { beforeAfterHtml } from "../../lib/screen/look/timeline";
-import { shortIdHtml } from "./card";
+import { changeHtml, shortIdHtml } from "./card";
 import { issueRows } from "./changes";
 import type { Issue } from "./issue";
 
@@ -50,7 +49,7 @@ function snapshotHtml(issue: Issue, isDeleted: boolean, { state: { cities } }: H
       cities,
     )
       .slice(0, MOST_ROWS)
-      .map(({ label, before, after }) => beforeAfterHtml(`${label}:`, typed(before), typed(after)))}</div></div>
+      .map(changeHtml)}</div></div>
     <div class="toolbar">${buttonHtml({ label: "Вернуться в Центр", icon: "arrow-left", isSmall: true, marks: { "data-snapshot-back": true } })}</div>`;
 }
 

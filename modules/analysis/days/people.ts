@@ -60,7 +60,7 @@ export function peopleHtml(view: DaysView): Html | false {
         ? html`${scope.kind === "point" ? "люди" : "точки"} — ${typed(nameOfScope(view))}`
         : "точка — фильтр · человек — досье"
     }</span>
-      <a class="btn btn-quiet btn-sm" href="#points">Все точки</a><a class="btn btn-quiet btn-sm" href="#staff">Все люди</a>`,
+      <span class="analysis-links"><a class="btn btn-quiet btn-sm" href="#points">Все точки</a><a class="btn btn-quiet btn-sm" href="#staff">Все люди</a></span>`,
     body: html`<div class="analysis-columns">${column("Точки", "point")}${column("Люди", "person")}</div>`,
     marks: { id: "analysisPeople" },
   });
