@@ -2,7 +2,7 @@ import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { cityWallClock, formatShortDate } from "../../../lib/domain/dates";
+import { cityWallClock, dayAndTime, formatShortDate } from "../../../lib/domain/dates";
 import { sumOf } from "../../../lib/domain/money";
 import { boardHtml } from "../../../lib/screen/look/board";
 import { buttonHtml, chipHtml, segmentsHtml } from "../../../lib/screen/look/controls";
@@ -110,7 +110,7 @@ function personRowHtml(record: Candidate): Html {
   const callback =
     kind === "lead" &&
     card.callbackAt &&
-    html`<p class="${record.call === "due" ? "tone-warn" : ""}">${dotted([CALL_LABELS[record.call ?? "later"], card.callbackAt])}</p>`;
+    html`<p class="${record.call === "due" ? "tone-warn" : ""}">${dotted([CALL_LABELS[record.call ?? "later"], dayAndTime(card.callbackAt)])}</p>`;
   const marks =
     kind === "interview" &&
     card.status !== "cancelled" &&
