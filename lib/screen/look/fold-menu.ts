@@ -16,6 +16,13 @@ export function bindFoldMenus(root: HTMLElement, signal: AbortSignal): void {
     for (const menu of openMenus()) if (menu !== toggled) menu.open = false;
   }
 
+  /** Before the entry acts: a dialog that it opens gives the focus back to where it was, and the entry is gone by then. */
+  function leadBack(event: Event): void {
+    const menu = closest(event, ".menu")?.parentElement;
+    if (menu && [...openMenus()].some((open) => open === menu))
+      menu.querySelector("summary")?.focus({ preventScroll: true });
+  }
+
   function steer(event: KeyboardEvent): void {
     const [menu] = openMenus();
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
@@ -34,6 +41,7 @@ export function bindFoldMenus(root: HTMLElement, signal: AbortSignal): void {
     entries.at((here < 0 && step < 0 ? here : here + step) % entries.length)?.focus();
   }
 
+  document.addEventListener("click", leadBack, { signal, capture: true });
   document.addEventListener("click", closeByClick, { signal });
   document.addEventListener("keydown", steer, { signal, capture: true });
   // One at the foot of the screen would open out of sight.

@@ -224,8 +224,11 @@ test("a menu under its button is gone round by arrows, and Escape closes it alon
   await userEvent.keyboard("{Escape}");
   expect([menu?.open, focused(), escaped.mock.calls.length]).toEqual([false, "Ещё", 0]);
 
+  const dialog = document.body.appendChild(document.createElement("dialog"));
+  root.addEventListener("click", ({ target }) => target instanceof HTMLButtonElement && dialog.showModal());
   await userEvent.keyboard("{Enter}{ArrowUp}{Enter}");
-  expect(menu?.open).toBe(false);
+  dialog.close();
+  expect([menu?.open, focused()]).toEqual([false, "Ещё"]);
 });
 
 test("a pressed tab comes into sight where the tabs are wider than the window", async () => {
