@@ -75,7 +75,8 @@ export interface InterviewRecord extends HiringCard {
   leadId: string;
   /** Empty until the candidate is hired. */
   employeeId: string;
-  firstExitAttendance: FirstExit;
+  /** Absent where the server does not know such marks yet. */
+  firstExitAttendance?: FirstExit;
   workflowRevision: number;
   version: number;
   /** Names the interview to the SMS service; without it there are no SMS. */

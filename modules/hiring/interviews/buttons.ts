@@ -5,6 +5,7 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { type Button, buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
+import { isLeased } from "../writes/roads";
 import { isOpen } from "./sets";
 
 export interface Viewer {
@@ -50,6 +51,7 @@ function actionsOf(interview: InterviewRecord, viewer: Viewer, road: "plain" | "
     coded(label, name, "workflow-first-exit", {
       "data-first-exit-attendance": mark,
       "aria-pressed": mark !== "" && String(mark === firstExit),
+      ...(firstExit === undefined && { disabled: true, title: "Функция ожидает обновления сервера" }),
     });
 
   return {
@@ -64,7 +66,7 @@ function actionsOf(interview: InterviewRecord, viewer: Viewer, road: "plain" | "
     contacts: offlineEditState !== undefined && coded("Контакты", "contact", "offline-contact"),
     assign: !viewer.isRecruiter && coded("Поручить", "clipboard-list", "assign"),
     reset: !isOpen(interview) && toStatus("Сбросить явку", "rotate-ccw", "planned"),
-    resetExit: firstExit !== "" && toExit("Сбросить отметку выхода", "rotate-ccw", ""),
+    resetExit: Boolean(firstExit) && toExit("Сбросить отметку выхода", "rotate-ccw", ""),
     cancel: status !== "cancelled" && toStatus("Отменить", "x", "cancelled"),
   } satisfies Record<string, Offered>;
 }
@@ -111,6 +113,11 @@ export function legacyInterviewActionsHtml(interview: InterviewRecord, viewer: V
   </div>`;
 }
 
+/** The server sends none by hand about a meeting that is over; from a leased card it takes only a planned one's. */
+function takesManualSms(interview: InterviewRecord): boolean {
+  return interview.sms.hasValidPhone && (isLeased(interview) ? interview.status === "planned" : isOpen(interview));
+}
+
 export function isSmsOn({ smsEnabledOverride, smsConsentConfirmed }: InterviewRecord): boolean {
   return smsEnabledOverride && smsConsentConfirmed;
 }
@@ -131,6 +138,6 @@ export function interviewSmsControl(interview: InterviewRecord, viewer: Viewer):
     <button class="iv-sms-toggle" type="button"${marksHtml(toggle)}><span class="switch"></span><span class="sr-only">${isOn ? "Вкл" : "Выкл"}</span></button>
     ${isOn && latest && html`<span class="muted">SMS</span>`}
     <span class="iv-sms-state">${isOn ? (latest ?? "SMS включены") : whyOff}</span>
-    ${isOn && sms.hasValidPhone && buttonHtml({ label: "Отправить сейчас", kind: "quiet", isSmall: true, marks: send })}
+    ${isOn && takesManualSms(interview) && buttonHtml({ label: "Отправить сейчас", kind: "quiet", isSmall: true, marks: send })}
   </div>`;
 }

@@ -13,7 +13,8 @@ import { prepareHiringCitySelect } from "../attribution/city-select";
 import type { Hiring } from "../context";
 import { createDrafts } from "../drafts";
 import { CITY_CLOSED, canWriteIn, interviewCities } from "../rights";
-import type { AttributionFields, InterviewFields, Meeting } from "../writes/fields";
+import type { Meeting } from "../writes/fields";
+import { asksForSms, type NewInterview } from "../writes/interviews";
 import {
   fillFields,
   fillSms,
@@ -48,10 +49,7 @@ export interface BookedList {
 }
 
 type Opening = BookingOptions & { cityCode: string; scheduledDate: string; standing: string };
-type Booking = { city: string } & (
-  | { lead: LeadRecord; fields: Meeting }
-  | { lead?: undefined; fields: InterviewFields; attribution: AttributionFields }
-);
+type Booking = { city: string; lead: LeadRecord; fields: Meeting } | (NewInterview & { lead?: undefined });
 
 const CONTEXT_LOST =
   "Город, аккаунт или доступ изменились. Откройте форму заново; проверьте сохранение в выбранном городе";
@@ -103,18 +101,23 @@ export function createBookingDialog(hiring: Hiring, list: BookedList) {
     return { city, fields: readInterview(fields, !isHiringOnly(actingProfile())), attribution: attribution.value() };
   }
 
+  const mayWait = ({ city, fields }: NewInterview) =>
+    !asksForSms(fields) || hiring.catalog.held(city)?.smsCreateContract === 20;
+
   function send(booking: Booking): Promise<Outcome> {
     if (booking.lead) return writes.convertLead(booking.lead, booking.fields);
-    return drafts.submit((key) => writes.createInterview(booking.city, booking.fields, booking.attribution, key));
+    const create = mayWait(booking) ? writes.createInterview : writes.createInterviewOnline;
+    return drafts.submit((key) => create(booking, key));
   }
 
-  function doneText(outcome: Accepted | Queued, { lead, city }: Booking): string {
+  function doneText(outcome: Accepted | Queued, booking: Booking): string {
+    const { lead, city } = booking;
     if (outcome.kind === "queued") {
       return lead
         ? "Запись лида сохранена на телефоне. Собеседование появится после связи и проверки сервера."
         : "Сохранено на телефоне. Отправится автоматически при связи";
     }
-    if (!lead) return "Сохранено на сервере. Оффлайн-хранилище недоступно";
+    if (!lead && mayWait(booking)) return "Сохранено на сервере. Оффлайн-хранилище недоступно";
     if (outcome.reply.idempotent) return "Встреча уже была записана";
     const title = host.state.cities.find(({ code }) => code === city)?.title || city;
     return city === host.city.code() ? "Записано" : `Записано · ${title}`;

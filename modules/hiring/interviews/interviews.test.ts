@@ -69,6 +69,22 @@ test("a new candidate is checked, waits for the network, arrives once, and the l
   expect(interviewsOf(city).filter(({ name }) => name === "Зоя Ким")).toMatchObject([{ age: 20, time: "21:00" }]);
 });
 
+test("where the outbox may not carry SMS, a booking with them needs a network and goes at once", async () => {
+  const { server, city, toasts, setOnline } = await openBoard(LEASED);
+  const { body } = await server.api("owner").get<object>(`/api/hiring/sources?city=${city.code}&includeDisabled=1`);
+  server.switches.refuse({ path: "/api/hiring/sources" }, 200, { ...body, offlineCreateSmsContract: null });
+  at("#addInterviewButton")?.click();
+  await expect.poll(() => textOf("#interviewForm [data-hiring-draft-state]")).toContain("Новая запись");
+  setOnline(false);
+  submit("#interviewForm", { name: "Зоя Ким", sourceCode: "avito", scheduledDate: TEST_DATE, time: "21:00" });
+  await expect.poll(() => textOf("#interviewForm [data-form-problem]")).toContain("снимите обе галочки SMS");
+  setOnline(true);
+  submit("#interviewForm");
+  await expect.poll(() => toasts).toContain("Записано");
+  expect(interviewsOf(city).at(-1)).toMatchObject({ name: "Зоя Ким", smsEnabled: true });
+  await expect.poll(() => textOf("#ivbScope [aria-pressed=true]")).toBe("Сегодня · 3");
+});
+
 test.each([LEASED, DIRECT])("a lead booked in city %i becomes «Записан» and counts for today", async (place) => {
   const { city, open } = await openBoard(place);
   const lead = leadsOf(city).find(({ status }) => status === "new");

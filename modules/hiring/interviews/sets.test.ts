@@ -1,7 +1,10 @@
 import { expect, test } from "vitest";
+import { html } from "../../../lib/dom/html";
+import { paint } from "../../../lib/dom/paint";
 import { parseInterview, parseLead } from "../reads/records";
 import { dueCallbacks, dueInterviews } from "../reminders";
 import { boardItems } from "./board";
+import { interviewSmsControl, legacyInterviewActionsHtml } from "./buttons";
 import { classicItems } from "./classic";
 import { ivbCountdown, repeatsAge, setsOf, whenText } from "./sets";
 
@@ -9,6 +12,26 @@ const [TODAY, ZONE] = ["2026-07-16", "Asia/Novosibirsk"];
 const localTime = (time: string) => Date.parse(`${TODAY}T${time}+07:00`);
 const meeting = (id: string, scheduledDate: string, time: string, status = "planned") =>
   parseInterview({ id, scheduledDate, time, status });
+
+test("what the server would refuse is not offered", () => {
+  const viewer = { isRecruiter: false, isReadOnly: false };
+  const page = document.createElement("div");
+  const sms = { attemptId: "a", smsConsentConfirmed: true };
+  const lease = { offlineCommandState: {}, _offlineCommandOperations: { protocol: 3 } };
+  const offered = (fields: object) => {
+    const interview = parseInterview({ id: "1", ...sms, ...fields });
+    paint(page, html`${interviewSmsControl(interview, viewer)}${legacyInterviewActionsHtml(interview, viewer)}`);
+    const buttons = [...page.querySelectorAll<HTMLButtonElement>(".iv-exits button, [data-hire-sms-send]")];
+    return buttons.filter(({ disabled }) => !disabled).map(({ textContent }) => textContent?.trim());
+  };
+  expect([
+    offered({ status: "confirmed" }),
+    offered({ status: "confirmed", ...lease }),
+    offered({ status: "planned", ...lease }),
+    offered({ status: "completed", firstExitAttendance: "" }),
+    offered({ status: "completed" }),
+  ]).toEqual([["Отправить сейчас"], [], ["Отправить сейчас"], ["Вышел", "Не вышел"], []]);
+});
 
 test("a day runs forward, the whole list and the overdue backward, and a cancelled meeting is in none", () => {
   const sets = setsOf(

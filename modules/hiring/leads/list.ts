@@ -55,7 +55,7 @@ export function createLeadList(hiring: Hiring, stuckDays: (id: string) => number
     if (!isBoard)
       return html`${note}<div class="lead-cards">${page.items.map((lead) => leadCard(lead, stuckDays(lead.id), look))}</div>${pager}`;
     const rows = page.items.map((lead) => lbRowHtml(lead, unfolded.has(lead.id), look));
-    return html`${note}${boardHtml({ label: "Лиды", columns: "9.5rem 9rem", rows, foot: pager })}`;
+    return html`${note}${boardHtml({ label: "Лиды", columns: "11.5rem 9rem", rows, foot: pager })}`;
   }
 
   function paint(): void {

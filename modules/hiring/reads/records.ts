@@ -98,7 +98,7 @@ export function parseInterview(value: unknown): InterviewRecord {
     status: interviewStatusOf(row.status),
     leadId: asText(row.leadId),
     employeeId: asText(row.employeeId ?? row.employee_id),
-    firstExitAttendance: firstExitOf(row.firstExitAttendance),
+    firstExitAttendance: typeof row.firstExitAttendance === "string" ? firstExitOf(row.firstExitAttendance) : undefined,
     workflowRevision: asNumber(row.workflowRevision),
     version: asNumber(row.version),
     attemptId: asText(row.canonicalAttemptId ?? row.attemptId),

@@ -8,6 +8,7 @@ import {
   type InterviewEdit,
   type InterviewFields,
   queuedAttribution,
+  type SmsChoice,
   type WorkflowPatch,
 } from "./fields";
 import { correctionFields, isLeased, pathOf, type Roads, refusal } from "./roads";
@@ -16,6 +17,12 @@ export interface InterviewEditOptions {
   correction?: AttributionCorrection;
   /** One of the save's steps is on the server: a retry starts from this record, never from the list's. */
   advanced?(base: InterviewRecord, step: "attribution" | "edit"): void;
+}
+
+export interface NewInterview {
+  city: string;
+  fields: InterviewFields;
+  attribution: AttributionFields;
 }
 
 const EDITED = [
@@ -30,7 +37,11 @@ const EDITED = [
 ] as const;
 const SMS_CONTRACT = 20;
 
-export function createInterviewWrites({ host, direct, command, create, correct }: Roads) {
+export function asksForSms({ smsEnabledOverride, smsConsentConfirmed }: SmsChoice): boolean {
+  return Boolean(smsEnabledOverride || smsConsentConfirmed);
+}
+
+export function createInterviewWrites({ host, send, direct, command, create, correct }: Roads) {
   /** A candidate who did not come becomes a lead again, and a first day shows in the plan. */
   function patch(interview: InterviewRecord, fields: object, action: string): Promise<Outcome> {
     const body = { ...fields, expectedVersion: interview.version };
@@ -39,20 +50,16 @@ export function createInterviewWrites({ host, direct, command, create, correct }
   }
 
   /** `key` is the form's draft key. */
-  function createInterview(
-    city: string,
-    fields: InterviewFields,
-    attribution: AttributionFields,
-    key: string,
-  ): Promise<Outcome> {
-    const { smsEnabledOverride = false, smsConsentConfirmed = false, ...rest } = fields;
-    const isChosen = fields.smsEnabledOverride !== undefined || fields.smsConsentConfirmed !== undefined;
-    const sms = isChosen && { smsEnabledOverride, smsConsentConfirmed, smsCreateContract: SMS_CONTRACT };
-    return create(
-      "interviews",
-      { city, ...rest, ...sms, ...queuedAttribution(attribution), attributionVersion: 1 },
-      key,
-    );
+  async function createInterview({ city, fields, attribution }: NewInterview, key: string): Promise<Outcome> {
+    const body = { city, ...fields, ...queuedAttribution(attribution), attributionVersion: 1 };
+    return create("interviews", { ...body, ...(asksForSms(fields) && { smsCreateContract: SMS_CONTRACT }) }, key);
+  }
+
+  /** For a choice of SMS that the server does not take from the outbox. */
+  async function createInterviewOnline({ city, fields, attribution }: NewInterview, key: string): Promise<Outcome> {
+    if (!navigator.onLine) return refusal("Оффлайн-собеседование сохраняется без SMS: снимите обе галочки SMS");
+    const body = { city, ...fields, ...attribution, ...queuedAttribution(attribution), attributionVersion: 1 };
+    return send({ path: "/api/interviews", body, key });
   }
 
   /** `opened` is the interview as the dialog was opened with it. Up to three writes; the first failure is the answer. */
@@ -122,6 +129,7 @@ export function createInterviewWrites({ host, direct, command, create, correct }
 
   return {
     createInterview,
+    createInterviewOnline,
     editInterview,
     saveInterviewWorkflow,
     setInterviewStatus,

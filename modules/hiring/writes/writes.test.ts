@@ -189,7 +189,7 @@ test("a device that cannot store sends a new interview directly", async () => {
     smsEnabledOverride: true,
     smsConsentConfirmed: true,
   };
-  const outcome = await writes.createInterview(code, fields, SOURCE, "meeting-0001");
+  const outcome = await writes.createInterview({ city: code, fields, attribution: SOURCE }, "meeting-0001");
   full.mockRestore();
   expect([outcome.kind, interviewsOf(city).at(-1)]).toMatchObject(["accepted", { name: ZOYA.name, smsConsent: true }]);
 });
