@@ -65,6 +65,7 @@ export function showSearch(view: ChatView, wanted: Partial<SearchFilter>, openTh
   let isBusy = false;
   let asked = 0;
   let timer: ReturnType<typeof setTimeout>;
+  const ending = new AbortController();
 
   const isEmpty = () => !Object.entries(filter).some(([name, value]) => name !== "roomId" && value.trim());
 
@@ -115,6 +116,13 @@ export function showSearch(view: ChatView, wanted: Partial<SearchFilter>, openTh
     change({ authorId });
   }
 
+  /** The open list covers the fields under it. */
+  function leaveAuthors({ target }: Event): void {
+    if (!isChoosing || (target instanceof Element && target.closest(".tq-author-field"))) return;
+    isChoosing = false;
+    view.dialog.repaint();
+  }
+
   function resultHtml(): Html {
     if (failure)
       return html`<p class="tone-bad" role="alert">${failure}</p><button class="btn btn-sm" type="button" data-act="search-retry">Повторить</button>`;
@@ -131,7 +139,10 @@ export function showSearch(view: ChatView, wanted: Partial<SearchFilter>, openTh
   const dialog = view.dialog.show({
     title: "Поиск сообщений",
     isWide: true,
-    closed: () => clearTimeout(timer),
+    closed() {
+      clearTimeout(timer);
+      ending.abort();
+    },
     content:
       () => html`<label class="tq-search">${icon("search")}<input class="input" type="search" placeholder="Текст сообщения" aria-label="Текст сообщения" data-search-text></label>
       <div class="tq-search-filters">
@@ -167,6 +178,7 @@ export function showSearch(view: ChatView, wanted: Partial<SearchFilter>, openTh
       change: { "search-field": (name, { value }) => change({ [name]: value }) },
     },
   });
+  for (const type of ["pointerdown", "focusin"]) dialog.addEventListener(type, leaveAuthors, { signal: ending.signal });
   dialog.querySelector("input")?.focus();
   chat.people().then(
     (known) => {
