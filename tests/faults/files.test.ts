@@ -1,4 +1,5 @@
 // The writes that carry a file.
+import { expect } from "vitest";
 import { globals } from "../../lib/globals";
 import { mountCabinet } from "../../modules/portal/cabinet.fixture";
 import { chatOf } from "../../server/chat/records";
@@ -10,15 +11,17 @@ import { auditLog } from "../../server/ground/audit";
 import { cityByCode } from "../../server/ground/rights";
 import type { InProcessServer } from "../../server/in-process";
 import { problemReports } from "../../server/problem-reports/routes";
+import { tasksOf } from "../../server/tasks/records";
 import { dayOf } from "../../server/workday/days";
 import { mountScreen } from "../support/mount-screen";
-import { agree, at, explain, press, ready, shows, tap, type } from "./hands";
+import { agree, at, explain, PATIENTLY, press, ready, shows, tap, type } from "./hands";
 import { testMoneyWrites } from "./money-write";
 
 const CITY = "severogorsk";
 const YESTERDAY = "2026-07-15";
 const GALLERY = "Мария и Олег";
 const NAME = "снимок.png";
+const PROVED_TASK = "Снять витрину после монтажа";
 
 const cityOf = ({ world }: InProcessServer) => cityByCode(world, CITY);
 const screen = (name: string, login: string) => (server: InProcessServer) => mountScreen(name, login, { server });
@@ -342,6 +345,30 @@ testMoneyWrites({
 
 // Last, for the cabinet takes the managers' frame out of the page.
 testMoneyWrites({
+  "the proof of a task": {
+    route: "POST /api/tasks/photo",
+    login: "photographer",
+    async open(server) {
+      const mounted = await mountScreen("tasks.own", "photographer", { server });
+      await globals.openMyTasksDialog?.();
+      return mounted;
+    },
+    async make() {
+      await press('.tsk-card:has([title="Нужно фото-подтверждение"]) [data-tsk-toggle]');
+      await press("[data-tsk-act=submit]");
+      await drop("#taskSubmitDialog[open]");
+      await ready("#taskShots img");
+      await press("#taskSubmitBtn");
+      await expect.poll(() => at("#taskSubmitDialog[open]"), PATIENTLY).toBeNull();
+    },
+    held({ world }) {
+      const task = tasksOf(world).find(({ title }) => title === PROVED_TASK);
+      return [task?.status, task?.files.length];
+    },
+    once: ["review", 1],
+    unanswered: "waits",
+    addsUp: true,
+  },
   "a gallery's photo": {
     route: "POST /api/my/galleries/:id/photos",
     login: "photographer",
