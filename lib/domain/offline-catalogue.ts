@@ -184,6 +184,12 @@ export function operationDomain(operation: unknown): string | undefined {
   return route && domain(route.pattern);
 }
 
+/** Records that may bear the same bare id: task 7 is neither rule 7 nor post 7. */
+export function recordKind(operation: unknown): string | undefined {
+  const [kind] = /^task\.(recurring|template)\b/.exec(String(operation)) ?? [];
+  return kind ?? operationDomain(operation);
+}
+
 export function transportMatches(path: string, body: { offlineOperation?: unknown }, method?: string): boolean {
   return routesOf(body.offlineOperation).some(
     (route) =>

@@ -12,7 +12,7 @@ import { isManagement, noCity, ownCity, seesCity, visibleCities } from "../groun
 import { read, write } from "../ground/route";
 import type { City, World } from "../ground/world";
 import { addTask } from "./creation";
-import { demandTarget, leaderIn } from "./crew";
+import { crewIn, demandTarget, leaderIn } from "./crew";
 import { ASSIGNMENT, readFields } from "./fields";
 import { type Rule, rulesOf } from "./records";
 import { leasesOf, personOf, presentIn } from "./views";
@@ -49,17 +49,32 @@ export function isDue({ schedule_kind, schedule_days }: Rule, date: string): boo
   return schedule_days.includes(Number(date.slice(8))) || (isLast && schedule_days.includes(LAST_OF_MONTH));
 }
 
-/** One task for each due date that has come since the last look. Nobody has it where the person or the leader is gone. */
+/** Nobody, where the person or the leader has left the city. */
+function holderOf({ assignee_mode, employeeId, city }: Rule): string {
+  const holder =
+    assignee_mode === "employee" ? crewIn(city).find((target) => target.employeeId === employeeId) : leaderIn(city);
+  return holder?.employeeId ?? "";
+}
+
+/** One task for each due date that has come since the last look. */
 function runRule(world: World, rule: Rule): void {
   const { date: today } = presentIn(rule.city);
   for (; rule.nextDate <= today; rule.nextDate = addDaysIso(rule.nextDate, 1)) {
     const date = rule.nextDate;
-    if (!rule.enabled || date <= rule.madeFor || !isDue(rule, date)) continue;
+    if (!rule.enabled || rule.city.isArchived || date <= rule.madeFor || !isDue(rule, date)) continue;
     const { id: ruleId, city, author, due_time, title, descr, priority, need_photo, checklist } = rule;
-    const employeeId = rule.assignee_mode === "employee" ? rule.employeeId : (leaderIn(city)?.employeeId ?? "");
     rule.madeFor = date;
     const what = { title, descr, priority, need_photo, checklist };
-    addTask(systemAuthor(world), { ...what, city, employeeId, author, ruleId, due_date: date, due_time, files: [] });
+    addTask(systemAuthor(world), {
+      ...what,
+      city,
+      employeeId: holderOf(rule),
+      author,
+      ruleId,
+      due_date: date,
+      due_time,
+      files: [],
+    });
   }
 }
 

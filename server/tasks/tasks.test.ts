@@ -222,6 +222,25 @@ test.each([
   expect((await made())[0]?.assignee?.id).toBe(schedule.assignee_mode === "employee" ? ANNA : TIMUR);
 });
 
+test("a rule gives no task to somebody who has left, and makes none in an archived city", async () => {
+  const { server, manager } = await startWithTask();
+  const body = { title: "Размен", ...WEEKLY, schedule_days: [1, 2, 3, 4, 5, 6, 7] };
+  const { rule } = (await manager.post<TaskRuleReply>("/api/tasks/recurring", body)).body;
+  const city = server.world.cities.find(({ code }) => code === rule.city);
+  const anna = city?.employees.find(({ id }) => id === ANNA);
+  const changes = [
+    [anna, { status: "fired" }],
+    [city, { isArchived: true }],
+  ] as const;
+  for (const [day, [changed, fields]] of changes.entries()) {
+    Object.assign(changed ?? {}, fields);
+    server.switches.setClock(TEST_NOW + (day + 1) * 24 * HOUR);
+    await server.api("owner").get("/api/tasks");
+  }
+  const made = tasksOf(server.world).filter(({ ruleId }) => ruleId === rule.id);
+  expect(made.map(({ employeeId }) => employeeId)).toEqual([ANNA, ""]);
+});
+
 test("the seeded world shows every status, and two reads of it are equal", async () => {
   const server = startInProcess();
   const read = async () => (await server.api("manager").get<TaskListReply>("/api/tasks")).body;

@@ -1,6 +1,6 @@
 import type { ActionsSnapshot, ChainRow, OutboxEntry, ScopedConfirmation, WriteBody } from "../../../contracts/outbox";
 import { isCanonicallyEqual } from "../../../lib/canonical-json";
-import { operationDomain } from "../../../lib/domain/offline-catalogue";
+import { recordKind } from "../../../lib/domain/offline-catalogue";
 import { asRecord } from "../../../lib/parse";
 
 /**
@@ -20,7 +20,6 @@ export function newest<Kind extends Row>(rows: readonly Kind[]): Kind | undefine
   return rows.toSorted((a, b) => sequenceOf(b) - sequenceOf(a))[0];
 }
 
-/** Many entities are named by a bare id, so task 7 and post 7 are told apart by their domains. */
 export function isOfEntity(row: Row, command: WriteBody, scope: string | undefined): boolean {
   const { kind, personalScope } = marksOf(row);
   const { entityKey, expectedCity, expectedActor, offlineOperation } = row.body;
@@ -29,7 +28,7 @@ export function isOfEntity(row: Row, command: WriteBody, scope: string | undefin
     personalScope === scope &&
     entityKey === command.entityKey &&
     expectedCity === command.expectedCity &&
-    operationDomain(offlineOperation) === operationDomain(command.offlineOperation) &&
+    recordKind(offlineOperation) === recordKind(command.offlineOperation) &&
     isCanonicallyEqual(expectedActor, command.expectedActor)
   );
 }

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { TaskListReply, TaskRecord } from "../../../contracts/tasks";
 import { mountScreen } from "../../../tests/support/mount-screen";
+import { tasksOf } from "../core";
 import { parseTask } from "../core/parse";
 import { countsOf, dueLabel, inScope, loadsOf, rowsOf, sectionsOf } from "./queue";
 import { scheduleHtml } from "./schedule";
@@ -194,6 +195,22 @@ test("a rule's switch moves once the server has confirmed it", async () => {
   await vi.waitFor(() => expect(find<HTMLInputElement>("[data-tbx-rec-toggle]").checked).toBe(false));
   const { rules } = (await api.get<{ rules: { enabled: boolean }[] }>("/api/tasks/recurring")).body;
   expect(rules.map(({ enabled }) => enabled)).toEqual([false, true]);
+});
+
+test("what waits for a rule does not hold back the task of the same number", async () => {
+  const { server, toasts, setOnline, host } = await open();
+  find("[data-tbx-mode=recurring]").click();
+  await vi.waitFor(() => expect(titles()).toHaveLength(2));
+  const box = find<HTMLInputElement>("[data-tbx-rec-toggle]");
+  const id = box.dataset.tbxRecToggle ?? "";
+  setOnline(false);
+  box.click();
+  await vi.waitFor(() => expect(toasts).toHaveLength(1));
+  await tasksOf(host).press(id, "nudge");
+  setOnline(true);
+  await vi.waitFor(() => expect(toasts).toContain("Напоминание отправлено 🔔"), SOON);
+  const sent = server.switches.requests({ method: "WRITE" }).map(({ path }) => path);
+  expect(sent).toEqual([`/api/tasks/recurring/${id}`, `/api/tasks/${id}/action`]);
 });
 
 test("an observer reads and is offered no change", async () => {

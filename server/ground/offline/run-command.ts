@@ -1,7 +1,7 @@
 // The steps of every write that comes from a device's outbox, whatever its protocol: sender, repeat, files, baseline,
 // apply, receipt. No domain compares actors, keeps keys or hashes by itself.
 import { hashOf, isCanonicallyEqual } from "../../../lib/canonical-json";
-import { operationDomain } from "../../../lib/domain/offline-catalogue";
+import { recordKind } from "../../../lib/domain/offline-catalogue";
 import { asRecord, asText } from "../../../lib/parse";
 import type { RequestCall } from "../call";
 import { type Body, Refusal } from "../http";
@@ -53,7 +53,7 @@ function findEntity<Subject extends Found>(
   }
   demandCity(account, found.city);
   demandInUse(found.city);
-  return { found, entity: `${operationDomain(body.offlineOperation) ?? ""}|${city}|${sentKey || key}` };
+  return { found, entity: `${recordKind(body.offlineOperation) ?? ""}|${city}|${sentKey || key}` };
 }
 
 function demandFresh<Subject>(
