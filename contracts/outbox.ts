@@ -147,6 +147,8 @@ export interface WriteHooks {
 export interface DomainHooks extends Partial<WriteHooks> {
   /** Called whenever the identity was remembered. */
   preload?(): Promise<void>;
+  /** Why the server refused, where that does not stand in the reply's `error`. */
+  refusalOf?(reply: Reply): string;
 }
 
 /** What the outbox asks of `TarkelOfflineResources`. Its scope is also that of the operation commands. */

@@ -2,6 +2,7 @@
 import type { HiringOffline } from "../../contracts/hiring-offline";
 import type { DomainHooks } from "../../contracts/outbox";
 import { defineEntry } from "../../lib/define-entry";
+import { hiringApiErrorMessage } from "../../lib/domain/hiring-refusal";
 import { announceChange } from "./hiring/announce";
 import { pwaHiringCommandQueueable } from "./hiring/command-fields";
 import { authorityFor, pwaHiringCommandEnqueue, pwaHiringCommandPending } from "./hiring/commands";
@@ -20,6 +21,7 @@ const hooks: DomainHooks = {
     return true;
   },
   confirmed: async (entry, reply) => announceChange(entry, reply),
+  refusalOf: hiringApiErrorMessage,
 };
 
 export default defineEntry({

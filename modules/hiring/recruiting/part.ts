@@ -82,6 +82,7 @@ export function createRecruiting(hiring: Hiring): Part {
   function render(): void {
     const { data } = read;
     if (!data?.cities.some(({ code }) => code === view.city)) view.city = "";
+    elements.recruitingTabs.hidden = elements.recruitingFilters.hidden = !isAllowed();
     patch(
       elements.recruitingTabs,
       tabsHtml({ label: "Разделы найма", mark: "data-rco-tab", chosen: view.tab, choices: TABS }),

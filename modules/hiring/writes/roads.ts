@@ -3,10 +3,11 @@ import type { HiringCard, HiringEntity, HiringList } from "../../../contracts/hi
 import type { HiringChange } from "../../../contracts/hiring-change";
 import type { HiringAction, HiringOffline } from "../../../contracts/hiring-offline";
 import type { Host } from "../../../contracts/host";
+import { hiringApiErrorMessage } from "../../../lib/domain/hiring-refusal";
 import { globals } from "../../../lib/globals";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
-import type { Failed, Outcome } from "../../../lib/screen/outcome";
+import { type Failed, isFailed, type Outcome } from "../../../lib/screen/outcome";
 import { type AttributionCorrection, queuedAttribution } from "./fields";
 
 export interface Aftermath {
@@ -48,9 +49,16 @@ export function createRoads(host: Host, { changed, reload }: Aftermath) {
     keepAs: "tarkel-operations:hiring:pending-commands:v1",
   });
 
+  async function send(write: Write): Promise<Outcome> {
+    const outcome = await sender.send(write);
+    return isFailed(outcome)
+      ? { ...outcome, message: hiringApiErrorMessage(outcome.reply) || outcome.message }
+      : outcome;
+  }
+
   /** The lists show the result by the time it answers, and after a conflict the colleague's version. */
   async function direct(write: Write, card: HiringCard, action: string, resources: string[]): Promise<Outcome> {
-    const outcome = await sender.send(write);
+    const outcome = await send(write);
     const change = { city: card.cityCode, resourceId: card.id, action, resources: [...resources, "candidates"] };
     if (outcome.kind === "accepted") await changed(change);
     else if (outcome.kind === "conflict") await reload();
@@ -85,7 +93,7 @@ export function createRoads(host: Host, { changed, reload }: Aftermath) {
     return direct(write, card, "attribution", [`${entity}s`]);
   }
 
-  return { host, changed, send: sender.send, direct, command, create, correct };
+  return { host, changed, send, direct, command, create, correct };
 }
 
 export type Roads = ReturnType<typeof createRoads>;

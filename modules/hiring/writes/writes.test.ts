@@ -176,6 +176,16 @@ test("a card takes one command at a time, and none once its lease has run out", 
   });
 });
 
+test("a refused new lead says who is on file already, and shows all that was typed", async () => {
+  const { server, writes, code } = await openDesk(0);
+  const refusal = { ok: false, duplicate: true, existing: { name: "Зоя Ким", entity: "lead" } };
+  server.switches.refuse({ method: "POST", path: "/api/leads" }, 409, refusal);
+  await writes.createLead(code, { ...NEW_LEAD, comment: "После 18" }, SOURCE, "lead-0003");
+  await expect
+    .poll(() => panelText("leads"), { timeout: 8000 })
+    .toMatch(/После 18.*Не отправлено: Зоя Ким: уже есть в лидах/s);
+});
+
 test("a device that cannot store sends a new interview directly", async () => {
   const { writes, code, city } = await openDesk(0);
   const full = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {

@@ -3,6 +3,7 @@ import type { HiringOffline } from "../../../contracts/hiring-offline";
 import type { OfflineIdentity, OutboxEntry, OutboxWrite, WriteBody } from "../../../contracts/outbox";
 import type { SignedInProfile } from "../../../contracts/profile";
 import type { Reply } from "../../../contracts/reply";
+import { hiringApiErrorMessage } from "../../../lib/domain/hiring-refusal";
 import { exchange, withQuery } from "../../../lib/net/api";
 import { asRecord, asText } from "../../../lib/parse";
 import { pwaEnqueue } from "../outbox/enqueue";
@@ -89,7 +90,7 @@ async function sendDirectly(write: OutboxWrite, fence: Fence): Promise<Reply> {
     .catch(() => undefined);
   if (!answer || answer.reply.receiptUnknown) throw new Error(UNCONFIRMED);
   const { response, reply } = answer;
-  if (!response.ok || !isCreated(write, reply)) throw new Error(reply.error || UNCONFIRMED);
+  if (!response.ok || !isCreated(write, reply)) throw new Error(hiringApiErrorMessage(reply) || UNCONFIRMED);
   announceChange(write, reply);
   announceConfirmed({ ...write, actorRef: fence.actor }, reply);
   return reply;

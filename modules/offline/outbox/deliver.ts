@@ -89,7 +89,8 @@ async function takeAnswer(entry: OutboxEntry, answer: Answer): Promise<Outcome> 
       await pwaDeferRetry(entry, verdict.message, verdict.retryAfterMs);
       return "stopped";
     case "refused": {
-      const isFailed = await pwaFailEntry(entry, verdict.message, verdict.conflict);
+      const reason = presentHooks(entry.meta.kind).refusalOf?.(answer.reply);
+      const isFailed = await pwaFailEntry(entry, reason || verdict.message, verdict.conflict);
       if (answer.response.status !== 403 || !pwaScopedWrite(entry)) return isFailed ? "failed" : "skipped";
       pwaDistrustIdentity();
       return "stopped";

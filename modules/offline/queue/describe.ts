@@ -108,8 +108,12 @@ export function detailsOf(row: QueueRow): string {
   const kind = kindOf(row);
   if (familyOf(kind) === "personal") return body.text ? "" : asText(asRecord(body.expectedCurrent).text);
   if (kind === "profile-edit") return joined([body.full_name, body.telegram]);
-  if (kind === "hiring-create")
-    return joined([body.phone, body.scheduledDate && dottedDate(asText(body.scheduledDate)), body.time]);
+  if (kind === "hiring-create") {
+    const meeting = [body.scheduledDate && dottedDate(asText(body.scheduledDate)), body.time];
+    // Once refused, this is the only place that still has what was typed.
+    const isRefused = isEntry(row) && row.status === "failed";
+    return joined([body.phone, ...meeting, ...(isRefused ? [body.telegram, body.chatUrl, body.comment] : [])]);
+  }
   if (kind === "hiring-command") return joined([commandSubject(body), hiringCommandDetails(row)]);
   if (kind === "task-command") return joined([TASK_ACTIONS[asText(body.action)], body.comment, body.descr]);
   if (kind === "gallery-photo") return `${Math.ceil(asNumber(body.bytes) / 1024)} КБ · файл на телефоне`;
