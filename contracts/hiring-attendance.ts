@@ -1,9 +1,9 @@
 // Who answers for a city's interviews, and the questions that this person is asked about them.
 import type { FirstExit, InterviewStatus } from "./hiring";
 
-export type AttendancePhase = "interview" | "first_exit";
+type AttendancePhase = "interview" | "first_exit";
 export type AttendanceValue = "attended" | "no_show";
-export type AskedStatus = "planned" | "confirmed" | "completed";
+type AskedStatus = "planned" | "confirmed" | "completed";
 
 export interface AttendanceQuestion {
   interviewId: string;
@@ -39,7 +39,7 @@ export interface DutyCandidate {
   displayName: string;
 }
 
-export interface AttendancePage<Item> {
+interface AttendancePage<Item> {
   ok: true;
   actorPrincipal: string;
   items: Item[];

@@ -17,7 +17,7 @@ export function storedText(entity: HiringEntity, field: string, typed: string): 
   return [...(needsAt ? `@${text}` : text)].slice(0, length).join("");
 }
 
-export interface SourceNotes {
+interface SourceNotes {
   sourceCampaign: string;
   sourceDetail: string;
 }

@@ -34,7 +34,7 @@ interface Opening {
   intent?: string;
 }
 
-export interface DraftOptions {
+interface DraftOptions {
   /** The fields were set by script: what depends on them follows. */
   restored?(): void;
 }

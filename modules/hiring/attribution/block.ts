@@ -27,7 +27,7 @@ import {
 } from "./markup";
 
 /** "inherited" is a lead that is being booked: the server takes its attribution, so it is only shown. */
-export type AttributionSubject = { kind: "new"; city: string } | { kind: "saved" | "inherited"; record: HiringCard };
+type AttributionSubject = { kind: "new"; city: string } | { kind: "saved" | "inherited"; record: HiringCard };
 
 interface Shown {
   kind: AttributionSubject["kind"];

@@ -25,7 +25,7 @@ import {
   USUAL_TIME,
 } from "./fields";
 
-export interface BookingOptions {
+interface BookingOptions {
   /** The lead that is being booked. */
   conversion?: LeadRecord;
   cityCode?: string;
@@ -42,7 +42,7 @@ declare global {
 }
 
 /** The list behind the dialog. */
-export interface BookedList {
+interface BookedList {
   showsTomorrow(): boolean;
   /** Sets period, search and filter so that a meeting of that date is seen when it arrives. */
   focusCreatedInterview(date: string): void;

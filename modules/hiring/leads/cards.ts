@@ -14,7 +14,7 @@ import { attributionDetailHtml, sourceBadgeHtml } from "../sources/badge";
 import { WA_TEMPLATES } from "./messages";
 import { leadTone } from "./tones";
 
-export interface LeadLook {
+interface LeadLook {
   timezone: string;
   canDelete: boolean;
 }

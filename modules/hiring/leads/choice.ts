@@ -10,7 +10,7 @@ const callbackKey = ({ callbackAt }: LeadRecord) => callbackAt ?? "9999";
 const byText = (one: string, other: string) => Number(one > other) - Number(one < other);
 
 /** Overdue calls first, those without a time last. */
-export function callbackQueueLeads(leads: readonly LeadRecord[]): LeadRecord[] {
+function callbackQueueLeads(leads: readonly LeadRecord[]): LeadRecord[] {
   return leads
     .filter(({ status }) => CALLBACK_QUEUE_STATUSES.includes(status))
     .sort((a, b) => byText(callbackKey(a), callbackKey(b)));

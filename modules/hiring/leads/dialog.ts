@@ -18,7 +18,7 @@ import { PROPOSAL_SAVED } from "../writes";
 import type { AttributionCorrection, AttributionFields, LeadFields } from "../writes/fields";
 import "../../../lib/screen/look/editor.css";
 
-export interface LeadDialogOptions {
+interface LeadDialogOptions {
   /** Of a new lead; the current city unless named. */
   cityCode?: string;
   returnFocus?: HTMLElement | null;

@@ -14,7 +14,7 @@ interface LeadsBoard {
   stuck?: Readonly<Record<string, unknown>>;
 }
 
-export type LeadsData = LeadsBoard | null;
+type LeadsData = LeadsBoard | null;
 
 type Lead = Record<"id" | "name" | "status" | "source" | "phone" | "telegram" | "comment", string>;
 

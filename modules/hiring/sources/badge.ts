@@ -5,7 +5,7 @@ import { icon } from "../../../lib/dom/icon";
 import { folded } from "../../../lib/domain/find-text";
 import "./sources.css";
 
-export type SourceBucket = "avito" | "aggressive" | "hh" | "other" | "unknown";
+type SourceBucket = "avito" | "aggressive" | "hh" | "other" | "unknown";
 
 const TONES = { avito: "red", aggressive: "green", hh: "blue", other: "plain", unknown: "muted" };
 

@@ -13,7 +13,7 @@ import {
 } from "./fields";
 import { correctionFields, isLeased, pathOf, type Roads, refusal } from "./roads";
 
-export interface InterviewEditOptions {
+interface InterviewEditOptions {
   correction?: AttributionCorrection;
   /** One of the save's steps is on the server: a retry starts from this record, never from the list's. */
   advanced?(base: InterviewRecord, step: "attribution" | "edit"): void;

@@ -11,7 +11,7 @@ import {
 } from "./fields";
 import { correctionFields, isLeased, pathOf, type Roads, refusal } from "./roads";
 
-export interface LeadEditOptions {
+interface LeadEditOptions {
   correction?: AttributionCorrection;
   /** The correction is on the server, whatever becomes of the rest: a retry starts from this record. */
   advanced?(base: LeadRecord): void;

@@ -20,7 +20,7 @@ const BAD_FIELDS = "Недопустимые поля команды найма"
 type Leased = { id?: unknown; offlineCommandState?: unknown; _offlineCommandOperations?: unknown };
 
 /** A lease that promises more than a day is refused like one that has run out. */
-export function pwaHiringCommandAvailable(card: Leased, city = asRecord(card._offlineCommandOperations).city): boolean {
+function pwaHiringCommandAvailable(card: Leased, city = asRecord(card._offlineCommandOperations).city): boolean {
   const lease = asRecord(card._offlineCommandOperations);
   const left = typeof lease.expiresAt === "number" ? lease.expiresAt - Date.now() : 0;
   return (
