@@ -190,7 +190,11 @@ export interface EquipmentWriteReply {
   item: InventoryUnit;
 }
 
-/** POST /api/equipment/<id>/issue. The way back is POST /api/equipment/<id>/return, a write-off …/cancel (`LossReason`). */
+/**
+ * POST /api/equipment/<id>/issue. The way back is POST /api/equipment/<id>/return, a write-off …/cancel (`LossReason`).
+ * All three carry the unit's `revision`: a later handover to the same person is another one, and a return takes the unit
+ * only from whom the card named.
+ */
 export interface IssueBody {
   employee_id: string;
   note: string;

@@ -1,5 +1,6 @@
 // The arithmetic of a stock-take's lines.
 import type { RevisionCounts, RevisionVerdict } from "../../contracts/inventory";
+import { sumOf } from "../../lib/domain/money";
 import type { Item, Line } from "./records";
 
 export function countsOf(lines: readonly Line[]): RevisionCounts {
@@ -26,13 +27,15 @@ export function snapshotOf(item: Item, id: number): Line {
   };
 }
 
+/** Against the books of that moment: what went to another city before the count is not lost. */
+function shortageOf({ verdict, actual, bookedAtMark }: Line): number {
+  return verdict === "diff" || verdict === "missing" ? Math.max(0, bookedAtMark - (actual ?? 0)) : 0;
+}
+
 /** What is short, at the prices of the snapshot. Null when none of it has one. */
 export function lossesOf(lines: readonly Line[]): number | null {
-  const short = lines.filter(({ actual, expected }) => actual !== null && actual < expected);
+  const short = lines.filter((line) => shortageOf(line) > 0);
   const priced = short.filter(({ priceMinor }) => priceMinor !== null);
   if (short.length && !priced.length) return null;
-  return priced.reduce(
-    (sum, { expected, actual, priceMinor }) => sum + (expected - (actual ?? 0)) * (priceMinor ?? 0),
-    0,
-  );
+  return sumOf(priced, (line) => shortageOf(line) * (line.priceMinor ?? 0));
 }

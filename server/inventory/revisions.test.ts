@@ -123,6 +123,20 @@ test("what is bought between the count and its late arrival is not lost by the f
   expect((await item((each) => each.name === name)).qty).toBe(qty - 2 + 3);
 });
 
+test("what went to another city before it was counted is no loss, and what is short besides is", async () => {
+  const opened = openStock();
+  const { api, item } = opened;
+  const name = "Повербанк 20 000 мАч";
+  const audit = await begin(opened);
+  const { id, qty, price } = await item((each) => each.name === name);
+  await api.post("/api/inventory/move", { itemId: id, toCity: "primorsk", qty: 2 });
+  const mark = { verdict: "diff", qty_actual: qty - 3, comment: "Два в Приморске, один потеряли" };
+  await api.post("/api/inventory/audit/check", markOf(audit, lineNamed(audit, name), mark));
+  const { body } = await api.post("/api/inventory/audit/finish", finishOf(await markRest(opened)));
+  expect(body).toMatchObject({ audit: { losses_minor: (price ?? 0) * 100 } });
+  expect((await item((each) => each.id === id)).qty).toBe(qty - 3);
+});
+
 test("a finish from a queue brings its own checks, but neither a colleague's nor one that was refused", async () => {
   const opened = openStock();
   const { server, api, revision, command } = opened;

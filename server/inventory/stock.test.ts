@@ -199,6 +199,12 @@ test("a unit is issued from stock to somebody who works here, and is written off
   expect((await api.post(`${path}/cancel`, { reason: "Списано" })).status).toBe(409);
   // An edit from before the issue would take it out of the holder's hands.
   expect((await edit("in_stock")).status).toBe(409);
+  const [held] = (await units()).items.filter(({ id }) => id === unit?.id);
+  const takeBack = () => api.post(`${path}/return`, { revision: held?.revision });
+  expect((await takeBack()).status).toBe(200);
+  // Somebody else has it by now, and must not lose it to a card that still names the first one.
+  await api.post(`${path}/issue`, { employee_id: "101" });
+  expect((await takeBack()).status).toBe(409);
   expect((await api.post(`${path}/return`, {})).status).toBe(200);
   expect((await api.post(`${path}/cancel`, { reason: "Списано" })).status).toBe(200);
   expect((await units()).items.some(({ id }) => id === unit?.id)).toBe(false);

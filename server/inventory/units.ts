@@ -62,6 +62,10 @@ function namedUnit({ world, account, input }: Call): InCity<Unit> {
   throw new Refusal(404, GONE);
 }
 
+function demandSeen({ input }: Call, { revision }: Unit): void {
+  demandRevision(input.revision, revision, "Карточка изменена на другом устройстве. Проверь её и повтори");
+}
+
 type Target = { city: City; record?: Unit };
 
 function namedTarget(call: Call): Target {
@@ -126,9 +130,7 @@ export const unitRoutes = [
   write("POST /api/equipment", {
     who: isManagement,
     find: namedTarget,
-    guard: ({ input }, { record }) =>
-      record &&
-      demandRevision(input.revision, record.revision, "Карточка изменена на другом устройстве. Проверь её и повтори"),
+    guard: (call, { record }) => record && demandSeen(call, record),
     apply: saveUnit,
   }),
   write("POST /api/equipment/:id/issue", {
@@ -154,6 +156,7 @@ export const unitRoutes = [
   write("POST /api/equipment/:id/return", {
     who: isManagement,
     find: namedUnit,
+    guard: (call, { record }) => demandSeen(call, record),
     apply(call, found): EquipmentWriteReply {
       const { employeeId, status } = found.record;
       if (!employeeId) throw new Refusal(409, "Эта техника никому не выдана");
@@ -164,6 +167,7 @@ export const unitRoutes = [
   write("POST /api/equipment/:id/cancel", {
     who: isManagement,
     find: namedUnit,
+    guard: (call, { record }) => demandSeen(call, record),
     apply(call, found): EquipmentWriteReply {
       const { city, record } = found;
       demandOpen(city);

@@ -10,6 +10,7 @@ import { galleriesOf } from "../../server/galleries/store";
 import { auditLog } from "../../server/ground/audit";
 import { cityByCode } from "../../server/ground/rights";
 import type { InProcessServer } from "../../server/in-process";
+import { modelPhotosOf } from "../../server/inventory/models";
 import { problemReports } from "../../server/problem-reports/routes";
 import { tasksOf } from "../../server/tasks/records";
 import { dayOf } from "../../server/workday/days";
@@ -195,6 +196,25 @@ testMoneyWrites({
     held: listed("manager", `/api/inventory?city=${CITY}`, ({ items = [] }) =>
       items.reduce((sum, { filesCount }) => sum + filesCount, 0),
     ),
+    once: 1,
+    unanswered: "waits",
+    addsUp: true,
+  },
+  "the photo of a model": {
+    route: "POST /api/inventory/:id/model-photo",
+    login: "manager",
+    async open(server) {
+      const mounted = await mountScreen("inventory", "manager", { server });
+      await press("[data-inv-mode=catalog]");
+      await press("#inbList [data-inb-files]");
+      await ready("[data-inv-model-pick]");
+      return mounted;
+    },
+    async make() {
+      await press("[data-inv-model-pick]");
+      await pick("#invFilesDialog input[type=file]");
+    },
+    held: ({ world }) => [...modelPhotosOf(world).values()].flat().length,
     once: 1,
     unanswered: "waits",
     addsUp: true,

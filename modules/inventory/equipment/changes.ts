@@ -14,10 +14,11 @@ export function createChanges(inventory: Inventory) {
   const busy = new Set<string>();
 
   /** Busy until the list has been read again: also after a refusal, which mostly means that it is out of date. */
-  async function send(id: string, action: string, body: object): Promise<Outcome> {
+  async function send({ id, revision }: InventoryUnit, action: string, body: object): Promise<Outcome> {
     busy.add(id);
     inventory.repaint();
-    const outcome = await command.send({ path: `/api/equipment/${encodeURIComponent(id)}/${action}`, body });
+    const path = `/api/equipment/${encodeURIComponent(id)}/${action}`;
+    const outcome = await command.send({ path, body: { ...body, revision } });
     void inventory.reload().finally(() => {
       busy.delete(id);
       inventory.repaint();
@@ -25,14 +26,16 @@ export function createChanges(inventory: Inventory) {
     return outcome;
   }
 
-  async function takeBack({ id, name, holder_name: holder }: InventoryUnit): Promise<void> {
+  async function takeBack(unit: InventoryUnit): Promise<void> {
+    const { id, name, holder_name: holder } = unit;
     if (busy.has(id)) return;
     const isSameView = host.capture();
     const isSure = await host.confirm(`Принять возврат «${name}»${holder && ` от ${holder}`}?`);
-    if (isSure && isSameView()) report(host, await send(id, "return", {}), "Техника принята");
+    if (isSure && isSameView()) report(host, await send(unit, "return", {}), "Техника принята");
   }
 
-  async function writeOff({ id, name }: InventoryUnit): Promise<void> {
+  async function writeOff(unit: InventoryUnit): Promise<void> {
+    const { id, name } = unit;
     if (busy.has(id)) return;
     const isSameView = host.capture();
     const loss = await host.danger({
@@ -42,12 +45,12 @@ export function createChanges(inventory: Inventory) {
     });
     if (!loss) return;
     if (!isSameView()) return host.toast("Аккаунт или город изменились.", "error");
-    report(host, await send(id, "cancel", loss));
+    report(host, await send(unit, "cancel", loss));
   }
 
   return {
     isBusy: (id: string) => busy.has(id),
-    issue: ({ id }: InventoryUnit, body: IssueBody) => send(id, "issue", body),
+    issue: (unit: InventoryUnit, body: IssueBody) => send(unit, "issue", body),
     takeBack,
     writeOff,
   };

@@ -74,7 +74,7 @@ export function checklistHtml(list: Checklist): Html {
   });
   return boardHtml({
     label: "Позиции ревизии",
-    columns: "4.5rem auto",
+    columns: "5.5rem auto",
     filters: [
       segmentsHtml({ label: "Какие позиции показать", mark: "data-inva-filter", chosen: filter, choices }),
       html`<input class="input list-search" type="search" placeholder="Название или S/N" aria-label="Поиск по ревизии" autocomplete="off" value="${query}" data-inva-search>`,

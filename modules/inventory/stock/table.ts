@@ -37,7 +37,8 @@ export function tableHtml(inventory: Inventory, rows: readonly StockRow[]): Html
     columns: [
       {
         ...{ key: "name", label: "Название", isText: true },
-        cell: (row) => html`<b data-i18n-skip>${row.name}</b> ${standingHtml(row)}`,
+        cell: (row) =>
+          html`<b data-i18n-skip>${row.name}</b> ${row.serial && html`<span class="note" data-i18n-skip>${row.serial}</span>`} ${standingHtml(row)}`,
       },
       {
         ...{ key: "category", label: "Категория", isText: true },

@@ -284,12 +284,15 @@ export function createPhotos(inventory: Inventory) {
     },
   });
   chooser.addEventListener("change", () => take([...(chooser.files ?? [])]), { signal: host.signal });
+  // The same files chosen again, after they were refused, would be no change.
+  chooser.addEventListener("click", () => Object.assign(chooser, { value: "" }), { signal: host.signal });
   bindFileIntake(host, dialog, { limits: {}, take, isAllowed: () => opened?.isReadOnly === false });
   for (const type of ["tarkel:account-changing", "tarkel:offline-access-paused"] as const)
     addEventListener(type, () => opened && modal.close(), { signal: host.signal });
 
   const part: Part = {
     paint: repaint,
+    reset: modal.close,
     refresh: () => (opened ? read.reload() : true),
   };
   return { open, part };
