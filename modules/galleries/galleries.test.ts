@@ -9,7 +9,8 @@ const FRESH = "Мария и Олег";
 const REVIEWED = "Семья на набережной";
 const QUEUED = "Сохранено на устройстве. Ожидает подтверждения сервера";
 
-const soon = <Value>(value: () => Value) => expect.poll(value, { interval: 10, timeout: 6000 });
+/** Longer than the outbox rests after a lost reply. */
+const soon = <Value>(value: () => Value) => expect.poll(value, { interval: 10, timeout: 20_000 });
 function find<Found extends HTMLElement = HTMLElement>(selector: string): Found {
   const found = document.querySelector<Found>(selector);
   if (!found) throw new Error(`The page has no ${selector}`);

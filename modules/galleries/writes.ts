@@ -7,6 +7,7 @@ import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { asRecord, asText } from "../../lib/parse";
 import { createCommand, type Write } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
+import { giveWay, writeAgain } from "../../lib/screen/give-way";
 import { isFailed, type Outcome } from "../../lib/screen/outcome";
 import { decidedPhotos, type WrittenFields } from "./review/values";
 
@@ -30,11 +31,6 @@ interface Ears {
   changed(): unknown;
 }
 
-/** What the engine itself puts around a command's fields. */
-const ENVELOPE = [
-  ...["offlineProtocol", "offlineOperation", "expectedActor", "expectedCity", "expectedCurrent"],
-  ...["entityKey", "previousClientKey", "clientKey"],
-];
 const FAILURE = "Не удалось сохранить разбор";
 
 const entityOf = (galleryId: string) => `gallery:${galleryId}`;
@@ -54,43 +50,19 @@ export function createGalleryWrites(host: Host, ears: Ears) {
   let turn: Promise<unknown> = Promise.resolve();
   let underWay = 0;
 
-  /** It gives way, or nothing more could be said about its gallery. Those that waited behind it go out anew. */
-  async function release(refused: OutboxEntry): Promise<void> {
-    const outbox = globalThis.TarkelPWA;
-    const { entityKey } = refused.body;
-    const queue = (await outbox?.pwaQueueAll()) ?? [];
-    const behind = queue.filter(({ status, body }) => status === "pending" && body.entityKey === entityKey);
-    await ears.refused(galleryOf(refused), [refused, ...behind]);
-    // Another tab may have been faster.
-    if (!(await outbox?.pwaDiscardRejected(refused))) return;
-    const left = new Set((await outbox?.pwaQueueAll())?.map(({ id }) => id));
+  /** Or nothing more could be said about its gallery. */
+  function release(refused: OutboxEntry): Promise<void> {
     const decided = decidedPhotos(refused);
-    for (const entry of behind) {
-      // A later decision about the same photo would be refused as well, and is in its draft by now.
-      const isCovered =
-        entry.body.offlineOperation === "gallery.review" && decidedPhotos(entry).every((id) => decided.includes(id));
-      if (!left.has(entry.id) && !isCovered) await repeat(entry);
-    }
-  }
-
-  /** Under its own key: it has never been sent. */
-  async function repeat({ path, body, meta }: OutboxEntry): Promise<void> {
-    const fields = Object.entries(body).filter(([name]) => !ENVELOPE.includes(name));
-    const outcome = await command.send({
-      path,
-      method: meta.method as Write["method"],
-      body: Object.fromEntries(fields),
-      key: asText(body.clientKey),
-      offline: {
-        operation: asText(body.offlineOperation),
-        city: asText(body.expectedCity),
-        current: body.expectedCurrent,
-        entityKey: asText(body.entityKey),
-        readPath: meta.readPath,
-        title: meta.title,
+    return giveWay(refused, {
+      keep: (chain) => ears.refused(galleryOf(refused), chain),
+      async repeat(entry) {
+        // A later decision about the same photo would be refused as well, and is in its draft by now.
+        const isCovered =
+          entry.body.offlineOperation === "gallery.review" && decidedPhotos(entry).every((id) => decided.includes(id));
+        const outcome = !isCovered && (await command.send(writeAgain(entry)));
+        if (outcome && isFailed(outcome)) host.toast(outcome.message, "error");
       },
     });
-    if (isFailed(outcome)) host.toast(outcome.message, "error");
   }
 
   function tellDone(key: string): void {

@@ -8,8 +8,10 @@ import { icon } from "../../lib/dom/icon";
 import { canApproveBonus } from "../../lib/domain/approval-rights";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { POST_STATUS_META } from "../../lib/domain/post-statuses";
+import { asText } from "../../lib/parse";
 import { buttonHtml, chipHtml, iconButtonHtml } from "../../lib/screen/look/controls";
 import { emptyHtml, panelGridHtml } from "../../lib/screen/look/panels";
+import type { UnsavedPost } from "./writes";
 import "./posts.css";
 
 export interface BoardView {
@@ -82,8 +84,24 @@ function cardHtml(post: PostRecord, { profile, cityTitle }: BoardView): Html {
   </article>`;
 }
 
-export function boardHtml(posts: readonly PostRecord[], view: BoardView): Html {
-  return panelGridHtml(posts.map((post) => cardHtml(post, view)));
+function unsavedHtml({ key, body, message }: UnsavedPost, { cityTitle }: BoardView): Html {
+  const [title, text, city] = [body.title, body.body, body.city].map(asText);
+  const forget = { label: "Удалить", icon: "trash-2", marks: { "data-post-forget": key } };
+  return html`<article class="card post-card" data-key="${key}">
+    <div class="toolbar">${chipHtml("Не сохранён", "bad", "triangle-alert")}<span class="note">${city ? cityTitle(city) : "Общий"}</span></div>
+    <h3 class="title">${title ? typed(title) : "Без заголовка"}</h3>
+    ${text && html`<p class="post-text">${typed(text)}</p>`}
+    <blockquote class="post-reason">${message}</blockquote>
+    <footer class="toolbar">${buttonHtml({ label: "Открыть", kind: "main", isSmall: true, marks: { "data-post-reopen": key } })}${iconButtonHtml({ ...forget, kind: "quiet", isSmall: true })}</footer>
+  </article>`;
+}
+
+/** What the server did not take comes first, whatever is filtered. */
+export function boardHtml(posts: readonly PostRecord[], unsaved: readonly UnsavedPost[], view: BoardView): Html {
+  return panelGridHtml([
+    ...unsaved.map((post) => unsavedHtml(post, view)),
+    ...posts.map((post) => cardHtml(post, view)),
+  ]);
 }
 
 export function emptyBoardHtml(status: PostStatus | "", mayWrite: boolean): Html {

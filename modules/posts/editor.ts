@@ -3,12 +3,13 @@ import type { PostRecord } from "../../contracts/posts";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
-import { errorMessage } from "../../lib/parse";
+import { asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
-import { createFormDialog } from "../../lib/screen/form-dialog";
+import { createFormDialog, type FormDialog } from "../../lib/screen/form-dialog";
+import { photosOf } from "../../lib/screen/give-way";
 import { postStatusChip } from "./board";
 import { createPostPhotos } from "./photos";
-import type { PostWrites } from "./writes";
+import type { PostWrites, UnsavedPost } from "./writes";
 
 interface Source {
   /** A new post's baseline; nothing while no list has been read. */
@@ -17,11 +18,21 @@ interface Source {
 }
 
 interface Subject {
+  /** None for a new one. */
   post?: PostRecord;
-  /** Opens as a corrected copy of a rejected post. */
+  /** A corrected copy of a rejected post. */
   isCopy?: boolean;
+  /** Opens with what the server did not take, and the next save takes its place. */
+  unsaved?: UnsavedPost;
 }
 
+interface Values {
+  title: string;
+  body: string;
+  city: string;
+}
+
+const HELD_BACK = "Сначала открой пост, который не сохранился: он стоит первым";
 const NO_LIST = "Сначала загрузите посты выбранного города — черновик остаётся в форме";
 
 export function createPostEditor(host: Host, writes: PostWrites, source: Source) {
@@ -57,37 +68,40 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
     photos.lock(isLocked);
   }
 
-  const dialog = createFormDialog<Subject, { body: object; isNew: boolean; city: string }>(host, elements.postDialog, {
-    guard: photos.isChanged,
+  const dialog: FormDialog<Subject> = createFormDialog<Subject, Values>(host, elements.postDialog, {
+    guard: () => photos.isChanged() || dialog.subject?.unsaved !== undefined,
     fill(subject) {
-      const { post } = subject;
+      const { post, isCopy, unsaved } = subject;
+      const shown = unsaved?.body ?? { ...post };
       fillCities();
-      elements.postDialogTitle.textContent = post ? "Пост" : "Новый пост";
-      patch(elements.postVerdict, html`${post && post.status !== "draft" && postStatusChip(post.status)}`);
-      elements.postTitle.value = post?.title ?? "";
-      (elements.postBody as HTMLTextAreaElement).value = post?.body ?? "";
-      elements.postCity.value = post ? post.city : host.city.code();
-      photos.open(post);
-      lock(post?.status === "approved" || post?.status === "rejected", subject);
+      elements.postDialogTitle.textContent = isCopy ? "Исправление поста" : post ? "Пост" : "Новый пост";
+      const verdict = post && !isCopy && post.status !== "draft" && postStatusChip(post.status);
+      patch(elements.postVerdict, html`${verdict}${unsaved && html`<p class="tone-bad">${unsaved.message}</p>`}`);
+      elements.postTitle.value = asText(shown.title);
+      (elements.postBody as HTMLTextAreaElement).value = asText(shown.body);
+      elements.postCity.value = post || unsaved ? asText(shown.city) : host.city.code();
+      photos.open(post, unsaved?.entry.body.storedPhotos ? photosOf(unsaved.entry) : undefined);
+      lock(!isCopy && (post?.status === "approved" || post?.status === "rejected"), subject);
     },
-    read(fields, { post, isCopy }) {
-      const [title, body, city] = [fields.text("title"), fields.text("body"), fields.text("city")];
-      if (!title && !body) fields.refuse("Пост пустой — добавь текст", "body");
+    read(fields) {
+      const values = { title: fields.text("title"), body: fields.text("body"), city: fields.text("city") };
+      if (!values.title && !values.body) fields.refuse("Пост пустой — добавь текст", "body");
+      return values;
+    },
+    async send(values, { post, isCopy, unsaved }) {
       const isNew = !post || isCopy === true;
-      try {
-        const sent = photos.forSaving(isNew);
-        const id = !isNew && { id: post.id };
-        return { isNew, city, body: { title, body, city, submit: submits, ...id, ...(sent && { photos: sent }) } };
-      } catch (error) {
-        return fields.refuse(errorMessage(error));
-      }
-    },
-    async send({ body, isNew, city }, { post }) {
-      const scope = city || "all";
-      const current = isNew ? source.collectionCurrent() : post?._offlineCurrent;
+      const sent = await photos.forSaving(isNew);
+      const id = !isNew && { id: post.id };
+      const body = { ...values, submit: submits, ...id, ...(sent && { photos: sent }) };
+      const scope = values.city || "all";
+      const current = isNew ? source.collectionCurrent() : post._offlineCurrent;
       if (current === undefined) throw new Error(NO_LIST);
-      const entityKey = isNew || !post ? `posts:${scope}` : post.id;
-      const title = elements.postTitle.value.trim() || "Пост";
+      const entityKey = isNew ? `posts:${scope}` : post.id;
+      if (writes.unsaved().some((other) => other.key !== unsaved?.key && other.body.entityKey === entityKey)) {
+        throw new Error(HELD_BACK);
+      }
+      if (unsaved) await writes.release(unsaved);
+      const title = values.title || "Пост";
       return writes.send({ path: "/api/posts", operation: "upsert", body, city: scope, current, entityKey, title });
     },
     success: false,
@@ -124,5 +138,5 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
     },
   });
 
-  return { open: (post?: PostRecord) => dialog.open({ post }), dismiss: dialog.dismiss };
+  return { open: (subject: Subject = {}) => dialog.open(subject), dismiss: dialog.dismiss };
 }

@@ -31,6 +31,8 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
   let awaited = 0;
   let isLocked = false;
   let filling = new AbortController();
+  /** Chosen photos that are still being made smaller. A save waits for them. */
+  let making: Promise<unknown> = Promise.resolve();
 
   const isFull = () => photos.length + awaited >= POST_PHOTOS_MAX;
 
@@ -60,14 +62,14 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
       else {
         photos.push(photo);
         isChanged = true;
+        render();
       }
     }
-    render();
   }
 
   const intake = bindFileIntake(host, postDialog, {
     limits: { types: [["image/*"], "К посту можно приложить только фото"] },
-    take: add,
+    take: (files) => (making = Promise.all([making, add(files)])),
     isAllowed: () => !isLocked,
   });
 
@@ -88,16 +90,26 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
     render();
   }
 
+  async function takeBack(own: readonly Blob[]): Promise<void> {
+    const { signal } = filling;
+    const read = await Promise.all(own.map(readDataUrl));
+    if (signal.aborted) return;
+    photos = [...read, ...photos];
+    render();
+  }
+
   return {
     choose: () => intake.choose(),
-    /** For a post, or for a new one. */
-    open(post?: PostRecord): void {
+    /** For a post, or for a new one. `own` are photos that a refused save was to put in place of the stored ones. */
+    open(post?: PostRecord, own?: readonly Blob[]): void {
       filling.abort();
       filling = new AbortController();
-      [photos, isChanged, isComplete] = [[], false, !post?.photoCount];
-      awaited = Math.min(post?.photoCount ?? 0, POST_PHOTOS_MAX);
+      const stored = own ? 0 : (post?.photoCount ?? 0);
+      [photos, isChanged, isComplete] = [[], own !== undefined, !stored];
+      awaited = Math.min(stored, POST_PHOTOS_MAX);
+      making = own ? takeBack(own) : Promise.resolve();
       render();
-      if (post?.photoCount) void load(post);
+      if (post && stored) void load(post);
     },
     close: () => filling.abort(),
     lock(locked: boolean): void {
@@ -110,10 +122,11 @@ export function createPostPhotos(host: Host, { postDialog, postShots, postAttach
       render();
     },
     isChanged: () => isChanged,
-    /** Nothing where the server is to keep the photos that it has. Throws while the answer would lose some. */
-    forSaving(isNew: boolean): string[] | undefined {
-      if (isComplete || isNew) return photos;
-      if (!isChanged) return undefined;
+    /** Nothing where the server is to keep the photos that it has. Rejects while the answer would lose some. */
+    async forSaving(isNew: boolean): Promise<string[] | undefined> {
+      await making;
+      if (isComplete || (isNew && !awaited)) return photos;
+      if (!isChanged && !isNew) return undefined;
       throw new Error("Сначала загрузите все фото поста — исходные вложения сохранены");
     },
   };

@@ -99,3 +99,37 @@ test("a photo that is added while the stored ones still load joins them", async 
   find("#postSaveDraft").click();
   await expect.poll(async () => (await stored("Пирс")).map(({ photoCount }) => photoCount)).toEqual([3]);
 });
+
+test("what the server does not take comes back to its author, and holds up neither other posts nor decisions", async () => {
+  const { server, stored, write } = setUp();
+  const { id } = await write("manager", { title: "Пирс", submit: false });
+  const { toasts } = await mountScreen("posts", "manager", { server });
+  const pen = async (title: string) => {
+    await userEvent.fill(find("#postTitle"), title);
+    find("#postSaveDraft").click();
+  };
+  // A colleague has approved it while the author was still writing.
+  titled("Пирс")?.querySelector<HTMLElement>("[data-post-edit]")?.click();
+  await expect.poll(() => find<HTMLDialogElement>("#postDialog").open).toBe(true);
+  await server.api("manager").post(`/api/posts/${id}/submit`);
+  await server.api("owner").post(`/api/posts/${id}/decide`, { status: "approved" });
+  await pen("Новый пирс");
+  await expect.poll(() => titled("Новый пирс")?.textContent).toContain("Не сохранён");
+  titled("Новый пирс")?.querySelector<HTMLElement>("[data-post-reopen]")?.click();
+  await expect.poll(() => find<HTMLDialogElement>("#postDialog").open).toBe(true);
+  expect(find<HTMLInputElement>("#postTitle").value).toBe("Новый пирс");
+  find("#postSaveDraft").click();
+  await expect.poll(async () => (await stored("Новый пирс")).length).toBe(1);
+  expect(await stored("Пирс")).toHaveLength(1);
+
+  // Two new posts wait, and only the first is refused.
+  const refusal = server.switches.refuse({ method: "POST", path: "/api/posts", times: 1 }, 422);
+  find("#postsNewBtn").click();
+  await pen("Первый");
+  await refusal.hit;
+  await expect.poll(() => titled("Первый")?.textContent).toContain("Не сохранён");
+  find("#postsNewBtn").click();
+  await pen("Второй");
+  await expect.poll(() => find("#postForm").textContent).toContain("Сначала открой пост, который не сохранился");
+  expect(toasts).not.toContain("Предыдущее изменение требует сверки. Исходное предложение сохранено");
+});

@@ -8,6 +8,7 @@ import { patch } from "../../lib/dom/patch";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { isPostStatus } from "../../lib/domain/post-statuses";
 import { exchange, withQuery } from "../../lib/net/api";
+import { asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { createRead } from "../../lib/screen/read";
@@ -41,7 +42,10 @@ export default defineScreen({
       skeletonLines: 3,
     });
     const reload = () => void posts.reload();
-    const writes = createPostWrites(host, () => posts.data?.offlineOperations, reload);
+    const writes = createPostWrites(host, () => posts.data?.offlineOperations, {
+      settled: reload,
+      changed: () => posts.data && paint(posts.data),
+    });
     const editor = createPostEditor(host, writes, {
       collectionCurrent: () => posts.data?.offlineCurrent,
       saved: () => posts.reload(),
@@ -57,7 +61,9 @@ export default defineScreen({
         profile: host.state.profile,
         cityTitle: (code: string) => host.state.cities.find((city) => city.code === code)?.title ?? code,
       };
-      const board = data?.items.length ? boardHtml(data.items, view) : data && emptyBoardHtml(status, mayWrite());
+      const unsaved = writes.unsaved();
+      const hasCards = data && data.items.length + unsaved.length > 0;
+      const board = hasCards ? boardHtml(data.items, unsaved, view) : data && emptyBoardHtml(status, mayWrite());
       patch(postsBoard, board ?? html``);
     }
 
@@ -72,13 +78,36 @@ export default defineScreen({
     }
 
     /** As it is now: the card may be older than a colleague's change. */
-    async function edit(id: string): Promise<void> {
-      const isCurrent = host.capture();
+    async function read(id: string): Promise<PostRecord | undefined> {
       const path = `/api/posts/${encodeURIComponent(id)}`;
       const { response, reply } = await exchange(host.transport, path, { cache: "no-store" });
-      if (!isCurrent()) return;
+      if (response.status === 404) return undefined;
       if (!response.ok || reply.ok !== true) throw new Error(reply.error ?? "Пост не найден");
-      editor.open((reply as unknown as PostReply).post);
+      return (reply as unknown as PostReply).post;
+    }
+
+    async function edit(id: string): Promise<void> {
+      const isCurrent = host.capture();
+      const post = await read(id);
+      if (!post) throw new Error("Пост не найден");
+      if (isCurrent()) editor.open({ post });
+    }
+
+    const unsavedOf = (key: string) => writes.unsaved().find((write) => write.key === key);
+
+    /** Of a post that was decided meanwhile it becomes a copy, and of a deleted one a new post. */
+    async function reopen(key: string): Promise<void> {
+      const isCurrent = host.capture();
+      const unsaved = unsavedOf(key);
+      const id = asText(unsaved?.body.id);
+      const post = id ? await read(id) : undefined;
+      const isCopy = post?.status === "approved" || post?.status === "rejected";
+      if (unsaved && isCurrent()) editor.open({ unsaved, post, isCopy });
+    }
+
+    async function forget(key: string): Promise<void> {
+      const unsaved = unsavedOf(key);
+      if (unsaved && (await host.confirm("Удалить пост? Это действие необратимо."))) await writes.release(unsaved);
     }
 
     async function decide(id: string, decision: string, control: Element): Promise<void> {
@@ -131,6 +160,8 @@ export default defineScreen({
         "posts-showall": () => choose(""),
         "post-new": () => editor.open(),
         "post-edit": edit,
+        "post-reopen": reopen,
+        "post-forget": forget,
         "post-submit": submit,
         "post-del": remove,
         "post-decide": (decision, control) => decide(control.dataset.id ?? "", decision, control),

@@ -2,9 +2,14 @@
 import type { Host } from "../../contracts/host";
 import type { OfflineCapabilityLease } from "../../contracts/offline-operations";
 import type { PostRecord } from "../../contracts/posts";
+import { warnOnFailure } from "../../lib/async";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
+import { giveWay, writeAgain } from "../../lib/screen/give-way";
 import { isFailed, type Outcome } from "../../lib/screen/outcome";
+
+/** A post that the server did not take. Its text and photos are nowhere but in the outbox. */
+export type UnsavedPost = FollowedWrite & { state: "refused" };
 
 export type PostOperation = "upsert" | "submit" | "approve" | "reject" | "delete";
 
@@ -26,13 +31,43 @@ const entityOf = ({ id, city, title, _offlineCurrent }: PostRecord) => ({
   title: title || "Пост",
 });
 
-export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease | undefined, settled: () => unknown) {
+interface Ears {
+  settled(): unknown;
+  /** Other posts are unsaved now. */
+  changed(): void;
+}
+
+const holdsText = ({ body }: Pick<FollowedWrite, "body">) => body.offlineOperation === "posts.upsert";
+
+export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease | undefined, ears: Ears) {
   const command = createCommand(host, { failure: "Не удалось сохранить", keyField: false });
+  const released = new Set<string>();
+  let unsaved: readonly UnsavedPost[] = [];
+
+  /** New posts that waited behind it go out now; what was to follow on the same post is judged anew by its author. */
+  function release({ key, entry }: UnsavedPost): Promise<void> {
+    released.add(key);
+    return giveWay(entry, {
+      async repeat(next) {
+        const outcome = next.body.id === undefined && holdsText(next) && (await command.send(writeAgain(next)));
+        if (outcome && isFailed(outcome)) host.toast(outcome.message, "error");
+      },
+    });
+  }
 
   function hear(writes: FollowedWrite[]): void {
     const news = writes.filter(({ isNews, state }) => isNews && state !== "waiting");
-    for (const write of news) if (write.state === "refused") host.toast(write.message, "error");
-    if (news.length > 0) settled();
+    const refused = writes.filter((write) => write.state === "refused");
+    for (const write of refused) {
+      if (write.isNews) host.toast(write.message, "error");
+      // A decision or a deletion has nothing to keep, and would hold back the next one.
+      if (!holdsText(write) && !released.has(write.key)) {
+        warnOnFailure("[posts] a refused command was not removed", () => release(write));
+      }
+    }
+    unsaved = refused.filter(holdsText);
+    ears.changed();
+    if (news.length > 0) ears.settled();
   }
   followWrites(host, { operation: "posts" }, hear, host.signal);
 
@@ -58,11 +93,11 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
     else if (outcome.kind === "queued") host.toast(waits, "info");
     else if (outcome.kind === "accepted") {
       host.toast(done, "success");
-      settled();
+      ears.settled();
     }
   }
 
-  return { send, act };
+  return { send, act, release, unsaved: () => unsaved };
 }
 
 export type PostWrites = ReturnType<typeof createPostWrites>;

@@ -1,0 +1,67 @@
+/**
+ * A refused command holds back every later one about its entity, and when the outbox removes it, those go with it.
+ * This removes it and queues the others anew.
+ *
+ *   await giveWay(write.entry, { repeat: (entry) => command.send(writeAgain(entry)) });
+ */
+import type { OutboxEntry } from "../../contracts/outbox";
+import { operationDomain } from "../domain/offline-catalogue";
+import { asRecord, asRecords, asText } from "../parse";
+import type { Write } from "./command";
+
+/** What the engine itself puts around a command's fields. */
+const ENVELOPE = [
+  ...["offlineProtocol", "offlineOperation", "expectedActor", "expectedCity", "expectedCurrent"],
+  ...["entityKey", "previousClientKey", "clientKey"],
+  ...["photos", "photoProofs", "storedPhotos", "data", "fileProof", "storedFile"],
+];
+
+export const photosOf = ({ body }: Pick<OutboxEntry, "body">): Blob[] =>
+  asRecords(body.storedPhotos).flatMap(({ file }) => (file instanceof Blob ? file : []));
+
+/** As it was written, with its files, and under its own key: it has never been sent. */
+export function writeAgain({ path, body, meta }: OutboxEntry): Write {
+  const fields = Object.fromEntries(Object.entries(body).filter(([name]) => !ENVELOPE.includes(name)));
+  const { file } = asRecord(body.storedFile);
+  return {
+    path,
+    method: meta.method as Write["method"],
+    body: {
+      ...fields,
+      ...(body.storedPhotos !== undefined && { photos: photosOf({ body }) }),
+      ...(file instanceof Blob && { data: file }),
+    },
+    key: asText(body.clientKey),
+    offline: {
+      operation: asText(body.offlineOperation),
+      city: asText(body.expectedCity),
+      current: body.expectedCurrent,
+      entityKey: asText(body.entityKey),
+      readPath: meta.readPath,
+      title: meta.title,
+    },
+  };
+}
+
+interface Successors {
+  /** Before anything leaves the outbox: what it says may have to be kept elsewhere. */
+  keep?(chain: readonly [OutboxEntry, ...OutboxEntry[]]): unknown;
+  /** One that had to leave with the refused command. */
+  repeat(entry: OutboxEntry): unknown;
+}
+
+export async function giveWay(refused: OutboxEntry, { keep, repeat }: Successors): Promise<void> {
+  const outbox = globalThis.TarkelPWA;
+  const areaOf = ({ body }: OutboxEntry) => operationDomain(body.offlineOperation);
+  const behind = ((await outbox?.pwaQueueAll()) ?? []).filter(
+    (entry) =>
+      entry.status === "pending" &&
+      entry.body.entityKey === refused.body.entityKey &&
+      areaOf(entry) === areaOf(refused),
+  );
+  await keep?.([refused, ...behind]);
+  // Another tab may have been faster.
+  if (!(await outbox?.pwaDiscardRejected(refused))) return;
+  const left = new Set((await outbox?.pwaQueueAll())?.map(({ id }) => id));
+  for (const entry of behind) if (!left.has(entry.id)) await repeat(entry);
+}
