@@ -37,13 +37,8 @@ function parse(content: Html): DocumentFragment {
 /** Only for nodes that go on the page: most of a repaint's nodes are merely compared and thrown away. */
 export function drawIcons(drawn: Drawn): void {
   const { node } = drawn;
-  const { parentNode, previousSibling } = node;
-  if (!(node instanceof Element && drawn.attributes.has("data-icon"))) {
-    drawn.children.forEach(drawIcons);
-    return;
-  }
-  globalThis.TarkelIcons?.hydrate(node);
-  drawn.node = (previousSibling ? previousSibling.nextSibling : parentNode?.firstChild) ?? node;
+  if (node instanceof Element && drawn.attributes.has("data-icon")) globalThis.TarkelIcons?.hydrate(node);
+  else drawn.children.forEach(drawIcons);
 }
 
 export function drawnChildren(content: Html): Drawn[] {

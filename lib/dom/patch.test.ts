@@ -50,6 +50,17 @@ describe("what others did to the page stays", () => {
     ]);
   });
 
+  test("an icon whose shape comes later is drawn once, and stays when its row changes", () => {
+    const row = (sum: string) => html`<p>${icon("late")}${sum === "100" ? "" : html`<b>${sum}</b>`}</p>`;
+    patch(host, row("100"));
+    globalThis.TarkelIcons?.add({ Late: [["path", {}]] });
+    globalThis.TarkelIcons?.hydrate();
+    const drawn = find("svg");
+    patch(host, row("200"));
+    expect([...find("p").children].map(({ localName }) => localName)).toEqual(["svg", "b"]);
+    expect(find("svg")).toBe(drawn);
+  });
+
   test("a text that the coin display has split is left alone until it changes, then written once", () => {
     patch(host, line("100 ₽"));
     const coin = Object.assign(document.createElement("span"), { textContent: "₽" });

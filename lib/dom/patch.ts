@@ -1,4 +1,5 @@
 import type { Html } from "../../contracts/html";
+import { drawnIcons } from "./icon";
 import { PAINTED } from "./paint";
 import { type Drawn, draw, drawIcons, drawnChildren } from "./patch-drawn";
 import { holdValue, isControl } from "./patch-fields";
@@ -44,8 +45,13 @@ function patchAttributes(element: Element, before: Drawn["attributes"], after: D
     if (name !== "class" && value !== before.get(name)) element.setAttribute(name, value);
 }
 
-/** What stands for the node among its siblings: a date field is put into a wrapper once it is in the page. */
-function seatOf({ node }: Drawn): ChildNode {
+/**
+ * What stands for the node among its siblings: an icon took its placeholder's place, perhaps late, and a date field is
+ * put into a wrapper once it is in the page.
+ */
+function seatOf(drawn: Drawn): ChildNode {
+  if (drawn.attributes.has("data-icon")) drawn.node = drawnIcons.get(drawn.node) ?? drawn.node;
+  const { node } = drawn;
   return (node instanceof HTMLInputElement && node.dataset.rudate && node.parentElement) || node;
 }
 

@@ -1,4 +1,4 @@
-import { iconKey } from "../../lib/dom/icon";
+import { drawnIcons, iconKey } from "../../lib/dom/icon";
 import { publish } from "../../lib/publish";
 
 type Stroke = [tag: string, attributes: Record<string, string>];
@@ -44,7 +44,10 @@ function replacePlaceholder(placeholder: Element): void {
   const markup = placeholder.outerHTML;
   const svg = drawn.get(markup) ?? drawIcon(placeholder);
   drawn.set(markup, svg);
-  if (svg) placeholder.replaceWith(svg.cloneNode(true));
+  if (!svg) return;
+  const own = svg.cloneNode(true) as SVGElement;
+  placeholder.replaceWith(own);
+  drawnIcons.set(placeholder, own);
 }
 
 /** Turns the placeholders under `root` into icons and touches nothing else. */
