@@ -62,7 +62,7 @@ export function rangeOf({ from, to }: HistoryFilters, today: string): Range | un
   });
 }
 
-export interface FilterChip {
+interface FilterChip {
   key: "city" | "entityGroup" | "user" | "period" | "q";
   label: string;
 }

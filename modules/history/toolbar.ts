@@ -8,7 +8,7 @@ import { entityLabel } from "../../lib/domain/audit/actions";
 import { buttonHtml, segmentsHtml } from "../../lib/screen/look/controls";
 import { chipsOf, type HistoryFilters, rangeOf } from "./filters";
 
-export interface Tools {
+interface Tools {
   filters: HistoryFilters;
   cities: readonly CityRecord[];
   facets: Partial<AuditFacets>;

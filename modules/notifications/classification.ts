@@ -3,18 +3,10 @@ import type { NotificationEntry, NotificationSection, ReadableNotification } fro
 import { ACTIVE_NOTIF_KINDS } from "../../lib/domain/notification-kinds";
 import { isObservabilityNotification } from "../../lib/domain/observability";
 
-export const NOTIF_FILTER_KEYS = [
-  "all",
-  "actionrequired",
-  "checks",
-  "shiftstart",
-  "shiftend",
-  "expenses",
-  "other",
-] as const;
+const NOTIF_FILTER_KEYS = ["all", "actionrequired", "checks", "shiftstart", "shiftend", "expenses", "other"] as const;
 
 export type NotificationFilter = (typeof NOTIF_FILTER_KEYS)[number];
-export type NotificationCategory = Exclude<NotificationFilter, "all" | "actionrequired">;
+type NotificationCategory = Exclude<NotificationFilter, "all" | "actionrequired">;
 
 const CATEGORIES: Readonly<Record<string, NotificationCategory>> = {
   check: "checks",

@@ -1,7 +1,7 @@
 import type { NotificationItem } from "../../contracts/notifications";
 
 /** Also for the settings' grid of kinds. */
-export const NOTIF_ICONS: Readonly<Record<string, string>> = {
+const NOTIF_ICONS: Readonly<Record<string, string>> = {
   lead: "user-plus",
   interview: "calendar-clock",
   expense_pending: "receipt",

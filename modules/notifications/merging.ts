@@ -24,7 +24,7 @@ function fold(into: NotificationEntry, later: NotificationEntry): void {
   into.read &&= later.read;
 }
 
-export function groupCheckIncidentNotifications(entries: readonly Mergeable[]): Mergeable[] {
+function groupCheckIncidentNotifications(entries: readonly Mergeable[]): Mergeable[] {
   const merged = new Map<string, NotificationEntry>();
   return entries.flatMap((entry) => {
     const incident = entry.deliveryIncident;
@@ -53,7 +53,7 @@ function repeatKeyOf({ kind, entityId, title, body, city, linkRoute }: Mergeable
   return [kind, entityId, title, body, city, linkRoute].map((text) => String(text ?? "").trim()).join("\n");
 }
 
-export function groupRepeatedNotifications(entries: readonly Mergeable[]): NotificationEntry[] {
+function groupRepeatedNotifications(entries: readonly Mergeable[]): NotificationEntry[] {
   const newest = new Map<string, NotificationEntry>();
   return entries.flatMap((entry) => {
     const key = repeatKeyOf(entry);

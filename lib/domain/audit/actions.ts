@@ -60,7 +60,7 @@ export function entityLabel(entity: unknown): string {
   return Object.hasOwn(ENTITY_LABELS, key) ? (ENTITY_LABELS[key] ?? "") : "Изменение";
 }
 
-export type ActionGroup = "revenue" | "delete" | "check" | "day" | "rates" | "bonus" | "money" | "gear" | "other";
+type ActionGroup = "revenue" | "delete" | "check" | "day" | "rates" | "bonus" | "money" | "gear" | "other";
 
 const GROUPS: Partial<Record<ActionGroup, string>> = {
   revenue: "work_day.shift_create work_day.shift_edit",

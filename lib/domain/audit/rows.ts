@@ -150,7 +150,7 @@ export function changeRows(event: ToldEvent, cities: Cities): ChangeRow[] {
   ];
 }
 
-export interface ChangeVerdict {
+interface ChangeVerdict {
   key: RowKind;
   label: string;
   text: string;

@@ -6,7 +6,7 @@ import { cleanText, firstOf, isFilled, isSet } from "./values";
 /** Also an event of an older log, whose detail may have any shape. */
 export type LoggedChange = Pick<AuditEvent, "action"> & { detail?: unknown };
 
-export interface Sides {
+interface Sides {
   before: unknown;
   after: unknown;
 }
@@ -119,7 +119,7 @@ export const MONEY_FIELDS = [
   ...["amount", "revenue", "paid"],
 ];
 
-export interface NumericChange {
+interface NumericChange {
   key: string;
   oldValue: number;
   newValue: number;

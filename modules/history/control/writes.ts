@@ -5,7 +5,7 @@ import { createCommand } from "../../../lib/screen/command";
 import { type FollowedWrite, followWrites, isJustConfirmed, standingOf } from "../../../lib/screen/follow";
 import type { Outcome } from "../../../lib/screen/outcome";
 
-export interface EventWrite {
+interface EventWrite {
   operation: "audit.review.resolve" | "audit.undo";
   /** The change that it is about. */
   id: AuditEvent["id"];

@@ -8,7 +8,7 @@ export const FRESH_MS = 90_000;
 /** The server's times are whole seconds. */
 const ROUNDING_MS = 1000;
 
-export interface Moments {
+interface Moments {
   /** When the poll before this one was sent; 0 when none counts. */
   previousPoll: number;
   now: number;

@@ -5,7 +5,7 @@ const STEP_MS = 45;
 /** A longer way is taken in one leap. */
 const LONGEST_COUNT = 30;
 
-export interface BellElements {
+interface BellElements {
   button: HTMLElement;
   badge: HTMLElement;
 }

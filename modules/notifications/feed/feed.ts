@@ -11,7 +11,7 @@ const POLL_MS = 30_000;
 const LIMIT_MS = 8000;
 const FEED = "/api/notifications";
 
-export interface FeedListener {
+interface FeedListener {
   /** The entries or their marks are new. */
   changed(): void;
   /** Before each poll. What it answers hears the poll's raw items, or nothing when the poll gave none. */

@@ -37,9 +37,9 @@ const SECTIONS: readonly { section: NotificationSection; title: string; icon: st
 
 const DELETED_CHECK = /^🗑\uFE0F?\s+удал[её]н чек/i;
 
-/** The reason of a deleted check is for the audit log alone. */
-export function bodyOf({ title, body }: NotificationEntry): string {
-  if (!DELETED_CHECK.test(title)) return body;
+/** The reason of a deleted check is for the audit log alone. What to do about a delivery stands on the card that a tap opens. */
+function bodyOf({ title, body, deliveryIncident }: NotificationEntry): string {
+  if (!DELETED_CHECK.test(title)) return deliveryIncident ? (body.split("\n\n")[0] ?? "") : body;
   const [facts = ""] = body.split(/\s*Причина:/);
   return `${facts.trim().replace(/[.:;,\s]+$/, "")}. Причина сохранена в журнале аудита.`;
 }
@@ -69,7 +69,7 @@ function entryHtml(entry: NotificationEntry, decided: Decided): Html {
   const body = bodyOf(entry);
   const actions = request ? decisionHtml(request, id, decided) : employee && employeeHtml(employee, city);
   const marks = { "data-key": id, "data-notif-open": id, "data-notification-id": id, "data-kind": entry.kind };
-  const className = classes("notif-item", groupUnread > 0 && "unread", entry.deliveryIncident && "is-brief");
+  const className = classes("notif-item", groupUnread > 0 && "unread");
   // A button may hold no other buttons: then the title is what the keyboard opens it by.
   const titled = actions
     ? html`<button class="card-open" type="button" data-notif-open="${id}">${title}</button>`

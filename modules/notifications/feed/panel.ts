@@ -13,7 +13,7 @@ import type { Decision } from "../registrations/decide";
 import type { Feed } from "./feed";
 import { type Decided, filtersHtml, listHtml } from "./markup";
 
-export interface PanelParts {
+interface PanelParts {
   feed: Pick<Feed, "entries" | "find" | "unread" | "refresh" | "markRead" | "markAllRead">;
   button: HTMLElement;
   decided: Decided;

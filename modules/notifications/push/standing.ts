@@ -1,6 +1,6 @@
 import { HOSTS } from "../../../lib/settings";
 
-export interface PushStanding {
+interface PushStanding {
   permission: NotificationPermission;
   isOptedOut: boolean;
   isSubscribed: boolean;

@@ -7,7 +7,7 @@ import { classes, marksHtml } from "../../../lib/dom/marks";
 import { asNumber, asRecord, asText } from "../../../lib/parse";
 
 /** "quietHours.from" */
-export type ExtrasPath = string;
+type ExtrasPath = string;
 
 function clockTime(value: unknown, fallback: string): string {
   const [, hours = "", minutes = ""] = /^(\d{1,2}):(\d\d)$/.exec(asText(value).trim()) ?? [];
