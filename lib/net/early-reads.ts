@@ -18,9 +18,6 @@ export function isDayOnItsWay(): boolean {
   return [...(globalThis.TarkelEarlyReads?.keys() ?? [])].some((path) => path.startsWith(WORKDAY_READ));
 }
 
-/** Set by a page that sent its preferences as it left: a read that leaves at once could overtake them. */
-export const PREFS_ON_THEIR_WAY_KEY = "tarkel:prefs-on-their-way";
-
 /** When the scripts were longer in coming, somebody else may have signed in since. */
 const TRUSTED_MS = 10_000;
 

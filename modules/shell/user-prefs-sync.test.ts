@@ -66,3 +66,36 @@ it("a page whose account has changed leaves the next person's keys alone", async
   expect([writeStored(NOTE, "чужое"), writeStored("tarkel:other", "1")]).toEqual([false, true]);
   expect(localStorage.getItem(NOTE)).toBeNull();
 });
+
+it("what was changed without a network stands over the account's copy, unless that is newer", async () => {
+  const copy = { [NOTE]: "старое", "tq:paid": "ключ", "tq:staffView": "table" };
+  await start("a", copy);
+  sent.mockRejectedValue(new TypeError("Failed to fetch"));
+  writeStored(NOTE, "сдать кассу");
+  writeStored("tq:paid", null);
+  writeStored("tq:staffView", "board");
+  await vi.advanceTimersByTimeAsync(1000);
+  sent.mockResolvedValue(Response.json({ ok: true }));
+
+  await start("a", { ...copy, "tq:staffView": "cards" });
+  const shown = [NOTE, "tq:paid", "tq:staffView"].map((key) => localStorage.getItem(key));
+  expect(shown).toEqual(["сдать кассу", null, "cards"]);
+  expect(JSON.parse(String(sent.mock.lastCall?.[1]?.body)).prefs).toEqual({
+    [NOTE]: "сдать кассу",
+    "tq:staffView": "cards",
+  });
+  // Confirmed by now: the next choice of another device counts.
+  await vi.advanceTimersByTimeAsync(1000);
+  await start("a", copy);
+  expect(localStorage.getItem(NOTE)).toBe("старое");
+});
+
+it("the cabinet's tabs are remembered by the account when the person leaves, not at every step", async () => {
+  await start("a", {});
+  sent.mockClear();
+  for (const tab of ["checks", "stats", "duels"]) writeStored("tq:portal:last-tab:1", tab);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(sent).not.toHaveBeenCalled();
+  dispatchEvent(new Event("pagehide"));
+  expect(sent.mock.lastCall?.[1]?.body).toContain("duels");
+});

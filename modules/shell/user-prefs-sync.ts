@@ -4,11 +4,19 @@ import type { Bridge } from "../../contracts/bridge";
 import { principalOf } from "../../lib/domain/identity";
 import { globals } from "../../lib/globals";
 import { isAccountChanging } from "../../lib/net/account-change";
-import { PREFS_ON_THEIR_WAY_KEY } from "../../lib/net/early-reads";
 import { isRecord } from "../../lib/parse";
 import { PREFS_KEY } from "../../lib/prefs";
 import { publish, requireBridge } from "../../lib/publish";
 import { readStored, writeStored } from "../../lib/storage";
+import {
+  forgetUnsent,
+  hasUnsent,
+  noteArrived,
+  noteChange,
+  noteSending,
+  type Prefs,
+  takeUnsentOver,
+} from "./unsent-prefs";
 
 type PrefsBridge = Bridge<"fetchWithTimeout" | "readJsonSafe">;
 
@@ -16,6 +24,8 @@ const PREFS_RE = /^(tq:|tk:blocks:|tk:prefs$)/;
 /** Whose copy the device holds. Only a load that has succeeded writes it. */
 const OWNER_KEY = "tarkel:prefs-owner";
 const QUIET_MS = 800;
+/** Where somebody stands changes with every step, and another device asks for it only after they have left this one. */
+const PLACE_RE = /^tq:portal:last-tab:/;
 
 let bridge: PrefsBridge | undefined;
 /** Nothing is sent while the device may hold something else than this account's copy: it would replace that. */
@@ -34,9 +44,11 @@ function watchStorage(): void {
       const isMirrored = PREFS_RE.test(key) && this === localStorage;
       // The keys are the next person's by now, and their page would send whatever lies there as theirs.
       if (isMirrored && isAccountChanging()) throw new DOMException("The account is changing", "InvalidStateError");
-      const changesPrefs = isMirrored && this.getItem(key) !== (value[0] ?? null);
+      const before = isMirrored ? this.getItem(key) : null;
       Reflect.apply(original, this, [key, ...value]);
-      if (changesPrefs) scheduleUserPrefsSave();
+      if (!isMirrored || before === (value[0] ?? null) || !maySave()) return;
+      noteChange(key, before);
+      if (!PLACE_RE.test(key)) scheduleUserPrefsSave();
     };
   }
   // The account's copy wins at the next start, so a choice made just before leaving has to go out now.
@@ -44,9 +56,11 @@ function watchStorage(): void {
 }
 
 function sendWaiting(): void {
-  if (!saveTimer) return;
-  writeStored(PREFS_ON_THEIR_WAY_KEY, "1");
-  void saveUserPrefs({ keepalive: true });
+  if (maySave() && hasUnsent()) void saveUserPrefs({ keepalive: true });
+}
+
+function maySave(): boolean {
+  return savingEnabled && !globalThis.TarkelObserverMode?.isReadOnly();
 }
 
 function mirroredKeys(): string[] {
@@ -54,29 +68,28 @@ function mirroredKeys(): string[] {
 }
 
 function scheduleUserPrefsSave(): void {
-  if (!savingEnabled) return;
+  if (!maySave()) return;
   clearTimeout(saveTimer);
   saveTimer = setTimeout(saveUserPrefs, QUIET_MS);
 }
 
 async function saveUserPrefs({ keepalive = false } = {}): Promise<void> {
   clearTimeout(saveTimer);
-  saveTimer = undefined;
   if (globalThis.TarkelObserverMode?.isReadOnly()) return;
   try {
-    const body = JSON.stringify({
-      prefs: Object.fromEntries(mirroredKeys().map((key) => [key, localStorage.getItem(key)])),
-    });
+    const prefs = Object.fromEntries(mirroredKeys().map((key) => [key, localStorage.getItem(key)]));
+    noteSending(prefs);
     const response = await fetch("/api/user-prefs", {
       method: "POST",
       headers: { "Content-Type": "application/json" },
-      body,
+      body: JSON.stringify({ prefs }),
       keepalive,
     });
     // The browser holds a request open until its body has been read.
     await response.text();
+    if (response.ok && !isAccountChanging()) noteArrived(prefs);
   } catch {
-    // The next change sends the whole set again.
+    // The next change, or the next start, sends the whole set again.
   }
 }
 
@@ -86,16 +99,17 @@ function announceHydrated(): void {
 
 /** The last person's notes are not for this one's eyes. Their appearance stays, as on any device that changes hands. */
 function removeForeignKeys(): void {
+  forgetUnsent();
   for (const key of mirroredKeys()) if (key !== PREFS_KEY) localStorage.removeItem(key);
   announceHydrated();
 }
 
-/** The account's copy replaces the device's; only an appearance that the account lacks is kept and sent to it. */
+/** The account's copy replaces the device's. What it has not heard of yet, and an appearance that it lacks, are kept and sent. */
 async function loadUserPrefs(): Promise<void> {
   if (!bridge) throw new Error("TarkelUserPrefsSync bridge is not bound");
   const owner = principalOf(globals.state.profile ?? {});
   const lastOwner = readStored(OWNER_KEY);
-  let keptAppearance: string | null = null;
+  let kept: Prefs = {};
   savingEnabled = false;
   let holdsOwnCopy = lastOwner !== null && lastOwner === owner;
   try {
@@ -103,21 +117,23 @@ async function loadUserPrefs(): Promise<void> {
     const response = await bridge.fetchWithTimeout("/api/user-prefs", { cache: "no-store" }, 5000);
     const { ok, prefs } = await bridge.readJsonSafe(response);
     if (!response.ok || ok === false || !isRecord(prefs)) return;
-    if (!(PREFS_KEY in prefs)) keptAppearance = localStorage.getItem(PREFS_KEY);
+    const appearance = localStorage.getItem(PREFS_KEY);
+    kept = { ...(!(PREFS_KEY in prefs) && appearance && { [PREFS_KEY]: appearance }), ...takeUnsentOver(prefs) };
     // Half a copy, where the device's storage is full, must not replace the whole one.
     holdsOwnCopy = false;
     for (const key of mirroredKeys()) localStorage.removeItem(key);
-    for (const [key, text] of Object.entries({ [PREFS_KEY]: keptAppearance, ...prefs })) {
+    for (const [key, text] of Object.entries({ ...prefs, ...kept })) {
       if (PREFS_RE.test(key) && typeof text === "string") localStorage.setItem(key, text);
     }
     holdsOwnCopy = true;
+    for (const key of Object.keys(kept)) noteChange(key, typeof prefs[key] === "string" ? prefs[key] : null);
     writeStored(OWNER_KEY, owner);
     announceHydrated();
   } catch {
     // Without a connection the device's own choices stay.
   } finally {
     savingEnabled = holdsOwnCopy;
-    if (keptAppearance && holdsOwnCopy) void saveUserPrefs();
+    if (holdsOwnCopy && Object.keys(kept).some((key) => !PLACE_RE.test(key))) void saveUserPrefs();
   }
 }
 

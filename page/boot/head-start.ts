@@ -3,7 +3,7 @@ import { cityOperationalDateIso } from "../../lib/domain/dates";
 import { firstCityCode } from "../../lib/domain/first-city";
 import { isHiringOnly } from "../../lib/domain/hiring-only";
 import { prepareDurable } from "../../lib/durable-storage";
-import { CITIES_PATH, PREFS_ON_THEIR_WAY_KEY, PREFS_PATH, PROFILE_PATH, workdayPath } from "../../lib/net/early-reads";
+import { CITIES_PATH, PREFS_PATH, PROFILE_PATH, workdayPath } from "../../lib/net/early-reads";
 import { versioned } from "../../lib/net/module-files";
 import { asRecord, asRecords, asText, parseJson } from "../../lib/parse";
 import { readStored, writeStored } from "../../lib/storage";
@@ -93,8 +93,7 @@ const signedIn = userOf(ask(PROFILE_PATH));
 signedIn.then(followProfile).catch(() => undefined);
 // A screen's address is a manager's, and the day cannot be asked for before its city is known.
 if (!guessedRole && location.hash.length > 1) void ask(CITIES_PATH);
-if (readStored(PREFS_ON_THEIR_WAY_KEY)) writeStored(PREFS_ON_THEIR_WAY_KEY, null);
-else void ask(PREFS_PATH);
+void ask(PREFS_PATH);
 if (guessedRole) prepareFor(guessedRole);
 prepareDurable();
 // From the device they come at once.
