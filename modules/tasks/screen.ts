@@ -39,7 +39,6 @@ export default defineScreen({
     const elements = findElements({ tasksPage: "element", tbxPending: "element" });
     const page = elements.tasksPage;
     const view: View = { mode: "queue", filter: "my_day", city: "", q: "", selected: "", savedView: "" };
-    const drafts = new Map<string, string>();
     let stay: Visit | undefined;
 
     const workspace: Workspace = {
@@ -68,7 +67,6 @@ export default defineScreen({
       bulk,
       rules,
       savedViews: createSavedViews(workspace),
-      draftOf: (id) => drafts.get(String(id)) ?? "",
     });
 
     function repaint(): void {
@@ -121,10 +119,7 @@ export default defineScreen({
       event.preventDefault();
       const button = form.querySelector("button");
       if (button?.disabled) return;
-      void whileDisabled([button], async () => {
-        await sendComment(tasks, id, field);
-        drafts.set(id, field.value);
-      });
+      void whileDisabled([button], () => sendComment(tasks, id, field));
     }
 
     /** Only while the screen is open, and never under a dialog. */
@@ -160,7 +155,7 @@ export default defineScreen({
       },
       input: {
         "tbx-search": (_, { value }) => workspace.choose({ q: value }),
-        "tbx-comment": (id, { value }) => drafts.set(id, value),
+        "tbx-comment": (id, { value }) => tasks.comments.set(id, value),
       },
     });
     page.addEventListener("submit", onSubmit, { signal: host.signal });

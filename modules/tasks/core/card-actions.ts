@@ -17,6 +17,9 @@ export function cardActions(tasks: Tasks) {
     change: {
       "tsk-check": (id, box) => tasks.toggleCheck(id, Number(box.dataset.tskCheckIdx)),
     },
+    input: {
+      "tsk-cbox": (id, { value }) => tasks.comments.set(id, value),
+    },
   } as const satisfies Actions;
 }
 
@@ -31,6 +34,7 @@ export async function sendComment(tasks: Tasks, id: string, field: HTMLInputElem
   if (outcome.kind === "queued" && !navigator.onLine)
     tasks.host.toast("Комментарий сохранён — отправится при появлении сети", "success");
   else if (!tasks.writes.tell(outcome, "Комментарий отправлен")) return undefined;
+  if (tasks.comments.get(id) === sent) tasks.comments.delete(id);
   if (field.value === sent) field.value = "";
   return undefined;
 }
@@ -38,7 +42,7 @@ export async function sendComment(tasks: Tasks, id: string, field: HTMLInputElem
 /** Everything that a card offers, with the composer's Enter. */
 export function bindCards(tasks: Tasks, root: HTMLElement, more: Actions = {}): void {
   const { host } = tasks;
-  const { click, change } = cardActions(tasks);
+  const { click, change, input } = cardActions(tasks);
   const send = (id: string) => {
     const field = root.querySelector<HTMLInputElement>(`[data-tsk-cbox="${CSS.escape(id)}"]`);
     return field && sendComment(tasks, id, field);
@@ -47,6 +51,7 @@ export function bindCards(tasks: Tasks, root: HTMLElement, more: Actions = {}): 
     ...more,
     click: { ...click, "tsk-comment-send": send, ...more.click },
     change: { ...change, ...more.change },
+    input,
   });
   sendOnEnter(host, root, send);
 }

@@ -28,6 +28,8 @@ export interface Tasks {
   readonly files: TaskFiles;
   /** `createAssigneePicker` shows them in a form. */
   readonly assignees: Assignees;
+  /** Comments that are typed and not sent, by the task's id: a folded card or another selection loses none. */
+  readonly comments: Map<string, string>;
 
   /** The records of a list with the ticks that still wait; nothing before its first read. */
   shown(list?: TaskList): readonly TaskRecord[] | undefined;
@@ -108,6 +110,7 @@ function createTasks(host: Host): Tasks {
     writes,
     files: createTaskFiles({ host, find, writes }),
     assignees: createAssignees(host, changed),
+    comments: new Map(),
     shown: (from = list) => from.sent?.map(waiting.withTicks),
     find,
     waitingOf: waiting.of,

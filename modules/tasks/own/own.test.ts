@@ -40,7 +40,7 @@ async function pastePicture(dialog: HTMLElement): Promise<void> {
   dialog.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
 }
 
-test("what is done without a network arrives once and in order, and a half-typed comment outlives it", async () => {
+test("what is done without a network arrives once and in order, and a half-typed comment outlives it and its folded card", async () => {
   const { writes, setOnline } = await openSheet();
   const card = await cardOf("Оформить стенд");
   await press(card, "[data-tsk-toggle]");
@@ -55,13 +55,15 @@ test("what is done without a network arrives once and in order, and a half-typed
   await userEvent.keyboard("{Enter}");
   await vi.waitFor(() => expect(field.value).toBe(""));
   await userEvent.fill(field, "И ещё");
+  await press(card, "[data-tsk-toggle]");
+  await press(card, "[data-tsk-toggle]");
   await press(card, "[data-tsk-act=submit]");
   await vi.waitFor(() => expect(card.textContent).toContain("Сдана на проверку · ожидает подтверждения сервера"));
 
   setOnline(true);
   await vi.waitFor(() => expect(card.textContent).toMatch(/2\/3.*На проверке/s), SOON);
   expect(writes()).toEqual(["take", "check", "check", "comment", "submit"]);
-  expect([field.isConnected, field.value]).toEqual([true, "И ещё"]);
+  expect(card.querySelector<HTMLInputElement>("[data-tsk-cbox]")?.value).toBe("И ещё");
 });
 
 test("a task that asks for a photo is not handed in without one, and a pasted one is added once", async () => {

@@ -18,6 +18,7 @@ import { isClosed, isSameId, todayIso } from "../core/rules";
 import type { Workspace } from "./context";
 import type { Row } from "./queue";
 
+/** To another date, and by a reminder. What is handed in waits for the manager. */
 const mayMove = ({ status }: TaskRecord) => status === "new" || status === "in_progress";
 
 export function createBulk(workspace: Workspace) {
@@ -97,7 +98,7 @@ export function createBulk(workspace: Workspace) {
     if (isReminding) return;
     isReminding = true;
     const outcomes: Outcome[] = [];
-    for (const task of ticked()) {
+    for (const task of ticked().filter(mayMove)) {
       const outcome = await tasks.writes.remind(task, false);
       if (outcome.kind !== "queued") tasks.writes.tell(outcome);
       outcomes.push(outcome);
@@ -144,7 +145,7 @@ export function createBulk(workspace: Workspace) {
       actions: [
         button("reassign", "Передать", "user-round-cog", "main"),
         chosen.every(mayMove) && button("due", "Изменить срок", "calendar-clock"),
-        button("nudge", "Напомнить", "bell-ring"),
+        chosen.some(mayMove) && button("nudge", "Напомнить", "bell-ring"),
         buttonHtml({ label: "Снять", kind: "quiet", marks: { "data-key": "clear", "data-tbx-bulk-clear": true } }),
       ],
     });

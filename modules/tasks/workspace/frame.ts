@@ -25,13 +25,12 @@ interface Parts {
   bulk: ReturnType<typeof createBulk>;
   rules: ReturnType<typeof createRules>;
   savedViews: ReturnType<typeof createSavedViews>;
-  draftOf(id: number): string;
 }
 
 const QUEUE_LABELS = { my_day: "Мой день", attention: "Требуют внимания", all: "Все" };
 const COLUMNS = { queue: "3.25rem 7.5rem 10rem", team: "5.5rem 5.5rem 5.5rem", recurring: "2.75rem auto" };
 
-export function createFrame(workspace: Workspace, { bulk, rules, savedViews, draftOf }: Parts) {
+export function createFrame(workspace: Workspace, { bulk, rules, savedViews }: Parts) {
   const { host, tasks, view, mayManage } = workspace;
   const elements = findElements({ tbxBar: "element", tbxNotice: "element", tbxContent: "element" });
 
@@ -118,7 +117,7 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews, dra
     showReadNotice(elements.tbxNotice, { ...status, hasData: true, failure: undefined }, notice);
     const rows = rowsHtml();
     const list = boardHtml({
-      label: "Задачи",
+      label: "Список задач",
       columns: COLUMNS[view.mode],
       filters: filtersHtml(),
       rows,
@@ -126,7 +125,7 @@ export function createFrame(workspace: Workspace, { bulk, rules, savedViews, dra
       bulk: bulk.barHtml(),
     });
     patch(elements.tbxBar, barHtml());
-    patch(elements.tbxContent, withInspectorHtml(list, selectionHtml(workspace, draftOf)));
+    patch(elements.tbxContent, withInspectorHtml(list, selectionHtml(workspace)));
   }
 
   return { paint };

@@ -95,7 +95,7 @@ function timelinePartHtml(workspace: Workspace, task: TaskRecord): Html {
   return sectionHtml("Лента задачи", body, events?.length);
 }
 
-function taskInspectorHtml(workspace: Workspace, task: TaskRecord, draft: string): Html {
+function taskInspectorHtml(workspace: Workspace, task: TaskRecord): Html {
   const { id, title, descr, city, photos } = task;
   const changes = workspace.tasks
     .waitingOf(id)
@@ -117,7 +117,7 @@ function taskInspectorHtml(workspace: Workspace, task: TaskRecord, draft: string
       workspace.mayManage() &&
       html`<form data-tbx-comment-form="${id}">
         <input class="input" type="text" maxlength="${COMMENT_LIMIT}" placeholder="Комментарий к задаче" aria-label="Комментарий к задаче"
-          autocomplete="off" enterkeyhint="send" value="${draft}" data-tbx-comment="${id}">
+          autocomplete="off" enterkeyhint="send" value="${workspace.tasks.comments.get(String(id)) ?? ""}" data-tbx-comment="${id}">
         <button class="btn btn-icon" type="submit" aria-label="Отправить" title="Отправить">${icon("send")}</button>
       </form>`,
   });
@@ -162,12 +162,12 @@ function personInspectorHtml({ cityTitle }: Workspace, key: string, tasks: reado
 }
 
 /** Without a selection the list has the whole width. */
-export function selectionHtml(workspace: Workspace, draftOf: (id: number) => string): Html | undefined {
+export function selectionHtml(workspace: Workspace): Html | undefined {
   const { selected } = workspace.view;
   const tasks = selectedTasks(workspace.scoped() ?? [], selected);
   const [first] = tasks;
   if (!first) return undefined;
   if (selected.startsWith("g:")) return groupInspectorHtml(selected, tasks);
   if (selected.startsWith("p:")) return personInspectorHtml(workspace, selected, tasks);
-  return taskInspectorHtml(workspace, first, draftOf(first.id));
+  return taskInspectorHtml(workspace, first);
 }

@@ -1,6 +1,7 @@
 import type { TextTable } from "../../../contracts/texts";
 
 export const texts: TextTable = {
+  "Список задач": ["Task list", "Спіс задач", "Тапсырмалар тізімі"],
   "Без города": ["No city", "Без горада", "Қаласы жоқ"],
   "Новый срок": ["New due date", "Новы тэрмін", "Жаңа мерзім"],
   "Изменить срок": ["Change the due date", "Змяніць тэрмін", "Мерзімін өзгерту"],

@@ -163,13 +163,14 @@ test("ticked tasks keep their ticks under a search, and all get the new date", a
   expect(document.querySelector("#tasksPage .bulk-bar")).toBeNull();
 });
 
-test("a run of reminders is told once when it waits and once when the server has it", async () => {
+test("a run of reminders passes over what is handed in, and is told when it waits and when the server has it", async () => {
   const { toasts, one } = await open();
-  for (const title of ["Заказать фотобумагу", "Продлить пропуск"])
+  for (const title of ["Заказать фотобумагу", "Продлить пропуск", "Показать новую точку"])
     one(title).closest(".board-row")?.querySelector<HTMLElement>(".tick input")?.click();
   find("[data-tbx-bulk-action=nudge]").click();
   await vi.waitFor(() => expect(toasts).toContain("Напоминания обработаны: 2"), 5000);
   expect(toasts).toEqual(["Сохранено на устройстве · ожидает подтверждения сервера", "Напоминания обработаны: 2"]);
+  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
 });
 
 test("a count is that of its queue, and a jump shows the task whatever hid it", async () => {
