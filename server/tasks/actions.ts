@@ -120,5 +120,6 @@ export function edit(call: Call, { task }: FoundTask): TaskReply {
   const isSame = (name: keyof typeof given) => isCanonicallyEqual(given[name], task[name]);
   const changed = (Object.keys(given) as (keyof typeof given)[]).filter((name) => !isSame(name));
   if (changed.length) record(call, task, "edited", "", () => Object.assign(task, given));
+  if (changed.includes("checklist")) task.listRevision = task.revision;
   return { ok: true, task: taskRow(call, task) };
 }

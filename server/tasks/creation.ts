@@ -36,6 +36,8 @@ export function addTask(author: Author, { author: manager, ...given }: NewTask):
     createdAt: now,
     changedAt: now,
     revision: 1,
+    stepRevision: 1,
+    listRevision: 1,
   };
   tasksOf(world).push(task);
   taskTrail.created(author, task, { action: "task.create" });

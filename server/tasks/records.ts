@@ -50,6 +50,10 @@ export interface Task extends Assignment {
   changedAt: number;
   /** Raised by all that an edit could overwrite: by no comment, file or reminder. */
   revision: number;
+  /** The revision since which the task is in this status and with this person. */
+  stepRevision: number;
+  /** The same for the items of its checklist. */
+  listRevision: number;
 }
 
 export interface Rule extends Assignment {

@@ -10,7 +10,7 @@ import type { Call } from "../ground/call";
 import { fileResponse } from "../ground/files";
 import { Refusal } from "../ground/http";
 import { leaseOf, taskLeaseOf } from "../ground/offline/leases";
-import type { Entity } from "../ground/offline/operation";
+import type { Entity, Operation } from "../ground/offline/operation";
 import { newTasksReceipt, replyAsReceipt, taskFileReceipt, taskReceipt } from "../ground/offline/receipts";
 import { removeWhere } from "../ground/records";
 import { type Found, isManagement, isSignedIn, noCity, ownCity, visibleCities } from "../ground/rights";
@@ -26,7 +26,7 @@ import { type Task, tasksOf } from "./records";
 import { recurringTasks, ruleRoutes } from "./rules";
 import { templateRoutes } from "./templates";
 import { taskTrail } from "./trail";
-import { baselineOf, countsOf, leasesOf, listed, taskRow } from "./views";
+import { baselineOf, countsOf, leasesOf, listed, outlivesEdits, taskRow } from "./views";
 
 const MOST_LISTED = 500;
 const MOST_OWN = 300;
@@ -41,10 +41,17 @@ const entity: Entity<FoundTask> = {
 const fileEntity: Entity<Partial<FoundTask> & Found> = {
   entityKey: ({ task }) => String(task?.id),
   baseline: ({ task }) => task && baselineOf(task),
+  outlives: ({ task }, isKnown) => Boolean(task && outlivesEdits(task, "upload", isKnown)),
   conflictCode: entity.conflictCode,
   city: ({ task }) => task?.city.code ?? "",
 };
-const command = { ...entity, name: "task.command", protocol: 2, receipt: taskReceipt } as const;
+const command: Operation<FoundTask> = {
+  ...entity,
+  name: "task.command",
+  protocol: 2,
+  receipt: taskReceipt,
+  outlives: ({ task }, isKnown, { input }) => outlivesEdits(task, input.action, isKnown),
+};
 const creation = { entityKey: () => /./, baseline: null, conflictCode: "DESTINATION_CHANGED" };
 
 function managedTasks(call: Call): Task[] {

@@ -137,6 +137,8 @@ function seedTask(city: City, sample: Sample, place: number): Task {
     doneAt: at("done"),
     changedAt: events.at(-1)?.at ?? createdAt,
     revision: events.length,
+    stepRevision: events.length,
+    listRevision: 1,
   };
 }
 

@@ -3,6 +3,7 @@ import type { TaskListReply, TaskRecord, TaskReply, TaskRuleReply, TaskStatus } 
 import { noticesFor } from "../ground/notifications";
 import { startInProcess, TEST_DATE, TEST_NOW } from "../in-process";
 import { tasksOf } from "./records";
+import { baselineOf, outlivesEdits } from "./views";
 
 const HOUR = 3_600_000;
 const PNG = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
@@ -163,6 +164,21 @@ test("only what an edit could overwrite outdates a command, but every event show
   const before = last?.updated_at;
   await act(manager, "comment", { comment: "Ещё" });
   expect((await shown())?.updated_at).not.toBe(before);
+});
+
+test("what a photographer did without a network outlives an edit, but no step that the task has taken since", async () => {
+  const { act, manager, photographer, stored } = await startWithTask();
+  const known = baselineOf(stored);
+  const outliving = () =>
+    ["submit", "upload", "check", "edit", "cancel"].filter((action) =>
+      outlivesEdits(stored, action, (baseline) => baseline === known),
+    );
+  await act(manager, "edit", { descr: "Иначе" });
+  expect(outliving()).toEqual(["submit", "upload", "check"]);
+  await act(manager, "edit", { checklist: ["Тень", "Свет"] });
+  expect(outliving()).toEqual(["submit", "upload"]);
+  await act(photographer, "take");
+  expect(outliving()).toEqual([]);
 });
 
 test("a task that moves to a person of another city leaves the first one", async () => {

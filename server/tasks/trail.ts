@@ -42,7 +42,9 @@ export function record(author: Author, task: Task, kind: TaskEventKind, comment:
   taskTrail.changed(author, task, { action: `task.${action}`, reason: comment }, () => {
     change();
     task.events.push({ kind, actorName: account.fullName, comment, at: touch(task, world.now()) });
-    if (!SAFE_TO_OVERWRITE.includes(kind)) task.revision += 1;
+    if (SAFE_TO_OVERWRITE.includes(kind)) return;
+    task.revision += 1;
+    if (kind !== "edited") task.stepRevision = task.revision;
   });
 }
 

@@ -26,8 +26,19 @@ export function isOverdue(task: Task): boolean {
   return task.due_date < date || (task.due_date === date && task.due_time !== "" && task.due_time < time);
 }
 
-export function baselineOf({ id, revision }: Task): string {
+export function baselineOf({ id, revision }: Pick<Task, "id" | "revision">): string {
   return digestOf({ id, revision });
+}
+
+const OVERWRITES_NOTHING: unknown[] = ["take", "submit", "comment", "attach", "upload", "check"];
+
+/** What was done without a network, with its photos, is not refused because a manager has reworded the task meanwhile. */
+export function outlivesEdits(task: Task, action: unknown, isKnown: (baseline: unknown) => boolean): boolean {
+  if (!OVERWRITES_NOTHING.includes(action)) return false;
+  const { id, stepRevision, listRevision } = task;
+  let revision = action === "check" ? Math.max(stepRevision, listRevision) : stepRevision;
+  while (revision < task.revision && !isKnown(baselineOf({ id, revision }))) revision += 1;
+  return revision < task.revision;
 }
 
 export function personOf(world: World, employeeId: string) {

@@ -71,7 +71,8 @@ test("a tick outlives every read while it waits, and goes when it is refused", a
   await vi.waitFor(() => expect(tasks.list.sent?.find((task) => task.id === id)?.checklist_done).toBe(1));
   expect(isTicked()).toBe(true);
 
-  await server.api("owner").send("PATCH", `/api/tasks/${id}`, { descr: "Правка коллеги" });
+  const checklist = [{ text: "Пункт коллеги", done: 1 }];
+  await server.api("owner").send("PATCH", `/api/tasks/${id}`, { checklist });
   await tasks.toggleCheck(id, 0);
   expect(isTicked()).toBe(false);
   await vi.waitFor(() => expect(tasks.waitingOf(id).at(-1)).toMatchObject({ state: "refused" }));

@@ -85,6 +85,23 @@ test("a task that asks for a photo is not handed in without one, and a pasted on
   expect(server.switches.requests({ path: "/api/tasks/photo" })).toMatchObject([{ body: { name: "стенд.jpg" } }]);
 });
 
+test("a photo that was handed in without a network arrives although the manager has edited the task meanwhile", async () => {
+  const { server, writes, setOnline } = await openSheet();
+  const card = await cardOf("Снять витрину");
+  await press(card, "[data-tsk-toggle]");
+  setOnline(false);
+  await press(card, "[data-tsk-act=submit]");
+  const dialog = await vi.waitUntil(() => document.querySelector<HTMLDialogElement>("#taskSubmitDialog[open]"));
+  await pastePicture(dialog);
+  await vi.waitFor(() => expect(dialog.querySelectorAll("#taskShots img")).toHaveLength(1));
+  await press(dialog, "#taskSubmitBtn");
+  await vi.waitFor(() => expect(dialog.open).toBe(false));
+  await server.api("manager").send("PATCH", `/api/tasks/${card.dataset.tskId}`, { descr: "И вид сбоку" });
+  setOnline(true);
+  await vi.waitFor(() => expect(card.textContent).toMatch(/На проверке.*И вид сбоку/s), SOON);
+  expect(writes().slice(-2)).toEqual(["upload", "submit"]);
+});
+
 test("photos and a comment that were not handed in yet come back after a reload, and go once they are handed in", async () => {
   async function openProof(server?: MountOptions["server"]) {
     const mounted = await openSheet({ server });

@@ -10,6 +10,11 @@ export interface Entity<Subject> {
   entityKey(found: Subject, call: Call): string | RegExp;
   /** The function behind the reads' `_offlineCurrent`. Null for a creation that compares nothing. */
   baseline: ((found: Subject, call: Call) => unknown) | null;
+  /**
+   * Whether the write may go ahead although the record has changed since. `isKnown` says which baseline the device knew:
+   * the one that it saw, or what its command before this one has left.
+   */
+  outlives?(found: Subject, isKnown: (baseline: unknown) => boolean, call: Call): boolean;
   conflictCode: string;
   /** Further members of a conflict's reply. */
   conflictDetails?(current: unknown, body: Body): Body;

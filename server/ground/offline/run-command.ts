@@ -72,8 +72,9 @@ function demandFresh<Subject>(
   } else if (operation.baseline) {
     const present = operation.baseline(found, call);
     const expected = BASELINE_MEMBERS.map((member) => call.body[member]).find((value) => value !== undefined);
-    if (!isCanonicallyEqual(present, expected) && digestOf(present) !== previous?.afterHash)
-      throw conflict(operation, call, found);
+    const isKnown = (baseline: unknown) =>
+      isCanonicallyEqual(baseline, expected) || digestOf(baseline) === previous?.afterHash;
+    if (!isKnown(present) && !operation.outlives?.(found, isKnown, call)) throw conflict(operation, call, found);
   }
 }
 
