@@ -5,7 +5,6 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { type Button, buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
-import { isLeased } from "../writes/roads";
 import { isOpen } from "./sets";
 
 export interface Viewer {
@@ -113,11 +112,6 @@ export function legacyInterviewActionsHtml(interview: InterviewRecord, viewer: V
   </div>`;
 }
 
-/** The server sends none by hand about a meeting that is over; from a leased card it takes only a planned one's. */
-function takesManualSms(interview: InterviewRecord): boolean {
-  return interview.sms.hasValidPhone && (isLeased(interview) ? interview.status === "planned" : isOpen(interview));
-}
-
 export function isSmsOn({ smsEnabledOverride, smsConsentConfirmed }: InterviewRecord): boolean {
   return smsEnabledOverride && smsConsentConfirmed;
 }
@@ -138,6 +132,6 @@ export function interviewSmsControl(interview: InterviewRecord, viewer: Viewer):
     <button class="iv-sms-toggle" type="button"${marksHtml(toggle)}><span class="switch"></span><span class="sr-only">${isOn ? "Вкл" : "Выкл"}</span></button>
     ${isOn && latest && html`<span class="muted">SMS</span>`}
     <span class="iv-sms-state">${isOn ? (latest ?? "SMS включены") : whyOff}</span>
-    ${isOn && takesManualSms(interview) && buttonHtml({ label: "Отправить сейчас", kind: "quiet", isSmall: true, marks: send })}
+    ${isOn && sms.hasValidPhone && isOpen(interview) && buttonHtml({ label: "Отправить сейчас", kind: "quiet", isSmall: true, marks: send })}
   </div>`;
 }

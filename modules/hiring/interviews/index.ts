@@ -125,9 +125,11 @@ export function createInterviews(hiring: Hiring) {
     if (!interview) return kind === "scope";
     unfolded.add(interview.id);
     showDate(interview.scheduledDate);
-    revealRow(page.querySelector(`[data-interview-row="${CSS.escape(interview.id)}"]`));
+    const row = page.querySelector(`[data-interview-row="${CSS.escape(interview.id)}"]`);
+    revealRow(row);
     if (isEdited) void editor.open(interview);
-    return true;
+    // A cancelled one is in no period.
+    return Boolean(row || isEdited);
   }
 
   const editor = createEditDialog(hiring);

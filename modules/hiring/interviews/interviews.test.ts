@@ -202,6 +202,16 @@ test("an observer only looks, and a recruiter sees neither SMS nor the hire", as
   expect(textOf("#interviewList")).not.toMatch(/SMS|Оформить сотрудника/);
 });
 
+test("a link shows its meeting, and owns up to one that is cancelled and so in no list", async () => {
+  const { host, stored, reload, row } = await openBoard(DIRECT);
+  const target = { kind: "interview", id: stored.id } as const;
+  press("#ivbScope", "Все");
+  expect([await host.reveal("interviews", target), at(row)?.matches(".is-revealed")]).toEqual([true, true]);
+  stored.status = "cancelled";
+  await reload();
+  expect(await host.reveal("interviews", target)).toBe(false);
+});
+
 test("a meeting within the hour is announced once, also after a reload", async () => {
   const shown = Object.assign(vi.fn(), { permission: "granted" });
   vi.stubGlobal("Notification", shown);

@@ -17,7 +17,6 @@ test("what the server would refuse is not offered", () => {
   const viewer = { isRecruiter: false, isReadOnly: false };
   const page = document.createElement("div");
   const sms = { attemptId: "a", smsConsentConfirmed: true };
-  const lease = { offlineCommandState: {}, _offlineCommandOperations: { protocol: 3 } };
   const offered = (fields: object) => {
     const interview = parseInterview({ id: "1", ...sms, ...fields });
     paint(page, html`${interviewSmsControl(interview, viewer)}${legacyInterviewActionsHtml(interview, viewer)}`);
@@ -26,11 +25,9 @@ test("what the server would refuse is not offered", () => {
   };
   expect([
     offered({ status: "confirmed" }),
-    offered({ status: "confirmed", ...lease }),
-    offered({ status: "planned", ...lease }),
     offered({ status: "completed", firstExitAttendance: "" }),
     offered({ status: "completed" }),
-  ]).toEqual([["Отправить сейчас"], [], ["Отправить сейчас"], ["Вышел", "Не вышел"], []]);
+  ]).toEqual([["Отправить сейчас"], ["Вышел", "Не вышел"], []]);
 });
 
 test("a day runs forward, the whole list and the overdue backward, and a cancelled meeting is in none", () => {

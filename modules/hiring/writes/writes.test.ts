@@ -3,6 +3,7 @@ import type { InterviewRecord, LeadRecord } from "../../../contracts/hiring";
 import { globals } from "../../../lib/globals";
 import { cityByCode } from "../../../server/ground/rights";
 import { interviewsOf, leadsOf } from "../../../server/hiring/records";
+import { messagesOf } from "../../../server/hiring-sms/records";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { createDrafts } from "../drafts";
@@ -36,7 +37,7 @@ async function openDesk(place: number, login = "owner", server = startInProcess(
     interview: interviewsOf(city).find(({ id }) => id === interview.id),
   });
   const writes = createWrites(page.host, { changed: reload, reload });
-  return { ...page, code, city, leads, lead, interview, stored, writes };
+  return { ...page, code, city, leads, interviews, lead, interview, stored, writes };
 }
 
 type Act = (writes: HiringWrites, lead: LeadRecord, interview: InterviewRecord) => Promise<{ kind: string }>;
@@ -174,6 +175,14 @@ test("a card takes one command at a time, and none once its lease has run out", 
   expect(await writes.setInterviewStatus(interview, "confirmed")).toMatchObject({
     message: "Для этой команды сначала откройте карточку с интернетом",
   });
+});
+
+test("an SMS also goes to a candidate who has confirmed", async () => {
+  const { server, writes, interviews } = await openDesk(0);
+  const confirmed = interviews.data?.interviews.find((each) => each.status === "confirmed" && each.smsConsentConfirmed);
+  expect(confirmed && (await writes.sendInterviewSms(confirmed))).toMatchObject({ kind: "queued" });
+  await settled();
+  expect(messagesOf(server.world)).toMatchObject([{ interviewId: confirmed?.id, kind: "manual" }]);
 });
 
 test("a refused new lead says who is on file already, and shows all that was typed", async () => {

@@ -51,8 +51,15 @@ export function commandPath(entity: string, action: unknown, id: string): string
 
 function maySendSms({ smsConsentConfirmed, expectedCurrent }: WriteBody): boolean {
   const card = asRecord(expectedCurrent);
-  const isPlanned = Boolean(card.attemptId) && card.bridgeMode === "canonical" && card.status === "planned";
-  return smsConsentConfirmed === true && isPlanned && card.smsEnabledOverride !== 0 && card.smsConsentConfirmed === 1;
+  const isAhead = card.status === "planned" || card.status === "confirmed";
+  const hasAttempt = Boolean(card.attemptId) && card.bridgeMode === "canonical";
+  return (
+    smsConsentConfirmed === true &&
+    isAhead &&
+    hasAttempt &&
+    card.smsEnabledOverride !== 0 &&
+    card.smsConsentConfirmed === 1
+  );
 }
 
 export function pwaHiringCommandQueueable(path: string, body: WriteBody): boolean {
