@@ -28,6 +28,8 @@ interface Opening {
   edits: number;
   isReady: boolean;
   isSending: boolean;
+  /** The device did not take the last change. */
+  hasFailed: boolean;
   /** What the device holds, by key. */
   saved: Map<string, Values>;
   /** What was last submitted under the key. */
@@ -106,11 +108,15 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
     async function write(): Promise<void> {
       await device?.pwaHiringDraftSave(kind, own.city, draft, key);
       own.saved.set(key, draft);
+      own.hasFailed = false;
       if (!isCurrent(own)) return;
       offer(own);
       paintText(status, "Черновик сохранён на телефоне");
     }
-    return inTurn(own, write, (message) => `Черновик не сохранён: ${message}`);
+    return inTurn(own, write, (message) => {
+      own.hasFailed = true;
+      return `Черновик не сохранён: ${message}`;
+    });
   }
 
   /** Only while it holds what this window wrote: another window's newer draft survives. */
@@ -133,7 +139,14 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
   function begin(isEnabled = true): void {
     box.hidden = true;
     const own = { city: host.city.code(), actor: device?.pwaActorRef() ?? "", key: newClientKey(), defaults: values() };
-    const fresh = { changed: new Set<string>(), edits: 0, isReady: false, isSending: false, saved: new Map() };
+    const fresh = {
+      changed: new Set<string>(),
+      edits: 0,
+      isReady: false,
+      isSending: false,
+      hasFailed: false,
+      saved: new Map(),
+    };
     opening = isEnabled ? { ...own, ...fresh } : undefined;
   }
 
@@ -209,7 +222,10 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
     opening = undefined;
   }
 
-  return { begin, attach, save, submit, end };
+  /** Whether what was typed outlives the dialog. */
+  const areKept = () => Boolean(opening?.isReady && !opening.hasFailed && isCurrent(opening));
+
+  return { begin, attach, submit, areKept, end };
 }
 
 export type Drafts = ReturnType<typeof createDrafts>;

@@ -189,5 +189,5 @@ export function createAttributionBlock({ host, catalog }: Pick<Hiring, "host" | 
   });
   for (const type of ["input", "change"]) block.addEventListener(type, sync, { signal: host.signal });
 
-  return { prepare, sync, isReady, value, correction, rebase, end };
+  return { prepare, sync, value, correction, rebase, end };
 }

@@ -69,6 +69,21 @@ test("a new candidate is checked, waits for the network, arrives once, and the l
   expect(interviewsOf(city).filter(({ name }) => name === "Зоя Ким")).toMatchObject([{ age: 20, time: "21:00" }]);
 });
 
+test("a booking that was begun closes without a question, for its draft comes back", async () => {
+  await openBoard(LEASED, "manager");
+  const draftIs = (text: string) =>
+    expect.poll(() => textOf("#interviewForm [data-hiring-draft-state]"), LONG).toContain(text);
+  at("#addInterviewButton")?.click();
+  await draftIs("Новая запись");
+  Object.assign(at("#interviewForm [name=name]") ?? {}, { value: "Зоя Ким" });
+  at("#interviewForm [name=name]")?.dispatchEvent(new Event("input", { bubbles: true }));
+  at("#interviewForm [data-dialog-dismiss]")?.click();
+  await expect.poll(() => at("#interviewDialog[open]")).toBeNull();
+  at("#addInterviewButton")?.click();
+  await draftIs("Черновик восстановлен");
+  expect(at("#interviewForm [name=name]")?.value).toBe("Зоя Ким");
+});
+
 test("where the outbox may not carry SMS, a booking with them needs a network and goes at once", async () => {
   const { server, city, toasts, setOnline } = await openBoard(LEASED);
   const { body } = await server.api("owner").get<object>(`/api/hiring/sources?city=${city.code}&includeDisabled=1`);

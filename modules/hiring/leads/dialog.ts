@@ -131,18 +131,12 @@ export function createLeadDialog(hiring: Hiring) {
     }
   }
 
-  /** A new lead's input is not lost by closing: it has become a draft, unless the catalogue never came. */
-  async function mayClose(): Promise<boolean> {
-    const isDrafted = !dialog.subject?.lead && attribution.isReady();
-    return isDrafted || !dialog.isDirty() || host.confirm(DISCARD_QUESTION);
-  }
-
   const dialog = createFormDialog<Opening, Entry>(host, leadDialog, {
     fill,
     read,
     send,
     success: false,
-    mayClose,
+    mayClose: async (): Promise<boolean> => drafts.areKept() || !dialog.isDirty() || host.confirm(DISCARD_QUESTION),
     done({ kind }, { values: { lead, city } }) {
       host.toast(SAVED[lead ? "edited" : "new"][kind], "success");
       if (!lead && kind === "accepted")
