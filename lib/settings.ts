@@ -1,18 +1,30 @@
 /** What differs between deployments. The local server seeds its world from the same values. */
 import type { AppVersionRecord } from "../contracts/app-updates";
+import type { CityRecord } from "../contracts/city";
 
 export const WEB_VERSION = 1209;
 
 export const DEFAULT_CITY = { code: "severogorsk", title: "Северогорск", timezone: "Europe/Moscow" } as const;
 
-/** The cities that have a colour of their own and a short title for the phone's top bar. */
-export const KNOWN_CITIES = [
+interface KnownCity extends CityRecord {
+  title: string;
+  timezone: string;
+  color: string;
+  /** For the phone's top bar. */
+  shortTitle: string;
+}
+
+/** Those with a colour of their own. A page whose city list does not come goes by what is said of them here. */
+export const KNOWN_CITIES: readonly KnownCity[] = [
   { ...DEFAULT_CITY, color: "#34c783", shortTitle: "СВГ" },
   { code: "primorsk", title: "Приморск", timezone: "Europe/Moscow", color: "#4f9ee2", shortTitle: "ПРМ" },
   { code: "zarechye", title: "Заречье", timezone: "Europe/Moscow", color: "#b07de2", shortTitle: "ЗРЧ" },
   { code: "kedrovsk", title: "Кедровск", timezone: "Asia/Novosibirsk", color: "#e2914f", shortTitle: "КДР" },
-  { code: "aksai", title: "Аксай", timezone: "Asia/Almaty", color: "#4fd9c4", shortTitle: "АКС" },
-] as const;
+  {
+    ...{ code: "aksai", title: "Аксай", timezone: "Asia/Almaty", currency_code: "KZT", locale: "ru-KZ" },
+    ...{ color: "#4fd9c4", shortTitle: "АКС" },
+  },
+];
 
 export const HOSTS = {
   primaryOrigin: "https://crm.tarkel.example",

@@ -66,6 +66,17 @@ test("without the city list a manager is warned and goes on; a recruiter cannot"
   await expect(recruiter.locator("[data-boot-phase]")).toHaveText("Загрузка городов");
 });
 
+test("a lost style sheet is asked for again, and a lost script says so at once", async ({ app }) => {
+  app.switches.refuse({ path: /^\/styles\.css/, times: 1 }, 500);
+  const page = await app.open("manager");
+  await expect(page.locator(".sidebar")).toHaveCSS("position", /sticky|fixed/);
+
+  app.switches.refuse({ path: /\/page\.js/ }, 500);
+  await page.reload({ waitUntil: "commit" });
+  // The guard's own patience is 20 s.
+  await expect(page.locator("[data-boot-phase]")).toHaveText("Загрузка интерфейса", { timeout: 15_000 });
+});
+
 test("a first screen that does not load gives way to the summary", async ({ app }) => {
   app.switches.refuse({ path: /settings\.css/ }, 500);
   app.expectError(/failed to load route module/);

@@ -3,6 +3,7 @@ import { waitAtMost } from "../../lib/async";
 import { DRAFTS_PREFIX } from "../../lib/domain/workday-drafts";
 import { restoreDurable } from "../../lib/durable-storage";
 import { globals } from "../../lib/globals";
+import { loadSheet } from "../../lib/net/load-sheet";
 import { continueStartup } from "./branches";
 import { bindEmergencyShellNavigation } from "./emergency-navigation";
 import { finishBoot, haltBoot } from "./finish";
@@ -42,6 +43,21 @@ async function passModuleBarrier(): Promise<void> {
   );
 }
 
+function hasRules({ sheet }: HTMLLinkElement): boolean {
+  try {
+    return Boolean(sheet?.cssRules.length);
+  } catch {
+    // A request that broke off leaves a sheet that nobody may look into.
+    return false;
+  }
+}
+
+/** One lost request must not show anybody the bare markup. */
+async function recoverSheet(): Promise<void> {
+  const link = document.querySelector<HTMLLinkElement>("link[rel=stylesheet]");
+  if (link && !hasRules(link)) await loadSheet(link.href);
+}
+
 function bindAppEvents(): void {
   try {
     globals.bindEvents();
@@ -67,7 +83,7 @@ export async function startUp(registryReady: Promise<typeof TarkelDomElements>):
     const earlyProfile = requestEarlyProfile();
     // Beside the start-up, so that the workday can draw its draft in the very first frame.
     void restoreDurable(DRAFTS_PREFIX);
-    await passModuleBarrier();
+    await Promise.all([passModuleBarrier(), recoverSheet()]);
     globals.applyDensityPref();
     globals.applyThemePref();
     globals.setInitialDate();

@@ -6,7 +6,7 @@ import { storedText } from "../text";
 
 /** What the app goes by for a city, also for one that the list does not hold. */
 export function cityFacts(cities: readonly CityRecord[], code: string) {
-  const city = cities.find((candidate) => candidate.code === code);
+  const city = [...cities, ...KNOWN_CITIES].find((candidate) => candidate.code === code);
   return {
     title: city?.title || "Город",
     timezone: city?.timezone || DEFAULT_CITY.timezone,

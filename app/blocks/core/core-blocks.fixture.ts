@@ -1,3 +1,4 @@
+import { DEFAULT_CITY } from "../../../lib/settings";
 import type { BlockPromise } from "../blocks.fixture";
 
 export const CORE_BLOCKS: readonly BlockPromise[] = [
@@ -15,7 +16,7 @@ export const CORE_BLOCKS: readonly BlockPromise[] = [
         operations: `setCurrentCity refreshCities ensureCities selectCity currentCity listScopeCity currentCityTitle
       currentCityTz currentCityLocale cityColor cityDot resetCityScopedCaches reloadCityScopedScreen
       renderCitySwitcher closeSidebarCity toggleCitySwitcher closeCitySwitcher`,
-        early: { currentCityTitle: "Город", currentCityLocale: "ru-RU", cityColor: "#d13f37" },
+        early: { currentCityTitle: DEFAULT_CITY.title, currentCityLocale: "ru-RU", cityColor: "#d13f37" },
       },
     ],
   },

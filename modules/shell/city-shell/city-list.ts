@@ -54,7 +54,9 @@ export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: s
     const first = state.cities[0]?.code;
     if (isHiringOnly(state.profile))
       return hasCity(state.cities, state.summaryCity) ? state.summaryCity : (first ?? "");
-    return firstCityCode(state.cities, bridge.loadPrefs().defaultCity);
+    // While there is no list. The reads of a city that is not theirs would be refused, and erase the device's copies.
+    const own = (state.profile?.cities ?? []).map((code) => ({ code }));
+    return firstCityCode(first ? state.cities : own, bridge.loadPrefs().defaultCity);
   }
 
   function dropStartupRead(): void {
@@ -101,9 +103,10 @@ export function createCityList(bridge: CityShellBridge, setCurrentCity: (code: s
     if (!hiringOnly) bridge.syncBusinessDateToCityTz();
   }
 
-  /** The start-up had no list and went on in the default city, which need not be this person's. */
+  /** The start-up had no list. Only who has no cities of their own may have been in one that is not theirs to work in. */
   async function makeLateFirstChoice(): Promise<void> {
-    const code = firstChoice();
+    const isOwn = state.profile?.cities?.includes(state.summaryCity) && hasCity(state.cities, state.summaryCity);
+    const code = isOwn ? state.summaryCity : firstChoice();
     const stays = code === state.summaryCity;
     if (!(await setCurrentCity(code))) return;
     if (!isHiringOnly(state.profile)) bridge.syncBusinessDateToCityTz();

@@ -166,6 +166,19 @@ test("a list that comes only after the start-up makes the first choice without a
   expect(bridge.showToast).not.toHaveBeenCalled();
 });
 
+test("without the list a manager works in a city of their own, and stays there when it comes", async () => {
+  const { state, bridge, shell } = setUp({ profile: { role: "manager", cities: ["aksai", "b"] } });
+  bridge.fetchWithTimeout.mockRejectedValue(new Error("cut"));
+  await shell.ensureCities();
+  expect([shell.currentCity(), shell.currentCityTz()]).toEqual(["aksai", "Asia/Almaty"]);
+
+  const cityChanged = openScreen();
+  bridge.fetch.mockResolvedValue(listOf("b", "aksai"));
+  await vi.advanceTimersByTimeAsync(5000);
+  await vi.waitFor(() => expect(cityChanged).toHaveBeenCalled());
+  expect(state.summaryCity).toBe("aksai");
+});
+
 test.each([
   { list: ["a", "b", "c"], toasts: [] },
   { list: ["c", "b", "a"], toasts: [["Список городов обновлён"]] },
