@@ -33,8 +33,12 @@ test("on a hiring screen one finger moves the menu or the kind, never both", asy
   await expect(sidebar).not.toHaveClass(/mobile-open/);
 });
 
-test("the city is chosen by keys alone", async ({ app }) => {
+test("the sidebar is skipped, and the city chosen, by keys alone", async ({ app }) => {
   const page = await app.open("admin");
+  await page.locator(".skip-link").focus();
+  await page.keyboard.press("Enter");
+  await expect(page.locator("main.screens :focus")).toBeVisible();
+
   const button = page.locator("#citySwitcherButton");
   const options = page.locator("#citySwitcherMenu .city-switcher-option");
   await button.focus();
@@ -56,4 +60,9 @@ test("the city is chosen by keys alone", async ({ app }) => {
   await expect(button).toHaveText("Приморск");
   await expect(button).toBeFocused();
   await expect(button).toHaveAttribute("aria-expanded", "false");
+
+  await page.keyboard.press("Enter");
+  await expect(options.first()).toBeVisible();
+  await page.keyboard.press("Shift+Tab");
+  await expect(options.first()).toBeHidden();
 });

@@ -30,6 +30,29 @@ export function setMenuOpen(menuId: string, buttonId: string, open: boolean): vo
   document.getElementById(buttonId)?.setAttribute("aria-expanded", String(open));
 }
 
+/** What an open popup closes by: each press, and each control that Tab has led to. The listener tells which are its own. */
+export function onAttention(listener: (event: Event) => void, options: AddEventListenerOptions = {}): void {
+  document.addEventListener("click", listener, options);
+  document.addEventListener("keyup", (event) => event.key === "Tab" && listener(event), options);
+}
+
+/** Those that Tab leads to, in their order. */
+export function controlsOf(place: Element): HTMLElement[] {
+  return [...place.querySelectorAll<HTMLElement>("button, a[href], input, select, textarea, [tabindex]")].filter(
+    (control) => !control.matches(":disabled") && control.tabIndex >= 0 && isRendered(control),
+  );
+}
+
+/** The arrows go round an open menu's entries. */
+export function stepThroughMenu(menu: Element, event: KeyboardEvent): void {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  if (!step) return;
+  const entries = controlsOf(menu);
+  const here = entries.findIndex((entry) => entry.matches(":focus"));
+  event.preventDefault();
+  entries.at((here < 0 && step < 0 ? here : here + step) % entries.length)?.focus();
+}
+
 /** Something that a person types or chooses in. */
 export function isEntryField(target: EventTarget | null): target is HTMLElement {
   return target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea, select"));

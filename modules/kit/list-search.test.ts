@@ -7,11 +7,10 @@ afterEach(() => vi.useRealTimers());
 
 function searchBoxes() {
   vi.useFakeTimers();
-  document.body.innerHTML =
-    '<input id="teamSearch"><input id="tmbSearch"><button data-search-clear="team" hidden></button>';
-  const [list, board] = document.querySelectorAll("input");
+  document.body.innerHTML = '<input id="teamSearch"><button data-search-clear="team" hidden></button>';
+  const input = document.querySelector("input");
   const clear = document.querySelector("button");
-  if (!list || !board || !clear) throw new Error("The search boxes were not built");
+  if (!input || !clear) throw new Error("The search boxes were not built");
   const rendered: string[] = [];
   const render = () => rendered.push(state.teamSearch);
   listSearch.bind({
@@ -28,7 +27,7 @@ function searchBoxes() {
   });
   listSearch.wireListSearch();
   listSearch.wireListSearch();
-  return { list, board, clear, rendered };
+  return { input, clear, rendered };
 }
 
 function type(input: HTMLInputElement, text: string): void {
@@ -37,24 +36,24 @@ function type(input: HTMLInputElement, text: string): void {
 }
 
 test("typing renders once per pause; the clear button does not wait", () => {
-  const { list, board, clear, rendered } = searchBoxes();
-  type(list, " Ан");
-  type(list, " Анна ");
+  const { input, clear, rendered } = searchBoxes();
+  type(input, " Ан");
+  type(input, " Анна ");
   expect([clear.hidden, rendered]).toEqual([false, []]);
   vi.runAllTimers();
-  expect([rendered, board.value]).toEqual([["анна"], " Анна "]);
+  expect(rendered).toEqual(["анна"]);
   clear.click();
-  expect([rendered, list.value, clear.hidden, document.activeElement]).toEqual([["анна", ""], "", true, list]);
+  expect([rendered, input.value, clear.hidden, document.activeElement]).toEqual([["анна", ""], "", true, input]);
 });
 
-test("a query typed on a board just before a city change is never applied", () => {
-  const { list, board, rendered } = searchBoxes();
-  type(board, "Глеб");
+test("a query typed just before a city change is never applied", () => {
+  const { input, rendered } = searchBoxes();
+  type(input, "Глеб");
   vi.runAllTimers();
-  type(board, "Глеб О");
+  type(input, "Глеб О");
   listSearch.resetListSearchInputs();
   vi.runAllTimers();
-  expect([rendered, state.teamSearch, list.value, board.value]).toEqual([["глеб"], "", "", ""]);
+  expect([rendered, state.teamSearch, input.value]).toEqual([["глеб"], "", ""]);
 });
 
 test("records are found by their labels and aliases too", () => {

@@ -27,13 +27,12 @@ const BRIDGE_MEMBERS = [
   "renderInterviews",
 ] as const;
 
-/** A board has a search field of its own over the same query as its classic list. */
-const LISTS: readonly { scope: SearchScope; inputId: string; boardInputId?: string; render: Render }[] = [
-  { scope: "leads", inputId: "leadsSearch", boardInputId: "lbSearch", render: "renderLeads" },
+const LISTS: readonly { scope: SearchScope; inputId: string; render: Render }[] = [
+  { scope: "leads", inputId: "leadsSearch", render: "renderLeads" },
   { scope: "inventory", inputId: "inbSearch", render: "renderInventory" },
   { scope: "equipment", inputId: "equipmentSearch", render: "renderEquipment" },
-  { scope: "team", inputId: "teamSearch", boardInputId: "tmbSearch", render: "renderTeam" },
-  { scope: "interviews", inputId: "interviewSearch", boardInputId: "ivbSearch", render: "renderInterviews" },
+  { scope: "team", inputId: "teamSearch", render: "renderTeam" },
+  { scope: "interviews", inputId: "interviewSearch", render: "renderInterviews" },
 ];
 const TYPING_PAUSE_MS = 150;
 
@@ -85,8 +84,8 @@ function debounce<Args extends unknown[]>(run: (...args: Args) => void, ms: numb
   };
 }
 
-function inputById(id: string | undefined): HTMLInputElement | null {
-  return id ? bound().getDocument().querySelector(`input#${id}`) : null;
+function inputById(id: string): HTMLInputElement | null {
+  return bound().getDocument().querySelector(`input#${id}`);
 }
 
 function clearButton(scope: SearchScope): HTMLElement | null {
@@ -100,30 +99,26 @@ function syncSearchClear(scope: SearchScope): void {
 }
 
 function wireListSearch(): void {
-  for (const { scope, inputId, boardInputId, render } of LISTS) {
-    const inputs = () => [inputById(inputId), inputById(boardInputId)].filter((input) => input !== null);
+  for (const { scope, inputId, render } of LISTS) {
+    const input = inputById(inputId);
+    if (!input || wired.has(input)) continue;
+    wired.add(input);
 
-    function apply(source: HTMLInputElement): void {
-      for (const input of inputs()) if (input !== source) input.value = source.value;
-      bound().getState()[`${scope}Search`] = searchNorm(source.value).trim();
+    const apply = () => {
+      bound().getState()[`${scope}Search`] = searchNorm(input.value).trim();
       syncSearchClear(scope);
       bound()[render]();
-    }
-
-    for (const input of inputs().filter((found) => !wired.has(found))) {
-      wired.add(input);
-      const applyAfterPause = debounce(apply, TYPING_PAUSE_MS);
-      input.addEventListener("input", () => {
-        syncSearchClear(scope);
-        applyAfterPause(input);
-      });
-      if (input.id !== inputId) continue;
-      clearButton(scope)?.addEventListener("click", () => {
-        input.value = "";
-        apply(input);
-        input.focus();
-      });
-    }
+    };
+    const applyAfterPause = debounce(apply, TYPING_PAUSE_MS);
+    input.addEventListener("input", () => {
+      syncSearchClear(scope);
+      applyAfterPause();
+    });
+    clearButton(scope)?.addEventListener("click", () => {
+      input.value = "";
+      apply();
+      input.focus();
+    });
   }
 }
 
@@ -132,8 +127,9 @@ function resetListSearchInputs(): void {
   const state = bound().getState();
   for (const timer of pendingTimers) clearTimeout(timer);
   pendingTimers.clear();
-  for (const { scope, inputId, boardInputId } of LISTS) {
-    for (const input of [inputById(inputId), inputById(boardInputId)]) if (input) input.value = "";
+  for (const { scope, inputId } of LISTS) {
+    const input = inputById(inputId);
+    if (input) input.value = "";
     state[`${scope}Search`] = "";
     syncSearchClear(scope);
   }

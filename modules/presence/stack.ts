@@ -1,5 +1,5 @@
 // The faces in the top bar, and the popover that lists the people and shows where one of them is.
-import { closest, isNarrowScreen, NARROW_SCREEN } from "../../lib/dom/dom";
+import { closest, isNarrowScreen, NARROW_SCREEN, onAttention } from "../../lib/dom/dom";
 import { paint } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { bridge } from "./bridge";
@@ -119,7 +119,7 @@ export function wireStack(onOpen: () => void): void {
   });
   popover()?.addEventListener("click", handlePopoverClick);
   popover()?.addEventListener("keydown", moveBetweenRows);
-  document.addEventListener("click", (event) => isOpen() && !closest(event, ".presence-wrap") && setOpen(false));
+  onAttention((event) => isOpen() && !closest(event, ".presence-wrap") && setOpen(false));
   document.addEventListener("keydown", (event) => event.key === "Escape" && isOpen() && closeToStack());
   matchMedia(NARROW_SCREEN).addEventListener("change", renderPresenceStack);
 }

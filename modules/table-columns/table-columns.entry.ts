@@ -2,7 +2,9 @@
  * The column editor of any table that carries `data-coledit="<key>"` (a ledger's `editedAs`): hidden columns, widths,
  * scale. The router sweeps after each route; a screen that paints such a table later calls `sweepTableColumns()` itself.
  */
+
 import { defineEntry } from "../../lib/define-entry";
+import { onAttention } from "../../lib/dom/dom";
 import { type Bar, createBar } from "./bar";
 import { attachBoxGrip, attachColumnGrips } from "./grips";
 
@@ -69,7 +71,7 @@ export default defineEntry({
       }, REFIT_DELAY_MS);
     }
 
-    addEventListener("click", closeOthers, { signal });
+    onAttention(closeOthers, { signal });
     // A popover that stayed open on a hidden screen would hold the live refresh of every other one.
     addEventListener("hashchange", closeOthers, { signal });
     addEventListener("resize", refitSoon, { signal });

@@ -1,4 +1,4 @@
-import { closest } from "../../dom/dom";
+import { closest, onAttention, stepThroughMenu } from "../../dom/dom";
 
 const OPEN_MENUS = "details[open]:has(> .menu)";
 
@@ -11,9 +11,9 @@ const OPEN_MENUS = "details[open]:has(> .menu)";
 export function bindFoldMenus(root: HTMLElement, signal: AbortSignal): void {
   const openMenus = () => root.querySelectorAll<HTMLDetailsElement>(OPEN_MENUS);
 
-  function closeByClick(event: Event): void {
-    const toggled = closest(event, "summary")?.parentElement;
-    for (const menu of openMenus()) if (menu !== toggled) menu.open = false;
+  function closeOthers(event: Event): void {
+    const kept = closest(event, event.type === "click" ? "summary" : "summary, .menu")?.parentElement;
+    for (const menu of openMenus()) if (menu !== kept) menu.open = false;
   }
 
   /** Before the entry acts: a dialog that it opens gives the focus back to where it was, and the entry is gone by then. */
@@ -25,24 +25,19 @@ export function bindFoldMenus(root: HTMLElement, signal: AbortSignal): void {
 
   function steer(event: KeyboardEvent): void {
     const [menu] = openMenus();
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (!menu || (event.key !== "Escape" && !(step && menu.contains(document.activeElement)))) return;
+    const leaves = event.key === "Escape";
+    if (!menu || !(leaves || (/^Arrow(Up|Down)$/.test(event.key) && menu.contains(document.activeElement)))) return;
     // Whatever else ends with Escape, such as an inspector, stays.
     event.preventDefault();
     event.stopPropagation();
-    const button = menu.querySelector<HTMLElement>("summary");
-    if (!step) {
+    if (leaves) {
       menu.open = false;
-      button?.focus();
-      return;
-    }
-    const entries = [...menu.querySelectorAll<HTMLElement>(":scope > .menu :is(a[href], button:enabled)")];
-    const here = entries.findIndex((entry) => entry.matches(":focus"));
-    entries.at((here < 0 && step < 0 ? here : here + step) % entries.length)?.focus();
+      menu.querySelector<HTMLElement>("summary")?.focus();
+    } else stepThroughMenu(menu.querySelector(":scope > .menu") ?? menu, event);
   }
 
   document.addEventListener("click", leadBack, { signal, capture: true });
-  document.addEventListener("click", closeByClick, { signal });
+  onAttention(closeOthers, { signal });
   document.addEventListener("keydown", steer, { signal, capture: true });
   // One at the foot of the screen would open out of sight.
   const showOpened = () => root.querySelector(`${OPEN_MENUS} > .menu`)?.scrollIntoView({ block: "nearest" });

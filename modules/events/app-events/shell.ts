@@ -1,5 +1,5 @@
 import { type BridgeOf, delegate } from "../../../lib/dom/delegate";
-import { closest, setMenuOpen } from "../../../lib/dom/dom";
+import { closest, controlsOf, onAttention, setMenuOpen, stepThroughMenu } from "../../../lib/dom/dom";
 import { isMobileMenuOpen, setMobileMenu } from "../../../lib/dom/mobile-menu";
 import { globals } from "../../../lib/globals";
 import { bindMobileMenuSwipes } from "./menu-swipe";
@@ -29,6 +29,12 @@ function showProfileMenu(open: boolean): void {
 function leaveMenus(): void {
   showProfileMenu(false);
   setMobileMenu(false);
+}
+
+/** The sidebar holds some forty controls. */
+function skipSidebar(): void {
+  const screen = document.querySelector("main.screens");
+  if (screen) controlsOf(screen)[0]?.focus();
 }
 
 export function bindShellEvents(bridge: ShellEventsBridge): void {
@@ -77,7 +83,7 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
     } else setMobileMenu(false);
   }
 
-  function closeOnOutsideClick(event: MouseEvent): void {
+  function closeFromOutside(event: Event): void {
     for (const { menu, button, close } of popups) {
       // A menu's own question stands outside it, and its answer is told in the menu.
       if (isShown(menu) && !closest(event, `#${menu}, #${button}, #confirmDialog`)) close();
@@ -101,9 +107,10 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
     bridge.applyRoute().catch((error) => console.warn("[router] route change failed", error));
   }
 
-  document.addEventListener("click", closeOnOutsideClick, true);
+  onAttention(closeFromOutside, { capture: true });
   document.addEventListener("keydown", closeOnEscape);
   delegate("click", "body", [
+    [".skip-link", skipSidebar],
     [".mobile-menu", () => setMobileMenu(!isMobileMenuOpen())],
     ["#openProfileSettings", () => openProfile("profile")],
     ["#openRoleAchievements", () => openProfile("achievements")],
@@ -118,7 +125,10 @@ export function bindShellEvents(bridge: ShellEventsBridge): void {
     ["#contextFab", () => globals.toggleQuickAdd()],
     ["[data-bug-report]", () => globals.openBugReport()],
   ]);
-  delegate("keydown", "#citySwitcher", [["#citySwitcher", stepThroughCities]]);
+  delegate("keydown", "body", [
+    ["#citySwitcher", stepThroughCities],
+    ["#profileMenu", stepThroughMenu],
+  ]);
   addEventListener("hashchange", followFragment);
   bindMobileMenuSwipes(state, setMobileMenu);
 }

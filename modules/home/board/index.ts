@@ -1,7 +1,7 @@
 // The active board: it only paints what Home's reads hold, and asks for the day before while nobody has takings.
 
 import type { MemeSlots } from "../../../contracts/gamif-config";
-import { closest } from "../../../lib/dom/dom";
+import { closest, onAttention } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
@@ -141,10 +141,7 @@ export function createBoard(home: Home, paceHtml: NonNullable<Part["cityPaceHtml
       if (!memeSlots) void loadMemes();
       addEventListener("resize", scheduleFit, { signal, passive: true });
       // The click that closes the menu still does what it was aimed at.
-      addEventListener("click", (event) => closest(event, ".homeb-limit-wrap") || showMenu(false), {
-        signal,
-        capture: true,
-      });
+      onAttention((event) => closest(event, ".homeb-limit-wrap") || showMenu(false), { signal, capture: true });
       addEventListener("keydown", ({ key }) => key === "Escape" && showMenu(false), { signal });
       scheduleFit();
     },

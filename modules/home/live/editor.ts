@@ -1,6 +1,8 @@
 // The editor of the live board's blocks: ticks in a popover, and dragging on the board itself.
+
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
+import { onAttention } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
@@ -76,7 +78,7 @@ export function setupHomeBlocks(host: Host, repaint: () => void) {
   }
 
   button.addEventListener("click", () => setEditing(!isEditing()), { signal });
-  document.addEventListener("click", closeFromOutside, { signal });
+  onAttention(closeFromOutside, { signal });
   document.addEventListener("keydown", ({ key }) => key === "Escape" && setEditing(false), { signal });
   bindActions(host, popover, {
     change: { "hblock-key": toggleBlock },

@@ -110,8 +110,9 @@ export function createHeader(inventory: Inventory, presentation: Presentation): 
       patch(elements.invTools, toolsHtml());
       patch(elements.invPriceCoverage, inventory.stock.data ? coverageHtml() : html``);
       patch(elements.inbSeg, segmentHtml());
-      elements.inbSearch.placeholder =
-        view.segment === "stock" ? "Поиск: название, категория…" : "Поиск: название, серийник, фотограф…";
+      const isStock = view.segment === "stock";
+      elements.inbSearch.placeholder = isStock ? "Поиск: название, категория…" : "Поиск: название, серийник, фотограф…";
+      elements.inbSearch.ariaLabel = isStock ? "Поиск по инвентарю" : "Поиск по оборудованию";
       globals.syncSearchClear("inventory");
       if (!inventory.query()) paintText(elements.inbCount, "");
     },

@@ -70,7 +70,7 @@ function show(dialog: HTMLDialogElement, message: string, options: ConfirmOption
 
   // The focus opens on "cancel" and stays there when "yes" would destroy something. It moves only after the key
   // press that asked the question is over.
-  if (danger || deletes || isConflict) return;
+  if (danger || /удал/i.test(message) || isConflict) return;
   const asked = generation;
   setTimeout(() => asked === generation && ok?.focus());
 }

@@ -73,9 +73,11 @@ describe("confirmation", () => {
     await userEvent.keyboard("{Enter}");
     const deletion = askConfirm("Удалить чек?");
     await userEvent.keyboard("{Enter}");
+    const clearing = askConfirm("Очистить всю неделю? Будет удалено смен: 3.");
+    await userEvent.keyboard("{Enter}");
     const escaped = askConfirm("Закрыть смену?");
     await userEvent.keyboard("{Escape}");
-    expect(await Promise.all([harmless, deletion, escaped])).toEqual([true, false, false]);
+    expect(await Promise.all([harmless, deletion, clearing, escaped])).toEqual([true, false, false, false]);
   });
 
   test("a conflict shows both versions, and the next question none", async () => {

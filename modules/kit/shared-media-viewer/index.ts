@@ -1,9 +1,8 @@
 import type { Bridge } from "../../../contracts/bridge";
 import type { ShipGallery } from "../../../contracts/media";
-import { closest } from "../../../lib/dom/dom";
+import { closest, controlsOf } from "../../../lib/dom/dom";
 import { publish } from "../../../lib/publish";
 import {
-  controlsOf,
   cycleFocus,
   dialogInFront,
   focusInside,

@@ -1,5 +1,5 @@
 import type { ShipGallery } from "../../../contracts/media";
-import { isRendered } from "../../../lib/dom/dom";
+import { controlsOf } from "../../../lib/dom/dom";
 
 /** One showing of the viewer. */
 export interface Viewing {
@@ -56,12 +56,6 @@ export function launcherCanTakeFocus(viewing: Viewing): boolean {
   const { launcher } = viewing;
   if (!launcher?.isConnected || launcher.closest("[hidden]")) return false;
   return launcher.closest("dialog") === viewing.owner && !focusIsInOtherDialog(viewing);
-}
-
-export function controlsOf(box: HTMLElement): HTMLElement[] {
-  return [...box.querySelectorAll<HTMLElement>("button, a[href], input, select, textarea, [tabindex]")].filter(
-    (control) => !control.matches(":disabled") && control.tabIndex >= 0 && isRendered(control),
-  );
 }
 
 export function focusInside(box: HTMLElement): void {

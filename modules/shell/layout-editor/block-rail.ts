@@ -1,6 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import type { BlockRail, BlockRailConfig, BlockRailPrefs, RailBlock } from "../../../contracts/layout";
-import { closest } from "../../../lib/dom/dom";
+import { closest, onAttention } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import {
@@ -103,7 +103,7 @@ export function makeBlockRail<Data>(config: BlockRailConfig<Data>): BlockRail<Da
 
   function watchPage(): void {
     watchesPage = true;
-    document.addEventListener("click", (event) => {
+    onAttention((event) => {
       if (!isEditing()) return;
       const path = event.composedPath();
       const own = [config.popSel, config.btnSel, config.railSel].map(find);

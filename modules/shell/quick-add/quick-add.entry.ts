@@ -1,13 +1,12 @@
 // The menu of the «+» button: what is added most often, from any screen.
 import type { Host } from "../../../contracts/host";
 import { defineEntry } from "../../../lib/define-entry";
-import { closest, isRendered } from "../../../lib/dom/dom";
+import { closest, isRendered, onAttention, stepThroughMenu } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { mayGiveTasks } from "../../../lib/domain/task-rights";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { isLinkShown, linkOf } from "../sidebar/links";
-import { stepThroughMenu } from "../sidebar/menu-keys";
 import { writeContextOf } from "./write-context";
 
 declare global {
@@ -103,7 +102,7 @@ export default defineEntry({
       } else stepThroughMenu(menu, event);
     }
 
-    function onClick(event: Event): void {
+    function closeFromOutside(event: Event): void {
       if (!closest(event, "#globalQuickMenu, #contextFab")) close();
     }
 
@@ -116,7 +115,7 @@ export default defineEntry({
         },
       },
     });
-    document.addEventListener("click", onClick, { signal });
+    onAttention(closeFromOutside, { signal });
     document.addEventListener("keydown", onKey, { signal });
     addEventListener("hashchange", close, { signal });
     return { toggleQuickAdd };

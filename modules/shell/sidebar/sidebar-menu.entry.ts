@@ -1,7 +1,7 @@
 // The sidebar's own settings: a menu on each entry, and the dialog with all of them.
 import type { Html } from "../../../contracts/html";
 import { defineEntry } from "../../../lib/define-entry";
-import { closest } from "../../../lib/dom/dom";
+import { closest, onAttention, stepThroughMenu } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
@@ -11,7 +11,6 @@ import { iconButtonHtml } from "../../../lib/screen/look/controls";
 import { createModal } from "../../../lib/screen/modal";
 import { followReach, saveSidebar } from "../sidebar-controls";
 import { groupOf, isLinkShown, linkOf, routeOf, sidebarLinks } from "./links";
-import { stepThroughMenu } from "./menu-keys";
 import { isProtected, MODES, SIDEBAR_KEY, sidebarPrefs } from "./prefs";
 
 const MENU_WIDTH = 230;
@@ -184,8 +183,7 @@ export default defineEntry({
       },
     });
     sidebarCustomizeButton.addEventListener("click", openSettings, { signal });
-    const onClick = (event: Event) => closest(event, "#sidebarItemMenu, [data-nav-item-control]") || closeMenu();
-    document.addEventListener("click", onClick, { signal });
+    onAttention((event) => closest(event, "#sidebarItemMenu, [data-nav-item-control]") || closeMenu(), { signal });
     document.addEventListener("keydown", onKey, { signal });
     const follow = () => modal.isOpen() && showSettings();
     addEventListener("tarkel-user-prefs-hydrated", follow, { signal });

@@ -1,5 +1,7 @@
 /** «Редактор»: the mode in which blocks are chosen and dragged. The table paints its own half of the popover. */
+
 import type { Html } from "../../../contracts/html";
+import { onAttention } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
@@ -51,7 +53,7 @@ export function createEditor({ host, repaint }: Summary, layout: Layout, rail: H
     else host.toast("Редактор: добавляй/убирай блоки и колонки");
   }
 
-  function closeFromOutside(event: MouseEvent): void {
+  function closeFromOutside(event: Event): void {
     const path = event.composedPath();
     if (isOn() && ![button, popover, rail].some((own) => path.includes(own))) toggle();
   }
@@ -63,7 +65,7 @@ export function createEditor({ host, repaint }: Summary, layout: Layout, rail: H
   }
 
   button.addEventListener("click", toggle, { signal });
-  document.addEventListener("click", closeFromOutside, { signal });
+  onAttention(closeFromOutside, { signal });
   document.addEventListener("keydown", closeOnEscape, { signal });
   bindActions(host, manager, {
     click: {

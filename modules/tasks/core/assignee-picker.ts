@@ -1,5 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import type { TaskAssigneeTarget } from "../../../contracts/tasks";
+import { onAttention } from "../../../lib/dom/dom";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { patch } from "../../../lib/dom/patch";
@@ -111,9 +112,7 @@ export function createAssigneePicker(tasks: Tasks, root: HTMLElement, options: A
     { signal: host.signal },
   );
   // Not as soon as the focus leaves: what lies below would move away from under the press.
-  document.addEventListener("click", (event) => isOpen && !event.composedPath().includes(root) && fold(), {
-    signal: host.signal,
-  });
+  onAttention((event) => isOpen && !event.composedPath().includes(root) && fold(), { signal: host.signal });
   tasks.onChange(render);
 
   return {

@@ -1,7 +1,9 @@
 // Which panels the director sees, and in which order. While «Блоки» is open the panels themselves can be moved too.
+
 import type { Host } from "../../../../contracts/host";
 import type { Html } from "../../../../contracts/html";
 import type { BlockRailPrefs } from "../../../../contracts/layout";
+import { onAttention } from "../../../../lib/dom/dom";
 import { findElements } from "../../../../lib/dom/elements";
 import { html } from "../../../../lib/dom/html";
 import { classes, marksHtml } from "../../../../lib/dom/marks";
@@ -97,7 +99,7 @@ export function createArrangement(host: Pick<Host, "toast" | "signal">, blocksNo
     paint();
   }
 
-  function closeOnOutsideClick(event: MouseEvent): void {
+  function closeFromOutside(event: Event): void {
     const path = event.composedPath();
     if (![row, button, popover].some((own) => path.includes(own))) setEditing(false);
   }
@@ -117,7 +119,7 @@ export function createArrangement(host: Pick<Host, "toast" | "signal">, blocksNo
   });
   bindActions(host, row, { click: { "anblock-hide": (key) => save(withBlockShown(prefs(), key, false)) } });
   button.addEventListener("click", () => setEditing(Boolean(popover.hidden)), { signal });
-  document.addEventListener("click", closeOnOutsideClick, { signal });
+  onAttention(closeFromOutside, { signal });
   document.addEventListener("keydown", closeOnEscape, { signal });
 
   return { paint, stopEditing: () => setEditing(false) };
