@@ -20,6 +20,7 @@ import { createCommand } from "../../lib/screen/command";
 import { readDataUrl } from "../../lib/screen/files/content";
 import { chooseFiles, type FileLimits, flawOf, MEGABYTE } from "../../lib/screen/files/intake";
 import { followWrites } from "../../lib/screen/follow";
+import { giveWay, writeAgain } from "../../lib/screen/give-way";
 import { pillsHtml, segmentsHtml, tabsHtml } from "../../lib/screen/look/controls";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { personHtml } from "../../lib/screen/look/person";
@@ -27,8 +28,9 @@ import { createModal } from "../../lib/screen/modal";
 import { isFailed } from "../../lib/screen/outcome";
 import { createRead } from "../../lib/screen/read";
 import { pluralize } from "../../lib/text";
-import { type BroadcastDraft, channelNames, channelsOf, reachOf, requestOf, selectedCities } from "./draft";
+import { type BroadcastDraft, channelNames, channelsOf, draftOf, reachOf, requestOf, selectedCities } from "./draft";
 import { historyHtml } from "./history";
+import { type UnsentMessage, unsentHtml } from "./unsent";
 import "./broadcasts.css";
 
 declare global {
@@ -53,6 +55,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     brViews: "element",
     brViewCompose: "element",
     brViewHistory: "element",
+    brUnsent: "element",
     brModes: "element",
     brText: "element",
     brTextCount: "element",
@@ -85,6 +88,9 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
   const people = new Map<string, BroadcastTarget>();
   let media: File | undefined;
   let isSending = false;
+  let unsent: readonly UnsentMessage[] = [];
+  /** The one that stands in the form again. */
+  let taken: UnsentMessage | undefined;
   let expandedId: number | undefined;
   const details = new Map<number, BroadcastReply>();
   let poll: ReturnType<typeof setInterval> | undefined;
@@ -163,7 +169,10 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     );
   }
 
+  const waitingForHand = () => unsent.filter(({ key }) => key !== taken?.key);
+
   function paintComposer(): void {
+    patch(elements.brUnsent, unsentHtml(waitingForHand()));
     const isForChats = mode === "workchats";
     patch(
       elements.brModes,
@@ -275,6 +284,43 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     paintComposer();
   }
 
+  function fill(message: BroadcastDraft): void {
+    ({ mode, scope, media } = message);
+    text.value = message.text;
+    cities.clear();
+    people.clear();
+    for (const code of message.cities) cities.add(code);
+    for (const [id, person] of message.people) people.set(id, person);
+    elements.brChannelTg.checked = message.telegram;
+    elements.brChannelVk.checked = message.vk;
+    elements.brPin.checked = message.pin;
+    elements.brMentionAll.checked = message.mentionAll;
+  }
+
+  async function takeBack(key: string): Promise<void> {
+    const message = unsent.find((each) => each.key === key);
+    const isFree = !text.value.trim() || (await host.confirm("Заменить набранный текст?"));
+    if (!message || !isFree) return;
+    taken = message;
+    fill(draftOf(message.body, targets.data?.targets ?? []));
+    paintComposer();
+  }
+
+  async function forget(key: string): Promise<void> {
+    const message = unsent.find((each) => each.key === key);
+    if (message && (await host.confirm("Убрать сообщение? Его текст не сохранится."))) await release(message);
+  }
+
+  /** What was written after it waits behind it, and goes out now. */
+  function release({ entry }: UnsentMessage): Promise<void> {
+    return giveWay(entry, {
+      async repeat(next) {
+        const outcome = await command.send(writeAgain(next));
+        if (isFailed(outcome)) host.toast(outcome.message, "error");
+      },
+    });
+  }
+
   /** Queued, it brings its picture along; otherwise the picture goes first, and without it nothing is sent. */
   async function deliver(message: BroadcastDraft) {
     const body = requestOf(message);
@@ -309,10 +355,15 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
 
   async function send(): Promise<void> {
     const message = draft();
+    if (waitingForHand().length > 0) {
+      return host.toast("Сначала верни в форму или убери сообщение, которое не отправилось", "warn");
+    }
     if (isSending || !(await host.confirm(question(message), { okLabel: "Отправить" }))) return;
     isSending = true;
     paintReach();
     try {
+      if (taken) await release(taken);
+      taken = undefined;
       const outcome = await deliver(message);
       if (isFailed(outcome)) throw new Error(outcome.message);
       if (outcome.kind === "queued") {
@@ -354,6 +405,8 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     (writes) => {
       const ended = writes.filter(({ isNews, state }) => isNews && state !== "waiting");
       for (const write of ended) if (write.state === "refused") host.toast(write.message, "error");
+      unsent = writes.filter((write) => write.state === "refused");
+      paintComposer();
       if (ended.length > 0 && modal.isOpen()) void refreshHistory();
     },
     host.signal,
@@ -394,6 +447,8 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
         paintComposer();
       },
       "br-send": send,
+      "br-take": takeBack,
+      "br-forget": forget,
       "br-card"(card) {
         const id = Number(card);
         expandedId = expandedId === id ? undefined : id;

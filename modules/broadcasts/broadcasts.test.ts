@@ -61,3 +61,36 @@ test("with its reply lost a broadcast still goes out once, and its readers are c
   await expect.poll(() => find("#brList").textContent).toContain("Завтра в десять");
   expect(await sent()).toBe(1);
 });
+
+test("a refused broadcast can be sent from the form again, and what waited behind it goes out too", async () => {
+  const server = startInProcess();
+  const { toasts, setOnline } = await mountScreen("team", "manager", { server });
+  await globals.openBroadcastDialog();
+  const send = async (text?: string) => {
+    if (text) await userEvent.fill(find("#brText"), text);
+    find("#brSendBtn").click();
+    await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
+    find("#confirmOkBtn").click();
+    await expect.poll(() => find<HTMLTextAreaElement>("#brText").value).toBe("");
+  };
+  setOnline(false);
+  find("[data-br-mode=workchats]").click();
+  await send("Первое");
+  await send("Второе");
+  server.switches.refuse({ method: "POST", path: "/api/broadcasts", times: 1 }, 422);
+  setOnline(true);
+  await expect.poll(() => find("#brUnsent").textContent).toContain("Первое");
+  find("[data-br-mode=personal]").click();
+  await userEvent.fill(find("#brText"), "Третье");
+  find("#brSendBtn").click();
+  await expect.poll(() => toasts.at(-1)).toContain("Сначала верни в форму или убери сообщение");
+  await userEvent.fill(find("#brText"), "");
+  find("[data-br-take]").click();
+  await expect.poll(() => find<HTMLTextAreaElement>("#brText").value).toBe("Первое");
+  await send();
+  const sent = async () => (await server.api("manager").get<BroadcastsReply>("/api/broadcasts")).body.items;
+  const ours = async () => (await sent()).filter(({ text }) => ["Первое", "Второе"].includes(text));
+  await expect
+    .poll(async () => (await ours()).map(({ text, mode }) => `${text} ${mode}`).sort())
+    .toEqual(["Второе workchats", "Первое workchats"]);
+});

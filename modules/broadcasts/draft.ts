@@ -2,7 +2,9 @@
 
 import type { BroadcastChannel, BroadcastRequest, BroadcastScope, BroadcastTarget } from "../../contracts/broadcasts";
 import type { CityRecord } from "../../contracts/city";
+import type { WriteBody } from "../../contracts/outbox";
 import { citiesText } from "../../lib/domain/counts";
+import { asRecord, asText } from "../../lib/parse";
 import { pluralize } from "../../lib/text";
 
 export interface BroadcastDraft {
@@ -73,6 +75,26 @@ export function reachOf(
   const count = selected.filter(({ tg }) => tg).length;
   const text = `Получат: ${count} ${pluralize(count, "человек", "человека", "человек")}`;
   return { text, count, unreachable: selected.length - count, canSend: count > 0 && draft.text.trim() !== "" };
+}
+
+/** A message that was not taken, as it was written. Whoever has left since is no longer among the people. */
+export function draftOf(body: WriteBody, targets: readonly BroadcastTarget[]): BroadcastDraft {
+  const { text, mode, scope, channels, options, name, storedFile } = body as WriteBody & Partial<BroadcastRequest>;
+  const { cities, employee_ids: ids } = asRecord(scope);
+  const { file } = asRecord(storedFile);
+  const isChosen = ({ id }: BroadcastTarget) => Array.isArray(ids) && ids.includes(id);
+  return {
+    text: text ?? "",
+    mode: mode ?? "personal",
+    scope: scope?.kind ?? "all",
+    cities: new Set(Array.isArray(cities) ? cities : []),
+    people: new Map(targets.filter(isChosen).map((target) => [target.id, target])),
+    telegram: channels?.includes("telegram") ?? true,
+    vk: mode !== "workchats" || channels?.includes("vk") === true,
+    pin: options?.pin === true,
+    mentionAll: options?.mention_all === true,
+    ...(file instanceof Blob && { media: new File([file], asText(name), { type: file.type }) }),
+  };
 }
 
 export function requestOf(draft: BroadcastDraft): BroadcastRequest {

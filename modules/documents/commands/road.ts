@@ -1,8 +1,10 @@
 // How a change of the drive leaves: through the outbox, also online. The listing shows it once the server has confirmed it.
 import type { OfflineCommandOptions } from "../../../contracts/offline-operations";
 import type { OutboxEntry } from "../../../contracts/outbox";
+import { asText } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
+import { giveWay, writeAgain } from "../../../lib/screen/give-way";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import type { Drive } from "../context";
 
@@ -33,15 +35,6 @@ export interface Road {
 const KEEPS_REFUSED = "document.note.create";
 const NO_WORDS = "Не удалось сохранить";
 
-async function dropRefused({ entityKey, operation }: OfflineCommandOptions, replaced?: OutboxEntry): Promise<void> {
-  const outbox = globalThis.TarkelPWA;
-  const isRefused = ({ id, status, body }: OutboxEntry) =>
-    status === "failed" && (operation === KEEPS_REFUSED ? id === replaced?.id : body.entityKey === entityKey);
-  for (const entry of (await outbox?.pwaQueueAll()) ?? []) {
-    if (isRefused(entry)) await outbox?.pwaDiscardRejected(entry);
-  }
-}
-
 export function createRoad(drive: Drive): Road {
   const { host } = drive;
   const command = createCommand(host, {
@@ -50,6 +43,18 @@ export function createRoad(drive: Drive): Road {
   });
   const endings = new Map<string, Ending>();
   let known: readonly FollowedWrite[] = [];
+
+  /** It would hold back whatever follows for its record. New folders and notes that wait behind it are no part of it. */
+  async function dropRefused({ entityKey, operation }: OfflineCommandOptions, replaced?: OutboxEntry): Promise<void> {
+    const isRefused = ({ id, status, body }: OutboxEntry) =>
+      status === "failed" && (operation === KEEPS_REFUSED ? id === replaced?.id : body.entityKey === entityKey);
+    const refused = (await globalThis.TarkelPWA?.pwaQueueAll())?.filter(isRefused) ?? [];
+    for (const entry of refused) {
+      await giveWay(entry, {
+        repeat: (next) => asText(next.body.offlineOperation).endsWith(".create") && command.send(writeAgain(next)),
+      });
+    }
+  }
 
   function settle(write: FollowedWrite): void {
     if (write.state === "waiting") return;
@@ -69,7 +74,6 @@ export function createRoad(drive: Drive): Road {
     async send({ offline, title, failure, replaces, ...write }) {
       const about = offline.entityKey;
       if (drive.listing()?.isLeased) {
-        // It would hold back whatever follows for its record.
         await dropRefused(offline, replaces);
         return command.send({ ...write, about, offline: { ...offline, title, quiet: true } });
       }
