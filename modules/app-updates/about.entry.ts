@@ -65,7 +65,6 @@ export default defineEntry({
         const newest = published?.apkName && html` · <b class="tone-info">свежая: ${typed(published.apkName)}</b>`;
         list.push(["Версия приложения", html`<span>определится после перезапуска приложения</span>${newest}`]);
       }
-      if (published?.notes) list.push(["Что нового", typed(published.notes)]);
       return list;
     }
 
@@ -84,7 +83,10 @@ export default defineEntry({
       return panelHtml({
         title: "Обновления и версия",
         icon: "refresh-cw",
-        body: html`<dl class="about-rows">${rows().map(([label, value]) => html`<dt>${label}</dt><dd>${value}</dd>`)}</dl>
+        body: html`<dl class="about-rows">${rows().map(([label, value]) => html`<dt>${label}</dt><dd>${value}</dd>`)}${
+          published?.notes &&
+          html`<dt class="about-notes">Что нового</dt><dd class="about-notes">${typed(published.notes)}</dd>`
+        }</dl>
           <div class="toolbar">
             ${buttonHtml({ label: "Проверить обновления", marks: { "data-about-check": true } })}
             ${isWebNewer() && buttonHtml({ label: "Обновить сейчас", kind: "main", marks: { "data-about-apply": true } })}

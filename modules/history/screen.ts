@@ -117,14 +117,16 @@ export default defineScreen({
         label: "Изменения",
         filters: toolbarHtml({ filters, cities, facets, today: host.city.today() }),
         rows: html`<div id="historyNotice" hidden></div><div id="historyFeed" class="board-rows"></div>`,
-        foot: html`<span id="historyCount" role="status">${countText(list.length)}</span>${
-          data?.hasMore &&
-          buttonHtml({
-            label: "Показать ещё",
-            isSmall: true,
-            marks: { "data-history-more": true, disabled: status.loading === "more" },
-          })
-        }`,
+        foot:
+          (list.length > 0 || data?.hasMore) &&
+          html`<span id="historyCount" role="status">${countText(list.length)}</span>${
+            data?.hasMore &&
+            buttonHtml({
+              label: "Показать ещё",
+              isSmall: true,
+              marks: { "data-history-more": true, disabled: status.loading === "more" },
+            })
+          }`,
       });
       patch(elements.historyBoard, withInspectorHtml(board, open && detailsHtml(open, cities, mayUndo(open))));
       const isEmpty = data !== undefined && !list.length;

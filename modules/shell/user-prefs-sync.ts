@@ -25,7 +25,7 @@ const PREFS_RE = /^(tq:|tk:blocks:|tk:prefs$)/;
 const OWNER_KEY = "tarkel:prefs-owner";
 const QUIET_MS = 800;
 /** Where somebody stands changes with every step, and another device asks for it only after they have left this one. */
-const PLACE_RE = /^tq:portal:last-tab:/;
+const PLACE_RE = /^tq:(portal:last-tab|chat:last-room):/;
 
 let bridge: PrefsBridge | undefined;
 /** Nothing is sent while the device may hold something else than this account's copy: it would replace that. */

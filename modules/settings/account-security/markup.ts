@@ -5,6 +5,7 @@ import type {
   SignInFacts,
 } from "../../../contracts/account-security";
 import type { Html } from "../../../contracts/html";
+import { dotted } from "../../../lib/dom/dotted";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { deviceLabel } from "../../../lib/domain/device-label";
@@ -21,7 +22,7 @@ function rowHtml(picture: Html, title: Html, details: readonly HtmlValue[], acti
     ${picture}
     <div class="security-text">
       <p class="security-title">${title}</p>
-      <p class="security-details caption">${details.filter(Boolean).map((detail) => html`<span>${detail}</span>`)}</p>
+      <p class="caption">${dotted(details.filter(Boolean))}</p>
     </div>
     ${action}
   </div>`;
