@@ -213,7 +213,7 @@ declare global {
   interface Globals {
     /** Until the tasks offer these, the cabinet shows no tile and no signal of theirs. */
     /** With an id that task is unfolded. */
-    openMyTasksDialog?(id?: string | number): unknown;
+    openMyTasksDialog(id?: string | number): unknown;
     loadMyTasksBlock?(): unknown;
     /** Paints `#portalDuelTower` beside the boards. */
     loadMyDuelTower?(options: { scope: "city" | "network"; quiet?: boolean }): unknown;

@@ -42,7 +42,7 @@ export async function jumpTo(host: Host, notification: ReadableNotification): Pr
 
   const target = targetOf(notice);
   // The cabinet has no routes: its tasks are a sheet over any tab.
-  if (state.portalMode) return void (target.kind === "task" && (await globals.openMyTasksDialog?.(target.id)));
+  if (state.portalMode) return void (target.kind === "task" && (await globals.openMyTasksDialog(target.id)));
 
   const named = asText(notice.linkRoute).replace(/^#/, "");
   const hasSystemTab = state.profile?.can_manage_users === true && globals.setupSystemStatus !== undefined;

@@ -139,7 +139,7 @@ export default defineScreen({
         ...cardActions(tasks).click,
         "tbx-mode": show,
         "tbx-queue": (queue) => workspace.choose({ mode: "queue", filter: asQueue(queue) }),
-        "tbx-create": () => globals.openTaskDialog?.("workspace"),
+        "tbx-create": () => globals.openTaskDialog("workspace"),
         "tbx-refresh": (_, button) => refresh(button),
         "tbx-select": select,
         "tbx-close": () => select(""),

@@ -16,7 +16,7 @@ import { taskTrail } from "./trail";
 const MOST_ASSIGNEES = 30;
 const MOST_FILES = 10;
 
-export interface NewTask extends Assignment, Pick<Task, "due_date" | "due_time" | "author" | "groupKey" | "ruleId"> {
+interface NewTask extends Assignment, Pick<Task, "due_date" | "due_time" | "author" | "groupKey" | "ruleId"> {
   city: City;
   employeeId: string;
   files: StoredFile[];

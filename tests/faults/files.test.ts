@@ -339,7 +339,7 @@ testMoneyWrites({
     login: "manager",
     async open(server) {
       const mounted = await mountScreen("tasks.create", "manager", { server });
-      globals.openTaskDialog?.();
+      globals.openTaskDialog();
       return mounted;
     },
     async make() {
@@ -370,7 +370,7 @@ testMoneyWrites({
     login: "photographer",
     async open(server) {
       const mounted = await mountScreen("tasks.own", "photographer", { server });
-      await globals.openMyTasksDialog?.();
+      await globals.openMyTasksDialog();
       return mounted;
     },
     async make() {

@@ -88,7 +88,7 @@ export function bindInterviewActions(hiring: Hiring, root: HTMLElement, editor: 
     "offline-contact": async (interview) =>
       (await globals.hiringOffline?.())?.pwaOpenHiringEdit("interview", interview),
     assign: ({ name, phone }) =>
-      globals.openTaskDialogWith?.({ descr: `Собес: ${name || "—"}${phone && ` (${phone})`}` }),
+      globals.openTaskDialogWith({ descr: `Собес: ${name || "—"}${phone && ` (${phone})`}` }),
     hire,
   };
 

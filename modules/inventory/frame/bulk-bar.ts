@@ -40,7 +40,7 @@ export function createBulkBar(
 
   function giveTask(): void {
     const names = [...pickedRows(), ...pickedUnits()].map(({ name }) => name);
-    if (names.length) void globals.openTaskDialogWith?.({ descr: `Инвентаризация: ${names.join(", ")}` });
+    if (names.length) void globals.openTaskDialogWith({ descr: `Инвентаризация: ${names.join(", ")}` });
   }
 
   /** One after the other. What failed is not counted, and its reason stays in sight. */

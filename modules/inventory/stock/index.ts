@@ -104,7 +104,7 @@ export function createStock(inventory: Inventory) {
     status: changes.chooseStatus,
     edit: (row) => openDialog(row),
     delete: changes.writeOff,
-    assign: ({ name }) => globals.openTaskDialogWith?.({ descr: `Инвентарь: ${name}` }),
+    assign: ({ name }) => globals.openTaskDialogWith({ descr: `Инвентарь: ${name}` }),
   };
   const parts: Part[] = [{ in: "catalog stock", paint, reveal, actions }];
   return {

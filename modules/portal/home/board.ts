@@ -114,7 +114,7 @@ export function createBoard(host: Host, root: HTMLElement): PortalTab {
     lastFullAt = 0;
     return refresh({ force: true });
   });
-  bindActions(host, root, { click: { "tasks-open": () => globals.openMyTasksDialog?.() } });
+  bindActions(host, root, { click: { "tasks-open": () => globals.openMyTasksDialog() } });
 
   return { open: activate, refresh: () => refresh() };
 }

@@ -6,7 +6,6 @@ import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { avatarHue } from "../../../lib/domain/people";
-import { globals } from "../../../lib/globals";
 import { pluralize } from "../../../lib/text";
 import { fmtRub, portalTz } from "../cabinet";
 import { barHtml, clampPercent, toneOfPlan } from "../figures";
@@ -34,7 +33,7 @@ function marksOf(action: BoardAction | undefined): Marks | undefined {
   if (!action) return undefined;
   if (action === "check") return { "data-check-add": "" };
   if (action === "addon") return { "data-addon-open": "" };
-  if (action === "tasks") return globals.openMyTasksDialog && { "data-tasks-open": "" };
+  if (action === "tasks") return { "data-tasks-open": "" };
   return portalTabAvailable(TABS[action]) ? { "data-portal-tab": TABS[action] } : undefined;
 }
 

@@ -13,7 +13,7 @@ export function createTeam(region: Region): Part {
 
   function createTask(title: string, { dataset }: HTMLElement): unknown {
     const { regTaskAssigneeId: id, regTaskAssigneeName: name, regTaskCity: city } = dataset;
-    return globals.openTaskDialogWith?.({ title, ...(id && { assignee: { id, name, city } }) });
+    return globals.openTaskDialogWith({ title, ...(id && { assignee: { id, name, city } }) });
   }
 
   async function whileBusy(button: HTMLElement, action: () => unknown): Promise<void> {

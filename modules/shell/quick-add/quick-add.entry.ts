@@ -56,7 +56,7 @@ const ACTIONS: Readonly<Record<string, Action>> = {
     run: async (host) => (await host.navigate("duels")) && globals.openDuelCreation("photographers"),
   },
   "city-duel": { route: "duels", mayRun: mayWrite, run: addCityMatch },
-  task: { route: "tasks", mayRun: ({ state }) => mayGiveTasks(state), run: () => globals.openTaskDialog?.() },
+  task: { route: "tasks", mayRun: ({ state }) => mayGiveTasks(state), run: () => globals.openTaskDialog() },
 };
 
 export default defineEntry({

@@ -41,7 +41,7 @@ test.each([
 ])("an edit that was overtaken by one %s is refused, keeps its input and then goes through", async (_, isShown) => {
   const { owner, now, shown, reload } = await manage();
   const task = shown(STAND);
-  globals.openTaskEditDialog?.(task);
+  globals.openTaskEditDialog(task);
   await owner.send("POST", `/api/tasks/${task.id}/action`, { action: "check", index: 0, done: true });
   if (isShown) await reload();
   await userEvent.fill(await find("#taskEditDescr"), "Моё описание");
@@ -59,7 +59,7 @@ test.each([
 
 test("while an edit waits for the network, another one is neither lost nor called saved", async () => {
   const { now, shown, setOnline, toasts } = await manage();
-  globals.openTaskEditDialog?.(shown(STAND));
+  globals.openTaskEditDialog(shown(STAND));
   setOnline(false);
   await userEvent.fill(await find("#taskEditDescr"), "Первое");
   await submit();
@@ -89,7 +89,7 @@ test("an edited checklist keeps the ticks that were made meanwhile, and an untou
 test("a task is returned only with a comment, which the photographer then reads", async () => {
   const { server, tasks, shown } = await manage();
   const task = tasks.list.sent?.find(({ status }) => status === "review") ?? shown("");
-  globals.openTaskReturnDialog?.(task);
+  globals.openTaskReturnDialog(task);
   await submit();
   await says("Комментарий обязателен — напиши, что переделать");
   expect(server.switches.requests({ method: "WRITE", path: `/api/tasks/${task.id}/action` })).toEqual([]);
@@ -103,7 +103,7 @@ test("a task is returned only with a comment, which the photographer then reads"
 test("of several tasks the refused one is named, and only that one is sent again", async () => {
   const { server, owner, tasks, shown, now } = await manage();
   const chosen = [STAND, "Проверить кассу и размен", "Продлить пропуск на набережную"].map(shown);
-  globals.openTaskReassignDialog?.(["0", ...chosen.map(({ id }) => String(id))]);
+  globals.openTaskReassignDialog(["0", ...chosen.map(({ id }) => String(id))]);
   await says("Выбрано задач: 3.");
   await owner.send("PATCH", `/api/tasks/${chosen[0]?.id}`, { descr: "Правка коллеги" });
   (await find("[data-tsk-asg='103']")).click();

@@ -15,7 +15,7 @@ export interface RuleChoice {
   priority: TaskPriority;
 }
 
-export interface RuleFields {
+interface RuleFields {
   title: string;
   descr: string;
   due_time: string;

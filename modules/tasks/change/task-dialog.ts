@@ -6,7 +6,7 @@ import type { Tasks } from "../core";
 import { createCaption } from "../core/caption";
 import { type PinnedTask, pinTask, renewPin } from "../core/writes";
 
-export interface TaskDialogOptions<Values> {
+interface TaskDialogOptions<Values> {
   fill(task: PinnedTask): void;
   read(fields: Fields, task: PinnedTask): Values;
   send(values: Values, task: PinnedTask): Promise<Outcome>;

@@ -14,7 +14,7 @@ import "./assignee-picker.css";
 
 const MOST_SHOWN = 60;
 
-export interface AssigneePickerOptions {
+interface AssigneePickerOptions {
   /** A person of the list was pressed. */
   pick(target: TaskAssigneeTarget): unknown;
   isPicked(target: TaskAssigneeTarget): boolean;

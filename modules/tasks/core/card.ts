@@ -24,7 +24,7 @@ import { sourceLinkHtml } from "./source-link";
 import "./card.css";
 
 /** "my": the viewer's own tasks. "manage": a manager's view of anybody's. */
-export type CardMode = "my" | "manage";
+type CardMode = "my" | "manage";
 
 const OPEN_DESCRIPTION = 80;
 const PREVIEW = 60;

@@ -12,7 +12,7 @@ interface Item extends TaskCheck {
   key: number;
 }
 
-export interface ChecklistEditorOptions {
+interface ChecklistEditorOptions {
   changed?(): unknown;
   /** While true, nothing is added, removed or drawn anew. */
   isLocked?(): boolean;

@@ -15,16 +15,16 @@ export interface TaskPrefill {
 declare global {
   interface Globals {
     /** Each is offered by the entry of its dialog. "workspace" is the form's compact look. */
-    openTaskDialog?(mode?: "workspace"): unknown;
-    openTaskDialogWith?(prefill: TaskPrefill): unknown;
-    openTaskEditDialog?(task: TaskRecord): unknown;
-    openTaskCancelDialog?(task: TaskRecord): unknown;
-    openTaskReturnDialog?(task: TaskRecord): unknown;
+    openTaskDialog(mode?: "workspace"): unknown;
+    openTaskDialogWith(prefill: TaskPrefill): unknown;
+    openTaskEditDialog(task: TaskRecord): unknown;
+    openTaskCancelDialog(task: TaskRecord): unknown;
+    openTaskReturnDialog(task: TaskRecord): unknown;
     /** One task, or the ids of several. */
-    openTaskReassignDialog?(task: TaskRecord | readonly string[]): unknown;
-    openTaskSubmitDialog?(task: TaskRecord): unknown;
+    openTaskReassignDialog(task: TaskRecord | readonly string[]): unknown;
+    openTaskSubmitDialog(task: TaskRecord): unknown;
     /** Without a rule, for a new one. */
-    openTaskRecurDialog?(rule?: TaskRecurringRule): unknown;
+    openTaskRecurDialog(rule?: TaskRecurringRule): unknown;
   }
 }
 
@@ -38,21 +38,21 @@ export async function pressAction({ host, writes, find }: Tasks, id: string | nu
   const actions: Readonly<Record<string, () => unknown>> = {
     take: async () => writes.tell(await writes.act(task, "take", {}), "Задача в работе 💪"),
     async submit() {
-      if (task.need_photo) return globals.openTaskSubmitDialog?.(task);
+      if (task.need_photo) return globals.openTaskSubmitDialog(task);
       const outcome = await writes.act(task, "submit", {});
       const isClosed = find(id)?.status === "done";
       return writes.tell(outcome, isClosed ? "Задача выполнена ✅" : "Сдано на проверку");
     },
     done: async () => writes.tell(await writes.act(task, "done", {}), "Задача принята ✅"),
-    return: () => globals.openTaskReturnDialog?.(task),
-    reassign: () => globals.openTaskReassignDialog?.(task),
-    edit: () => globals.openTaskEditDialog?.(task),
-    cancel: () => globals.openTaskCancelDialog?.(task),
+    return: () => globals.openTaskReturnDialog(task),
+    reassign: () => globals.openTaskReassignDialog(task),
+    edit: () => globals.openTaskEditDialog(task),
+    cancel: () => globals.openTaskCancelDialog(task),
     nudge: async () => writes.tell(await writes.remind(task)),
     duplicate() {
       const { title, descr, priority, need_photo, checklist, assignee, city } = task;
       const copy = { title, descr, priority, need_photo, checklist: checklist.map(({ text }) => text) };
-      globals.openTaskDialogWith?.({ ...copy, ...(assignee && { assignee: { ...assignee, city } }) });
+      globals.openTaskDialogWith({ ...copy, ...(assignee && { assignee: { ...assignee, city } }) });
       host.toast("Заполнил как копию — проверь сроки и создай", "success");
     },
     async delete() {

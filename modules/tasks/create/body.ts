@@ -23,7 +23,7 @@ export interface TaskDraft {
   checklist: string;
 }
 
-export interface PickedAssignee {
+interface PickedAssignee {
   id: string;
   city: string;
 }

@@ -29,7 +29,7 @@ async function draftsListed(): Promise<void> {
 
 async function openForm({ login = "manager", ...options }: MountOptions & { login?: string } = {}) {
   const mounted = await mountScreen("tasks.create", login, options);
-  globals.openTaskDialog?.();
+  globals.openTaskDialog();
   await draftsListed();
   return mounted;
 }
@@ -79,7 +79,7 @@ test("a task for two people is made once for each, although the reply was lost",
   expect(made).toHaveLength(2);
   expect(made[0]).toMatchObject({ need_photo: true, group_total: 2, checklist: [{ text: "Сверить сумму" }] });
 
-  globals.openTaskDialog?.();
+  globals.openTaskDialog();
   await draftsListed();
   expect(fieldOf("taskTitle").value).toBe("");
 });
@@ -115,7 +115,7 @@ test("a draft that was sent in another window makes no second task, but a change
   if (!draft) throw new Error("No draft was kept");
   const sendAgain = async (title: string) => {
     await device?.pwaHiringDraftSave("tasks", draft.city, { ...draft.fields, title }, draft.clientKey);
-    globals.openTaskDialog?.();
+    globals.openTaskDialog();
     await vi.waitFor(() => expect(fieldOf("taskTitle").value).toBe(title));
     await press("[type=submit]");
   };
@@ -140,7 +140,7 @@ test("a form that is filled in for a purpose wins over the newest draft, which c
   await vi.waitFor(() => expect(said()).toBe("Черновик и выбранные вложения сохранены на телефоне"));
   await press("#taskCancel");
 
-  await globals.openTaskDialogWith?.({ descr: "Собес: Иван", assignee: { id: "nobody" }, checklist: ["", "Раз"] });
+  await globals.openTaskDialogWith({ descr: "Собес: Иван", assignee: { id: "nobody" }, checklist: ["", "Раз"] });
   await draftsListed();
   expect([fieldOf("taskTitle").value, fieldOf("taskDescr").value, pickedNames()]).toEqual(["", "Собес: Иван", []]);
   expect(toasts).toEqual(["Задачи можно поручать только админ-составу"]);

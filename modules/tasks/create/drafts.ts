@@ -21,7 +21,7 @@ import "./drafts.css";
 const KIND = "tasks";
 const UNNAMED = "Незаконченная задача";
 
-export interface TaskDraftOptions {
+interface TaskDraftOptions {
   /** The chooser and its line go to the beginning of this element. */
   place: HTMLElement;
   read(): TaskDraft;

@@ -11,7 +11,7 @@ import { priorityOf } from "./body";
 
 const PATH = "/api/tasks/templates";
 
-export interface TemplateContent {
+interface TemplateContent {
   title: string;
   descr: string;
   priority: TaskPriority;

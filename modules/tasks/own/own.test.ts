@@ -19,7 +19,7 @@ async function press(card: HTMLElement, selector: string): Promise<void> {
 
 async function openSheet(options: MountOptions = {}) {
   const mounted = await mountScreen("tasks.own", "photographer", options);
-  await globals.openMyTasksDialog?.();
+  await globals.openMyTasksDialog();
   const writes = () =>
     mounted.server.switches.requests({ method: "WRITE" }).flatMap(({ path, body }) => {
       const action = Reflect.get(Object(body), "action");

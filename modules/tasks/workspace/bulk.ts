@@ -126,7 +126,7 @@ export function createBulk(workspace: Workspace) {
       "tbx-select-visible": toggleVisible,
       "tbx-bulk-action"(action) {
         if (action === "due") return openDue();
-        return action === "nudge" ? remind() : globals.openTaskReassignDialog?.(selection.keys());
+        return action === "nudge" ? remind() : globals.openTaskReassignDialog(selection.keys());
       },
     },
   });

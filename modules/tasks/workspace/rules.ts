@@ -87,8 +87,8 @@ export function createRules(workspace: Workspace) {
 
   bindActions(host, page, {
     click: {
-      "tbx-rec-add": () => globals.openTaskRecurDialog?.(),
-      "tbx-rec-edit": (id) => ruleOf(id) && globals.openTaskRecurDialog?.(ruleOf(id)),
+      "tbx-rec-add": () => globals.openTaskRecurDialog(),
+      "tbx-rec-edit": (id) => ruleOf(id) && globals.openTaskRecurDialog(ruleOf(id)),
       "tbx-rec-delete": remove,
     },
     change: { "tbx-rec-toggle": (id, box) => toggle(id, box as HTMLInputElement) },

@@ -111,7 +111,7 @@ export default defineEntry({
       click: {
         "emp-an-assign"() {
           const { id, city, employee } = shown ?? {};
-          return id && globals.openTaskDialogWith?.({ assignee: { id, name: employee?.full_name, city } });
+          return id && globals.openTaskDialogWith({ assignee: { id, name: employee?.full_name, city } });
         },
       },
     });

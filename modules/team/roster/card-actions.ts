@@ -15,8 +15,7 @@ export function createCardActions(team: Team, reads: TeamReads) {
   const removal = createCommand(host, { failure: "Ошибка" });
   const actions: Record<string, (employee: RosterEmployee) => unknown> = {
     analyze: (employee) => globals.openEmployeeAnalytics(employee),
-    assign: ({ id, full_name: name }) =>
-      globals.openTaskDialogWith?.({ assignee: { id, name, city: host.city.code() } }),
+    assign: ({ id, full_name: name }) => globals.openTaskDialogWith({ assignee: { id, name, city: host.city.code() } }),
     portal: ({ id }) => globals.openEmployeePortalPreview(id),
     onboarding: (employee) => globals.openOnboarding(employee),
     autumn: createAutumnDialog(host, reads),
