@@ -4,12 +4,12 @@ import { icon } from "../../lib/dom/icon";
 import { emptyHtml } from "../../lib/screen/look/panels";
 import { docbCardHtml } from "./board/cards";
 import { captionHtml } from "./caption";
-import { docbHighlight, type Look, placeHtml } from "./cards";
+import { cityChipHtml, docbHighlight, type Look, placeHtml } from "./cards";
 import type { DriveFolder } from "./record";
 
-function folderHitHtml({ view }: Look, { id, name, pathText }: DriveFolder): Html {
+function folderHitHtml(look: Look, { id, name, city, pathText }: DriveFolder): Html {
   return html`<button class="card docs-hit" type="button" data-key="folder ${id}" data-docs-go="${id}">
-    ${icon("folder")}<span><b>${docbHighlight(name || "Папка", view.search)}</b><span class="note" data-i18n-skip>${pathText || "Диск"}</span></span>
+    ${icon("folder")}<span><b>${docbHighlight(name || "Папка", look.view.search)}</b><span class="note" data-i18n-skip>${pathText || "Диск"}</span></span>${cityChipHtml(look, city)}
   </button>`;
 }
 

@@ -44,6 +44,7 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
     postBody: "element",
     postCity: "select",
     postAttach: "button",
+    postPhotosHint: "element",
     postShots: "element",
     postFixBtn: "button",
     postSaveDraft: "button",
@@ -63,7 +64,7 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
       field.toggleAttribute("disabled", isLocked);
     }
     elements.postSaveDraft.hidden = elements.postSubmitBtn.hidden = isLocked;
-    elements.postAttach.hidden = isLocked;
+    elements.postAttach.hidden = elements.postPhotosHint.hidden = isLocked;
     elements.postFixBtn.hidden = !isLocked || post?.status !== "rejected";
     photos.lock(isLocked);
   }

@@ -1,11 +1,13 @@
 // Where a file, or the whole selection, is to lie from now on.
 import type { Html } from "../../../contracts/html";
+import { dotted } from "../../../lib/dom/dotted";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { marksHtml } from "../../../lib/dom/marks";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
+import { cityTitleByCode } from "../../../lib/domain/city";
 import { withQuery } from "../../../lib/net/api";
 import { createFormDialog, type FormDialog } from "../../../lib/screen/form-dialog";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
@@ -37,15 +39,14 @@ function placeHtml(value: string, name: Html, about: Html | string, depth: numbe
   </label>`;
 }
 
-function placesHtml(places: readonly Place[]): Html {
-  const rows = places.map(({ id, name, docCount, depth }) =>
-    placeHtml(
-      id,
-      html`<b data-i18n-skip>${name}</b>`,
-      `${docCount} ${pluralize(docCount, "файл", "файла", "файлов")}`,
-      depth,
-    ),
-  );
+/** Every city has folders of the same names, so theirs is told where there are several. */
+function placesHtml(places: readonly Place[], cityTitle: (code: string) => string): Html {
+  const hasCities = new Set(places.map(({ city }) => city)).size > 1;
+  const rows = places.map(({ id, name, city, docCount, depth }) => {
+    const files = `${docCount} ${pluralize(docCount, "файл", "файла", "файлов")}`;
+    const about = dotted([files, hasCities && !depth && cityTitle(city)].filter(Boolean));
+    return placeHtml(id, html`<b data-i18n-skip>${name}</b>`, about, depth);
+  });
   return html`${placeHtml(ROOT, html`<b>В корень диска</b>`, "верхний уровень", 0)}${rows}
     ${!rows.length && html`<p class="note" data-key="empty">Других папок пока нет — создай папку на диске.</p>`}`;
 }
@@ -94,8 +95,10 @@ export function createMoving(drive: Drive, road: Road): Part {
     return isInScope && (drive.rights().share || documents.every((document) => !document.city === !city));
   }
 
+  const cityTitle = (code: string) => cityTitleByCode(host.state.cities, code);
+
   function paintPlaces(): void {
-    patch(elements.docsMoveList, tree.data ? placesHtml(tree.data.filter(isOffered)) : html``);
+    patch(elements.docsMoveList, tree.data ? placesHtml(tree.data.filter(isOffered), cityTitle) : html``);
     elements.docsMoveConfirm.disabled = !elements.docsMoveList.querySelector(":checked");
   }
 
