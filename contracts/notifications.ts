@@ -33,6 +33,8 @@ export interface NotificationItem {
   entityId: string;
   /** The screen that shows it; empty for none. */
   linkRoute: string;
+  /** The workday that shows the record, where it is not the day of the message. */
+  businessDate?: string;
   /** UTC, "YYYY-MM-DD HH:MM:SS". */
   createdAt: string;
   read: boolean;

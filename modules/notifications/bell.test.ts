@@ -95,6 +95,20 @@ test("an entry of another city leads there, to its record behind a filter; a stu
   await expect.poll(() => textOf("dialog[open]")).toMatch(/Чек из бота.*4 321/);
 });
 
+test("a check deleted from an older day leads to that day", async () => {
+  const server = startInProcess();
+  const [manager, day] = [server.api("manager"), { city: "severogorsk", date: "2026-07-15" }];
+  const query = String(new URLSearchParams(day));
+  const { body } = await manager.get<{ items: { id: string; amount: number }[] }>(`/api/checks?${query}`);
+  const [check] = body.items;
+  await server.api("owner").post("/api/work-day/reopen", { ...day, reason: "Лишний чек" });
+  const seen = { expected_amount_minor: (check?.amount ?? 0) * 100, reason: "Пробит дважды" };
+  expect((await manager.send("DELETE", `/api/checks/${check?.id}`, seen)).body).toMatchObject({ ok: true });
+  const { host } = await openBell("director", server);
+  (await entry("Удалён чек")).click();
+  await expect.poll(() => [host.state.route, host.state.date]).toEqual(["today", day.date]);
+});
+
 test("with the sound on, the turn of the hour plays one sample; the first poll after a reload plays none", async () => {
   const play = vi.spyOn(AudioBufferSourceNode.prototype, "start").mockImplementation(() => undefined);
   const { server } = await openBell("owner");

@@ -31,8 +31,9 @@ const CITY_ROUTES: readonly string[] = [
 const SYSTEM_ROUTE = "system";
 
 /** The day that it names, else the one on which it was told. */
-function dayOf({ kind, id }: RevealTarget, { createdAt }: ReadableNotification, zone: string): string {
-  return kind === "day" ? asText(id) : cityOperationalDateIso(zone, parseTimestamp(createdAt) ?? new Date());
+function dayOf({ businessDate, createdAt }: ReadableNotification, { kind, id }: RevealTarget, zone: string): string {
+  const named = businessDate || (kind === "day" && asText(id));
+  return named || cityOperationalDateIso(zone, parseTimestamp(createdAt) ?? new Date());
 }
 
 export async function jumpTo(host: Host, notification: ReadableNotification): Promise<void> {
@@ -51,7 +52,7 @@ export async function jumpTo(host: Host, notification: ReadableNotification): Pr
   const city = CITY_ROUTES.includes(route) ? asText(notice.city).trim().toLowerCase() : "";
   const record = named === SYSTEM_ROUTE ? { kind: SYSTEM_ROUTE } : target;
   const date =
-    route === "today" ? dayOf(target, notice, cityTimezoneByCode(state.cities, city || host.city.code())) : "";
+    route === "today" ? dayOf(notice, target, cityTimezoneByCode(state.cities, city || host.city.code())) : "";
   const arrival = await openRecord(host, { route, city, date, record, isDeleted: false });
   if (arrival === "missing") revealRow(document.querySelector(".topbar-title"));
 }

@@ -15,6 +15,7 @@ export interface Notice {
   /** The screen that a tap opens, and the record to show there: "task:42", "reg:15", "check-delivery:7". */
   route: string;
   entityId?: string;
+  businessDate?: string;
   /** Judged at each read, as is the city: who loses the right loses the notification. */
   audience: Right;
   /** Names the occasion. A second notice with the same key is dropped, until the first is settled. */

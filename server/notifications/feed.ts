@@ -20,7 +20,7 @@ function marksOf(world: World, account: Account): Set<string> {
 }
 
 export function itemFor(world: World, account: Account, notice: StoredNotice): NotificationItem {
-  const { id, kind, city, entityId = "", route, createdAt, settled = false, hourlyCash } = notice;
+  const { id, kind, city, entityId = "", businessDate, route, createdAt, settled = false, hourlyCash } = notice;
   return {
     id,
     kind,
@@ -29,6 +29,7 @@ export function itemFor(world: World, account: Account, notice: StoredNotice): N
     // With a decided registration's id its buttons would come back.
     entityId: settled && entityId.startsWith("reg:") ? "" : entityId,
     linkRoute: route,
+    ...(businessDate && { businessDate }),
     createdAt: utcTime(createdAt),
     read: settled || marksOf(world, account).has(id),
     group: isUrgentKind(kind) && !settled ? "active" : "",

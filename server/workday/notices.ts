@@ -8,11 +8,12 @@ import { financeOf } from "./finance";
 import type { Check, Day, Delivery, Shift } from "./records";
 
 const about = (city: City) => ({ city, route: "today", audience: isManagement });
+const aboutDay = ({ city, date }: Day) => ({ ...about(city), businessDate: date });
 
 export function dayClosed(day: Day): Notice {
   const { baseSum, exits } = financeOf(day);
   const values = { date: dottedDate(day.date), sum: money(day, baseSum), exits };
-  return { ...about(day.city), kind: "shift_closed", entityId: day.date, values };
+  return { ...aboutDay(day), kind: "shift_closed", entityId: day.date, values };
 }
 
 export function announceClosing(author: Author, day: Day): void {
@@ -25,23 +26,23 @@ export function announceClosing(author: Author, day: Day): void {
     plan: money(day, day.plan),
     percent: Math.floor((1 - baseSum / day.plan) * 100),
   };
-  notify(author, { ...about(day.city), kind: "plan_below", entityId: day.date, values });
+  notify(author, { ...aboutDay(day), kind: "plan_below", entityId: day.date, values });
 }
 
 export function announceReopening(author: Author, day: Day, reason: string): void {
   const values = { date: dottedDate(day.date), reason };
-  notify(author, { ...about(day.city), kind: "shift_closed", template: "shift_reopened", entityId: day.date, values });
+  notify(author, { ...aboutDay(day), kind: "shift_closed", template: "shift_reopened", entityId: day.date, values });
 }
 
-export function shiftStarted({ city }: Day, shift: Shift): Notice {
+export function shiftStarted(day: Day, shift: Shift): Notice {
   const values = { name: nameOf(shift), time: shift.fields.start_time };
-  return { ...about(city), kind: "shift_started", entityId: shift.id, values, key: `shift ${shift.id} started` };
+  return { ...aboutDay(day), kind: "shift_started", entityId: shift.id, values, key: `shift ${shift.id} started` };
 }
 
 export function shiftFinished(day: Day, shift: Shift): Notice {
   const { end_time: time, revenue } = shift.fields;
   const values = { name: nameOf(shift), time, sum: money(day, revenue) };
-  return { ...about(day.city), kind: "shift_finished", entityId: shift.id, values, key: `shift ${shift.id} finished` };
+  return { ...aboutDay(day), kind: "shift_finished", entityId: shift.id, values, key: `shift ${shift.id} finished` };
 }
 
 /** Of the running day only: whoever tidies up an old one starts no shift. Each is told once, however often it is retyped. */
@@ -52,12 +53,12 @@ export function announceShift(author: Author, day: Day, shift: Shift): void {
 }
 
 export function checkTaken(day: Day, { id, employeeName: name, amount, time }: Check): Notice {
-  return { ...about(day.city), kind: "check", entityId: id, values: { name, time, sum: money(day, amount) } };
+  return { ...aboutDay(day), kind: "check", entityId: id, values: { name, time, sum: money(day, amount) } };
 }
 
 export function announceDeletedCheck(author: Author, day: Day, check: Check, reason: string): void {
   const values = { name: check.employeeName, sum: money(day, check.amount), reason };
-  notify(author, { ...about(day.city), kind: "check", template: "check_deleted", entityId: check.id, values });
+  notify(author, { ...aboutDay(day), kind: "check", template: "check_deleted", entityId: check.id, values });
 }
 
 export const deliveryKey = ({ code }: City, { id }: Delivery) => `delivery ${code} ${id}`;
