@@ -17,6 +17,7 @@ const FORMATS = {
   short: { day: "2-digit", month: "short" },
   long: { day: "numeric", month: "long", year: "numeric" },
   weekday: { weekday: "short" },
+  dayOfMonth: { day: "numeric", month: "long" },
 } as const satisfies Record<string, Intl.DateTimeFormatOptions>;
 
 // Making a formatter costs far more than using one, and every card asks for the city's time at every paint.
@@ -62,7 +63,7 @@ export function addDaysIso(date: string, days: number): string {
   return moment.toISOString().slice(0, 10);
 }
 
-function formatCalendarDate(format: "short" | "long", date: string | null | undefined): string {
+function formatCalendarDate(format: "short" | "long" | "dayOfMonth", date: string | null | undefined): string {
   const midnight = Date.parse(`${date?.slice(0, 10)}T00:00:00Z`);
   return Number.isNaN(midnight) ? "—" : formatter(format, "UTC").format(midnight);
 }
@@ -75,6 +76,11 @@ export function formatShortDate(date: string | null | undefined): string {
 /** "5 мая 2024 г." */
 export function formatBusinessDate(date: string | null | undefined): string {
   return formatCalendarDate("long", date);
+}
+
+/** "5 мая" */
+export function formatDayOfMonth(date: string | null | undefined): string {
+  return formatCalendarDate("dayOfMonth", date);
 }
 
 /** The moment of a server's timestamp, or null. The server writes UTC and often does not say so. */

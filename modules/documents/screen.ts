@@ -147,9 +147,9 @@ export default defineScreen({
           ${offers.drive("newNote") && iconButtonHtml({ label: "Новая заметка", icon: "sticky-note", marks: mark("newNote") })}
           ${offers.drive("upload") && buttonHtml({ label: "Загрузить", icon: "upload", kind: "main", marks: mark("upload") })}`,
       );
-      elements.docsTiles.hidden = !isBoard;
-      elements.docsEditor.hidden = isBoard;
-      elements.docsTarget.hidden = isBoard || !offers.drive("upload");
+      elements.docsTiles.toggleAttribute("hidden", !isBoard);
+      elements.docsEditor.toggleAttribute("hidden", isBoard);
+      elements.docsTarget.toggleAttribute("hidden", isBoard || !offers.drive("upload"));
     }
 
     function repaint(): void {
@@ -157,12 +157,12 @@ export default defineScreen({
       paintTools(isBoard);
       target.paint([...(now.listing?.categories.keys() ?? [])], now.listing?.folder?.city === "");
       patch(elements.docsCrumbs, found ? html`` : crumbsHtml(now));
-      elements.docsCrumbs.hidden = found || !view.folder;
+      elements.docsCrumbs.toggleAttribute("hidden", found || !view.folder);
       // Until the next level has come, the last one's figures keep their room.
       if (now.listing || !now.isLoading) figures = now.listing;
-      elements.docsBetaBoard.hidden = !isBoard || !figures;
-      elements.docbList.hidden = !isBoard;
-      elements.docsClassic.hidden = isBoard || !now.listing;
+      elements.docsBetaBoard.toggleAttribute("hidden", !isBoard || !figures);
+      elements.docbList.toggleAttribute("hidden", !isBoard);
+      elements.docsClassic.toggleAttribute("hidden", isBoard || !now.listing);
       if (isBoard) {
         patch(elements.docbCats, categoriesHtml({ ...now, listing: figures }));
         if (now.listing) paintTiles({ totals: now.listing.totals, inFolder: view.folder !== "" && !found });

@@ -48,7 +48,7 @@ export function createReport(book: Book) {
       host.city.code() ? withQuery("/api/finance/report", { city: host.city.code(), month: month() }) : undefined,
     parse: (reply) => parseReport(reply, month()),
     paint() {},
-    onStatus: book.repaint,
+    onNews: book.repaint,
     failure: "Ошибка",
   });
 

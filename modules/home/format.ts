@@ -3,6 +3,7 @@ import type { MyDayTeamRow } from "../../contracts/home";
 import type { Host } from "../../contracts/host";
 import type { Html } from "../../contracts/html";
 import { cityFacts } from "../../lib/domain/city";
+import { formatDayOfMonth, isIsoDate } from "../../lib/domain/dates";
 import { formatAmount } from "../../lib/domain/money";
 import { photoUrlOf } from "../../lib/domain/people";
 import { avatarHtml } from "../../lib/screen/look/person";
@@ -23,10 +24,9 @@ export function moneyOf({ state }: Pick<Host, "state">): Money {
   };
 }
 
-/** «7 июля». Read at noon, so that no time zone moves it. */
+/** «7 июля». */
 export function dayLabel(date: string): string {
-  const noon = new Date(`${date}T12:00:00`);
-  return Number.isNaN(noon.getTime()) ? date : noon.toLocaleDateString("ru-RU", { day: "numeric", month: "long" });
+  return isIsoDate(date) ? formatDayOfMonth(date) : date;
 }
 
 export function teamAvatarHtml({ employee, employee_id, avatarVersion }: MyDayTeamRow): Html {

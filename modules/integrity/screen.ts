@@ -72,7 +72,7 @@ export default defineScreen({
         join: joinPages,
       },
       paint: adopt,
-      onStatus: repaint,
+      onNews: repaint,
       failure: "Не удалось загрузить расхождения",
     });
     const reviews = createReviews(host, { settled: () => read.reload(), changed: repaint });

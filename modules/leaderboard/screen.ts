@@ -93,17 +93,17 @@ export default defineScreen({
       patch(elements.lbFilters, filtersHtml(filter(), host.state.cities, isBoard ? metric : undefined));
       patch(elements.lbStatus, html`${status}`);
       patch(elements.lbSwitch, presentation.html());
-      elements.lbEditor.hidden = isBoard;
+      elements.lbEditor.toggleAttribute("hidden", isBoard);
     }
 
     function repaint(): void {
       const [view, isBoard] = [currentView(), presentation.isBoard()];
       const hasRows = Boolean(view?.reply.rows.length);
       paintBar();
-      elements.lbEmpty.hidden = !view || hasRows;
-      elements.lbBetaBoard.hidden = !hasRows || !isBoard;
-      elements.lbClassic.hidden = !hasRows || isBoard;
-      elements.lbbManagers.hidden = metric !== "revenue";
+      elements.lbEmpty.toggleAttribute("hidden", !view || hasRows);
+      elements.lbBetaBoard.toggleAttribute("hidden", !hasRows || !isBoard);
+      elements.lbClassic.toggleAttribute("hidden", !hasRows || isBoard);
+      elements.lbbManagers.toggleAttribute("hidden", metric !== "revenue");
       if (view && hasRows && isBoard) renderBoard(view, metric, openKey);
       else if (view && hasRows) renderClassic(view);
       if (!isBoard) globals.layoutSweep("leaderboard");

@@ -17,6 +17,16 @@ const IN_USE = [
 
 const OPEN_DUEL_FORM = "#duelsPage :is(.duel-create-shell, .city-duel-create-shell, .duel-season-create)[open]";
 
+/** All that can be in sight. The hidden screens and the closed dialogs of a long evening are a hundred thousand elements. */
+function shownParts(): Element[] {
+  const screens = document.querySelector("main.screens");
+  if (!screens) return [document.documentElement];
+  const parts = [...screens.children];
+  for (let inner: Element = screens; inner.parentElement && inner !== document.body; inner = inner.parentElement)
+    parts.push(...[...inner.parentElement.children].filter((part) => part !== inner));
+  return parts.filter((part) => !part.matches("[hidden], dialog:not([open])"));
+}
+
 export function liveEditingIn(editSel: string | undefined): boolean {
   const focused = document.activeElement;
   return Boolean(editSel && isEntryField(focused) && focused.closest(editSel));
@@ -25,7 +35,8 @@ export function liveEditingIn(editSel: string | undefined): boolean {
 /** On a route that names no edit containers, a field anywhere on the page holds it. */
 export function isHeld(deps: LiveDeps, route: string, editSel: string | undefined): boolean {
   if (liveEditingIn(editSel || "body") || Date.now() - deps.lastLiveEditAt < EDIT_GRACE_MS) return true;
-  return document.querySelector(route === "duels" ? `${IN_USE},${OPEN_DUEL_FORM}` : IN_USE) !== null;
+  const inUse = route === "duels" ? `${IN_USE},${OPEN_DUEL_FORM}` : IN_USE;
+  return shownParts().some((part) => part.matches(inUse) || part.querySelector(inUse) !== null);
 }
 
 /** The check that a reload asks before it paints. Once it has said no, it never says yes again. */

@@ -1,11 +1,14 @@
-const SCROLLERS = ".table-scroll, .dir-table-scroll, .history-feed";
+const SCROLLERS = ["table-scroll", "dir-table-scroll", "history-feed"];
 
 /**
  * Keeps the page and its tables where they are through a repaint. The positions follow the person's own scrolling
  * while the read is on its way, so that its answer never pulls the page back.
  */
 export function keepScroll(): (restore: boolean) => void {
-  const findScrollers = () => [document.documentElement, ...document.querySelectorAll(SCROLLERS)];
+  const findScrollers = () => [
+    document.documentElement,
+    ...SCROLLERS.flatMap((name) => [...document.getElementsByClassName(name)]),
+  ];
   const kept = findScrollers().map((element) => ({ element, left: element.scrollLeft, top: element.scrollTop }));
 
   function follow({ target }: Event): void {

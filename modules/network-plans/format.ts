@@ -1,5 +1,7 @@
-import { isIsoDate } from "../../lib/domain/dates";
+import { cityWallClock, formatBusinessDate, formatDayOfMonth, isIsoDate } from "../../lib/domain/dates";
 import { formatMinor } from "../../lib/domain/money";
+
+const count = new Intl.NumberFormat("ru-RU", { maximumFractionDigits: 1 });
 
 /** Kopecks only where there are any: «1 500 ₽», «1 500,50 ₽». Nothing known is a dash. */
 export function money(minor: number | null | undefined, currency: string): string {
@@ -13,14 +15,13 @@ export function money(minor: number | null | undefined, currency: string): strin
 
 export function formatCount(value: number | null | undefined): string {
   if (value === null || value === undefined) return "—";
-  return value.toLocaleString("ru-RU", { maximumFractionDigits: 1 });
+  return count.format(value);
 }
 
 /** «5 марта». */
 export function dateText(date: string, isLong = false): string {
   if (!isIsoDate(date)) return isLong ? "дата неизвестна" : "Дата неизвестна";
-  const format: Intl.DateTimeFormatOptions = { day: "numeric", month: "long", ...(isLong && { year: "numeric" }) };
-  return new Date(`${date}T12:00:00`).toLocaleDateString("ru-RU", format);
+  return isLong ? formatBusinessDate(date) : formatDayOfMonth(date);
 }
 
 /** "18:41" on the viewer's own clock, or on the clock of a zone. */
@@ -28,7 +29,7 @@ export function clockText(moment: string | number | undefined, zone?: string): s
   const date = new Date(moment ?? Number.NaN);
   if (Number.isNaN(date.getTime())) return "—";
   try {
-    return date.toLocaleTimeString("ru-RU", { hour: "2-digit", minute: "2-digit", timeZone: zone });
+    return cityWallClock(zone, date).time;
   } catch {
     return "—";
   }

@@ -128,7 +128,7 @@ export function createNetworkRead(host: Host, options: NetworkReadOptions) {
       parse: (reply) => parseNetwork(reply, asked),
       readAhead: options.readAhead,
       paint() {},
-      onStatus: options.changed,
+      onNews: options.changed,
       failure: "Не удалось обновить данные.",
       limitMs: 25_000,
       timeoutText: "Сервер не ответил вовремя. Повторите обновление.",

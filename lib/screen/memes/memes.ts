@@ -79,7 +79,9 @@ function hydrate(root: ParentNode = document): void {
   for (const video of root.querySelectorAll<HTMLVideoElement>(VIDEOS)) {
     if (!video.dataset.tlmBound) {
       video.dataset.tlmBound = "1";
-      for (const type of ["loadeddata", "canplay"]) video.addEventListener(type, () => playVideo(video));
+      // A looping video reports the second at every turn.
+      for (const type of ["loadeddata", "canplay"])
+        video.addEventListener(type, () => video.paused && playVideo(video));
     }
     if (video.paused) playVideo(video);
   }

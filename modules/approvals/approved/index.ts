@@ -27,7 +27,7 @@ export function createApprovedView({ host, receipts, repaint }: Approvals): View
     parse: (reply) => parseJournal(reply, host.state.cities),
     pages: { next: ({ nextCursor }) => nextCursor && journalAddress(filter, nextCursor), join: joinPages },
     paint: repaint,
-    onStatus: repaint,
+    onNews: repaint,
     notice: () => elements.approvedNotice,
     failure: "История не загрузилась",
   });

@@ -36,7 +36,7 @@ export function createPenaltiesView({ host, repaint }: Approvals): View {
     url: () => (canViewPenalties(host) ? penaltiesAddress(filter) : undefined),
     parse: (reply) => validateApprovalPenaltyData(reply, filter),
     paint: repaint,
-    onStatus: repaint,
+    onNews: repaint,
     notice: () => elements.approvalsPenaltyNotice,
     skeletonLines: 4,
     failure: "Журнал не обновлён",

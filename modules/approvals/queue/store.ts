@@ -30,7 +30,7 @@ export function createQueue({ host, repaint }: Approvals, notice: HTMLElement, o
       changed();
       if (items) keepFinanceGround("expenses", "personal");
     },
-    onStatus: repaint,
+    onNews: repaint,
     notice: () => notice,
     failure: "Не удалось загрузить одобрения",
   });

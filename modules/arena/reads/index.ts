@@ -35,7 +35,7 @@ export type ArenaReads = ReturnType<typeof createArenaReads>;
 type AnyRead = Omit<Read<unknown>, "amend">;
 
 export function createArenaReads(host: Host, { choices, needsCandidates, onChange }: Wiring) {
-  const readOf = <Data>(options: ArenaRead<Data>) => createRead(host, { ...options, paint() {}, onStatus: onChange });
+  const readOf = <Data>(options: ArenaRead<Data>) => createRead(host, { ...options, paint() {}, onNews: onChange });
   const ofDay = (address: (city: string, date: string) => string) => () => address(host.city.code(), host.state.date);
   const reads = {
     workspace: readOf({

@@ -46,12 +46,15 @@ export function createLeads(hiring: Hiring) {
     const showsRail = !isBoard && !showsFunnel();
     const modes = !isBoard && segmentsHtml({ label: "Лиды", mark: "data-lead-mode", chosen: mode, choices: MODES });
     patch(leadsModes, html`${presentation.html()}${modes}`);
-    clearLeadsButton.hidden = !(profile?.is_admin && !isHiringOnly(profile) && hiring.leads.data?.leads.length);
-    leadsBlocksEditor.hidden = !showsRail;
-    leadsBoard.hidden = showsFunnel() || !hiring.leads.data;
+    clearLeadsButton.toggleAttribute(
+      "hidden",
+      !(profile?.is_admin && !isHiringOnly(profile) && hiring.leads.data?.leads.length),
+    );
+    leadsBlocksEditor.toggleAttribute("hidden", !showsRail);
+    leadsBoard.toggleAttribute("hidden", showsFunnel() || !hiring.leads.data);
     leadsBoard.classList.toggle("is-board", isBoard);
     const entersFunnel = showsFunnel() && funnelView.hidden;
-    funnelView.hidden = !showsFunnel();
+    funnelView.toggleAttribute("hidden", !showsFunnel());
     if (entersFunnel) void Promise.all([funnel.load(), rules.load()]);
     list.paint();
     if (showsRail) globals.layoutSweep("leads");

@@ -66,7 +66,7 @@ export function createLeadList(hiring: Hiring, stuckDays: (id: string) => number
     const ofSource = data.leads.filter(leadSources.matches);
     const [counts, total] = isBoard ? [countByStatus(ofSource), ofSource.length] : [data.counts, data.leads.length];
     const matching = ofSource.filter((lead) => globalThis.TarkelListSearch?.leadMatchesSearch(lead, search) ?? true);
-    lbFunnel.hidden = !isBoard;
+    lbFunnel.toggleAttribute("hidden", !isBoard);
     patch(lbFunnel, boardFunnelHtml(counts, total, view.filter));
     patch(leadFilters, stageFilterHtml(counts, total, view.filter));
     patch(leadSourceFilters, leadSources.html());

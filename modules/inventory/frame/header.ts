@@ -3,7 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
-import { paintText } from "../../../lib/dom/paint";
+import { paintAttribute, paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { formatNumber } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
@@ -111,8 +111,9 @@ export function createHeader(inventory: Inventory, presentation: Presentation): 
       patch(elements.invPriceCoverage, inventory.stock.data ? coverageHtml() : html``);
       patch(elements.inbSeg, segmentHtml());
       const isStock = view.segment === "stock";
-      elements.inbSearch.placeholder = isStock ? "Поиск: название, категория…" : "Поиск: название, серийник, фотограф…";
-      elements.inbSearch.ariaLabel = isStock ? "Поиск по инвентарю" : "Поиск по оборудованию";
+      const hint = isStock ? "Поиск: название, категория…" : "Поиск: название, серийник, фотограф…";
+      paintAttribute(elements.inbSearch, "placeholder", hint);
+      paintAttribute(elements.inbSearch, "aria-label", isStock ? "Поиск по инвентарю" : "Поиск по оборудованию");
       globals.syncSearchClear("inventory");
       if (!inventory.query()) paintText(elements.inbCount, "");
     },

@@ -57,7 +57,7 @@ function createList(host: Host, options: ListOptions): TaskList {
         if (text !== shownText) options.changed();
         shownText = text;
       },
-      onStatus: options.changed,
+      onNews: options.changed,
       failure: options.failure,
     },
   );

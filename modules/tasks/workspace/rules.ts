@@ -48,7 +48,7 @@ export function createRules(workspace: Workspace) {
     url: () => PATH,
     parse: ({ rules }) => asRecords(rules).map(parseRule),
     paint: repaint,
-    onStatus: repaint,
+    onNews: repaint,
     failure: "Ошибка загрузки правил",
   });
   const ruleOf = (id: string) => read.data?.find((rule) => String(rule.id) === id);

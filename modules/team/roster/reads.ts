@@ -24,7 +24,7 @@ export function createReads({ host, repaint }: Team) {
       // The other screens' suggestions learn of a colleague's changes only this way.
       if (people) globalThis.TarkelWorkdayDirectoryFields?.invalidateEmployeeRoster();
     },
-    onStatus: repaint,
+    onNews: repaint,
     tries: ROSTER_TRIES,
     failure: "Не удалось загрузить команду",
   });
@@ -32,7 +32,7 @@ export function createReads({ host, repaint }: Team) {
     url: () => inCity("/api/autumn-status"),
     parse: (reply) => asRecords(reply.items).map(parseSeasonalAnswer),
     paint() {},
-    onStatus: repaint,
+    onNews: repaint,
     limitMs: SEASONAL_LIMIT_MS,
     failure: "Статус недоступен",
   });
