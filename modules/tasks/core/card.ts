@@ -118,7 +118,8 @@ function composerHtml(tasks: Tasks, task: TaskRecord, mode: CardMode): Html | un
 
 function whoHtml({ host }: Tasks, task: TaskRecord, mode: CardMode): Html | undefined {
   const { author_name, assignee, city, city_title } = task;
-  if (mode === "my") return author_name ? html`<span class="note">от ${typed(author_name)}</span>` : undefined;
+  if (mode === "my")
+    return author_name ? html`<span class="note"><span>от</span> ${typed(author_name)}</span>` : undefined;
   const place = city_title || cityTitleByCode(host.state.cities, city);
   return html`<span class="task-who">${assigneeAvatarHtml(assignee, "sm")}${assignee ? typed(assignee.name) : "—"}</span>${
     place && html`<span class="note">${place}</span>`
