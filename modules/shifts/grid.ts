@@ -28,6 +28,7 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
     shiftSwitch: "element",
     shiftSelectedCount: "element",
     shiftSelectButton: "button",
+    shiftCancelSelectButton: "button",
     shiftClearWeekButton: "button",
     shiftDeleteSelectedButton: "button",
   });
@@ -102,9 +103,11 @@ export function createGrid(board: Board, presentation: Presentation, openEditor:
     menu.follow();
   }
 
+  /** The button that was pressed gives way to its opposite. */
   function setShiftSelectMode(isOn: boolean): void {
     selected = isOn ? new Set() : undefined;
     board.repaint();
+    (isOn ? elements.shiftCancelSelectButton : elements.shiftSelectButton).focus({ preventScroll: true });
   }
 
   function pressChip(id: string, { dataset }: HTMLElement): void {

@@ -109,7 +109,11 @@ export default defineScreen({
       click: {
         week: setShiftWeek,
         "week-step": (days) => setShiftWeek(addDaysIso(monday(), Number(days))),
-        "week-now": () => setShiftWeek(thisWeek()),
+        "week-now"() {
+          // The button goes with the press.
+          page.querySelector<HTMLElement>("#shiftNextWeek")?.focus({ preventScroll: true });
+          return setShiftWeek(thisWeek());
+        },
         templates: templates.open,
       },
     });

@@ -110,6 +110,8 @@ export default defineEntry({
     bindActions(host, menu, {
       click: {
         "quick-create"(kind) {
+          // The dialog that follows gives the focus back to where it was.
+          launcher?.focus();
           setOpen(false);
           if (isAllowed(kind)) return ACTIONS[kind]?.run(host);
         },

@@ -148,9 +148,13 @@ export default defineEntry({
       const control = opened;
       const route = control?.dataset.navItemControl ?? "";
       closeMenu();
+      control?.focus();
       if (action === "settings") openSettings();
-      else if (action === "hide") setVisible(route, false);
-      else {
+      else if (action === "hide") {
+        setVisible(route, false);
+        // Behind it the entry can be brought back.
+        sidebarCustomizeButton.focus();
+      } else {
         move(route, action);
         control?.focus();
       }
