@@ -20,11 +20,11 @@ import { CHANNEL_NAMES } from "./draft";
 type CityTitle = (code: string) => string;
 
 /** The hour alone on the same day. */
-export function brTimeShort(moment: string): string {
+function brTimeShort(moment: string): string {
   return brWhen(moment).replace(/^сегодня\s/, "");
 }
 
-export function brScopeLabel(scope: BroadcastScope, cityTitle: CityTitle): string {
+function brScopeLabel(scope: BroadcastScope, cityTitle: CityTitle): string {
   if (scope.kind === "people") return "адресно";
   if (scope.kind !== "cities") return "всем";
   const titles = scope.cities.map(cityTitle);
@@ -35,7 +35,7 @@ export function brScopeLabel(scope: BroadcastScope, cityTitle: CityTitle): strin
 const brChannelBadge = (channel: BroadcastChannel) =>
   chipHtml(CHANNEL_NAMES[channel], channel === "vk" ? "info" : "teal");
 
-export function brStatusHtml({ status, readAt, error }: BroadcastRecipient): Html {
+function brStatusHtml({ status, readAt, error }: BroadcastRecipient): Html {
   if (readAt) return html`<span>✅ прочитал ${brTimeShort(readAt)}</span>`;
   if (status === "sent") return html`<span>📬 доставлено</span>`;
   if (status === "queued") return html`<span>⏳ в очереди</span>`;
@@ -44,7 +44,7 @@ export function brStatusHtml({ status, readAt, error }: BroadcastRecipient): Htm
   return html`<span class="tone-warn" title="${error}">⚠️ недоступен${reason && `: ${reason}`}</span>`;
 }
 
-export function brDeliveryStatusHtml({ status, pinnedAt, error }: BroadcastDelivery): Html {
+function brDeliveryStatusHtml({ status, pinnedAt, error }: BroadcastDelivery): Html {
   if (status === "sent") return html`<span>✅ доставлено${pinnedAt && " · закреплено"}</span>`;
   if (status === "sent_unpinned") return html`<span title="${error}">📬 доставлено · не закреплено</span>`;
   if (status === "queued" || status === "sending") return html`<span>⏳ в очереди</span>`;

@@ -131,7 +131,7 @@ export function docsFormatBytes(bytes: number): string {
   return bytes < 1000 * 1024 ** 2 ? `${inUnits(2)} МБ` : `${inUnits(3)} ГБ`;
 }
 
-export interface Expiry {
+interface Expiry {
   tone: Tone;
   text: string;
 }

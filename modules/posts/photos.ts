@@ -8,7 +8,7 @@ import { readDataUrl } from "../../lib/screen/files/content";
 import { bindFileIntake } from "../../lib/screen/files/intake";
 import { shrinkPicture } from "../../lib/screen/files/picture";
 
-export const POST_PHOTOS_MAX = 10;
+const POST_PHOTOS_MAX = 10;
 const SIDE = 1600;
 
 interface PhotoElements {

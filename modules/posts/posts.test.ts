@@ -133,3 +133,16 @@ test("what the server does not take comes back to its author, and holds up neith
   await expect.poll(() => find("#postForm").textContent).toContain("Сначала открой пост, который не сохранился");
   expect(toasts).not.toContain("Предыдущее изменение требует сверки. Исходное предложение сохранено");
 });
+
+test("a post that is saved at once after a photo was chosen has the photo", async () => {
+  const { server, stored } = setUp();
+  await mountScreen("posts", "manager", { server });
+  find("#postsNewBtn").click();
+  await userEvent.fill(find("#postTitle"), "Рассвет");
+  const dataTransfer = new DataTransfer();
+  const { content, type } = seededPicture(1);
+  dataTransfer.items.add(new File([content], "dawn.png", { type }));
+  find("#postDialog").dispatchEvent(new DragEvent("drop", { bubbles: true, cancelable: true, dataTransfer }));
+  find("#postSaveDraft").click();
+  await expect.poll(async () => (await stored("Рассвет")).map(({ photoCount }) => photoCount)).toEqual([1]);
+});

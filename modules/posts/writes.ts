@@ -11,9 +11,9 @@ import { isFailed, type Outcome } from "../../lib/screen/outcome";
 /** A post that the server did not take. Its text and photos are nowhere but in the outbox. */
 export type UnsavedPost = FollowedWrite & { state: "refused" };
 
-export type PostOperation = "upsert" | "submit" | "approve" | "reject" | "delete";
+type PostOperation = "upsert" | "submit" | "approve" | "reject" | "delete";
 
-export interface PostWrite {
+interface PostWrite {
   path: string;
   operation: PostOperation;
   body: object;

@@ -5,7 +5,7 @@ import { newId } from "../ground/records";
 import type { World } from "../ground/world";
 import { type Academy, type Question, testVersionOf } from "./records";
 
-export interface CourseModule {
+interface CourseModule {
   code: string;
   title: string;
   kind: string;

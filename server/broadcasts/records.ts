@@ -22,7 +22,7 @@ const READ_MS = 12 * SECOND_MS;
 /** One in so many never reads what it got. */
 const SILENT_ONE_IN = 7;
 
-export interface ChatDelivery {
+interface ChatDelivery {
   city: string;
   channel: BroadcastChannel;
   /** Why it never arrives. */

@@ -58,7 +58,7 @@ export function materialHtml({ path, data, savedAt, title }: SavedMaterial): Htm
     <p class="caption">Выберите сохранённый урок или тест в списке. Новые материалы загрузятся с интернетом.</p>`;
 }
 
-export interface StudiedTest {
+interface StudiedTest {
   read: Parameters<typeof isQueueable>[0];
   answers: Answers;
   step: number;

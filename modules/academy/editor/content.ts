@@ -47,7 +47,7 @@ function deleteQuestion(kind: ContentKind, title: string): string {
   return kind === "lesson" ? `Удалить урок «${title}»?` : "Удалить вопрос?";
 }
 
-export interface ContentEditor extends AdminPane {
+interface ContentEditor extends AdminPane {
   /** False when the person would rather keep what is typed. */
   leave(): Promise<boolean>;
 }

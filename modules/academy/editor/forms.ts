@@ -95,7 +95,7 @@ const FORMS: Readonly<Record<ContentKind, FormDesign>> = {
     isNew: "Новый модуль",
     isKnown: "Изменить модуль",
     fields: [
-      TITLE,
+      { ...TITLE, marks: { required: true, placeholder: "Например, «Основы позирования»" } },
       {
         name: "code",
         label: "Код (латиницей)",

@@ -13,7 +13,7 @@ const CIRCUMFERENCE = 2 * Math.PI * RADIUS;
 
 type Ranked = Pick<AcademyModuleSummary, "rank">;
 
-export function acadUnlocked({ rank }: Ranked, step: number): boolean {
+function acadUnlocked({ rank }: Ranked, step: number): boolean {
   return Number(rank || 0) <= step;
 }
 
@@ -26,7 +26,7 @@ export function progressOf({ done, tests, testsPassed }: AcademyModuleSummary): 
   return tests ? (testsPassed / tests) * 100 : done ? 100 : 0;
 }
 
-export function acadRing(progress: number, { done, locked }: { done: boolean; locked: boolean }): Html {
+function acadRing(progress: number, { done, locked }: { done: boolean; locked: boolean }): Html {
   const percent = Math.max(0, Math.min(100, Math.round(progress) || 0));
   const offset = CIRCUMFERENCE * (1 - percent / 100);
   const centre = locked ? icon("lock") : done ? icon("check") : `${percent}%`;

@@ -23,7 +23,7 @@ const AT_ONCE = 4;
 /** One read for each photographer. */
 const LIMIT_MS = 60_000;
 
-export interface ProgressRow {
+interface ProgressRow {
   id: string;
   name: string;
   rankTitle: string;

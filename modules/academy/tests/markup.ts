@@ -10,7 +10,7 @@ import { pluralize } from "../../../lib/text";
 import { backHtml } from "../lessons/markup";
 import type { Answers } from "./draft";
 
-export interface ShownTest {
+interface ShownTest {
   read: AcademyTestRead;
   answers: Answers;
   step: number;

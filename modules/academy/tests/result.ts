@@ -8,7 +8,7 @@ import { ringHtml } from "../../../lib/screen/charts/shares";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { backHtml } from "../lessons/markup";
 
-export interface ShownResult {
+interface ShownResult {
   result: AcademyTestResult;
   read: AcademyTestRead;
   /** Of the test's own module, with this test already marked. */

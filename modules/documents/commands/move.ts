@@ -105,7 +105,9 @@ export function createMoving(drive: Drive, road: Road): Part {
   /** One after another. What fails stops the run, and the next press goes on with the rest. */
   async function move({ documents, handed }: Subject, folderId: string): Promise<Outcome> {
     let last: Outcome = { kind: "ignored" };
+    const count = documents.length;
     for (const document of documents.filter(({ id }) => !handed.has(id))) {
+      if (count > 1) paintText(elements.docsMoveHint, `Сохраняем перемещение: ${handed.size + 1} из ${count}`);
       last = await road.send({
         path: `/api/documents/${document.id}/move`,
         body: { folderId, city: document.city },
@@ -136,7 +138,8 @@ export function createMoving(drive: Drive, road: Road): Part {
       }
       if (receipt.isConfirmed() && !dialog.isDirty()) return void dialog.close();
       if (receipt.isConfirmed()) subject.handed.clear();
-      return drive.during(move(subject, folderId));
+      const run = () => move(subject, folderId);
+      return drive.during(globalThis.TarkelPWA?.pwaHoldQueue(run) ?? run());
     },
     success: false,
     staysOpen: ({ kind }) => kind === "queued",

@@ -8,7 +8,7 @@ import { cityDot } from "../../../lib/domain/city";
 import { buttonHtml, iconButtonHtml } from "../../../lib/screen/look/controls";
 import { isWebAddress, type LinkToken, type QuickLinks, quickLinkCurrentValue } from "./record";
 
-export interface PanelLook {
+interface PanelLook {
   links: QuickLinks;
   cities: readonly CityRecord[];
   isOpen: boolean;

@@ -26,7 +26,7 @@ export interface Draft {
   sentKey?: string;
 }
 
-export interface ReadGallery {
+interface ReadGallery {
   id: string;
   offlineState: GalleryBaseline;
   photos: readonly ManagerGalleryPhoto[];
@@ -121,7 +121,7 @@ export function createReviewDrafts(host: Pick<Host, "toast">) {
   };
 }
 
-export type ReviewDrafts = ReturnType<typeof createReviewDrafts>;
+type ReviewDrafts = ReturnType<typeof createReviewDrafts>;
 
 const photosOf = ({ body }: WrittenFields) => [body.photoId, body.photoIds].flat().map(asText).filter(Boolean);
 

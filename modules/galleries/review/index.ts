@@ -50,7 +50,7 @@ const blankView = () => ({
   isMarking: false,
 });
 
-export interface ReviewParts {
+interface ReviewParts {
   writes: GalleryWrites;
   rows(): readonly ManagerGallery[];
   copyLink(id: string): unknown;

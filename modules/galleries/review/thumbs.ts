@@ -38,7 +38,7 @@ export const photoFiltersHtml = (chosen: string) =>
     choices: FILTERS.map(([value, label]) => ({ value, label })),
   });
 
-export interface ThumbStates {
+interface ThumbStates {
   filter: string;
   shownId: string;
   bulk: ReadonlySet<string>;
