@@ -82,6 +82,17 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+test("an observer is offered nothing to create", () => {
+  type("нов");
+  const labels = texts(".cmdk-label");
+  palette.close();
+  vi.stubGlobal("TarkelObserverMode", { isReadOnly: () => true });
+  type("нов");
+  const observers = texts(".cmdk-label");
+  vi.unstubAllGlobals();
+  expect([labels.includes("Новый расход"), observers.filter((label) => label.startsWith("Нов"))]).toEqual([true, []]);
+});
+
 test("it offers the screens that the person may see, the cities and the actions", () => {
   palette.open();
   expect(texts(".cmdk-group-title")).toEqual(["Переход", "Город", "Действие"]);

@@ -39,7 +39,7 @@ function goAndOpen(route: string, openDialog: () => unknown): () => unknown {
 }
 
 // biome-ignore format: a table
-const SCREEN_ACTIONS: readonly Action[] = [
+const CREATIONS: readonly Action[] = [
   { id: "lead", label: "Новый лид", icon: "user-plus", keys: "novyy lid new lead sozdat dobavit naym",
     run: goAndOpen("leads", () => bridge.openLeadDialog?.()) },
   { id: "interview", label: "Новое собеседование", icon: "calendar-plus", keys: "novoe sobesedovanie new interview sozdat dobavit",
@@ -52,6 +52,10 @@ const SCREEN_ACTIONS: readonly Action[] = [
     run: goAndOpen("inventory", () => bridge.openInventoryDialog?.()) },
   { id: "employee", label: "Новый сотрудник", icon: "user-round-plus", keys: "novyy sotrudnik new employee sozdat dobavit komanda",
     run: goAndOpen("team", () => bridge.openEmployeeDialog?.()) },
+];
+
+// biome-ignore format: a table
+const SEARCHES: readonly Action[] = [
   { id: "find-employee", label: "Найти сотрудника", icon: "search", keys: "nayti sotrudnika find employee poisk komanda",
     run: () => focusListSearch("team") },
   { id: "find-lead", label: "Найти лид", icon: "search", keys: "nayti lid find lead poisk",
@@ -102,7 +106,8 @@ function cityCommands(): Command[] {
 export function buildCommands(showHotkeys: () => unknown): Command[] {
   const keys = "goryachie klavishi hotkeys keyboard shortcuts pomosh help";
   const help: Action = { id: "hotkeys", label: "Показать горячие клавиши", icon: "keyboard", keys, run: showHotkeys };
-  const actions = [...SCREEN_ACTIONS, help].map((action) => ({
+  const creations = globalThis.TarkelObserverMode?.isReadOnly() ? [] : CREATIONS;
+  const actions = [...creations, ...SEARCHES, help].map((action) => ({
     ...action,
     id: `act:${action.id}`,
     group: "Действие",
