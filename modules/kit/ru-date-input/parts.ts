@@ -27,7 +27,7 @@ function create<Tag extends keyof HTMLElementTagNameMap>(
   return element;
 }
 
-function openPicker(native: HTMLInputElement): void {
+export function openPicker(native: HTMLInputElement): void {
   if (native.disabled || native.readOnly) return;
   try {
     native.showPicker();
@@ -102,6 +102,8 @@ export function wrapDateInput(native: HTMLInputElement): DateFieldParts {
   const calendarButton = native.dataset.calendarButton === "1" ? createCalendarButton(native, wrapper) : null;
 
   native.dataset.rudate = "1";
+  // One stop for Tab. Otherwise the hidden native text and the calendar's icon would each be one of their own.
+  if (typeof native.showPicker === "function") native.tabIndex = -1;
   native.replaceWith(wrapper);
   wrapper.append(native, text, ...(calendarButton ? [calendarButton] : []), message);
 

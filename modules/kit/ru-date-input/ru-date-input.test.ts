@@ -150,6 +150,18 @@ test("the calendar button opens the picker, and digits typed at the native field
   expect(text.value).toBe("14.07.2026");
 });
 
+test("the field is one stop for Tab, and Alt with the down arrow opens its calendar", async () => {
+  const { native } = await dateForm();
+  const picker = vi.spyOn(native, "showPicker").mockReturnValue();
+  await userEvent.keyboard("{Alt>}{ArrowDown}{/Alt}");
+  expect(picker).toHaveBeenCalledOnce();
+  await userEvent.tab();
+  expect(document.activeElement?.textContent).toBe("OK");
+  await userEvent.tab({ shift: true });
+  await userEvent.tab({ shift: true });
+  expect(document.activeElement).not.toBe(native);
+});
+
 test("a field in patched markup stays one field with its date, and leaves with its wrapper", async () => {
   const host = document.createElement("div");
   document.body.replaceChildren(host);

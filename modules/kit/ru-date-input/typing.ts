@@ -1,5 +1,6 @@
 import type { DateField } from "./field";
 import { type Edit, MASK_LENGTH } from "./mask";
+import { openPicker } from "./parts";
 
 const INSERTIONS = ["insertText", "insertReplacementText", "insertFromPaste"];
 
@@ -61,6 +62,11 @@ export function listenToTyping(field: DateField): void {
   });
 
   text.addEventListener("keydown", (event) => {
+    if (event.altKey && event.key === "ArrowDown") {
+      take(event);
+      openPicker(field.parts.native);
+      return;
+    }
     if (event.key !== "Enter" || event.isComposing || field.composing) return;
     take(event);
     if (field.commit()) text.blur();
