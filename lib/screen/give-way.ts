@@ -50,7 +50,8 @@ interface Successors {
   repeat(entry: OutboxEntry): unknown;
 }
 
-export async function giveWay(refused: OutboxEntry, { keep, repeat }: Successors): Promise<void> {
+/** False when it had moved on: sent again by the person, or taken by another tab. */
+export async function giveWay(refused: OutboxEntry, { keep, repeat }: Successors): Promise<boolean> {
   const outbox = globalThis.TarkelPWA;
   const areaOf = ({ body }: OutboxEntry) => operationDomain(body.offlineOperation);
   const behind = ((await outbox?.pwaQueueAll()) ?? []).filter(
@@ -60,8 +61,8 @@ export async function giveWay(refused: OutboxEntry, { keep, repeat }: Successors
       areaOf(entry) === areaOf(refused),
   );
   await keep?.([refused, ...behind]);
-  // Another tab may have been faster.
-  if (!(await outbox?.pwaDiscardRejected(refused))) return;
+  if (!(await outbox?.pwaDiscardRejected(refused))) return false;
   const left = new Set((await outbox?.pwaQueueAll())?.map(({ id }) => id));
   for (const entry of behind) if (!left.has(entry.id)) await repeat(entry);
+  return true;
 }

@@ -312,7 +312,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
   }
 
   /** What was written after it waits behind it, and goes out now. */
-  function release({ entry }: UnsentMessage): Promise<void> {
+  function release({ entry }: UnsentMessage): Promise<boolean> {
     return giveWay(entry, {
       async repeat(next) {
         const outcome = await command.send(writeAgain(next));
@@ -362,8 +362,11 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     isSending = true;
     paintReach();
     try {
-      if (taken) await release(taken);
+      const former = taken;
       taken = undefined;
+      // Sent again from the queue, it may have reached the people by now.
+      if (former && !(await release(former)))
+        throw new Error("Сообщение могло уже уйти. Проверь «Рассылки» перед повтором");
       const outcome = await deliver(message);
       if (isFailed(outcome)) throw new Error(outcome.message);
       if (outcome.kind === "queued") {

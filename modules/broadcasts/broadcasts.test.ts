@@ -94,3 +94,29 @@ test("a refused broadcast can be sent from the form again, and what waited behin
     .poll(async () => (await ours()).map(({ text, mode }) => `${text} ${mode}`).sort())
     .toEqual(["Второе workchats", "Первое workchats"]);
 });
+
+test("a message that the queue has delivered meanwhile is not sent from the form a second time", async () => {
+  const server = startInProcess();
+  const { toasts } = await mountScreen("team", "manager", { server });
+  await globals.openBroadcastDialog();
+  const send = async () => {
+    find("#brSendBtn").click();
+    await expect.poll(() => find<HTMLDialogElement>("#confirmDialog").open).toBe(true);
+    find("#confirmOkBtn").click();
+  };
+  server.switches.refuse({ method: "POST", path: "/api/broadcasts", times: 1 }, 422);
+  await userEvent.fill(find("#brText"), "Один раз");
+  await send();
+  await expect.poll(() => document.querySelector("[data-br-take]")).not.toBeNull();
+  find("[data-br-take]").click();
+  await expect.poll(() => find<HTMLTextAreaElement>("#brText").value).toBe("Один раз");
+  await globalThis.TarkelPWA?.pwaRetryFailed();
+  const sent = async () =>
+    (await server.api("manager").get<BroadcastsReply>("/api/broadcasts")).body.items.filter(
+      ({ text }) => text === "Один раз",
+    ).length;
+  await expect.poll(sent).toBe(1);
+  await send();
+  await expect.poll(() => toasts.at(-1)).toContain("Сообщение могло уже уйти");
+  expect(await sent()).toBe(1);
+});

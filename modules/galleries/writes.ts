@@ -51,7 +51,7 @@ export function createGalleryWrites(host: Host, ears: Ears) {
   let underWay = 0;
 
   /** Or nothing more could be said about its gallery. */
-  function release(refused: OutboxEntry): Promise<void> {
+  function release(refused: OutboxEntry): Promise<boolean> {
     const decided = decidedPhotos(refused);
     return giveWay(refused, {
       keep: (chain) => ears.refused(galleryOf(refused), chain),

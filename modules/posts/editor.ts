@@ -33,6 +33,7 @@ interface Values {
 }
 
 const HELD_BACK = "Сначала открой пост, который не сохранился: он стоит первым";
+const CHECK_FIRST = "Не удалось подтвердить сохранение. Проверьте список перед повтором";
 const NO_LIST = "Сначала загрузите посты выбранного города — черновик остаётся в форме";
 
 export function createPostEditor(host: Host, writes: PostWrites, source: Source) {
@@ -101,7 +102,11 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
       if (writes.unsaved().some((other) => other.key !== unsaved?.key && other.body.entityKey === entityKey)) {
         throw new Error(HELD_BACK);
       }
-      if (unsaved) await writes.release(unsaved);
+      if (unsaved && !(await writes.release(unsaved))) {
+        // Sent again from the queue, it may be on the board by now.
+        dialog.adopt({ post, isCopy });
+        throw new Error(CHECK_FIRST);
+      }
       const title = values.title || "Пост";
       return writes.send({ path: "/api/posts", operation: "upsert", body, city: scope, current, entityKey, title });
     },

@@ -45,7 +45,7 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
   let unsaved: readonly UnsavedPost[] = [];
 
   /** New posts that waited behind it go out now; what was to follow on the same post is judged anew by its author. */
-  function release({ key, entry }: UnsavedPost): Promise<void> {
+  function release({ key, entry }: UnsavedPost): Promise<boolean> {
     released.add(key);
     return giveWay(entry, {
       async repeat(next) {
