@@ -96,7 +96,7 @@ export default defineEntry({
       );
       passport.follow(reply?.cities ?? []);
       const present = reply?.cities.map(({ title, is_active }) => `${title} ${is_active}`).join();
-      if (names && present && names !== present && rights.managesTeams) void globals.loadInventoryAccessStatus?.();
+      if (names && present && names !== present && rights.managesTeams) void globals.loadInventoryAccessStatus();
       names = present;
       clearTimeout(poll);
       const isRunning = reply?.cities.some(({ provision: { status } }) => RUNNING.includes(status));
@@ -236,7 +236,7 @@ export default defineEntry({
         elements.citiesTabBtn.hidden = !sees();
         if (!sees()) return undefined;
         await rent.flushAll();
-        if (rightsOf(host.state.profile).managesTeams) void globals.loadInventoryAccessStatus?.();
+        if (rightsOf(host.state.profile).managesTeams) void globals.loadInventoryAccessStatus();
         return cities.data ? cities.refresh() : cities.load();
       },
       async openCityAutomation(key: string): Promise<void> {

@@ -87,9 +87,6 @@ export interface Part {
   refresh?(context?: Partial<LiveReloadContext>): unknown;
   /** Answers whether it shows the target. */
   reveal?(target: RevealTarget): boolean | Promise<boolean>;
-  /** Before the mode changes or the screen is left: typed text is taken out of the fields. */
-  harvest?(): void;
-  isEditing?(): boolean;
   /**
    * By the value of `data-inv-action` inside a `data-inb-id`. A chosen `data-inv-status` is "status", a typed
    * `data-inv-serial` "serial", a pressed `data-inb-files` "files".

@@ -1,11 +1,10 @@
 // A price is for one piece, in the city's currency, and keeps its fraction.
 import type { Host } from "../../contracts/host";
 import type { InventoryItem } from "../../contracts/inventory";
-import { formatNumber } from "../../lib/domain/money";
-import { currencySign } from "../../lib/screen/money-field";
+import { formatMinor } from "../../lib/domain/money";
 
 export function priceText(price: number, { city }: Pick<Host, "city">): string {
-  return `${formatNumber(price)}\u00a0${currencySign(city.currency())}`;
+  return formatMinor(Math.round(price * 100), city.currency(), city.locale());
 }
 
 /** As typed: "1 500,5". Null for an empty field, nothing for a text that is no price. */

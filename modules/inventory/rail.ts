@@ -6,7 +6,7 @@ import { asNumber } from "../../lib/parse";
 import { emptyBlock, listBlock, type Row, registerRail } from "../../lib/screen/rail-blocks";
 import { grouped, money, ratio, sum } from "../../lib/screen/rail-figures";
 
-export interface InventoryData {
+interface InventoryData {
   equipment?: readonly EquipmentUnit[];
   equipTotals?: Readonly<Record<string, number>>;
   inventory?: readonly StockItem[];

@@ -15,7 +15,7 @@ import type { Tone } from "../../lib/screen/look/tone";
 import { createModal } from "../../lib/screen/modal";
 import { createRead } from "../../lib/screen/read";
 
-export interface ReportTarget {
+interface ReportTarget {
   auditId: number;
   city: string;
   /** "YYYY-MM" */

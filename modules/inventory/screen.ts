@@ -87,7 +87,6 @@ export default defineScreen({
       },
       choose(change) {
         const modeChanges = change.mode !== undefined && change.mode !== view.mode;
-        if (modeChanges) for (const part of shownParts()) part.harvest?.();
         Object.assign(view, change);
         if (modeChanges && view.mode !== "catalog" && stay) void reads.revision.load(stay);
         repaint();
@@ -171,10 +170,8 @@ export default defineScreen({
       },
       reload: refresh,
       edits: "#inbList, #invTable, #inbAudit, dialog",
-      isEditing: () => shownParts().some((part) => part.isEditing?.()),
       reveal,
       close() {
-        for (const part of shownParts()) part.harvest?.();
         stay = undefined;
       },
       renderInventory: repaint,

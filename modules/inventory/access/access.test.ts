@@ -11,7 +11,7 @@ async function openBlock(login: string) {
   document.body.append(section);
   onTestFinished(() => section.remove());
   const mounted = await mountScreen("inventory.city-access", login);
-  await globals.loadInventoryAccessStatus?.();
+  await globals.loadInventoryAccessStatus();
   return { ...mounted, section };
 }
 

@@ -12,7 +12,7 @@ const FAILURE = "Ошибка доступа";
 
 export type CityAccess = InventoryAccessReply["cities"][number];
 
-export interface AccessOptions {
+interface AccessOptions {
   paint(): void;
   /** A city was opened or closed. */
   switched?(): unknown;

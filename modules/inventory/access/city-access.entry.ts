@@ -13,7 +13,7 @@ import "./city-access.css";
 declare global {
   interface Globals {
     /** Reads the cities' access anew and shows it in `#inventoryAccessSettings`, which the settings place. */
-    loadInventoryAccessStatus?(): Promise<unknown>;
+    loadInventoryAccessStatus(): Promise<unknown>;
   }
 }
 

@@ -6,7 +6,7 @@ import { icon } from "../../../lib/dom/icon";
 import { modelOf } from "./models";
 import "./artwork.css";
 
-export type Pictured = Pick<InventoryItem, "category" | "name" | "modelPhoto">;
+type Pictured = Pick<InventoryItem, "category" | "name" | "modelPhoto">;
 
 const ICONS: Readonly<Record<string, string>> = { camera: "camera", lens: "aperture", power: "battery-charging" };
 

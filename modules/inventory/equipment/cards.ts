@@ -47,7 +47,7 @@ export function unitCardHtml(inventory: Inventory, unit: InventoryUnit, isBusy: 
   return html`<article class="${className}" data-key="${id}" data-inb-id="${id}">
     <header class="inv-card-head">${chipHtml(kindLabel(kind), "muted", KIND_ICONS[kind] ?? "package")}${standingChipHtml(status)}</header>
     ${(kind === "camera" || kind === "lens") && artworkHtml({ category: kind, name })}
-    <div class="inv-name"><h3 title="${name}" data-i18n-skip>${name}</h3>${selectionHtml(inventory, id)}</div>
+    <div class="inv-name"><h2 title="${name}" data-i18n-skip>${name}</h2>${selectionHtml(inventory, id)}</div>
     ${lines.length > 0 && html`<p class="note">${dotted(lines)}</p>`}
     ${facts.length > 0 && factsHtml(facts)}
     <footer class="inv-card-foot">${(inventory.mayWrite() && handoverHtml(unit, isBusy, { isSmall: true })) || html`<span></span>`}

@@ -158,7 +158,7 @@ test("a jump opens the property at the unit, the row or its serial group, whatev
   globals.state.inventorySearch = "ничего такого";
   if (search) search.value = "ничего такого";
   expect(await host.reveal("inventory", { kind: "inventory", id: body?.id })).toBe(true);
-  expect(revealed()?.querySelector("h3")?.textContent).toBe(body?.name);
+  expect(revealed()?.querySelector("h2")?.textContent).toBe(body?.name);
   expect(await host.reveal("inventory", { kind: "equipment", id: unit.id })).toBe(true);
   expect(revealed()?.dataset.inbId).toBe(unit.id);
   await host.reveal("inventory", { kind: "search" });

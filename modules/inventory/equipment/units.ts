@@ -13,7 +13,7 @@ export function standingOf(code: string): { code: string; label: string; tone: T
   return { code: status?.code ?? code, label: status?.label ?? code, tone: toneOf(status?.tone ?? "muted") };
 }
 
-export interface UnitFilters {
+interface UnitFilters {
   /** A code or "all", as the next one. */
   kind: string;
   status: string;

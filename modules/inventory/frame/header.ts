@@ -79,14 +79,18 @@ export function createHeader(inventory: Inventory, presentation: Presentation): 
 
   /** The board offers named equipment only where there is some; an empty city adds its first unit from the stock's end. */
   function segmentHtml(): Html {
-    const units = inventory.equipment.data?.items.length ?? 0;
+    const units = inventory.equipment.data?.items.length;
     if (view.isBoard && !units && view.segment === "stock") return html``;
     return segmentsHtml({
       label: "Раздел",
       mark: "data-inv-segment",
       chosen: view.segment,
       choices: [
-        { value: "stock", label: view.isBoard ? "Расходники" : "Оборудование", count: inventory.rows().length },
+        {
+          value: "stock",
+          label: view.isBoard ? "Расходники" : "Оборудование",
+          count: inventory.stock.data && inventory.rows().length,
+        },
         { value: "equipment", label: "Именная техника", count: units },
       ],
     });

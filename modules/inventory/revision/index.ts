@@ -149,7 +149,7 @@ export function createRevision(inventory: Inventory): Part[] {
   function contentHtml(): Html {
     const { data, status } = read;
     if (!data)
-      return html`${status.failure && html`<p class="note">Склад доступен, но отметки ревизии сейчас не показаны.</p>`}`;
+      return html`${status.failure && inventory.stock.data && html`<p class="note">Склад доступен, но отметки ревизии сейчас не показаны.</p>`}`;
     if (view.mode === "history") return archive.html(data.history, refreshHtml());
     const { audit, month, city } = data;
     if (!audit) return invitationHtml(city, month);

@@ -83,7 +83,7 @@ export function groupCardHtml({ inventory }: CardFacts, group: SerialGroup<Stock
       ${files > 0 && chipHtml(files, "muted", "paperclip")}
     </header>
     ${items[0] && artworkHtml(items[0])}
-    <div class="inv-name"><h3 title="${name}" data-i18n-skip>${name}</h3>${tickHtml(view, isPicked, "data-inv-select-group", id, "Выбрать все корпуса")}</div>
+    <div class="inv-name"><h2 title="${name}" data-i18n-skip>${name}</h2>${tickHtml(view, isPicked, "data-inv-select-group", id, "Выбрать все корпуса")}</div>
     <div class="inv-chips">${statuses}</div>
     ${items.map(standingHtml)}
     <footer class="inv-card-foot"><span class="note">${items.length} <span>корпусов · управление внутри карточки</span></span>
@@ -149,7 +149,7 @@ export function stockCardHtml({ inventory }: CardFacts, row: StockRow): Html {
       ${inRepair && repairHtml(row)}${known && filesButtonHtml(row)}
     </header>
     ${artworkHtml(row)}
-    <div class="inv-name"><h3 title="${name}" data-i18n-skip>${name}</h3>${known && selectionHtml(inventory, id)}</div>
+    <div class="inv-name"><h2 title="${name}" data-i18n-skip>${name}</h2>${known && selectionHtml(inventory, id)}</div>
     ${
       known &&
       issues.length > 0 &&

@@ -5,7 +5,7 @@ import { pillsHtml } from "../../../lib/screen/look/controls";
 import type { Inventory, StockRow } from "../context";
 import { type Issue, issuesOf, piecesOf } from "./figures";
 
-export interface Narrowed {
+interface Narrowed {
   /** Before the search. */
   total: number;
   visible: readonly StockRow[];

@@ -2,13 +2,12 @@
 import type { StockStatus } from "../../../contracts/inventory";
 import type { RailBlock } from "../../../contracts/layout";
 import { html } from "../../../lib/dom/html";
-import { formatNumber } from "../../../lib/domain/money";
+import { formatAmount, formatNumber } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
 import { tileHtml } from "../../../lib/screen/look/figures";
 import { pluralize } from "../../../lib/text";
 import type { Inventory, Part, Segment } from "../context";
 import { standingOf } from "../equipment/units";
-import { priceText } from "../price";
 import { figuresOf, type StockFigures } from "../stock/figures";
 import { statusOf } from "../stock/marks";
 
@@ -79,6 +78,8 @@ const TILES: readonly Tile[] = [
 ];
 
 export function createStrip(inventory: Inventory): Part {
+  const { city } = inventory.host;
+
   function getData(): StripData {
     const rows = inventory.rows();
     const equipment = inventory.equipment.data;
@@ -86,7 +87,7 @@ export function createStrip(inventory: Inventory): Part {
       segment: inventory.view.segment,
       stock: { ...figuresOf(rows), rows: rows.length },
       units: equipment && { count: equipment.items.length, byStatus: equipment.totals },
-      money: (amount) => priceText(amount, inventory.host),
+      money: (amount) => formatAmount(amount, city.currency(), city.locale()),
     };
   }
 
@@ -104,7 +105,8 @@ export function createStrip(inventory: Inventory): Part {
   return {
     in: "catalog board",
     paint() {
-      if (!inventory.stock.data) return;
+      // Unread equipment says so on its own tile.
+      if (inventory.view.segment === "stock" && !inventory.stock.data) return;
       strip.render(getData());
       strip.setup();
     },

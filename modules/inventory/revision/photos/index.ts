@@ -42,7 +42,7 @@ interface Opened extends Target {
   isCurrent(): boolean;
 }
 
-export interface LinePhotos {
+interface LinePhotos {
   revision: InventoryRevision;
   line: InventoryRevisionLine;
   isReadOnly: boolean;
