@@ -1,5 +1,6 @@
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
 import { weekdayIndex } from "../../../lib/domain/calendar";
 import { daysText } from "../../../lib/domain/counts";
 import { formatDayShort } from "../../../lib/domain/dates";
@@ -135,7 +136,7 @@ export function fullSheetHtml({ analysis, sheet, days, filter }: DaysView): Html
   });
   const total = isWhole && sheet.total;
   return html`<details id="analysisSheet" class="panel analysis-sheet">
-    <summary>Полный лист · исходные показатели выбранного среза</summary>
+    <summary>Полный лист · исходные показатели выбранного среза ${icon("chevron-down", "fold-mark")}</summary>
     ${ledgerHtml({
       label: "Полный лист",
       columns,

@@ -30,7 +30,7 @@ const FRAME = html`<div class="dialog-body">
     <button class="btn" type="button" data-dialog-dismiss>Закрыть</button>
   </div>
   <details>
-    <summary>Другие действия</summary>
+    <summary>Другие действия ${icon("chevron-down", "fold-mark")}</summary>
     <div class="toolbar">
       <button class="btn" type="button" data-prepare="retry">Повторить незавершённое</button>
       <button class="btn" type="button" data-refresh>Обновить готовность</button>
