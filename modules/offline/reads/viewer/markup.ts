@@ -41,7 +41,11 @@ function table(headers: unknown[], rows: unknown[], drawing: Drawing): Html {
 const cityTitle = (code: string) => cityTitleOrCode(globals.state.cities, code);
 
 /** Dates and cities are stored as the server spells them. */
-const withDots = (text: string) => text.replace(/\b\d{4}-\d\d(-\d\d)?\b/g, dottedDate);
+const MOMENT = /\b\d{4}-\d\d-\d\dT\d\d:\d\d[\d:.]*Z/g;
+const withDots = (text: string) =>
+  text
+    .replace(MOMENT, (moment) => new Date(moment).toLocaleString("ru-RU"))
+    .replace(/\b\d{4}-\d\d(-\d\d)?\b/g, dottedDate);
 export const contextWords = (context: string) =>
   withDots(context.replace(/(?<=Город: )[\w-]+/, (code) => (code === "all" ? "все" : cityTitle(code))));
 
