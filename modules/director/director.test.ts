@@ -129,9 +129,10 @@ test("an unchanged minute touches no figure, and a check marks those that it cha
 
 test("a day whose finance fails shows the sheet's turnover, and is read again when it is reopened", async () => {
   const { server } = await openSummary();
-  server.switches.refuse({ path: "/api/dashboard", times: 1 }, 500);
+  const refusal = server.switches.refuse({ path: "/api/dashboard" }, 500);
   find(ROW).click();
   await expect.poll(() => textOf(DRAWER)).toMatch(/Финансовая разбивка не загрузилась.*Северогорск/);
+  refusal.off();
   find(ROW).click();
   await openYesterday();
 

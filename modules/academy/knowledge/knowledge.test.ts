@@ -29,7 +29,8 @@ async function openAcademy(tab: "path" | "knowledge" | "quiz" | "board") {
   async function answer(isRight: boolean): Promise<void> {
     const { correct, options, qtype } = await question();
     const wrong = options.findIndex((_option, place) => !correct.includes(place));
-    for (const place of isRight ? correct : [wrong]) press(`[data-acad-quiz-opt="${place}"]`);
+    // In a question with several answers, what was picked before a failure still is.
+    for (const place of isRight ? correct : [wrong]) press(`[data-acad-quiz-opt="${place}"]:not([aria-checked=true])`);
     if (qtype === "multi") press("[data-acad-quiz-submit]");
   }
   return { ...mounted, question, answer };
