@@ -48,11 +48,14 @@ test("a city that is granted shows up within a minute, and one that is taken awa
 
 test("a start without the city list goes on, and finds the person's city by itself", async ({ app }) => {
   const down = app.switches.refuse({ path: "/api/cities" }, 500);
+  // That city has a payout to check, whose message would take the place of the one that is looked for.
+  const payouts = app.switches.hold({ path: "/api/regional-salary-marks" });
   const page = await app.open("admin", { storage: { tkr_city: "primorsk" } });
   await expect(page.locator("#toast")).toHaveText(
     "Часть данных не загрузилась. Интерфейс доступен, повтори обновление.",
   );
   await expect(page.locator("#citySwitcher")).toBeHidden();
+  payouts.off();
   down.off();
   await app.fastForward(60_000);
   await expect(cityLabel(page)).toHaveText("Приморск");
