@@ -43,7 +43,7 @@ test("without a network the dialog takes a file, lists it once it has arrived, a
   await expect.poll(listText).toContain("Чек сохранён на устройстве");
   setOnline(true);
   await expect.poll(listText).toContain("чек.pdf");
-  expect(listText()).not.toContain("на устройстве");
+  await expect.poll(listText).not.toContain("на устройстве");
   find("[data-finb-file-del]").click();
   await answer("Удалить этот файл чека?");
   await expect.poll(listText).toContain("Файлов пока нет");
