@@ -10,6 +10,7 @@ import { asText } from "../parse";
 import { captureArenaContext, isObserver } from "./arena-review";
 import { createCommand } from "./command";
 import type { FollowedWrite } from "./follow";
+import { ownFields } from "./give-way";
 import { isFailed } from "./outcome";
 
 export const OBSERVER_REFUSAL = "Режим наблюдателя: изменения недоступны";
@@ -47,15 +48,12 @@ export function createSender(host: Host, knownWrites: () => readonly FollowedWri
 
   /** The outbox outlives a reload and is shared by all tabs, so it is what knows that this very intent still waits. */
   function waitingTwin({ body, offline }: Order): FollowedWrite | undefined {
-    const fields = Object.entries(body);
     const isOfEntity = (key: string) =>
       offline.entityKey.endsWith(":") ? key.startsWith(offline.entityKey) : key === offline.entityKey;
-    return knownWrites().find(
-      (write) =>
-        write.state === "waiting" &&
-        isOfEntity(asText(write.body.entityKey)) &&
-        fields.every(([name, value]) => isCanonicallyEqual(write.body[name] ?? null, value ?? null)),
-    );
+    return knownWrites().find((write) => {
+      const { commandKey, ...fields } = ownFields(write.body);
+      return write.state === "waiting" && isOfEntity(asText(write.body.entityKey)) && isCanonicallyEqual(fields, body);
+    });
   }
 
   async function send(order: Order, control: HTMLElement, isCurrent: StillCurrent): Promise<void> {

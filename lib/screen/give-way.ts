@@ -4,7 +4,7 @@
  *
  *   await giveWay(write.entry, { repeat: (entry) => command.send(writeAgain(entry)) });
  */
-import type { OutboxEntry } from "../../contracts/outbox";
+import type { OutboxEntry, WriteBody } from "../../contracts/outbox";
 import { operationDomain } from "../domain/offline-catalogue";
 import { asRecord, asRecords, asText } from "../parse";
 import type { Write } from "./command";
@@ -16,18 +16,22 @@ const ENVELOPE = [
   ...["photos", "photoProofs", "storedPhotos", "data", "fileProof", "storedFile"],
 ];
 
+/** A stored command's fields as they were sent from the form. */
+export function ownFields(body: WriteBody): Record<string, unknown> {
+  return Object.fromEntries(Object.entries(body).filter(([name]) => !ENVELOPE.includes(name)));
+}
+
 export const photosOf = ({ body }: Pick<OutboxEntry, "body">): Blob[] =>
   asRecords(body.storedPhotos).flatMap(({ file }) => (file instanceof Blob ? file : []));
 
 /** As it was written, with its files, and under its own key: it has never been sent. */
 export function writeAgain({ path, body, meta }: OutboxEntry): Write {
-  const fields = Object.fromEntries(Object.entries(body).filter(([name]) => !ENVELOPE.includes(name)));
   const { file } = asRecord(body.storedFile);
   return {
     path,
     method: meta.method as Write["method"],
     body: {
-      ...fields,
+      ...ownFields(body),
       ...(body.storedPhotos !== undefined && { photos: photosOf({ body }) }),
       ...(file instanceof Blob && { data: file }),
     },

@@ -107,6 +107,21 @@ test("sent twice without a network and reloaded, it is one duel, and the restore
   expect([(await second.duelsOf(ANNA)).length, second.switches.requests(CREATE).length]).toEqual([1, 1]);
 });
 
+test("the same pair on other terms is another challenge, not the one that waits", async () => {
+  const { hears, setOnline } = await mountArena();
+  await fillPair(ANNA, TIMUR);
+  await press('[data-duel-window-mode="timed"]');
+  setOnline(false);
+  await launch();
+  await hears(QUEUED);
+  await expect.poll(() => textOf("#duelsWaiting"), PATIENTLY).toContain("Команда Арены");
+  await press('[data-duel-window-mode="day"]');
+  await launch();
+  await expect
+    .poll(async () => (await globalThis.TarkelPWA?.pwaQueueAll())?.map(({ body }) => body.durationMinutes), PATIENTLY)
+    .toEqual([30, undefined]);
+});
+
 test("a form that was changed while its command waited is not cleared by the receipt", async () => {
   const { hears, switches } = await mountArena();
   const held = switches.hold(CREATE);
