@@ -166,6 +166,21 @@ test("a rematch is reviewed like a new duel and leads to its card", async () => 
   expect(textOf(cardOf(rematch?.id ?? ""))).toContain("Идёт сейчас");
 });
 
+test("while the season has no finals, those that the history shows instead can be played again", async () => {
+  const far = openArena();
+  const id = await far.pair(ANNA, TIMUR, { stakeAmount: 250 });
+  await far.act(id, "cancel", { reason: "Дождь" });
+  const season = { title: "Осень", startsOn: "2026-09-01", endsOn: "2026-11-30" };
+  const { body } = await far.post("owner", "/api/work-day/duels/seasons", season);
+  await mountArena("owner", far);
+  await press('[data-duels-section="league"]');
+  await enter("[data-duel-season-select]", body.id);
+  await expect.poll(() => textOf('[data-key="archive"]'), PATIENTLY).toContain("В этом сезоне финалов пока нет");
+  await press('[data-duels-section="history"]');
+  await press(`[data-duel-rematch="${id}"]`);
+  await expect.poll(() => textOf(".arena-review"), PATIENTLY).toContain("250 ₽ с каждого");
+});
+
 test("a closed day has no form, and says why", async () => {
   const { host, open, hears } = await mountArena();
   host.state.date = "2026-07-10";

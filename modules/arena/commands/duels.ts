@@ -7,6 +7,7 @@ import type { Editor } from "../composer/editor";
 import type { Arena } from "../context";
 import { arenaNetworkDuels } from "../network";
 import { CITY_DUELS, DUELS } from "../reads/addresses";
+import { duelAuditRows } from "../views/history";
 import { cityProposal, type Proposal, photoProposal, placeOf, rematchProposal } from "./proposals";
 import { askAbout } from "./questions";
 import { reviewOf } from "./review";
@@ -30,7 +31,7 @@ export function bindDuelCommands({ host, page, model }: Arena, editor: Editor, s
   }
 
   async function rematch(id: string): Promise<Order | undefined> {
-    const final = model().management.data?.archive?.items.find((entry) => entry.id === id);
+    const final = duelAuditRows(model()).find((entry) => entry.id === id);
     if (!final) throw new Error("Сначала загрузите оригинал матча для повтора");
     const sources = sourcesOf(model());
     return reviewed(rematchProposal(final, placeOf(model(), sources)), sources);

@@ -33,8 +33,6 @@ export type Standing = Pick<OfflineCommandOptions, "city" | "current" | "entityK
 
 export const dayKey = (city: string, date: string) => `${city}|${date}`;
 
-type Row = { id: string; _offlineOperations?: OfflineCapabilityLease };
-
 export function sourcesOf({ city, date, network, cityDuels, candidates, management }: ArenaModel): Sources {
   const rows = new Map<string, { city: string; readPath: string }>();
   const days = new Map<string, DaySource>();
@@ -43,12 +41,11 @@ export function sourcesOf({ city, date, network, cityDuels, candidates, manageme
   function capture(
     reply: Partial<ArenaSources> | undefined,
     readPath: string,
-    ...lists: (readonly Row[] | undefined)[]
+    rowsOfReply: readonly { id: string }[] = [],
   ): void {
     const lease = reply?.offlineOperations;
     if (lease?.protocol !== 3) return;
-    for (const row of lists.flatMap((list) => list ?? []))
-      rows.set(row.id, { city: (row._offlineOperations ?? lease).city, readPath });
+    for (const { id } of rowsOfReply) rows.set(id, { city: lease.city, readPath });
     for (const { _offlineOperations: capability, ...token } of reply?.offlineArenaDays ?? []) {
       days.set(dayKey(token.city, token.businessDate), { token, capability, readPath });
     }
@@ -56,11 +53,11 @@ export function sourcesOf({ city, date, network, cityDuels, candidates, manageme
   }
 
   // Those that every tick reads anew come last, and win.
-  const archive = management.data?.archive;
-  capture(archive, archiveAddress(management.data?.seasonId ?? ""), archive?.items);
+  capture(management.data?.archive, archiveAddress(management.data?.seasonId ?? ""));
   capture(candidates.data, CANDIDATES);
   capture(cityDuels.data, cityDuelsAddress(city.code, date), cityDuels.data?.items);
-  capture(network.data, networkAddress(city.code, date), network.data?.photo, network.data?.city);
+  const { photo = [], city: ofCities = [] } = network.data ?? {};
+  capture(network.data, networkAddress(city.code, date), [...photo, ...ofCities]);
   return { rows, days, currentDates };
 }
 
@@ -85,11 +82,7 @@ export interface Creation {
   sourceDuel?: DuelBaseline;
 }
 
-export function creationStanding(
-  { days, rows }: Sources,
-  { kind, days: needed, city, sourceDuel }: Creation,
-): Standing {
-  if (sourceDuel && !rows.has(sourceDuel.duelId)) throw new Error("Сначала загрузите оригинал матча для повтора");
+export function creationStanding({ days }: Sources, { kind, days: needed, city, sourceDuel }: Creation): Standing {
   const keys = [...new Set(needed.map((day) => dayKey(day.city, day.businessDate)))].sort();
   const found = keys.flatMap((key) => days.get(key) ?? []);
   if (!keys.length || found.length < keys.length) {

@@ -22,7 +22,8 @@ const FILTERS = [
   { value: "cancelled", label: "Отмены" },
 ];
 
-function duelAuditRows({ management, insights }: ArenaModel): readonly DuelArchiveEntry[] {
+/** A season without finals shows those of all time. */
+export function duelAuditRows({ management, insights }: ArenaModel): readonly DuelArchiveEntry[] {
   const archive = management.data?.archive?.items ?? [];
   if (archive.length > 0 || !insights.data) return archive;
   return [...insights.data.photo.items, ...insights.data.cities.history];
