@@ -9,6 +9,7 @@ import { asNumber, asRecords, asText } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { towerHtml } from "../../lib/screen/look/tower";
 import { createRead } from "../../lib/screen/read";
+import { towerHost } from "../../lib/screen/tower-host";
 
 type Scope = DuelTowerReply["scope"];
 
@@ -32,7 +33,7 @@ function parseTower(reply: Reply, scope: Scope): DuelTowerReply {
 export function createTower(host: Host, city: () => string) {
   const { lbbTower } = findElements({ lbbTower: "element" });
   let scope: Scope = "city";
-  const tower = createRead(host, {
+  const tower = createRead(towerHost(host), {
     url: () => withQuery("/api/work-day/duels/tower", { scope, city: city() }),
     parse: (reply) => parseTower(reply, scope),
     paint,

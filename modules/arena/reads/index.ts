@@ -12,7 +12,8 @@ import type { LiveReloadContext } from "../../../contracts/live";
 import type { Visit } from "../../../contracts/screen";
 import type { WorkDayReply } from "../../../contracts/workday-api";
 import { withQuery } from "../../../lib/net/api";
-import { createRead, type Read } from "../../../lib/screen/read";
+import { createRead, type Read, type ReadHost } from "../../../lib/screen/read";
+import { towerHost } from "../../../lib/screen/tower-host";
 import type { ArenaChoices, Loaded } from "../model";
 import { CANDIDATES, cityDuelsAddress, DUELS, networkAddress, TEMPLATES } from "./addresses";
 import { type ArenaRead, insightsRead, managementRead } from "./league";
@@ -35,7 +36,8 @@ export type ArenaReads = ReturnType<typeof createArenaReads>;
 type AnyRead = Omit<Read<unknown>, "amend">;
 
 export function createArenaReads(host: Host, { choices, needsCandidates, onChange }: Wiring) {
-  const readOf = <Data>(options: ArenaRead<Data>) => createRead(host, { ...options, paint() {}, onNews: onChange });
+  const readOf = <Data>(options: ArenaRead<Data>, through: ReadHost = host) =>
+    createRead(through, { ...options, paint() {}, onNews: onChange });
   const ofDay = (address: (city: string, date: string) => string) => () => address(host.city.code(), host.state.date);
   const reads = {
     workspace: readOf({
@@ -66,10 +68,13 @@ export function createArenaReads(host: Host, { choices, needsCandidates, onChang
     templates: readOf({ url: () => TEMPLATES, ...replyOf<DuelTemplatesReply>("Шаблоны недоступны", ["items"]) }),
     management: readOf(managementRead(host, () => choices().seasonId)),
     insights: readOf(insightsRead(host)),
-    tower: readOf({
-      url: ofDay((city) => withQuery(`${DUELS}/tower`, { scope: choices().towerScope, city })),
-      ...replyOf<DuelTowerReply>("Башня заруб недоступна", ["items"]),
-    }),
+    tower: readOf(
+      {
+        url: ofDay((city) => withQuery(`${DUELS}/tower`, { scope: choices().towerScope, city })),
+        ...replyOf<DuelTowerReply>("Башня заруб недоступна", ["items"]),
+      },
+      towerHost(host),
+    ),
   };
   const all: AnyRead[] = Object.values(reads);
   const day: AnyRead[] = [reads.workspace, reads.network, reads.cityDuels];

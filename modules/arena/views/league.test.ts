@@ -61,3 +61,13 @@ test("an archive that could not be read does not pass for a season without final
   await shows(".duel-management").toContain("Сезонная история недоступна");
   expect([has(".duel-league-table"), has('[data-key="archive"]')]).toEqual([true, false]);
 });
+
+test("a server without the tower's newer address is asked at the older one", async () => {
+  const { switches } = await mountArena();
+  switches.refuse({ path: "/api/work-day/duels/tower" }, 404);
+  await press('[data-duels-section="league"]');
+  const older = { path: "/api/work-day/duels/tower/all-time" };
+  await expect
+    .poll(() => switches.requests(older).map(({ query }) => query), PATIENTLY)
+    .toEqual(["?scope=city&city=severogorsk"]);
+});
