@@ -23,7 +23,7 @@ function composed(photo: object = {}, city: object = {}, chosen = [person("1"), 
       ...readCityDraft({ opponentCity: "b", participantCityCodes: ["a", "b"], metric: "total_revenue" }, "", "a"),
       ...city,
     },
-    ...{ candidates: chosen, chosen, cities: [], mayCrossCities: true, pickerSearch: "" },
+    ...{ candidates: chosen, chosen, cities: [], mayCrossCities: true, searches: { photo: "", city: "" } },
     ...{ photoCurrency: "RUB", cityCurrency: "KZT" },
   };
 }

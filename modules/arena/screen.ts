@@ -137,6 +137,8 @@ export default defineScreen({
     function focusForm(): boolean {
       const form = content.querySelector<HTMLDetailsElement>(".duel-composer");
       if (form) form.open = true;
+      // Whoever comes from far down a long page would land in the middle of the form.
+      content.querySelector(".duel-create-head")?.scrollIntoView({ block: "nearest" });
       form?.querySelector<HTMLElement>("select, input, button")?.focus({ preventScroll: true });
       return form !== null;
     }

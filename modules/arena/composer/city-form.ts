@@ -56,7 +56,7 @@ function pairHtml({ city: draft, cities }: Composition): Html {
   </div>`;
 }
 
-function cityDuelParticipantPickerHtml({ city: draft, cities, pickerSearch }: Composition): Html {
+function cityDuelParticipantPickerHtml({ city: draft, cities, searches }: Composition): Html {
   const options = cities.map(({ code, name, captains: [captain] }) => ({
     key: code,
     name,
@@ -72,7 +72,7 @@ function cityDuelParticipantPickerHtml({ city: draft, cities, pickerSearch }: Co
     options,
     selected: draft.participantCityCodes,
     most: MOST_CITIES,
-    search: pickerSearch,
+    search: searches.city,
     texts: {
       title: "Города",
       least: "Минимум 2 города",

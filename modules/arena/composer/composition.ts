@@ -1,5 +1,5 @@
 // The drafts laid against what the reads offer: what the forms show, and what a command is made from.
-import type { EligibleCity, NetworkDuelCandidate } from "../../../contracts/arena";
+import type { DuelSideKind, EligibleCity, NetworkDuelCandidate } from "../../../contracts/arena";
 import type { ArenaModel } from "../model";
 import { arenaNetworkDuels } from "../network";
 import { type CityDuelDraft, cityDuelDraft, duelDraftFor, type PhotographerDuelDraft } from "./drafts";
@@ -19,7 +19,7 @@ export interface Composition extends Drafts {
   mayCrossCities: boolean;
   photoCurrency: string;
   cityCurrency: string;
-  pickerSearch: string;
+  searches: Readonly<Record<DuelSideKind, string>>;
 }
 
 /** Whoever has played for money today, a final included, is not offered again. */
@@ -41,7 +41,7 @@ function localCandidates(model: ArenaModel): Candidate[] {
   return [...free.values()];
 }
 
-export function compositionOf(model: ArenaModel, drafts: Drafts, pickerSearch: string): Composition {
+export function compositionOf(model: ArenaModel, drafts: Drafts, searches: Composition["searches"]): Composition {
   const day = model.workspace.data;
   const mayCrossCities = day?.canCreateCrossCity === true && !model.isObserver;
   const crossCity = drafts.photo.crossCity && mayCrossCities;
@@ -67,6 +67,6 @@ export function compositionOf(model: ArenaModel, drafts: Drafts, pickerSearch: s
     mayCrossCities,
     photoCurrency: chosen[0]?.currencyCode ?? model.city.currency,
     cityCurrency: model.cityDuels.data?.currencyCode ?? model.city.currency,
-    pickerSearch,
+    searches,
   };
 }

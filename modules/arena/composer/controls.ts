@@ -74,7 +74,7 @@ function photoControls(editor: Editor, { reads }: Arena): Actions {
       "duel-stake-preset": (stake, { dataset }) =>
         edit("photo", withStake(stakeModeOf(dataset.duelStakeKind), Number(stake))),
     },
-    input: { ...typing, "duel-participant-search": (_, field) => editor.searchPicker(field.value) },
+    input: { ...typing, "duel-participant-search": (_, field) => editor.searchPicker("photo", field.value) },
     change: {
       ...typing,
       "duel-cross-city": (_, box) => switchCrossCity(isTicked(box)),
@@ -117,7 +117,7 @@ function cityControls(editor: Editor): Actions {
     },
     input: {
       "city-duel-field": setField,
-      "city-duel-participant-search": (_, field) => editor.searchPicker(field.value),
+      "city-duel-participant-search": (_, field) => editor.searchPicker("city", field.value),
     },
     change: { "city-duel-field": setField, "city-duel-participant-code": (_, box) => tick(box.value, isTicked(box)) },
   };

@@ -16,6 +16,8 @@ interface Desk {
   date: string;
   /** A form that nobody has touched has no draft. */
   drafts: Partial<Drafts>;
+  /** What was typed to find somebody in each form's list. */
+  searches: Record<DuelSideKind, string>;
   /** The day tokens under which the drafts were begun. */
   days: DaySources;
   /** The command that each form was last sent as. Its receipt clears the form, unless that was changed since. */
@@ -29,23 +31,23 @@ export function createEditor({ host, model, repaint, reads }: Arena) {
   const desks = new Map<string, Desk>();
   const restored = new Set<Desk>();
   const restoreListeners: (() => void)[] = [];
-  let pickerSearch = "";
 
   const deviceKey = ({ city, date }: Desk) => `arena-editor:${city}:${date}`;
   const actor = () => canonicalJson(globalThis.TarkelOfflineOperations?.actor() ?? {});
 
   function currentDesk(): Desk {
     const [city, { date }] = [host.city.code(), host.state];
-    const desk = desks.get(dayKey(city, date)) ?? { city, date, drafts: {}, days: new Map(), sent: {} };
+    const searches = { photo: "", city: "" };
+    const desk = desks.get(dayKey(city, date)) ?? { city, date, drafts: {}, searches, days: new Map(), sent: {} };
     desks.set(dayKey(city, date), desk);
     return desk;
   }
 
   function composition(): Composition {
-    const { city, date, drafts } = currentDesk();
+    const { city, date, drafts, searches } = currentDesk();
     const scope = dayKey(city, date);
     const fresh = { photo: readPhotoDraft({}, scope), city: readCityDraft({}, scope, city) };
-    return compositionOf(model(), { ...fresh, ...drafts }, pickerSearch);
+    return compositionOf(model(), { ...fresh, ...drafts }, searches);
   }
 
   function save(desk: Desk): void {
@@ -111,7 +113,10 @@ export function createEditor({ host, model, repaint, reads }: Arena) {
     for (const desk of desks.values()) {
       const kind = KINDS.find((each) => desk.sent[each]?.key === key);
       if (!kind) continue;
-      if (isAccepted && !desk.sent[kind]?.isChanged) delete desk.drafts[kind];
+      if (isAccepted && !desk.sent[kind]?.isChanged) {
+        delete desk.drafts[kind];
+        desk.searches[kind] = "";
+      }
       delete desk.sent[kind];
       save(desk);
       desk.days = new Map();
@@ -134,8 +139,8 @@ export function createEditor({ host, model, repaint, reads }: Arena) {
     onRestore: (listener: () => void) => void restoreListeners.push(listener),
     frozenDays: () => currentDesk().days,
     isCrossCity: () => currentDesk().drafts.photo?.crossCity === true,
-    searchPicker(text: string): void {
-      pickerSearch = text;
+    searchPicker(kind: DuelSideKind, text: string): void {
+      currentDesk().searches[kind] = text;
       repaint();
     },
   };

@@ -77,7 +77,7 @@ function pairHtml({ photo, candidates }: Composition): Html {
   </div>`;
 }
 
-function duelParticipantPickerHtml({ photo, candidates, pickerSearch }: Composition): Html {
+function duelParticipantPickerHtml({ photo, candidates, searches }: Composition): Html {
   const options = candidates.map((candidate) => {
     const name = candidate.employee || "Фотограф";
     const note = photo.crossCity ? placeOf(candidate) : `${takingsOf(candidate)} сегодня`;
@@ -90,7 +90,7 @@ function duelParticipantPickerHtml({ photo, candidates, pickerSearch }: Composit
     options,
     selected: photo.participantEmployeeIds,
     most: MOST_PHOTOGRAPHERS,
-    search: pickerSearch,
+    search: searches.photo,
     texts: {
       title: "Участники",
       least: "Минимум 2 фотографа",

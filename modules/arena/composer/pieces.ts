@@ -132,6 +132,7 @@ interface Picker {
 
 export function pickerHtml({ prefix, boxMark, options, selected, most, search, texts }: Picker): Html {
   const query = search.trim().toLocaleLowerCase("ru");
+  const isFound = ({ searchText }: PickerOption) => searchText.toLocaleLowerCase("ru").includes(query);
   const chips = selected
     .flatMap((chosen) => options.find(({ key }) => key === chosen) ?? [])
     .map(({ key, name, face, chipNote }) => {
@@ -139,11 +140,11 @@ export function pickerHtml({ prefix, boxMark, options, selected, most, search, t
       return html`<span class="duel-chip" data-key="${key}">${avatarHtml({ name: face, size: "sm" })}${typed(name)}${chipNote && html`<span class="note">${chipNote}</span>`}
         ${iconButtonHtml({ label: `Убрать ${name}`, icon: "x", kind: "quiet", isSmall: true, marks })}</span>`;
     });
-  const rows = options.map(({ key, name, note, searchText, isBlocked }) => {
+  const rows = options.map((option) => {
+    const { key, name, note, isBlocked } = option;
     const checked = selected.includes(key);
     const box = { [boxMark]: true, checked, disabled: isBlocked || (!checked && selected.length >= most) };
-    const hidden = !searchText.toLocaleLowerCase("ru").includes(query);
-    return html`<label class="choice" data-key="${key}"${marksHtml({ hidden })}>
+    return html`<label class="choice" data-key="${key}"${marksHtml({ hidden: !isFound(option) })}>
       ${personHtml({ name, note })}<input class="check push" type="checkbox" value="${key}"${marksHtml(box)}>
     </label>`;
   });
@@ -151,7 +152,7 @@ export function pickerHtml({ prefix, boxMark, options, selected, most, search, t
     <p class="toolbar"><b>${texts.title}</b><span class="chip">Выбрано ${selected.length}/${most}</span><span class="note">${texts.least}</span></p>
     <div class="toolbar duel-chips">${chips.length ? chips : html`<span class="note">${texts.nothingChosen}</span>`}</div>
     <input class="input" type="text" autocomplete="off" placeholder="${texts.find}" aria-label="${texts.find}" value="${search}" data-${prefix}-participant-search>
-    <div class="duel-picker-options">${rows.length ? rows : html`<p class="note">${texts.nobody}</p>`}</div>
+    <div class="duel-picker-options">${rows}${!options.some(isFound) && html`<p class="note">${options.length ? "Ничего не найдено" : texts.nobody}</p>`}</div>
   </div>`;
 }
 
