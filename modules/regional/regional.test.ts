@@ -6,6 +6,11 @@ import type { WorkDayReply } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import { globals } from "../../lib/globals";
 import { shipmentsOf, storeShipments } from "../../lib/screen/payments/stores";
+import { expensesOf } from "../../server/expenses/records";
+import { cityByCode } from "../../server/ground/rights";
+import { expense } from "../../server/summary/summary.fixture";
+import { dayOf } from "../../server/workday/days";
+import { financeOf } from "../../server/workday/finance";
 import { mountScreen } from "../../tests/support/mount-screen";
 import { find, openView, textOf } from "./region.fixture";
 
@@ -150,7 +155,7 @@ test("the reply to an older choice is dropped", async () => {
   expect(textOf(dayRow(YESTERDAY))).not.toBe("");
 });
 
-test("a transfer marked here is marked in the city's summary", async () => {
+test("a transfer marked here is marked in the city's summary, with the sum that was on screen", async () => {
   const { server } = await openView("regional", "summary", dayRow(YESTERDAY));
   await openDay(YESTERDAY);
   const toggle = () => find(".ledger-drawer [data-reg-ship-toggle]");
@@ -158,6 +163,10 @@ test("a transfer marked here is marked in the city's summary", async () => {
   const before = toggle().ariaPressed;
   // As the summary has left it. It shows this first, and for as long as its own read fails.
   storeShipments(globals.state, city, "2026-07", { marks: { [YESTERDAY]: before === "true" }, receipts: {} });
+  const home = cityByCode(server.world, city);
+  const day = dayOf(home, YESTERDAY);
+  const paid = financeOf(day).transfer;
+  expensesOf(home).push(expense(YESTERDAY, 1000));
   toggle().click();
   await expect.poll(() => toggle().ariaPressed).not.toBe(before);
   await expect
@@ -166,6 +175,7 @@ test("a transfer marked here is marked in the city's summary", async () => {
   const address = `/api/shipment-marks?city=${city}&month=2026-07`;
   const { marks } = (await server.api("owner").get<{ marks: Record<string, boolean> }>(address)).body;
   expect(String(marks[YESTERDAY] ?? false)).toBe(toggle().ariaPressed);
+  expect([before, day.payments.shipment.markedAmount]).toEqual(["false", paid]);
 });
 
 test("a plan that a colleague has changed is not replaced unasked", async () => {

@@ -3,7 +3,8 @@ import type { ReceiptCollection, ReceiptFile } from "../../contracts/receipts";
 import type { RegionalSalaryMarksRecord, ShipmentMarksRecord } from "../../contracts/summary";
 import { payrollRange } from "../../lib/domain/calendar";
 import { holderOf } from "../cities/holders";
-import { readMonth } from "../ground/fields";
+import type { Call } from "../ground/call";
+import { readMonth, readWhole } from "../ground/fields";
 import { fileResponse, MEGABYTE, PICTURE_TYPES, readUpload, storeFile, type Upload } from "../ground/files";
 import { type Body, Refusal } from "../ground/http";
 import { fileObservation, readBoundary } from "../ground/read-boundary";
@@ -19,6 +20,7 @@ import { workBetween } from "./periods";
 type Kind = keyof Day["payments"];
 
 const MAX_RECEIPTS = 10;
+const MOST_PAID = 100_000_000_000;
 
 const KINDS = {
   shipment: { figure: "transfer", title: "отправка" },
@@ -97,14 +99,20 @@ function readMark(value: unknown): boolean {
   return value;
 }
 
-function mark(author: Author, day: Day, kind: Kind, made: boolean) {
+/** What was paid is what the person saw. If the day has moved on since, the mark stands for review at once. */
+function paidAmount({ amount }: Body, due: number): number {
+  return amount === undefined ? due : readWhole(amount, "Сумма", -MOST_PAID, MOST_PAID);
+}
+
+function mark(call: Call, day: Day, kind: Kind, made: boolean) {
   const { markedAmount, receipts } = day.payments[kind];
   // A director's payout that was marked before may be marked anew, for the amount that is due by now.
   if (made && kind === "director" && markedAmount === undefined && !receipts.length)
     throw new Refusal(422, "Сначала прикрепи скрин перевода");
+  const paid = made ? paidAmount(call.input, amountDue(day, kind)) : undefined;
   const note = { action: "payment.mark", summary: `${KINDS[kind].title} — отметка ${made ? "поставлена" : "снята"}` };
-  paymentTrail.changed(author, { day, kind }, note, () => {
-    day.payments[kind].markedAmount = made ? amountDue(day, kind) : undefined;
+  paymentTrail.changed(call, { day, kind }, note, () => {
+    day.payments[kind].markedAmount = paid;
   });
   return { ok: true } as const;
 }

@@ -13,6 +13,11 @@ export function unknownMarkHtml(hint = "Отметка ещё не провер�
   return html`<span class="ship-unknown" title="${hint}">—</span>`;
 }
 
+/** Of the switch that was pressed; its markup carries it as `data-amount`. */
+export function amountOn({ dataset: { amount } }: HTMLElement): number | undefined {
+  return amount ? Number(amount) : undefined;
+}
+
 export function attachButtonHtml(marks: Html): Html {
   return html`<button class="receipt-attach" type="button" ${marks} title="Добавить чеки"
     aria-label="Добавить чеки">${icon("paperclip")}</button>`;

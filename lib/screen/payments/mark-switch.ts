@@ -33,15 +33,19 @@ export function createMarkSwitch(host: Host, options: MarkSwitchOptions) {
     return pressed.get(keyOf(city, date))?.mark ?? options.stored(city, date) ?? undefined;
   }
 
-  /** Whatever screen is open by the time of the answer, the same person hears of a failure. */
-  async function toggle(city: string, date: string): Promise<void> {
+  /**
+   * `amount` is the sum on the screen: that is what was paid, whatever has become of the day since. Whatever screen is
+   * open by the time of the answer, the same person hears of a failure.
+   */
+  async function toggle(city: string, date: string, amount?: number): Promise<void> {
     const before = markOf(city, date);
     if (before === undefined) return;
     const key = keyOf(city, date);
     const press = { mark: !before };
     pressed.set(key, press);
     repaint();
-    const outcome = await command.send({ path, body: { city, date, [field]: press.mark }, about: key });
+    const body = { city, date, [field]: press.mark, ...(press.mark && { amount }) };
+    const outcome = await command.send({ path, body, about: key });
     if (pressed.get(key) === press) pressed.delete(key);
     if (keyOf(city, date) !== key) return;
 

@@ -11,7 +11,7 @@ import { html } from "../../dom/html";
 import { icon } from "../../dom/icon";
 import { formatNumber } from "../../domain/money";
 import { bindActions } from "../actions";
-import { attachButtonHtml, markIcon, unknownMarkHtml } from "./cells";
+import { amountOn, attachButtonHtml, markIcon, unknownMarkHtml } from "./cells";
 import { createMarkSwitch } from "./mark-switch";
 import { PAYOUTS_PATH } from "./payouts";
 import { openScopedReceipts } from "./receipts";
@@ -54,7 +54,7 @@ export function bindPayoutControls(host: Host, root: HTMLElement, options: Payou
     const label = isPaid ? "Региональная ЗП выплачена" : "Ждёт выплаты регионалу";
     const looks = `${isPaid ? "is-sent" : "is-waiting"}${amount > 0 ? "" : " is-muted"}${canMark ? "" : " is-readonly"}`;
     return html`<button class="ship-toggle regpay-toggle ${looks}" type="button" data-regpay-date="${date}"
-      data-regpay-city="${city}" aria-pressed="${String(isPaid)}" title="${label}" aria-label="${label}"
+      data-regpay-city="${city}" data-amount="${amount}" aria-pressed="${String(isPaid)}" title="${label}" aria-label="${label}"
       ${!canMark && html`disabled`} ${paid.isSending(city, date) && html`aria-disabled="true"`}>${markIcon(isPaid)}</button>`;
   }
 
@@ -82,7 +82,8 @@ export function bindPayoutControls(host: Host, root: HTMLElement, options: Payou
       "regpay-unreceipt": opener({ remove: true }),
       "regpay-attach": opener({ pick: true }),
       "regpay-receipt": opener(),
-      "regpay-date": (date, toggle) => accessOf(cityOf(toggle), date).canMark && paid.toggle(cityOf(toggle), date),
+      "regpay-date": (date, toggle) =>
+        accessOf(cityOf(toggle), date).canMark && paid.toggle(cityOf(toggle), date, amountOn(toggle)),
     },
   });
 

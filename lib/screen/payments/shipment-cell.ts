@@ -18,6 +18,8 @@ interface ShipmentCell {
   /** Undefined while it is not known. */
   isSent: boolean | undefined;
   hasTransfer: boolean;
+  /** As it is shown beside the switch. */
+  transfer?: number;
   receipts?: ReceiptCollection;
   review?: ShipmentReview;
   canMark: boolean;
@@ -36,13 +38,13 @@ function reviewText({ reason, previousTransfer, currentTransfer }: ShipmentRevie
   return `${words}: ${globals.formatMoney(previousTransfer, currency)} → ${globals.formatMoney(currentTransfer, currency)}`;
 }
 
-function toggleHtml({ date, isSent, hasTransfer, canMark }: ShipmentCell): Html {
+function toggleHtml({ date, isSent, hasTransfer, transfer, canMark }: ShipmentCell): Html {
   if (isSent === undefined) return unknownMarkHtml();
   const label = isSent ? "Отправлено" : "Ждёт отправки";
   const looks = `ship-toggle ${isSent ? "is-sent" : "is-waiting"}${hasTransfer ? "" : " is-muted"}`;
   const name = html`title="${label}" aria-label="${label}"`;
   return canMark
-    ? html`<button class="${looks}" type="button" data-ship-date="${date}" role="switch" aria-checked="${String(isSent)}" ${name}>${markIcon(isSent)}</button>`
+    ? html`<button class="${looks}" type="button" data-ship-date="${date}" data-amount="${transfer}" role="switch" aria-checked="${String(isSent)}" ${name}>${markIcon(isSent)}</button>`
     : html`<span class="${looks} is-readonly" role="img" ${name}>${markIcon(isSent)}</span>`;
 }
 

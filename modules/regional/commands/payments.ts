@@ -4,6 +4,7 @@ import { receiptActor } from "../../../lib/domain/receipts";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { report } from "../../../lib/screen/outcome";
+import { amountOn } from "../../../lib/screen/payments/cells";
 import { PAYOUTS_PATH } from "../../../lib/screen/payments/payouts";
 import { SHIPMENT_MARKS } from "../../../lib/screen/payments/shipment-controls";
 import { storeMark } from "../../../lib/screen/payments/stores";
@@ -24,10 +25,11 @@ export function bindPayments(region: Region, write: RegionWrite): void {
   async function toggle(button: HTMLElement, payment: Payment): Promise<void> {
     const { city, date, kind } = payment;
     const isMade = button.getAttribute("aria-pressed") !== "true";
+    const amount = isMade ? amountOn(button) : undefined;
     const request =
       kind === "shipment"
-        ? { path: SHIPMENT_MARKS, body: { city, date, sent: isMade } }
-        : { path: PAYOUTS_PATH, body: { city, date, kind, paid: isMade } };
+        ? { path: SHIPMENT_MARKS, body: { city, date, sent: isMade, amount } }
+        : { path: PAYOUTS_PATH, body: { city, date, kind, paid: isMade, amount } };
     // Busy until the new state is drawn: a second press would send what the button still shows.
     button.setAttribute("aria-busy", "true");
     const outcome = await write({ ...request, about: `${city} ${date}` });

@@ -48,7 +48,8 @@ function toggleClass(isMade: boolean, amount: number, mayMark = true): string {
 function sentToggleHtml({ city, date, sent, amount }: RegionalShipmentMark, { marksShipments }: PaymentRights): Html {
   if (!marksShipments) return html`<span class="note">${sent ? "Отправка отмечена" : "Отправка не отмечена"}</span>`;
   const label = sent ? SENT.made : SENT.waits;
-  const marks = { "data-reg-ship-toggle": true, "data-city": city, "data-date": date, "aria-pressed": String(sent) };
+  const place = { "data-city": city, "data-date": date, "data-amount": amount };
+  const marks = { "data-reg-ship-toggle": true, ...place, "aria-pressed": String(sent) };
   return html`<button class="${toggleClass(sent, amount)}" type="button" title="${label}" aria-label="${label}"${marksHtml(marks)}>${markIcon(sent)}</button>`;
 }
 
@@ -81,6 +82,7 @@ export function paidToggleHtml(payout: RegionalSalaryTransfer, rights: PaymentRi
   const marks = {
     "data-reg-salary-toggle": true,
     ...payoutPlace(payout),
+    "data-amount": amount,
     "aria-pressed": String(paid),
     "aria-label": hasLabel ? undefined : hint,
     disabled: !rights.marksSalary || isBlocked,

@@ -102,6 +102,13 @@ test("an open day keeps its lines until those of a quiet reload arrive", async (
   held.off();
   await tick;
   expect(textOf(drawerOf("2026-07-14"))).toMatch(/Такси.*777/);
+
+  // The city's whole book is not fetched for every check.
+  const bookReads = () => server.switches.requests({ path: "/api/expenses" }).length;
+  const readBefore = bookReads();
+  server.switches.deliverCheck({ employee: "Вера Зимина", amount: 500 });
+  await reload();
+  expect(bookReads()).toBe(readBefore);
 });
 
 test.each([
@@ -159,7 +166,8 @@ test("no day is called unsent until the marks are read", async () => {
   const held = server.switches.hold({ path: "/api/shipment-marks" });
   await userEvent.click(find('[data-month="2026-06"]'));
   await held.hit;
-  expect([transfer(), findAll("#sumbList .is-unsent")]).toEqual(["—", []]);
+  await expect.poll(transfer).toBe("—");
+  expect(findAll("#sumbList .is-unsent")).toEqual([]);
   held.off();
   await expect.poll(transfer).not.toBe("—");
 });

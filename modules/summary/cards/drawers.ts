@@ -83,7 +83,7 @@ export function createDrawers(summary: Summary, onChange: () => void) {
       sync.settle();
       if (!isAnyInSight()) return forget();
       onChange();
-      await Promise.all([shifts.data ? shifts.refresh() : shifts.load(visit), !sync.isAwaited() && expenses.reload()]);
+      await Promise.all([shifts.data ? shifts.refresh() : shifts.load(visit), !sync.isAwaited() && expenses.renew()]);
     },
   };
 }

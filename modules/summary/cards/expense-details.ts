@@ -46,6 +46,13 @@ export function createExpenseDetails(summary: Summary, onChange: () => void) {
   const { host } = summary;
   let pack: ExpenseDetailsPack | undefined;
   let running: AbortController | undefined;
+  /** The day sums that the newest lines were read for. */
+  let readFor = "";
+
+  function daySums(): string {
+    const days = summary.data()?.days ?? [];
+    return days.map(({ date, expense, adExpense }) => `${date}:${expense}:${adExpense}`).join();
+  }
 
   function clear(): void {
     running?.abort();
@@ -57,6 +64,7 @@ export function createExpenseDetails(summary: Summary, onChange: () => void) {
     running?.abort();
     const own = new AbortController();
     running = own;
+    readFor = daySums();
     const [city, month] = [host.city.code(), summary.month()];
     const kinds = await Promise.all(
       KINDS.map(async (kind) => {
@@ -79,5 +87,10 @@ export function createExpenseDetails(summary: Summary, onChange: () => void) {
     await reload();
   }
 
-  return { pack: () => pack, load, reload, clear };
+  /** After another read of the month. It is the city's whole book, so it is read again only if a day's sum has moved. */
+  async function renew(): Promise<void> {
+    if (readFor !== daySums() || !(running || pack?.ok)) await reload();
+  }
+
+  return { pack: () => pack, load, renew, clear };
 }

@@ -74,6 +74,7 @@ export function createMarks(summary: Summary): Marks {
       date,
       isSent: isSent(date),
       hasTransfer: transfer > 0,
+      transfer,
       receipts: receipts[date],
       review: reviewOf(date),
       canMark: canMark(),

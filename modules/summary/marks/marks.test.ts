@@ -2,8 +2,10 @@ import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { FinanceReceiptsRequest } from "../../../contracts/receipts";
 import { globals } from "../../../lib/globals";
+import { expensesOf } from "../../../server/expenses/records";
 import { cityByCode } from "../../../server/ground/rights";
 import { type InProcessServer, startInProcess } from "../../../server/in-process";
+import { expense } from "../../../server/summary/summary.fixture";
 import { dayOf } from "../../../server/workday/days";
 import { financeOf } from "../../../server/workday/finance";
 import { mountScreen } from "../../../tests/support/mount-screen";
@@ -153,6 +155,24 @@ test.each(SWITCHES)("a read that left before a $column mark does not undo it", a
   await reloading;
   expect(look(UNSENT, column)).toBe("is-sent");
 });
+
+test.each([
+  { column: "sent", kind: "shipment", figure: "transfer" },
+  { column: "regional", kind: "regional", figure: "regionalShare" },
+] as const)(
+  "a $column mark stands for the sum on screen, and one that has moved by then is up for review",
+  async ({ column, kind, figure }) => {
+    const { server, reload } = await mountScreen("summary", "owner");
+    const day = storedDay(server);
+    const paid = financeOf(day)[figure];
+    expensesOf(cityByCode(server.world, CITY)).push(expense(UNSENT, 1000));
+    toggle(UNSENT, column).click();
+    await expect.poll(() => day.payments[kind].markedAmount).toBe(paid);
+    expect(financeOf(day)[figure]).toBeLessThan(paid);
+    await reload();
+    expect(find(`${dayCell(UNSENT, column)} .ship-cell`)).toHaveClass("needs-review");
+  },
+);
 
 test("the device's older copy does not take back a confirmed mark", async () => {
   const { server, toasts } = await mountScreen("summary", "owner");
