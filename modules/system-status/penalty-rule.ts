@@ -4,6 +4,7 @@ import type { Host } from "../../contracts/host";
 import type { Reply } from "../../contracts/reply";
 import { findElements } from "../../lib/dom/elements";
 import { paintText } from "../../lib/dom/paint";
+import { isUntouched, showDrawnValue } from "../../lib/dom/patch-fields";
 import { formatAmount, isMoneyText, parseMoney } from "../../lib/domain/money";
 import { asNumber, asText, isRecord } from "../../lib/parse";
 import { createCommand } from "../../lib/screen/command";
@@ -65,7 +66,7 @@ export function createPenaltyRule(host: Host, isAllowed: () => boolean) {
     },
   });
   const save = createCommand(host, { failure: "Не удалось сохранить настройку", keyField: false });
-  const form = createForm<UnclosedPenaltyConfig>(host, elements.systemPenaltyConfig, {
+  createForm<UnclosedPenaltyConfig>(host, elements.systemPenaltyConfig, {
     read(fields) {
       const kept = rule.data;
       if (!kept) return fields.refuse("Настройка ещё не загружена");
@@ -81,8 +82,15 @@ export function createPenaltyRule(host: Host, isAllowed: () => boolean) {
       if (problem && !typed.enabled) return { ...kept, enabled: false };
       return problem ? fields.refuse(...problem) : typed;
     },
-    send: (body) => save.send({ path: "/api/system/unclosed-penalty-config", method: "PUT", body }),
+    // A rule that somebody else has changed since this one was drawn is refused, and then shown.
+    send: (typed) =>
+      save.send({
+        path: "/api/system/unclosed-penalty-config",
+        method: "PUT",
+        body: { ...typed, before: rule.data },
+      }),
     success: "Настройка штрафа сохранена",
+    failed: ({ kind }) => kind === "conflict" && rule.reload(),
     done(_outcome, { values }) {
       rule.amend(() => values);
       return rule.reload();
@@ -93,7 +101,7 @@ export function createPenaltyRule(host: Host, isAllowed: () => boolean) {
     amount.disabled = time.disabled = !enabled.checked;
   }
 
-  /** What somebody has changed and not saved yet stays as they left it. */
+  /** What the person has changed and not saved yet stays as they left it. The other fields follow the server. */
   function paint(config: UnclosedPenaltyConfig | undefined): void {
     elements.systemPenaltyFields.disabled = !config;
     if (!config) return;
@@ -104,12 +112,12 @@ export function createPenaltyRule(host: Host, isAllowed: () => boolean) {
       elements.systemPenaltyPolicyHint,
       `Один кейс: ${growth}. Закрытие останавливает рост, после третьего дня сумма не меняется. Старые штрафы не пересчитываются; отмена снимает весь кейс.`,
     );
-    if (form.isDirty() || form.isSending()) return;
-    enabled.checked = config.enabled;
-    amount.value = String(config.amountRub);
-    time.value = config.time;
+    const untouched = [enabled, amount, time].filter((field) => field.disabled || isUntouched(field));
+    enabled.defaultChecked = config.enabled;
+    amount.defaultValue = String(config.amountRub);
+    time.defaultValue = config.time;
+    for (const field of untouched) showDrawnValue(field);
     lockFields();
-    form.markClean();
   }
 
   enabled.addEventListener("change", lockFields, { signal: host.signal });

@@ -85,6 +85,20 @@ test("a refresh leaves unsaved settings alone, and a read from before a save doe
   expect(amount().value).toBe("700");
 });
 
+test("an open form never switches the penalty on again that a colleague has switched off", async () => {
+  const { server, stored } = await openSystem();
+  await expect.poll(() => amount().value).toBe("500");
+  press("#systemPenaltyEnabled");
+  press("#systemPenaltySave");
+  await expect.poll(() => textOf("#systemPenaltyState")).toContain("500 ₽");
+  await userEvent.fill(amount(), "700");
+  await server.api("owner").send("PUT", "/api/system/unclosed-penalty-config", { ...(await stored()), enabled: false });
+  press("#systemPenaltySave");
+  await expect.poll(() => textOf("#systemPenaltyConfig")).toContain("уже изменил эти значения");
+  expect(await stored()).toMatchObject({ enabled: false, amountRub: 500 });
+  expect([find<HTMLInputElement>("#systemPenaltyEnabled").checked, amount().value]).toEqual([false, "700"]);
+});
+
 test("without its settings the penalty form cannot be used", async () => {
   const server = startInProcess();
   server.switches.cut(PENALTIES);

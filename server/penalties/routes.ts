@@ -9,7 +9,7 @@ import { noteOutsideChange } from "../workday/trails";
 import { penaltyAccrual } from "./accrual";
 import { managesPenalties, penaltyJournal } from "./journal";
 import { penaltiesOf } from "./records";
-import { changeRule } from "./rule";
+import { changeRule, demandKnownRule } from "./rule";
 import { penaltyTrail } from "./trail";
 
 export const dueWork = [penaltyAccrual];
@@ -23,6 +23,7 @@ export const routes = [
   write("PUT /api/system/unclosed-penalty-config", {
     who: managesUsers,
     find: noCity,
+    guard: demandKnownRule,
     apply: (call) => ({ ok: true, config: changeRule(call, call.input) }),
   }),
   write("POST /api/system/unclosed-penalty-cancel", {

@@ -2,7 +2,8 @@
 import type { UnclosedPenaltyConfig } from "../../contracts/approvals";
 import { formatAmount } from "../../lib/domain/money";
 import { auditTrail } from "../ground/audit";
-import { isClockTime, readWhole } from "../ground/fields";
+import type { Call } from "../ground/call";
+import { demandUnmoved, isClockTime, readWhole } from "../ground/fields";
 import { type Body, Refusal } from "../ground/http";
 import { worldRecords } from "../ground/records";
 import { managesUsers } from "../ground/rights";
@@ -54,6 +55,11 @@ function readRule(body: Body): UnclosedPenaltyConfig {
     throw new Refusal(422, "Укажи время от 00:00 до 23:59");
   }
   return { enabled, amountRub, incrementRub: readWhole(body.incrementRub, "Рост штрафа"), maxRub, time };
+}
+
+export function demandKnownRule({ world, input }: Call): void {
+  const { config } = ruleOf(world);
+  demandUnmoved(input, config, readRule(input), { config });
 }
 
 export function changeRule(author: Author, body: Body): UnclosedPenaltyConfig {
