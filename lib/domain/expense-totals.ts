@@ -1,6 +1,6 @@
 // Every total of the expense book. The server counts them for the board's pages, the classic list from its own rows.
 import type { ExpenseAggregates, ExpenseRail, ExpenseRecord, ExpenseTotals } from "../../contracts/expenses";
-import { canonCategory, categoryKey, isPending, NO_CATEGORY } from "./expenses";
+import { canonCategory, categoryKey, isPending, NO_CATEGORY, NO_COMMENT } from "./expenses";
 import { sumOf } from "./money";
 
 const TOP_CATEGORIES = 3;
@@ -96,7 +96,7 @@ export function railOf(book: readonly ExpenseRecord[]): ExpenseRail {
       topExpenses: largestFirst.slice(0, TOP_IN_RAIL),
     },
     days,
-    topComments: sumsBy(({ comment }) => comment || "Без комментария")
+    topComments: sumsBy(({ comment }) => comment || NO_COMMENT)
       .sort(([, one], [, other]) => other - one)
       .slice(0, TOP_IN_RAIL),
   };

@@ -19,6 +19,7 @@ export const MAX_COMMENT_LENGTH = 300;
 
 /** The filter, and the key in the totals, of records without a category. */
 export const NO_CATEGORY = "—";
+export const NO_COMMENT = "Без комментария";
 
 export const ZERO_AMOUNT = "Сумма не может быть 0 (минус — это возврат)";
 

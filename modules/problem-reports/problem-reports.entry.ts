@@ -52,7 +52,8 @@ export default defineEntry({
         return message;
       },
       async send(message) {
-        const { summaryCity: city = "" } = host.state;
+        // The cabinet has no city but the photographer's own.
+        const city = host.state.summaryCity || host.state.profile?.city || "";
         const body = { message, route: place(), appVersion: String(WEB_VERSION), city, shots: await shots.all() };
         return send.send({ path: "/api/my/bug-report", body });
       },

@@ -74,3 +74,13 @@ test("four screenshots at most, however they come; the others close up, and a ne
   globals.openBugReport();
   expect(shots()).toEqual([]);
 });
+
+test("a photographer's report names the cabinet and the city", async () => {
+  const { server, host, toasts } = await mountScreen("problem-reports", "photographer");
+  host.state.portalMode = true;
+  globals.openBugReport();
+  await userEvent.type(find("#bugReportText"), "Не считает чеки");
+  find("#bugReportSubmit").click();
+  await expect.poll(() => toasts.length).toBe(1);
+  expect(problemReports(server.world)).toMatchObject([{ route: "Кабинет", city: "severogorsk", shots: [] }]);
+});

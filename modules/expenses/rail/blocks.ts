@@ -1,9 +1,10 @@
 // The side rail's blocks. All but the month's total, its forecast and the report are of the whole book.
 import type { Html } from "../../../contracts/html";
 import type { RailBlock } from "../../../contracts/layout";
-import { html } from "../../../lib/dom/html";
+import { html, typed } from "../../../lib/dom/html";
 import { WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
 import { formatDayShort } from "../../../lib/domain/dates";
+import { NO_COMMENT } from "../../../lib/domain/expenses";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { emptyBlock, listBlock, noteBlock, type Row } from "../../../lib/screen/rail-blocks";
 import { money, percent, ratio, sum } from "../../../lib/screen/rail-figures";
@@ -46,7 +47,9 @@ function finBlockByDay({ data }: RailView): Html {
 }
 
 function finBlockTopComments({ data }: RailView): Html {
-  const rows = data.rail.topComments.map(([comment, amount]): Row => [comment, money(amount)]);
+  const rows = data.rail.topComments.map(
+    ([comment, amount]): Row => [comment === NO_COMMENT ? comment : typed(comment), money(amount)],
+  );
   return rows.length ? listBlock("Топ статей расхода", undefined, rows) : emptyBlock("Топ статей", "Нет расходов");
 }
 
@@ -84,7 +87,7 @@ function finBlockWeekday({ data }: RailView): Html {
 
 function finBlockTopExpenses({ data }: RailView): Html {
   const rows = data.rail.approved.topExpenses.map(
-    ({ comment, date, amount }): Row => [comment?.trim() || formatDayShort(date), money(amount)],
+    ({ comment, date, amount }): Row => [comment?.trim() ? typed(comment.trim()) : formatDayShort(date), money(amount)],
   );
   return rows[0] ? listBlock("Крупнейшие траты", rows[0][1], rows) : emptyBlock("Крупнейшие траты");
 }
