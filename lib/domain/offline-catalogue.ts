@@ -158,6 +158,18 @@ const ROUTES: Readonly<Record<string, string>> = {
 
 export const OPERATIONS: ReadonlySet<string> = new Set(Object.keys(ROUTES));
 
+const CREATIONS: unknown[] = [
+  ...["chat.room.create", "employee.create", "shift.slot.create", "shift.template.create", "arena.season.create"],
+  ...["document.folder.create", "document.note.create", "broadcast.create"],
+];
+/** They also change a record, and then name it. */
+const UPSERTS: unknown[] = ["inventory.upsert", "posts.upsert", "arena.template.save"];
+
+/** Creations that go out in one line, though none needs another: a refused one neither holds up nor takes along the next. */
+export function standsAlone({ offlineOperation, id }: { offlineOperation?: unknown; id?: unknown }): boolean {
+  return CREATIONS.includes(offlineOperation) || (UPSERTS.includes(offlineOperation) && !id);
+}
+
 export const CLIENT_KEY = /^[\w.:-]{8,80}$/;
 export const ENTITY_KEY = /^[\w./:-]{1,240}$/;
 

@@ -20,7 +20,6 @@ import { createCommand } from "../../lib/screen/command";
 import { readDataUrl } from "../../lib/screen/files/content";
 import { chooseFiles, type FileLimits, flawOf, MEGABYTE } from "../../lib/screen/files/intake";
 import { followWrites } from "../../lib/screen/follow";
-import { giveWay, writeAgain } from "../../lib/screen/give-way";
 import { pillsHtml, segmentsHtml, tabsHtml } from "../../lib/screen/look/controls";
 import { bindLook } from "../../lib/screen/look/keyboard";
 import { personHtml } from "../../lib/screen/look/person";
@@ -169,10 +168,8 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     );
   }
 
-  const waitingForHand = () => unsent.filter(({ key }) => key !== taken?.key);
-
   function paintComposer(): void {
-    patch(elements.brUnsent, unsentHtml(waitingForHand()));
+    patch(elements.brUnsent, unsentHtml(unsent.filter(({ key }) => key !== taken?.key)));
     const isForChats = mode === "workchats";
     patch(
       elements.brModes,
@@ -311,15 +308,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     if (message && (await host.confirm("Убрать сообщение? Его текст не сохранится."))) await release(message);
   }
 
-  /** What was written after it waits behind it, and goes out now. */
-  function release({ entry }: UnsentMessage): Promise<boolean> {
-    return giveWay(entry, {
-      async repeat(next) {
-        const outcome = await command.send(writeAgain(next));
-        if (isFailed(outcome)) host.toast(outcome.message, "error");
-      },
-    });
-  }
+  const release = async ({ entry }: UnsentMessage) => globalThis.TarkelPWA?.pwaDiscardRejected(entry);
 
   /** Queued, it brings its picture along; otherwise the picture goes first, and without it nothing is sent. */
   async function deliver(message: BroadcastDraft) {
@@ -355,9 +344,6 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
 
   async function send(): Promise<void> {
     const message = draft();
-    if (waitingForHand().length > 0) {
-      return host.toast("Сначала верни в форму или убери сообщение, которое не отправилось", "warn");
-    }
     if (isSending || !(await host.confirm(question(message), { okLabel: "Отправить" }))) return;
     isSending = true;
     paintReach();

@@ -62,9 +62,9 @@ test("with its reply lost a broadcast still goes out once, and its readers are c
   expect(await sent()).toBe(1);
 });
 
-test("a refused broadcast can be sent from the form again, and what waited behind it goes out too", async () => {
+test("a refused broadcast can be sent from the form again, and holds up no other", async () => {
   const server = startInProcess();
-  const { toasts, setOnline } = await mountScreen("team", "manager", { server });
+  const { setOnline } = await mountScreen("team", "manager", { server });
   await globals.openBroadcastDialog();
   const send = async (text?: string) => {
     if (text) await userEvent.fill(find("#brText"), text);
@@ -80,19 +80,15 @@ test("a refused broadcast can be sent from the form again, and what waited behin
   server.switches.refuse({ method: "POST", path: "/api/broadcasts", times: 1 }, 422);
   setOnline(true);
   await expect.poll(() => find("#brUnsent").textContent).toContain("Первое");
-  find("[data-br-mode=personal]").click();
-  await userEvent.fill(find("#brText"), "Третье");
-  find("#brSendBtn").click();
-  await expect.poll(() => toasts.at(-1)).toContain("Сначала верни в форму или убери сообщение");
-  await userEvent.fill(find("#brText"), "");
+  const sent = async () => (await server.api("manager").get<BroadcastsReply>("/api/broadcasts")).body.items;
+  const ours = async () => (await sent()).filter(({ text }) => ["Первое", "Второе", "Третье"].includes(text));
+  const shown = async () => (await ours()).map(({ text, mode }) => `${text} ${mode}`).sort();
+  await expect.poll(shown).toEqual(["Второе workchats"]);
+  await send("Третье");
   find("[data-br-take]").click();
   await expect.poll(() => find<HTMLTextAreaElement>("#brText").value).toBe("Первое");
   await send();
-  const sent = async () => (await server.api("manager").get<BroadcastsReply>("/api/broadcasts")).body.items;
-  const ours = async () => (await sent()).filter(({ text }) => ["Первое", "Второе"].includes(text));
-  await expect
-    .poll(async () => (await ours()).map(({ text, mode }) => `${text} ${mode}`).sort())
-    .toEqual(["Второе workchats", "Первое workchats"]);
+  await expect.poll(shown).toEqual(["Второе workchats", "Первое workchats", "Третье workchats"]);
 });
 
 test("a message that the queue has delivered meanwhile is not sent from the form a second time", async () => {

@@ -99,7 +99,8 @@ export function createPostEditor(host: Host, writes: PostWrites, source: Source)
       const current = isNew ? source.collectionCurrent() : post._offlineCurrent;
       if (current === undefined) throw new Error(NO_LIST);
       const entityKey = isNew ? `posts:${scope}` : post.id;
-      if (writes.unsaved().some((other) => other.key !== unsaved?.key && other.body.entityKey === entityKey)) {
+      const isHeldBack = writes.unsaved().some(({ key, body }) => key !== unsaved?.key && body.entityKey === entityKey);
+      if (isHeldBack && !isNew) {
         throw new Error(HELD_BACK);
       }
       if (unsaved && !(await writes.release(unsaved))) {

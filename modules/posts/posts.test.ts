@@ -130,7 +130,8 @@ test("what the server does not take comes back to its author, and holds up neith
   await expect.poll(() => titled("Первый")?.textContent).toContain("Не сохранён");
   find("#postsNewBtn").click();
   await pen("Второй");
-  await expect.poll(() => find("#postForm").textContent).toContain("Сначала открой пост, который не сохранился");
+  await expect.poll(async () => (await stored("Второй")).length).toBe(1);
+  expect(titled("Первый")?.textContent).toContain("Не сохранён");
   expect(toasts).not.toContain("Предыдущее изменение требует сверки. Исходное предложение сохранено");
 });
 

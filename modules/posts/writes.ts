@@ -5,7 +5,6 @@ import type { PostRecord } from "../../contracts/posts";
 import { warnOnFailure } from "../../lib/async";
 import { createCommand } from "../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../lib/screen/follow";
-import { giveWay, writeAgain } from "../../lib/screen/give-way";
 import { isFailed, type Outcome } from "../../lib/screen/outcome";
 
 /** A post that the server did not take. Its text and photos are nowhere but in the outbox. */
@@ -44,15 +43,10 @@ export function createPostWrites(host: Host, lease: () => OfflineCapabilityLease
   const released = new Set<string>();
   let unsaved: readonly UnsavedPost[] = [];
 
-  /** New posts that waited behind it go out now; what was to follow on the same post is judged anew by its author. */
-  function release({ key, entry }: UnsavedPost): Promise<boolean> {
+  /** With what was to follow on the same post: its author judges that anew. */
+  async function release({ key, entry }: UnsavedPost): Promise<boolean | undefined> {
     released.add(key);
-    return giveWay(entry, {
-      async repeat(next) {
-        const outcome = next.body.id === undefined && holdsText(next) && (await command.send(writeAgain(next)));
-        if (outcome && isFailed(outcome)) host.toast(outcome.message, "error");
-      },
-    });
+    return globalThis.TarkelPWA?.pwaDiscardRejected(entry);
   }
 
   function hear(writes: FollowedWrite[]): void {

@@ -36,7 +36,7 @@ function readSlot(fields: Fields) {
   return { name, phone: phone.value, status: fields.text("status"), slot_time: fields.text("slot_time") };
 }
 
-/** A week's new bookings wait in one chain, where a doubled one would hold up the rest. Namesakes are for the server to judge. */
+/** One that waits is on no board yet, so a colleague's equal one is easily booked again. Namesakes are for the server to judge. */
 function isBooked(week: Week, date: string, { name, phone, slot_time }: ReturnType<typeof readSlot>): boolean {
   return slotsAt(week.slots, date, slot_time).some(
     (slot) => nameKey(slot.name) === nameKey(name) && waPhone(slot.phone) === waPhone(phone),

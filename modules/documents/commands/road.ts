@@ -1,10 +1,8 @@
 // How a change of the drive leaves: through the outbox, also online. The listing shows it once the server has confirmed it.
 import type { OfflineCommandOptions } from "../../../contracts/offline-operations";
 import type { OutboxEntry } from "../../../contracts/outbox";
-import { asText } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { type FollowedWrite, followWrites } from "../../../lib/screen/follow";
-import { giveWay, writeAgain } from "../../../lib/screen/give-way";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
 import type { Drive } from "../context";
 
@@ -44,16 +42,12 @@ export function createRoad(drive: Drive): Road {
   const endings = new Map<string, Ending>();
   let known: readonly FollowedWrite[] = [];
 
-  /** It would hold back whatever follows for its record. New folders and notes that wait behind it are no part of it. */
+  /** It would hold back whatever follows for its record. */
   async function dropRefused({ entityKey, operation }: OfflineCommandOptions, replaced?: OutboxEntry): Promise<void> {
     const isRefused = ({ id, status, body }: OutboxEntry) =>
       status === "failed" && (operation === KEEPS_REFUSED ? id === replaced?.id : body.entityKey === entityKey);
     const refused = (await globalThis.TarkelPWA?.pwaQueueAll())?.filter(isRefused) ?? [];
-    for (const entry of refused) {
-      await giveWay(entry, {
-        repeat: (next) => asText(next.body.offlineOperation).endsWith(".create") && command.send(writeAgain(next)),
-      });
-    }
+    for (const entry of refused) await globalThis.TarkelPWA?.pwaDiscardRejected(entry);
   }
 
   function settle(write: FollowedWrite): void {

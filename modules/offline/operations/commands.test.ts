@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { routesOf } from "../../../lib/domain/offline-catalogue";
 import { asRecord, asRecords } from "../../../lib/parse";
 import { city, openDevice, POSTS } from "../../../tests/support/offline-device";
 
@@ -70,6 +71,51 @@ test("a conflict stops its own entity only, and is removed together with what wa
   await deliver();
   expect([applied, await waiting()]).toEqual([["чужой", "task.delete", "заново"], []]);
 });
+
+const CREATIONS: [operation: string, readPath: string, fields: (name: string) => object][] = [
+  ["chat.room.create", "/api/team-chat/rooms", (title) => ({ title, memberIds: ["e:101"] })],
+  ["shift.template.create", `/api/shift-templates?city=${city}`, (name) => ({ city, name, cells: [] })],
+  [
+    "shift.slot.create",
+    `/api/shift-slots?city=${city}&week=2026-07-13`,
+    (name) => ({ city, name, slot_date: "2026-07-19", slot_time: "11:00" }),
+  ],
+  ["employee.create", `/api/employees?city=${city}`, (full_name) => ({ city, full_name, status: "active" })],
+  ["inventory.upsert", `/api/inventory?city=${city}`, (name) => ({ city, name, qty: 1, status: "working" })],
+  ["document.note.create", `/api/documents/browse?city=${city}`, (title) => ({ city, title, body: title })],
+];
+
+test.each(CREATIONS)(
+  "a refused %s neither holds up nor takes along the others",
+  async (operation, readPath, fields) => {
+    const { server, outbox, read, leaveWith, command, waiting, setOnline } = await openDevice();
+    const { actor, offlineCurrent } = await read(readPath);
+    const entityKeys: Record<string, string> = {
+      "chat.room.create": `chat-groups:${asRecord(actor).id}`,
+      "shift.template.create": `templates:${city}`,
+      "shift.slot.create": `slots:${city}:2026-07-13`,
+      "employee.create": `employees:${city}`,
+      "inventory.upsert": `inventory:${city}`,
+      "document.note.create": "documents:root",
+    };
+    const path = routesOf(operation)[0]?.pattern ?? "";
+    const options = { operation, readPath, current: offlineCurrent ?? null, entityKey: entityKeys[operation] };
+    const scope = operation.startsWith("chat") ? { city: "personal" } : {};
+    const create = (name: string) => command(path, fields(name), { ...options, ...scope });
+    const states = async () => (await waiting()).map(({ status, lastError }) => [status, lastError]);
+    const confirmed = async () => (await outbox.pwaActionsSnapshot()).confirmed.map(({ body }) => body.clientKey);
+
+    await leaveWith(readPath);
+    const [first, refused, third] = [await create("Первый"), await create("Второй"), await create("Третий")];
+    server.switches.refuse({ method: "POST", path, nth: 2 }, 422, { ok: false, error: "Так нельзя" });
+    setOnline(true);
+    await outbox.pwaFlushQueue();
+    await expect.poll(states).toEqual([["failed", "Так нельзя"]]);
+    const fourth = await create("Второй");
+    await expect.poll(confirmed).toEqual(expect.arrayContaining([first, third, fourth]));
+    expect((await waiting()).map(({ body }) => body.clientKey)).toEqual([refused]);
+  },
+);
 
 test("a deletion whose reply was lost gets its receipt although its source is gone; a command after it is refused", async () => {
   const { server, leaveWith, command, editPost, deliver, applied, waiting } = await openDevice();

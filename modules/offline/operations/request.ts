@@ -1,7 +1,7 @@
 import type { OfflineCommandInit, OfflineCommandOptions } from "../../../contracts/offline-operations";
-import type { ActionsSnapshot, WriteBody } from "../../../contracts/outbox";
+import type { ActionsSnapshot, OutboxEntry, WriteBody } from "../../../contracts/outbox";
 import { hashOf, isCanonicallyEqual } from "../../../lib/canonical-json";
-import { domain, operationDomain, transportMatches } from "../../../lib/domain/offline-catalogue";
+import { domain, operationDomain, standsAlone, transportMatches } from "../../../lib/domain/offline-catalogue";
 import { withQuery } from "../../../lib/net/api";
 import { isSensitive, loadSecurityOffline } from "../../../lib/net/security-offline";
 import { asRecord, asText } from "../../../lib/parse";
@@ -66,10 +66,12 @@ async function findSource(proposal: Proposal) {
   throw new Error("Сначала загрузите исходные данные с интернетом. Форма сохранена");
 }
 
+/** Without the refused ones that the command need not wait for. */
 async function commandsOfEntity(command: WriteBody, scope: string): Promise<ActionsSnapshot> {
   const { pending, confirmed } = await outbox().pwaActionsSnapshot();
+  const isAhead = ({ status }: OutboxEntry) => status === "pending" || !standsAlone(command);
   return {
-    pending: pending.filter((row) => isOfEntity(row, command, scope)),
+    pending: pending.filter((row) => isAhead(row) && isOfEntity(row, command, scope)),
     confirmed: confirmed.filter((row) => isOfEntity(row, command, scope)),
   };
 }
@@ -92,7 +94,7 @@ async function queueCommand(proposal: Proposal): Promise<string> {
   };
   const prepared = await prepareFile(await preparePhotos({ ...fields, ...envelope }));
   const currentHash = await hashOf(current);
-  const commands = await commandsOfEntity(envelope, scope);
+  const commands = await commandsOfEntity({ ...fields, ...envelope }, scope);
   demand(holds, ACCOUNT_CHANGED);
   let body: WriteBody = { ...prepared, expectedCurrent: effectiveCurrent(current, currentHash, commands) };
 

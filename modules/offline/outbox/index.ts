@@ -31,14 +31,7 @@ import {
 import { pwaOwnWrite, pwaReminderWrite, pwaResourceWrite, pwaShiftWrite } from "./kinds";
 import { ownDoors } from "./own-doors";
 import { operationsEngine, resourceEngine } from "./owners";
-import {
-  pwaFailEntry,
-  pwaQueueAll,
-  pwaQueueChangeExisting,
-  pwaQueueDelete,
-  pwaQueuePut,
-  pwaQueueRecords,
-} from "./queue";
+import { pwaQueueAll, pwaQueueChangeExisting, pwaQueueDelete, pwaQueuePut, pwaQueueRecords } from "./queue";
 import { resourceDoors } from "./resource-doors";
 import { pwaRequestBackgroundSync } from "./retry";
 import {
@@ -154,7 +147,6 @@ export const pwa = publish("TarkelPWA", {
   pwaQueueDelete,
   pwaQueueChangeExisting,
   pwaQueueEligible,
-  pwaFailEntry,
   pwaNotifyQueueChanged,
   pwaActionsSnapshot,
   pwaShiftActionsSnapshot,

@@ -1,4 +1,4 @@
-import type { OutboxConflict, OutboxEntry } from "../../../contracts/outbox";
+import type { OutboxEntry } from "../../../contracts/outbox";
 import { isSameWrite } from "./bodies";
 import { type OpenTransaction, pwaTransact } from "./database";
 import { pwaNotifyQueueChanged } from "./events";
@@ -94,14 +94,4 @@ export async function changeWaiting(
   );
   if (isChanged) pwaNotifyQueueChanged({ kind: entry.meta.kind });
   return isChanged;
-}
-
-/** With a conflict it can only be removed; without one it can also be tried again. */
-export function pwaFailEntry(entry: OutboxEntry, lastError: string, conflict?: OutboxConflict): Promise<boolean> {
-  return changeWaiting(entry, ({ attempts }) => ({
-    status: "failed",
-    attempts: attempts + 1,
-    lastError,
-    ...(conflict && { conflict }),
-  }));
 }

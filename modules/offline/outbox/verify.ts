@@ -7,11 +7,11 @@ import { manualReviewError } from "../../../lib/net/manual-review";
 import { asRecord, asRecords, asText } from "../../../lib/parse";
 import { isCheckOf } from "./authority";
 import { citiesOf } from "./bodies";
+import { pwaFailEntry } from "./fail";
 import { type Fence, pwaActorRef, pwaFence, pwaPause } from "./fence";
 import { pwaDistrustIdentity } from "./identity-record";
 import { familyOfRow, pwaShiftWrite } from "./kinds";
 import { loadHooks } from "./owners";
-import { pwaFailEntry } from "./queue";
 import { isOneCity, pwaHiringActorId, pwaHiringCommandActor, pwaScopedCanWrite } from "./rights";
 import { host } from "./state";
 

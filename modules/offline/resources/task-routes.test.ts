@@ -48,6 +48,22 @@ test("a photographer's work without a network arrives whole and in order, though
   expect(body.events.map(({ kind }) => kind)).toEqual(["created", "take", "comment", "submit"]);
 });
 
+test("a tick whose item was reworded meanwhile is refused, and the photo and the hand-in behind it arrive", async () => {
+  const { setOnline, titled, resources, server } = await startDevice("photographer");
+  const title = "Снять витрину после монтажа";
+  setOnline(false);
+  const shown = async () => present((await resources.listTasks()).find((task) => task.title === title));
+  const { id } = await shown();
+  await pwa().pwaTaskCommand(await shown(), "check", { index: 1, done: true });
+  const upload = await pwa().pwaTaskFileEnqueue(await shown(), photo());
+  await pwa().pwaTaskCommand(await shown(), "submit", { photo_ids: [`local-${upload.clientKey}`], comment: "Готово" });
+  await server.api("manager").send("PATCH", `/api/tasks/${id}`, { checklist: ["Другое", "Совсем другое"] });
+  setOnline(true);
+  await flushUntil(1);
+  expect(await waiting()).toMatchObject([{ status: "failed" }]);
+  expect(await titled(title)).toMatchObject({ status: "review", checklist_done: 0, photos: [{ name: "стенд.png" }] });
+});
+
 test("a manager's commands of every kind are each applied once and proven", async () => {
   const { list, resources, switches } = await startDevice("manager");
   const engine = present(globalThis.TarkelOfflineOperations);

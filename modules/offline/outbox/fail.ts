@@ -1,0 +1,48 @@
+import type { OutboxConflict, OutboxEntry } from "../../../contracts/outbox";
+import { standsAlone } from "../../../lib/domain/offline-catalogue";
+import { asText } from "../../../lib/parse";
+import { type OpenTransaction, pwaTransact } from "./database";
+import { pwaNotifyQueueChanged } from "./events";
+import { readEntries, readStored } from "./queue";
+import { PWA } from "./state";
+
+/** Nothing that is done with a task stands on one of these. */
+const ASIDES = ["check", "comment", "attach"];
+
+function canDoWithout(follower: OutboxEntry, { meta, body }: OutboxEntry): boolean {
+  const isAside = meta.kind === "task-command" && ASIDES.includes(asText(body.action));
+  return isAside || standsAlone(follower.body);
+}
+
+/** What only stood in line behind it takes its place: it has not been sent yet, so its link may still change. */
+async function letPass(open: OpenTransaction, refused: OutboxEntry): Promise<void> {
+  const { clientKey, previousClientKey: before } = refused.body;
+  for (const row of await readEntries(open)) {
+    const { previousClientKey, ...body } = row.body;
+    const isNext = clientKey && previousClientKey === clientKey && row.actorRef === refused.actorRef;
+    if (!isNext || !canDoWithout(row, refused)) continue;
+    if (before !== undefined) body.previousClientKey = before;
+    open.store(PWA.STORE).put({ ...row, body, lastError: "", nextRetryAt: 0 });
+  }
+}
+
+/** With a conflict it can only be removed; without one it can also be tried again. */
+export async function pwaFailEntry(entry: OutboxEntry, lastError: string, conflict?: OutboxConflict): Promise<boolean> {
+  async function fail(open: OpenTransaction): Promise<boolean> {
+    const stored = await readStored(open, entry);
+    if (stored?.status !== "pending") return false;
+    const failed = {
+      ...stored,
+      status: "failed",
+      attempts: stored.attempts + 1,
+      lastError,
+      ...(conflict && { conflict }),
+    };
+    open.store(PWA.STORE).put(failed);
+    await letPass(open, stored);
+    return true;
+  }
+  const isFailed = await pwaTransact(PWA.STORE, "readwrite", fail, "Очередь не обновлена на устройстве");
+  if (isFailed) pwaNotifyQueueChanged({ kind: entry.meta.kind });
+  return isFailed;
+}
