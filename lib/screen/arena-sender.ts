@@ -10,7 +10,7 @@ import { asText } from "../parse";
 import { captureArenaContext, isObserver } from "./arena-review";
 import { createCommand } from "./command";
 import type { FollowedWrite } from "./follow";
-import { ownFields } from "./give-way";
+import { giveWay, ownFields, writeAgain } from "./give-way";
 import { isFailed } from "./outcome";
 
 export const OBSERVER_REFUSAL = "Режим наблюдателя: изменения недоступны";
@@ -56,6 +56,15 @@ export function createSender(host: Host, knownWrites: () => readonly FollowedWri
     });
   }
 
+  /** It has been told, and would hold back every later command on the same record. New seasons and templates go on. */
+  async function dropRefused(entityKey: string): Promise<void> {
+    const isOfCreations = /^arena-(seasons$|templates:)/.test(entityKey);
+    for (const write of knownWrites()) {
+      if (write.state !== "refused" || write.body.entityKey !== entityKey) continue;
+      await giveWay(write.entry, { repeat: (next) => isOfCreations && command.send(writeAgain(next)) });
+    }
+  }
+
   async function send(order: Order, control: HTMLElement, isCurrent: StillCurrent): Promise<void> {
     const { path, offline } = order;
     const texts = offline.operation === "arena.command" ? DUEL_TEXTS : MANAGEMENT_TEXTS;
@@ -67,6 +76,7 @@ export function createSender(host: Host, knownWrites: () => readonly FollowedWri
     if (!twin) {
       const entityKey = offline.entityKey.endsWith(":") ? offline.entityKey + commandKey : offline.entityKey;
       const body = { ...order.body, commandKey };
+      await dropRefused(entityKey);
       const outcome = await command.send({
         path,
         body,

@@ -43,14 +43,24 @@ test("a tie asks for the winner and a reason", async () => {
   expect(far.server.switches.requests({ path: /action/ }).at(-1)?.body.reason).toBe("Первый чек был её");
 });
 
-test("a command stands on what was shown, not on a read that came during its question", async () => {
-  const { far, id, card, reload, switches } = await withPair(GLEB, SOFYA, { stakeAmount: 500, durationMinutes: 30 });
+test("a command stands on what was shown, and its refusal does not hold back the next decision", async () => {
+  const { far, id, card, reload, switches, hears } = await withPair(GLEB, SOFYA, {
+    stakeAmount: 500,
+    durationMinutes: 30,
+  });
   await press(`${card} [data-duel-action="cancel"]`);
   await far.act(id, "finish");
   await reload();
   await answerPrompt("Передумали");
   await expect.poll(() => switches.requests({ path: /action/ }).at(-1)?.status, PATIENTLY).toBe(409);
   expect(await far.photoDuel(id)).toMatchObject({ status: "active", tieNeedsDecision: true });
+
+  await expect.poll(() => textOf("#duelsWaiting"), PATIENTLY).toContain("Убрать отклонённое предложение");
+  await press(`${card} [data-winner-id="${SOFYA}"]`);
+  await answerPrompt("Первый чек был её");
+  await hears("Заруба обновлена");
+  expect(await far.photoDuel(id)).toMatchObject({ status: "settled", winnerEmployeeId: SOFYA });
+  await expect.poll(() => find("#duelsWaiting").hidden, PATIENTLY).toBe(true);
 });
 
 test("an overtaking is told once; a tick without news touches nothing, and none takes the search's focus", async () => {
