@@ -8,7 +8,7 @@ export type CurrencyMode = "rub" | "pix";
 const STORAGE_KEY = "tk:currency-display";
 const COIN_IMAGE = "/assets/img/pix-coin.png?v=1206";
 const UNTOUCHED =
-  "script, style, code, pre, textarea, [contenteditable]:not([contenteditable=false]), [data-i18n-skip], [data-look-currency]";
+  "script, style, code, pre, textarea, [contenteditable]:not([contenteditable=false]), [data-i18n-skip], [data-currency-words]";
 
 let mode = storedMode();
 

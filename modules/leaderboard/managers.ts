@@ -14,8 +14,8 @@ import { exitsText, moneyIn } from "./pieces";
 import { parseSlots } from "./reply";
 
 const PLACES = [
-  { kind: "leader", title: "Лучший руководитель" },
-  { kind: "last", title: "Догоняющий руководитель" },
+  { kind: "leader", title: "Лучший руководитель", hint: (name: string) => `Лучший руководитель: ${name}` },
+  { kind: "last", title: "Догоняющий руководитель", hint: (name: string) => `Догоняющий руководитель: ${name}` },
 ] as const;
 
 function parseManagers(reply: Reply) {
@@ -29,12 +29,12 @@ function parseManagers(reply: Reply) {
 }
 
 function managerMemeStrip({ period, currencyCode, slots, rows }: ReturnType<typeof parseManagers>): Html {
-  const cards = PLACES.map(({ kind, title }, index) => {
+  const cards = PLACES.map(({ kind, title, hint }, index) => {
     const row = rows[index];
     return (
       row &&
       html`<div class="panel leaders-manager">
-        ${leaderboardMemes.previewHtml({ period, kind, slots, title: `${title}: ${row.employee}` })}
+        ${leaderboardMemes.previewHtml({ period, kind, slots, title: hint(row.employee) })}
         <span class="game-words">
           <span class="caption">${title}</span><b>${typed(row.employee)}</b>
         </span>

@@ -80,8 +80,9 @@ function compactFactsHtml(day: WeatherDay): Html {
 
 export function dayChip(day: WeatherDay, position: number, compact = false, currentTime = "", zone = ""): Html {
   const window = workWindow(day, currentTime, zone);
+  const label = dateLabel(day.date, position);
   return html`<article class="weather-day" data-key="${day.date}" data-risk="${day.precipitationRisk}">
-    <header><h4>${dateLabel(day.date, position)}</h4>${skyHtml(day.symbolCode)}<strong>${temperatureSpan(day)}</strong></header>
+    <header>${compact ? html`<h3>${label}</h3>` : html`<h4>${label}</h4>`}${skyHtml(day.symbolCode)}<strong>${temperatureSpan(day)}</strong></header>
     <p class="weather-window" data-weather-tone="${window.tone}">${icon("clock")}${!compact && html`<span>Лучшее окно</span>`}<b>${window.label}</b></p>
     ${compact ? compactFactsHtml(day) : fullFactsHtml(day)}
   </article>`;

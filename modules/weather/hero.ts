@@ -129,7 +129,7 @@ export function heroHtml(report: WeatherReport): Html {
 export function shiftStripHtml(report: WeatherReport): Html {
   if (!report.available) return unavailableHtml();
   return html`<div class="panel weather-strip">
-    <header><h3>${icon("cloud-sun")}<span>Погода для смен</span></h3><p class="note">${updateHtml(report)}</p></header>
+    <header><h2>${icon("cloud-sun")}<span>Погода для смен</span></h2><p class="note">${updateHtml(report)}</p></header>
     ${daysHtml(report, true)}
     <footer class="note">${attributionHtml(report)}</footer>
   </div>`;

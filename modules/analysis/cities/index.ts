@@ -71,8 +71,8 @@ function weekdayName(weekday: number): string {
 
 function weekdaysHtml({ bestWeekday: best, worstWeekday: worst }: LeagueCity): Html | false {
   if (best === null) return false;
-  const weak = worst !== null && html` <span class="muted">${weekdayName(worst)}↓</span>`;
-  return html`<span title="Сильный/слабый день недели">${weekdayName(best)}↑${weak}</span>`;
+  const weak = worst !== null && html` <span class="muted"><span>${weekdayName(worst)}</span>↓</span>`;
+  return html`<span title="Сильный/слабый день недели"><span>${weekdayName(best)}</span>↑${weak}</span>`;
 }
 
 function cityHtml(city: LeagueCity, { currency, leader }: Standing): Html {

@@ -72,6 +72,7 @@ function calendarRows(): TextTable {
 export const COMMON_TEXTS: TextTable = {
   ...calendarRows(),
   "{0} г.": ["{0}", "{0} г.", "{0} ж."],
+  "{0} г. в {1}": ["{0}, {1}", "{0} г. у {1}", "{0} ж., {1}"],
   // Between two names, each in an element of its own.
   и: ["and", "і", "және"],
   П: ["P", "П", "П"],

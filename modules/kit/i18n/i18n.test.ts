@@ -62,6 +62,8 @@ describe("texts", () => {
     ["Выбери выход", "Выбери выход"],
     ["чт, 16 июля 2026 г.", "Thu, 16 July 2026"],
     ["14.07 вт", "14.07 Tue"],
+    ["16 июля 2026 г. в 14:52", "16 July 2026, 14:52"],
+    ["3 Ш, 1 ПРО", "3 SH, 1 PRO"],
     ["constructor", "constructor"],
   ])("%s", (russian, english) => {
     expect(translate(russian)).toBe(english);

@@ -89,7 +89,7 @@ function archiveHtml({ city, deletedShifts, currencyCode }: RegionalWorkday): Ht
   return (
     deletedShifts.length > 0 &&
     html`<details class="region-archive" data-key="archive ${city}">
-      <summary><b>Удалённые выходы</b> <span class="note">${deletedShifts.length}</span></summary>
+      <summary><b>Удалённые выходы</b> <span class="note">${deletedShifts.length}</span> ${icon("chevron-down", "fold-mark")}</summary>
       <ul>${deletedShifts.map((shift) => deletedHtml(shift, currencyCode))}</ul>
     </details>`
   );

@@ -8,7 +8,7 @@ import { dayDotMonth, dayEntries, slotsAt } from "../week";
 import { addButtonHtml, classicChipHtml } from "./chips";
 
 export function dayNameHtml(date: string, weekday: number): Html {
-  return html`<h3><b>${SHIFT_DAYS[weekday]}</b> <span>${dayDotMonth(date)}</span></h3>`;
+  return html`<h2><b>${SHIFT_DAYS[weekday]}</b> <span>${dayDotMonth(date)}</span></h2>`;
 }
 
 export function addToDayHtml({ selected }: WeekView, date: string, weekday: number): Html {

@@ -88,7 +88,7 @@ export function cityAuditHtml(audit: CityManagementAudit, choice: AuditChoice, i
         : stateHtml({ icon: "search", title: "Ничего не найдено", text: "Измени фильтр или поисковый запрос." })
     }
     <details class="card city-audit-method">
-      <summary>Как считается риск</summary>
+      <summary>Как считается риск ${icon("chevron-down", "fold-mark")}</summary>
       ${method?.note && html`<p>${method.note}</p>`}
       <p class="toolbar">${BLOCKS.map((block) => chipHtml(block))}</p>
       <p>Каждый блок получает 1–3 балла. 13–15 — критично, 10–12 — высокий риск, 7–9 — внимание, 5–6 — стабильно. Удержание берётся по зрелой когорте прошлого месяца, чтобы текущие новички не считались потерянными раньше времени.</p>
