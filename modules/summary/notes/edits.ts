@@ -99,6 +99,7 @@ export function createEdits({ host, repaint }: Summary, saved: SavedNotes, readN
       host.toast(message, "error");
       return tell(edit, `Текст не отправлен: ${message}`, true);
     }
+    await saved.replaceRefused(edit.city, edit.date, edit.key).catch(() => {});
     // A draft that stays behind does no harm: one whose key is in the outbox is not restored.
     await outbox?.pwaHiringDraftClear(DRAFT_KIND, edit.city, edit.key, draftOf(edit)).catch(() => {});
     await saved.lookIntoOutbox();

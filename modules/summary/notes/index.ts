@@ -9,7 +9,7 @@ import { bindActions } from "../../../lib/screen/actions";
 import type { Part, Summary } from "../context";
 import type { Day } from "../month/model";
 import { createEdits } from "./edits";
-import { asNote, createSavedNotes, type LocalNote } from "./saved";
+import { asNote, createSavedNotes, isRefused, type LocalNote } from "./saved";
 import "./notes.css";
 
 export interface Notes extends Part {
@@ -21,19 +21,15 @@ export interface Notes extends Part {
 
 const ACCOUNT_CHANGING = "tarkel:account-changing";
 
-function hasFailed(row: LocalNote | undefined): boolean {
-  return row !== undefined && "status" in row && row.status === "failed";
-}
-
 /** Not the moment between the outbox and the server, which every note passes. */
 function isHeldUp(row: LocalNote): boolean {
-  return "status" in row && (hasFailed(row) || row.lastError !== "" || !navigator.onLine);
+  return "status" in row && (row.status === "failed" || row.lastError !== "" || !navigator.onLine);
 }
 
 function hintOf(row: LocalNote): string {
   if ("receipt" in row) return "Сохранено локально · ожидаем подтверждения раздела";
   if (row.conflict) return "Конфликт заметки: обе версии сохранены в очереди";
-  return hasFailed(row) ? row.lastError : "Сохранено на телефоне · ожидает отправки";
+  return isRefused(row) ? row.lastError : "Сохранено на телефоне · ожидает отправки";
 }
 
 export function createNotes(summary: Summary): Notes {
@@ -56,14 +52,16 @@ export function createNotes(summary: Summary): Notes {
   }
 
   function fieldHtml({ date, comment }: Day, label: string, className?: string): Html {
-    const [edit, row, note] = [edits.of(date), saved.localOf(date), saved.textOf(date)];
+    const [edit, note] = [edits.of(date), saved.textOf(date)];
+    // It also holds back a newer one.
+    const row = saved.refusedOf(date) ?? saved.localOf(date);
     const text = edit?.text ?? note ?? comment;
     const marks = {
       "data-date": date,
       "data-note": date,
       "data-note-pending": (edit && !edit.isTouched) || row ? "1" : undefined,
       "aria-label": label,
-      "aria-invalid": (edit ? edit.hasFailed : hasFailed(row)) && "true",
+      "aria-invalid": (edit ? edit.hasFailed : row && isRefused(row)) && "true",
       title: edit?.hint || (row ? hintOf(row) : undefined),
       readonly: edit?.saving !== undefined || !edits.mayWrite(),
       "data-requires-write": "shown",
@@ -106,7 +104,12 @@ export function createNotes(summary: Summary): Notes {
     saved.forget();
   }
 
-  bindActions(host, page, { input: { note: (date, field) => edits.type(date, field.value, seen) } });
+  function onInput(date: string, { value }: { value: string }): void {
+    // What was refused while the field had the focus is told above the table, with the server's text.
+    edits.type(date, value, saved.refusedOf(date) ? saved.expectedOf(date) : seen);
+  }
+
+  bindActions(host, page, { input: { note: onInput } });
   page.addEventListener("keydown", onKey, { signal });
   page.addEventListener("focusin", onFocus, { signal });
   page.addEventListener("focusout", onLeave, { signal });

@@ -82,6 +82,22 @@ it("a colleague's note of the meantime is not overwritten, and both versions are
   expect([field().value, await noteOnServer(server, DATE)]).toEqual(["Моя версия", "Версия коллеги"]);
 });
 
+it("what is written after a conflict takes the place of the refused notes", async () => {
+  const { server, setOnline } = await mountScreen("summary", "manager");
+  setOnline(false);
+  await write("Дождь");
+  await expect.poll(title).toBe(WAITING);
+  await write("Дождь и ветер");
+  await expect.poll(() => find("#summaryNoteQueue").textContent).toContain("Дождь и ветер");
+  await colleagueWrites(server, DATE, "Солнце");
+  setOnline(true);
+  await expect.poll(title).toBe(CONFLICT);
+  await write("Солнце, потом дождь");
+  await expect.poll(() => noteOnServer(server, DATE)).toBe("Солнце, потом дождь");
+  await expect.poll(title).toBe("");
+  expect(await globalThis.TarkelPWA?.pwaQueueAll()).toEqual([]);
+});
+
 it("a note that arrives behind a focused field is not overwritten unseen", async () => {
   const { server, open } = await mountScreen("summary", "manager");
   await colleagueWrites(server, DATE, "Версия коллеги");

@@ -16,6 +16,10 @@ export function asNote(text: string): string | null {
   return text.trim() || null;
 }
 
+export function isRefused(row: LocalNote): row is OutboxEntry {
+  return "status" in row && row.status === "failed";
+}
+
 function orderOf(row: LocalNote): number {
   return ("meta" in row ? row.meta.noteSequence : row.noteSequence) ?? row.createdAt;
 }
@@ -67,6 +71,37 @@ export function createSavedNotes({ host, repaint, isOpen }: Summary) {
     return typeof text === "string" ? text : undefined;
   }
 
+  function refusedOf(date: string): OutboxEntry | undefined {
+    return ofCity()
+      .filter(isRefused)
+      .find(({ body }) => body.date === date);
+  }
+
+  /** What the server will hold when the next note arrives: a refused one leaves there what was shown beside it. */
+  function expectedOf(date: string): string | null {
+    const refused = refusedOf(date);
+    if (!refused) return asNote(asText(textOf(date)));
+    const { conflict, body } = refused;
+    return asNote(asText(conflict?.currentNote === undefined ? body.expectedNote : conflict.currentNote));
+  }
+
+  /**
+   * A refused note would hold back all later ones of its day for ever. The one with this key was written over them and
+   * takes their place.
+   */
+  async function replaceRefused(city: string, date: string, key: string): Promise<void> {
+    const ofDay = (await listLocalNotes()).filter(
+      ({ body }) => body.city === city && body.date === date && body.clientKey !== key,
+    );
+    const refusedAt = ofDay.findIndex(isRefused);
+    if (refusedAt < 0) return;
+    // The oldest goes last: until then it keeps those behind it from leaving.
+    for (const row of ofDay.slice(refusedAt).reverse()) {
+      if (isRefused(row)) await globalThis.TarkelPWA?.pwaDiscardRejected(row);
+      else await globalThis.TarkelPWA?.pwaQueueDelete(row.id);
+    }
+  }
+
   function forget(): void {
     newestLook++;
     local = [];
@@ -87,8 +122,9 @@ export function createSavedNotes({ host, repaint, isOpen }: Summary) {
     localOf,
     textOf,
     isRead: () => read.data !== undefined,
-    /** What the server holds once everything in the outbox has arrived. */
-    expectedOf: (date: string) => asNote(asText(textOf(date))),
+    refusedOf,
+    expectedOf,
+    replaceRefused,
   };
 }
 
