@@ -212,3 +212,17 @@ test("the race keeps tenge apart from roubles, and a row leads through its card 
     "План ₸",
   ]);
 });
+
+test("in a past month the race reads the city that is pressed, and then compares it", async () => {
+  const { host } = await mountCards("owner");
+  await userEvent.click(find('[data-month="2026-06"]'));
+  const unread = () => findAll("#sumbRace .ranked-value").filter((value) => textOf(value) === "Не загружено").length;
+  await expect.poll(unread).toBe(host.state.cities.length - 1);
+  const other = findAll("[data-sumb-race-city]").find((row) => textOf(row).includes("Не загружено"));
+  await userEvent.click(other as HTMLElement);
+  await expect.poll(unread).toBe(host.state.cities.length - 2);
+  expect([host.city.code(), find<HTMLSelectElement>("#summaryMonthSelect").value]).toEqual([
+    other?.dataset.sumbRaceCity,
+    "2026-06",
+  ]);
+});

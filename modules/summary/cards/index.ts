@@ -137,6 +137,11 @@ export function createCards(summary: Summary, { notes, marks, targets }: Cells):
     if (await globals.openBusinessDate(date)) await host.navigate("today");
   }
 
+  /** The card tells of the running day. In a past month the race itself asks for the city's month. */
+  function openRunner(city: string): unknown {
+    return summary.isCurrentMonth() ? globals.openHomebCityDrill(city) : host.city.select(city);
+  }
+
   strip.setup();
   bindActions(host, page, {
     click: {
@@ -145,7 +150,7 @@ export function createCards(summary: Summary, { notes, marks, targets }: Cells):
       "sumb-expand-all": drawers.toggleAll,
       "sumb-toggle": drawers.toggle,
       "sumb-goto": openWorkday,
-      "sumb-race-city": (city) => globals.openHomebCityDrill(city),
+      "sumb-race-city": openRunner,
       "sumb-race-metric"(chosen) {
         metric = RACE_METRICS.find(({ value }) => value === chosen)?.value ?? metric;
         paint();
