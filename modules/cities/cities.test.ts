@@ -33,6 +33,15 @@ test("a share whose reply is lost is applied once and shown once confirmed", asy
   expect(writes()).toBeLessThanOrEqual(2);
 });
 
+test("a notification of a city's automation opens the passport of that city", async () => {
+  const { host } = await mountScreen("settings", "owner");
+  expect(await host.reveal("settings", { kind: "city", id: "severogorsk" })).toBe(true);
+  expect([find("#cityAutomationDialog").matches("[open]"), find("#cityAutomationTitle").textContent]).toEqual([
+    true,
+    "Автоматизация · Северогорск",
+  ]);
+});
+
 test("a refused share goes back to what the server has", async () => {
   const { toasts, stored } = await openCities();
   await userEvent.fill(row(1, ".city-admin-input"), "99");

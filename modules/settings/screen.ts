@@ -60,11 +60,20 @@ const TABS_OF_TARGETS: Readonly<Record<string, string>> = {
   system: "system",
 };
 
+/** What a notification tells of a city is a step of its automation. */
+async function revealPassport(city: string, stage: unknown): Promise<true> {
+  await globals.openCityAutomation(city);
+  const step = `#cityAutomationDialog [data-stage-id="${CSS.escape(String(stage))}"]`;
+  if (stage) void revealSoon(() => document.querySelector(step));
+  return true;
+}
+
 /** False where the person has no such tab. The tab's own module marks its records with `data-<type>-id`. */
-function reveal({ kind, id }: RevealTarget): boolean | Promise<boolean> {
+function reveal({ kind, id, stage }: RevealTarget): boolean | Promise<boolean> {
   const tab = TABS_OF_TARGETS[kind];
   if (!tab || !settingsTabs.openSettingsSection(tab)) return false;
   if (!id) return true;
+  if (kind === "city") return revealPassport(String(id), stage);
   const pane = `#settingsPage [data-settings-pane="${tab}"]`;
   const mark = CSS.escape(String(id));
   return revealSoon(() => document.querySelector(`${pane} :is([data-reg-id="${mark}"], [data-${kind}-id="${mark}"])`));
