@@ -42,6 +42,7 @@ function tableHtml(view: View): Html {
     label: "Рейтинг по сбору",
     tools: headHtml(view),
     isMatrix: true,
+    editedAs: "leaderboard",
     rows: view.reply.rows,
     row: (row) => ({ key: lbbRowKey(row), marks: gamifOpenAttrs(row) }),
     columns: [

@@ -106,7 +106,9 @@ export default defineScreen({
       elements.lbbManagers.toggleAttribute("hidden", metric !== "revenue");
       if (view && hasRows && isBoard) renderBoard(view, metric, openKey);
       else if (view && hasRows) renderClassic(view);
-      if (!isBoard) globals.layoutSweep("leaderboard");
+      if (isBoard) return;
+      globals.layoutSweep("leaderboard");
+      if (hasRows) void globals.sweepTableColumns();
     }
 
     /** The board never waits for these two. */

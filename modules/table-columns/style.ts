@@ -6,24 +6,30 @@ export function headCells(table: HTMLTableElement): HTMLTableCellElement[] {
 }
 
 /** Rules by position, so that they hold for whatever rows a screen paints later. */
-function rulesFor(key: string, { hidden = [], widths, scale = 1 }: TableColumnPrefs, columns: number): string[] {
-  const table = `table[data-coledit="${CSS.escape(key)}"]`;
-  const cells = (position: number | string) => `${table} > :is(thead, tbody, tfoot) > tr > :nth-child(${position})`;
+function rulesFor(
+  table: HTMLTableElement,
+  key: string,
+  { hidden = [], widths, scale = 1 }: TableColumnPrefs,
+): string[] {
+  const marked = `table[data-coledit="${CSS.escape(key)}"]`;
+  const cells = (position: number | string) => `${marked} > :is(thead, tbody, tfoot) > tr > :nth-child(${position})`;
   const rules = hidden.map((position) => `${cells(position)} { display: none !important }`);
-  if (scale !== 1) rules.push(`${table} { zoom: ${scale} }`);
+  if (scale !== 1) rules.push(`${marked} { zoom: ${scale} }`);
   if (!widths) return rules;
 
   // The table is as wide as its columns, so a wider one never narrows its neighbours.
-  const positions = Array.from({ length: columns }, (_, index) => index + 1);
+  const positions = headCells(table).map((_, index) => index + 1);
   const shown = positions.filter((position) => !hidden.includes(position)).map((position) => widths[position] ?? 0);
   const total = shown.includes(0) ? "auto" : `${sumOf(shown, (width) => width)}px`;
-  return [
-    ...rules,
-    `${table} { table-layout: fixed; width: ${total} !important; min-width: 0 !important; max-width: none }`,
-    `${table} > colgroup > col { width: auto !important }`,
-    `${table} > * > tr > * { overflow: hidden; text-overflow: ellipsis }`,
+  const sizes = [
+    `${marked} { table-layout: fixed; width: ${total} !important; min-width: 0 !important; max-width: none }`,
+    `${marked} > colgroup > col { width: auto !important }`,
+    // Without an opened row's drawer, which spans them all.
+    `${marked} > * > tr > :not([colspan]) { overflow: hidden; text-overflow: ellipsis }`,
     ...Object.entries(widths).map(([position, width]) => `${cells(position)} { width: ${width}px !important }`),
   ];
+  // The widths follow the account to its phone, where the rows of such a table are cards.
+  return [...rules, ...(table.closest(".has-cards") ? [`@media (min-width: 761px) {`, ...sizes, "}"] : sizes)];
 }
 
 export function applyStyle(table: HTMLTableElement, key: string, prefs = readPrefs(key)): void {
@@ -32,6 +38,6 @@ export function applyStyle(table: HTMLTableElement, key: string, prefs = readPre
     sheet = document.head.appendChild(document.createElement("style"));
     sheet.dataset.coleditStyle = key;
   }
-  const text = rulesFor(key, prefs, headCells(table).length).join("\n");
+  const text = rulesFor(table, key, prefs).join("\n");
   if (sheet.textContent !== text) sheet.textContent = text;
 }

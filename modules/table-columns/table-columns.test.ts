@@ -13,7 +13,7 @@ async function showTable() {
   await page.viewport(1440, 900);
   await mountScreen("table-columns", "manager");
   const place = document.body.appendChild(document.createElement("div"));
-  place.style.width = "800px";
+  place.style.cssText = "position: fixed; inset: 0 auto auto 0; z-index: 9999; width: 800px";
   onTestFinished(() => place.remove());
   const all = (selector: string) => [...place.querySelectorAll<HTMLElement>(selector)];
 
@@ -70,6 +70,22 @@ it("a dragged column leaves its neighbours as they were, and stops at 44 px", as
   expect(widths()).toEqual([name + 60, blank, shifts, sum]);
   await drag(all(".coledit-grip")[2], -1000);
   expect(widths()).toEqual([name + 60, blank, 44, sum]);
+});
+
+it("the first heading stays in sight beside the columns that are scrolled away", async () => {
+  const { all, drag } = await showTable();
+  await drag(all(".coledit-grip")[3], 900);
+  const [box, heading] = [all(".table-wrap")[0], all("thead th")[0]];
+  box?.scrollTo({ left: 300 });
+  const { left = 0, top = 0 } = heading?.getBoundingClientRect() ?? {};
+  expect(document.elementFromPoint(left + 20, top + 10)?.closest("th")).toBe(heading);
+});
+
+it("widths that were dragged on a laptop leave a phone's cards as wide as the window", async () => {
+  const { all, drag } = await showTable();
+  await drag(all(".coledit-grip")[0], 600);
+  await page.viewport(390, 844);
+  expect(all("tbody tr")[0]?.offsetWidth).toBeLessThanOrEqual(800);
 });
 
 it("the scale and the box keep their limits and outlive a reset of the columns", async () => {

@@ -6,6 +6,7 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
 import { cityTitleByCode } from "../../../lib/domain/city";
+import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import { enterCity } from "../../../lib/screen/enter-city";
 import { centreRow } from "../../../lib/screen/look/ledger";
@@ -71,6 +72,7 @@ export function createDays(director: Director): Part {
     }
     patch(dirbList, summary ? dayListHtml({ summary, today, showsEmpty, open, cityTitle, drawerHtml }) : html``);
     patch(dirbDecades, summary ? decadesHtml(summary, today) : html``);
+    if (summary) void globals.sweepTableColumns();
     if (isTodayOwed) bringTodayIntoSight();
   }
 

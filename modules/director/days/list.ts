@@ -131,6 +131,7 @@ export function dayListHtml(list: DayList): Html {
     totals: [{ ...Object.fromEntries(totals), date: "Итого" }],
     totalsOnTop: true,
     opens: "data-dirb-toggle",
+    editedAs: "dir-days",
   });
 }
 

@@ -95,7 +95,9 @@ export function createEquipment(inventory: Inventory) {
     paintText(elements.inbCount, inventory.query() ? `${shown.length} из ${filtered(units(), filters).length}` : "");
     patch(elements.inbEquipment, isRead && view.isBoard ? cardsHtml(shown) : html``);
     patch(elements.equipTable, isRead && !view.isBoard ? classicHtml(shown) : html``);
-    if (!view.isBoard) globals.layoutSweep("inventory");
+    if (view.isBoard) return;
+    globals.layoutSweep("inventory");
+    void globals.sweepTableColumns();
   }
 
   function reveal({ kind, id }: RevealTarget): boolean {

@@ -52,5 +52,6 @@ export function tableHtml(
     ],
     rows: units,
     row: ({ id }) => ({ key: id, marks: { "data-inb-id": id } }),
+    editedAs: "equipment",
   });
 }

@@ -74,7 +74,9 @@ export function createStock(inventory: Inventory) {
     const cards = () => html`${visible.length ? cardsHtml(visible) : emptyListHtml()}${firstUnitHtml()}`;
     patch(elements.inbList, isRead && view.isBoard ? cards() : html``);
     patch(elements.invTable, isRead && !view.isBoard ? classicHtml(rows, visible) : html``);
-    if (!view.isBoard) globals.layoutSweep("inventory");
+    if (view.isBoard) return;
+    globals.layoutSweep("inventory");
+    void globals.sweepTableColumns();
   }
 
   function reveal({ kind, id }: RevealTarget): boolean {

@@ -62,5 +62,6 @@ export function tableHtml(inventory: Inventory, rows: readonly StockRow[]): Html
       className: classes(lowStock(row) && "inv-low-row", row.waiting && "is-local"),
       marks: { "data-inb-id": row.id },
     }),
+    editedAs: "inventory",
   });
 }
