@@ -13,6 +13,8 @@ import "./records.css";
 
 export interface Person {
   name: string;
+  /** Whose initials it has: a city those of its leader. The name's own unless said. */
+  faceOf?: string;
   photo?: string | null;
   /** 24 px within a line of text, 56 on a card; 32 unless said. */
   size?: "sm" | "lg";
@@ -29,8 +31,8 @@ function markBrokenPhoto({ type, target }: Event): void {
 for (const outcome of ["error", "load"]) document.addEventListener(outcome, markBrokenPhoto, { capture: true });
 
 /** The initials lie under the photo, so they show while it loads and when it cannot. */
-export function avatarHtml({ name, photo, size }: Person): Html {
-  return html`<span class="${classes("avatar", size && `avatar-${size}`)}" style="--hue:${avatarHue(name)}" aria-hidden="true" data-i18n-skip>${initialsOf(name)}${
+export function avatarHtml({ name, faceOf = name, photo, size }: Person): Html {
+  return html`<span class="${classes("avatar", size && `avatar-${size}`)}" style="--hue:${avatarHue(faceOf)}" aria-hidden="true" data-i18n-skip>${initialsOf(faceOf)}${
     photo && html`<img class="avatar-photo" src="${photo}" alt="" loading="lazy">`
   }</span>`;
 }

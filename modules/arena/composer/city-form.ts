@@ -60,7 +60,7 @@ function cityDuelParticipantPickerHtml({ city: draft, cities, searches }: Compos
   const options = cities.map(({ code, name, captains: [captain] }) => ({
     key: code,
     name,
-    face: captain?.name ?? name,
+    faceOf: captain?.name,
     note: captain?.name ?? "Руководитель не определён",
     chipNote: captain?.name ?? "Нет руководителя",
     searchText: `${name} ${captain?.name ?? ""}`,

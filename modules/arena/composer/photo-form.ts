@@ -82,7 +82,7 @@ function duelParticipantPickerHtml({ photo, candidates, searches }: Composition)
     const name = candidate.employee || "Фотограф";
     const note = photo.crossCity ? placeOf(candidate) : `${takingsOf(candidate)} сегодня`;
     const searchText = [name, photo.crossCity ? candidate.cityTitle : "", candidate.revenue].join(" ");
-    return { key: candidate.employee_id, name, face: name, note, searchText };
+    return { key: candidate.employee_id, name, note, searchText };
   });
   return pickerHtml({
     prefix: "duel",

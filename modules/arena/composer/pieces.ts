@@ -112,8 +112,8 @@ export function stakeFieldHtml({ prefix, draft, currency, label, marks, summary 
 interface PickerOption {
   key: string;
   name: string;
-  /** Whose initials stand for it. */
-  face: string;
+  /** A city's leader. */
+  faceOf?: string;
   note: string;
   chipNote?: string;
   searchText: string;
@@ -135,17 +135,17 @@ export function pickerHtml({ prefix, boxMark, options, selected, most, search, t
   const isFound = ({ searchText }: PickerOption) => searchText.toLocaleLowerCase("ru").includes(query);
   const chips = selected
     .flatMap((chosen) => options.find(({ key }) => key === chosen) ?? [])
-    .map(({ key, name, face, chipNote }) => {
+    .map(({ key, name, faceOf, chipNote }) => {
       const marks = { [`data-${prefix}-participant-remove`]: key };
-      return html`<span class="duel-chip" data-key="${key}">${avatarHtml({ name: face, size: "sm" })}${typed(name)}${chipNote && html`<span class="note">${chipNote}</span>`}
+      return html`<span class="duel-chip" data-key="${key}">${avatarHtml({ name, faceOf, size: "sm" })}${typed(name)}${chipNote && html`<span class="note">${chipNote}</span>`}
         ${iconButtonHtml({ label: `Убрать ${name}`, icon: "x", kind: "quiet", isSmall: true, marks })}</span>`;
     });
   const rows = options.map((option) => {
-    const { key, name, note, isBlocked } = option;
+    const { key, name, faceOf, note, isBlocked } = option;
     const checked = selected.includes(key);
     const box = { [boxMark]: true, checked, disabled: isBlocked || (!checked && selected.length >= most) };
     return html`<label class="choice" data-key="${key}"${marksHtml({ hidden: !isFound(option) })}>
-      ${personHtml({ name, note })}<input class="check push" type="checkbox" value="${key}"${marksHtml(box)}>
+      ${personHtml({ name, faceOf, note })}<input class="check push" type="checkbox" value="${key}"${marksHtml(box)}>
     </label>`;
   });
   return html`<div class="stack duel-participant-picker" data-${prefix}-participant-picker>
