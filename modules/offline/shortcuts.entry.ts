@@ -82,11 +82,16 @@ function shortcutsOf({ state }: Host, workspace: HTMLElement): readonly Shortcut
   return [...common, ...OWN, ...(offersShifts ? [SHIFTS] : []), ACADEMY];
 }
 
+/** A photographer keeps none, which a start without a network cannot tell by the cabinet being open. */
+function mayKeepReminders(): boolean {
+  return pwaReminderCanWrite() && pwaHiringProfile()?.role !== "employee";
+}
+
 function buttonFor({ label, open, otherwise, isReminders = false }: Shortcut, message: Element): HTMLElement {
   const button = Object.assign(document.createElement("button"), { type: "button", className: "btn" });
   button.textContent = label;
   button.toggleAttribute("data-reminder-shortcut", isReminders);
-  button.disabled = isReminders && !pwaReminderCanWrite();
+  button.disabled = isReminders && !mayKeepReminders();
   button.addEventListener("click", async () => {
     try {
       if (!(await open()) && otherwise) message.textContent = otherwise;

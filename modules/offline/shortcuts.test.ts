@@ -8,12 +8,15 @@ test.each([
   ["photographer", 8],
 ])("%s gets %i shortcuts, and is told why one opens nothing", async (login, count) => {
   await mountScreen("offline.shortcuts", login);
+  // As in a start without a network, which opens no cabinet.
+  globals.state.portalMode = false;
   const workspace = document.createElement("div");
   document.querySelector("main")?.prepend(workspace);
   workspace.innerHTML = '<div class="hiring-offline-shortcuts"></div>';
   const message = workspace.appendChild(document.createElement("p"));
   await globals.pwaColdShortcuts(workspace, message);
   expect(workspace.querySelectorAll("button")).toHaveLength(count);
+  expect(workspace.querySelector("[data-reminder-shortcut]")?.matches(":disabled")).toBe(login === "photographer");
   await page.getByRole("button", { name: "Чаты без связи" }).click();
   await expect.element(message).toHaveTextContent("Нет сохранённых переписок");
   workspace.remove();

@@ -73,3 +73,18 @@ test("what was typed is there again, for the same person and no longer than a da
   expect(await globals.pwaOwnOpenOffline?.("profile")).toBe(false);
   expect(await pwa.pwaHiringSnapshot(`own-draft|${pwa.pwaOwnScope()}|profile`)).toBeDefined();
 });
+
+test("an edit typed as soon as the one before has arrived stands on it", async () => {
+  const { setOnline, stored } = await openProfile();
+  await typeName("Анна Первая");
+  await press("Сохранить на телефоне");
+  await expect.poll(said).toContain("Сохранено на телефоне");
+  setOnline(true);
+  await expect.poll(async () => (await stored()).full_name, patience).toBe("Анна Первая");
+  await expect.poll(() => nameField().matches(":disabled"), { ...patience, interval: 1 }).toBe(false);
+  nameField().focus();
+  nameField().value = "Анна Вторая";
+  nameField().dispatchEvent(new Event("input", { bubbles: true }));
+  await press("Сохранить на телефоне");
+  await expect.poll(async () => [(await stored()).full_name, waiting()], patience).toEqual(["Анна Вторая", ""]);
+});

@@ -8,7 +8,8 @@ import { bindActions } from "../../../../lib/screen/actions";
 import { fieldOf } from "../../../../lib/screen/form-fields";
 import { enqueue } from "../enqueue";
 import { readInBackground } from "../read";
-import { rows, saved } from "../snapshots";
+import { keyOf, rows, saved } from "../snapshots";
+import { isContacts } from "../values";
 import { openOwnPage } from "./page";
 
 const FORM = html`<form class="form card" novalidate>
@@ -62,6 +63,7 @@ export async function openProfileWorkspace(host: Host): Promise<boolean> {
   let compared: OwnContacts | undefined;
   let isDirty = false;
   let isRefreshing = false;
+  let sentKey = "";
 
   const texts = () => ({ full_name: fieldOf(form, "full_name").value, telegram: fieldOf(form, "telegram").value });
   const draft = () => ({ ...texts(), expectedCurrent: expected });
@@ -107,11 +109,18 @@ export async function openProfileWorkspace(host: Host): Promise<boolean> {
   const submit = () =>
     run(async () => {
       await keepDraft(draft());
-      await enqueue("profile-edit", draft());
+      sentKey = keyOf(await enqueue("profile-edit", draft()));
       isDirty = false;
       await keepDraft(null);
       say("Сохранено на телефоне · отправим после проверки исходного аккаунта");
     });
+
+  /** What is typed behind the form's own edit stands on it, also before the contacts are read again. */
+  function followSent({ detail }: WindowEventMap["tarkel:offline-actions-confirmed"]): void {
+    const { full_name, telegram, vk_user_id } = asRecord(detail.receipt.employee);
+    const contacts = { full_name, telegram, vk_user_id };
+    if (sentKey && detail.clientKey === sentKey && isContacts(contacts)) expected = contacts;
+  }
 
   /** An edit has left the queue: the server's contacts take its place, unless somebody is typing. */
   async function refresh(): Promise<void> {
@@ -144,6 +153,7 @@ export async function openProfileWorkspace(host: Host): Promise<boolean> {
     void submit();
   });
   bindActions({ ...host, signal }, form, { click: { "own-compare": compare, "own-apply": apply } });
+  addEventListener("tarkel:offline-actions-confirmed", followSent, { signal });
   addEventListener(
     "tarkel:offline-actions-outbox-changed",
     ({ detail }) => detail?.kind === "profile-edit" && void refresh(),
