@@ -8,7 +8,7 @@ import { html } from "../../lib/dom/html";
 import { paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { globals } from "../../lib/globals";
-import { errorMessage } from "../../lib/parse";
+import { asRecord, errorMessage, isRecord } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { borrowPart, openColdWorkspace } from "../../lib/screen/cold/workspace";
 import { createCommand } from "../../lib/screen/command";
@@ -246,9 +246,20 @@ export default defineEntry({
     const { signal } = host;
     reminderForm.addEventListener("input", keepDraft, { signal });
     fieldOf(reminderForm, "kind").addEventListener("change", showKind, { signal });
+    /** The next change stands on what this one has made of the reminder, also before the list is read again. */
+    function adopt({ detail: { kind, receipt } }: WindowEventMap["tarkel:offline-actions-confirmed"]): void {
+      if (!kind?.startsWith("reminder-")) return;
+      const { reminderId } = asRecord(receipt.offlineReceipt);
+      const { items: present } = parseList({ items: [receipt.reminder].filter(isRecord) });
+      list.amend((held) => ({
+        ...held,
+        items: held.items.flatMap((item) => (item.id === reminderId ? present : item)),
+      }));
+    }
     // The list holds what a confirmed change has made of it, and after a refused one the state to begin anew from.
     const follow = ({ detail }: CustomEvent<{ kind?: string }>) =>
       detail.kind?.startsWith("reminder-") && list.reload().then(() => globals.pwaRenderActions(remOfflineActions));
+    addEventListener("tarkel:offline-actions-confirmed", adopt, { signal });
     addEventListener("tarkel:offline-actions-confirmed", follow, { signal });
     addEventListener("tarkel:offline-actions-removed", follow, { signal });
     showKind();

@@ -100,6 +100,22 @@ test("what another device changed meanwhile is shown beside the own change, and 
   expect(waiting()).toBe("");
 });
 
+test("a second press stands on the first, although the list could not be read in between", async () => {
+  const { server, stored } = await openReminders();
+  const toggle = () => control("кассу", "[data-rem-toggle]")?.dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  const isOn = async () => (await stored()).find(({ text }) => text.includes("кассу"))?.enabled;
+  const held = server.switches.hold({ path: /reminders\/.*\/toggle/ });
+  toggle();
+  await held.hit;
+  const failing = server.switches.refuse({ method: "GET", path: "/api/reminders" }, 500);
+  held.off();
+  await expect.poll(() => lineOf("кассу")).toContain("выключено");
+  failing.off();
+  toggle();
+  await expect.poll(isOn, { timeout: 10_000 }).toBe(true);
+  await expect.poll(waiting).toBe("");
+});
+
 test("a draft is there again after a reload; without a read of the last 24 hours nothing is taken offline", async () => {
   const { server } = await openReminders();
   await type("Текст", "Недописанное");
