@@ -7,6 +7,7 @@
  */
 import type { Host } from "../../contracts/host";
 import { closest, ignoreOpeningPress, onBackdropClick } from "../dom/dom";
+import { holdPlace } from "../dom/hold-place";
 
 export type ModalHost = Pick<Host, "confirm" | "signal">;
 
@@ -37,19 +38,22 @@ export const DISCARD_QUESTION = "Закрыть без сохранения? В�
 
 export function createModal(host: ModalHost, dialog: HTMLDialogElement, options: ModalOptions = {}): Modal {
   const { signal } = host;
-  let opening: { address: string } | undefined;
+  let opening: { address: string; returnFocus(): void } | undefined;
   /** The browser is closing it against our will. */
   let forcedShut = false;
 
   function finish(): void {
     if (!opening) return;
+    const { returnFocus } = opening;
     opening = undefined;
+    // The browser itself knows only the control that opened the dialog, and that may be gone.
+    returnFocus();
     options.closed?.();
   }
 
   function open(): void {
     if (dialog.open && opening) return;
-    opening = { address: location.href };
+    opening = { address: location.href, returnFocus: holdPlace() };
     if (!dialog.open) dialog.showModal();
   }
 

@@ -16,6 +16,15 @@ function unfoldShift(id: string): void {
   renderBetaView();
 }
 
+/** Unfolds the feed and lists it as far as the check. */
+export function findCheckLine(id: string): Element | null {
+  state._betaChecksOpen = true;
+  state._betaCheckSought = id;
+  paintChecksFeed();
+  state._betaCheckSought = undefined;
+  return elements.todayPage.querySelector(`#betaChecks [data-check-row="${CSS.escape(id)}"]`);
+}
+
 const FINDERS: Readonly<Record<string, (id: string, shiftId: string) => Element | null>> = {
   shift(id) {
     unfoldShift(id);
@@ -26,13 +35,7 @@ const FINDERS: Readonly<Record<string, (id: string, shiftId: string) => Element 
     unfoldShift(shiftId);
     return elements.betaList.querySelector(`[data-addon-sale-id="${CSS.escape(id)}"]`);
   },
-  check(id) {
-    state._betaChecksOpen = true;
-    state._betaCheckSought = id;
-    paintChecksFeed();
-    state._betaCheckSought = undefined;
-    return elements.todayPage.querySelector(`#betaChecks [data-check-row="${CSS.escape(id)}"]`);
-  },
+  check: findCheckLine,
   day: () => elements.todayPage.querySelector("#betaStrip"),
 };
 

@@ -2,6 +2,7 @@
 import type { ExpenseRecord } from "../../../contracts/expenses";
 import type { Html } from "../../../contracts/html";
 import { closest } from "../../../lib/dom/dom";
+import { holdPlace } from "../../../lib/dom/hold-place";
 import { html } from "../../../lib/dom/html";
 import { canonCategory, isPending } from "../../../lib/domain/expenses";
 import { sumOf } from "../../../lib/domain/money";
@@ -31,6 +32,7 @@ export function createBulk(book: Book, writes: Writes, selection: Selection): { 
     told: (done: number) => string,
   ): Promise<void> {
     if (isRunning || !records.length) return;
+    const returnFocus = holdPlace();
     isRunning = true;
     book.repaint();
     let done = 0;
@@ -38,6 +40,7 @@ export function createBulk(book: Book, writes: Writes, selection: Selection): { 
     isRunning = false;
     host.toast(told(done), done === records.length ? "success" : "error");
     await book.reload();
+    returnFocus();
   }
 
   function applyCategory(): unknown {
@@ -57,8 +60,10 @@ export function createBulk(book: Book, writes: Writes, selection: Selection): { 
   }
 
   function clear(): void {
+    const returnFocus = holdPlace();
     selection.clear();
     book.repaint();
+    returnFocus();
   }
 
   function onKey(event: KeyboardEvent): void {

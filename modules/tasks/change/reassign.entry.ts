@@ -2,6 +2,7 @@
 import type { TaskAssigneeTarget, TaskRecord } from "../../../contracts/tasks";
 import { defineEntry } from "../../../lib/define-entry";
 import { findElements } from "../../../lib/dom/elements";
+import { holdPlace } from "../../../lib/dom/hold-place";
 import { html, typed } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
@@ -97,7 +98,9 @@ export default defineEntry({
     }
 
     function finish(): void {
+      const returnFocus = holdPlace();
       elements.taskReasgSubmit.disabled = true;
+      returnFocus();
       globals.clearTaskBulk();
     }
 

@@ -2,6 +2,7 @@
 import type { Html } from "../../../contracts/html";
 import type { TaskRecord } from "../../../contracts/tasks";
 import { findElements } from "../../../lib/dom/elements";
+import { holdPlace } from "../../../lib/dom/hold-place";
 import { paintText } from "../../../lib/dom/paint";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
@@ -43,8 +44,10 @@ export function createBulk(workspace: Workspace) {
   }
 
   function clear(): void {
+    const returnFocus = holdPlace();
     selection.clear();
     repaint();
+    returnFocus();
   }
 
   /** A date goes out at once and directly, one task after another; a failure does not stop the others. */

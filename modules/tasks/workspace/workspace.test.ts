@@ -163,6 +163,22 @@ test("ticked tasks keep their ticks under a search, and all get the new date", a
   expect(document.querySelector("#tasksPage .bulk-bar")).toBeNull();
 });
 
+test("whoever passes ticked tasks on by keyboard goes on in their list", async () => {
+  const { one } = await open();
+  one("Заказать фотобумагу").closest(".board-row")?.querySelector<HTMLElement>(".tick input")?.click();
+  find("[data-tbx-bulk-action=reassign]").focus();
+  await userEvent.keyboard("{Enter}");
+  await vi.waitUntil(() => document.activeElement?.matches("[data-tsk-asg-search]"));
+  await vi.waitUntil(() => document.querySelector("dialog[open] [data-tsk-asg='101']"));
+  find("[data-tsk-asg='101']").click();
+  await userEvent.click(find("#taskReasgSubmit"));
+  await vi.waitFor(() => expect(textOf(".task-caption")).toContain("Сервер подтвердил."), SOON);
+  expect(document.querySelector("#tasksPage .bulk-bar")).toBeNull();
+  await userEvent.keyboard("{Enter}");
+  expect(document.querySelector("dialog[open]")).toBeNull();
+  expect(document.activeElement?.closest("#tasksPage .board")).not.toBeNull();
+});
+
 test("a run of reminders passes over what is handed in, and is told when it waits and when the server has it", async () => {
   const { toasts, one } = await open();
   for (const title of ["Заказать фотобумагу", "Продлить пропуск", "Показать новую точку"])

@@ -5,20 +5,16 @@ import { globals } from "../../../lib/globals";
 import { errorMessage } from "../../../lib/parse";
 import { elements, engine, host, state } from "../page";
 import { exitRangeMode } from "../range-reports/range-mode";
-import { paintChecksFeed } from "../view/checks-feed";
+import { findCheckLine } from "../reveal";
 import { renderCheckDeliveryAttention } from "./attention-board";
 import { openCheckDeliveryPreview } from "./review-dialog";
 
 function revealIncident({ id = "", checkId }: DeliveryIncident): void {
-  state._betaCheckSought = checkId;
-  paintChecksFeed();
-  state._betaCheckSought = undefined;
-  const find = (selector: string) => elements.todayPage.querySelector<HTMLElement>(selector);
   const target =
-    (checkId && find(`#betaChecks [data-check-row="${CSS.escape(checkId)}"]`)) ||
-    find(`[data-delivery-id="${CSS.escape(String(id))}"]`) ||
+    (checkId && findCheckLine(checkId)) ||
+    elements.todayPage.querySelector(`[data-delivery-id="${CSS.escape(String(id))}"]`) ||
     elements.checkDeliveryAttention;
-  if (!target || target.hidden) return;
+  if (!target || target.hasAttribute("hidden")) return;
   target.closest("[data-delivery-board]")?.toggleAttribute("open", true);
   if (target instanceof HTMLDetailsElement) target.open = true;
   target.scrollIntoView({ behavior: "smooth", block: "center" });

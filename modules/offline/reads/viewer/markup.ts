@@ -9,6 +9,7 @@ import { globals } from "../../../../lib/globals";
 import { asRecord, isRecord } from "../../../../lib/parse";
 import { type Fields, isDay, isScalar, isText } from "../shapes";
 import { CAPTIONS, STATUS_WORDS } from "./captions";
+import { codeWord } from "./code-words";
 
 /** Paragraphs, cards and table rows of one section. */
 const BUDGET = 120;
@@ -16,6 +17,8 @@ const MAX_DEPTH = 7;
 const LEVELS: readonly unknown[] = ["0", "П", "Н", "Ш", "СШ", "ПРО", "СП"];
 
 interface Drawing {
+  /** The read's address, for codes that mean something of their own there. */
+  path: string;
   left: number;
   hasRecords: boolean;
 }
@@ -49,11 +52,12 @@ const withDots = (text: string) =>
 export const contextWords = (context: string) =>
   withDots(context.replace(/(?<=Город: )[\w-]+/, (code) => (code === "all" ? "все" : cityTitle(code))));
 
-function fieldValue(key: string, value: unknown): Html | string {
+function fieldValue(path: string, key: string, value: unknown): Html | string {
   if (typeof value === "boolean") return value ? "Да" : "Нет";
   if (typeof value === "number") return formatNumber(value);
   const text = String(value);
-  return STATUS_WORDS.get(text) ?? typed(CAPTIONS.get(key) === "Город" ? cityTitle(text) : withDots(text));
+  const word = STATUS_WORDS.get(text) ?? codeWord(path, key, text);
+  return word ?? typed(CAPTIONS.get(key) === "Город" ? cityTitle(text) : withDots(text));
 }
 
 function card(record: Fields, drawing: Drawing): Html[] {
@@ -61,7 +65,9 @@ function card(record: Fields, drawing: Drawing): Html[] {
   if (!fields.length || drawing.left <= 0) return [];
   drawing.left--;
   drawing.hasRecords = true;
-  const lines = fields.map(([key, value]) => html`<dt>${CAPTIONS.get(key)}</dt><dd>${fieldValue(key, value)}</dd>`);
+  const lines = fields.map(
+    ([key, value]) => html`<dt>${CAPTIONS.get(key)}</dt><dd>${fieldValue(drawing.path, key, value)}</dd>`,
+  );
   return [html`<dl class="card">${lines}</dl>`];
 }
 
@@ -78,16 +84,18 @@ function drawData(data: unknown, drawing: Drawing, depth: number): Html[] {
   const { headers, rows } = data;
   const entries = Object.entries(data);
   const isTablePart = (key: string) => Array.isArray(headers) && (key === "headers" || key === "rows");
+  // Names of pictures, under captions that promise dates.
+  const isLeftOut = (key: string) => key === "leaderboardMemes" || isTablePart(key);
   return [
     ...(Array.isArray(headers) && headers.length && Array.isArray(rows) ? [table(headers, rows, drawing)] : []),
     ...entries.flatMap(([date, note]) => (isDay(date) && isText(note) ? card({ date, note }, drawing) : [])),
     ...card(data, drawing),
-    ...entries.flatMap(([key, value]) => (isTablePart(key) ? [] : drawData(value, drawing, depth + 1))),
+    ...entries.flatMap(([key, value]) => (isLeftOut(key) ? [] : drawData(value, drawing, depth + 1))),
   ];
 }
 
-export function sectionHtml({ title, savedAt, context, data }: ListedRead): Html {
-  const drawing = { left: BUDGET, hasRecords: false };
+export function sectionHtml({ path, title, savedAt, context, data }: ListedRead): Html {
+  const drawing = { path, left: BUDGET, hasRecords: false };
   const records = drawData(data, drawing, 0);
   return html`<h2 class="title">${title}</h2>
     <p class="muted"><span>${`Сохранено: ${new Date(savedAt).toLocaleString("ru-RU")}`}</span> · <span>${contextWords(context)}</span></p>

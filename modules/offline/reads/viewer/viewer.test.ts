@@ -27,9 +27,12 @@ test("the entry says when nothing is saved, then opens the last section, searche
   await expect.element(page.getByRole("status")).toHaveTextContent("Нет доступных сохранённых разделов.");
 
   await read("/api/points?city=c1", { ok: true, city: "c1", points: ["Набережная"] });
-  await read("/api/tasks", { ok: true, tasks: [{ title: "<b>Позвонить</b>", status: "open", done: false }] });
+  await read("/api/tasks", {
+    ok: true,
+    tasks: [{ title: "<b>Позвонить</b>", status: "new", priority: "urgent", done: false }],
+  });
   await page.getByRole("button", { name: "Сохранённые разделы" }).click();
-  await expect.poll(() => textsOf("[data-saved-content] dd")).toEqual(["<b>Позвонить</b>", "Открыто", "Нет"]);
+  await expect.poll(() => textsOf("[data-saved-content] dd")).toEqual(["<b>Позвонить</b>", "Новая", "Срочный", "Нет"]);
   await page.getByRole("searchbox").fill("  КАЗАНЬ ");
   await expect.poll(() => textsOf("[data-saved-section]")).toEqual(["Точки города · Город: Казань"]);
   await page.getByRole("button", { name: /Точки города/ }).click();
