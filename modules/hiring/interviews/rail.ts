@@ -4,7 +4,7 @@ import type { RailBlock } from "../../../contracts/layout";
 import { typed } from "../../../lib/dom/html";
 import { mondayOf } from "../../../lib/domain/calendar";
 import { addDaysIso, formatDayShort } from "../../../lib/domain/dates";
-import { LEAD_SOURCE_MAP } from "../../../lib/domain/staff-tables";
+import { countedSource, LEAD_SOURCE_MAP } from "../../../lib/domain/staff-tables";
 import { emptyBlock, listBlock, noteBlock, type Row } from "../../../lib/screen/rail-blocks";
 import { percent, ranking, sum } from "../../../lib/screen/rail-figures";
 import { fmtPct } from "../../../lib/text";
@@ -63,7 +63,7 @@ function ivBlockUpcoming({ interviews, today }: RailData) {
 }
 
 function ivBlockSources({ interviews }: RailData) {
-  const ranked = ranking(interviews.map(({ source }) => source.trim() || "crm"));
+  const ranked = ranking(interviews.map((interview) => countedSource(interview).trim() || "crm"));
   const rows = ranked.map(([source, count]): Row => [SOURCE_NAMES.get(source) ?? typed(source), count]);
   return rows.length ? listBlock("Источники", rows.length, rows) : emptyBlock("Источники");
 }
