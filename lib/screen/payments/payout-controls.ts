@@ -47,20 +47,21 @@ export function bindPayoutControls(host: Host, root: HTMLElement, options: Payou
     repaint,
   });
 
-  function toggleHtml(city: string, date: string, amount: number): Html {
+  function toggleHtml(city: string, date: string, amount?: number): Html {
     const isPaid = paid.markOf(city, date);
     if (isPaid === undefined) return unknownMarkHtml();
     const { canMark } = accessOf(city, date);
     const label = isPaid ? "Региональная ЗП выплачена" : "Ждёт выплаты регионалу";
-    const looks = `${isPaid ? "is-sent" : "is-waiting"}${amount > 0 ? "" : " is-muted"}${canMark ? "" : " is-readonly"}`;
+    const looks = `${isPaid ? "is-sent" : "is-waiting"}${amount ? "" : " is-muted"}${canMark ? "" : " is-readonly"}`;
     return html`<button class="ship-toggle regpay-toggle ${looks}" type="button" data-regpay-date="${date}"
       data-regpay-city="${city}" data-amount="${amount}" aria-pressed="${String(isPaid)}" title="${label}" aria-label="${label}"
       ${!canMark && html`disabled`} ${paid.isSending(city, date) && html`aria-disabled="true"`}>${markIcon(isPaid)}</button>`;
   }
 
-  function regionalSalaryControlFor(date: string, city: string, amount: number): Html {
+  /** Without an amount the sum is not known: it reads 0, and a mark then stands for what the server has. */
+  function regionalSalaryControlFor(date: string, city: string, amount?: number): Html {
     const load = loadOf(city, date);
-    const figure = html`<b>${formatNumber(amount)}</b>`;
+    const figure = html`<b>${formatNumber(amount ?? 0)}</b>`;
     if (isSaved() && !load?.marks) {
       return html`<span class="regional-salary-control">${figure}<small class="muted">Статус выплаты недоступен</small></span>`;
     }

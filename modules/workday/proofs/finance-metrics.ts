@@ -17,8 +17,8 @@ export function wirePayoutControl(): void {
 }
 
 /** The amount fixed with the payout stands over the one that the city's formula gives today. */
-function regionalAmount(city: string): number {
-  return payoutLoadOf(city)?.amounts[state.date] ?? asNumber(state.dayFinance?.regionalShare);
+function regionalAmount(city: string): number | undefined {
+  return payoutLoadOf(city)?.amounts[state.date] ?? state.dayFinance?.regionalShare;
 }
 
 function percentOf(fraction: number): number {
