@@ -1,6 +1,7 @@
 // The four forms of the course, each as a table of its fields: how a record is typed, shown again and sent.
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { icon } from "../../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { MODULE_KINDS } from "../../../lib/domain/academy";
 import { asText } from "../../../lib/parse";
@@ -80,7 +81,7 @@ export function readCorrect(text: string): number[] {
 
 const OFFLINE_FIELD = `{"mime":"video/mp4","bytes":123456,"sha256":"…"}`;
 const MEDIA_HINT = html`<details class="acad-adm-hint note">
-  <summary>Внешние файлы для занятий без сети</summary>
+  <summary>Внешние файлы для занятий без сети ${icon("chevron-down", "fold-mark")}</summary>
   <p><span>Для сохранения внешнего файла без сети добавьте к элементу JSON поле</span> <code data-i18n-skip>offline: ${OFFLINE_FIELD}</code></p>
   <p><code data-i18n-skip>sha256</code>: <span>64 строчных hex-символа SHA-256 исходного файла</span></p>
   <p>Укажите точный размер и SHA-256 исходного файла.</p>

@@ -1,6 +1,7 @@
 import type { UnlinkedInterview } from "../../../contracts/analysis";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
+import { dayAndTime } from "../../../lib/domain/dates";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
 
@@ -8,7 +9,7 @@ function rowHtml({ interviewId, candidateName, city, cityTitle, ...row }: Unlink
   const { scheduledAt, suggestedEmployee: match } = row;
   return html`<li data-key="${interviewId}">
     <div><strong>${candidateName ? typed(candidateName) : "Кандидат"}</strong>
-      <span class="note">${cityTitle || city} · ${scheduledAt.replace("T", " ")}</span></div>
+      <span class="note">${cityTitle || city} · ${dayAndTime(scheduledAt)}</span></div>
     ${
       match
         ? html`<div><span class="note">точный телефон · тот же город</span> <b>${typed(match.employeeName)}</b></div>

@@ -52,6 +52,17 @@ const withDots = (text: string) =>
 export const contextWords = (context: string) =>
   withDots(context.replace(/(?<=Город: )[\w-]+/, (code) => (code === "all" ? "все" : cityTitle(code))));
 
+/** Each label and value by itself: a city's name or a typed word would keep the whole text untranslated. */
+function contextHtml(context: string): Html[] {
+  return contextWords(context)
+    .split(" · ")
+    .map((part, index) => {
+      const [label, value] = part.split(/: (.*)/s);
+      const shown = value === "все" ? html`<span>${value}</span>` : value && typed(value);
+      return html`${index > 0 && " · "}<span>${label}</span>${shown && html`: ${shown}`}`;
+    });
+}
+
 function fieldValue(path: string, key: string, value: unknown): Html | string {
   if (typeof value === "boolean") return value ? "Да" : "Нет";
   if (typeof value === "number") return formatNumber(value);
@@ -98,7 +109,7 @@ export function sectionHtml({ path, title, savedAt, context, data }: ListedRead)
   const drawing = { path, left: BUDGET, hasRecords: false };
   const records = drawData(data, drawing, 0);
   return html`<h2 class="title">${title}</h2>
-    <p class="muted"><span>${`Сохранено: ${new Date(savedAt).toLocaleString("ru-RU")}`}</span> · <span>${contextWords(context)}</span></p>
+    <p class="muted"><span>${`Сохранено: ${new Date(savedAt).toLocaleString("ru-RU")}`}</span> · <span>${contextHtml(context)}</span></p>
     <div class="saved-reads-records">${records}</div>
     ${!drawing.hasRecords && html`<p class="muted">В этом сохранённом разделе нет записей для просмотра.</p>`}`;
 }
@@ -109,7 +120,7 @@ export const NO_SECTIONS = html`<div class="panel empty">
 
 export function sectionButton({ path, title, context }: ListedRead, isShown: boolean): Html {
   return html`<button class="btn" type="button" data-saved-section="${path}" aria-pressed="${String(isShown)}">
-    <span><b>${title}</b>${context && html` · <span>${contextWords(context)}</span>`}</span>
+    <span><b>${title}</b>${context && html` · <span>${contextHtml(context)}</span>`}</span>
   </button>`;
 }
 
