@@ -62,7 +62,8 @@ export function createNotes(summary: Summary): Notes {
       "data-note-pending": (edit && !edit.isTouched) || row ? "1" : undefined,
       "aria-label": label,
       "aria-invalid": (edit ? edit.hasFailed : row && isRefused(row)) && "true",
-      title: edit?.hint || (row ? hintOf(row) : undefined),
+      // A cell shows the beginning of a long note.
+      title: edit?.hint || (row ? hintOf(row) : text || undefined),
       readonly: edit?.saving !== undefined || !edits.mayWrite(),
       "data-requires-write": "shown",
     };

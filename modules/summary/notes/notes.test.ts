@@ -11,7 +11,8 @@ const CONFLICT = "Конфликт заметки: обе версии сохр�
 const WAITING = "Сохранено на телефоне · ожидает отправки";
 
 const field = () => noteField(DATE);
-const title = () => field().title;
+/** What is told of the note. With nothing to tell, the title holds the note itself. */
+const title = () => (field().title === field().value.trim() ? "" : field().title);
 const sentBy = (server: InProcessServer) =>
   server.switches.requests({ ...NOTE_WRITE, login: "manager" }).map(({ body }) => [body.expectedNote, body.note]);
 
