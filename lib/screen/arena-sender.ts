@@ -56,27 +56,30 @@ export function createSender(host: Host, knownWrites: () => readonly FollowedWri
     });
   }
 
-  /** It has been told, and would hold back every later command on the same record. New seasons and templates go on. */
-  async function dropRefused(entityKey: string): Promise<void> {
+  /**
+   * What was refused has been told, and would hold back every later command on the same record. Those that wait behind
+   * it leave too, but for new seasons and templates. Answers whether there was any.
+   */
+  async function dropRefused(entityKey: string): Promise<boolean> {
     const isOfCreations = /^arena-(seasons$|templates:)/.test(entityKey);
-    for (const write of knownWrites()) {
-      if (write.state !== "refused" || write.body.entityKey !== entityKey) continue;
-      await giveWay(write.entry, { repeat: (next) => isOfCreations && command.send(writeAgain(next)) });
-    }
+    const entries = (await globalThis.TarkelPWA?.pwaQueueAll().catch(() => [])) ?? [];
+    const refused = entries.filter(({ status, body }) => status === "failed" && body.entityKey === entityKey);
+    for (const entry of refused)
+      await giveWay(entry, { repeat: (next) => isOfCreations && command.send(writeAgain(next)) });
+    return refused.length > 0;
   }
 
   async function send(order: Order, control: HTMLElement, isCurrent: StillCurrent): Promise<void> {
     const { path, offline } = order;
     const texts = offline.operation === "arena.command" ? DUEL_TEXTS : MANAGEMENT_TEXTS;
+    const twin = (await dropRefused(offline.entityKey)) ? undefined : waitingTwin(order);
     if (!isCurrent()) throw new Error("Контекст матча изменился. Проверь условия заново.");
-    const twin = waitingTwin(order);
     const commandKey = newClientKey();
     const key = twin?.key ?? `arena:${commandKey}`;
     order.onKey?.(key);
     if (!twin) {
       const entityKey = offline.entityKey.endsWith(":") ? offline.entityKey + commandKey : offline.entityKey;
       const body = { ...order.body, commandKey };
-      await dropRefused(entityKey);
       const outcome = await command.send({
         path,
         body,
