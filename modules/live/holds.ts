@@ -1,5 +1,6 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import { isEntryField } from "../../lib/dom/dom";
+import { partsInSight } from "../../lib/dom/in-sight";
 import type { LiveDeps } from "./live-deps";
 
 /** A quiet reload never repaints under somebody's hands. */
@@ -17,16 +18,6 @@ const IN_USE = [
 
 const OPEN_DUEL_FORM = "#duelsPage :is(.duel-create-shell, .city-duel-create-shell, .duel-season-create)[open]";
 
-/** All that can be in sight. The hidden screens and the closed dialogs of a long evening are a hundred thousand elements. */
-function shownParts(): Element[] {
-  const screens = document.querySelector("main.screens");
-  if (!screens) return [document.documentElement];
-  const parts = [...screens.children];
-  for (let inner: Element = screens; inner.parentElement && inner !== document.body; inner = inner.parentElement)
-    parts.push(...[...inner.parentElement.children].filter((part) => part !== inner));
-  return parts.filter((part) => !part.matches("[hidden], dialog:not([open])"));
-}
-
 export function liveEditingIn(editSel: string | undefined): boolean {
   const focused = document.activeElement;
   return Boolean(editSel && isEntryField(focused) && focused.closest(editSel));
@@ -36,7 +27,7 @@ export function liveEditingIn(editSel: string | undefined): boolean {
 export function isHeld(deps: LiveDeps, route: string, editSel: string | undefined): boolean {
   if (liveEditingIn(editSel || "body") || Date.now() - deps.lastLiveEditAt < EDIT_GRACE_MS) return true;
   const inUse = route === "duels" ? `${IN_USE},${OPEN_DUEL_FORM}` : IN_USE;
-  return shownParts().some((part) => part.matches(inUse) || part.querySelector(inUse) !== null);
+  return partsInSight().some((part) => part.matches(inUse) || part.querySelector(inUse) !== null);
 }
 
 /** The check that a reload asks before it paints. Once it has said no, it never says yes again. */

@@ -1,4 +1,5 @@
 import type { RouteEntry } from "../../contracts/route";
+import { findAroundScreens, screenPages } from "../../lib/dom/in-sight";
 import { CITY_TITLED_ROUTES } from "../../lib/domain/city";
 import type { RouterBridge } from "./router-bridge";
 
@@ -18,7 +19,7 @@ const STAND_INS: Readonly<Record<string, string>> = {
 const DATED = ["today", "duels"];
 
 function markMenuLinks(route: string): void {
-  const links = [...document.querySelectorAll<HTMLElement>(MENU_LINKS)];
+  const links = findAroundScreens(MENU_LINKS);
   const routeOf = (link: HTMLElement) => link.dataset.route?.replace(/-beta$/, "");
   const inTabBar = (link: HTMLElement) => link.classList.contains("tabbar-item");
   for (const menu of [links.filter(inTabBar), links.filter((link) => !inTabBar(link))]) {
@@ -43,7 +44,7 @@ function placeDateControl({ elements }: RouterBridge, route: string): void {
 }
 
 export function showRouteFrame(bridge: RouterBridge, route: string, entry: RouteEntry): void {
-  for (const page of document.querySelectorAll<HTMLElement>("[data-route-page]")) {
+  for (const page of screenPages()) {
     page.hidden = page.dataset.routePage !== entry.page;
   }
   document.body.dataset.monoRoute = route;
@@ -60,7 +61,6 @@ export function showRouteFrame(bridge: RouterBridge, route: string, entry: Route
   saveState?.removeAttribute("hidden");
   saveState?.querySelector("span")?.toggleAttribute("hidden", offWorkday);
   document.querySelector(".day-status")?.toggleAttribute("hidden", offWorkday);
-  document.querySelector(".mobile-action-bar")?.classList.toggle("route-hidden", offWorkday);
 }
 
 /** The «+» stands on every screen of whoever may add anything at all. */

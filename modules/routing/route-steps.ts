@@ -1,4 +1,5 @@
 import { warnOnFailure } from "../../lib/async";
+import { findInSight } from "../../lib/dom/in-sight";
 import type { RouterBridge } from "./router-bridge";
 
 const SHARED_LAYOUTS: Readonly<Record<string, string>> = { equipment: "inventory", "finance-ad": "finance" };
@@ -13,7 +14,7 @@ function sweepLayout(bridge: RouterBridge, route: string): void {
 /** Closes the column and block editors that the last route left open. */
 export function sweepLayouts(bridge: RouterBridge, route: string): void {
   // The editor is fetched by its first call, so only a page with such a table makes one.
-  if (document.querySelector("table[data-coledit]"))
+  if (findInSight("table[data-coledit]").length)
     warnOnFailure("[router] table columns sweep failed", bridge.sweepTableColumns);
   warnOnFailure("[router] layout sweep failed", () => sweepLayout(bridge, route));
 }

@@ -5,6 +5,7 @@
 
 import { defineEntry } from "../../lib/define-entry";
 import { onAttention } from "../../lib/dom/dom";
+import { findInSight } from "../../lib/dom/in-sight";
 import { type Bar, createBar } from "./bar";
 import { attachBoxGrip, attachColumnGrips } from "./grips";
 
@@ -21,16 +22,11 @@ interface Editor {
   refit?(): void;
 }
 
-function markedTables(): HTMLTableElement[] {
-  return [...document.querySelectorAll<HTMLTableElement>('table[data-coledit]:not([data-coledit=""])')];
-}
-
 export default defineEntry({
   offers: ["sweepTableColumns"],
   mount(host) {
     const { signal } = host;
-    const editors = new WeakMap<HTMLTableElement, Editor>();
-    const inPage = () => markedTables().flatMap((table) => editors.get(table) ?? []);
+    const editors = new Map<HTMLTableElement, Editor>();
     let refitTimer = 0;
 
     function enhance(table: HTMLTableElement, key: string): Editor {
@@ -50,7 +46,8 @@ export default defineEntry({
     }
 
     function sweepTableColumns(): void {
-      for (const table of markedTables()) {
+      for (const table of editors.keys()) if (!table.isConnected) editors.delete(table);
+      for (const table of findInSight<HTMLTableElement>('table[data-coledit]:not([data-coledit=""])')) {
         const key = table.dataset.coledit ?? "";
         const known = editors.get(table);
         const { bar, refit } = known?.bar.element.isConnected ? known : enhance(table, key);
@@ -61,13 +58,13 @@ export default defineEntry({
     }
 
     function closeOthers(event: Event): void {
-      for (const { bar } of inPage()) if (!event.composedPath().includes(bar.element)) bar.close();
+      for (const { bar } of editors.values()) if (!event.composedPath().includes(bar.element)) bar.close();
     }
 
     function refitSoon(): void {
       clearTimeout(refitTimer);
       refitTimer = window.setTimeout(() => {
-        for (const { refit } of inPage()) refit?.();
+        for (const { refit } of editors.values()) refit?.();
       }, REFIT_DELAY_MS);
     }
 

@@ -25,8 +25,11 @@ function tabButtons(): HTMLElement[] {
   return [...document.querySelectorAll<HTMLElement>("#portalTabs [data-portal-tab]:not([hidden])")];
 }
 
+/** Kept by the browser, so that asking every moment costs the page nothing. */
+const skeletons = document.getElementsByClassName("skeleton-wrap");
+
 function hasSkeleton(): boolean {
-  return [...document.querySelectorAll(".skeleton-wrap")].some((skeleton) => skeleton.checkVisibility());
+  return [...skeletons].some((skeleton) => skeleton.checkVisibility());
 }
 
 function changesText({ type, target, addedNodes, removedNodes }: MutationRecord): boolean {

@@ -2,6 +2,7 @@ import type { Host } from "../../../contracts/host";
 import { closest, isNarrowScreen, isRendered, NARROW_SCREEN } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { findAroundScreens, findInSight } from "../../../lib/dom/in-sight";
 import { paint } from "../../../lib/dom/paint";
 import { errorMessage } from "../../../lib/parse";
 import type { ChatSurface } from "../service/surface";
@@ -60,14 +61,17 @@ export function createDock(host: Host, surface: ChatSurface): ChatDock {
 
   /** A modal dialog makes everything beside it dead, so the chat goes into it. */
   function parent(): HTMLElement {
-    const dialogs = [...document.querySelectorAll<HTMLElement>("dialog[open]")];
-    return dialogs.filter((dialog) => !panel.contains(dialog)).at(-1) ?? document.body;
+    return (
+      findInSight("dialog[open]")
+        .filter((dialog) => !panel.contains(dialog))
+        .at(-1) ?? document.body
+    );
   }
 
   /** On a phone the launcher is one of the top bar's buttons: over the page it would cover figures. */
   function launcherPlace(): HTMLElement {
-    const bars = document.querySelectorAll<HTMLElement>(".topbar-actions, .portal-mobile-bar");
-    const bar = isNarrowScreen() && [...bars].find((one) => isRendered(one.closest("header, .portal-mobile-bar")));
+    const bars = isNarrowScreen() ? findAroundScreens(".topbar-actions, .portal-mobile-bar") : [];
+    const bar = bars.find((one) => isRendered(one.closest("header, .portal-mobile-bar")));
     return bar || parent();
   }
 

@@ -1,6 +1,7 @@
 import type { ChatEvent, ChatMessage, ChatRoom } from "../../../contracts/chat";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { findInSight } from "../../../lib/dom/in-sight";
 import { paint } from "../../../lib/dom/paint";
 import { errorMessage } from "../../../lib/parse";
 import type { OpenChat } from "../service/service";
@@ -83,7 +84,7 @@ export function startPopups(chat: OpenChat, surface: PopupSurface): void {
 
   /** Beside an open dialog nothing could be pressed, and in a closed one nothing be seen. */
   function stand(): void {
-    const home = [...document.querySelectorAll("dialog[open]")].at(-1) ?? document.body;
+    const home = findInSight("dialog[open]").at(-1) ?? document.body;
     if (shown.length && region.parentElement !== home) home.append(region);
   }
 

@@ -2,6 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
+import { findInSight } from "../../../lib/dom/in-sight";
 import { globals } from "../../../lib/globals";
 import { bindActions } from "../../../lib/screen/actions";
 import type { Commands } from "./commands";
@@ -14,7 +15,8 @@ const SETTINGS_SECTION = "#teamAccessRegionalSection";
 
 function panelHost({ state }: Host): Element | null {
   const within = state.route === "settings" ? `${SETTINGS_SECTION}:not([hidden])` : ".hiring-page:not([hidden])";
-  return document.querySelector(`${within} [data-hiring-attendance-host]`);
+  const [place = null] = findInSight(`${within} [data-hiring-attendance-host]`);
+  return place;
 }
 
 function holderHtml({ assignment, cityTitle }: CityDuty): Html {

@@ -1,5 +1,6 @@
 // The lists' side of the duty panel. The service is an entry of its own, since it runs on every screen.
 import { html } from "../../../lib/dom/html";
+import { findInSight } from "../../../lib/dom/in-sight";
 import { globals } from "../../../lib/globals";
 import type { Part } from "../context";
 
@@ -11,7 +12,7 @@ const NOT_LOADED = html`<div class="card toolbar" data-attendance-unloaded>
 async function show(): Promise<void> {
   const hasCome = await globals.showHiringAttendance();
   for (const notice of document.querySelectorAll("[data-attendance-unloaded]")) notice.remove();
-  const place = document.querySelector(".hiring-page:not([hidden]) [data-hiring-attendance-host]");
+  const [place] = findInSight(".hiring-page:not([hidden]) [data-hiring-attendance-host]");
   if (hasCome || !place) return;
   place.innerHTML = NOT_LOADED.markup;
   place.querySelector("button")?.addEventListener("click", show);

@@ -1,13 +1,13 @@
 import { isNarrowScreen, isRendered } from "../../../lib/dom/dom";
+import { findInSight } from "../../../lib/dom/in-sight";
 import { freeArea, GAP, isOnScreen, nearestFreeSpot, overlap, place, placeByStyleSheet } from "./geometry";
 import type { Launcher } from "./launcher";
 import type { PlacementMenu } from "./placement-menu";
 
 /** «Внести чек» must never be covered, unless a dialog keeps the person from it anyway. */
 export function checkActions(): HTMLElement[] {
-  const isOutOfReach = document.querySelector("dialog:modal") !== null;
-  if (location.hash.split("?")[0] !== "#today" || isNarrowScreen() || isOutOfReach) return [];
-  return [...document.querySelectorAll<HTMLElement>(".beta-checks-add[data-workday-manual-check-open]")];
+  if (location.hash.split("?")[0] !== "#today" || isNarrowScreen() || findInSight("dialog:modal").length) return [];
+  return findInSight(".beta-checks-add[data-workday-manual-check-open]");
 }
 
 function holdsFocus({ element }: Launcher): boolean {

@@ -1,4 +1,5 @@
 import { isNarrowScreen } from "../../../lib/dom/dom";
+import { findInSight } from "../../../lib/dom/in-sight";
 import { isOnScreen } from "./geometry";
 
 const SCROLLING = "tarkel-mobile-actions-scrolling";
@@ -12,8 +13,7 @@ function isDocked(bar: Element): boolean {
 
 export function syncNarrowScreenMarks(): void {
   const narrow = isNarrowScreen();
-  const occupied =
-    narrow && [...document.querySelectorAll(".settings-foot, [data-mobile-form-actions]")].some(isDocked);
+  const occupied = narrow && findInSight(".settings-foot, [data-mobile-form-actions]").some(isDocked);
   document.body.classList.toggle("has-mobile-form-actions", occupied);
 
   // Only when the width class changes, so that the person's own folding lasts until then.

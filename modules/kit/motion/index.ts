@@ -2,6 +2,7 @@ import type { MotionRuntime } from "../../../contracts/motion";
 import type { AppState } from "../../../contracts/state";
 import { isRendered } from "../../../lib/dom/dom";
 import { isBooting } from "../../../lib/dom/first-frame";
+import { screenPages } from "../../../lib/dom/in-sight";
 import { asRecord, asText } from "../../../lib/parse";
 import { publish } from "../../../lib/publish";
 import { handleChanges } from "./changes";
@@ -27,14 +28,12 @@ const PAGE_CHANGES: MutationObserverInit = {
   attributeOldValue: true,
 };
 
-function firstShown(selector: string): HTMLElement | undefined {
-  return [...document.querySelectorAll<HTMLElement>(selector)].find(
-    (found) => !found.matches(HIDDEN) && (isBooting() || isRendered(found)),
-  );
+function firstShown(found: Iterable<HTMLElement>): HTMLElement | undefined {
+  return [...found].find((element) => !element.matches(HIDDEN) && (isBooting() || isRendered(element)));
 }
 
 function activePortalView(): HTMLElement | undefined {
-  return firstShown("#portalRoot [data-portal-view]");
+  return firstShown(document.querySelectorAll<HTMLElement>("#portalRoot [data-portal-view]"));
 }
 
 function switchesPortalView({ attributeName, target }: MutationRecord): boolean {
@@ -72,7 +71,7 @@ function create({ state, ROUTES }: MotionDependencies): MotionRuntime {
 
   function pageOfRoute(route: string): HTMLElement | undefined {
     const page = ROUTES[route]?.page;
-    return page ? firstShown(`[data-route-page="${CSS.escape(page)}"]`) : undefined;
+    return firstShown(screenPages().filter(({ dataset }) => dataset.routePage === page));
   }
 
   function watchPage(page: Element | undefined): void {

@@ -1,4 +1,5 @@
 import { isRendered } from "../../../lib/dom/dom";
+import { findInSight } from "../../../lib/dom/in-sight";
 import { EXCLUDED, HIDDEN, OVERLAY } from "./vocabulary";
 
 export interface Effect {
@@ -51,7 +52,7 @@ export class Stage {
   /** Reads styles and boxes, so one answer serves all the effects that begin in a frame. */
   isOverlayOpen(): boolean {
     if (this.overlayOpen === undefined) {
-      const overlays = [...document.querySelectorAll(`${OVERLAY}, [popover]:not(.toast)`)];
+      const overlays = findInSight(`${OVERLAY}, [popover]:not(.toast)`);
       this.overlayOpen = document.body.matches(".nav-open, .portal-nav-open") || overlays.some(coversPage);
       setTimeout(() => {
         this.overlayOpen = undefined;

@@ -36,7 +36,7 @@ const LOOK_FIELDS = [
 let bound: AppearanceBridge | undefined;
 
 // The monochrome look belongs to some routes only, so the browser's colour and the toggle follow the route.
-const routeWatch = new MutationObserver(applyThemePref);
+const routeWatch = new MutationObserver(() => applyTheme(bridge().getElements().themeToggle));
 
 function bind(next: AppearanceBridge): typeof operations {
   bound = requireBridge("TarkelAppearancePreferences", next);

@@ -1,5 +1,5 @@
 import { icon } from "../../../lib/dom/icon";
-import { paint } from "../../../lib/dom/paint";
+import { paint, paintAttribute } from "../../../lib/dom/paint";
 import { chosen, exitsAreGrouped, loadPrefs } from "./record";
 
 const MONOCHROME_ROUTES = ["today", "interviews", "leads"];
@@ -26,7 +26,9 @@ export function applyTheme(toggle: HTMLElement | undefined): void {
   const { field, shade } = themeInForce();
   applyMonochrome();
   document.documentElement.dataset.theme = chosen("theme");
-  document.querySelector('meta[name="theme-color"]')?.setAttribute("content", BROWSER_COLOURS[field][shade]);
+  const colour = document.querySelector('meta[name="theme-color"]');
+  // Written anew, the browser computes the page's colours again.
+  if (colour) paintAttribute(colour, "content", BROWSER_COLOURS[field][shade]);
   // The button shows and names what a click leads to.
   paint(toggle, shade === "light" ? icon("moon") : icon("sun"));
   toggle?.setAttribute("aria-label", shade === "light" ? "Тёмная тема" : "Светлая тема");

@@ -1,5 +1,6 @@
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { findInSight } from "../../../lib/dom/in-sight";
 import { paint } from "../../../lib/dom/paint";
 import { readStored, writeStored } from "../../../lib/storage";
 
@@ -28,7 +29,7 @@ function addToggle(rail: HTMLElement): void {
 /** On a narrow screen a side rail stands in the way of the table, so it folds behind a button. */
 export function ensureRailToggles(): void {
   const narrow = matchMedia(NARROW).matches;
-  for (const rail of document.querySelectorAll<HTMLElement>(SIDE_RAILS)) {
+  for (const rail of findInSight(SIDE_RAILS)) {
     const toggle = rail.parentElement?.querySelector(":scope > .tk-rail-toggle");
     if (narrow && !toggle) addToggle(rail);
     if (narrow) continue;

@@ -1,5 +1,6 @@
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { findAroundScreens } from "../../../lib/dom/in-sight";
 import { paint } from "../../../lib/dom/paint";
 import { HIRING_ROUTES } from "../../../lib/domain/hiring-only";
 import type { Rights } from "./rights";
@@ -44,7 +45,8 @@ function hideOtherRoutes(selector: string, attribute: string): void {
 }
 
 export function applyHiringLockdown(rights: Rights): void {
-  setShown('.nav-item[data-route="recruiting"]', rights.recruiting);
+  for (const entry of findAroundScreens('.nav-item[data-route="recruiting"]'))
+    entry.toggleAttribute("hidden", !rights.recruiting);
   if (!rights.hiringOnly) return;
   addLeadsEntry();
   for (const link of document.querySelectorAll('a[href="#home"]')) link.setAttribute("href", "#recruiting");

@@ -1,0 +1,44 @@
+/**
+ * Looks for something where it can be. The hidden screens and the closed dialogs of a long evening are a hundred
+ * thousand elements, and a search of the whole document goes through them all, at every change of the route.
+ */
+
+function screens(): Element | null {
+  return document.querySelector("main.screens");
+}
+
+/** The bars, the menus, the dialogs, the cabinet. */
+function partsAroundScreens(): Element[] {
+  const parts: Element[] = [];
+  for (let inner = screens(); inner?.parentElement && inner !== document.body; inner = inner.parentElement)
+    parts.push(...[...inner.parentElement.children].filter((part) => part !== inner));
+  return parts;
+}
+
+/** What is hidden or closed as a whole is left out. */
+export function partsInSight(): Element[] {
+  const place = screens() ?? document.body;
+  return [...place.children, ...partsAroundScreens()].filter((part) => !part.matches("[hidden], dialog:not([open])"));
+}
+
+function findIn<Found extends Element>(parts: readonly Element[], selector: string): Found[] {
+  return parts.flatMap((part) => [
+    ...(part.matches(selector) ? [part as Found] : []),
+    ...part.querySelectorAll<Found>(selector),
+  ]);
+}
+
+/** What is found may still be hidden by itself. */
+export function findInSight<Found extends Element = HTMLElement>(selector: string): Found[] {
+  return findIn(partsInSight(), selector);
+}
+
+export function findAroundScreens<Found extends Element = HTMLElement>(selector: string): Found[] {
+  return findIn(screens() ? partsAroundScreens() : [document.body], selector);
+}
+
+/** The pages of all screens that have come, hidden or not. */
+export function screenPages(): HTMLElement[] {
+  const parts = [...(screens() ?? document.body).children];
+  return parts.filter((part): part is HTMLElement => part instanceof HTMLElement && "routePage" in part.dataset);
+}
