@@ -58,6 +58,7 @@ async function readReview(id: number, city: string): Promise<Review> {
     step: "open",
     status: asText(reply.retryBlockedReason) || "Проверьте событие перед повторной обработкой.",
     todayStatus: "",
+    reason: "",
     result: "",
   };
 }
@@ -135,7 +136,7 @@ const ACTIONS: Readonly<Record<string, (review: Review) => void>> = {
     find("h3")?.focus();
   },
   cancel(review) {
-    update(review, { step: "open" });
+    update(review, { step: "open", reason: find<HTMLTextAreaElement>("textarea")?.value ?? "" });
     find('[data-review="today"]')?.focus();
   },
   refresh({ item }) {

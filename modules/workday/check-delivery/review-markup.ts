@@ -25,6 +25,8 @@ export interface Review {
   /** Why the check cannot be recorded with today's date. */
   todayStatus: string;
   preview?: TodayRecordPreview;
+  /** What was typed before the person went back. */
+  reason: string;
   result: string;
   record?: RecordedCheck;
 }
@@ -33,7 +35,7 @@ function button(action: string, label: string, { main = false, disabled = false,
   return html`<button class="btn${main && " btn-main"}" type="button" data-key="${action}" data-review="${action}"${hint && html` title="${hint}"`}${disabled && html` disabled`}>${label}</button>`;
 }
 
-function todayPanelHtml({ step, result }: Review, preview: TodayRecordPreview): Html {
+function todayPanelHtml({ step, reason, result }: Review, preview: TodayRecordPreview): Html {
   const disabled = step !== "today";
   const facts = factsHtml([
     ["Город", cityTitle(preview.city)],
@@ -47,7 +49,7 @@ function todayPanelHtml({ step, result }: Review, preview: TodayRecordPreview): 
     <h3 tabindex="-1">Записать сегодняшней датой</h3>
     ${facts}
     <p class="note">Исходное сообщение сохранится. Чек будет учтён в указанном рабочем дне.</p>
-    <label class="field"><span class="field-label">Причина записи сегодняшней датой</span><textarea class="input" rows="2" maxlength="500" required${disabled && html` disabled`}></textarea></label>
+    <label class="field"><span class="field-label">Причина записи сегодняшней датой</span><textarea class="input" rows="2" maxlength="500" required${disabled && html` disabled`}>${reason}</textarea></label>
     <p class="review-result" role="status">${result}</p>
     <div class="actions">
       ${button("cancel", "Отмена", { disabled })}
