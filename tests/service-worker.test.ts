@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
-import { COMPILE_AHEAD } from "../lib/net/compile-ahead";
 import { versioned } from "../lib/net/module-files";
+import { asRecord, asRecords, asText, parseJson } from "../lib/parse";
 import { WEB_VERSION } from "../lib/settings";
 import { siteFiles } from "../server/node/site-files";
 import type { SiteFiles } from "../server/site/pages";
@@ -40,18 +40,24 @@ async function openUnderWorker(app: App, route?: string): Promise<Page> {
   return page;
 }
 
-test("a repeat visit takes its files from the device, and the app starts without the server", async ({ app }) => {
+test("a repeat visit takes its files from the device, compiled, and the app starts without the server", async ({
+  app,
+  browser,
+}) => {
   const page = await openUnderWorker(app);
   await page.waitForFunction(() => TarkelPWA?.PWA.offlineUiReady);
   const files = () => app.switches.requests({ path: /^\/(?!sw\.js).*\.(js|css|woff2)/ }).length;
   const before = files();
+  await browser.startTracing(page, { categories: ["v8"] });
   await page.reload();
   await app.booted(page);
   expect(files()).toBe(before);
-  // Kept with it, the whole page would be compiled, and read back at every start.
-  const script = await page.evaluate(async (url) => (await fetch(url)).text(), versioned("/assets/js/page.js"));
-  expect(script).toContain("TarkelModules");
-  expect(script).not.toContain(COMPILE_AHEAD);
+  const events = asRecords(asRecord(parseJson(String(await browser.stopTracing()))).traceEvents);
+  const compilations = events
+    .filter(({ name }) => name === "v8.compile")
+    .map(({ args }) => asRecord(asRecord(args).data));
+  const ofPage = compilations.find(({ url }) => asText(url).endsWith(versioned("/assets/js/page.js")));
+  expect(ofPage?.consumedCacheSize).toBeGreaterThan(0);
 
   app.switches.cut({});
   app.expectError(/\[startup\]/);

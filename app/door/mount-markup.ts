@@ -13,11 +13,23 @@ export function mountMarkup(markup: string, elements: PageElements = {}): void {
     const place = part.getAttribute("data-mount") ?? (isPage ? "main.screens" : "body");
     const parent = document.querySelector(place) ?? document.body;
     const order = orderOf(part);
-    parent.insertBefore(part, (order && [...parent.children].find((other) => orderOf(other) > order)) || null);
+    const next = (order && [...parent.children].find((other) => orderOf(other) > order)) || null;
+    insertUnfocused(part, () => parent.insertBefore(part, next));
     // The start-up draws the first screen's icons itself.
     if (!isBooting()) globalThis.TarkelIcons?.hydrate(part);
   }
   for (const id of Object.keys(ELEMENT_KINDS)) Reflect.set(elements, id, document.getElementById(id) ?? undefined);
+}
+
+/**
+ * For each `autofocus` that arrives the browser lays the whole page out at once, to see whether it may have the focus. These
+ * stand in closed dialogs, which look for theirs when they open.
+ */
+function insertUnfocused(part: Element, insert: () => void): void {
+  const wanting = part.querySelectorAll("[autofocus]");
+  for (const element of wanting) element.removeAttribute("autofocus");
+  insert();
+  for (const element of wanting) element.setAttribute("autofocus", "");
 }
 
 function orderOf(part: Element): number {

@@ -1,7 +1,6 @@
 // Keeps the page of one build and the areas that this device has opened, so that it starts without a network and repeat visits ask only for the page.
 // The server names its build in a header; kept files are never combined with a page of another build.
 import { sleep, waitAtMost } from "../../lib/async";
-import { COMPILE_AHEAD } from "../../lib/net/compile-ahead";
 import { versioned } from "../../lib/net/module-files";
 import { openedFiles } from "../../lib/net/opened-files";
 import {
@@ -67,57 +66,40 @@ function kept(path: string): Promise<Response | undefined> {
 }
 
 /**
- * The browser stores a script's compiled code beside it, and reading that back takes as long as there is code. So a
- * kept script is compiled only as far as it runs.
+ * Always the answer as it came: beside a response that was put together anew the browser keeps no compiled code, and
+ * would compile the script at every start.
  */
-async function forKeeping(path: string, response: Response): Promise<Response> {
-  if (!path.endsWith(".js")) return response;
-  return new Response((await response.text()).replace(COMPILE_AHEAD, ""), response);
-}
-
 async function put(path: string, response: Response): Promise<void> {
-  await (await caches.open(cacheName)).put(addressOf(path), await forKeeping(path, response));
+  await (await caches.open(cacheName)).put(addressOf(path), response);
 }
 
 /** One file at a time and under the page's own address for it, so that what the page has loaded costs only a 304. */
-async function keep(paths: readonly string[], store = put): Promise<void> {
+async function keep(paths: readonly string[]): Promise<void> {
   for (const path of paths) {
     if (await kept(path)) continue;
     const response = await fetch(addressOf(path), { cache: "no-cache", redirect: "error", priority: "low" });
     if (!response.ok || !isOwnBuild(response)) throw new Error(`service worker: ${path} is not of build ${build}`);
-    await store(path, response);
+    await put(path, response);
   }
 }
 
-/** Scripts that were stored during the installation would be compiled whole there and then. */
-const installedScripts = new Map<string, Response>();
-
-async function putOrHold(path: string, response: Response): Promise<void> {
-  if (path.endsWith(".js")) installedScripts.set(path, response);
-  else await put(path, response);
-}
-
 /** Also what was opened under an earlier build: it must still open without a network after an update. */
-async function keepOpened(store = put): Promise<void> {
+async function keepOpened(): Promise<void> {
   const wanted = (await openedFiles()).flatMap((path) => companions[path] ?? path);
-  await keep(
-    onDemand.filter((path) => wanted.includes(path)),
-    store,
-  );
+  await keep(onDemand.filter((path) => wanted.includes(path)));
 }
 
 const alwaysWanted = [...files.filter((path) => !onDemand.includes(path)), ...alwaysKept, PAGE];
 
+/** What is stored here, the browser compiles there and then, on this worker's thread: the next start only reads it back. */
 async function install(): Promise<void> {
   await sleep(HEAD_START_MS);
-  await keepOpened(putOrHold);
-  await keep(alwaysWanted, putOrHold);
+  await keepOpened();
+  await keep(alwaysWanted);
   await self.skipWaiting();
 }
 
 async function activate(): Promise<void> {
-  await Promise.all([...installedScripts].map(([path, response]) => put(path, response)));
-  installedScripts.clear();
   // Nothing is missing unless the browser ended this worker after the installation.
   await keep(alwaysWanted).catch(() => undefined);
   const outdated = (await caches.keys()).filter((name) => name.startsWith(SHELL_CACHE_PREFIX) && name !== cacheName);
