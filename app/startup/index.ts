@@ -10,13 +10,10 @@ import { finishBoot, haltBoot } from "./finish";
 import { loadMe, requestEarlyProfile } from "./profile-load";
 import { createSavedStartupOpener } from "./saved-startup";
 
-export const STARTUP_MODULE_TIMEOUT_MS = 4000;
+const STARTUP_MODULE_TIMEOUT_MS = 4000;
 
 /** Never rejects: a module that is late or broken counts as absent, and the caller decides what that means. */
-export async function waitForStartupModule<Module>(
-  label: string,
-  ready: Promise<Module> | undefined,
-): Promise<Module | null> {
+async function waitForStartupModule<Module>(label: string, ready: Promise<Module> | undefined): Promise<Module | null> {
   try {
     const outcome = await waitAtMost(Promise.all([ready]), STARTUP_MODULE_TIMEOUT_MS);
     if (!outcome) console.warn(`[startup] module timeout: ${label}`);

@@ -30,22 +30,9 @@ export function delegate<Type extends keyof DocumentEventMap>(
   document.addEventListener(type, listener, { signal });
 }
 
-/** The rule of a control that an attribute marks: it hears the attribute's value and always ends the handling. */
-export function marked(
-  attribute: string,
-  handle: (value: string, control: HTMLElement, event: Event) => unknown,
-): Rule<Event> {
-  return [`[${attribute}]`, (control, event) => void handle(control.getAttribute(attribute) ?? "", control, event)];
-}
-
 /** The rule of an input field; it always ends the handling. */
 export function field(selector: string, handle: (input: HTMLInputElement) => unknown): Rule<Event> {
   return [selector, (input) => input instanceof HTMLInputElement && void handle(input)];
-}
-
-/** The same for a select. */
-export function choice(selector: string, handle: (select: HTMLSelectElement) => unknown): Rule<Event> {
-  return [selector, (select) => select instanceof HTMLSelectElement && void handle(select)];
 }
 
 /** Answers whether the set holds the key afterwards. */

@@ -19,7 +19,7 @@ function knownTitle(code: string): string | undefined {
 }
 
 /** The rest of the first line that begins with the label; empty without one. */
-export function observabilityField(body: string, label: string): string {
+function observabilityField(body: string, label: string): string {
   const start = `${label}:`.toLowerCase();
   const line = body.split("\n").find((each) => each.toLowerCase().startsWith(start));
   return line?.slice(start.length).trim() ?? "";
@@ -40,7 +40,7 @@ export function observabilityAge(seconds: number): string {
   return parts.filter(Boolean).join(" ") || "только что";
 }
 
-export function observabilityErrorLabel(raw: string): string {
+function observabilityErrorLabel(raw: string): string {
   if (raw === "backup_near_deadline") return "резервная копия давно не обновлялась";
   return raw.replaceAll("_", " ") || "причина пока не определена";
 }

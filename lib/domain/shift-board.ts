@@ -41,9 +41,7 @@ export function datesOfWeek(monday: string): string[] {
   return SHIFT_DAYS.map((_, day) => addDaysIso(monday, day));
 }
 
-export const SHIFT_COLORS = "#34c783 #4f9ee2 #b07de2 #e2914f #e2c84f #4fd9c4 #e24f9e #86d24f #5f6fe2 #e2724f".split(
-  " ",
-);
+const SHIFT_COLORS = "#34c783 #4f9ee2 #b07de2 #e2914f #e2c84f #4fd9c4 #e24f9e #86d24f #5f6fe2 #e2724f".split(" ");
 
 /** One name has one colour everywhere. */
 export function shiftColor(name: string | null | undefined): string {

@@ -22,10 +22,10 @@ export const INV_STATUSES = statuses({
 });
 export const INV_STATUS_MAP = byCode(INV_STATUSES);
 
-export const INV_LOW_THRESHOLDS: Record<string, number> = { camera: 1, battery: 3 };
-export const INV_LOW_DEFAULT = 2;
+const INV_LOW_THRESHOLDS: Record<string, number> = { camera: 1, battery: 3 };
+const INV_LOW_DEFAULT = 2;
 
-export function invThreshold(category: string | null | undefined): number {
+function invThreshold(category: string | null | undefined): number {
   return INV_LOW_THRESHOLDS[category ?? ""] ?? INV_LOW_DEFAULT;
 }
 

@@ -8,7 +8,7 @@ import { readStored } from "../storage";
 export type Row = readonly [label: HtmlValue, value: HtmlValue];
 
 /** Both sides go in as markup: a text has to pass through `html` first. */
-export function _mrow(label: Html | number, value: Html | number): Html {
+function _mrow(label: Html | number, value: Html | number): Html {
   return raw(`<div class="msum-row"><span>${label}</span><b>${value}</b></div>`);
 }
 

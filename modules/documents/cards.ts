@@ -54,7 +54,7 @@ export function cityChipHtml({ host }: Look, code: string): Html {
   return html`${title && html`<span class="chip">${cityDot(code)}${title}</span>`}`;
 }
 
-export function fileUrl({ id }: Pick<DriveDocument, "id">, kind: "view" | "download"): string {
+function fileUrl({ id }: Pick<DriveDocument, "id">, kind: "view" | "download"): string {
   return `/api/documents/${id}/${kind}`;
 }
 

@@ -64,7 +64,7 @@ export function cityOfBaseline(baseline: unknown): string {
 
 export const titleOf = ({ title, name }: Pick<DriveDocument, "title" | "name">) => title || name;
 
-export function extensionOf(name: string): string {
+function extensionOf(name: string): string {
   return name.toLowerCase().split(".").at(-1) ?? "";
 }
 

@@ -13,7 +13,7 @@ export interface View {
   search: string;
 }
 
-export const PAGE_SIZE = 60;
+const PAGE_SIZE = 60;
 const SEARCH_FROM = 2;
 
 export function isSearch({ search }: Pick<View, "search">): boolean {

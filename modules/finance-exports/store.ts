@@ -21,7 +21,7 @@ export interface ExportGuard {
   isValid(): boolean;
 }
 
-export const NOT_QUEUED = "Офлайн-доступ выключен. Запрос не добавлен";
+const NOT_QUEUED = "Офлайн-доступ выключен. Запрос не добавлен";
 
 const PREFIX = "finance-export|";
 const LIFE_MS = 24 * 60 * 60 * 1000;

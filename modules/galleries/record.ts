@@ -37,7 +37,7 @@ export function parseGalleries({ galleries }: Reply): ManagerGallery[] {
 }
 
 /** Infinite without a readable time. */
-export function hoursLeft({ expiresAt }: Pick<ManagerGallery, "expiresAt">, now = Date.now()): number {
+function hoursLeft({ expiresAt }: Pick<ManagerGallery, "expiresAt">, now = Date.now()): number {
   const end = Date.parse(expiresAt);
   return Number.isNaN(end) ? Number.POSITIVE_INFINITY : Math.max(0, end - now) / HOUR_MS;
 }

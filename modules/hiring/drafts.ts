@@ -227,5 +227,3 @@ export function createDrafts(host: Host, form: HTMLFormElement, kind: HiringList
 
   return { begin, attach, submit, areKept, end };
 }
-
-export type Drafts = ReturnType<typeof createDrafts>;

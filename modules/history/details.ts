@@ -44,7 +44,7 @@ function factsOf(event: AuditEvent, cities: Cities): Fact[] {
 }
 
 /** The shift that the record belongs to, as it was then. */
-export function passportHtml(event: AuditEvent, cities: Cities): Html | false {
+function passportHtml(event: AuditEvent, cities: Cities): Html | false {
   const passport = asRecord(event.passport);
   const count = asNumber(passport.checksCount ?? passport.checks_count);
   const sum = cityMoney(asNumber(passport.checksMinor ?? passport.checks_minor) / 100, event, cities);

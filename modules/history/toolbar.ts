@@ -30,7 +30,7 @@ interface Option {
   count?: number;
 }
 
-export function groupsOf({ entityGroups, entities = [] }: Partial<AuditFacets>): Option[] {
+function groupsOf({ entityGroups, entities = [] }: Partial<AuditFacets>): Option[] {
   const groups = entityGroups?.length
     ? entityGroups.map(({ code, label, count }) => ({ value: code, label, count }))
     : [...new Map(entities.map((name) => [GROUPS[name] ?? name, entityLabel(name)]))].map(([value, label]) => ({

@@ -6,7 +6,7 @@ import { asNumber, asRecord, asRecords, asText } from "../../lib/parse";
 import type { Filters } from "./filters";
 import { type Issue, isClosed, parseIssue } from "./issue";
 
-export const PAGE_SIZE = 20;
+const PAGE_SIZE = 20;
 
 interface DataState {
   fresh: boolean;

@@ -7,7 +7,7 @@ import { readDataUrl } from "../../lib/screen/files/content";
 import { bindFileIntake } from "../../lib/screen/files/intake";
 import { loadImage, shrinkPicture } from "../../lib/screen/files/picture";
 
-export const SHOTS_MAX = 4;
+const SHOTS_MAX = 4;
 const SIDE = 1600;
 
 interface ShotElements {

@@ -27,7 +27,7 @@ function cellsOf(slots: unknown) {
   });
 }
 
-export function _shiftAll(slots: unknown) {
+function _shiftAll(slots: unknown) {
   return cellsOf(slots).flatMap((cell) => cell.bookings);
 }
 

@@ -15,7 +15,7 @@ import type { Probe } from "./probe";
 import { warmReads } from "./server-reads";
 
 export const CPU_SLOWDOWN = 4;
-export const SHIFTS = 60;
+const SHIFTS = 60;
 
 const LAPTOP = { width: 1440, height: 900, deviceScaleFactor: 1, mobile: false };
 const SCREENS = {

@@ -55,7 +55,7 @@ const RANKED_HEADERS = [
   "Среднее время работы",
 ];
 
-export function exitsOf(shifts: readonly AnalysisShift[]): number {
+function exitsOf(shifts: readonly AnalysisShift[]): number {
   return tidyDecimal(sumOf(shifts, ({ exits }) => exits));
 }
 

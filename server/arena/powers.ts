@@ -6,7 +6,7 @@ import { citiesOf, type Duel, isOfCities, type Side } from "./duel";
 
 const APPROVING_LEVELS = ["SH", "SSH", "PRO"];
 
-export function mayAct(account: Account): boolean {
+function mayAct(account: Account): boolean {
   return isManagement(account) && !account.rights.read_only_admin;
 }
 

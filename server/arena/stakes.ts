@@ -6,7 +6,7 @@ import { type Duel, isOfCities, type Side } from "./duel";
 import { type DaySource, type Placed, standingsOf } from "./score";
 
 /** The fixed stake, else what it would be now. Leaders stake equal sums, from the smallest of their salaries. */
-export function stakeOf(duel: Duel, placed: readonly Placed[], { side, standing }: Placed): number {
+function stakeOf(duel: Duel, placed: readonly Placed[], { side, standing }: Placed): number {
   const { stakeMode, stakeAmount, stakePercent } = duel.conditions;
   if (side.stake !== undefined) return side.stake;
   if (stakeMode === "fixed") return stakeAmount;

@@ -27,7 +27,7 @@ export interface Person {
 
 export type Directory = ReadonlyMap<string, Person>;
 
-export function directoryOf(world: World): Directory {
+function directoryOf(world: World): Directory {
   const people = new Map<string, Person>();
   for (const city of world.cities) {
     for (const employee of city.employees) {

@@ -140,7 +140,7 @@ export function messageView(reader: Reader, room: StoredRoom, message: StoredMes
   };
 }
 
-export function markOf({ me }: Reader, room: StoredRoom): number {
+function markOf({ me }: Reader, room: StoredRoom): number {
   return room.marks.get(me.id) ?? room.firstMark;
 }
 

@@ -135,7 +135,7 @@ function gapsOf({ city, days }: CityMonth): DataFlag[] {
     .map(({ date }) => ({ city: city.code, date }));
 }
 
-export function capabilitiesOf(account: Account): DirectorCapabilities {
+function capabilitiesOf(account: Account): DirectorCapabilities {
   const writes = isApprover(account) && !account.rights.read_only_admin;
   return { canAssignCityLeader: writes, canMarkLeaderSalary: writes };
 }

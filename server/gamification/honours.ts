@@ -103,7 +103,7 @@ export function badgesIn(city: City, field: readonly PersonTotal[]): (person: Pe
 }
 
 /** Without `own` the person has no closed exit in the period. */
-export function cardOf(city: City, person: Person, own: PersonTotal | undefined, badges: GameBadge[]): GameCard {
+function cardOf(city: City, person: Person, own: PersonTotal | undefined, badges: GameBadge[]): GameCard {
   const days = gameDaysOf(city, person);
   return {
     employee: person.name,

@@ -23,15 +23,3 @@ export function pageOf<Item>(all: readonly Item[], input: Body, size = PAGE_SIZE
   const items = all.slice(offset, offset + limit);
   return { items, total: all.length, offset, limit, hasMore, nextOffset: hasMore ? offset + limit : null };
 }
-
-/**
- * The page that a call asks for by `cursor` and `limit`, of a list in falling order of its ids. What arrives or goes
- * between two pages moves nothing, so no record is shown twice or skipped.
- */
-export function pageBefore<Item extends { id: string | number }>(all: readonly Item[], input: Body, size = PAGE_SIZE) {
-  const cursor = readPlace(input.cursor);
-  const older = cursor ? all.filter(({ id }) => Number(id) < cursor) : all;
-  const items = older.slice(0, readLimit(input, size));
-  const hasMore = older.length > items.length;
-  return { items, total: all.length, hasMore, nextCursor: hasMore ? String(items.at(-1)?.id) : null };
-}

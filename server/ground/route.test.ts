@@ -4,7 +4,7 @@ import { auditLog, auditTrail } from "./audit";
 import type { DueWork } from "./due-work";
 import { fileResponse, readUpload } from "./files";
 import { noticesFor, notify } from "./notifications";
-import { pageBefore, pageOf } from "./paging";
+import { pageOf } from "./paging";
 import { readBoundary } from "./read-boundary";
 import { cityRecords, newId, recordById } from "./records";
 import { isManagement, isSignedIn, namedCity, noCity } from "./rights";
@@ -149,10 +149,8 @@ test.each([
   expect(headers.get("X-Content-Type-Options")).toBe("nosniff");
 });
 
-test("pages end exactly, and a cursor is not moved by what arrives between them", () => {
+test("pages end exactly", () => {
   const list = (...ids: number[]) => ids.map((id) => ({ id }));
   expect(pageOf(list(4, 3, 2, 1), { limit: "2" })).toMatchObject({ items: list(4, 3), nextOffset: 2 });
   expect(pageOf(list(4, 3, 2, 1), { limit: "2", offset: "2" })).toMatchObject({ items: list(2, 1), hasMore: false });
-  const { nextCursor: cursor } = pageBefore(list(4, 3, 2, 1), { limit: 2 });
-  expect(pageBefore(list(5, 4, 2, 1), { limit: 2, cursor })).toMatchObject({ items: list(2, 1), nextCursor: null });
 });

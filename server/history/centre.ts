@@ -31,12 +31,12 @@ function casesFor({ world, account }: Call): Case[] {
 }
 
 /** A submitted critical case waits in both of the first two. */
-export function isInQueue({ finding, status }: Case, queue: IssueQueue): boolean {
+function isInQueue({ finding, status }: Case, queue: IssueQueue): boolean {
   if (status === "resolved" || status === "auto_hidden") return queue === status;
   return queue === finding.severity || (queue === "review" && status === "submitted");
 }
 
-export const isOpen = ({ status }: Case) => status !== "resolved" && status !== "auto_hidden";
+const isOpen = ({ status }: Case) => status !== "resolved" && status !== "auto_hidden";
 
 function readFilters({ input }: Call): IssueFilters {
   const date = (value: unknown) => (value ? readDate(value) : "");

@@ -30,7 +30,7 @@ export function localDate(world: World, event: AuditEvent): string {
 }
 
 /** The record's own date, which for a late correction is not the day of the change. */
-export function businessDateOf(world: World, event: AuditEvent): string {
+function businessDateOf(world: World, event: AuditEvent): string {
   return event.target.businessDate || localDate(world, event);
 }
 
@@ -101,7 +101,7 @@ function facetsOf(events: readonly AuditEvent[]): AuditFacets {
   };
 }
 
-export function capabilitiesOf(account: Account): AuditCapabilities {
+function capabilitiesOf(account: Account): AuditCapabilities {
   const canDecide = decidesCases(account);
   return {
     canReview: canDecide,

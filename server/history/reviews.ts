@@ -89,7 +89,7 @@ export function reviewView(world: World, review: Review, status: CaseStatus = re
   };
 }
 
-export function baselineOf({ world }: City, { city, key, targetKey }: Reviewed): ReviewBaseline {
+function baselineOf({ world }: City, { city, key, targetKey }: Reviewed): ReviewBaseline {
   return { city: city?.code ?? "", targetKey, revision: reviewUnder(world, key)?.revision ?? 0 };
 }
 

@@ -38,7 +38,7 @@ export interface CityDay {
   status: CityStatus | null;
 }
 
-export function wholePercent(part: number, whole: number): number {
+function wholePercent(part: number, whole: number): number {
   return whole > 0 ? Math.round((part / whole) * 100) : 0;
 }
 

@@ -6,7 +6,7 @@ import type { City } from "../ground/world";
 import { businessDate, cityTime, openedDay, peekDay } from "../workday/days";
 import { activeChecks, type Day } from "../workday/records";
 
-export const DAY_MINUTES = 24 * 60;
+const DAY_MINUTES = 24 * 60;
 export const SAMPLE_TARGET = 8;
 
 /** Which days count as comparable: the same weekdays or all, of this month or of so many calendar days. */

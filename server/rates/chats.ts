@@ -16,7 +16,7 @@ interface Chats {
   workChat: string;
 }
 
-export const chatsOf = cityRecords(
+const chatsOf = cityRecords(
   ({ id, seed }): Chats =>
     seed.points.length
       ? { adminChat: `-100${SEEDED_ID + Number(id) * 10}`, workChat: `-100${SEEDED_ID + Number(id) * 10 + 1}` }

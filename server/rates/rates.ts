@@ -52,7 +52,7 @@ function withOwn(network: SalaryRates, { tiers, bounds, trainee }: Own): SalaryR
 }
 
 /** 0.07 × 100 is a hair more than 7 in binary. */
-export const percentOf = (fraction: number) => Math.round(fraction * 1e8) / 1e6;
+const percentOf = (fraction: number) => Math.round(fraction * 1e8) / 1e6;
 
 export function rateValues({ tiers, bounds, trainee }: SalaryRates): RateValues {
   const percents = Object.entries(tiers).map(([level, rates]) => [level, rates.map(percentOf)]);

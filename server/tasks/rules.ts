@@ -43,7 +43,7 @@ function ruleRow(world: World, rule: Rule): TaskRecurringRule {
   };
 }
 
-export function isDue({ schedule_kind, schedule_days }: Rule, date: string): boolean {
+function isDue({ schedule_kind, schedule_days }: Rule, date: string): boolean {
   if (schedule_kind === "weekly") return schedule_days.includes(new Date(date).getUTCDay() || 7);
   const isLast = addDaysIso(date, 1).endsWith("-01");
   return schedule_days.includes(Number(date.slice(8))) || (isLast && schedule_days.includes(LAST_OF_MONTH));

@@ -52,7 +52,7 @@ interface Rule {
   off(): void;
 }
 
-export function matches({ method, path, login }: RequestPattern, request: SeenRequest): boolean {
+function matches({ method, path, login }: RequestPattern, request: SeenRequest): boolean {
   const methodFits = method === "WRITE" ? !["GET", "HEAD"].includes(request.method) : method === request.method;
   const pathFits = path instanceof RegExp ? path.test(request.path + request.query) : path === request.path;
   return (!method || methodFits) && (!path || pathFits) && (!login || login === request.login);

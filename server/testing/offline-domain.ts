@@ -31,7 +31,7 @@ type Located = { city: City; record: Item };
 const HOME = "severogorsk";
 const who = isManagement;
 
-export const baselineOf = ({ id, text }: Item) => ({ id, text });
+const baselineOf = ({ id, text }: Item) => ({ id, text });
 
 /** Post 7 and task 7 share their id on purpose. */
 export function createOfflineDomain() {

@@ -56,7 +56,7 @@ export function editCheck(author: Author, day: Day, check: Check, amount: number
   recordEvent(author, day, { kind: "check_edited", employee, amount, prev });
 }
 
-export function deleteCheck(author: Author, day: Day, check: Check, reason: string): void {
+function deleteCheck(author: Author, day: Day, check: Check, reason: string): void {
   const { amount, employeeName: employee } = check;
   const summary = `удалён чек ${money(day, amount)} — ${employee}`;
   checkTrail.removed(author, { day, check }, { action: "check.delete", reason, summary }, () => {

@@ -62,7 +62,7 @@ const KINDS: readonly Kind[] = [
 ];
 
 /** A shift's deletion is named as one of its day's changes. */
-export function isDeletion(action: string): boolean {
+function isDeletion(action: string): boolean {
   return action.endsWith(".delete") || action === "work_day.shift_delete";
 }
 

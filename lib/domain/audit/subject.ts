@@ -68,7 +68,7 @@ function subjectParts(event: ToldEvent, cities: Cities): string[] {
 }
 
 /** «Анна Ветрова · 16.07.2026 · Пирс». */
-export function subjectOf(event: ToldEvent, cities: Cities): string {
+function subjectOf(event: ToldEvent, cities: Cities): string {
   return subjectParts(event, cities).filter(Boolean).join(" · ");
 }
 

@@ -35,7 +35,7 @@ export function reviewTime(moment: string): string {
 }
 
 /** Its place and size are fractions of the photo, which fills the frame that it stands in. */
-export function markHtml({ kind, x, y, w, h, note }: GalleryAnnotation, index: number): Html {
+function markHtml({ kind, x, y, w, h, note }: GalleryAnnotation, index: number): Html {
   const place = (fraction: number) => Math.min(1, Math.max(0, fraction)) * 100;
   const size = (fraction: number) => (kind === "point" ? 2 : Math.max(1, fraction * 100));
   const style = `left:${place(x)}%;top:${place(y)}%;width:${size(w)}%;height:${size(h)}%`;

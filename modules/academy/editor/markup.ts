@@ -79,7 +79,7 @@ function testRowHtml({ id, title, code, pointsAward, passPercent }: CatalogueTes
   });
 }
 
-export const backHtml = buttonHtml({
+const backHtml = buttonHtml({
   label: "К модулям",
   icon: "arrow-left",
   kind: "quiet",

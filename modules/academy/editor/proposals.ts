@@ -75,5 +75,3 @@ export function createProposals({ state }: Pick<Host, "state">) {
     },
   };
 }
-
-export type Proposals = ReturnType<typeof createProposals>;

@@ -228,5 +228,3 @@ export function createSlot(host: Host, place: HTMLElement, desk: Desk) {
     typedKey: () => opened?.typed?.key,
   };
 }
-
-export type Slot = ReturnType<typeof createSlot>;

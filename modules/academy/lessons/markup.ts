@@ -89,7 +89,7 @@ export function academyModuleHtml(
 }
 
 /** Where the lesson stands in the module that was opened last. Nothing for one that was found by another way. */
-export function placeOf({ moduleData }: Pick<LearnerState, "moduleData">, lessonId: string) {
+function placeOf({ moduleData }: Pick<LearnerState, "moduleData">, lessonId: string) {
   const rows = moduleData?.lessons ?? [];
   const place = rows.findIndex(({ id }) => id === lessonId);
   return place < 0 ? undefined : { row: rows[place], number: place + 1, count: rows.length, next: rows[place + 1] };

@@ -60,7 +60,7 @@ function progressOf(id: string, name: string, { profile, modules, certificates }
 
 type Standing = readonly [label: string, tone: Tone];
 
-export function standingOf({ testsPassed, pct }: Pick<ProgressRow, "testsPassed" | "pct">): Standing {
+function standingOf({ testsPassed, pct }: Pick<ProgressRow, "testsPassed" | "pct">): Standing {
   if (!testsPassed) return ["не начал", "muted"];
   if (pct >= 100) return ["готов", "good"];
   return pct < 60 ? ["застрял", "warn"] : ["в процессе", "info"];

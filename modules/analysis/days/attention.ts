@@ -36,7 +36,7 @@ function sourcesFinding({ analysis }: DaysView): Finding | undefined {
 }
 
 /** The most important first. */
-export function findingsOf(view: DaysView): Finding[] {
+function findingsOf(view: DaysView): Finding[] {
   const { sheet, stats, calendar } = view;
   const found: (Finding | undefined | false)[] = [sourcesFinding(view)];
   const idle = countPast(calendar, "idle", sheet.todayDate);

@@ -29,7 +29,7 @@ const exitsOf = (shifts: Shifts) => tidyDecimal(sumOf(shifts, ({ exits }) => exi
 const FEWEST_TO_COMPARE = 2;
 
 /** What a shift brings, against the month before, in whole per cent. */
-export function changeOf({ shifts, previous }: Pick<PersonMonth, "shifts" | "previous">): number | null {
+function changeOf({ shifts, previous }: Pick<PersonMonth, "shifts" | "previous">): number | null {
   if (shifts.length < FEWEST_TO_COMPARE || previous.length < FEWEST_TO_COMPARE) return null;
   const before = takingsOf(previous) / previous.length;
   return before > 0 ? Math.round((takingsOf(shifts) / shifts.length / before - 1) * 100) : null;

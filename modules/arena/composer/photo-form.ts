@@ -25,7 +25,7 @@ import {
 } from "./pieces";
 
 /** Only a pair of one city stakes a share of the salary as it stands at the end. */
-export function stakesFinalSalary({ stakeMode, format, crossCity }: PhotographerDuelDraft): boolean {
+function stakesFinalSalary({ stakeMode, format, crossCity }: PhotographerDuelDraft): boolean {
   return stakeMode === "percentage" && format === "pair" && !crossCity;
 }
 

@@ -28,7 +28,7 @@ export interface PopupSurface {
 }
 
 /** Whether an event is news for this person at all. */
-export function isAnnounced(chat: OpenChat, { kind, message, roomId }: ChatEvent, inSight?: string): boolean {
+function isAnnounced(chat: OpenChat, { kind, message, roomId }: ChatEvent, inSight?: string): boolean {
   const room = chat.rooms.of(roomId);
   if (!room || !message || message.deletedAt || message.roomId !== roomId) return false;
   if (kind === "reminder") return !document.hidden;

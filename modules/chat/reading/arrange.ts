@@ -4,7 +4,7 @@ import { parseTimestamp } from "../../../lib/domain/dates";
 const GROUP_MS = 5 * 60_000;
 
 /** By the device's calendar, as the times beside the messages. */
-export function dayLabel(stamp: string, now = new Date()): string {
+function dayLabel(stamp: string, now = new Date()): string {
   const moment = parseTimestamp(stamp);
   if (!moment) return "";
   const dayOf = (daysBack: number) =>

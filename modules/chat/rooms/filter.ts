@@ -27,7 +27,7 @@ function isInFolder({ id, kind, system }: ChatRoom, folder: Folder, { workspace,
 }
 
 /** An archived room shows in the archive, and elsewhere only to who looks for it. */
-export function isShown(room: ChatRoom, { query, folder }: RoomFilter, marks: RoomMarks): boolean {
+function isShown(room: ChatRoom, { query, folder }: RoomFilter, marks: RoomMarks): boolean {
   const isArchived = marks.workspace.archivedRoomIds.includes(room.id);
   if (!fitsText(query, room.title) && !room.members.some(({ name }) => fitsText(query, name))) return false;
   if (folder === "archive") return isArchived;

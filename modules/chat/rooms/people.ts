@@ -15,7 +15,7 @@ export async function openDirect(view: ChatView, peerId: string): Promise<boolea
   return view.open(room.id);
 }
 
-export function roleHtml({ role, cityTitle }: ChatActor): Html | false {
+function roleHtml({ role, cityTitle }: ChatActor): Html | false {
   if (!role) return false;
   return html`<span class="note"><span>${ROLE_LABELS[role]}</span>${cityTitle && html` · <span>${cityTitle}</span>`}</span>`;
 }

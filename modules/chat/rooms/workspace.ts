@@ -29,7 +29,7 @@ export interface Workspace {
 }
 
 /** What is sent: the server adds the messages itself. */
-export function documentOf(workspace: OwnWorkspace): ChatWorkspace {
+function documentOf(workspace: OwnWorkspace): ChatWorkspace {
   return {
     ...workspace,
     saved: workspace.saved.map(({ message: _, ...saved }) => saved),

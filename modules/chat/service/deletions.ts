@@ -3,7 +3,7 @@ import { isRecord } from "../../../lib/parse";
 
 export type MessageKey = `${string}:${number}`;
 
-export function keyOf({ roomId, id }: Pick<ChatMessage, "roomId" | "id">): MessageKey {
+function keyOf({ roomId, id }: Pick<ChatMessage, "roomId" | "id">): MessageKey {
   return `${roomId}:${id}`;
 }
 

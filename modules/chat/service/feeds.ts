@@ -15,7 +15,7 @@ export interface Feed {
   readonly hasNewer: boolean;
 }
 
-export const PAGE = 50;
+const PAGE = 50;
 /** So many messages of a room are held and painted. */
 const FEED_WINDOW = 300;
 const KEPT_ROOMS = 12;

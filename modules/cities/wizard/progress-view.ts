@@ -35,7 +35,7 @@ export function isStopped({ automation, provision }: Connection): boolean {
   return isHeldUp && automation.overall !== "ready" && provision.status !== "retry_wait";
 }
 
-export function summaryOf(connection: Connection): Summary {
+function summaryOf(connection: Connection): Summary {
   const { automation, provision } = connection;
   const { overall, stages, currentStage, stageAgeMinutes } = automation;
   const waiting = { tone: "info", icon: "clock" } as const;

@@ -5,7 +5,7 @@ import { readStored, writeStored } from "../../../lib/storage";
 import { type DirectorView, normalizeDirView } from "../reads/data";
 
 // Keys that begin with "tq:" follow the account to its other devices.
-export const DIRECTOR_VIEW_STORAGE = "tq:dir:view:v2";
+const DIRECTOR_VIEW_STORAGE = "tq:dir:view:v2";
 const OLDER_VIEW_STORAGE = "tq:dir:view";
 
 /** `older` is the nearest view of the builds that know only their own keys. */

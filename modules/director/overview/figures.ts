@@ -37,7 +37,7 @@ export function daysUpTo(days: readonly DirectorDay[], cut: number): DirectorDay
   return days.filter(({ date }) => dayOfMonth(date) <= cut);
 }
 
-export function dirbCumTo(days: readonly DirectorDay[], field: keyof DirectorFigures, cut: number): number {
+function dirbCumTo(days: readonly DirectorDay[], field: keyof DirectorFigures, cut: number): number {
   return sumOf(daysUpTo(days, cut), (day) => day[field] ?? 0);
 }
 

@@ -54,5 +54,3 @@ export function createReceipt(host: Pick<Host, "toast">, road: Road, { line, ref
     },
   };
 }
-
-export type Receipt = ReturnType<typeof createReceipt>;

@@ -21,8 +21,6 @@ export interface Mark {
   comment: string;
 }
 
-export type Counting = ReturnType<typeof createCounting>;
-
 export function createCounting(inventory: Inventory, drafts: Drafts) {
   const { host, revision: read } = inventory;
   /** By line, or a command's name: empty while it is sent, then the key that the outbox is about to show. */

@@ -42,7 +42,7 @@ function hasBeenRead(write: FollowedWrite, { checked_at }: InventoryRevisionLine
   return write.state !== "confirmed" || asText(asRecord(write.baseline).checked_at) <= (checked_at ?? "");
 }
 
-export function countsOf(verdicts: readonly RevisionVerdict[]): RevisionCounts {
+function countsOf(verdicts: readonly RevisionVerdict[]): RevisionCounts {
   const marked = (wanted: RevisionVerdict) => verdicts.filter((verdict) => verdict === wanted).length;
   const [ok, diff, missing] = [marked("ok"), marked("diff"), marked("missing")];
   return { total: verdicts.length, checked: ok + diff + missing, ok, diff, missing };

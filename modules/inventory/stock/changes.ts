@@ -11,12 +11,10 @@ import { createRepairDialog } from "./repair-dialog";
 type Change = Partial<Pick<InventoryItem, "qty" | "status" | "repair_qty" | "repair_note">>;
 
 /** The whole row goes along, so that nothing is cleared by being left out; the baseline guards a colleague's change. */
-export function bodyOf(row: InventoryItem, city: string): StockBody {
+function bodyOf(row: InventoryItem, city: string): StockBody {
   const { id, name, category, qty, status, comment, repair_qty, repair_note, price } = row;
   return { city, id, name, category, qty: String(qty), status, comment, repair_qty, repair_note, price };
 }
-
-export type Changes = ReturnType<typeof createChanges>;
 
 export function createChanges(inventory: Inventory) {
   const { host } = inventory;

@@ -25,7 +25,7 @@ export const isSingleCamera = ({ category, qty }: Pick<InventoryItem, "category"
 /** It waits on this device, and has no id of the server's that a command could name. */
 export const isNew = ({ id }: Pick<InventoryItem, "id">) => id.startsWith("local-");
 
-export const nameKey = (name: string) => name.trim().toLowerCase().replace(/\s+/g, " ");
+const nameKey = (name: string) => name.trim().toLowerCase().replace(/\s+/g, " ");
 
 function rankOf(category: string): number {
   const place = INV_CATEGORIES.findIndex(({ code }) => code === category);

@@ -25,7 +25,7 @@ const APPROVAL_LABELS: Readonly<Record<string, string>> = {
 
 const APPROVAL_HINT = "Одобрение суммы и состава плана регионалом. После изменений требуется новое одобрение.";
 
-export function approvalHtml(plan: Plan | undefined, isStale: boolean): Html {
+function approvalHtml(plan: Plan | undefined, isStale: boolean): Html {
   const approval = plan?.approval;
   const isApproved = !isStale && approval?.isApproved === true;
   const label = isStale

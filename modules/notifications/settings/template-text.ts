@@ -3,7 +3,7 @@ import type { NotificationTemplate, TemplatePlaceholder } from "../../../contrac
 
 const PLACEHOLDER = /\{([A-Za-z_]+)\}/g;
 
-export function chipOf({ name, label }: TemplatePlaceholder): HTMLElement {
+function chipOf({ name, label }: TemplatePlaceholder): HTMLElement {
   const chip = Object.assign(document.createElement("span"), { className: "ntpl-tok", textContent: label || name });
   chip.contentEditable = "false";
   chip.dataset.name = name;

@@ -33,7 +33,7 @@ export function isOfEntity(row: Row, command: WriteBody, scope: string | undefin
   );
 }
 
-export const startsFrom = (row: Row, baseline: unknown) => isCanonicallyEqual(row.body.expectedCurrent, baseline);
+const startsFrom = (row: Row, baseline: unknown) => isCanonicallyEqual(row.body.expectedCurrent, baseline);
 
 /** The baseline of a new command, given what the screen shows and the entity's commands on this device. */
 export function effectiveCurrent(

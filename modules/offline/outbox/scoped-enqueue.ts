@@ -1,4 +1,5 @@
 import type { OutboxEntry, OutboxMeta, ShiftKind, WriteBody } from "../../../contracts/outbox";
+import type { SummaryNoteCommand } from "../../../contracts/summary";
 import { mondayOf } from "../../../lib/domain/calendar";
 import { isCalendarDate } from "../../../lib/domain/dates";
 import { newClientKey } from "../../../lib/net/client-key";
@@ -13,15 +14,6 @@ import { pwaHiringActorId, pwaScopedCanWrite } from "./rights";
 import { pwaFlushQueue } from "./sending";
 
 type CityKind = ShiftKind | "hiring-edit" | "task-create" | "summary-note";
-
-export interface SummaryNoteCommand {
-  city: string;
-  date: string;
-  note: string;
-  /** The note that the writer saw; null when there was none. */
-  expectedNote: string | null;
-  clientKey: string;
-}
 
 /** Stamps a write in some cities with its protocol and author, queues it and starts sending. */
 async function pwaScopedEnqueue(path: string, fields: object, kind: CityKind): Promise<OutboxEntry> {

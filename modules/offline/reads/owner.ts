@@ -45,7 +45,7 @@ function signInOf(profile: SignedInProfile, employeeId: string): string {
   return isOwnRef ? actorRef : "";
 }
 
-export function principal(profile: SignedInProfile): string {
+function principal(profile: SignedInProfile): string {
   const employeeId = asText(profile.employee_id || profile.emp_id || profile.employeeId).trim();
   const signIn = signInOf(profile, employeeId);
   if (!profile.role || !signIn || (profile.role === "employee" && !employeeId)) return "";

@@ -18,8 +18,6 @@ const PLACES = {
 };
 
 type StakePlace = keyof typeof PLACES;
-export type Stakes = ReturnType<typeof createStakes>;
-
 export function placeOf(control: Element): StakePlace {
   return control.closest("#portalProfileDuel") ? "profile" : "tab";
 }

@@ -56,7 +56,7 @@ export function monthHtml({ total, paidAt }: Payslip): Html {
   return html`За месяц: <b>${fmtRub(total)}</b>${paidAt && ` · выплата ${fmtPayDate(paidAt)}`}`;
 }
 
-export function gapText({ rank, revenue, total, ahead }: LeaderPlace): string {
+function gapText({ rank, revenue, total, ahead }: LeaderPlace): string {
   if (rank && ahead?.employee) {
     const gap = ahead.revenue - revenue;
     return gap > 0 ? `до @${ahead.employee} ещё ${fmtRub(gap)}` : `вровень с @${ahead.employee}`;

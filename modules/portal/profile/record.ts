@@ -23,7 +23,7 @@ export interface Profile {
   context?: Omit<OfflineCommandOptions, "operation">;
 }
 
-export function isOwnCabinet(): boolean {
+function isOwnCabinet(): boolean {
   return !globals.state.portalAs && globals.state.profile?.role === "employee";
 }
 

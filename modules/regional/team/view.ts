@@ -24,7 +24,7 @@ function shareText({ pct, assigned }: RegionalBusinessRole, state: string): stri
 }
 
 /** «Регионал · 5% от чистой», a line for each role. */
-export function rolesHtml(person: RegionalLeaderPerson): Html[] {
+function rolesHtml(person: RegionalLeaderPerson): Html[] {
   const usual = { source: "", label: runsCity(person) ? "Администратор чатов" : "Команда города" };
   const roles = person.businessRoles.length ? person.businessRoles : [{ ...usual, pct: null, assigned: false }];
   return roles.map((role) => {

@@ -31,7 +31,7 @@ export type ShiftTexts = Record<
 type Stored = Pick<WorkShiftFields, keyof ShiftTexts | "trainee_name">;
 
 /** The level's code as the server writes it today; one that is not known stays as it is. */
-export function levelCodeOf(stored: string): string {
+function levelCodeOf(stored: string): string {
   return LEVEL_TO_CODE[levelOfCode(stored)] ?? stored;
 }
 

@@ -21,7 +21,7 @@ export function transliterateRu(text: string): string {
 }
 
 /** Takes the query's letters in order, each at its first chance. Runs, starts of words and short texts win. */
-export function fuzzyScore(query: string, text: string): Match | undefined {
+function fuzzyScore(query: string, text: string): Match | undefined {
   const positions: number[] = [];
   let score = 0;
   for (const letter of query.split("")) {

@@ -82,7 +82,7 @@ function descriptionHtml(descr: string): Html | undefined {
   </details>`;
 }
 
-export function checklistHtml(tasks: Tasks, task: TaskRecord, mode: CardMode): Html | undefined {
+function checklistHtml(tasks: Tasks, task: TaskRecord, mode: CardMode): Html | undefined {
   if (!task.checklist.length) return undefined;
   const { isMine, isBoss } = powersOver(tasks, task, mode);
   const isLocked = isClosed(task) || !(isMine || isBoss);

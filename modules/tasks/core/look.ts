@@ -44,7 +44,7 @@ export const statusChipHtml = ({ status }: Pick<TaskRecord, "status">): Html =>
   chipHtml(TASK_STATUSES[status].label, TASK_STATUSES[status].tone);
 
 /** «5 января». */
-export function dateShort(iso: string): string {
+function dateShort(iso: string): string {
   if (!isIsoDate(iso)) return iso;
   const [, month = 1, day] = iso.split("-").map(Number);
   return `${day} ${MONTHS_GENITIVE[month - 1]}`;
@@ -93,7 +93,7 @@ export function groupChipHtml({ group_key, group_total: total, group_done }: Tas
     ${meterHtml({ value: done, of: total, tone: "good" })}</span>`;
 }
 
-export const isPicture = ({ mime }: TaskFile) => mime.startsWith("image/");
+const isPicture = ({ mime }: TaskFile) => mime.startsWith("image/");
 
 function fileIcon(mime: string): string {
   if (mime === "application/pdf") return "file-text";

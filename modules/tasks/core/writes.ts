@@ -71,7 +71,7 @@ export function renewPin(pinned: PinnedTask, { offlineBaseline, offlineActions, 
 }
 
 /** What the form changed of the task that it was opened with. */
-export function changedFields(opened: TaskRecord, body: TaskEditBody): TaskEditBody {
+function changedFields(opened: TaskRecord, body: TaskEditBody): TaskEditBody {
   const before = asRecord({ ...opened });
   return Object.fromEntries(Object.entries(body).filter(([name, value]) => !isCanonicallyEqual(value, before[name])));
 }

@@ -5,7 +5,7 @@ import { isClosed, needsAttention } from "../core/rules";
 
 /** Which tasks a view shows, and in which order. Records in, records out. */
 
-export const QUEUES = ["my_day", "attention", "all"] as const;
+const QUEUES = ["my_day", "attention", "all"] as const;
 export type Queue = (typeof QUEUES)[number];
 
 /** Also for a name from a saved view. */
@@ -150,7 +150,7 @@ export function loadsOf(tasks: readonly TaskRecord[], today: string): PersonLoad
 }
 
 /** «17 июл»; the year only where it is another one. */
-export function dateShort(date: string, today: string): string {
+function dateShort(date: string, today: string): string {
   if (!date) return "Без срока";
   const moment = new Date(`${date}T12:00:00Z`);
   if (!isIsoDate(date) || Number.isNaN(moment.getTime())) return date;

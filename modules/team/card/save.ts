@@ -30,7 +30,7 @@ export function closesAccess({ id }: Standing, { status }: EmployeeFields): bool
   return id !== "" && status !== "active";
 }
 
-export function entityKeyOf({ id, city }: Standing): string {
+function entityKeyOf({ id, city }: Standing): string {
   return id || `employees:${city}`;
 }
 

@@ -159,7 +159,7 @@ function keepNamelessRowsOpen(): void {
   for (const row of state.rows) if (!row.employee.trim()) state._betaOpen.add(row.id);
 }
 
-export function hydrateEmployeeAvatars(): number {
+function hydrateEmployeeAvatars(): number {
   return globalThis.TarkelWorkdayDirectoryFields?.hydrateEmployeeAvatars() ?? 0;
 }
 

@@ -10,12 +10,12 @@ const LINES = ["phone", "telegram", "body", "comment", "note"];
 export type Row = Record<string, unknown>;
 
 /** The first of the reply's lists; a single record counts as a list of one. */
-export function rowsOf({ value }: Section, single = ""): Row[] {
+function rowsOf({ value }: Section, single = ""): Row[] {
   const list = LISTS.map((name) => value[name]).find((found) => found !== undefined && found !== null);
   return list === undefined && isRecord(value[single]) ? [asRecord(value[single])] : asRecords(list);
 }
 
-export const idOf = (row: Row) => asText(row.id) || asText(row.day);
+const idOf = (row: Row) => asText(row.id) || asText(row.day);
 
 /** A city has a dozen cameras of one model: their serial numbers tell them apart. */
 export function titleOf(row: Row, otherwise: string): string {
