@@ -39,7 +39,10 @@ export async function listen(server: CrmServer, { host = "127.0.0.1", port = 0 }
   const listener = getRequestListener(
     async (request, { incoming: { socket } }) => {
       try {
-        return await compressed(request, await server.fetch(request, { address: socket.remoteAddress ?? "" }));
+        const answer = await server.fetch(request, { address: socket.remoteAddress ?? "" });
+        // In a test the server's clock is not this machine's.
+        answer.headers.set("Date", new Date(server.world.now()).toUTCString());
+        return await compressed(request, answer);
       } catch (error) {
         if (!(error instanceof ConnectionCut)) throw error;
         socket.end(BROKEN_ANSWER);

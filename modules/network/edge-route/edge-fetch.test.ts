@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { stopOtherTabs } from "../../../lib/net/account-change";
+import { serverNow } from "../../../lib/net/server-clock";
 import type { Route } from "./allowed-writes";
 import { createEdgeFetch } from "./edge-fetch";
 
@@ -52,6 +53,22 @@ it.each<[Route, string, string, string]>([
   const sent = String(platform.mock.calls[0]?.[0]).includes("cdn-command") ? "tunnelled" : "sent";
   expect(response.headers.has("X-Tarkel-Edge-Read-Only") ? "refused" : sent).toBe(fate);
   expect(platform).toHaveBeenCalledTimes(fate === "refused" ? 0 : 1);
+});
+
+it("a phone whose clock is wrong learns the time of the server, and forgets the error once it is mended", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.parse("2026-07-15T16:42:00Z") });
+  const told = "2026-07-16T15:42:00.000Z";
+  const read = createEdgeFetch("primary", async () =>
+    Response.json({}, { headers: { Date: new Date(told).toUTCString() } }),
+  );
+  const now = () => new Date(serverNow()).toISOString();
+  await read("/api/cities", { cache: "default" });
+  expect(now(), "a copy of the browser's own cache may be old").toBe("2026-07-15T16:42:00.000Z");
+  await read("/api/my/checks", { cache: "no-store" });
+  expect(now()).toBe(told);
+  vi.setSystemTime("2026-07-16T15:42:20Z");
+  await read("/api/my/checks", { cache: "no-store" });
+  expect(now(), "a slow line is no wrong clock").toBe("2026-07-16T15:42:20.000Z");
 });
 
 describe("reads", () => {

@@ -1,6 +1,7 @@
 import { sleep } from "../../../lib/async";
 import { peekText } from "../../../lib/net/reply-text";
 import { describeRequest, isGatewayFailure, isReadMethod, withinLimit } from "../../../lib/net/request";
+import { hearServerClock } from "../../../lib/net/server-clock";
 import { refuseForeignRequest } from "./account-fence";
 import { isAllowedWrite, isRefused, isWrite, type Route } from "./allowed-writes";
 import { createCommandTunnel } from "./command-tunnel";
@@ -41,6 +42,7 @@ export function createEdgeFetch(route: Route, platformFetch: typeof fetch): type
     const attempt = () =>
       withinLimit(READ_LIMIT_MS, caller, async (signal) => {
         const response = await platformFetch(input, { ...init, signal });
+        if (init?.cache === "no-store") hearServerClock(response);
         if (response.body && /json/i.test(response.headers.get("Content-Type") ?? "")) await waitForBody(response);
         return response;
       });

@@ -1,6 +1,7 @@
 // Which sale may be sent: the unconfirmed one again, or a new one once that is settled or refused.
 import type { PortalSaleItem } from "../../../contracts/portal-checks";
 import { newClientKey } from "../../../lib/net/client-key";
+import { serverNow } from "../../../lib/net/server-clock";
 import { type PendingAddonSale, SALE_PATH, saleIntent } from "../writes/intents";
 import { portalWriteActor } from "../writes/owner";
 import { queuedWrites } from "../writes/send";
@@ -42,7 +43,7 @@ export async function prepareSale(
   // Also when another tab has settled it meanwhile: what the person takes for a repeat must stay one.
   const repeated = shown?.signature === signature && !isOver ? shown : undefined;
   if (stored && stored.key !== repeated?.key && !standing?.isRefused) throw new Error(ANOTHER_SALE);
-  const at = Date.now();
+  const at = serverNow();
   const sale = repeated
     ? { ...repeated, items: repeated.items ?? items }
     : { key: newClientKey(), signature, items, ...owner, source_event_at: new Date(at).toISOString(), at };

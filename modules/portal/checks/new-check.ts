@@ -4,6 +4,7 @@ import type { PortalCheckEnvelope } from "../../../contracts/portal-checks";
 import type { Reply } from "../../../contracts/reply";
 import { globals } from "../../../lib/globals";
 import { newClientKey } from "../../../lib/net/client-key";
+import { serverNow } from "../../../lib/net/server-clock";
 import { errorMessage } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { refusesInPreview } from "../cabinet";
@@ -112,7 +113,7 @@ export function createNewCheck(host: Host, { dialog, waiting, restored, isListed
       client_key: newClientKey(),
       ...owner,
       expected_city: city,
-      source_event_at: new Date().toISOString(),
+      source_event_at: new Date(serverNow()).toISOString(),
     };
   }
 
