@@ -20,6 +20,9 @@ interface Obstacle {
 /** Most of a long list is far from the window. One look at a row there is enough for all its controls. */
 const ROWS = "article, li, tr";
 
+/** Most controls stand in closed dialogs and on other screens. To ask each for its box takes longer than all the rest. */
+const OUT_OF_SIGHT = "[hidden], dialog:not([open])";
+
 function isInWindow({ top, bottom, height }: DOMRect): boolean {
   // What has no box of its own may still hold something that has.
   return !height || (bottom >= 0 && top <= innerHeight);
@@ -31,6 +34,7 @@ function obstaclesInView(): Obstacle[] {
   const layer = top("dialog[open]") ?? top(".cold-workspace") ?? document;
   const rows = new Map<Element | null, boolean>([[null, true]]);
   return [...layer.querySelectorAll(`${CONTROLS}, ${SAVE_STATES}`)].flatMap((element) => {
+    if (element.closest(OUT_OF_SIGHT)) return [];
     const row = element.closest(ROWS);
     const isNear = rows.get(row) ?? isInWindow((row ?? element).getBoundingClientRect());
     rows.set(row, isNear);

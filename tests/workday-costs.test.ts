@@ -133,3 +133,28 @@ test("a first visit can edit the day on four reads and the workday's own few fil
   expect(own.length).toBeLessThanOrEqual(5);
   expect(bodies.reduce((sum, { length }) => sum + length, 0)).toBeLessThan(300_000);
 });
+
+test("a repeat visit draws its first frame without a formatter, whose tables the browser would read first", async ({
+  app,
+}) => {
+  const page = await openWorkday(app, "manager");
+  await untilAtRest(page);
+  await page.addInitScript(() => {
+    // As under a service worker: on a first visit the tables are read while the scripts travel.
+    const workers = { controller: {}, ready: new Promise(() => {}), register: () => workers.ready };
+    Object.defineProperty(navigator, "serviceWorker", { value: Object.assign(new EventTarget(), workers) });
+    const made: string[] = [];
+    Reflect.set(window, "formattersMade", made);
+    for (const name of ["DateTimeFormat", "NumberFormat", "Collator"]) {
+      const construct: ProxyHandler<new () => object>["construct"] = (target, args, newTarget) => {
+        if (document.body?.matches(".booting")) made.push(`${name} ${new Error().stack}`);
+        return Reflect.construct(target, args, newTarget);
+      };
+      Reflect.set(Intl, name, new Proxy(Reflect.get(Intl, name), { construct }));
+    }
+  });
+  await page.reload();
+  await app.booted(page);
+  await expect(page.locator('[data-field="revenue"]').first()).toBeEditable();
+  expect(await page.evaluate("formattersMade")).toEqual([]);
+});

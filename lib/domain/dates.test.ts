@@ -1,8 +1,9 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import {
   addDaysIso,
   cityHour,
   cityOperationalDateIso,
+  cityWallClock,
   cityWallClockToMs,
   fmtLeadDate,
   formatBusinessDate,
@@ -17,6 +18,17 @@ test.each([
   ["America/Los_Angeles", "2024-03-01T05:00:00Z", "2024-02-29", 21],
 ])("in %s the moment %s belongs to the business day %s", (zone, moment, date, hour) => {
   expect([cityOperationalDateIso(zone, new Date(moment)), cityHour(zone, new Date(moment))]).toEqual([date, hour]);
+});
+
+test("a browser without the quick clock shows the same time, and no browser knows a made-up zone", () => {
+  const moment = new Date("2024-03-31T22:05:00Z");
+  const read = () => ["Asia/Almaty", "Europe/Berlin", "Etc/GMT-7"].map((zone) => cityWallClock(zone, moment));
+  const quick = read();
+  vi.stubGlobal("Temporal", undefined);
+  expect(read()).toEqual(quick);
+  vi.unstubAllGlobals();
+  expect(quick[1]).toEqual({ date: "2024-04-01", time: "00:05" });
+  expect(() => cityWallClock("Europe/Nowhere", moment)).toThrow();
 });
 
 test("days roll over months, years and 29 February, and a text that is no date is refused", () => {

@@ -35,8 +35,19 @@ export function isIsoDate(text: string | null | undefined): text is string {
   return ISO_DATE.test(text ?? "");
 }
 
+/** "2026-07-14T09:05:…". Younger browsers know a zone's clock without the tables of a language, which are slow to read. */
+function quickWallClock(zone: string, moment: Date): string | undefined {
+  try {
+    return globalThis.Temporal?.Instant.fromEpochMilliseconds(moment.getTime()).toZonedDateTimeISO(zone).toString();
+  } catch {
+    return undefined;
+  }
+}
+
 /** What a calendar and a clock on the wall show in the zone: "2026-07-14" and "09:05". An unknown zone throws. */
 export function cityWallClock(zone?: string, moment = new Date()): { date: string; time: string } {
+  const quick = zone && quickWallClock(zone, moment);
+  if (quick) return { date: quick.slice(0, 10), time: quick.slice(11, 16) };
   const parts = formatter("wallClock", zone).formatToParts(moment);
   const { year, month, day, hour, minute } = Object.fromEntries(parts.map((part) => [part.type, part.value]));
   return { date: `${year}-${month}-${day}`, time: `${hour}:${minute}` };
@@ -130,4 +141,10 @@ export function formatDayShort(iso: string | null | undefined): string {
   const midnight = Date.parse(`${iso}T00:00:00Z`);
   if (Number.isNaN(midnight)) return iso;
   return `${iso.slice(8)}.${iso.slice(5, 7)} ${formatter("weekday", "UTC").format(midnight)}`;
+}
+
+declare global {
+  var Temporal:
+    | { Instant: { fromEpochMilliseconds(ms: number): { toZonedDateTimeISO(zone: string): object } } }
+    | undefined;
 }

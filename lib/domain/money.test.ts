@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isMoneyText, parseMoney } from "./money";
+import { currencyFormatter, formatAmount, groupedDigits, isMoneyText, parseMoney } from "./money";
 
 test.each([
   ["", 0, true],
@@ -28,3 +28,14 @@ test.each([
 ])("«%s» reads as %d; meant so: %s", (typed, amount, isMeant) => {
   expect([parseMoney(typed), isMoneyText(typed)]).toEqual([amount, isMeant]);
 });
+
+test.each([0, 7, 999, 1000, 42_050, 1_234_567, -1234])(
+  "%d is written as the browser itself writes it in Russian",
+  (amount) => {
+    const byBrowser = (currency: string) => currencyFormatter(currency, "ru-RU").format(amount).replace("-", "−");
+    expect(["RUB", "KZT"].map((currency) => formatAmount(amount, currency, "ru-RU"))).toEqual(
+      ["RUB", "KZT"].map(byBrowser),
+    );
+    expect(groupedDigits(amount)).toBe(new Intl.NumberFormat("ru-RU").format(amount));
+  },
+);

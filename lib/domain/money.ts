@@ -16,9 +16,19 @@ export function currencyFormatter(currency: string, locale: string, digits = 0):
   return formatter;
 }
 
+/** «42 050», as the browser writes a whole number in Russian. */
+export function groupedDigits(amount: number): string {
+  return String(amount).replace(/\B(?=(\d{3})+$)/g, "\u00a0");
+}
+
+/** Sums in these are written without a formatter, whose first one would hold up the first frame. */
+export const CURRENCY_SIGNS: Readonly<Record<string, string>> = { RUB: "₽", KZT: "₸" };
+
 /** «42 050 ₽»: whole units and a true minus. The global `formatMoney` supplies the current city's currency. */
 export function formatAmount(value: unknown, currency: string, locale: string): string {
   const amount = Math.round(Number(value)) || 0;
+  const sign = locale === "ru-RU" && CURRENCY_SIGNS[currency];
+  if (sign && Number.isSafeInteger(amount)) return `${groupedDigits(amount)}\u00a0${sign}`.replace("-", "−");
   try {
     return currencyFormatter(currency, locale).format(amount).replace("-", "−");
   } catch {

@@ -8,7 +8,7 @@
  */
 import type { Html } from "../../contracts/html";
 import { html } from "../dom/html";
-import { currencyFormatter, formatAmount, isMoneyText, parseMoney } from "../domain/money";
+import { CURRENCY_SIGNS, currencyFormatter, formatAmount, isMoneyText, parseMoney } from "../domain/money";
 
 /** Each text is what the person reads when the rule is broken. */
 export interface MoneyRules {
@@ -41,6 +41,8 @@ export function moneyText(amount: number | null | undefined): string {
 }
 
 export function currencySign(currency: string, locale = "ru-RU"): string {
+  const known = CURRENCY_SIGNS[currency];
+  if (known) return known;
   try {
     const parts = currencyFormatter(currency, locale).formatToParts(0);
     return parts.find(({ type }) => type === "currency")?.value ?? currency;

@@ -1,9 +1,10 @@
+import { once } from "../../lib/once";
 import { parseJson } from "../../lib/parse";
 import type { DirectoryBridge } from "./bridge";
 import { distinctBy } from "./suggestions";
 
 /** «Canon 7D» stands before «Canon 250D». */
-const CAMERA_ORDER = new Intl.Collator("ru", { numeric: true, sensitivity: "base" });
+const cameraOrder = once(() => new Intl.Collator("ru", { numeric: true, sensitivity: "base" }));
 
 export function normalizeCamera(value: unknown): string {
   return String(value ?? "")
@@ -23,14 +24,14 @@ function rememberedCameras(bridge: DirectoryBridge): string[] {
 export function cameraOptions(bridge: DirectoryBridge): string[] {
   const inUse = bridge.state.rows.map((row) => row.camera);
   const cameras = [...bridge.getDefaultCameras(), ...rememberedCameras(bridge), ...inUse].map(normalizeCamera);
-  return distinctBy(cameras, (camera) => camera).sort(CAMERA_ORDER.compare);
+  return distinctBy(cameras, (camera) => camera).sort(cameraOrder().compare);
 }
 
 export function rememberCamera(bridge: DirectoryBridge, value: unknown): void {
   const camera = normalizeCamera(value);
   if (!camera) return;
   const remembered = rememberedCameras(bridge);
-  if ([...bridge.getDefaultCameras(), ...remembered].every((known) => CAMERA_ORDER.compare(known, camera) !== 0)) {
+  if ([...bridge.getDefaultCameras(), ...remembered].every((known) => cameraOrder().compare(known, camera) !== 0)) {
     try {
       bridge.storage.setItem(bridge.getCameraStorageKey(), JSON.stringify([...remembered, camera]));
     } catch {

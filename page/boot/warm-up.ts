@@ -1,12 +1,10 @@
-// The browser reads its Russian tables at their first use, which takes a slow device a tenth of a second. While the
-// scripts are on their way it has nothing else to do.
-import { cityWallClock } from "../../lib/domain/dates";
-import { formatAmount } from "../../lib/domain/money";
-import { DEFAULT_CITY } from "../../lib/settings";
+// The browser reads its Russian tables at their first use, which takes a slow device a tenth of a second. On a first visit
+// it has nothing else to do while the scripts are on their way. Later they are at hand, and the first frame needs no table.
+import { formatShortDate } from "../../lib/domain/dates";
 
 const tables = [
-  () => cityWallClock(DEFAULT_CITY.timezone),
-  () => formatAmount(0, "RUB", "ru-RU"),
+  () => formatShortDate("2024-01-01"),
+  () => (0).toLocaleString("ru-RU"),
   () => "a".localeCompare("b", "ru"),
 ];
 
@@ -16,4 +14,4 @@ function readNext(): void {
   if (tables.length) setTimeout(readNext);
 }
 
-setTimeout(readNext);
+if (!navigator.serviceWorker?.controller) setTimeout(readNext);

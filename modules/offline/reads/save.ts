@@ -62,7 +62,8 @@ export function createSaver(fence: Fence, tabs: Tabs) {
   /** A live screen asks for the same few replies all evening, and most of them say nothing new. */
   const lastBuilt = new Map<string, Built>();
 
-  function buildRow({ key, owner, policy, startedAt }: Order, payload: unknown, data: unknown): SavedRead | null {
+  function buildRow(order: Order, text: string, payload: unknown, data: unknown): SavedRead | null {
+    const { key, owner, policy, startedAt } = order;
     const runtimeData = ordinaryPayload(policy, payload, { ...owner, catalogue: fence.state()?.cities ?? [] });
     const row = {
       id: key,
@@ -75,7 +76,8 @@ export function createSaver(fence: Fence, tabs: Tabs) {
       savedAt: Date.now(),
       ...(runtimeData ? { runtimeData } : { data }),
     };
-    const bytes = bytesOf(JSON.stringify(row));
+    // A busy day's text is long enough to be written once only; what stands around it is not worth counting.
+    const bytes = bytesOf(runtimeData ? text : JSON.stringify(row));
     if (bytes <= limitOf(policy)) return { ...row, ledger: [row.savedAt, bytes, startedAt] };
     fence.storage.message = "Этот раздел слишком большой для сохранённого просмотра.";
     return null;
@@ -141,10 +143,10 @@ export function createSaver(fence: Fence, tabs: Tabs) {
     const projection = sanitise(payload, policy);
     if (projection === null) return null;
     if (isCatalogueRead(policy.path)) {
-      return (await takeCatalogue(order, payload)) ? buildRow(order, payload, projection) : null;
+      return (await takeCatalogue(order, payload)) ? buildRow(order, text, payload, projection) : null;
     }
 
-    const row = buildRow(order, payload, projection);
+    const row = buildRow(order, text, payload, projection);
     lastBuilt.delete(key);
     if (row) lastBuilt.set(key, { text, row });
     for (const oldest of [...lastBuilt.keys()].slice(0, -REMEMBERED_ROWS)) lastBuilt.delete(oldest);

@@ -4,15 +4,19 @@ import { icon } from "../../../lib/dom/icon";
 import { patch } from "../../../lib/dom/patch";
 import { parseTimestamp } from "../../../lib/domain/dates";
 import { globals } from "../../../lib/globals";
+import { once } from "../../../lib/once";
 import { asNumber, asText } from "../../../lib/parse";
 import { elements, state } from "../page";
 
-const dayAndTime = new Intl.DateTimeFormat("ru-RU", {
-  day: "2-digit",
-  month: "2-digit",
-  hour: "2-digit",
-  minute: "2-digit",
-});
+const dayAndTime = once(
+  () =>
+    new Intl.DateTimeFormat("ru-RU", {
+      day: "2-digit",
+      month: "2-digit",
+      hour: "2-digit",
+      minute: "2-digit",
+    }),
+);
 
 function joined(separator: string, ...parts: unknown[]): string {
   return parts.map(asText).filter(Boolean).join(separator);
@@ -26,7 +30,7 @@ function typedOr(value: unknown, otherwise: string): Html {
 function deletedShiftHtml(shift: Record<string, unknown>): Html {
   const stamp = asText(shift.deleted_at).trim();
   const moment = parseTimestamp(stamp);
-  const when = moment ? dayAndTime.format(moment) : stamp;
+  const when = moment ? dayAndTime().format(moment) : stamp;
   const meta = joined(" · ", shift.location_name, joined("–", shift.start_time, shift.end_time), shift.level_code);
   return html`<article class="deleted-shift" data-deleted-shift-id="${asText(shift.id)}" data-key="${asText(shift.id)}">
     <span class="chip tone-bad">${icon("trash-2")}Удалён</span>

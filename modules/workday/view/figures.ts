@@ -1,6 +1,6 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { BUSINESS_DAY_START_HOUR, cityWallClock } from "../../../lib/domain/dates";
-import { isMoneyText, parseMoney, sumOf } from "../../../lib/domain/money";
+import { groupedDigits, isMoneyText, parseMoney, sumOf } from "../../../lib/domain/money";
 import { shiftHours } from "../../../lib/domain/salary";
 import { rowIsEmpty, takingsOf } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
@@ -8,11 +8,10 @@ import { host, state } from "../page";
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 3_600_000;
-const grouped = new Intl.NumberFormat("ru-RU");
 
 /** «12 000», where the currency is clear from the neighbours. */
 export function digits(amount: number): string {
-  return grouped.format(amount);
+  return groupedDigits(amount);
 }
 
 export function wholeUnits(minor: number | undefined): number {

@@ -8,12 +8,10 @@ import { host, state } from "../page";
 import { dayMoney, displayHours, isBlank, typedAmount, wholeUnits } from "./figures";
 import { dayChecksTotals, type Presentation, workdayChecksPresentation, workdayConfirmedFinance } from "./reads";
 
-const percent = new Intl.NumberFormat("ru-RU", { maximumFractionDigits: 1 });
-
 /** «12,5% чистой»: the configured fraction, else the part of the net that the share really is. */
 function configuredPct(fraction: number | null | undefined, share: number | undefined, net: number): string {
   const part = fraction ?? (share !== undefined && net > 0 ? share / net : undefined);
-  return part === undefined ? "" : `${percent.format(part * 100)}% чистой`;
+  return part === undefined ? "" : `${String(Math.round(part * 1000) / 10).replace(".", ",")}% чистой`;
 }
 
 function currentCityRecord() {
