@@ -11,12 +11,29 @@ function centreOf(element: Element): DOMPoint {
   return new DOMPoint(x + width / 2, y + height / 2);
 }
 
+/** Those of a folded menu stand there too, but refuse the focus. */
+function focusFirst(controls: readonly HTMLElement[]): void {
+  for (const control of controls) {
+    control.focus({ preventScroll: true });
+    if (document.activeElement === control) return;
+  }
+}
+
+/** For a screen or a tab that takes the place of the one in which the focus was. */
+export function enterPlace(place: Element): void {
+  focusFirst(controlsOf(place).filter((control) => control.matches(HARMLESS)));
+}
+
+export function takesFocus(element: Element | null): boolean {
+  return element !== document.body && isRendered(element) && !element?.matches(":disabled");
+}
+
 /**
  * For work that may take the focused control off the page, as a bar goes with its last tick. The answer, called afterwards,
- * gives the focus to the nearest control that only shows or chooses; it does nothing when the focus is somewhere by then.
+ * gives the focus back, or to the nearest control that only shows or chooses; it does nothing when the focus is somewhere
+ * by then.
  */
-export function holdPlace(): () => void {
-  const held = document.activeElement;
+export function holdPlace(held = document.activeElement): () => void {
   if (!held || held === document.body) return () => {};
   const centre = centreOf(held);
   const around: Element[] = [];
@@ -25,9 +42,9 @@ export function holdPlace(): () => void {
   }
 
   return () => {
-    const { activeElement, body } = document;
-    if (activeElement !== body && isRendered(activeElement) && !activeElement?.matches(":disabled")) return;
-    const place = around.find((each) => each !== body && isRendered(each));
+    if (takesFocus(document.activeElement)) return;
+    if (held instanceof HTMLElement && takesFocus(held)) return held.focus({ preventScroll: true });
+    const place = around.find((each) => each !== document.body && isRendered(each));
     const distance = (control: Element) => {
       const { x, y } = centreOf(control);
       return Math.hypot(x - centre.x, y - centre.y);
@@ -36,10 +53,6 @@ export function holdPlace(): () => void {
       .filter((control) => control.matches(HARMLESS))
       .map((control) => ({ control, away: distance(control) }))
       .sort((one, other) => one.away - other.away);
-    // Those of a folded menu stand nearby too, but refuse the focus.
-    for (const { control } of controls) {
-      control.focus({ preventScroll: true });
-      if (document.activeElement === control) return;
-    }
+    focusFirst(controls.map(({ control }) => control));
   };
 }

@@ -67,6 +67,13 @@ export function createBar(host: Host, table: HTMLTableElement, key: string): Bar
     paint();
   }
 
+  element.addEventListener("keydown", (event) => {
+    if (event.key !== "Escape" || !isOpen) return;
+    // A dialog around the table stays.
+    event.preventDefault();
+    setOpen(false);
+    element.querySelector<HTMLElement>("[data-coledit-toggle]")?.focus();
+  });
   // The listeners leave with the element; on the host's signal they would keep every replaced table alive.
   bindActions(
     host,

@@ -44,6 +44,7 @@ export function createDialog({ host }: OpenChat, element: HTMLDialogElement, sig
 
   function repaint(): void {
     if (!page) return;
+    element.ariaLabel = page.title;
     patch(
       element,
       html`<div class="dialog-body"><div class="dialog-head"><h2 class="title">${page.title}</h2>
