@@ -80,6 +80,8 @@ export interface KeptWrite {
   drop(): Promise<void>;
   /** No answer came: the outbox goes on with it. */
   handOver(): Promise<void>;
+  /** What it belongs to has got its id. */
+  moveTo(path: string, meta: OutboxMeta): Promise<void>;
 }
 
 /** What a proven write leaves behind. */

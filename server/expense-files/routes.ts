@@ -1,10 +1,11 @@
 import type { ExpenseFileReply, ExpenseFilesReply } from "../../contracts/expense-files";
-import { asText } from "../../lib/parse";
+import { asRecord, asText } from "../../lib/parse";
 import { expenseRecord, namedExpense } from "../expenses/records";
 import { changeExpense } from "../expenses/trail";
 import type { Call } from "../ground/call";
 import { fileResponse, MEGABYTE, PICTURE_TYPES, readUpload, storeFile } from "../ground/files";
 import { Refusal } from "../ground/http";
+import { keptWrite } from "../ground/idempotency";
 import { isManagement } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { fileRecord } from "./views";
@@ -23,6 +24,15 @@ function namedFile(call: Call) {
 function present<File>(file: File | undefined): File {
   if (!file) throw new Refusal(404, "Файл не найден");
   return file;
+}
+
+/** A device that lost its page while the expense was on its way knows only the key of that creation. */
+function expenseOfUpload(call: Call) {
+  const id = asText(call.input.id);
+  if (!id.startsWith("local-")) return namedExpense(call);
+  const { item } = asRecord(keptWrite(call, id.slice("local-".length))?.reply);
+  if (!item) throw new Refusal(422, "Расход не сохранился, поэтому чек не прикреплён. Добавь расход заново");
+  return namedExpense({ ...call, input: { ...call.input, id: asRecord(item).id } });
 }
 
 const serveFile = (address: `GET /${string}`) =>
@@ -49,7 +59,7 @@ export const routes = [
   }),
   write("POST /api/expenses/:id/files", {
     who: isManagement,
-    find: namedExpense,
+    find: expenseOfUpload,
     prepare: ({ input }) => readUpload(asText(input.name) || "чек", input.dataBase64, RECEIPT_RULES),
     apply(call, found, upload): ExpenseFileReply {
       const { city, record } = found;

@@ -48,14 +48,22 @@ export function createUploader(host: Host) {
   /** By the file as picked, so its prepared copy goes under the same key. */
   const expenseFileKeys = new WeakMap<File, string>();
   const parcels = new WeakMap<File, Parcel>();
+  /** Those whose expense has no id yet. */
+  const unnamed = new WeakMap<File, Parcel>();
 
   /** From here on the file is on the device, whatever becomes of the page. */
   async function pack(expenseId: string, source: File): Promise<Parcel> {
+    const path = filesPath(expenseId);
+    const held = unnamed.get(source);
+    if (held?.kept) {
+      await held.kept.moveTo(path, { expenseId });
+      unnamed.delete(source);
+      return Object.assign(held, { path });
+    }
     const file = await prepareExpenseFile(source);
     if (file.size > MAX_EXPENSE_FILE_BYTES) throw new RangeError(`«${file.name}» больше 20 МБ — пропущен`);
     const key = expenseFileKeys.get(source) ?? newClientKey();
     expenseFileKeys.set(source, key);
-    const path = filesPath(expenseId);
     // The outbox fills in the same words. Another body under the same key would be refused.
     const facts = { name: file.name || "чек", type: file.type || "application/octet-stream" };
     const parcel: Parcel = { path, file, key, facts, kept: undefined, unkept: "" };
@@ -126,8 +134,30 @@ export function createUploader(host: Host) {
     return result;
   }
 
+  /**
+   * While the expense itself is on its way. Should the page go in the middle, the outbox sends them after it, and the
+   * server finds the expense by the key of its creation.
+   */
+  async function hold(creationKey: string, files: readonly File[]): Promise<void> {
+    for (const file of files) {
+      // One that is too large is told of when its turn comes.
+      const parcel = await pack(`local-${creationKey}`, file).catch(() => undefined);
+      if (parcel) unnamed.set(file, parcel);
+    }
+  }
+
+  /** The expense was not saved, or the form keeps them. */
+  async function letGo(files: readonly File[]): Promise<void> {
+    for (const file of files) {
+      await unnamed.get(file)?.kept?.drop();
+      unnamed.delete(file);
+    }
+  }
+
   return {
     finbUploadFilesFor,
+    hold,
+    letGo,
     /** The person no longer wants it attached. */
     takeBack: async (file: File) => parcels.get(file)?.kept?.drop(),
   };

@@ -1,9 +1,10 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { globals } from "../../../lib/globals";
 import { onExpenseNotice } from "../../../lib/net/expense-notice";
 import { expenseRecord } from "../../../server/expenses/records";
-import { TEST_DATE } from "../../../server/in-process";
+import { type InProcessServer, TEST_DATE } from "../../../server/in-process";
+import { mountScreen } from "../../../tests/support/mount-screen";
 import {
   answer,
   CREATE,
@@ -87,6 +88,36 @@ test("only a refused file stays in the dialog, and only it is sent again", async
   expect(added()).toMatchObject([{ files: ["2.pdf", "1.pdf"] }]);
   expect(switches.requests(UPLOAD)).toHaveLength(3);
 });
+
+/** The next page on the device, whose outbox has waited for its turn. */
+async function reopen(server: InProcessServer) {
+  await mountScreen("expenses.dialogs", "manager", { server });
+  const left = async () => {
+    vi.setSystemTime(Date.now() + 5000);
+    await globalThis.TarkelPWA?.pwaFlushQueue();
+    return (await globalThis.TarkelPWA?.pwaQueueAll())?.map(({ status, lastError }) => `${status} ${lastError}`);
+  };
+  return { left };
+}
+
+test.each([
+  ["had arrived", "holdReply", ["1.pdf"], []],
+  ["had not", "hold", undefined, ["failed Расход не сохранился, поэтому чек не прикреплён. Добавь расход заново"]],
+] as const)(
+  "the page went while an expense was on its way, which %s: its receipt says so",
+  async (...[, fault, files, left]) => {
+    const { added, server, switches } = await mountDialogs();
+    await globals.openExpenseDialog();
+    type({ amount: "700" });
+    drop([pdf("1.pdf")]);
+    const creation = switches[fault](CREATE);
+    press();
+    await creation.hit;
+    const next = await reopen(server);
+    await expect.poll(next.left, { timeout: 10_000 }).toEqual(left);
+    expect(added().map((expense) => expense.files)).toEqual(files ? [files] : []);
+  },
+);
 
 test("a receipt that is taken out while another is sent waits nowhere and never arrives", async () => {
   const { added, switches } = await mountDialogs();

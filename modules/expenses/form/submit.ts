@@ -49,6 +49,7 @@ export function createSubmit(host: Host, uploader: ExpenseUploader) {
 
   async function finish(draft: Draft, values: ExpenseFields, files: readonly File[], view: SubmitView): Promise<void> {
     if (view.isShown() && !view.isUnchanged()) {
+      await uploader.letGo(files);
       return host.toast("Расход сохранён; изменённый черновик и файлы оставлены", "info");
     }
     const { queued, failed, problems, uncertain } = await attachFiles(draft, files, view);
@@ -78,8 +79,15 @@ export function createSubmit(host: Host, uploader: ExpenseUploader) {
     view: SubmitView,
   ): Promise<Outcome | undefined> {
     const { files } = draft;
-    const written = await writeEntry(draft, values, view.isUnchanged);
-    if (written !== "unchanged" && written?.kind !== "accepted") return written;
+    if (!draft.editId) await uploader.hold(draft.clientKey, files);
+    const written = await writeEntry(draft, values, view.isUnchanged).catch(async (error) => {
+      await uploader.letGo(files);
+      throw error;
+    });
+    if (written !== "unchanged" && written?.kind !== "accepted") {
+      await uploader.letGo(files);
+      return written;
+    }
     if (draft.hasWritten || files.length) await finish(draft, values, files, view);
     else host.toast("Измени сумму, дату, категорию, описание или добавь чек", "warn");
     return undefined;

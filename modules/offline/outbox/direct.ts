@@ -27,5 +27,10 @@ export async function pwaKeep(path: string, fields: object, meta: OutboxMeta): P
       await end(changeWaiting(entry, () => ({ nextRetryAt: 0 })));
       void pwaFlushQueue();
     },
+    async moveTo(path, meta) {
+      const moved = { path, meta: { ...entry.meta, ...meta } };
+      await changeWaiting(entry, () => moved);
+      Object.assign(entry, moved);
+    },
   };
 }
