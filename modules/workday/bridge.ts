@@ -11,7 +11,7 @@ import { newClientKey } from "../../lib/net/client-key";
 import { isDayOnItsWay } from "../../lib/net/early-reads";
 import { focusLastWorkdayRow, preserveWorkdayFocus } from "./card-fields";
 import { refreshRevenueChecksBadges, renderChecksMismatch } from "./check-delivery/reconciliation";
-import { renderChecksBoard } from "./checks";
+import { renderChecksBoard } from "./checks/board";
 import { clearWorkdayChecks } from "./checks/reset";
 import { notifyDayClosedOnce, updateDayStatusBadge } from "./closing/day-status";
 import type { WorkdayBridge } from "./context";

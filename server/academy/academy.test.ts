@@ -16,8 +16,8 @@ import type { OfflineCapabilityLease } from "../../contracts/offline-operations"
 import type { RosterEmployee } from "../../contracts/team";
 import { sha256Hex } from "../../lib/canonical-json";
 import { type ApiClient, startInProcess } from "../in-process";
-import { moveLearner, readLesson } from "./progress";
-import { academyOf } from "./records";
+import { academyOf, moveLearner } from "./academy";
+import { readLesson } from "./progress";
 import { readAnswer, reviewOf } from "./scoring";
 
 const NEWCOMER = "photographer2";

@@ -18,9 +18,10 @@ import { read, readByPost } from "../ground/route";
 import { calendarDateOf, type World } from "../ground/world";
 import { cabinetRead } from "../portal/photographer";
 import { randomFor } from "../seed/random";
+import { academyOf } from "./academy";
 import { openModules, type Study, shownQuestion, studyOf, studyRead } from "./learner";
 import { contentOf, figuresOf, hasRead, isDone, pointsOf, totalsOf, weekOf } from "./progress";
-import { academyOf, type Learner, learnerOf, type Question } from "./records";
+import { type Learner, learnerOf, type Question } from "./records";
 import { readAnswer, reviewOf } from "./scoring";
 
 const MOST_RESULTS = 300;

@@ -19,18 +19,10 @@ import { isManagement, noCity, type Right } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { calendarDateOf, type World } from "../ground/world";
 import { cardOf } from "../team/cards";
+import { academyOf } from "./academy";
 import { mergeCourse } from "./course";
 import { settleAll } from "./progress";
-import {
-  type Academy,
-  academyOf,
-  byOrder,
-  type Lesson,
-  type Module,
-  type Question,
-  type Test,
-  testVersionOf,
-} from "./records";
+import { type Academy, byOrder, type Lesson, type Module, type Question, type Test, testVersionOf } from "./records";
 import { SHIFT_LEADER_COURSE } from "./seed/shift-leader";
 
 type Item = Module | Lesson | Test | Question;

@@ -20,6 +20,7 @@ import type { Entity } from "../ground/offline/operation";
 import { type Accepted, read, write } from "../ground/route";
 import { calendarDateOf } from "../ground/world";
 import { type Cabinet, cabinetRead, cabinetWrite, findCabinet } from "../portal/photographer";
+import { academyOf } from "./academy";
 import { mediaOf } from "./media";
 import {
   contentOf,
@@ -37,7 +38,6 @@ import {
 } from "./progress";
 import {
   type Academy,
-  academyOf,
   byOrder,
   type Learner,
   type Lesson,

@@ -1,22 +1,10 @@
 // What a learner has done, and what that opens. The whole network's figures are these functions over many learners.
 import type { AcademyProfile, DailyQuest, LearningStreak } from "../../contracts/academy";
-import type { DayPlanAcademyReadiness } from "../../contracts/day-plan";
-import type { RosterEmployee } from "../../contracts/team";
 import { stepTitle } from "../../lib/domain/academy";
 import { mondayOf } from "../../lib/domain/calendar";
 import { sumOf } from "../../lib/domain/money";
 import { streakOver } from "../gamification/streak";
-import { type City, calendarDateOf, type World } from "../ground/world";
-import {
-  type Academy,
-  academyOf,
-  byOrder,
-  type Certificate,
-  type Learner,
-  learnerOf,
-  type Module,
-  newLearner,
-} from "./records";
+import { type Academy, byOrder, type Certificate, type Learner, learnerOf, type Module, newLearner } from "./records";
 
 const LESSON_XP = 5;
 const QUEST = { lessons: 2, xp: 10 };
@@ -63,11 +51,6 @@ export function pointsOf({ awards }: Learner, since = ""): number {
   return sumOf([...awards.values()], ({ xp, date }) => (date >= since ? xp : 0));
 }
 
-/** What the academy adds to the experience of the game. */
-export function learntXp(world: World, employeeId: string | undefined): number {
-  return employeeId ? pointsOf(learnerOf(academyOf(world), employeeId)) : 0;
-}
-
 export function profileOf(learner: Learner): AcademyProfile {
   const { step, badges } = learner;
   return { rank: step, rankTitle: stepTitle(step), points: pointsOf(learner), badges: [...badges] };
@@ -110,14 +93,6 @@ export function totalsOf(academy: Academy) {
     tests: sumOf(content, ({ tests }) => tests.length),
     modules: academy.modules.length,
   };
-}
-
-/** The employee card's line. */
-export function learningOf(city: City, employeeId: string): NonNullable<RosterEmployee["academy"]> {
-  const academy = academyOf(city.world);
-  const own = figuresOf(academy, learnerOf(academy, employeeId), calendarDateOf(city));
-  const { lessonsRead, modulesDone, streak } = own;
-  return { lessonsRead, lessonsTotal: totalsOf(academy).lessons, modulesDone, streak };
 }
 
 /** Answers what was given now: nothing when it had been given before. */
@@ -202,33 +177,5 @@ export function joinLearners(from: Learner, to: Learner): Learner {
     step: Math.max(from.step, to.step),
     badges: [...new Set([...to.badges, ...from.badges])],
     certificates: [...to.certificates, ...from.certificates.filter(isNew)],
-  };
-}
-
-export function moveLearner(world: World, fromId: string, toId: string): void {
-  const academy = academyOf(world);
-  const from = academy.learners.get(fromId);
-  if (!from) return;
-  academy.learners.set(toId, joinLearners(from, learnerOf(academy, toId)));
-  academy.learners.delete(fromId);
-}
-
-/** What a newcomer should know on the first day: the modules that are open from the beginning. */
-export function readinessOf(city: City, employeeId: string): DayPlanAcademyReadiness {
-  const academy = academyOf(city.world);
-  const learner = learnerOf(academy, employeeId);
-  const content = academy.modules.filter((module) => isOpen(module, { step: 1 })).map((one) => contentOf(academy, one));
-  const [lessons, tests] = [content.flatMap((one) => one.lessons), content.flatMap((one) => one.tests)];
-  const lessonsRead = lessons.filter(({ id }) => hasRead(learner, id)).length;
-  const testsPassed = tests.filter(({ id }) => hasPassed(learner, id)).length;
-  const isReady = lessonsRead === lessons.length && testsPassed === tests.length;
-  const begun = lessonsRead + testsPassed > 0 ? "Обучение идёт" : "Обучение не начато";
-  return {
-    available: true,
-    label: isReady ? "Обучение пройдено" : begun,
-    lessonsRead,
-    lessonsTotal: lessons.length,
-    testsPassed,
-    testsTotal: tests.length,
   };
 }

@@ -1,8 +1,5 @@
 // One catalogue for the network, and for each employee what they have learnt.
 import type { CertificateLink, LessonMediaItem } from "../../contracts/academy";
-import { worldRecords } from "../ground/records";
-import type { World } from "../ground/world";
-import { seedAcademy } from "./seed/academy";
 
 export interface Module {
   id: string;
@@ -81,8 +78,6 @@ export interface Academy {
   /** Only those who have begun. */
   learners: Map<string, Learner>;
 }
-
-export const academyOf: (world: World) => Academy = worldRecords(seedAcademy);
 
 export function testVersionOf({ testVersions }: Pick<Academy, "testVersions">, testId: string): number {
   return testVersions.get(testId) ?? 1;

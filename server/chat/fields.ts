@@ -3,8 +3,9 @@ import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { decimalOf, readText } from "../ground/fields";
 import type { Body } from "../ground/http";
+import { chatOf } from "./chat";
 import { hasRoom, type Reader, readerOf, refuse } from "./people";
-import { chatOf, type StoredMessage, type StoredRoom } from "./records";
+import type { StoredMessage, StoredRoom } from "./records";
 
 /** No city: the room itself says who has it. */
 export interface InRoom {

@@ -1,6 +1,7 @@
 // Two cards of one photographer become one: so do the two people that the chat knew.
 import type { World } from "../ground/world";
-import { type ChatFile, chatOf, personalOf, type StoredMessage, type StoredRoom } from "./records";
+import { chatOf } from "./chat";
+import { type ChatFile, personalOf, type StoredMessage, type StoredRoom } from "./records";
 
 function renameIn<Value>(values: Map<string, Value>, from: string, to: string): void {
   const value = values.get(from);

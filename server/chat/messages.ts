@@ -14,6 +14,7 @@ import { newId } from "../ground/records";
 import { write } from "../ground/route";
 import type { World } from "../ground/world";
 import { isCardRef } from "./cards";
+import { chatOf } from "./chat";
 import {
   echo,
   type InRoom,
@@ -27,15 +28,7 @@ import {
 } from "./fields";
 import { hasChat, hasRoom, membersOf, type Reader, refuse } from "./people";
 import { pushMessage } from "./push";
-import {
-  type ChatFile,
-  chatOf,
-  newMessage,
-  type StoredMessage,
-  type StoredPoll,
-  type StoredRoom,
-  tell,
-} from "./records";
+import { type ChatFile, newMessage, type StoredMessage, type StoredPoll, type StoredRoom, tell } from "./records";
 import { baselineOf, mayDelete, mayEdit, messageView } from "./views";
 
 const MOST_FILES = 10;

@@ -20,10 +20,11 @@ import { noCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { timestamp, type World } from "../ground/world";
 import { cardFor } from "./cards";
+import { chatOf } from "./chat";
 import { echo, type InRoom, inRoom, MOST_TEXT, readKey, readTexts } from "./fields";
 import { addMessage } from "./messages";
 import { hasChat, hasRoom, type Reader, readerFor, readerOf, refuse } from "./people";
-import { belongingsOf, chatOf, personalOf, type ScheduledText, type StoredDraft, tell } from "./records";
+import { belongingsOf, personalOf, type ScheduledText, type StoredDraft, tell } from "./records";
 import { fileView, messageView, personView, replyView } from "./views";
 
 const MOST_ROWS = 500;

@@ -3,7 +3,6 @@ import type { ChatDraftFields, ChatEvent, ChatRoomKind, ChatRoomPreference, Chat
 import type { StoredFile } from "../ground/files";
 import { worldRecords } from "../ground/records";
 import type { City, World } from "../ground/world";
-import { seedChat } from "./seed/rooms";
 
 export interface ChatFile extends StoredFile {
   ownerId: string;
@@ -98,8 +97,6 @@ export interface ChatRecords {
   events: StoredEvent[];
   lastMessageId: number;
 }
-
-export const chatOf = worldRecords((world): ChatRecords => seedChat(world));
 
 /** What a repeated write is known by. Its text is not kept: it may have been deleted since. */
 interface Revisioned {

@@ -17,9 +17,10 @@ import { newId } from "../ground/records";
 import { isManagement, noCity, ownCity } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { cardsToPick } from "./cards";
+import { chatOf } from "./chat";
 import { echo, type InRoom, inRoom, readTexts } from "./fields";
 import { actorView, hasChat, knows, type Person, type Reader, readerOf, refuse } from "./people";
-import { chatOf, newRoom, type StoredRoom, tell } from "./records";
+import { newRoom, type StoredRoom, tell } from "./records";
 import { eventView, roomsOf, roomView } from "./views";
 
 const EVENTS_AT_ONCE = 100;

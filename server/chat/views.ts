@@ -14,8 +14,9 @@ import { stickerFromBody } from "../../lib/domain/chat-stickers";
 import { isAdministrator } from "../ground/rights";
 import { timestamp } from "../ground/world";
 import { cardFor } from "./cards";
+import { chatOf } from "./chat";
 import { actorView, hasRoom, membersOf, type Reader } from "./people";
-import { answersTo, type ChatFile, chatOf, type StoredEvent, type StoredMessage, type StoredRoom } from "./records";
+import { answersTo, type ChatFile, type StoredEvent, type StoredMessage, type StoredRoom } from "./records";
 
 const READERS_SHOWN = 20;
 

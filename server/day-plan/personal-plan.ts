@@ -1,17 +1,8 @@
 import type { PortalPersonalPlan } from "../../contracts/portal-today";
-import type { WorkShiftFields } from "../../contracts/workday-api";
 import { sumOf } from "../../lib/domain/money";
 import type { Day, Shift } from "../workday/records";
 import { shiftsOfRow, statusOf } from "./actual";
 import { planOf } from "./plans";
-import { activeRows } from "./records";
-
-/** What a shift that a first check opens takes from the person's row, so that their plan does not change with it. */
-export function plannedShiftFields({ city, date }: Day, employeeId: string): Partial<WorkShiftFields> {
-  const row = activeRows(planOf(city, date)).find((each) => each.employeeId === employeeId);
-  const plan = Math.round((row?.targetMinor ?? 0) / 100);
-  return { ...(plan > 0 && { plan }), ...(row?.locationName && { location_name: row.locationName }) };
-}
 
 /** One person's own rows, and nothing of anybody else. Once a shift is saved with a plan, that one counts. */
 export function personalPlan(day: Day, employeeId: string, shifts: readonly Shift[]): PortalPersonalPlan {

@@ -1,10 +1,12 @@
 // Finding a plan.
+import type { WorkShiftFields } from "../../contracts/workday-api";
 import { addDaysIso } from "../../lib/domain/dates";
 import { readDate } from "../ground/fields";
 import { cityRecords } from "../ground/records";
 import type { City } from "../ground/world";
 import { businessDate, peekDay } from "../workday/days";
-import type { Plan, PlannedDay } from "./records";
+import type { Day } from "../workday/records";
+import { activeRows, type Plan, type PlannedDay } from "./records";
 import { seedPlan } from "./seed";
 
 const plansOf = cityRecords(() => new Map<string, Plan>());
@@ -29,4 +31,11 @@ export function peekPlannedDay(city: City, date: string): PlannedDay {
 export function readPlanDate(city: City, value: unknown = "today"): string {
   if (value === "today") return businessDate(city);
   return value === "tomorrow" ? addDaysIso(businessDate(city), 1) : readDate(value);
+}
+
+/** What a shift that a first check opens takes from the person's row, so that their plan does not change with it. */
+export function plannedShiftFields({ city, date }: Day, employeeId: string): Partial<WorkShiftFields> {
+  const row = activeRows(planOf(city, date)).find((each) => each.employeeId === employeeId);
+  const plan = Math.round((row?.targetMinor ?? 0) / 100);
+  return { ...(plan > 0 && { plan }), ...(row?.locationName && { location_name: row.locationName }) };
 }

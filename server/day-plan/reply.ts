@@ -8,7 +8,7 @@ import type {
 } from "../../contracts/day-plan";
 import { addDaysIso } from "../../lib/domain/dates";
 import { CODE_TO_LEVEL } from "../../lib/domain/levels";
-import { readinessOf } from "../academy/progress";
+import { readinessOf } from "../academy/academy";
 import type { Call } from "../ground/call";
 import { leaseOf } from "../ground/offline/leases";
 import { timestamp } from "../ground/world";

@@ -1,7 +1,8 @@
 // The game stores nothing, so the joined progress is simply the career of all that the cards worked and learnt.
 import type { GameProgress, GamificationMergePlan } from "../../contracts/duplicates";
+import { academyOf } from "../academy/academy";
 import { joinLearners, pointsOf } from "../academy/progress";
-import { academyOf, type Learner, learnerOf } from "../academy/records";
+import { type Learner, learnerOf } from "../academy/records";
 import { type Career, careerOf, rulesOf } from "../gamification/career";
 import { type GameDay, gameDaysOf } from "../gamification/days";
 import type { City } from "../ground/world";

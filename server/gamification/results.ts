@@ -1,6 +1,6 @@
 // The `game` of a reply: the career with the write, set against the career without it.
 import type { GameResult } from "../../contracts/game";
-import { learntXp } from "../academy/progress";
+import { learntXp } from "../academy/academy";
 import type { City } from "../ground/world";
 import { personNamed } from "../pay/day-people";
 import type { Person } from "../pay/payout";

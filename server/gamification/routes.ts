@@ -1,7 +1,7 @@
 import type { GameProfile, GameQuest } from "../../contracts/game";
 import { ptopRange } from "../../lib/domain/top-periods";
 import { asText } from "../../lib/parse";
-import { learntXp } from "../academy/progress";
+import { learntXp } from "../academy/academy";
 import { isManagement, noCity } from "../ground/rights";
 import { read } from "../ground/route";
 import type { Employee } from "../ground/world";

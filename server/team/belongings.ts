@@ -1,7 +1,7 @@
 // Everything that names a person. A merge counts and moves exactly this list, so a domain that stores an employee's
 // id adds a line here.
 import { sumOf } from "../../lib/domain/money";
-import { moveLearner } from "../academy/progress";
+import { moveLearner } from "../academy/academy";
 import { preferredStakes } from "../arena/cabinet";
 import { isLive } from "../arena/duel";
 import { duelsOf, practicesOf } from "../arena/records";

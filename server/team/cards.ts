@@ -2,7 +2,7 @@
 import type { EmployeeBaseline, EmployeeFields, RosterEmployee } from "../../contracts/team";
 import { EMPLOYEE_CONTRACT } from "../../lib/domain/employees";
 import { asText } from "../../lib/parse";
-import { learningOf } from "../academy/progress";
+import { learningOf } from "../academy/academy";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
 import { Refusal } from "../ground/http";

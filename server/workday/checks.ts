@@ -4,7 +4,7 @@ import type { DayChecksReply } from "../../contracts/workday-api";
 import { nameKey } from "../../lib/domain/checks";
 import { sumOf } from "../../lib/domain/money";
 import { asText } from "../../lib/parse";
-import { plannedShiftFields } from "../day-plan/personal-plan";
+import { plannedShiftFields } from "../day-plan/plans";
 import { gameOfCheck, gameSoFar } from "../gamification/results";
 import type { Call } from "../ground/call";
 import { readWhole } from "../ground/fields";

@@ -2,7 +2,7 @@
 import { expect } from "vitest";
 import { globals } from "../../lib/globals";
 import { mountCabinet } from "../../modules/portal/cabinet.fixture";
-import { chatOf } from "../../server/chat/records";
+import { chatOf } from "../../server/chat/chat";
 import { directorExpensesOf } from "../../server/director/records";
 import { expensesOf } from "../../server/expenses/records";
 import { seededPicture } from "../../server/galleries/seed/pictures";

@@ -2,7 +2,8 @@ import { expect, onTestFinished, test } from "vitest";
 import type { AcademyOverview } from "../../../contracts/academy";
 import type { OfflineIdentity } from "../../../contracts/outbox";
 import { globals } from "../../../lib/globals";
-import { academyOf, testVersionOf } from "../../../server/academy/records";
+import { academyOf } from "../../../server/academy/academy";
+import { testVersionOf } from "../../../server/academy/records";
 import { startInProcess } from "../../../server/in-process";
 import { mountCabinet } from "../../portal/cabinet.fixture";
 

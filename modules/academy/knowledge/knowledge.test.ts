@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { globals } from "../../../lib/globals";
-import { academyOf } from "../../../server/academy/records";
+import { academyOf } from "../../../server/academy/academy";
 import { mountCabinet } from "../../portal/cabinet.fixture";
 import { boardHtml } from "./board";
 

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import type { AcademyOverview } from "../../../contracts/academy";
+import { academyOf } from "../../../server/academy/academy";
 import { readLesson } from "../../../server/academy/progress";
-import { academyOf } from "../../../server/academy/records";
 import { startInProcess, TEST_DATE } from "../../../server/in-process";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { lastActivityText } from "./everyone";

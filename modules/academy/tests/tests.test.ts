@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { AcademyOverview, AcademyTestRead } from "../../../contracts/academy";
 import { globals } from "../../../lib/globals";
-import { academyOf, testVersionOf } from "../../../server/academy/records";
+import { academyOf } from "../../../server/academy/academy";
+import { testVersionOf } from "../../../server/academy/records";
 import { type InProcessServer, startInProcess } from "../../../server/in-process";
 import { mountCabinet } from "../../portal/cabinet.fixture";
 import { restoreAnswers, testSignature } from "./draft";

@@ -1,56 +1,11 @@
 import type { DeliveryIncident } from "../../../contracts/check-delivery";
-import { chatSessionKey } from "../../../lib/domain/chat-session";
-import { isIsoDate } from "../../../lib/domain/dates";
-import { globals } from "../../../lib/globals";
-import { errorMessage } from "../../../lib/parse";
-import { elements, engine, host, state } from "../page";
-import { exitRangeMode } from "../range-reports/range-mode";
-import { findCheckLine } from "../reveal";
-import { renderCheckDeliveryAttention } from "./attention-board";
+import { cityOfIncident, openDayOfIncident } from "./incident-day";
 import { openCheckDeliveryPreview } from "./review-dialog";
-
-function revealIncident({ id = "", checkId }: DeliveryIncident): void {
-  const target =
-    (checkId && findCheckLine(checkId)) ||
-    elements.todayPage.querySelector(`[data-delivery-id="${CSS.escape(String(id))}"]`) ||
-    elements.checkDeliveryAttention;
-  if (!target || target.hasAttribute("hidden")) return;
-  target.closest("[data-delivery-board]")?.toggleAttribute("open", true);
-  if (target instanceof HTMLDetailsElement) target.open = true;
-  target.scrollIntoView({ behavior: "smooth", block: "center" });
-}
 
 /** Opens the review of a bot check or, for a notice without an event, the workday on which it happened. */
 export async function openCheckDeliveryIncident(incident: DeliveryIncident): Promise<boolean> {
-  const actor = chatSessionKey(state);
-  const city = (incident.city || host.city.code()).trim().toLowerCase();
-  if (!actor) return false;
-  if (!state.cities.some(({ code }) => code === city)) {
-    host.toast("Город недоступен для вашего профиля.", "error");
-    return false;
-  }
-  if (!incident.focusOnly && Number(incident.id) > 0) return openCheckDeliveryPreview(Number(incident.id), city);
-
-  // A step that answers false has told the person why.
-  const { businessDate } = incident;
-  const steps: (() => unknown)[] = [
-    () => engine.flushWorkdayPending(),
-    () => host.city.select(city),
-    () => !isIsoDate(businessDate) || globals.openBusinessDate(businessDate),
-    () => (state.rangeMode ? exitRangeMode() : true),
-    () => state.route === "today" || host.navigate("today"),
-    () => engine.loadWorkDay(),
-    () => engine.loadCheckDeliveryInbox(true).then(() => true),
-  ];
-  try {
-    for (const step of steps) {
-      if ((await step()) === false || chatSessionKey(state) !== actor) return false;
-    }
-    renderCheckDeliveryAttention();
-    revealIncident(incident);
-    return true;
-  } catch (error) {
-    if (chatSessionKey(state) === actor) host.toast(errorMessage(error, "Событие недоступно"), "error");
-    return false;
-  }
+  const id = Number(incident.id);
+  if (incident.focusOnly || !(id > 0)) return openDayOfIncident(incident);
+  const city = cityOfIncident(incident);
+  return city !== "" && openCheckDeliveryPreview(id, city);
 }

@@ -9,7 +9,7 @@ import { asRecord, asText, errorMessage } from "../../../lib/parse";
 import { createModal, type Modal } from "../../../lib/screen/modal";
 import { elements, engine, host, state } from "../page";
 import { mayChangeDay } from "../write-right";
-import { openCheckDeliveryIncident } from "./incident-opener";
+import { openDayOfIncident } from "./incident-day";
 import { parseTodayPreview, provenRecord } from "./incident-rules";
 import { type Review, reviewHtml } from "./review-markup";
 
@@ -146,7 +146,7 @@ const ACTIONS: Readonly<Record<string, (review: Review) => void>> = {
   workday({ item, record }) {
     const { businessDate, checkId } = record ?? item;
     close();
-    openCheckDeliveryIncident({ id: item.id, city: item.city, businessDate, checkId, focusOnly: true });
+    openDayOfIncident({ id: item.id, city: item.city, businessDate, checkId });
   },
 };
 

@@ -3,17 +3,15 @@ import type { Reply } from "../../../contracts/reply";
 import { closest } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
-import { globals } from "../../../lib/globals";
 import { accepted } from "../../../lib/net/api";
 import { asNumber, errorMessage } from "../../../lib/parse";
 import { askCorrectedAmount, beginCorrection, type Correction } from "../../../lib/screen/check-correction";
 import { engine, host } from "../page";
 import { mayChangeDay } from "../write-right";
+import { money } from ".";
 
 const DELETION = { method: "DELETE", operation: "check.delete", title: "Удаление чека" };
 const EDIT = { method: "PATCH", operation: "check.edit", title: "Правка чека" };
-
-const money = (amount: number) => globals.formatMoney(amount);
 
 async function queue(kind: typeof EDIT, correction: Correction, fields: object): Promise<Reply> {
   const body = { ...fields, ...correction.expectations(), check_id: correction.id };

@@ -11,11 +11,12 @@ import { canAttachReceipt, canMarkShipment } from "../../../lib/screen/payments/
 import { isDayClosed } from "../closing/open-day";
 import { elements, host, state } from "../page";
 import { canWriteWorkday } from "../write-right";
-import { wirePayoutControl } from "./finance-metrics";
+import { updateFinanceMetrics, wirePayoutControl } from "./finance-metrics";
 import { type ReceiptSide, workdayReceiptCard } from "./receipt-cards";
 import {
   loadWorkdayPayouts,
   loadWorkdayReceipts,
+  paintProofsWith,
   payoutLoadOf,
   repaintPayouts,
   shipmentLoadOf,
@@ -100,6 +101,7 @@ function handleWorkdayReceiptClick(event: Event): void {
 }
 
 export function wireReceipts(): void {
+  paintProofsWith({ receipts: renderWorkdayReceipt, metrics: updateFinanceMetrics });
   elements.workdayReceipt.addEventListener("click", handleWorkdayReceiptClick);
   wirePayoutControl();
 }

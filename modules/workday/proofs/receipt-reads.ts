@@ -6,8 +6,18 @@ import { server } from "../../../lib/net/direct";
 import { loadRegionalSalaryMarks } from "../../../lib/screen/payments/payouts";
 import { forgetUploadError, payoutsOf, storeShipments } from "../../../lib/screen/payments/stores";
 import { host, state } from "../page";
-import { renderWorkdayReceipt } from ".";
-import { updateFinanceMetrics } from "./finance-metrics";
+
+interface Painters {
+  receipts(): void;
+  metrics(): void;
+}
+
+let paint: Painters | undefined;
+
+/** Both paint from these reads and ask for them, so they cannot be imported here. */
+export function paintProofsWith(painters: Painters): void {
+  paint = painters;
+}
 
 export function workdayReceiptActor(): string {
   return receiptActor(state);
@@ -56,13 +66,13 @@ export async function loadWorkdayReceipts(city: string, { quiet = false } = {}):
   } else {
     load.status = answer ? failedReadStatus(answer.response) : "error";
   }
-  renderWorkdayReceipt();
+  paint?.receipts();
 }
 
 export function repaintPayouts(): void {
   if (state.route !== "today") return;
-  updateFinanceMetrics();
-  renderWorkdayReceipt();
+  paint?.metrics();
+  paint?.receipts();
 }
 
 export async function loadWorkdayPayouts(city: string, { quiet = false } = {}): Promise<void> {

@@ -1,0 +1,6 @@
+import { worldRecords } from "../ground/records";
+import type { ChatRecords } from "./records";
+import { seedChat } from "./seed/rooms";
+
+/** The network's one chat. */
+export const chatOf = worldRecords((world): ChatRecords => seedChat(world));
