@@ -50,3 +50,8 @@ export function paced(message: string, work: () => unknown): () => void {
     if (!isBusy) void run();
   };
 }
+
+/** 2, 4 and then every 8 s. */
+export function retryPauseMs(attempt: number): number {
+  return 1000 * 2 ** Math.min(attempt, 3);
+}

@@ -48,6 +48,12 @@ export interface Period {
   to: string;
 }
 
+/** An end that passes the other one takes it along. */
+export function withPeriodEnd<Range extends Period>(range: Range, end: "from" | "to", date: string): Range {
+  const next = { ...range, [end]: date };
+  return next.from && next.to && next.from > next.to ? { ...next, from: date, to: date } : next;
+}
+
 /** Salaries are paid by decades of a month "YYYY-MM": "1", "2" and the rest of it. "month" is all three. */
 export function payrollRange(month: string, decade: string): Period {
   if (decade === "1") return { from: `${month}-01`, to: `${month}-10` };

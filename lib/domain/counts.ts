@@ -1,6 +1,7 @@
 import { pluralize } from "../text";
+import { pluralChecks } from "./checks";
 
-/** Counts of what many screens count. Those of shifts and checks are beside their own rules. */
+/** Counts of what many screens count. Those of shifts are beside their own rules. */
 
 export function citiesText(count: number): string {
   return `${count} ${pluralize(count, "город", "города", "городов")}`;
@@ -8,4 +9,12 @@ export function citiesText(count: number): string {
 
 export function daysText(count: number): string {
   return `${count} ${pluralize(count, "день", "дня", "дней")}`;
+}
+
+export function checksText(count: number): string {
+  return `${count} ${pluralChecks(count)}`;
+}
+
+export function filesText(count: number): string {
+  return `${count} ${pluralize(count, "файл", "файла", "файлов")}`;
 }

@@ -41,3 +41,6 @@ export function hiringActorIdOf(profile: SignedInProfile): string {
   const userId = profile.uid || profile.id;
   return asText(isUserId(userId) ? userId : profile.accountId || profile.aid);
 }
+
+/** The names of the profile's rights. Each list of such names adds what does not show by its form. */
+export const GRANT = /^(can_|is_|regional_|allowed_|read_only)|Epoch$/;

@@ -2,11 +2,10 @@ import type { ExpectedActor } from "../../contracts/offline-operations";
 import type { SignedInProfile } from "../../contracts/profile";
 import { canonicalJson } from "../canonical-json";
 import { asText } from "../parse";
-import { isUserId, principalOf } from "./identity";
+import { GRANT, isUserId, principalOf } from "./identity";
 
 /** Who stands behind a lease or a command. The server stamps and the client compares by these same rules. */
 
-const GRANT = /^(can_|is_|regional_|allowed_|read_only)|Epoch$/;
 const NAMED_GRANTS = ["access_role", "hiring_only", "permissions", "grants", "role_permissions", "temporary_cities"];
 
 function uidOf(profile: SignedInProfile): string {

@@ -1,7 +1,9 @@
 // Money is shown only from replies that the server vouches for as one observation of its data, and two replies are
 // combined only when they are of the same one. A copy saved on the device may be shown, and never confirms anything.
+
 import type { ReadBoundary } from "../../contracts/read-boundary";
 import { asRecord, isRecord } from "../parse";
+import type { Answer } from "./api";
 
 const SCOPE = /^[0-9a-f]{64}$/;
 const DATE_AND_TIME = /^\d{4}-\d\d-\d\dT/;
@@ -66,4 +68,9 @@ export function observedReceiptFiles(reply: unknown): boolean {
   if (!boundary || state !== "observed" || atomicWithDatabase !== false) return false;
   const [start, end] = [momentOf(startedAt), momentOf(completedAt)];
   return momentOf(boundary.startedAt) <= start && start <= end && end <= momentOf(boundary.completedAt);
+}
+
+/** The server asks for a repeat when the month's figures moved while it counted them. */
+export function asksForRepeat({ response, reply }: Answer): boolean {
+  return response.status === 503 && reply.code === "FINANCIAL_READ_RETRY" && reply.retryable === true;
 }

@@ -39,7 +39,7 @@ export function inStoredOrder<Block extends { key: string }>(
   return [...blocks].sort((first, second) => rank(first) - rank(second));
 }
 
-export function withBlockShown(prefs: BlockRailPrefs, key: string, shown: boolean): BlockRailPrefs {
+export function withBlockShown<Prefs extends { hidden: string[] }>(prefs: Prefs, key: string, shown: boolean): Prefs {
   const others = prefs.hidden.filter((hidden) => hidden !== key);
   return { ...prefs, hidden: shown ? others : [...others, key] };
 }

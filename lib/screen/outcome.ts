@@ -72,3 +72,8 @@ export function report(host: Pick<Host, "toast">, outcome: Outcome, success?: st
   else if (outcome.kind === "accepted" && success) host.toast(success, "success");
   return outcome.kind === "accepted" || outcome.kind === "queued";
 }
+
+/** What is refused on the device, before anything was sent. */
+export function refusal(message: string): Failed {
+  return { kind: "refused", key: "", message, status: 0, code: "", reply: {} };
+}

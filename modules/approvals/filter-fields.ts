@@ -20,13 +20,3 @@ export function selectHtml(options: readonly Option[], chosen: string, marks: Ma
       html`<option data-key="${value}" value="${value}"${value === chosen && " selected"}>${label}</option>`,
   )}</select>`;
 }
-
-/** An end that passes the other one takes it along. */
-export function withRangeEnd<Range extends { from: string; to: string }>(
-  range: Range,
-  end: "from" | "to",
-  date: string,
-): Range {
-  const next = { ...range, [end]: date };
-  return next.from && next.to && next.from > next.to ? { ...next, from: date, to: date } : next;
-}

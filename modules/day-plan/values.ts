@@ -1,6 +1,6 @@
 // How the plan's amounts, times, dates and names are read from a person and shown back. Money is in minor units.
 import type { DayPlan, DayPlanHint, DayPlanRosterRow } from "../../contracts/day-plan";
-import { addDaysIso, isCalendarDate } from "../../lib/domain/dates";
+import { addDaysIso, formatDayOfMonth, isCalendarDate } from "../../lib/domain/dates";
 import { formatMinor } from "../../lib/domain/money";
 import { asNumber } from "../../lib/parse";
 import { currencySign as signOf } from "../../lib/screen/money-field";
@@ -12,8 +12,6 @@ const TYPED_MONEY = /^\+?(\d+|\d{1,3}([ \u00a0\u202f]\d{3})+)([.,]\d{1,2})?$/;
 const TYPED_TIMES = [/^(\d{1,2})(?:\s*[:.,]\s*|\s+)(\d{2})$/, /^(\d{1,2})(\d{2})$/, /^(\d{1,2})$/];
 const USUAL_SHIFT_HOURS = 5;
 const NOT_GOING_OUT: readonly unknown[] = ["cancelled", "replaced", "no_show"];
-
-const dayAndMonth = new Intl.DateTimeFormat("ru-RU", { day: "numeric", month: "long", timeZone: "UTC" });
 
 export function integer(value: unknown): number {
   return Math.round(asNumber(value));
@@ -58,7 +56,7 @@ export function defaultPlanEnd(typedStart: string): string {
 
 /** «5 мая». */
 export function dateText(date: string | null | undefined): string {
-  return date && isCalendarDate(date) ? dayAndMonth.format(new Date(date)) : "Сегодня";
+  return date && isCalendarDate(date) ? formatDayOfMonth(date) : "Сегодня";
 }
 
 export function nextDate(date: string | null | undefined): string {

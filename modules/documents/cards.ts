@@ -7,6 +7,7 @@ import { type HtmlValue, html, typed } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../lib/dom/marks";
 import { cityDot, cityTitleByCode } from "../../lib/domain/city";
+import { filesText } from "../../lib/domain/counts";
 import { folded } from "../../lib/domain/find-text";
 import { chipHtml } from "../../lib/screen/look/controls";
 import { pluralize } from "../../lib/text";
@@ -87,7 +88,7 @@ export function fileMetaHtml({ size, uploadedAt, uploadedByName }: DriveDocument
 export function folderMetaHtml({ subCount, docCount, size }: DriveFolder): Html {
   const parts = [
     subCount && `${subCount} ${pluralize(subCount, "папка", "папки", "папок")}`,
-    docCount && `${docCount} ${pluralize(docCount, "файл", "файла", "файлов")}`,
+    docCount && filesText(docCount),
     !subCount && !docCount && "пусто",
     size && docsFormatBytes(size),
   ];

@@ -1,9 +1,10 @@
 // The drive's records as the page holds them, and how a file is worded.
+
 import type { DocumentFolder, DocumentRecord } from "../../contracts/documents";
+import { daysText } from "../../lib/domain/counts";
 import { parseTimestamp } from "../../lib/domain/dates";
 import { asNumber, asRecord, asText } from "../../lib/parse";
 import type { Tone } from "../../lib/screen/look/tone";
-import { pluralize } from "../../lib/text";
 
 /** The baseline is for the server alone: a command sends it back as it came. */
 export interface DriveDocument extends Omit<DocumentRecord, "_offlineCurrent"> {
@@ -146,6 +147,6 @@ export function expiryOf({ expiresAt }: Pick<DriveDocument, "expiresAt">, now = 
   const date = `${day}.${month}.${year}`;
   if (left < 0) return { tone: "bad", text: `просрочен · ${date}` };
   if (left === 0) return { tone: "bad", text: "истекает сегодня" };
-  if (left <= 7) return { tone: "bad", text: `${left} ${pluralize(left, "день", "дня", "дней")} · ${date}` };
+  if (left <= 7) return { tone: "bad", text: `${daysText(left)} · ${date}` };
   return left <= 30 ? { tone: "warn", text: `${left} дн. · ${date}` } : { tone: "muted", text: `до ${date}` };
 }

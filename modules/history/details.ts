@@ -1,4 +1,5 @@
 // One change in full, beside the feed.
+
 import type { AuditEvent } from "../../contracts/history";
 import type { Html } from "../../contracts/html";
 import { type HtmlValue, html, typed } from "../../lib/dom/html";
@@ -10,13 +11,13 @@ import { changeRows, changeVerdict } from "../../lib/domain/audit/rows";
 import { actionIcon, businessDateOf, dateText, zoneOf } from "../../lib/domain/audit/subject";
 import { cleanText } from "../../lib/domain/audit/values";
 import { exactCityTime } from "../../lib/domain/audit/when";
+import { checksText } from "../../lib/domain/counts";
 import { cityWallClock, parseTimestamp } from "../../lib/domain/dates";
 import { asNumber, asRecord } from "../../lib/parse";
 import { buttonHtml, chipHtml } from "../../lib/screen/look/controls";
 import { type Fact, factsHtml } from "../../lib/screen/look/figures";
 import { inspectorHtml, sectionHtml } from "../../lib/screen/look/inspector";
 import { timelineHtml } from "../../lib/screen/look/timeline";
-import { pluralize } from "../../lib/text";
 import { comparisonHtml, previewHtml, reasonHtml } from "./changes";
 import { authorHtml } from "./person";
 import { cityNameOf, headlineHtml, keyOf, savesText, timeHtml } from "./row";
@@ -55,7 +56,7 @@ function passportHtml(event: AuditEvent, cities: Cities): Html | false {
     ["clock", times.join("–")],
     ["award", levelText(passport.levelCode || passport.level)],
     ["camera", cleanText(passport.camera)],
-    ["receipt", count ? `${count} ${pluralize(count, "чек", "чека", "чеков")} · ${sum}` : ""],
+    ["receipt", count ? `${checksText(count)} · ${sum}` : ""],
   ];
   const known = items.filter(([, text]) => text);
   return (

@@ -81,12 +81,6 @@ export function periodNameOf({ from, to }: Period, now = new Date()): PeriodName
   });
 }
 
-/** An end that passes the other one takes it along. */
-export function withPeriodEnd(filters: Filters, end: "from" | "to", date: string): Filters {
-  const next = { ...filters, [end]: date };
-  return next.from && next.to && next.from > next.to ? { ...next, from: date, to: date } : next;
-}
-
 const NAMES = {
   city: "integrityCity",
   search: "integrityQ",

@@ -1,4 +1,5 @@
 // «Центр расхождений»: what does not add up in the records, queue by queue, and what people decided about it.
+
 import type { IssueQueue } from "../../contracts/history";
 import type { LiveReloadContext } from "../../contracts/live";
 import type { Reply } from "../../contracts/reply";
@@ -7,6 +8,7 @@ import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { patch } from "../../lib/dom/patch";
+import { withPeriodEnd } from "../../lib/domain/calendar";
 import { mayGiveTasks } from "../../lib/domain/task-rights";
 import { globals } from "../../lib/globals";
 import { asRecord, asRecords, asText } from "../../lib/parse";
@@ -31,7 +33,6 @@ import {
   periodDates,
   rememberInAddress,
   withApplied,
-  withPeriodEnd,
 } from "./filters";
 import { createReviews } from "./reviews";
 import { openSource } from "./source";

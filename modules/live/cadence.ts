@@ -44,8 +44,3 @@ export function liveSyncIntervalMs(): number {
   if (saveData || /(^|-)2g$/.test(effectiveType)) return 8000;
   return isNarrowScreen() ? 5000 : 1200;
 }
-
-/** 2, 4, then 8 s. */
-export function retryPauseMs(failures: number): number {
-  return 1000 * 2 ** Math.min(failures, 3);
-}

@@ -1,9 +1,10 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import type { LiveCursorReply, LiveReload, LiveReloadContext } from "../../contracts/live";
+import { retryPauseMs } from "../../lib/async";
 import { HIRING_ROUTES, isHiringOnly } from "../../lib/domain/hiring-only";
 import { withinLimit } from "../../lib/net/request";
 import { isCount } from "../../lib/parse";
-import { CURSOR_ROUTES, liveRouteFallbackMs, PROBE_GAP_MS, PROBED_ROUTES, retryPauseMs } from "./cadence";
+import { CURSOR_ROUTES, liveRouteFallbackMs, PROBE_GAP_MS, PROBED_ROUTES } from "./cadence";
 import { captureCanApply, isHeld } from "./holds";
 import { keepScroll } from "./keep-scroll";
 import type { LiveDeps } from "./live-deps";

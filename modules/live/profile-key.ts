@@ -1,7 +1,6 @@
 import type { SignedInProfile } from "../../contracts/profile";
+import { GRANT } from "../../lib/domain/identity";
 import { asRecord, asText, isRecord } from "../../lib/parse";
-
-const RIGHT_BY_PATTERN = /^(can_|is_|regional_|allowed_|read_only)|Epoch$/;
 
 const RIGHTS_BY_NAME = new Set([
   "aid",
@@ -65,6 +64,6 @@ export function liveResumeProfileKey(profile: SignedInProfile | null | undefined
   const members = asRecord(profile);
   const actor = members.role ? actorOf(members) : null;
   if (!actor) return null;
-  const rights = sortedMembers(members).filter(([name]) => RIGHT_BY_PATTERN.test(name) || RIGHTS_BY_NAME.has(name));
+  const rights = sortedMembers(members).filter(([name]) => GRANT.test(name) || RIGHTS_BY_NAME.has(name));
   return JSON.stringify([actor, rights.map(([name, value]) => [name, canonicalRight(value)])]);
 }

@@ -28,11 +28,6 @@ export function isTransientReply(status: number, data: Reply): boolean {
   return status >= 500 || [408, 425, 429].includes(status);
 }
 
-/** 2, 4 and then every 8 s. */
-export function retryPauseMs(attempt: number): number {
-  return 1000 * 2 ** Math.min(attempt, 3);
-}
-
 function postJson(body: object): RequestInit {
   return { method: "POST", headers: { "Content-Type": "application/json" }, body: JSON.stringify(body) };
 }

@@ -13,12 +13,12 @@ import { addMonthsIso, type Period, payrollRange } from "../../lib/domain/calend
 import { addDaysIso, cityWallClock } from "../../lib/domain/dates";
 import { sumOf } from "../../lib/domain/money";
 import { waPhone } from "../../lib/domain/phone";
+import { groupedBy } from "../../lib/grouped";
 import { asText } from "../../lib/parse";
 import { listedExpenses } from "../expenses/records";
 import type { RequestCall } from "../ground/call";
 import { readDate } from "../ground/fields";
 import { Refusal } from "../ground/http";
-import { groupedBy } from "../ground/records";
 import { isManagement, namedCity, noCity, ownCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { type City, calendarDateOf } from "../ground/world";

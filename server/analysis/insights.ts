@@ -4,7 +4,7 @@ import type { AnalysisInsights, ComparedPeriod } from "../../contracts/analysis"
 import { sumCoverage } from "../../lib/domain/analysis";
 import { addMonthsIso, datesOfMonth, type Period, payrollRange } from "../../lib/domain/calendar";
 import { formatNumber, sumOf } from "../../lib/domain/money";
-import { groupedBy } from "../ground/records";
+import { groupedBy } from "../../lib/grouped";
 import type { City } from "../ground/world";
 import { seededDates } from "../seed/history";
 import { workBetween, workOn } from "../summary/periods";

@@ -12,9 +12,9 @@ import { sumCoverage, tidyDecimal, WITHOUT_POINT } from "../../lib/domain/analys
 import { payrollRange } from "../../lib/domain/calendar";
 import { CODE_TO_LEVEL } from "../../lib/domain/levels";
 import { sumOf } from "../../lib/domain/money";
+import { groupedBy } from "../../lib/grouped";
 import { twoDigits } from "../../lib/text";
 import { cityDays } from "../director/city-month";
-import { groupedBy } from "../ground/records";
 import type { City } from "../ground/world";
 import { businessDate } from "../workday/days";
 import { type WorkedDay, workedDays } from "./shifts";

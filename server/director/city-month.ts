@@ -1,8 +1,9 @@
 // A city's month as the director reads it: the cities' own day figures, and nothing computed again.
+
 import { datesOfMonth } from "../../lib/domain/calendar";
 import { isInNetworkCurrency } from "../../lib/domain/director";
+import { groupedBy } from "../../lib/grouped";
 import { bookedOf, expensesOf } from "../expenses/records";
-import { groupedBy } from "../ground/records";
 import type { City, World } from "../ground/world";
 import { penaltyPostingsOf } from "../penalties/records";
 import { workOn } from "../summary/periods";

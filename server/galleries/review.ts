@@ -1,4 +1,5 @@
 // The galleries as managers see and review them.
+
 import type {
   ActiveGalleriesReply,
   GalleriesAnalytics,
@@ -9,12 +10,13 @@ import type {
   ManagerGalleryPhoto,
   ManagerReviewReply,
 } from "../../contracts/galleries";
+import { groupedBy } from "../../lib/grouped";
 import { asRecord, asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { readChoice, readReason, readRecords, readText, readWhole } from "../ground/fields";
 import { Refusal } from "../ground/http";
 import { leaseOf } from "../ground/offline/leases";
-import { groupedBy, recordById } from "../ground/records";
+import { recordById } from "../ground/records";
 import { isManagement, noCity, visibleCities } from "../ground/rights";
 import { read, write } from "../ground/route";
 import { timestamp } from "../ground/world";

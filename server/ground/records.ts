@@ -56,14 +56,3 @@ export function recordById<Item extends { id: string | number }>(
 export function removeWhere<Item>(records: Item[], fits: (record: Item) => boolean): void {
   records.splice(0, records.length, ...records.filter((record) => !fits(record)));
 }
-
-/** In the order in which each key is first met. */
-export function groupedBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): Map<string, Item[]> {
-  const groups = new Map<string, Item[]>();
-  for (const item of items) {
-    const group = groups.get(keyOf(item));
-    if (group) group.push(item);
-    else groups.set(keyOf(item), [item]);
-  }
-  return groups;
-}

@@ -1,9 +1,11 @@
 /** The read of a month's payouts to the regional manager. The newest read of a city is the one in the store. */
+
 import type { Host } from "../../../contracts/host";
 import type { RegionalSalaryLoad } from "../../../contracts/receipts";
 import type { Reply } from "../../../contracts/reply";
 import { failedReadStatus, parseByDate, parseCollection, parseMarks, receiptActor } from "../../domain/receipts";
-import { type Answer, readJson, withQuery } from "../../net/api";
+import { readJson, withQuery } from "../../net/api";
+import { asksForRepeat } from "../../net/read-boundary";
 import { asNumber, asRecord, asText, isRecord } from "../../parse";
 import { payoutsOf } from "./stores";
 
@@ -17,11 +19,6 @@ interface PayoutReadOptions {
   /** Only the device's copy, to go with a copy of the month. */
   cachedOnly?: boolean;
   signal?: AbortSignal;
-}
-
-/** The server asks for a repeat when the month's figures moved while it counted them. */
-function asksForRepeat({ response, reply }: Answer): boolean {
-  return response.status === 503 && reply.code === "FINANCIAL_READ_RETRY" && reply.retryable === true;
 }
 
 function isSound(reply: Reply, city: string, month: string): boolean {

@@ -4,10 +4,10 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
 import { BADGE_EMOJI, STEP_TITLES, stepTitle } from "../../../lib/domain/academy";
+import { daysText } from "../../../lib/domain/counts";
 import { formatNumber } from "../../../lib/domain/money";
 import { tabsHtml } from "../../../lib/screen/look/controls";
 import type { AcademyTab, LearnerState } from "./state";
-import { daysText } from "./words";
 
 const TABS: readonly { value: AcademyTab; label: string; icon: string }[] = [
   { value: "path", label: "Путь", icon: "route" },

@@ -9,6 +9,7 @@ import { closest } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
+import { daysText } from "../../../lib/domain/counts";
 import { globals } from "../../../lib/globals";
 import { asRecord, errorMessage } from "../../../lib/parse";
 import { type Actions, bindActions } from "../../../lib/screen/actions";
@@ -20,7 +21,6 @@ import { offlineNoticeHtml } from "./notice";
 import type { Academy, AcademyScreen, ScreenFactory } from "./screen";
 import { type AcademyTab, type AcademyView, FIRST_SCREEN, type LearnerState } from "./state";
 import { captureLearner, createTransport, learnerKey } from "./transport";
-import { daysText } from "./words";
 
 /** What takes the person off the screen without asking it first. */
 const WAYS_OUT = "[data-portal-tab], [data-acad-tab], [data-acad-goto]";

@@ -1,15 +1,16 @@
 // The week's league above the hall of fame.
+
 import type { AcademyLeaderboardRead, AcademyLeagueRead, FameRow, LeagueRow } from "../../../contracts/academy";
 import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
+import { daysText } from "../../../lib/domain/counts";
 import { formatNumber } from "../../../lib/domain/money";
 import { chipHtml } from "../../../lib/screen/look/controls";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { avatarHtml } from "../../../lib/screen/look/person";
 import { pluralize } from "../../../lib/text";
-import { daysText } from "../frame/words";
 
 const MEDALS = ["🥇", "🥈", "🥉"];
 const MOST_OF_THE_WEEK = 10;

@@ -1,4 +1,5 @@
 // The views "module" and "lesson".
+
 import type {
   AcademyLessonRead,
   AcademyModuleRead,
@@ -7,11 +8,11 @@ import type {
   LessonReadResult,
 } from "../../../contracts/academy";
 import { gamifReduceMotion } from "../../../lib/dom/less-motion";
+import { daysText } from "../../../lib/domain/counts";
 import { globals } from "../../../lib/globals";
 import { confettiBurst } from "../../../lib/screen/motion/motion";
 import type { Academy, AcademyScreen } from "../frame/screen";
 import { captureLearner } from "../frame/transport";
-import { daysText } from "../frame/words";
 import { academyMediaControl, type CopyAction, loadCopyStore } from "./copies";
 import "./lessons.css";
 import { academyLessonHtml, academyModuleHtml } from "./markup";

@@ -9,9 +9,10 @@ import type {
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { daysText } from "../../../lib/domain/counts";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { pluralize } from "../../../lib/text";
-import { daysText, lessonsText } from "../frame/words";
+import { lessonsText } from "../frame/words";
 import { checklistHtml } from "./checklist";
 import { nextModule, pathHtml } from "./path";
 

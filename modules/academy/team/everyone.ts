@@ -1,16 +1,17 @@
 // «Команда» in the editor: everybody whom the server lets the person see, in one read.
+
 import type { AcademyTeamReport, TeamLearner } from "../../../contracts/academy";
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
+import { daysText } from "../../../lib/domain/counts";
 import { asRecord } from "../../../lib/parse";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { ledgerHtml } from "../../../lib/screen/look/ledger";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { createRead } from "../../../lib/screen/read";
 import type { AdminPane } from "../admin/pane";
-import { daysText } from "../frame/words";
 
 export const TEAM = "/api/academy/team";
 const DAY_MS = 86_400_000;

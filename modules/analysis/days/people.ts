@@ -3,9 +3,9 @@ import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { sumCoverage, tidyDecimal } from "../../../lib/domain/analysis";
 import { sumOf } from "../../../lib/domain/money";
+import { groupedBy } from "../../../lib/grouped";
 import { type RankedRow, rankedBarsHtml } from "../../../lib/screen/charts/ranked";
 import { panelHtml } from "../../../lib/screen/look/panels";
-import { groupBy } from "../month/groups";
 import type { Scope } from "./filter";
 import { shiftsIn } from "./filter";
 import type { DaysView } from "./view";
@@ -15,7 +15,7 @@ const SHOWN = 8;
 
 /** Those with the highest takings of the whole month, whatever kind of day is chosen. */
 function rowsOf(shifts: readonly AnalysisShift[], kind: Scope["kind"], chosen: Scope | undefined): RankedRow[] {
-  return [...groupBy(shifts, ({ pointKey, employeeKey }) => (kind === "point" ? pointKey : employeeKey))]
+  return [...groupedBy(shifts, ({ pointKey, employeeKey }) => (kind === "point" ? pointKey : employeeKey))]
     .map(([key, own]) => ({ key, own, takings: sumOf(own, ({ revenue }) => revenue) }))
     .sort((one, other) => other.takings - one.takings)
     .slice(0, SHOWN)

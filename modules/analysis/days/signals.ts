@@ -1,4 +1,5 @@
 // What stands out in a city's month, in words. The filter of the days does not narrow it.
+
 import type { AnalysisShift } from "../../../contracts/analysis";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
@@ -7,12 +8,13 @@ import { type Marks, marksHtml } from "../../../lib/dom/marks";
 import { sumCoverage } from "../../../lib/domain/analysis";
 import { mondayOf, WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
 import { sumOf } from "../../../lib/domain/money";
+import { groupedBy } from "../../../lib/grouped";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { type Tone, toneClass } from "../../../lib/screen/look/tone";
 import { pluralize } from "../../../lib/text";
 import { sumsByHour } from "../hours";
-import { groupBy, NAMELESS, takingsOf } from "../month/groups";
+import { NAMELESS, takingsOf } from "../month/groups";
 import type { MonthSheet } from "../month/sheet";
 import { moneyText } from "./words";
 
@@ -32,12 +34,12 @@ const exitsOf = (shifts: Shifts) => sumOf(shifts, ({ exits }) => exits);
 const datesIn = (shifts: Shifts) => new Set(shifts.map(({ date }) => date)).size;
 const perDay = (shifts: Shifts) => takingsOf(shifts) / datesIn(shifts);
 const byPoint = (shifts: Shifts) =>
-  groupBy(
+  groupedBy(
     shifts.filter(({ pointKey }) => pointKey !== NAMELESS),
     ({ pointKey }) => pointKey,
   );
 const byPerson = (shifts: Shifts) =>
-  groupBy(
+  groupedBy(
     shifts.filter(({ employeeKey }) => employeeKey !== NAMELESS),
     ({ employeeKey }) => employeeKey,
   );
@@ -70,7 +72,7 @@ const TREND = { weeks: 3, exits: 2, shown: 2 };
 function risingAndFalling(shifts: Shifts): Signal[] {
   return [...byPerson(shifts).values()]
     .flatMap((own) => {
-      const weeks = [...groupBy(own, ({ date }) => mondayOf(date))]
+      const weeks = [...groupedBy(own, ({ date }) => mondayOf(date))]
         .sort(([one], [other]) => one.localeCompare(other))
         .slice(-TREND.weeks)
         .map(([, week]) => week);

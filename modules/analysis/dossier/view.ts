@@ -4,6 +4,7 @@ import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { sumCoverage, tidyDecimal } from "../../../lib/domain/analysis";
 import { sumOf } from "../../../lib/domain/money";
+import { groupedBy } from "../../../lib/grouped";
 import { barChartHtml } from "../../../lib/screen/charts/bars";
 import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
 import { buttonHtml } from "../../../lib/screen/look/controls";
@@ -11,7 +12,7 @@ import { changeHtml, tileHtml } from "../../../lib/screen/look/figures";
 import { toneClass } from "../../../lib/screen/look/tone";
 import { coverageText, exitsText, moneyText } from "../days/words";
 import { startHour } from "../hours";
-import { groupBy, takingsOf } from "../month/groups";
+import { takingsOf } from "../month/groups";
 import { plansOf } from "../month/plans";
 
 type Shifts = readonly AnalysisShift[];
@@ -67,7 +68,7 @@ function weeksHtml(shifts: Shifts): Html {
 const POINTS_SHOWN = 3;
 
 function pointsHtml(shifts: Shifts): Html {
-  const rows = [...groupBy(shifts, ({ pointKey }) => pointKey).values()]
+  const rows = [...groupedBy(shifts, ({ pointKey }) => pointKey).values()]
     .map((own) => ({
       label: own[0]?.pointName ? typed(own[0].pointName) : "Без точки",
       value: takingsOf(own),
@@ -82,7 +83,7 @@ const HOURS_SHOWN = 2;
 
 function usualStarts(shifts: Shifts): string {
   const started = shifts.filter((shift) => startHour(shift) !== undefined);
-  return [...groupBy(started, (shift) => `${startHour(shift)}:00`)]
+  return [...groupedBy(started, (shift) => `${startHour(shift)}:00`)]
     .sort(([, one], [, other]) => other.length - one.length)
     .slice(0, HOURS_SHOWN)
     .map(([hour]) => hour)

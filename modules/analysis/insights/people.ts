@@ -1,13 +1,15 @@
 // «Люди»: who is steady, and what has changed since the month before.
+
 import type { AnalysisShift } from "../../../contracts/analysis";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { sumOf } from "../../../lib/domain/money";
+import { groupedBy } from "../../../lib/grouped";
 import { type RankedRow, rankedBarsHtml } from "../../../lib/screen/charts/ranked";
 import { factsHtml } from "../../../lib/screen/look/figures";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { exitsText, moneyText } from "../days/words";
-import { groupBy, NAMELESS, takingsOf } from "../month/groups";
+import { NAMELESS, takingsOf } from "../month/groups";
 import type { MonthSheet } from "../month/sheet";
 import { changeIn } from "./pace";
 
@@ -15,7 +17,7 @@ type Shifts = readonly AnalysisShift[];
 
 function takingsBy(key: "pointKey" | "employeeKey", shifts: Shifts): Map<string, number> {
   const named = shifts.filter((shift) => shift[key] !== NAMELESS);
-  return new Map([...groupBy(named, (shift) => shift[key])].map(([name, own]) => [name, takingsOf(own)]));
+  return new Map([...groupedBy(named, (shift) => shift[key])].map(([name, own]) => [name, takingsOf(own)]));
 }
 
 const STEADY = { shifts: 15, own: 5, mean: 500, people: 3, shown: 3 };
@@ -33,7 +35,7 @@ export interface Spread {
 export function spreadsOf(shifts: Shifts): Spread[] {
   const finished = shifts.filter(({ isCurrent, employeeKey }) => !isCurrent && employeeKey !== NAMELESS);
   if (finished.length < STEADY.shifts) return [];
-  const scored = [...groupBy(finished, ({ employeeKey }) => employeeKey)]
+  const scored = [...groupedBy(finished, ({ employeeKey }) => employeeKey)]
     .map(([key, own]) => {
       const mean = takingsOf(own) / own.length;
       const variance = sumOf(own, ({ revenue }) => (revenue - mean) ** 2) / own.length;

@@ -1,15 +1,16 @@
 // «Время»: which weeks, weekdays and meetings of a point with a weekday bring most.
+
 import type { AnalysisShift } from "../../../contracts/analysis";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { tidyDecimal } from "../../../lib/domain/analysis";
 import { WEEKDAYS_SHORT, weekdayIndex } from "../../../lib/domain/calendar";
 import { sumOf } from "../../../lib/domain/money";
+import { groupedBy } from "../../../lib/grouped";
 import { barChartHtml } from "../../../lib/screen/charts/bars";
 import { rankedBarsHtml } from "../../../lib/screen/charts/ranked";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { exitsText, moneyText } from "../days/words";
-import { groupBy } from "../month/groups";
 import type { MonthSheet } from "../month/sheet";
 import type { MonthStats } from "../month/stats";
 
@@ -26,7 +27,7 @@ export interface Week {
 export function weeksOf({ days, todayDate }: Pick<MonthSheet, "days" | "todayDate">): Week[] {
   const weekOf = (date: string) => Math.floor((Number(date.slice(8)) - 1) / 7);
   const weeks = [
-    ...groupBy(
+    ...groupedBy(
       days.filter(({ exits }) => exits > 0),
       ({ date }) => String(weekOf(date)),
     ),
@@ -105,7 +106,7 @@ export interface Pair {
 export function bestPairs(shifts: readonly AnalysisShift[]): Pair[] {
   if (shifts.length < PAIRS.shifts) return [];
   const placed = shifts.filter(({ pointName }) => pointName);
-  const pairs = [...groupBy(placed, ({ pointKey, date }) => `${pointKey} ${weekdayIndex(date)}`).values()]
+  const pairs = [...groupedBy(placed, ({ pointKey, date }) => `${pointKey} ${weekdayIndex(date)}`).values()]
     .map((own) => {
       const exits = tidyDecimal(sumOf(own, (shift) => shift.exits));
       return {

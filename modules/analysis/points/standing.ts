@@ -1,7 +1,7 @@
 import type { AnalysisShift } from "../../../contracts/analysis";
 import { sumCoverage, tidyDecimal } from "../../../lib/domain/analysis";
 import { sumOf } from "../../../lib/domain/money";
-import { groupBy } from "../month/groups";
+import { groupedBy } from "../../../lib/grouped";
 
 /** The key of shifts without a point, or without a name. */
 export const UNNAMED = "-";
@@ -41,7 +41,7 @@ function pointMonth(key: string, shifts: AnalysisShift[]): PointMonth {
   const point = shareOf(key, shifts[0]?.pointName ?? "", shifts);
   const empty =
     point.exits >= FEWEST_EXITS ? shifts.filter(({ revenue, isCurrent }) => revenue <= 0 && !isCurrent) : [];
-  const people = [...groupBy(shifts, ({ employeeKey }) => employeeKey)];
+  const people = [...groupedBy(shifts, ({ employeeKey }) => employeeKey)];
   return {
     ...point,
     days: new Set(shifts.map(({ date }) => date)).size,
@@ -55,5 +55,5 @@ function pointMonth(key: string, shifts: AnalysisShift[]): PointMonth {
 
 /** By takings; together they are the month's. */
 export function pointsOf(shifts: readonly AnalysisShift[]): PointMonth[] {
-  return [...groupBy(shifts, ({ pointKey }) => pointKey)].map(([key, own]) => pointMonth(key, own)).sort(byTakings);
+  return [...groupedBy(shifts, ({ pointKey }) => pointKey)].map(([key, own]) => pointMonth(key, own)).sort(byTakings);
 }

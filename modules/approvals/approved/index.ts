@@ -1,10 +1,11 @@
 // The view «Одобренные расходы»: the history of all the person's cities, for reading only.
+
 import { findElements } from "../../../lib/dom/elements";
 import { patch } from "../../../lib/dom/patch";
+import { withPeriodEnd } from "../../../lib/domain/calendar";
 import { bindActions } from "../../../lib/screen/actions";
 import { createRead } from "../../../lib/screen/read";
 import type { Approvals, View } from "../context";
-import { withRangeEnd } from "../filter-fields";
 import { type ApprovedFilter, journalAddress, persistApprovedExpenseFilter, rememberedFilter } from "./filter";
 import { joinPages, parseJournal } from "./reply";
 import { filtersHtml, listHtml, summaryHtml } from "./view";
@@ -51,8 +52,8 @@ export function createApprovedView({ host, receipts, repaint }: Approvals): View
   bindActions(host, elements.approvalsPage, {
     click: { "approved-expenses-refresh": () => journal.reload(), "approved-expenses-more": journal.more },
     change: {
-      "approved-expenses-from": (_, { value }) => refreshApprovedFilter(withRangeEnd(filter, "from", value)),
-      "approved-expenses-to": (_, { value }) => refreshApprovedFilter(withRangeEnd(filter, "to", value)),
+      "approved-expenses-from": (_, { value }) => refreshApprovedFilter(withPeriodEnd(filter, "from", value)),
+      "approved-expenses-to": (_, { value }) => refreshApprovedFilter(withPeriodEnd(filter, "to", value)),
       "approved-expenses-city": (_, { value }) => refreshApprovedFilter({ city: value }),
       "approved-expenses-kind": (_, { value }) => refreshApprovedFilter({ kind: value }),
       "approved-expenses-office": (_, box) => refreshApprovedFilter({ office: box.matches(":checked") }),

@@ -1,9 +1,10 @@
 // The view «Штрафы»: what cities were charged for days that they did not close in time, and the cancelling of a case.
+
 import type { UnclosedPenaltyCase } from "../../../contracts/approvals";
 import { findElements } from "../../../lib/dom/elements";
 import { html, typed } from "../../../lib/dom/html";
 import { patch } from "../../../lib/dom/patch";
-import { isMonthIso } from "../../../lib/domain/calendar";
+import { isMonthIso, withPeriodEnd } from "../../../lib/domain/calendar";
 import { cityTimezoneByCode } from "../../../lib/domain/city";
 import { dottedDate } from "../../../lib/domain/dates";
 import { bindActions } from "../../../lib/screen/actions";
@@ -11,7 +12,7 @@ import { createCommand } from "../../../lib/screen/command";
 import { createFormDialog } from "../../../lib/screen/form-dialog";
 import { createRead } from "../../../lib/screen/read";
 import type { Approvals, View } from "../context";
-import { type Option, withRangeEnd } from "../filter-fields";
+import type { Option } from "../filter-fields";
 import { canManagePenalties, canViewPenalties } from "../rights";
 import { type PenaltyFilter, penaltiesAddress, USUAL_FILTER, validateApprovalPenaltyData } from "./reply";
 import { filtersHtml, ledgerHtml, metricsHtml, pagesHtml, penaltyMoney, periodNoteHtml, STATUSES } from "./view";
@@ -113,8 +114,8 @@ export function createPenaltiesView({ host, repaint }: Approvals): View {
       // The field reports every digit of a year that is being typed.
       "penalty-month": (_, { value }) =>
         (!value || (isMonthIso(value) && value.startsWith("20"))) && narrow({ month: value }),
-      "penalty-from": (_, { value }) => narrow(withRangeEnd(filter, "from", value)),
-      "penalty-to": (_, { value }) => narrow(withRangeEnd(filter, "to", value)),
+      "penalty-from": (_, { value }) => narrow(withPeriodEnd(filter, "from", value)),
+      "penalty-to": (_, { value }) => narrow(withPeriodEnd(filter, "to", value)),
     },
   });
 

@@ -1,14 +1,15 @@
 // Practice matches without a stake, and how much the arena is used.
+
 import type { ArenaFunnelGroup, PracticeMatch, PracticeStatus } from "../../../contracts/arena";
 import type { Html } from "../../../contracts/html";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { marksHtml } from "../../../lib/dom/marks";
+import { daysText } from "../../../lib/domain/counts";
 import { dottedDate } from "../../../lib/domain/dates";
 import { formatNumber } from "../../../lib/domain/money";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
-import { pluralize } from "../../../lib/text";
 import type { ArenaModel } from "../model";
 import { duelMoney } from "../views/money";
 
@@ -114,7 +115,7 @@ export function arenaFunnelHtml({ data, error }: ArenaModel["metrics"]): Html {
     ${error && html`<p class="note tone-warn">Показаны последние данные; обновление не удалось: ${error}</p>`}`;
   return panelHtml({
     ...frame,
-    title: `Использование Арены · ${windowDays} ${pluralize(windowDays, "день", "дня", "дней")}`,
+    title: `Использование Арены · ${daysText(windowDays)}`,
     body,
   });
 }

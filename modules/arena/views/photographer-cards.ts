@@ -3,7 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { marksHtml } from "../../../lib/dom/marks";
-import { citiesText } from "../../../lib/domain/counts";
+import { checksText, citiesText } from "../../../lib/domain/counts";
 import { dottedDate } from "../../../lib/domain/dates";
 import {
   type Match,
@@ -33,10 +33,6 @@ import { windowLabel } from "./records";
 import { photographerRanking, type Ranked, type Ranking } from "./scores";
 
 type Content = Pick<Match, "title" | "body" | "verdict" | "terms">;
-
-function checksLabel(count: number): string {
-  return `${count} ${pluralize(count, "чек", "чека", "чеков")}`;
-}
 
 function cityChipHtml({ cityTitle, city, cities }: PhotographerDuel): HtmlValue {
   const several = cities.length > 1 && citiesText(cities.length);
@@ -96,7 +92,7 @@ function sideOf(person: DuelParticipant, duel: PhotographerDuel): Side {
       ),
     ],
     score: money(person.revenue),
-    scoreNote: lineOf(checksLabel(person.checkCount), `средний ${money(person.averageCheck)}`),
+    scoreNote: lineOf(checksText(person.checkCount), `средний ${money(person.averageCheck)}`),
     facts: [sideFacts(person, duel)],
   };
 }
@@ -150,7 +146,7 @@ function standingOf(
       side.confirmed ? "Подтверждено" : "Ждёт подтверждения",
       side.reserved && "ставка в резерве",
     ),
-    aside: html`<span>${checksLabel(side.checkCount)}</span><span class="note">${paceLabel(side, duel)}</span>`,
+    aside: html`<span>${checksText(side.checkCount)}</span><span class="note">${paceLabel(side, duel)}</span>`,
     figure: moneyOf(duel)(score),
     figureNotes: [behindLabel(behind, duel)],
   };

@@ -1,6 +1,7 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { Reply } from "../../../contracts/reply";
 import { type Answer, exchange, type Transport } from "../../../lib/net/api";
+import { asksForRepeat } from "../../../lib/net/read-boundary";
 import { withinLimit } from "../../../lib/net/request";
 
 /** The first read of a large network goes over half a year of all its cities. */
@@ -29,10 +30,6 @@ function isDeniedStatus(status: number): boolean {
 
 export function isDenial(error: unknown): boolean {
   return error instanceof RefusedRead && isDeniedStatus(error.status);
-}
-
-function asksForRepeat({ response, reply }: Answer): boolean {
-  return response.status === 503 && reply.code === "FINANCIAL_READ_RETRY" && reply.retryable === true;
 }
 
 /** A reply with `ok`, or a rejection in the person's words. The limit covers the repeat too. */

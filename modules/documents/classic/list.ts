@@ -1,11 +1,12 @@
 // The classic view: one list of folders and files beside the rail of blocks.
+
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../../lib/dom/marks";
+import { filesText } from "../../../lib/domain/counts";
 import { boardHtml, boardRowHtml } from "../../../lib/screen/look/board";
 import { emptyHtml } from "../../../lib/screen/look/panels";
-import { pluralize } from "../../../lib/text";
 import { captionHtml } from "../caption";
 import {
   chipsHtml,
@@ -64,10 +65,9 @@ function folderRowHtml(look: Look, folder: DriveFolder): Html {
 function summaryHtml({ listing, view }: Look): Html {
   const total = listing?.totals.count ?? 0;
   const matched = listing?.matched.count ?? 0;
-  if (isSearch(view))
-    return html`<span>Поиск по диску</span> · <span>${matched} ${pluralize(matched, "файл", "файла", "файлов")}</span>`;
+  if (isSearch(view)) return html`<span>Поиск по диску</span> · <span>${filesText(matched)}</span>`;
   if (!total) return html`Файлов пока нет`;
-  return html`<span>${total} ${pluralize(total, "файл", "файла", "файлов")}</span>${matched !== total && html` · <span>показано ${matched}</span>`}`;
+  return html`<span>${filesText(total)}</span>${matched !== total && html` · <span>показано ${matched}</span>`}`;
 }
 
 function categoryHtml({ listing, view }: Look): Html {

@@ -1,4 +1,5 @@
 // Where a file, or the whole selection, is to lie from now on.
+
 import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { findElements } from "../../../lib/dom/elements";
@@ -8,6 +9,7 @@ import { marksHtml } from "../../../lib/dom/marks";
 import { paintText } from "../../../lib/dom/paint";
 import { patch } from "../../../lib/dom/patch";
 import { cityTitleByCode } from "../../../lib/domain/city";
+import { filesText } from "../../../lib/domain/counts";
 import { withQuery } from "../../../lib/net/api";
 import { createFormDialog, type FormDialog } from "../../../lib/screen/form-dialog";
 import { isFailed, type Outcome } from "../../../lib/screen/outcome";
@@ -43,7 +45,7 @@ function placeHtml(value: string, name: Html, about: Html | string, depth: numbe
 function placesHtml(places: readonly Place[], cityTitle: (code: string) => string): Html {
   const hasCities = new Set(places.map(({ city }) => city)).size > 1;
   const rows = places.map(({ id, name, city, docCount, depth }) => {
-    const files = `${docCount} ${pluralize(docCount, "файл", "файла", "файлов")}`;
+    const files = filesText(docCount);
     const about = dotted([files, hasCities && !depth && cityTitle(city)].filter(Boolean));
     return placeHtml(id, html`<b data-i18n-skip>${name}</b>`, about, depth);
   });

@@ -1,6 +1,8 @@
 // One press of «Сохранить»: first the expense, then each of its files to the id that it got.
+
 import type { ExpenseFields } from "../../../contracts/expenses";
 import type { Host } from "../../../contracts/host";
+import { filesText } from "../../../lib/domain/counts";
 import { dottedDate } from "../../../lib/domain/dates";
 import type { Outcome } from "../../../lib/screen/outcome";
 import { pluralize } from "../../../lib/text";
@@ -24,7 +26,7 @@ function successText({ kind, isOwn }: Draft, { date }: ExpenseFields, fileCount:
   if (!isOwn)
     return kind === "ad" ? "Расход Ад исправлен и отправлен повторно" : "Расход исправлен и отправлен повторно";
   const added = kind === "ad" ? `Расход Ад добавлен на ${dottedDate(date)}` : `Расход добавлен на ${dottedDate(date)}`;
-  return fileCount ? `${added} · ${fileCount} ${pluralize(fileCount, "файл", "файла", "файлов")}` : added;
+  return fileCount ? `${added} · ${filesText(fileCount)}` : added;
 }
 
 function waitingText(count: number): string {

@@ -1,6 +1,7 @@
 import type { InterviewRecord, InterviewStatus } from "../../../contracts/hiring";
 import { asText } from "../../../lib/parse";
 import type { Outcome } from "../../../lib/screen/outcome";
+import { refusal } from "../../../lib/screen/outcome";
 import { parseInterview } from "../reads/records";
 import {
   type AttributionCorrection,
@@ -11,7 +12,7 @@ import {
   type SmsChoice,
   type WorkflowPatch,
 } from "./fields";
-import { correctionFields, isLeased, pathOf, type Roads, refusal } from "./roads";
+import { correctionFields, isLeased, pathOf, type Roads } from "./roads";
 
 interface InterviewEditOptions {
   correction?: AttributionCorrection;

@@ -1,6 +1,6 @@
 import type { LeadRecord, LeadStatus } from "../../../contracts/hiring";
 import { withQuery } from "../../../lib/net/api";
-import { isFailed, type Outcome } from "../../../lib/screen/outcome";
+import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
 import { parseLead } from "../reads/records";
 import {
   type AttributionCorrection,
@@ -9,7 +9,7 @@ import {
   type Meeting,
   queuedAttribution,
 } from "./fields";
-import { correctionFields, isLeased, pathOf, type Roads, refusal } from "./roads";
+import { correctionFields, isLeased, pathOf, type Roads } from "./roads";
 
 interface LeadEditOptions {
   correction?: AttributionCorrection;

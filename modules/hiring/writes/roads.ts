@@ -1,4 +1,5 @@
 // The three ways of a write: straight to the server, as a new record through the outbox, or as a leased card's command.
+
 import type { HiringCard, HiringEntity, HiringList } from "../../../contracts/hiring";
 import type { HiringChange } from "../../../contracts/hiring-change";
 import type { HiringAction, HiringOffline } from "../../../contracts/hiring-offline";
@@ -7,7 +8,7 @@ import { hiringApiErrorMessage } from "../../../lib/domain/hiring-refusal";
 import { globals } from "../../../lib/globals";
 import { asRecord, asText, errorMessage } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
-import { type Failed, isFailed, type Outcome } from "../../../lib/screen/outcome";
+import { isFailed, type Outcome, refusal } from "../../../lib/screen/outcome";
 import { type AttributionCorrection, queuedAttribution } from "./fields";
 
 export interface Aftermath {
@@ -22,10 +23,6 @@ export const pathOf = (entity: HiringEntity, { id }: HiringCard) => `/api/${enti
 /** Such a card never falls back to a direct write, not even when its lease has run out. */
 export function isLeased(card: HiringCard): boolean {
   return Boolean(card._offlineCommandOperations && card.offlineCommandState);
-}
-
-export function refusal(message: string): Failed {
-  return { kind: "refused", key: "", message, status: 0, code: "", reply: {} };
 }
 
 export function correctionFields(card: HiringCard, correction: AttributionCorrection | undefined): Body {

@@ -6,7 +6,8 @@ import type { OutboxEntry } from "../../../contracts/outbox";
 import { operationDomain } from "../../../lib/domain/offline-catalogue";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { createIntentKeys, fingerprintOf } from "../../../lib/screen/intent-keys";
-import type { Failed, Outcome } from "../../../lib/screen/outcome";
+import type { Outcome } from "../../../lib/screen/outcome";
+import { refusal } from "../../../lib/screen/outcome";
 
 export interface InventoryCommand extends Pick<Write, "path" | "control" | "key"> {
   /** A name of the offline catalogue: "inventory.move". */
@@ -31,10 +32,6 @@ export interface InventoryCommand extends Pick<Write, "path" | "control" | "key"
 export type Send = (command: InventoryCommand) => Promise<Outcome>;
 
 const STILL_WAITS = "Прежнее изменение ещё ждёт отправки. Дождись его и повтори";
-
-function refusal(message: string): Failed {
-  return { kind: "refused", key: "", message, status: 0, code: "", reply: {} };
-}
 
 async function queuedOf({ entityKey, city }: InventoryCommand): Promise<OutboxEntry[]> {
   const entries = (await globalThis.TarkelPWA?.pwaQueueAll()) ?? [];

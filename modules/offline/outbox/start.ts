@@ -1,5 +1,6 @@
 import { warnOnFailure } from "../../../lib/async";
 import { globals } from "../../../lib/globals";
+import { ACCOUNT_CHANGING } from "../../../lib/net/account-change";
 import { latePage } from "../../../lib/net/late-page";
 import { FLUSH_OUTBOX } from "../../../lib/net/shell-cache";
 import { asRecord, errorMessage } from "../../../lib/parse";
@@ -10,8 +11,6 @@ import { pwaDistrustIdentity, pwaHiringRememberIdentity } from "./identity-recor
 import { pwaFlushQueue, sweepSpentRows } from "./sending";
 import { cancelRetryTimer, host, PWA, pwaRefreshChip } from "./state";
 import { pwaStorageInspect } from "./storage-status";
-
-const ACCOUNT_CHANGING = "tarkel:account-changing";
 
 const loadWarmUp = () => import("../shell/warm-up");
 

@@ -2,7 +2,7 @@
 import type { SignedInProfile } from "../../../contracts/profile";
 import type { AppState } from "../../../contracts/state";
 import { canonicalJson } from "../../../lib/canonical-json";
-import { isUserId } from "../../../lib/domain/identity";
+import { GRANT, isUserId } from "../../../lib/domain/identity";
 import { asRecord, asText } from "../../../lib/parse";
 import { isText } from "./shapes";
 import { words } from "./words";
@@ -21,7 +21,6 @@ export interface Owner {
   employee: boolean;
 }
 
-const GRANT_FORMS = /^(can_|is_|regional_|allowed_|read_only)|Epoch$/;
 const GRANT_KEYS = words(`role access_role hiring_only admin regional cities emp_city city city_code employee_city
   permissions grants role_permissions temporary_cities`);
 
@@ -56,7 +55,7 @@ export function profileScope(profile: SignedInProfile | null | undefined): Profi
   if (!profile || !principal(profile)) return null;
   const fields = asRecord(profile);
   const grants = Object.keys(fields)
-    .filter((key) => fields[key] !== undefined && (GRANT_FORMS.test(key) || GRANT_KEYS.has(key)))
+    .filter((key) => fields[key] !== undefined && (GRANT.test(key) || GRANT_KEYS.has(key)))
     .sort()
     .map((key): [string, unknown] => [key, Array.isArray(fields[key]) ? [...fields[key]].sort() : fields[key]]);
   const listed = Array.isArray(fields.cities) ? fields.cities.map(String) : [];

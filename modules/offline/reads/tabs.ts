@@ -1,5 +1,6 @@
 // What the tabs of one device tell each other. Every message goes by channel and by local storage, since either can
 // be missing; hearing it twice does no harm.
+import { ACCOUNT_CHANGING } from "../../../lib/net/account-change";
 import { asNumber, asRecord, isRecord, parseJson } from "../../../lib/parse";
 import { REVOKE_KEY, SAVED_READS } from "../../../lib/saved-reads-revoke";
 import { writeStoredJson } from "../../../lib/storage";
@@ -19,8 +20,6 @@ interface Listeners {
 }
 
 export type Tabs = ReturnType<typeof connectTabs>;
-
-const ACCOUNT_CHANGING = "tarkel:account-changing";
 
 export function connectTabs(on: Listeners, signal?: AbortSignal) {
   const channel = globalThis.BroadcastChannel && new BroadcastChannel(SAVED_READS);

@@ -5,6 +5,7 @@ import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { marksHtml } from "../../../lib/dom/marks";
 import { patch } from "../../../lib/dom/patch";
+import { filesText } from "../../../lib/domain/counts";
 import { asRecords, asText } from "../../../lib/parse";
 import { bindActions } from "../../../lib/screen/actions";
 import { saveFile } from "../../../lib/screen/files/download";
@@ -85,7 +86,7 @@ export function createDocuments(visit: Visit, place: HTMLElement): Contents {
     const [files, inner] = [fileCount, directories.length];
     return html`<article class="card offline-entry" data-key="folder ${id}">
       <h4>${typed(name)}</h4>
-      <p class="caption">Полная папка · <span>${files} ${pluralize(files, "файл", "файла", "файлов")}</span> · <span>${inner} ${pluralize(inner, "папка", "папки", "папок")}</span></p>
+      <p class="caption">Полная папка · <span>${filesText(files)}</span> · <span>${inner} ${pluralize(inner, "папка", "папки", "папок")}</span></p>
       <div class="toolbar">${buttonHtml({ label: "Скачать сохранённую папку ZIP", icon: "download", marks: { "data-saved-folder": id } })}</div>
     </article>`;
   }

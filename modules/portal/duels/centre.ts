@@ -3,7 +3,6 @@ import type { CityDuel, DuelParticipant, PhotographerDuel } from "../../../contr
 import type { PortalDuelsReply } from "../../../contracts/portal-duels";
 import type { Reply } from "../../../contracts/reply";
 import { isRecord } from "../../../lib/parse";
-import { pluralize } from "../../../lib/text";
 import { fmtRub } from "../cabinet";
 
 export const DUELS_PATH = "/api/my/duels";
@@ -67,10 +66,6 @@ export function targetCheck(me: Pick<DuelParticipant, "revenue" | "averageCheck"
 
 export function signedMoney(amount: number): string {
   return amount > 0 ? `+${fmtRub(amount)}` : fmtRub(amount);
-}
-
-export function arenaCheckNoun(count: number): string {
-  return pluralize(count, "чек", "чека", "чеков");
 }
 
 export function clockWindow(start: string, end: string): string {

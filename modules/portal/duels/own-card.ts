@@ -1,9 +1,11 @@
 // The photographer's own money duel. Nobody else's salary is in it: the server sends none.
+
 import type { DuelParticipant, PhotographerDuel } from "../../../contracts/arena";
 import type { Html } from "../../../contracts/html";
 import { dotted } from "../../../lib/dom/dotted";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { pluralChecks } from "../../../lib/domain/checks";
 import { dottedDate } from "../../../lib/domain/dates";
 import {
   factRowHtml,
@@ -17,16 +19,7 @@ import {
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import type { Fact } from "../../../lib/screen/look/figures";
 import { fmtRub } from "../cabinet";
-import {
-  arenaCheckNoun,
-  awaitsOwnWord,
-  type Controls,
-  clockWindow,
-  hasWon,
-  type Showdown,
-  signedMoney,
-  targetCheck,
-} from "./centre";
+import { awaitsOwnWord, type Controls, clockWindow, hasWon, type Showdown, signedMoney, targetCheck } from "./centre";
 
 const STATUSES = {
   pending: ["Ожидает подтверждения", "warn"],
@@ -104,7 +97,7 @@ function duelMotivationHtml({ me, other }: Showdown): Html {
 }
 
 function resultHtml({ duel, me, other }: Showdown): Html {
-  const checks = `${me.checkCount} ${arenaCheckNoun(me.checkCount)}`;
+  const checks = `${me.checkCount} ${pluralChecks(me.checkCount)}`;
   const advice =
     me.averageCheck >= other.averageCheck
       ? "Средний чек не ниже соперника — сохрани этот подход."

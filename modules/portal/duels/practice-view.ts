@@ -1,10 +1,12 @@
 // Practice: half an hour for the larger number of checks, without money. The server says what may be done.
+
 import type { PracticeMatch } from "../../../contracts/arena";
 import type { Html } from "../../../contracts/html";
 import type { ArenaPracticeReply, PracticeOpponent } from "../../../contracts/portal-duels";
 import { dotted } from "../../../lib/dom/dotted";
 import { type HtmlValue, html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { pluralChecks } from "../../../lib/domain/checks";
 import { cityWallClock, parseTimestamp } from "../../../lib/domain/dates";
 import { levelOfCode } from "../../../lib/domain/levels";
 import { matchHtml, matchStatusHtml } from "../../../lib/screen/look/contest";
@@ -12,7 +14,6 @@ import { buttonHtml } from "../../../lib/screen/look/controls";
 import { panelHtml } from "../../../lib/screen/look/panels";
 import { personHtml } from "../../../lib/screen/look/person";
 import { fmtRub, portalTz } from "../cabinet";
-import { arenaCheckNoun } from "./centre";
 
 export const PRACTICE_MINUTES = 30;
 const PROPOSED = 3;
@@ -56,7 +57,7 @@ function resultHtml(match: PracticeMatch, reply: ArenaPracticeReply, selfId: str
   const me = match.participants.find(({ employeeId }) => employeeId === selfId);
   const again = freeOpponent(reply, match.participants.find((person) => person !== me)?.employeeId);
   const outcome = match.winnerEmployeeId === selfId ? "Победа в тренировке" : "Тренировка завершена";
-  const checks = me && `${me.score} ${arenaCheckNoun(me.score)}`;
+  const checks = me && `${me.score} ${pluralChecks(me.score)}`;
   const sentences = [
     checks && `У тебя ${checks} за ${match.durationMinutes || PRACTICE_MINUTES} минут.`,
     "Денежных удержаний нет.",
@@ -89,7 +90,7 @@ function practiceCardHtml(match: PracticeMatch, reply: ArenaPracticeReply, selfI
   const [status, tone] = STATUSES[match.status];
   const scores = match.participants.map(
     ({ name, score }) =>
-      html`<p>${typed(name || "Фотограф")}<strong class="figure">${`${score} ${arenaCheckNoun(score)}`}</strong></p>`,
+      html`<p>${typed(name || "Фотограф")}<strong class="figure">${`${score} ${pluralChecks(score)}`}</strong></p>`,
   );
   const actions = PRACTICE_ACTIONS.filter(({ flag }) => match[flag]).map(({ action, label, kind }) =>
     buttonHtml({

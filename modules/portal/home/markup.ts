@@ -5,8 +5,8 @@ import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { type Marks, marksHtml } from "../../../lib/dom/marks";
+import { checksText } from "../../../lib/domain/counts";
 import { avatarHue } from "../../../lib/domain/people";
-import { pluralize } from "../../../lib/text";
 import { fmtRub, portalTz } from "../cabinet";
 import { barHtml, clampPercent, toneOfPlan } from "../figures";
 import { portalTabAvailable } from "../frame/tab-table";
@@ -58,7 +58,7 @@ function subLine({ startTime, endTime, level, checksCount }: PortalHomeShift): s
   return [
     [startTime, endTime].filter(Boolean).join(" — "),
     level && `уровень ${level}`,
-    checksCount === undefined ? "" : `${checksCount} ${pluralize(checksCount, "чек", "чека", "чеков")}`,
+    checksCount === undefined ? "" : checksText(checksCount),
   ].filter(Boolean);
 }
 

@@ -1,10 +1,12 @@
 // The classic dashboard's blocks.
+
 import type { Html } from "../../../contracts/html";
 import type { PortalEarningsLive, PortalMenteeItem, PortalStatsReply } from "../../../contracts/portal-today";
 import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
+import { checksText } from "../../../lib/domain/counts";
 import { CODE_TO_LEVEL } from "../../../lib/domain/levels";
 import { pluralize } from "../../../lib/text";
 import { fmtRub } from "../cabinet";
@@ -104,7 +106,7 @@ function menteeHtml(mentee: PortalMenteeItem): Html {
   return html`<div class="today-mentee">
     <div class="portal-person">
       <p><b>${name ? typed(name) : "ПД"}</b><span class="note">${location ? typed(location) : "Точка не указана"}</span></p>
-      <p><b>${fmtRub(revenue)}</b><span class="note">${checksCount} ${pluralize(checksCount, "чек", "чека", "чеков")}</span></p>
+      <p><b>${fmtRub(revenue)}</b><span class="note">${checksText(checksCount)}</span></p>
     </div>
     <div class="${classes("today-timer", tone)}" data-mentee-last>${icon(ended ? "circle-check" : "timer")}${dotted(text)}</div>
   </div>`;

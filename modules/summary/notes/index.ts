@@ -5,6 +5,7 @@ import { closest } from "../../../lib/dom/dom";
 import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { classes, marksHtml } from "../../../lib/dom/marks";
+import { ACCOUNT_CHANGING } from "../../../lib/net/account-change";
 import { bindActions } from "../../../lib/screen/actions";
 import type { Part, Summary } from "../context";
 import type { Day } from "../month/model";
@@ -18,8 +19,6 @@ export interface Notes extends Part {
   /** Puts what is being typed into the outbox. What cannot go there stays a draft, so it never holds the person. */
   settle(): Promise<true>;
 }
-
-const ACCOUNT_CHANGING = "tarkel:account-changing";
 
 /** Not the moment between the outbox and the server, which every note passes. */
 function isHeldUp(row: LocalNote): boolean {

@@ -5,10 +5,11 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes, marksHtml } from "../../../lib/dom/marks";
 import { bindActions } from "../../../lib/screen/actions";
+import { withBlockShown } from "../../../lib/screen/block-manager";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import type { Summary } from "../context";
 import { type Column, LOCKED_COLUMN } from "./columns";
-import { type ColumnPrefs, isShown, NO_PREFS, withMoved, withShown, withWidth } from "./prefs";
+import { type ColumnPrefs, isShown, NO_PREFS, withMoved, withWidth } from "./prefs";
 
 /** How near to a heading's right edge the mouse takes hold of it. */
 const EDGE = 8;
@@ -60,7 +61,7 @@ export function bindColumnEditor({ host }: Summary, editor: HTMLElement, change:
   editor.addEventListener("dragend", end, { signal });
   bindActions(host, editor, {
     click: { "colcfg-reset": () => change(() => NO_PREFS) },
-    change: { "column-shown": (key, box) => change((prefs) => withShown(prefs, key, box.matches(":checked"))) },
+    change: { "column-shown": (key, box) => change((prefs) => withBlockShown(prefs, key, box.matches(":checked"))) },
   });
 }
 

@@ -44,11 +44,6 @@ export function isShown({ hidden }: ColumnPrefs, key: string): boolean {
   return key === LOCKED_COLUMN || !hidden.includes(key);
 }
 
-export function withShown(prefs: ColumnPrefs, key: string, shown: boolean): ColumnPrefs {
-  const others = prefs.hidden.filter((hidden) => hidden !== key);
-  return { ...prefs, hidden: shown ? others : [...others, key] };
-}
-
 export function withMoved(prefs: ColumnPrefs, moved: string, before: string): ColumnPrefs {
   if (moved === before || before === LOCKED_COLUMN) return prefs;
   const others = orderedColumns(prefs).filter(({ key }) => key !== LOCKED_COLUMN && key !== moved);

@@ -2,7 +2,7 @@ import type { Html } from "../../../contracts/html";
 import type { TaskFile, TaskPerson, TaskPriority, TaskRecord } from "../../../contracts/tasks";
 import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { MONTHS_GENITIVE } from "../../../lib/domain/calendar";
+import { dayAndMonth } from "../../../lib/domain/calendar";
 import { addDaysIso, isIsoDate } from "../../../lib/domain/dates";
 import { brWhen } from "../../../lib/domain/moments";
 import { photoUrlOf } from "../../../lib/domain/people";
@@ -45,9 +45,7 @@ export const statusChipHtml = ({ status }: Pick<TaskRecord, "status">): Html =>
 
 /** «5 января». */
 function dateShort(iso: string): string {
-  if (!isIsoDate(iso)) return iso;
-  const [, month = 1, day] = iso.split("-").map(Number);
-  return `${day} ${MONTHS_GENITIVE[month - 1]}`;
+  return isIsoDate(iso) ? dayAndMonth(iso) : iso;
 }
 
 function daysBetween(from: string, to: string): number {

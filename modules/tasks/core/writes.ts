@@ -8,7 +8,7 @@ import { SINGLE_TASK_ACTIONS } from "../../../lib/domain/task-words";
 import { asRecord } from "../../../lib/parse";
 import { createCommand, type Write } from "../../../lib/screen/command";
 import { followWrite } from "../../../lib/screen/follow";
-import { type Accepted, isFailed, type Outcome, type Queued } from "../../../lib/screen/outcome";
+import { type Accepted, isFailed, type Outcome, type Queued, refusal } from "../../../lib/screen/outcome";
 import { parseTask } from "./parse";
 import { taskIdOf } from "./waiting";
 
@@ -79,10 +79,6 @@ function changedFields(opened: TaskRecord, body: TaskEditBody): TaskEditBody {
 export function createWrites({ host, applied }: Parts) {
   const command = createCommand(host, { failure: FAILURE });
   const comments = createCommand(host, { failure: FAILURE, keyField: "client_key" });
-
-  function refusal(message: string): Outcome {
-    return { kind: "refused", key: "", message, status: 0, code: "", reply: {} };
-  }
 
   const isAnothers = (task: TaskRecord | PinnedTask) =>
     "_offlineActorRef" in task && task._offlineActorRef !== currentActor();

@@ -3,6 +3,7 @@ import type { Html } from "../../../contracts/html";
 import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { dottedDate } from "../../../lib/domain/dates";
+import { formatMinor } from "../../../lib/domain/money";
 import { globals } from "../../../lib/globals";
 import { state } from "../page";
 import { checkDeliveryTime, isFromTelegram, sourceMessageLink } from "./incident-rules";
@@ -36,14 +37,7 @@ export function sourceTime(stamp: string, city: string): string {
 /** Unlike other sums this one keeps its kopecks: it is compared with the message that it came from. */
 export function checkDeliveryMoney({ city, amount }: { city: string; amount: number }): string {
   const { currency, locale } = globals.cityMoneyMeta(city);
-  const digits = Number.isInteger(amount) ? 0 : 2;
-  return amount.toLocaleString(locale, {
-    style: "currency",
-    currency,
-    currencyDisplay: "narrowSymbol",
-    minimumFractionDigits: digits,
-    maximumFractionDigits: digits,
-  });
+  return formatMinor(amount * 100, currency, locale);
 }
 
 export function nameHtml(name: string, unknown: string): Html {

@@ -1,6 +1,7 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { OutboxEntry, WriteBody } from "../../../contracts/outbox";
 import type { Reply } from "../../../contracts/reply";
+import { retryPauseMs } from "../../../lib/async";
 import { isMoneyText, parseMoney } from "../../../lib/domain/money";
 import { asNumber, asText, errorMessage } from "../../../lib/parse";
 import { hasBeenRefused, refusalOf } from "../commands/outbox";
@@ -14,7 +15,6 @@ import {
   postTimed,
   QUEUED_ON_DEVICE,
   queueOffline,
-  retryPauseMs,
   SAVE_PAUSE_MS,
   TransientError,
   WAIT_FOR_QUEUE,

@@ -5,12 +5,12 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { paint, paintText } from "../../../lib/dom/paint";
 import { type Period, payrollRange } from "../../../lib/domain/calendar";
+import { daysText } from "../../../lib/domain/counts";
 import { cityDateIso } from "../../../lib/domain/dates";
 import { shiftsInWords } from "../../../lib/domain/shift-figures";
 import { globals } from "../../../lib/globals";
 import { accepted, isSavedCopy, readJson } from "../../../lib/net/api";
 import { errorMessage } from "../../../lib/parse";
-import { pluralize } from "../../../lib/text";
 import { elements, engine, host, state } from "../page";
 import { renderBetaView } from "../view/board";
 import { parseWorkRange, rangeTableHtml, type WorkRange } from "./range-table";
@@ -36,7 +36,7 @@ function showMode(): void {
 function renderWorkRange({ from, to, totalExits, totalRevenue, days }: WorkRange): void {
   const { formatDayShort, formatMoney } = globals;
   const { rangeViewTitle, rangeViewMeta, rangeViewEmpty, rangeViewBody } = elements;
-  const dayCount = `${days.length} ${pluralize(days.length, "день", "дня", "дней")}`;
+  const dayCount = daysText(days.length);
   paintText(rangeViewTitle, `Выходы: ${formatDayShort(from)} — ${formatDayShort(to)}`);
   paintText(rangeViewMeta, `${shiftsInWords(totalExits)} · ${formatMoney(totalRevenue)} сбор · ${dayCount}`);
   rangeViewEmpty.toggleAttribute("hidden", days.length > 0);

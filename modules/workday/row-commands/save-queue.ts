@@ -1,9 +1,10 @@
 import type { StillCurrent } from "../../../contracts/globals/shell";
 import type { WorkdayRow } from "../../../contracts/workday";
+import { retryPauseMs } from "../../../lib/async";
 import { parseMoney } from "../../../lib/domain/money";
 import { hasConflict } from "../../../lib/domain/workday-row";
 import type { Timer, WorkdayContext } from "../context";
-import { retryPauseMs, SAVE_PAUSE_MS } from "../writes";
+import { SAVE_PAUSE_MS } from "../writes";
 import { createRowSaver, type SaveOutcome } from "./save-row";
 
 /** What the page remembers about a row besides the marks that go into the draft. */
