@@ -31,11 +31,17 @@ interface Typed {
 }
 
 const OTHER_AMOUNT = "Эта выплата уже записана на другую сумму — список обновлён. Проверь и повтори при необходимости.";
-const PAID_MEANWHILE =
-  "Пока окно было открыто, этому сотруднику уже провели выплату — список обновлён. Проверь и повтори при необходимости.";
+/** By the server's code. The sum that the dialog offered is wrong by now. */
+const OUTDATED: Readonly<Record<string, string>> = {
+  PAYOUTS_CHANGED:
+    "Пока окно было открыто, этому сотруднику уже провели выплату — список обновлён. Проверь и повтори при необходимости.",
+  PAY_CHANGED:
+    "Пока окно было открыто, сумма к выплате изменилась — список обновлён. Проверь и повтори при необходимости.",
+};
 
 function failureText({ code, message }: Failed): string {
-  if (code === "PAYOUTS_CHANGED") return PAID_MEANWHILE;
+  const outdated = OUTDATED[code];
+  if (outdated) return outdated;
   return /другую сумму/i.test(message) ? OTHER_AMOUNT : `Не удалось провести выплату: ${message}`;
 }
 
@@ -84,8 +90,8 @@ export function createPayoutDialog({ host, period, reload }: Payroll): (row: Pay
     const card = payrollEmpByName(host, name);
     const payee = card ? { employee_id: card.id } : { employee_name: name };
     const { row, city, period: paidFor } = opening;
-    const known_paid = row.paid + row.paidOverlapping;
-    const body = { city, amount, note, known_paid, ...payrollPayoutPeriod(paidFor), ...payee };
+    const known = { known_paid: row.paid + row.paidOverlapping, known_payout: row.payout };
+    const body = { city, amount, note, ...known, ...payrollPayoutPeriod(paidFor), ...payee };
     const outcome = await pay.send({ path: "/api/payroll/payout", body, key: opening.clientKey });
     if (!isFailed(outcome)) return outcome;
     return { ...outcome, message: failureText(outcome) };
@@ -105,7 +111,7 @@ export function createPayoutDialog({ host, period, reload }: Payroll): (row: Pay
       return reload();
     },
     failed({ message }) {
-      if (message === OTHER_AMOUNT || message === PAID_MEANWHILE) dialog.close();
+      if (message === OTHER_AMOUNT || Object.values(OUTDATED).includes(message)) dialog.close();
       // Also after no answer: whoever gives up and opens the row anew must see the payout if it went through.
       void reload();
     },

@@ -133,6 +133,16 @@ test("a colleague's payout since the dialog was opened is not paid a second time
   await expect.poll(() => textOf(cell("status"))).toContain("Частично");
 });
 
+test("a sum that a colleague's correction has outdated is not paid", async () => {
+  const { server, toasts } = await mountScreen("payroll", "manager");
+  await press(`Выплатить ${NAME}`);
+  const reopening = { city: "severogorsk", date: "2026-07-15", reason: "сверка" };
+  expect((await server.api("owner").post("/api/work-day/reopen", reopening)).status).toBe(200);
+  await press("Выплатить");
+  await expect.poll(() => toasts.at(-1)).toContain("сумма к выплате изменилась — список обновлён");
+  expect([at("#payoutDialog[open]"), await ownPayouts(server)]).toEqual([null, []]);
+});
+
 test("a payout's comment is corrected in the history", async () => {
   const { toasts } = await mountScreen("payroll", "manager");
   await press("Выплаты");

@@ -72,12 +72,20 @@ function readPayee(city: City, input: Body, period: Period): Person {
   throw new Refusal(404, "Сотрудник не найден");
 }
 
-/** The sum offered was what was left after `known_paid`. If somebody has paid since, it would be paid twice. */
-function demandKnownPayouts({ input }: Call, city: City, { name }: Person, period: Period): void {
-  if (input.known_paid === undefined) return;
-  const paid = totalPaid(payoutsWithin(city, name, period));
-  if (Math.round(decimalOf(input.known_paid) * 100) === Math.round(paid * 100)) return;
-  throw new Refusal(409, "Пока окно было открыто, этому сотруднику уже провели выплату", { code: "PAYOUTS_CHANGED" });
+/**
+ * The sum offered was what `known_paid` had left of `known_payout`. If somebody has paid since, it would be paid twice,
+ * and if a day was corrected, another sum is owed.
+ */
+function demandKnownFigures({ input }: Call, city: City, { name }: Person, period: Period): void {
+  const isKnown = (known: unknown, present: number) =>
+    known === undefined || Math.round(decimalOf(known) * 100) === Math.round(present * 100);
+  if (!isKnown(input.known_paid, totalPaid(payoutsWithin(city, name, period)))) {
+    throw new Refusal(409, "Пока окно было открыто, этому сотруднику уже провели выплату", { code: "PAYOUTS_CHANGED" });
+  }
+  if (input.known_payout === undefined) return;
+  const row = payrollOf(city, period).rows.find(({ employee }) => nameKey(employee) === nameKey(name));
+  if (isKnown(input.known_payout, row?.payout ?? 0)) return;
+  throw new Refusal(409, "Пока окно было открыто, сумма к выплате изменилась", { code: "PAY_CHANGED" });
 }
 
 /** The key stands for one opening of the dialog, in which the note may have been retyped before a second press. */
@@ -96,7 +104,7 @@ function pay(call: Call, city: City): { payout: Payout; dedup: boolean } {
     if (known.amount !== amount) throw new Refusal(409, "Эта выплата уже записана на другую сумму");
     return { payout: known, dedup: true };
   }
-  demandKnownPayouts(call, city, person, period);
+  demandKnownFigures(call, city, person, period);
   const note = readText(input.note, "Комментарий", NOTE_LENGTH).trim();
   const made = { paidAt: world.now(), paidByName: account.fullName, clientKey };
   const payout: Payout = { id: newId(world), ...person, ...period, amount, note, ...made };
