@@ -1,35 +1,15 @@
-import type { DayMetrics, SalaryRates } from "../contracts/salary";
+import type { DayMetrics } from "../contracts/salary";
 import { parseMoney } from "../lib/domain/money";
 import { referralBonus, SALARY_RATES_FALLBACK, shiftHours, shiftSalary, trainerShare } from "../lib/domain/salary";
+import { parseSalaryRates } from "../lib/domain/salary-rates";
 import { takingsOf } from "../lib/domain/workday-row";
 import { expose, globals } from "../lib/globals";
-import { asNumber, asRecord, isRecord } from "../lib/parse";
 import { state } from "./state";
 
 let newestRead = 0;
 
-function listsIn(record: unknown): [level: string, values: number[]][] {
-  return Object.entries(asRecord(record)).flatMap(([level, list]) =>
-    Array.isArray(list) ? [[level, list.map((value) => asNumber(value))]] : [],
-  );
-}
-
-function parseBounds(record: unknown): SalaryRates["bounds"] {
-  return Object.fromEntries(
-    listsIn(record).flatMap(([level, [lower, upper]]) =>
-      lower === undefined || upper === undefined ? [] : [[level, [lower, upper] as const]],
-    ),
-  );
-}
-
 function applySalaryRates(reply: unknown): void {
-  const { tiers, bounds, trainee } = asRecord(reply);
-  if (!isRecord(tiers)) return;
-  state.salaryRates = {
-    tiers: Object.fromEntries(listsIn(tiers).map(([level, percents]) => [level, percents.map((pct) => pct / 100)])),
-    bounds: parseBounds(bounds),
-    trainee: trainee === null ? 0 : asNumber(trainee, SALARY_RATES_FALLBACK.trainee * 100) / 100,
-  };
+  state.salaryRates = parseSalaryRates(reply) ?? state.salaryRates;
 }
 
 /** A failure shows nothing: the rates in use stay, and the server counts what is paid. */

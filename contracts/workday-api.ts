@@ -5,6 +5,7 @@ import type { CityDuelsOfDay, PhotographerDuel } from "./arena";
 import type { DayChecksSnapshot } from "./checks";
 import type { GameResult } from "./game";
 import type { OfflineCapabilityLease } from "./offline-operations";
+import type { RateValues } from "./rates";
 import type { RoutePoint } from "./workday";
 
 /** What a save may set. A member that is left out keeps its stored value; an empty one clears it. */
@@ -100,6 +101,8 @@ export interface WorkDayReply {
   shifts: WorkShift[];
   deletedShifts: DeletedWorkShift[];
   finance: WorkDayFinance;
+  /** Of a closed day, those that it keeps. */
+  salaryRates?: RateValues;
   addonDay: AddonDay;
   /** With the cancelled ones. */
   duels: PhotographerDuel[];

@@ -95,6 +95,8 @@ declare module "./state" {
     /** Absent until the city's rates are read; the built-in rates serve meanwhile. */
     salaryRates?: SalaryRates;
     salaryRatesCity?: string;
+    /** Those by which the shown day was closed. */
+    closedDayRates?: SalaryRates;
 
     /** "rev" or "time"; anything else keeps the order in which the shifts were added. */
     _betaSort: string;

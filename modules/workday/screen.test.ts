@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
+import { find, textOf } from "../../tests/support/on-page";
 
 test("a live reload reads the day's checks before its shifts", async () => {
   const { server, reload } = await mountScreen("today", "manager");
@@ -12,4 +15,15 @@ test("a live reload reads the day's checks before its shifts", async () => {
   held.off();
   await reloading;
   expect(dayReads()).toBe(before + 1);
+});
+
+test("a closed day's cards keep the pay by which it was closed", async () => {
+  const server = startInProcess();
+  const owner = server.api("owner");
+  await owner.post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });
+  await owner.post("/api/rates", { city: "severogorsk", tiers: { ПРО: [70, 80, 90] } });
+  await mountScreen("today", "manager", { server });
+  await userEvent.click(find(".beta-row [data-beta-toggle]"));
+  expect(textOf(".beta-row")).toContain("Анна Ветрова");
+  expect(textOf('.beta-row [data-computed="totalSalary"]')).toBe("5 900 ₽");
 });

@@ -2,6 +2,7 @@ import type { Reply } from "../../../contracts/reply";
 import type { WorkdayRow, WorkdayScope } from "../../../contracts/workday";
 import { parseAddonDay } from "../../../lib/domain/addons";
 import { parseMoney } from "../../../lib/domain/money";
+import { parseSalaryRates } from "../../../lib/domain/salary-rates";
 import { rowIsEmpty } from "../../../lib/domain/workday-row";
 import { asRecord, asRecords } from "../../../lib/parse";
 import type { WorkdayContext } from "../context";
@@ -48,6 +49,7 @@ export function admitDay(context: WorkdayContext, reply: Reply, scope: WorkdaySc
 
   state.dayClosedPersisted = asRecord(reply.day).status === "closed";
   state.dayStatus = state.dayClosedPersisted ? "closed" : "open";
+  state.closedDayRates = state.dayClosedPersisted ? parseSalaryRates(reply.salaryRates) : undefined;
   takeDayIdentity(context, reply, scope);
   if (state.dayClosedPersisted) {
     const { rows, unsent } = rowsOfClosedDay(before, shifts);

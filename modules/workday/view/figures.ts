@@ -1,9 +1,8 @@
 import type { WorkdayRow } from "../../../contracts/workday";
 import { BUSINESS_DAY_START_HOUR, cityWallClock } from "../../../lib/domain/dates";
 import { groupedDigits, isMoneyText, parseMoney, sumOf } from "../../../lib/domain/money";
-import { shiftHours } from "../../../lib/domain/salary";
+import { referralBonus, shiftHours, shiftSalary, trainerShare } from "../../../lib/domain/salary";
 import { rowIsEmpty, takingsOf } from "../../../lib/domain/workday-row";
-import { globals } from "../../../lib/globals";
 import { host, state } from "../page";
 
 const MINUTE_MS = 60_000;
@@ -31,9 +30,10 @@ export function typedAmount(text: string): number {
 /** Each amount is rounded for its own shift, as the server does before it sums them. */
 export function shiftMoney(row: WorkdayRow) {
   const takings = takingsOf(row);
-  const salary = Math.round(globals.calculateSalary(row.status, takings));
-  const trainer = Math.round(globals.calculateTraineeSalary(row, takings));
-  const referral = globals.calculateReferralBonus(row, takings);
+  const rates = state.closedDayRates ?? state.salaryRates;
+  const salary = Math.round(shiftSalary(row.status, takings, rates));
+  const trainer = Math.round(trainerShare(row.status, takings, rates));
+  const referral = referralBonus(row, takings);
   const net = takings - salary - trainer - referral - typedAmount(row.bonus);
   return { takings, salary, trainer, referral, net };
 }
