@@ -1,5 +1,6 @@
 // What the speed of all other screens rests on, counted: times would only tell how busy the machine is.
 import type { Page } from "@playwright/test";
+import { raiseCursor } from "../server/ground/live-cursor";
 import { expect, test } from "./support/app";
 
 function goTo(page: Page, route: string): Promise<void> {
@@ -16,15 +17,13 @@ function goTo(page: Page, route: string): Promise<void> {
   }, route);
 }
 
-test("going back to a screen searches no part of the document that is out of sight", async ({ app }) => {
-  const page = await app.open("owner", { route: "team" });
-  for (const route of ["tasks", "team"]) await goTo(page, route);
-
-  await page.evaluate(() => {
-    const searches: string[] = [];
-    Reflect.set(window, "wholeSearches", searches);
+/** Notes what is dear on a page that has many screens, until it is asked for. */
+function watchCosts(page: Page): Promise<void> {
+  return page.evaluate(() => {
+    const costs = { searches: [] as string[], signed: 0, measured: 0 };
+    Reflect.set(window, "costs", costs);
     const { querySelector, querySelectorAll } = Document.prototype;
-    const note = (selector: string) => selector.startsWith("#") || searches.push(selector);
+    const note = (selector: string) => selector.startsWith("#") || costs.searches.push(selector);
     Document.prototype.querySelectorAll = function (selector: string) {
       note(selector);
       return querySelectorAll.call(this, selector);
@@ -35,7 +34,52 @@ test("going back to a screen searches no part of the document that is out of sig
       if (!found) note(selector);
       return found;
     };
+    const { stringify } = JSON;
+    Reflect.set(JSON, "stringify", (...args: Parameters<typeof stringify>) => {
+      if (typeof args[1] === "function") costs.signed++;
+      return stringify(...args);
+    });
+    const { encode } = TextEncoder.prototype;
+    TextEncoder.prototype.encode = function (text) {
+      if (text && text.length > 5000) costs.measured++;
+      return encode.call(this, text);
+    };
   });
+}
+
+function takeCosts(page: Page) {
+  return page.evaluate(() => {
+    const costs = Reflect.get(window, "costs");
+    const taken = { ...costs, searches: [...costs.searches] };
+    Object.assign(costs, { searches: [], signed: 0, measured: 0 });
+    return taken;
+  });
+}
+
+test("going back to a screen searches nothing that is out of sight and compares no reply", async ({ app }) => {
+  const page = await app.open("owner", { route: "team" });
   for (const route of ["tasks", "team"]) await goTo(page, route);
-  expect(await page.evaluate(() => Reflect.get(window, "wholeSearches"))).toEqual([]);
+  await watchCosts(page);
+  for (const route of ["tasks", "team"]) await goTo(page, route);
+  expect(await takeCosts(page)).toMatchObject({ searches: [], signed: 0 });
+});
+
+test("a live refresh that finds nothing new searches nothing out of sight and stores no copy anew", async ({ app }) => {
+  const page = await app.open("owner", { route: "team" });
+  await watchCosts(page);
+  for (const route of ["summary", "home", "leads", "inventory"]) {
+    await goTo(page, route);
+    const tick = async () => {
+      raiseCursor(app.world, app.world.cities[0] ?? null);
+      await takeCosts(page);
+      await page.evaluate(async () => {
+        await Reflect.get(window, "liveSyncTick")();
+        // Copies are stored in an idle moment.
+        await new Promise((resolve) => setTimeout(resolve, 1000));
+      });
+      const { searches, measured } = await takeCosts(page);
+      return { searches, measured };
+    };
+    await expect.poll(tick, { message: route, timeout: 20_000 }).toEqual({ searches: [], measured: 0 });
+  }
 });

@@ -19,7 +19,7 @@ import type { Reply } from "../../contracts/reply";
 import { decodeReply, isSavedCopy, USUAL_LIMIT_MS } from "../net/api";
 import { liveSig } from "../net/live-signature";
 import { withinLimit, withRetries } from "../net/request";
-import { asNumber, errorMessage } from "../parse";
+import { asNumber, errorMessage, parseJson } from "../parse";
 import { type ReadMode, type ReadStatus, showReadNotice } from "./read-notice";
 
 export type ReadHost = Pick<Host, "transport" | "capture">;
@@ -89,8 +89,16 @@ interface Held<Data> {
   isSaved: boolean;
   /** Of the first page's reply; empty once the data was amended. */
   text: string;
-  signature: string;
+  /** Made when another text first asks whether it says the same. */
+  signature?: string;
   hasLaterPages?: boolean;
+}
+
+/** Replies differ in their stamps alone, most of the time. */
+function saysTheSame(kept: Held<unknown>, next: Held<unknown>, reply: Reply): boolean {
+  kept.signature ??= liveSig(parseJson(kept.text));
+  next.signature = liveSig(reply);
+  return kept.signature === next.signature;
 }
 
 interface Turn {
@@ -161,7 +169,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
   }
 
   function admit({ url, mode }: Turn, response: Response, text: string): boolean {
-    const unchanged = mode === "quiet" && response.ok && held?.signature ? held : undefined;
+    const unchanged = mode === "quiet" && response.ok && held?.text ? held : undefined;
     if (unchanged?.text === text) {
       if (!unchanged.isSaved) unchanged.at = Date.now();
       return !unchanged.isSaved;
@@ -172,16 +180,16 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
 
     const isSaved = isSavedCopy({ response, reply });
     const at = isSaved ? asNumber(reply.offlineSavedAt) : Date.now();
-    const next = { url, data: options.parse(reply), at, isSaved, text, signature: liveSig(reply) };
+    const next: Held<Data> = { url, data: options.parse(reply), at, isSaved, text };
     if (mode === "more" && held && options.pages) {
       const data = options.pages.join(held.data, next.data);
       hold({ ...held, data, hasLaterPages: true, ...(isSaved && { isSaved, at }) });
     } else if (isSaved && held && held.at > at) {
       // The device's copy is older than the screen, and must not take back what the server confirmed since.
       const repaints = mode !== "quiet" || !held.isSaved;
-      held = { ...held, isSaved, text: "", signature: "" };
+      held = { ...held, isSaved, text: "", signature: undefined };
       if (repaints) hold(held);
-    } else if (unchanged?.signature === next.signature) {
+    } else if (unchanged && saysTheSame(unchanged, next, reply)) {
       held = unchanged.hasLaterPages ? { ...unchanged, text, at } : next;
     } else {
       hold(next);
@@ -231,7 +239,7 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
     const overtaken = running;
     cancel();
     const ahead = url && mode === "load" && held?.url !== url ? options.readAhead?.() : undefined;
-    if (url && ahead) hold({ url, data: ahead, at: 0, isSaved: false, text: "", signature: "" });
+    if (url && ahead) hold({ url, data: ahead, at: 0, isSaved: false, text: "" });
     else if (held && held.url !== url) hold(undefined);
     if (mode !== "quiet" || failed?.url !== url) failed = undefined;
     if (!url || !address || !sameView()) {
@@ -285,7 +293,13 @@ export function createRead<Data>(host: ReadHost, options: ReadOptions<Data>): Re
       const kept = shown();
       if (!kept) return;
       cancel();
-      hold({ ...kept, data: change(kept.data), at: kept.isSaved ? kept.at : Date.now(), text: "", signature: "" });
+      hold({
+        ...kept,
+        data: change(kept.data),
+        at: kept.isSaved ? kept.at : Date.now(),
+        text: "",
+        signature: undefined,
+      });
       announce();
     },
     clear() {

@@ -83,9 +83,10 @@ interface Options {
   view: View;
   paint(): void;
   onStatus(status: ReadStatus): void;
+  onNews(): void;
 }
 
-export function createListing(host: Host, { view, paint, onStatus }: Options): Read<Listing> {
+export function createListing(host: Host, { view, paint, onStatus, onNews }: Options): Read<Listing> {
   const transport = driveTransport(host);
 
   function nextOf({ nextCursor }: Pick<Listing, "nextCursor">): string | undefined {
@@ -118,6 +119,7 @@ export function createListing(host: Host, { view, paint, onStatus }: Options): R
       complete: asLongAsShown,
       paint,
       onStatus,
+      onNews,
       failure: "Не удалось загрузить документы",
       pages: {
         next: nextOf,

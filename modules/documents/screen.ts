@@ -67,7 +67,7 @@ export default defineScreen({
     const presentation = createPresentation({ screen: "documents" });
     const picked = createPicked();
     const target = createTarget(host, view, elements);
-    const listing = createListing(host, { view, paint: renew, onStatus: showStatus });
+    const listing = createListing(host, { view, paint: renew, onStatus: showStatus, onNews: repaint });
     let stay: Visit | undefined;
     let shownCity: string | undefined;
     let figures: Listing | undefined;
@@ -184,7 +184,6 @@ export default defineScreen({
         lines: 4,
         retry: listing.reload,
       });
-      repaint();
     }
 
     function show(change: Partial<View>): Promise<boolean> {

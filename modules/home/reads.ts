@@ -1,7 +1,7 @@
 // The dashboard, My Day and the live board: by hand, and by the live refresh.
 import type { Host } from "../../contracts/host";
 import type { LiveReloadContext } from "../../contracts/live";
-import { createRead, type ReadOptions } from "../../lib/screen/read";
+import { createRead, type Read, type ReadOptions } from "../../lib/screen/read";
 import type { ReadStatus } from "../../lib/screen/read-notice";
 import {
   dashboardUrl,
@@ -31,17 +31,18 @@ export function createHomeReads(host: Host, date: () => string, listeners: ReadL
     let isQuiet = false;
     /** A load by hand has failed, and whatever brings the figures after all shows them as it would have. */
     let isOwed = false;
-    return createRead(host, {
+    const read: Read<Data> = createRead(host, {
       ...options,
       // A status follows every change of the data, and the page is painted then.
       paint() {
         hasNewFigures ||= isQuiet;
       },
-      onStatus({ loading, hasData, failure }) {
+      onStatus({ loading, failure }) {
         if (loading) [isQuiet, isOwed] = [loading === "quiet", failure?.mode === "load"];
-        listeners.dayChanged(isQuiet && !isOwed && hasData);
       },
+      onNews: () => listeners.dayChanged(isQuiet && !isOwed && read.status.hasData),
     });
+    return read;
   }
 
   const dashboard = dayRead({
@@ -60,7 +61,7 @@ export function createHomeReads(host: Host, date: () => string, listeners: ReadL
     url: () => liveBoardUrl(host.state),
     parse: parseLiveBoard,
     paint() {},
-    onStatus: listeners.liveChanged,
+    onNews: listeners.liveChanged,
     failure: LIVE_BOARD_MISSING,
     bare: true,
   });

@@ -1,6 +1,6 @@
 import type { StillCurrent } from "../../contracts/globals/shell";
 import { isEntryField } from "../../lib/dom/dom";
-import { partsInSight } from "../../lib/dom/in-sight";
+import { findInSight, partsInSight } from "../../lib/dom/in-sight";
 import type { LiveDeps } from "./live-deps";
 
 /** A quiet reload never repaints under somebody's hands. */
@@ -16,7 +16,21 @@ const IN_USE = [
   ".colcfg-item.dragging",
 ].join();
 
-const OPEN_DUEL_FORM = "#duelsPage :is(.duel-create-shell, .city-duel-create-shell, .duel-season-create)[open]";
+/** Kept current by the browser, which goes through the page for them only when the page has changed. */
+const CANDIDATES = [
+  document.getElementsByTagName("dialog"),
+  ...["colcfg-pop", "coledit-pop", "shift-status-menu", "block-dragging", "is-drag", "colcfg-item"].map((name) =>
+    document.getElementsByClassName(name),
+  ),
+];
+
+const OPEN_DUEL_FORM = ":is(.duel-create-shell, .city-duel-create-shell, .duel-season-create)[open]";
+
+function isAnythingInUse(route: string): boolean {
+  const used = CANDIDATES.flatMap((elements) => [...elements].filter((element) => element.matches(IN_USE)));
+  if (used.length && partsInSight().some((part) => used.some((element) => part.contains(element)))) return true;
+  return route === "duels" && Boolean(document.getElementById("duelsPage")?.querySelector(OPEN_DUEL_FORM));
+}
 
 export function liveEditingIn(editSel: string | undefined): boolean {
   const focused = document.activeElement;
@@ -26,8 +40,7 @@ export function liveEditingIn(editSel: string | undefined): boolean {
 /** On a route that names no edit containers, a field anywhere on the page holds it. */
 export function isHeld(deps: LiveDeps, route: string, editSel: string | undefined): boolean {
   if (liveEditingIn(editSel || "body") || Date.now() - deps.lastLiveEditAt < EDIT_GRACE_MS) return true;
-  const inUse = route === "duels" ? `${IN_USE},${OPEN_DUEL_FORM}` : IN_USE;
-  return partsInSight().some((part) => part.matches(inUse) || part.querySelector(inUse) !== null);
+  return isAnythingInUse(route);
 }
 
 /** The check that a reload asks before it paints. Once it has said no, it never says yes again. */
@@ -38,7 +51,7 @@ export function captureCanApply(
   isCurrent: StillCurrent,
 ): StillCurrent {
   const { lastLiveEditAt, liveEditGeneration } = deps;
-  const findHosts = () => (editSel ? [...document.querySelectorAll(editSel)] : []);
+  const findHosts = () => (editSel ? findInSight<Element>(editSel) : []);
   const hosts = findHosts();
   const hasSameHosts = () => {
     const now = findHosts();

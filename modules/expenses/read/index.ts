@@ -128,8 +128,8 @@ export function createBookRead(book: Book, { selectedIds, onData }: Hooks) {
     },
     onStatus({ failure }) {
       if (failure?.status === 401 || failure?.status === 403) latest = undefined;
-      book.repaint();
     },
+    onNews: book.repaint,
     notice: () => document.getElementById("financeNotice"),
     failure: "Не удалось загрузить расходы",
     skeletonLines: 3,

@@ -3,6 +3,7 @@ import type { Host } from "../../../contracts/host";
 import type { Reply } from "../../../contracts/reply";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
+import { findInSight } from "../../../lib/dom/in-sight";
 import { paint } from "../../../lib/dom/paint";
 import { withQuery } from "../../../lib/net/api";
 import { asNumber, asRecord, asRecords, asText } from "../../../lib/parse";
@@ -63,7 +64,7 @@ function createList<Data extends List>(
   function showStatus(status: ReadStatus): void {
     const { failure, hasData, savedAt } = status;
     const title = kind === "leads" && hasData ? LEADS_KEPT : FAILURES[kind];
-    for (const notice of document.querySelectorAll<HTMLElement>(`[data-hiring-notice="${kind}"]`)) {
+    for (const notice of findInSight(`[data-hiring-notice="${kind}"]`)) {
       showReadNotice(notice, status, { title, lines: 4, retry: () => read.reload() });
       if (savedAt !== undefined && !failure) paint(notice, savedNoteHtml(savedAt, read.data?.preparation));
     }
@@ -71,7 +72,6 @@ function createList<Data extends List>(
     if (isNews && kind === "interviews") host.toast(title, "error");
     else if (isNews && hasData) host.toast(title, "warn");
     toldOf = failure;
-    repaint();
   }
 
   const read: Read<Data> = createRead(
@@ -84,6 +84,7 @@ function createList<Data extends List>(
       },
       paint: repaint,
       onStatus: showStatus,
+      onNews: repaint,
       failure: FAILURES[kind],
     },
   );

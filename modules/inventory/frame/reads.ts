@@ -2,6 +2,7 @@
 import type { Host } from "../../../contracts/host";
 import type { EquipmentReply, RevisionReply, StockReply } from "../../../contracts/inventory";
 import type { Reply } from "../../../contracts/reply";
+import { findInSight } from "../../../lib/dom/in-sight";
 import { withQuery } from "../../../lib/net/api";
 import { createRead, type Read } from "../../../lib/screen/read";
 import { type ReadStatus, showReadNotice } from "../../../lib/screen/read-notice";
@@ -33,15 +34,14 @@ export function createReads(host: Host, repaint: () => void) {
 
     /** Quiet failures show too: nobody should count by a list that stands still. */
     function onStatus(status: ReadStatus): void {
-      const place = document.querySelector(`[data-inv-notice="${name}"]`);
+      const place = findInSight(`[data-inv-notice="${name}"]`)[0];
       const told = status.failure && { ...status.failure, mode: "load" as const };
       const title = status.hasData ? outdated : failure;
       showReadNotice(place, { ...status, failure: told }, { title, lines: undefined, retry: () => read.reload() });
-      repaint();
     }
 
     const url = () => (host.city.code() ? path(host.city.code()) : undefined);
-    const read = createRead<Answer>(host, { url, parse, paint() {}, onStatus, tries: TRIES, failure });
+    const read = createRead<Answer>(host, { url, parse, paint() {}, onStatus, onNews: repaint, tries: TRIES, failure });
     return read;
   }
 

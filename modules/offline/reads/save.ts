@@ -21,7 +21,9 @@ const MAX_BYTES = 6 * 1024 * 1024;
 const MAX_ITEM = 512 * 1024;
 const MAX_PAYROLL_ITEM = 2 * 1024 * 1024;
 const IDLE_PATIENCE_MS = 300;
-const REMEMBERED_ROWS = 4;
+/** A screen reads up to ten addresses at every tick. Together their texts stay small. */
+const REMEMBERED_ROWS = 12;
+const REMEMBERED_LETTERS = 1_000_000;
 /** A reply that only repeats the stored copy renews its time no more often than this. */
 const RENEWAL_GAP_MS = 30_000;
 
@@ -149,7 +151,12 @@ export function createSaver(fence: Fence, tabs: Tabs) {
     const row = buildRow(order, text, payload, projection);
     lastBuilt.delete(key);
     if (row) lastBuilt.set(key, { text, row });
-    for (const oldest of [...lastBuilt.keys()].slice(0, -REMEMBERED_ROWS)) lastBuilt.delete(oldest);
+    let letters = 0;
+    for (const [place, [built, { text: known }]] of [...lastBuilt].reverse().entries()) {
+      letters += known.length;
+      // The newest stays whatever its size.
+      if (place > 0 && (place >= REMEMBERED_ROWS || letters > REMEMBERED_LETTERS)) lastBuilt.delete(built);
+    }
     return row;
   }
 
