@@ -6,7 +6,7 @@ import { basename } from "node:path";
 import { ELEMENT_KINDS } from "../lib/dom/element-ids";
 import { CABINET_ENTRIES, moduleUrl, sheetUrl, versioned } from "../lib/net/module-files";
 import { ROUTES } from "../modules/routing/routes";
-import { classesOfTwoAreas, forbiddenImports, missingElements, routesWithoutPage } from "./build/checks";
+import { classesOfTwoAreas, forbiddenImports, importCircles, missingElements, routesWithoutPage } from "./build/checks";
 import { buildDictionaries } from "./build/dictionaries";
 import { findEntries } from "./build/entries";
 import { unknownIcons } from "./build/icons";
@@ -113,6 +113,7 @@ files.set("/areas.json", JSON.stringify({ build, entries: listed }));
 const allMarkup = [files.get("/index.html"), ...entries.map(({ markup }) => markup)].join("");
 problems.push(
   ...forbiddenImports(sources),
+  ...importCircles(sources),
   ...classesOfTwoAreas(readSources(["assets", "lib", "modules", "page"], /\.css$/)),
   ...unknownIcons(clientSources),
   ...missingElements(Object.keys(ELEMENT_KINDS), allMarkup),

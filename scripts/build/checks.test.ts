@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { classesOfTwoAreas, forbiddenImports, missingElements } from "./checks";
+import { classesOfTwoAreas, forbiddenImports, importCircles, missingElements } from "./checks";
 import { unknownIcons } from "./icons";
 
 it.each([
@@ -14,6 +14,15 @@ it.each([
 ])("%s importing %s is allowed: %s", (path, specifier, allowed) => {
   const text = `import {\n  type One,\n  two,\n} from "${specifier}";`;
   expect(forbiddenImports([{ path, text }])).toHaveLength(allowed ? 0 : 1);
+});
+
+it("names a circle of imports, but none that types or a later load close", () => {
+  const sources = [
+    { path: "lib/a/index.ts", text: 'import { b } from "../b";\nimport type { C } from "../c";' },
+    { path: "lib/b.ts", text: 'import {\n  type A,\n  a,\n} from "./a";' },
+    { path: "lib/c.ts", text: 'import { b } from "./b";\nconst later = () => import("./c");' },
+  ];
+  expect(importCircles(sources)).toEqual(["imports go in a circle: lib/a/index.ts → lib/b.ts → lib/a/index.ts"]);
 });
 
 it("names icons and elements that do not exist", () => {

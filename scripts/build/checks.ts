@@ -30,6 +30,31 @@ export function forbiddenImports(sources: readonly Source[]): string[] {
     );
 }
 
+/** `import type` leaves no import behind, and what is loaded at its first use closes no circle. */
+const IMPORTED_VALUES = /^(?:import|export)\b(?! type\b)[^;"`(=]*?\bfrom "([^"]+)"|^import "([^"]+)"/gm;
+
+/** Files that import each other in a ring start in an order that nobody has chosen. Names each ring once. */
+export function importCircles(sources: readonly Source[]): string[] {
+  const texts = new Map(sources.map(({ path, text }) => [path, text]));
+  const circles: string[] = [];
+  const settled = new Set<string>();
+
+  function follow(path: string, way: readonly string[]): void {
+    const start = way.indexOf(path);
+    if (start >= 0) circles.push(`imports go in a circle: ${[...way.slice(start), path].join(" → ")}`);
+    if (start >= 0 || settled.has(path)) return;
+    for (const specifier of captures(texts.get(path) ?? "", IMPORTED_VALUES)) {
+      const target = posix.join(posix.dirname(path), specifier);
+      const file = [target, `${target}.ts`, `${target}/index.ts`].find((name) => texts.has(name));
+      if (file) follow(file, [...way, path]);
+    }
+    settled.add(path);
+  }
+
+  for (const { path } of sources) if (path.endsWith(".ts")) follow(path, []);
+  return circles;
+}
+
 export function missingElements(ids: readonly string[], page: string): string[] {
   const onPage = captures(page, /\sid="([^"]+)"/g);
   const twice = onPage.filter((id, index) => onPage.indexOf(id) !== index);
