@@ -1,10 +1,5 @@
 // Messages to the staff: the composer and what became of the earlier ones, in one dialog of the team's page.
-import type {
-  BroadcastReply,
-  BroadcastsReply,
-  BroadcastTarget,
-  BroadcastTargetsReply,
-} from "../../contracts/broadcasts";
+import type { BroadcastTarget, BroadcastTargetsReply } from "../../contracts/broadcasts";
 import type { Host } from "../../contracts/host";
 import { defineEntry } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
@@ -13,11 +8,9 @@ import { icon } from "../../lib/dom/icon";
 import { paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
 import { cityTitleByCode } from "../../lib/domain/city";
-import { accepted, exchange } from "../../lib/net/api";
 import { errorMessage } from "../../lib/parse";
 import { bindActions } from "../../lib/screen/actions";
 import { createCommand } from "../../lib/screen/command";
-import { readDataUrl } from "../../lib/screen/files/content";
 import { chooseFiles, type FileLimits, flawOf, MEGABYTE } from "../../lib/screen/files/intake";
 import { followWrites } from "../../lib/screen/follow";
 import { pillsHtml, segmentsHtml, tabsHtml } from "../../lib/screen/look/controls";
@@ -27,8 +20,9 @@ import { createModal } from "../../lib/screen/modal";
 import { isFailed } from "../../lib/screen/outcome";
 import { createRead } from "../../lib/screen/read";
 import { pluralize } from "../../lib/text";
-import { type BroadcastDraft, channelNames, channelsOf, draftOf, reachOf, requestOf, selectedCities } from "./draft";
-import { historyHtml } from "./history";
+import { deliver, TARGETS } from "./delivery";
+import { type BroadcastDraft, channelNames, channelsOf, draftOf, reachOf, selectedCities } from "./draft";
+import { createSentMessages } from "./sent";
 import { type UnsentMessage, unsentHtml } from "./unsent";
 import "./broadcasts.css";
 
@@ -38,7 +32,6 @@ declare global {
   }
 }
 
-const TARGETS = "/api/broadcasts/targets";
 const POLL_MS = 10_000;
 const MOST_FOUND = 8;
 const MEDIA_HINT = "JPG, PNG или WebP · до 8 МБ";
@@ -90,11 +83,10 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
   let unsent: readonly UnsentMessage[] = [];
   /** The one that stands in the form again. */
   let taken: UnsentMessage | undefined;
-  let expandedId: number | undefined;
-  const details = new Map<number, BroadcastReply>();
   let poll: ReturnType<typeof setInterval> | undefined;
 
   const command = createCommand(host, { failure: "Не удалось сохранить рассылку" });
+  const sent = createSentMessages(host, elements.brList, elements.brNotice);
   const modal = createModal(host, dialog, { closed: () => clearInterval(poll) });
 
   const targets = createRead<BroadcastTargetsReply>(host, {
@@ -103,15 +95,6 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     paint: () => paintComposer(),
     failure: "Ошибка загрузки получателей",
     onStatus: ({ failure }) => failure && modal.isOpen() && host.toast(failure.message, "error"),
-  });
-
-  const sent = createRead<BroadcastsReply>(host, {
-    url: () => "/api/broadcasts",
-    parse: (reply) => reply as unknown as BroadcastsReply,
-    paint: () => paintHistory(),
-    notice: () => elements.brNotice,
-    failure: "Ошибка загрузки рассылок",
-    skeletonLines: 3,
   });
 
   function draft(): BroadcastDraft {
@@ -224,25 +207,6 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     paintReach();
   }
 
-  function paintHistory(): void {
-    patch(elements.brList, sent.data ? historyHtml(sent.data.items, { expandedId, details, cityTitle }) : html``);
-  }
-
-  async function loadDetail(id: number, isQuiet = true): Promise<void> {
-    try {
-      const reply = accepted(await exchange(host.transport, `/api/broadcasts/${id}`, { cache: "no-store" }), "Ошибка");
-      details.set(id, reply as unknown as BroadcastReply);
-    } catch (error) {
-      if (!isQuiet) host.toast(errorMessage(error, "Ошибка"), "error");
-    }
-    paintHistory();
-  }
-
-  async function refreshHistory(): Promise<void> {
-    await sent.refresh();
-    if (expandedId) await loadDetail(expandedId);
-  }
-
   function switchView(next: typeof view): void {
     view = next;
     patch(
@@ -259,9 +223,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     );
     elements.brViewCompose.hidden = view !== "compose";
     elements.brViewHistory.hidden = view !== "history";
-    if (view !== "history") return;
-    void sent.load();
-    if (expandedId) void loadDetail(expandedId);
+    if (view === "history") void sent.load();
   }
 
   function question(message: BroadcastDraft): string {
@@ -310,38 +272,6 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
 
   const release = async ({ entry }: UnsentMessage) => globalThis.TarkelPWA?.pwaDiscardRejected(entry);
 
-  /** Queued, it brings its picture along; otherwise the picture goes first, and without it nothing is sent. */
-  async function deliver(message: BroadcastDraft) {
-    const body = requestOf(message);
-    const picture = message.mode === "workchats" ? message.media : undefined;
-    const { offlineOperations, offlineCurrent } = targets.data ?? {};
-    if (offlineOperations && globalThis.TarkelOfflineOperations) {
-      const file = picture && { data: picture, name: picture.name, mime: picture.type };
-      const offline = {
-        domain: "broadcasts",
-        operation: "broadcast.create",
-        city: "personal",
-        current: offlineCurrent,
-        entityKey: "broadcast:create",
-        readPath: TARGETS,
-        title: body.text.slice(0, 80),
-        quiet: true,
-      };
-      return command.send({ path: "/api/broadcasts", body: { ...body, ...file }, offline });
-    }
-    if (!navigator.onLine) {
-      throw new Error("Сначала сохраните список получателей с интернетом. Текст и файл остаются в форме.");
-    }
-    const upload =
-      picture &&
-      (await command.send({
-        path: "/api/broadcasts/media",
-        body: { name: picture.name, data: await readDataUrl(picture) },
-      }));
-    if (upload && upload.kind !== "accepted") return upload;
-    return command.send({ path: "/api/broadcasts", body: { ...body, mediaId: upload?.reply.id ?? null } });
-  }
-
   async function send(): Promise<void> {
     const message = draft();
     if (isSending || !(await host.confirm(question(message), { okLabel: "Отправить" }))) return;
@@ -353,7 +283,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
       // Sent again from the queue, it may have reached the people by now.
       if (former && !(await release(former)))
         throw new Error("Сообщение могло уже уйти. Проверь «Рассылки» перед повтором");
-      const outcome = await deliver(message);
+      const outcome = await deliver(message, command, targets.data);
       if (isFailed(outcome)) throw new Error(outcome.message);
       if (outcome.kind === "queued") {
         host.toast(
@@ -368,7 +298,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
         host.toast(`${subject} создана: ${queued} в очереди${lost}`, "success");
         people.clear();
         clearMessage(message);
-        expandedId = Number(id);
+        sent.expand(Number(id));
         switchView("history");
       }
     } catch (error) {
@@ -396,7 +326,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
       for (const write of ended) if (write.state === "refused") host.toast(write.message, "error");
       unsent = writes.filter((write) => write.state === "refused");
       paintComposer();
-      if (ended.length > 0 && modal.isOpen()) void refreshHistory();
+      if (ended.length > 0 && modal.isOpen()) void sent.refresh();
     },
     host.signal,
   );
@@ -438,12 +368,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
       "br-send": send,
       "br-take": takeBack,
       "br-forget": forget,
-      "br-card"(card) {
-        const id = Number(card);
-        expandedId = expandedId === id ? undefined : id;
-        paintHistory();
-        if (expandedId) void loadDetail(id, false);
-      },
+      "br-card": (id) => sent.toggle(Number(id)),
     },
     change: { "br-box": paintReach },
     input: { "br-text": paintReach, "br-search": paintPeople },
@@ -454,7 +379,7 @@ function createBroadcasts(host: Host): Globals["openBroadcastDialog"] {
     modal.open();
     paintComposer();
     clearInterval(poll);
-    poll = setInterval(() => view === "history" && void refreshHistory(), POLL_MS);
+    poll = setInterval(() => view === "history" && void sent.refresh(), POLL_MS);
     await targets.load();
   };
 }

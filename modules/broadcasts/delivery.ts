@@ -1,0 +1,43 @@
+import type { BroadcastTargetsReply } from "../../contracts/broadcasts";
+import type { Command } from "../../lib/screen/command";
+import { readDataUrl } from "../../lib/screen/files/content";
+import type { Outcome } from "../../lib/screen/outcome";
+import { type BroadcastDraft, requestOf } from "./draft";
+
+export const TARGETS = "/api/broadcasts/targets";
+
+/** Queued, it brings its picture along; otherwise the picture goes first, and without it nothing is sent. */
+export async function deliver(
+  message: BroadcastDraft,
+  command: Command,
+  targets: BroadcastTargetsReply | undefined,
+): Promise<Outcome> {
+  const body = requestOf(message);
+  const picture = message.mode === "workchats" ? message.media : undefined;
+  const { offlineOperations, offlineCurrent } = targets ?? {};
+  if (offlineOperations && globalThis.TarkelOfflineOperations) {
+    const file = picture && { data: picture, name: picture.name, mime: picture.type };
+    const offline = {
+      domain: "broadcasts",
+      operation: "broadcast.create",
+      city: "personal",
+      current: offlineCurrent,
+      entityKey: "broadcast:create",
+      readPath: TARGETS,
+      title: body.text.slice(0, 80),
+      quiet: true,
+    };
+    return command.send({ path: "/api/broadcasts", body: { ...body, ...file }, offline });
+  }
+  if (!navigator.onLine) {
+    throw new Error("Сначала сохраните список получателей с интернетом. Текст и файл остаются в форме.");
+  }
+  const upload =
+    picture &&
+    (await command.send({
+      path: "/api/broadcasts/media",
+      body: { name: picture.name, data: await readDataUrl(picture) },
+    }));
+  if (upload && upload.kind !== "accepted") return upload;
+  return command.send({ path: "/api/broadcasts", body: { ...body, mediaId: upload?.reply.id ?? null } });
+}
