@@ -2,6 +2,7 @@
 import type { ExpenseKind } from "../../contracts/expenses";
 
 export const EXPENSE_KINDS: readonly ExpenseKind[] = ["expense", "ad"];
+export const EXPENSE_KIND_LABELS: Readonly<Record<ExpenseKind, string>> = { expense: "Расход", ad: "Расход Ад" };
 
 export const FINB_BASE_CATS: readonly string[] = [
   "Реклама",

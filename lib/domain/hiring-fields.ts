@@ -6,6 +6,10 @@ const COMMENT_LENGTHS = { lead: 300, interview: 500 };
 
 export const AGES = { least: 14, most: 80 };
 
+/** A new card has the first. */
+export const LEAD_CODES = ["new", "callback", "no_answer", "refused", "scheduled"] as const;
+export const INTERVIEW_CODES = ["planned", "confirmed", "completed", "no_show", "cancelled"] as const;
+
 /** The statuses in which a lead waits for somebody, and so can get stuck. */
 export const HIRING_RULE_STAGES = ["new", "callback", "no_answer"] as const;
 

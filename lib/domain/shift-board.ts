@@ -1,7 +1,6 @@
 import { twoDigits } from "../text";
+import { WEEKDAYS_SHORT } from "./calendar";
 import { addDaysIso } from "./dates";
-
-export const SHIFT_DAYS = ["Пн", "Вт", "Ср", "Чт", "Пт", "Сб", "Вс"] as const;
 
 /** Every half hour from 11:00 to 20:00. The first is the default of a new slot. */
 export const SHIFT_TIMES = Array.from({ length: 19 }, (_, step) => `${11 + (step >> 1)}:${twoDigits((step % 2) * 30)}`);
@@ -38,7 +37,7 @@ export function isUnanswered(status: string): boolean {
 }
 
 export function datesOfWeek(monday: string): string[] {
-  return SHIFT_DAYS.map((_, day) => addDaysIso(monday, day));
+  return WEEKDAYS_SHORT.map((_, day) => addDaysIso(monday, day));
 }
 
 const SHIFT_COLORS = "#34c783 #4f9ee2 #b07de2 #e2914f #e2c84f #4fd9c4 #e24f9e #86d24f #5f6fe2 #e2724f".split(" ");

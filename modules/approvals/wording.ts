@@ -1,8 +1,10 @@
 // How sums, kinds and moments are written. The screen spans cities, so every amount has its own currency.
+
 import type { ExpenseKind } from "../../contracts/expenses";
 import type { Html } from "../../contracts/html";
 import { html, typed } from "../../lib/dom/html";
 import { parseTimestamp } from "../../lib/domain/dates";
+import { EXPENSE_KIND_LABELS } from "../../lib/domain/expenses";
 import { currencyFormatter, formatAmount } from "../../lib/domain/money";
 import { chipHtml } from "../../lib/screen/look/controls";
 import { formatTotals, totalsByCurrency } from "../../lib/screen/money-field";
@@ -12,8 +14,6 @@ export interface Sum {
   amount: number;
   currencyCode: string;
 }
-
-export const EXPENSE_KIND_LABELS: Readonly<Record<ExpenseKind, string>> = { expense: "Расход", ad: "Расход Ад" };
 
 export function kindChipHtml(kind: ExpenseKind): Html {
   return chipHtml(EXPENSE_KIND_LABELS[kind], kind === "ad" ? "info" : "muted");

@@ -1,13 +1,13 @@
 /** What both views share above the list: the kinds with their sums, and the line that sums up the period. */
+
 import { findElements } from "../../lib/dom/elements";
 import { paintText } from "../../lib/dom/paint";
 import { patch } from "../../lib/dom/patch";
-import { EXPENSE_KINDS } from "../../lib/domain/expenses";
+import { EXPENSE_KIND_LABELS, EXPENSE_KINDS } from "../../lib/domain/expenses";
 import { segmentsHtml } from "../../lib/screen/look/controls";
 import type { Presentation } from "../../lib/screen/look/presentation";
 import { money } from "../../lib/screen/rail-figures";
 import type { Book, Part } from "./context";
-import { KIND_NAMES } from "./kinds";
 import type { BookData } from "./read/model";
 
 const KIND_ICONS = { expense: "tags", ad: "megaphone" };
@@ -43,7 +43,7 @@ export function createFrame(book: Book, presentation: Presentation): Part {
     const data = book.data();
     const choices = EXPENSE_KINDS.map((kind) => ({
       value: kind,
-      label: KIND_NAMES[kind],
+      label: EXPENSE_KIND_LABELS[kind],
       icon: KIND_ICONS[kind],
       count: data ? money(data[kind].aggregates.period.approved) : "—",
     }));

@@ -6,8 +6,6 @@ import { bindActions } from "../../lib/screen/actions";
 import { readStored, writeStored } from "../../lib/storage";
 import type { Book } from "./context";
 
-export const KIND_NAMES: Record<ExpenseKind, string> = { expense: "Расход", ad: "Расход Ад" };
-
 const HINT_KEY = "finbSwitchHint";
 /** These scroll sideways or take a touch for themselves. */
 const NO_SWIPE =

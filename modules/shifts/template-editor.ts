@@ -3,7 +3,8 @@ import type { ShiftTemplate, ShiftTemplateCell } from "../../contracts/shifts";
 import { findElements } from "../../lib/dom/elements";
 import { html } from "../../lib/dom/html";
 import { paint, paintText } from "../../lib/dom/paint";
-import { MAX_CAPACITY, SHIFT_DAYS, SHIFT_TIMES } from "../../lib/domain/shift-board";
+import { WEEKDAYS_SHORT } from "../../lib/domain/calendar";
+import { MAX_CAPACITY, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { createFormDialog } from "../../lib/screen/form-dialog";
 import { type Fields, fieldOf } from "../../lib/screen/form-fields";
 import type { Read } from "../../lib/screen/read";
@@ -28,15 +29,15 @@ function gridHtml(): Html {
   const inputHtml = (time: string) => (day: string, weekday: number) =>
     html`<input class="input" type="number" min="0" max="${MAX_CAPACITY}" inputmode="numeric" value="0"
       name="${cellName(weekday, time)}" data-weekday="${weekday}" data-time="${time}" aria-label="${day} ${time}">`;
-  return html`<b></b>${SHIFT_DAYS.map((day) => html`<b>${day}</b>`)}${SHIFT_TIMES.map(
-    (time) => html`<span class="note">${time}</span>${SHIFT_DAYS.map(inputHtml(time))}`,
+  return html`<b></b>${WEEKDAYS_SHORT.map((day) => html`<b>${day}</b>`)}${SHIFT_TIMES.map(
+    (time) => html`<span class="note">${time}</span>${WEEKDAYS_SHORT.map(inputHtml(time))}`,
   )}`;
 }
 
 function readTemplate(fields: Fields) {
   const name = fields.text("name", "Введи название");
   const cells = SHIFT_TIMES.flatMap((slotTime) =>
-    SHIFT_DAYS.flatMap((_, weekday): ShiftTemplateCell[] => {
+    WEEKDAYS_SHORT.flatMap((_, weekday): ShiftTemplateCell[] => {
       const typed = Math.floor(Number(fields.text(cellName(weekday, slotTime))));
       return typed > 0 ? [{ weekday, slotTime, capacity: Math.min(MAX_CAPACITY, typed) }] : [];
     }),
@@ -92,7 +93,7 @@ export function createTemplateEditor({ host, writes }: Board, templates: Read<Te
     field("name").value = name;
     field("note").value = note;
     for (const { weekday, slotTime, capacity } of cells) {
-      if (SHIFT_DAYS[weekday] && SHIFT_TIMES.includes(slotTime))
+      if (WEEKDAYS_SHORT[weekday] && SHIFT_TIMES.includes(slotTime))
         field(cellName(weekday, slotTime)).value = String(capacity);
     }
     receipt.reset();

@@ -1,4 +1,5 @@
 // The strip of the week's figures, and the named list behind each.
+
 import type { Html } from "../../contracts/html";
 import type { RailBlock } from "../../contracts/layout";
 import type { ShiftSlot } from "../../contracts/shifts";
@@ -6,10 +7,9 @@ import { findElements } from "../../lib/dom/elements";
 import { type HtmlValue, html } from "../../lib/dom/html";
 import { icon } from "../../lib/dom/icon";
 import { paint, paintText } from "../../lib/dom/paint";
-import { weekdayIndex } from "../../lib/domain/calendar";
+import { WEEKDAYS_SHORT, weekdayIndex } from "../../lib/domain/calendar";
 import { formatShortDate } from "../../lib/domain/dates";
 import { telHref } from "../../lib/domain/phone";
-import { SHIFT_DAYS } from "../../lib/domain/shift-board";
 import { globals } from "../../lib/globals";
 import { bindActions } from "../../lib/screen/actions";
 import { iconButtonHtml } from "../../lib/screen/look/controls";
@@ -73,7 +73,7 @@ function detailRows(view: WeekView, summary: ShiftWeekSummary, key: TileKey): Ht
   if (key !== "holes") return summary[key].map(entry);
   return summary.holes.map(
     ({ date, isPast }) =>
-      html`<li><b><span>${SHIFT_DAYS[weekdayIndex(date)]}</span> · <span>${formatShortDate(date)}</span></b><span class="note">${isPast && "прошёл"}</span>
+      html`<li><b><span>${WEEKDAYS_SHORT[weekdayIndex(date)]}</span> · <span>${formatShortDate(date)}</span></b><span class="note">${isPast && "прошёл"}</span>
         ${iconButtonHtml({ label: "К дню", icon: "arrow-right", kind: "quiet", marks: { "data-sfb-jump": date } })}</li>`,
   );
 }

@@ -1,4 +1,4 @@
-import { storedText } from "../../lib/domain/hiring-fields";
+import { INTERVIEW_CODES, storedText } from "../../lib/domain/hiring-fields";
 import { asText } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { demandRevision, readChoice, readText } from "../ground/fields";
@@ -19,7 +19,6 @@ import { type InCity, type Interview, interviewsOf, isOpen, type Lead } from "./
 import { interviewTrail, leadTrail } from "./trails";
 import { changeInterview } from "./workflow";
 
-const STATUSES = ["planned", "confirmed", "completed", "no_show", "cancelled"] as const;
 const FIRST_EXITS = ["", "attended", "no_show"] as const;
 const CHANGED = "Собеседование уже изменено коллегой. Открой карточку заново";
 
@@ -112,7 +111,7 @@ function edit(call: Call, found: InCity<Interview>) {
   const change = {
     ...readContacts("interview", input, record),
     ...(input.scheduledDate !== undefined && readMeeting(input)),
-    ...(input.status !== undefined && { status: readChoice(input.status, "Статус", STATUSES) }),
+    ...(input.status !== undefined && { status: readChoice(input.status, "Статус", INTERVIEW_CODES) }),
     ...(input.action === "reschedule" && { status: "planned" as const }),
     ...(input.firstExitAttendance !== undefined && {
       firstExitAttendance: readChoice(input.firstExitAttendance, "Выход", FIRST_EXITS),

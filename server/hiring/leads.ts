@@ -1,4 +1,5 @@
 import type { LeadStatus } from "../../contracts/hiring";
+import { LEAD_CODES } from "../../lib/domain/hiring-fields";
 import { asRecord } from "../../lib/parse";
 import type { Call } from "../ground/call";
 import { readChoice } from "../ground/fields";
@@ -15,8 +16,6 @@ import { leadArrived, leadKey } from "./notices";
 import { cityOrLead, namedLead, queuedCommand, queuedCreation, queuedEdit } from "./queued";
 import { type InCity, type Lead, leadsOf } from "./records";
 import { leadTrail } from "./trails";
-
-const STATUSES = ["new", "callback", "no_answer", "refused", "scheduled"] as const;
 
 type NewLead = Pick<Lead, "name" | "phone" | "telegram" | "comment" | "attribution" | "chatUrl" | "isFromNoShow">;
 
@@ -43,7 +42,7 @@ export function statusFields({ world }: Author, lead: Lead, status: LeadStatus, 
 }
 
 function readStatus(call: Call, lead: Lead) {
-  const status = readChoice(call.input.status, "Статус", STATUSES);
+  const status = readChoice(call.input.status, "Статус", LEAD_CODES);
   return statusFields(call, lead, status, status === "callback" ? readCallback(call.input.callback_at) : null);
 }
 

@@ -1,6 +1,8 @@
 // Named staffing patterns, and the norm that one of them gives a week. Neither touches a booking.
+
 import type { ShiftTemplate, ShiftTemplateCell, ShiftTemplatesReply } from "../../contracts/shifts";
-import { MAX_CAPACITY, SHIFT_DAYS, SHIFT_TIMES } from "../../lib/domain/shift-board";
+import { WEEKDAYS_SHORT } from "../../lib/domain/calendar";
+import { MAX_CAPACITY, SHIFT_TIMES } from "../../lib/domain/shift-board";
 import { asText } from "../../lib/parse";
 import { auditTrail } from "../ground/audit";
 import type { Call } from "../ground/call";
@@ -71,8 +73,8 @@ function findTemplate(call: Call, id = call.input.id) {
 }
 
 function readCells(value: unknown): ShiftTemplateCell[] {
-  const cells = readRecords(value, "Ячейки", SHIFT_DAYS.length * SHIFT_TIMES.length).map((cell) => ({
-    weekday: readWhole(cell.weekday, "День недели", 0, SHIFT_DAYS.length - 1),
+  const cells = readRecords(value, "Ячейки", WEEKDAYS_SHORT.length * SHIFT_TIMES.length).map((cell) => ({
+    weekday: readWhole(cell.weekday, "День недели", 0, WEEKDAYS_SHORT.length - 1),
     slotTime: readChoice(cell.slotTime, "Время", SHIFT_TIMES),
     capacity: readWhole(cell.capacity, "Мест", 1, MAX_CAPACITY),
   }));

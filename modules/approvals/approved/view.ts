@@ -5,13 +5,14 @@ import { html, typed } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { cityDot } from "../../../lib/domain/city";
 import { formatDayShort } from "../../../lib/domain/dates";
+import { EXPENSE_KIND_LABELS } from "../../../lib/domain/expenses";
 import { buttonHtml } from "../../../lib/screen/look/controls";
 import { stripHtml } from "../../../lib/screen/look/figures";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import type { ReadStatus } from "../../../lib/screen/read-notice";
 import { fieldHtml, inputHtml, type Option, selectHtml } from "../filter-fields";
 import type { Receipts } from "../receipts";
-import { cityMoment, EXPENSE_KIND_LABELS, journalMoney, kindChipHtml, totalsOf, typedOr } from "../wording";
+import { cityMoment, journalMoney, kindChipHtml, totalsOf, typedOr } from "../wording";
 import { type ApprovedFilter, LONGEST_TEXT } from "./filter";
 import type { Journal } from "./reply";
 

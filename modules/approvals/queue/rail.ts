@@ -1,14 +1,16 @@
 // The blocks beside the classic list. Sums, means and shares are each currency's own.
+
 import type { Html } from "../../../contracts/html";
 import type { RailBlock } from "../../../contracts/layout";
 import { html, typed } from "../../../lib/dom/html";
 import { formatDayShort } from "../../../lib/domain/dates";
+import { EXPENSE_KIND_LABELS } from "../../../lib/domain/expenses";
 import { sumOf } from "../../../lib/domain/money";
 import { currencySign } from "../../../lib/screen/money-field";
 import { emptyBlock, listBlock, type Row } from "../../../lib/screen/rail-blocks";
 import { mean, percent } from "../../../lib/screen/rail-figures";
 import { fmtPct } from "../../../lib/text";
-import { EXPENSE_KIND_LABELS, moneyOf, totalOf, totalsOf } from "../wording";
+import { moneyOf, totalOf, totalsOf } from "../wording";
 import { byCity, daysSince, oldestFirst, type QueueItem } from "./items";
 
 type Items = readonly QueueItem[];

@@ -1,16 +1,17 @@
 /** The records on screen: the board with its filters and selection, or the classic list. */
+
 import type { ExpenseRecord, ExpenseTotals } from "../../../contracts/expenses";
 import { findElements } from "../../../lib/dom/elements";
 import { paintText } from "../../../lib/dom/paint";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
 import { monthLabelRu } from "../../../lib/domain/calendar";
+import { EXPENSE_KIND_LABELS } from "../../../lib/domain/expenses";
 import { bindActions } from "../../../lib/screen/actions";
 import { groupHeadHtml } from "../../../lib/screen/look/board";
 import { emptyHtml } from "../../../lib/screen/look/panels";
 import { money } from "../../../lib/screen/rail-figures";
 import type { Book, RecordOf } from "../context";
 import { countQueuedExpenseFiles } from "../files/waiting";
-import { KIND_NAMES } from "../kinds";
 import type { KindRows } from "../read/model";
 import type { Writes } from "../writes";
 import { bindRowActions } from "./actions";
@@ -112,7 +113,7 @@ export function createList(book: Book, writes: Writes) {
     patchList(other, []);
     patchList(list, itemsOf(rows));
     list.inert = !book.isConfirmed();
-    paintText(elements.financeTitle, KIND_NAMES[book.kind()]);
+    paintText(elements.financeTitle, EXPENSE_KIND_LABELS[book.kind()]);
     if (!isBoard) return;
     patch(elements.finbTools, toolsHtml(book, rows, drawn.filter(({ id }) => selection.has(id)).length));
     patch(elements.finbMonths, monthsHtml(book, rows));

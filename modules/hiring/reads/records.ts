@@ -1,4 +1,5 @@
 // The lists' rows, parsed where they enter: a saved copy may be of an older server.
+
 import type {
   HiringAttribution,
   HiringCard,
@@ -7,12 +8,11 @@ import type {
   InterviewSms,
   LeadRecord,
 } from "../../../contracts/hiring";
+import { INTERVIEW_CODES, LEAD_CODES } from "../../../lib/domain/hiring-fields";
 import { asNumber, asRecord, asRecords, asText, isRecord } from "../../../lib/parse";
 
 type Fields = Record<string, unknown>;
 
-const LEAD_STATUSES = ["new", "callback", "no_answer", "refused", "scheduled"] as const;
-const INTERVIEW_STATUSES = ["planned", "confirmed", "completed", "no_show", "cancelled"] as const;
 const SMS_STATES = ["queued", "retry", "sending", "sent", "delivered", "failed", "cancelled"] as const;
 
 /** The first of the list stands for anything unknown. */
@@ -20,8 +20,8 @@ function oneOf<Code>(codes: readonly [Code, ...Code[]], value: unknown): Code {
   return codes.find((code) => code === value) ?? codes[0];
 }
 
-export const leadStatusOf = (value: unknown) => oneOf(LEAD_STATUSES, value);
-export const interviewStatusOf = (value: unknown) => oneOf(INTERVIEW_STATUSES, value);
+export const leadStatusOf = (value: unknown) => oneOf(LEAD_CODES, value);
+export const interviewStatusOf = (value: unknown) => oneOf(INTERVIEW_CODES, value);
 export const firstExitOf = (value: unknown) => oneOf(["", "attended", "no_show"] as const, value);
 
 function parseAttribution(row: Fields): HiringAttribution {

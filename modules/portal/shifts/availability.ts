@@ -1,4 +1,5 @@
 // A tap takes a day round: available, busy, unmarked. The mark changes only when the server has confirmed it.
+
 import type { Host } from "../../../contracts/host";
 import type { Html } from "../../../contracts/html";
 import type { PortalTab } from "../../../contracts/portal";
@@ -7,9 +8,9 @@ import { findElements } from "../../../lib/dom/elements";
 import { html } from "../../../lib/dom/html";
 import { classes, marksHtml } from "../../../lib/dom/marks";
 import { patch } from "../../../lib/dom/patch";
-import { dayAndMonth, mondayOf } from "../../../lib/domain/calendar";
+import { dayAndMonth, mondayOf, WEEKDAYS_SHORT } from "../../../lib/domain/calendar";
 import { addDaysIso } from "../../../lib/domain/dates";
-import { datesOfWeek, SHIFT_DAYS } from "../../../lib/domain/shift-board";
+import { datesOfWeek } from "../../../lib/domain/shift-board";
 import { isLeased } from "../../../lib/domain/shift-replies";
 import { globals } from "../../../lib/globals";
 import { asRecord, asRecords, asText } from "../../../lib/parse";
@@ -68,7 +69,7 @@ export function createAvailability(host: Host): PortalTab {
     const title = isWaiting && "Изменение ждёт подтверждения сервера";
     return html`<button class="${classes("my-day", day === host.city.today() && "is-today", isWaiting && "is-waiting")}" type="button"
       data-key="${day}" data-avail-day="${day}"${marksHtml({ title })}>
-      <b>${SHIFT_DAYS[weekday]}</b><span>${dayAndMonth(day)}</span>${AVAIL_LABEL[marks.get(day) ?? UNMARKED]}
+      <b>${WEEKDAYS_SHORT[weekday]}</b><span>${dayAndMonth(day)}</span>${AVAIL_LABEL[marks.get(day) ?? UNMARKED]}
     </button>`;
   }
 

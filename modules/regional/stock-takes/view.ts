@@ -3,56 +3,17 @@ import type { Html } from "../../../contracts/html";
 import type { RegionalAuditsOverview } from "../../../contracts/regional";
 import { dotted } from "../../../lib/dom/dotted";
 import { html, typed } from "../../../lib/dom/html";
-import { dayAndTime } from "../../../lib/domain/dates";
-import { isCount } from "../../../lib/parse";
 import { boardHtml, boardRowHtml } from "../../../lib/screen/look/board";
 import { buttonHtml, chipHtml } from "../../../lib/screen/look/controls";
 import { meterHtml } from "../../../lib/screen/look/figures";
 import { emptyHtml } from "../../../lib/screen/look/panels";
-import type { Tone } from "../../../lib/screen/look/tone";
 import type { ReadStatus } from "../../../lib/screen/read-notice";
+import { reportButtonHtml, stockTakeOf } from "../../../lib/screen/stock-take";
 import { loadingHtml } from "../month/view";
 
-const STATUS: Readonly<Record<string, readonly [string, Tone]>> = {
-  open: ["В процессе", "info"],
-  done: ["Завершена", "good"],
-  legacy_done: ["Старая отметка", "muted"],
-};
-
-/** Nothing unless the check list of this very stock-take is known and makes sense. */
-function countsOf({ status, counts }: InventoryAuditRow) {
-  const { total, checked, diff, missing } = counts ?? {};
-  if (status !== "open" && status !== "done") return undefined;
-  if (!isCount(total) || !isCount(checked) || !isCount(diff) || !isCount(missing) || checked > total) return undefined;
-  return { total, checked, differing: diff + missing };
-}
-
-function reportButtonHtml({ status, city, city_title, audit_id }: InventoryAuditRow, month: string) {
-  return (
-    status === "done" &&
-    isCount(audit_id) &&
-    audit_id > 0 &&
-    buttonHtml({
-      ...{ label: "Открыть отчёт", isSmall: true },
-      marks: {
-        ...{ "data-inventory-report": audit_id, "data-inventory-city": city, "data-inventory-month": month },
-        "aria-label": `Открыть отчёт: ${city_title || city}, ${month}`,
-      },
-    })
-  );
-}
-
 function rowHtml(row: InventoryAuditRow, month: string): Html {
-  const { status = "", city, city_title } = row;
-  const counts = countsOf(row);
-  const isOver = status === "done" || status === "legacy_done";
-  const [person, time] = isOver ? [row.finished_by, row.finished_at] : [row.last_checked_by, row.last_checked_at];
-  const [label, tone] = STATUS[status] ?? (["Нет данных", "muted"] as const);
-  const notes = [
-    counts && `Расхождения: ${counts.differing}`,
-    person && typed(person),
-    time && dayAndTime(time),
-  ].filter(Boolean);
+  const { city, city_title } = row;
+  const { label, tone, counts, notes } = stockTakeOf(row);
   return boardRowHtml({
     key: city,
     title: typed(city_title || city),

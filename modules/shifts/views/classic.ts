@@ -1,18 +1,20 @@
 // The plain columns, and the table of times by days that the tiles view uses too.
+
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { classes } from "../../../lib/dom/marks";
-import { datesOfWeek, SHIFT_DAYS, SHIFT_TIMES } from "../../../lib/domain/shift-board";
+import { WEEKDAYS_SHORT } from "../../../lib/domain/calendar";
+import { datesOfWeek, SHIFT_TIMES } from "../../../lib/domain/shift-board";
 import type { WeekView } from "../context";
 import { dayDotMonth, dayEntries, slotsAt } from "../week";
 import { addButtonHtml, classicChipHtml } from "./chips";
 
 export function dayNameHtml(date: string, weekday: number): Html {
-  return html`<h2><b>${SHIFT_DAYS[weekday]}</b> <span>${dayDotMonth(date)}</span></h2>`;
+  return html`<h2><b>${WEEKDAYS_SHORT[weekday]}</b> <span>${dayDotMonth(date)}</span></h2>`;
 }
 
 export function addToDayHtml({ selected }: WeekView, date: string, weekday: number): Html {
-  return html`${!selected && addButtonHtml(`Добавить человека · ${SHIFT_DAYS[weekday]} ${dayDotMonth(date)}`, date)}`;
+  return html`${!selected && addButtonHtml(`Добавить человека · ${WEEKDAYS_SHORT[weekday]} ${dayDotMonth(date)}`, date)}`;
 }
 
 export function shiftColsInnerHtml(view: WeekView): Html {
@@ -33,7 +35,7 @@ export function shiftTableInnerHtml(view: WeekView): Html {
   const dates = datesOfWeek(view.monday);
   const heads = dates.map(
     (date, weekday) =>
-      html`<th class="${classes(date === view.today && "is-today")}" scope="col"><span>${SHIFT_DAYS[weekday]}</span> <small>${dayDotMonth(date)}</small></th>`,
+      html`<th class="${classes(date === view.today && "is-today")}" scope="col"><span>${WEEKDAYS_SHORT[weekday]}</span> <small>${dayDotMonth(date)}</small></th>`,
   );
   const cellHtml = (date: string, time: string) => {
     const chips = slotsAt(view.slots, date, time).map((slot) => classicChipHtml(view, slot));

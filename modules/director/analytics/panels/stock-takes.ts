@@ -5,48 +5,23 @@ import { dotted } from "../../../../lib/dom/dotted";
 import { html } from "../../../../lib/dom/html";
 import { classes } from "../../../../lib/dom/marks";
 import { monthLabelRu } from "../../../../lib/domain/calendar";
-import { dayAndTime } from "../../../../lib/domain/dates";
 import { sumOf } from "../../../../lib/domain/money";
-import { isCount } from "../../../../lib/parse";
 import { buttonHtml, chipHtml } from "../../../../lib/screen/look/controls";
-import type { Tone } from "../../../../lib/screen/look/tone";
+import { reportButtonHtml, stockTakeOf } from "../../../../lib/screen/stock-take";
 import { roubles } from "../../format";
 import type { Analytics } from "../model";
 import { analyticsPanelHtml, cityNameHtml, verdictHtml } from "./frame";
 
 const HEAD = { title: "Ревизии инвентаря", icon: "package-search" };
 
-const STATUSES: Readonly<Record<string, readonly [label: string, tone: Tone]>> = {
-  open: ["В процессе", "info"],
-  done: ["Завершена", "good"],
-  legacy_done: ["Старая отметка", "muted"],
-};
-
-function progressOf({ status, counts }: InventoryAuditRow) {
-  const { total, checked, diff, missing } = counts ?? {};
-  const isCounted = isCount(total) && isCount(checked) && isCount(diff) && isCount(missing) && checked <= total;
-  return isCounted && (status === "open" || status === "done") && { total, checked, differences: diff + missing };
-}
-
-function reportButtonHtml({ city, city_title, audit_id }: InventoryAuditRow, month: string): Html {
-  return html`<button class="btn btn-sm inv-report-open" type="button" data-inventory-report="${audit_id}"
-    data-inventory-city="${city}" data-inventory-month="${month}"
-    aria-label="Открыть отчёт: ${city_title || city}, ${month}">Открыть отчёт</button>`;
-}
-
 function statusRowHtml(row: InventoryAuditRow, month: string): Html {
-  const { status = "", audit_id } = row;
-  const [label, tone] = STATUSES[status] ?? ["Нет данных"];
-  const progress = progressOf(row);
-  const isFinished = status === "done" || status === "legacy_done";
-  const [person, at] = isFinished ? [row.finished_by, row.finished_at] : [row.last_checked_by, row.last_checked_at];
-  const details = [progress && `Расхождения: ${progress.differences}`, person, at && dayAndTime(at)].filter(Boolean);
+  const { label, tone, counts, notes } = stockTakeOf(row);
   return html`<li>
     <b>${cityNameHtml(row.city_title || row.city)}</b>${chipHtml(label, tone)}
-    <span class="note">${progress ? `${progress.checked} / ${progress.total}` : "Нет данных чек-листа"}</span>
-    ${progress && progress.total > 0 && html`<progress max="${progress.total}" value="${progress.checked}" aria-label="Проверено позиций"></progress>`}
-    ${details.length > 0 && html`<small class="note">${dotted(details)}</small>`}
-    ${status === "done" && isCount(audit_id) && audit_id > 0 && reportButtonHtml(row, month)}
+    <span class="note">${counts ? `${counts.checked} / ${counts.total}` : "Нет данных чек-листа"}</span>
+    ${counts && counts.total > 0 && html`<progress max="${counts.total}" value="${counts.checked}" aria-label="Проверено позиций"></progress>`}
+    ${notes.length > 0 && html`<small class="note">${dotted(notes)}</small>`}
+    ${reportButtonHtml(row, month)}
   </li>`;
 }
 
