@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { globals } from "../lib/globals";
 import { elements } from "./state";
 import { showToast } from "./toast";
 
@@ -14,4 +15,23 @@ test("a message that says why a dialog opens stands above that dialog", async ()
   showToast("Впиши план города", "error");
   dialog.showModal();
   await expect.poll(() => enteredOver).toEqual([false, true]);
+});
+
+test("news waits until nobody types and for a message that came meanwhile, which does not wait", () => {
+  vi.useFakeTimers();
+  document.body.innerHTML = `<div id="toast" popover="manual"></div>`;
+  const toast = document.querySelector("div");
+  elements.toast = toast ?? undefined;
+  const type = () => Reflect.set(globals, "lastLiveEditAt", Date.now());
+  type();
+  showToast("Анна: чек 500 ₽", "news");
+  vi.advanceTimersByTime(500);
+  type();
+  vi.advanceTimersByTime(500);
+  expect(toast?.textContent).toBe("");
+  showToast("Сохранено");
+  expect(toast?.textContent).toBe("Сохранено");
+  vi.advanceTimersByTime(3000);
+  expect(toast?.textContent).toBe("Анна: чек 500 ₽");
+  vi.useRealTimers();
 });

@@ -5,7 +5,11 @@ import { placeToast } from "./toast-place";
 
 const SHOWN_MS: Record<ToastKind, number> = { info: 2200, news: 2200, success: 2200, warn: 3500, error: 5000 };
 
+/** Nobody reads news in the middle of a sum, and a message that opens there holds up the next key. */
+const TYPING_PAUSE_MS = 700;
+
 let hideTimer: ReturnType<typeof setTimeout> | undefined;
+let newsTimer: ReturnType<typeof setTimeout> | undefined;
 let waitingNews: string | undefined;
 let lastMessage = "";
 
@@ -13,13 +17,17 @@ function isPhotographersHome(): boolean {
   return state.portalMode && globalThis.TarkelPortalHomeBeta?.isEnabled() === true;
 }
 
-function hideToast(): void {
+function tellWaitingNews(): void {
   const news = waitingNews;
   waitingNews = undefined;
+  if (news) showToast(news, "news");
+}
+
+function hideToast(): void {
   clearTimeout(hideTimer);
   elements.toast?.classList.remove("visible");
   elements.toast?.togglePopover?.(false);
-  if (news) showToast(news, "news");
+  tellWaitingNews();
 }
 
 /** Takes back a message that is no longer true. Any other stays. */
@@ -51,6 +59,12 @@ export function showToast(message: string, requested: ToastKind = "info"): void 
   const kind = requested in SHOWN_MS ? requested : "info";
   if (kind === "news" && toast.matches(".visible:is(.toast--warn, .toast--error)")) {
     waitingNews = message;
+    return;
+  }
+  clearTimeout(newsTimer);
+  if (kind === "news" && Date.now() - globals.lastLiveEditAt < TYPING_PAUSE_MS) {
+    waitingNews = message;
+    newsTimer = setTimeout(tellWaitingNews, TYPING_PAUSE_MS);
     return;
   }
   const onHome = isPhotographersHome();
