@@ -2,10 +2,10 @@ import type { Page } from "@playwright/test";
 import { expect, test } from "./support/app";
 import { button, openWorkday, takingsOf } from "./support/business-day";
 
-async function openChecks(page: Page): Promise<void> {
+async function openChecks(page: Page, total = /11\s400\s₽/): Promise<void> {
   await page.getByRole("button", { name: "Открыть меню" }).click();
   await page.locator("#portalTabs").getByRole("button", { name: "Чеки" }).click();
-  await expect(page.locator("#checkShiftTotal")).toHaveText(/11\s400\s₽/);
+  await expect(page.locator("#checkShiftTotal")).toHaveText(total);
 }
 
 async function keepsCabinetFiles(): Promise<boolean> {
@@ -43,6 +43,32 @@ test("two checks entered without a network reach the manager's card once, after 
   await expect(reopened.locator(".own-check.is-waiting")).toHaveCount(0);
   await manager.bringToFront();
   await expect(takingsOf(manager, "Анна Ветрова")).toHaveValue(/13\s?100/);
+});
+
+test("whoever signs out over a check that waits is told of it, and it leaves at their next sign-in", async ({
+  app,
+}) => {
+  const page = await app.open("photographer", { phone: true });
+  await openChecks(page);
+  const sick = app.switches.refuse({ method: "POST", path: "/api/my/check" });
+  await page.locator("#checkAddBtn").click();
+  await page.locator("#checkAmountInput").fill("650");
+  await page.keyboard.press("Enter");
+  await expect(page.locator(".own-check.is-waiting")).toHaveText(/650/);
+  await page.getByRole("button", { name: "Открыть меню" }).click();
+  const signOut = page.getByRole("link", { name: "Выйти из всех аккаунтов" });
+  await signOut.click();
+  await expect(page.locator("#confirmDialog")).toContainText("Не отправлено записей: 1.", { timeout: 15_000 });
+  await button(page, "Отмена").click();
+  await signOut.click();
+  await button(page, "Всё равно выйти").click();
+  await page.waitForURL("/login");
+
+  sick.off();
+  await page.getByLabel("Логин").fill("photographer");
+  await page.getByLabel("Пароль", { exact: true }).fill("demo");
+  await button(page, "Войти").click();
+  await openChecks(page, /12\s050\s₽/);
 });
 
 test("a manager looks into a cabinet, can write nothing there, and comes back to their own screen", async ({ app }) => {

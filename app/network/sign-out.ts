@@ -1,11 +1,35 @@
 import type { AppState } from "../../contracts/state";
 import { waitAtMost } from "../../lib/async";
 import { closest } from "../../lib/dom/dom";
+import { globals } from "../../lib/globals";
 import { endPushes } from "../../lib/net/browser-push";
 import { forgetSavedAccess } from "./session-guard";
 
 /** The copies are revoked at once; only their wiping is waited for, and a stuck storage must not keep anybody in. */
 const WIPE_PATIENCE_MS = 2000;
+
+/** Online, what has just been entered is about to be taken. */
+const SENDING_PATIENCE_MS = 3000;
+
+async function countWaiting(): Promise<number> {
+  const entries = (await globalThis.TarkelPWA?.pwaQueueAll().catch(() => undefined)) ?? [];
+  return entries.filter(({ status }) => status === "pending").length;
+}
+
+async function untilAllIsSent(): Promise<void> {
+  while (await countWaiting()) {
+    await new Promise((resolve) => addEventListener("tarkel:pwa-outbox-changed", resolve, { once: true }));
+  }
+}
+
+/** It leaves only under the account that made it. Nobody may learn that from a check that was never paid. */
+async function mayLeaveWork(): Promise<boolean> {
+  if (navigator.onLine) await waitAtMost(untilAllIsSent(), SENDING_PATIENCE_MS);
+  const count = await waitAtMost(countWaiting(), WIPE_PATIENCE_MS);
+  if (!count) return true;
+  const question = `Не отправлено записей: ${count}. Они останутся на этом устройстве и уйдут, когда снова войдёшь здесь под этим аккаунтом.`;
+  return globals.askConfirm(question, { okLabel: "Всё равно выйти" });
+}
 
 /** Whoever takes the device next must not be able to open this person's figures without a network. */
 export function forgetOnSignOut(state: Pick<AppState, "bootHalted">): void {
@@ -13,6 +37,7 @@ export function forgetOnSignOut(state: Pick<AppState, "bootHalted">): void {
     const link = closest<HTMLAnchorElement>(event, 'a[href="/logout"]');
     if (!link || event.defaultPrevented) return;
     event.preventDefault();
+    if (!(await mayLeaveWork())) return;
     state.bootHalted = true;
     await waitAtMost(Promise.allSettled([forgetSavedAccess(), endPushes()]), WIPE_PATIENCE_MS);
     location.assign(link.href);
