@@ -7,6 +7,7 @@ import { canAttachReceipt } from "../../../lib/screen/payments/rights";
 import type { Part, Region } from "../context";
 import { createMonthView } from "../month/view";
 import { workdayCityHtml } from "./city";
+import "./workday.css";
 
 function headHtml(date: string) {
   const step = (label: string, icon: string, days: number) =>
