@@ -57,12 +57,14 @@ function levelsHtml({ days }: MonthSheet, { exits }: MonthStats): Html {
   const parts = LEVEL_COLUMNS.map(([level]) => ({
     label: STATUS_LABELS[level] ?? level,
     value: sumOf(days, ({ levels }) => levels[level]),
-  })).filter(({ value }) => value > 0);
+  }));
+  // The sheet has no column for every level.
+  parts.push({ label: "Другое", value: exits - sumOf(parts, ({ value }) => value) });
   return panelHtml({
     title: "Выходы по уровням",
     icon: "layers",
     note: exitsText(exits),
-    body: categoriesHtml({ parts, empty: "Нет выходов за месяц" }),
+    body: categoriesHtml({ parts: parts.filter(({ value }) => value > 0), empty: "Нет выходов за месяц" }),
   });
 }
 
