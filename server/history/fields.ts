@@ -6,6 +6,7 @@ import { FIELD_LABELS, fieldLabel, isTechnicalField } from "../../lib/domain/aud
 import { isFilled } from "../../lib/domain/audit/values";
 import { dottedDate, isCalendarDate } from "../../lib/domain/dates";
 import { formatAmount } from "../../lib/domain/money";
+import { SALARY_RATES_FALLBACK } from "../../lib/domain/salary";
 import { INTERVIEW_STATUSES, LEAD_STATUS_MAP } from "../../lib/domain/staff-tables";
 import { isRecord } from "../../lib/parse";
 import type { Body } from "../ground/http";
@@ -45,6 +46,7 @@ const MORE_LABELS: Readonly<Record<string, string>> = {
   full_name: "Имя",
   fullName: "Имя",
   hired_at: "Принят",
+  homeCity: "Город",
   incrementMinor: "Рост за день",
   label: "Название",
   login: "Логин",
@@ -81,6 +83,10 @@ const MORE_LABELS: Readonly<Record<string, string>> = {
   title: "Название",
   voided: "Отменено",
   workflowStatus: "Этап",
+  ...Object.fromEntries(
+    Object.keys(SALARY_RATES_FALLBACK.tiers).map((level) => [`rate ${level}`, `Процент ЗП ${level}`]),
+  ),
+  "rate trainee": "Доля стажировщика",
 };
 
 /** Of a candidate or a meeting with one. */

@@ -56,6 +56,21 @@ test("a candidate's steps are told in the words of hiring", async () => {
   expect(moved?.presentation?.diff).toMatchObject([{ label: "Статус", beforeText: "Новый", afterText: "Перезвонить" }]);
 });
 
+test("new pay rates and a person's new city are told field by field", async () => {
+  const { server, feed } = await openHistory();
+  const owner = server.api("owner");
+  const { employees } = (await owner.get("/api/employees?city=severogorsk")).body as { employees?: { id: string }[] };
+  await owner.post("/api/rates", { city: "severogorsk", tiers: { Ш: [36, 41.5, 45] } });
+  await owner.post("/api/employees", { ...employees?.find(({ id }) => id === "103"), city: "primorsk" });
+  const rows = (await feed()).events.map(({ presentation }) =>
+    presentation?.diff?.map(({ label, beforeText, afterText }) => [label, beforeText, afterText]),
+  );
+  expect(rows).toEqual([
+    [["Город", "Северогорск", "Приморск"]],
+    [["Процент ЗП Ш", "35 / 40 / 45% · 6000 / 12000", "36 / 41.5 / 45% · 6000 / 12000"]],
+  ]);
+});
+
 test("later pages are cut from the log as it was at the first", async () => {
   const { save, id, feed } = await openHistory();
   for (const revenue of [12_000, 13_000, 14_000]) await save({ id, revenue });

@@ -125,13 +125,22 @@ export function setCityRates(city: City, rates: SalaryRates): void {
   city.salaryRates = rates;
 }
 
+/** A field for each level, which the history shows: "35 / 40 / 45% · 6000 / 12000". */
+function loggedRates({ tiers, bounds, trainee }: RateValues) {
+  const levels = Object.entries(tiers).map(([level, percents]) => {
+    const pair = bounds[level];
+    return [`rate ${level}`, `${percents.join(" / ")}%${pair ? ` · ${pair.join(" / ")}` : ""}`];
+  });
+  return { ...Object.fromEntries(levels), "rate trainee": `${trainee}%` };
+}
+
 export const rateTrail = auditTrail<{ world: World; city: City | null }>({
   entity: "rate_config",
   right: isManagement,
   describe: ({ world, city }) => ({
     id: city?.code ?? "network",
     city,
-    fields: { ...rateValues(city?.salaryRates ?? networkRatesOf(world).rates) },
+    fields: loggedRates(rateValues(city?.salaryRates ?? networkRatesOf(world).rates)),
     target: { route: "settings", recordLabel: city?.title ?? "Вся сеть" },
   }),
 });

@@ -76,7 +76,7 @@ export const employeeTrail = auditTrail<Card>({
     return {
       id,
       city: card.city,
-      fields: { ...fieldsOf(card), avatar_version: photo?.version ?? 0, accessClosed },
+      fields: { ...fieldsOf(card), homeCity: card.city.title, avatar_version: photo?.version ?? 0, accessClosed },
       target: { route: "team", employeeId: id, employeeName: fullName },
     };
   },
