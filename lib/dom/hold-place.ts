@@ -19,11 +19,6 @@ function focusFirst(controls: readonly HTMLElement[]): void {
   }
 }
 
-/** For a screen or a tab that takes the place of the one in which the focus was. */
-export function enterPlace(place: Element): void {
-  focusFirst(controlsOf(place).filter((control) => control.matches(HARMLESS)));
-}
-
 export function takesFocus(element: Element | null): boolean {
   return element !== document.body && isRendered(element) && !element?.matches(":disabled");
 }
@@ -44,15 +39,18 @@ export function holdPlace(held = document.activeElement): () => void {
   return () => {
     if (takesFocus(document.activeElement)) return;
     if (held instanceof HTMLElement && takesFocus(held)) return held.focus({ preventScroll: true });
-    const place = around.find((each) => each !== document.body && isRendered(each));
     const distance = (control: Element) => {
       const { x, y } = centreOf(control);
       return Math.hypot(x - centre.x, y - centre.y);
     };
-    const controls = (place ? controlsOf(place) : [])
-      .filter((control) => control.matches(HARMLESS))
-      .map((control) => ({ control, away: distance(control) }))
-      .sort((one, other) => one.away - other.away);
-    focusFirst(controls.map(({ control }) => control));
+    for (const place of around) {
+      if (place === document.body || !isRendered(place)) continue;
+      const controls = controlsOf(place)
+        .filter((control) => control.matches(HARMLESS))
+        .map((control) => ({ control, away: distance(control) }))
+        .sort((one, other) => one.away - other.away);
+      focusFirst(controls.map(({ control }) => control));
+      if (takesFocus(document.activeElement)) return;
+    }
   };
 }

@@ -5,6 +5,9 @@ import { html } from "../../../lib/dom/html";
 import { paint } from "../../../lib/dom/paint";
 import { onClosed } from "./modal";
 
+/** In a question whose "yes" takes something away for good. */
+const DESTROYS = /удал|сброс|отозв|забрать|очист|потер|закро[её]т доступ|закрыть доступ|необратим/i;
+
 let pending: ((answer: boolean) => void) | undefined;
 let generation = 0;
 let wired: HTMLDialogElement | undefined;
@@ -70,7 +73,7 @@ function show(dialog: HTMLDialogElement, message: string, options: ConfirmOption
 
   // The focus opens on "cancel" and stays there when "yes" would destroy something. It moves only after the key
   // press that asked the question is over.
-  if (danger || /удал/i.test(message) || isConflict) return;
+  if (danger || DESTROYS.test(message) || isConflict) return;
   const asked = generation;
   setTimeout(() => asked === generation && ok?.focus());
 }

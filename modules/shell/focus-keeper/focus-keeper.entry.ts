@@ -2,7 +2,7 @@
 // waits for the server, what opened a dialog, a whole screen.
 import { defineEntry } from "../../../lib/define-entry";
 import { closest, isRendered } from "../../../lib/dom/dom";
-import { enterPlace, holdPlace, takesFocus } from "../../../lib/dom/hold-place";
+import { holdPlace, takesFocus } from "../../../lib/dom/hold-place";
 
 export default defineEntry({
   startsFor: ["manager", "recruiter", "photographer"],
@@ -25,13 +25,20 @@ export default defineEntry({
       if (document.activeElement !== document.body) forget();
     }
 
+    /** The next Tab leads to its first control, and a second Enter does nothing. */
+    function enterScreen(): void {
+      const screens = [...document.querySelectorAll("main")].find(isRendered);
+      if (!screens) return;
+      screens.tabIndex = -1;
+      screens.focus({ preventScroll: true });
+    }
+
     function wayBackTo(control: Element): () => void {
       const screen = control.closest("[data-route-page], [data-portal-view]");
       const back = holdPlace(control);
       return () => {
-        const screens = document.querySelector("main.screens");
         if (!screen || isRendered(screen)) back();
-        else if (screens) enterPlace(screens);
+        if (document.activeElement === document.body) enterScreen();
       };
     }
 

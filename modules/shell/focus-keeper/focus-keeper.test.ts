@@ -10,13 +10,13 @@ let page = new AbortController();
 beforeEach(() => {
   page = new AbortController();
   keeper.mount({ signal: page.signal } as Host);
-  document.body.innerHTML = html`<main class="screens">
+  document.body.innerHTML = html`<main id="screens">
       <section id="list" data-route-page="list">
         <a id="head" href="#x">Список</a>
         <p id="one"><button id="press" type="button">Готово</button></p>
         <p><button id="next" type="button" aria-pressed="false">Следующий</button></p>
       </section>
-      <section id="other" data-route-page="other" hidden><button type="button">Удалить</button><a id="first" href="#y">Назад</a></section>
+      <section id="other" data-route-page="other" hidden><a id="first" href="#y">Назад</a></section>
     </main>
     <dialog id="dialog"><button id="close" type="button">Закрыть</button></dialog>`.markup;
   find("#close").addEventListener("click", () => find<HTMLDialogElement>("#dialog").close());
@@ -59,9 +59,12 @@ test.each([
   await expectFocus(id);
 });
 
-test("a new screen has the focus once it shows, at something that does no harm", async () => {
-  await press("#press", () => (find("#list").hidden = true));
-  await expectFocus("");
-  find("#other").hidden = false;
+test("a new screen has the focus itself, so that a second Enter presses nothing there", async () => {
+  await press("#press", () => {
+    find("#list").hidden = true;
+    find("#other").hidden = false;
+  });
+  await expectFocus("screens");
+  await userEvent.tab();
   await expectFocus("first");
 });
