@@ -24,7 +24,8 @@ function countTick(page: Page) {
       return parse(text, reviver);
     };
     IDBObjectStore.prototype.put = function (value, key) {
-      if (value.path === "/api/checks" || (value.path === "/api/work-day" && value.ledger)) counts.savedReads++;
+      const isSavedRead = value.ledger && ["/api/checks", "/api/work-day"].includes(value.path);
+      if (isSavedRead || value.type === "operation-read") counts.savedReads++;
       return put.call(this, value, key);
     };
     const { loadCityChecks, mergeServerShifts } = Reflect.get(window, "TarkelWorkdayScreen");

@@ -11,12 +11,17 @@ import { alive, type Lifetime, lifetimeUntil } from "./leases";
 /** The engine's rows on the device: saved reads, the identity that they were saved under, and form drafts. */
 
 const HELD_LIMIT = 100;
+/** The open day is read every few seconds, and its text names its revision: an equal one says that nothing has changed. */
+const REPEATED_READ = "/api/work-day?";
+/** A reply that only repeats the stored copy renews its time no more often than this. */
+const RENEWAL_GAP_MS = 30_000;
 
 /** Invalidated copies, out of sight even before the store has deleted them. */
 const hidden = new Set<string>();
 /** Live replies read while offline access is off. Commands stand on them; they are never answered as copies. */
 const held = new Map<string, OperationRead>();
 let isRevoked = false;
+let lastKept: OperationRead | undefined;
 
 /** One spelling for one read: the query sorted by name. Nothing for another origin. */
 export function pathOf(input: RequestInfo | URL): string | undefined {
@@ -69,7 +74,20 @@ export function newRead(path: string, reply: Reply, leaseEnd: number): Operation
   };
 }
 
+/** Somebody else may have deleted the copy or its identity meanwhile, in another tab too. */
+async function isStoredAlready({ id, path, value, savedAt }: OperationRead): Promise<boolean> {
+  const age = savedAt - (lastKept?.savedAt ?? 0);
+  if (lastKept?.id !== id || lastKept.value !== value || age < 0 || age >= RENEWAL_GAP_MS) return false;
+  if (!path.startsWith(REPEATED_READ) || isRevoked || hidden.has(id) || held.has(id)) return false;
+  const { pwaTransact, PWA } = outbox();
+  const keys = await pwaTransact(PWA.SNAPSHOTS, "readonly", ({ store, read }) =>
+    Promise.all([id, OPERATION_IDENTITY_ID].map((key) => read(store(PWA.SNAPSHOTS).getKey(key)))),
+  );
+  return !keys.includes(undefined);
+}
+
 export async function keepRead(row: OperationRead, holds: Guard): Promise<void> {
+  if (await isStoredAlready(row)) return demand(holds);
   const { personalScope, savedAt, expiresAt } = row;
   await change(holds, (store) => {
     store.put(row);
@@ -78,6 +96,7 @@ export async function keepRead(row: OperationRead, holds: Guard): Promise<void> 
   hidden.delete(row.id);
   held.delete(row.id);
   isRevoked = false;
+  lastKept = row;
   announce(row.path, row.value);
 }
 
