@@ -18,6 +18,8 @@ import { createTemplates } from "./templates";
 import { cellsOf, parseWeek, type Week } from "./week";
 import { createShiftWrites } from "./writes";
 
+const NOBODY: ReturnType<Board["roster"]> = [];
+
 export default defineScreen({
   routes: ["shifts"],
   mount(host) {
@@ -31,6 +33,7 @@ export default defineScreen({
     const url = () => withQuery("/api/shift-slots", { city: host.city.code(), week: monday() });
     let stay: Visit | undefined;
     let toldFailure: string | undefined;
+    let shownPeople: ReturnType<Board["roster"]> = NOBODY;
 
     const read = createRead<Week>(host, {
       url: () => (host.city.code() ? url() : undefined),
@@ -48,7 +51,7 @@ export default defineScreen({
       writes: createShiftWrites(host, repaint),
       week: () => read.data,
       slotById: (id) => read.data?.slots.find((slot) => slot.id === id),
-      roster: () => (state.empDirCity === host.city.code() ? state.empDir : []),
+      roster: () => (state.empDirCity === host.city.code() ? state.empDir : NOBODY),
       reload: () => read.reload(),
       repaint,
     };
@@ -58,6 +61,7 @@ export default defineScreen({
 
     function repaint(): void {
       if (!stay) return;
+      shownPeople = board.roster();
       state.shiftSlots = cellsOf(read.data?.slots ?? []);
       grid.paint(monday());
       editor.paint();
@@ -73,9 +77,10 @@ export default defineScreen({
       toldFailure = failure?.message;
     }
 
-    /** Photos, levels and the names to complete follow the first drawing. */
-    function readDirectory(): void {
-      void globals.ensureDirectory().then(repaint);
+    /** Photos, levels and the names to complete follow the first drawing. Mostly they are those that it had. */
+    async function readDirectory(): Promise<void> {
+      await globals.ensureDirectory();
+      if (board.roster() !== shownPeople) repaint();
     }
 
     function show(visit: Visit, week: string): Promise<boolean> {
@@ -89,7 +94,7 @@ export default defineScreen({
 
     function enter(visit: Visit): Promise<boolean> {
       templates.belongTo(visit);
-      readDirectory();
+      void readDirectory();
       return show(visit, monday());
     }
 
@@ -126,7 +131,7 @@ export default defineScreen({
       },
       cityChanged: enter,
       reload(context) {
-        readDirectory();
+        void readDirectory();
         return read.refresh(context);
       },
       selection: monday,
