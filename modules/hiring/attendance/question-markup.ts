@@ -2,7 +2,7 @@ import type { AttendanceQuestion } from "../../../contracts/hiring-attendance";
 import type { Html } from "../../../contracts/html";
 import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
-import { initialsOf } from "../../../lib/domain/people";
+import { avatarHtml } from "../../../lib/screen/look/person";
 import { controlHtml, unconfirmedHtml } from "./controls";
 
 export interface QuestionView {
@@ -58,7 +58,7 @@ function candidateHtml({
   cityTimezone,
 }: AttendanceQuestion): Html {
   return html`<div class="ha-candidate">
-    <span class="avatar avatar-lg" translate="no" aria-hidden="true">${initialsOf(name)}</span>
+    ${avatarHtml({ name, size: "lg" })}
     <div>
       <strong translate="no">${name}</strong>
       <p class="caption"><span>${phone || "Телефон не указан"}</span>${sourceTitle && html` · <span>${sourceTitle}</span>`}</p>

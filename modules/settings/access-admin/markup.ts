@@ -5,7 +5,8 @@ import { html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { ROLE_LABELS } from "../../../lib/domain/account-roles";
 import { cityDot } from "../../../lib/domain/city";
-import { avatarHue, initialsOf, roleLabelTone } from "../../../lib/domain/people";
+import { roleLabelTone } from "../../../lib/domain/people";
+import { avatarHtml } from "../../../lib/screen/look/person";
 
 export function cityTitle(cities: readonly CityRecord[], code: string): string {
   return cities.find((city) => city.code === code)?.title || code;
@@ -13,7 +14,7 @@ export function cityTitle(cities: readonly CityRecord[], code: string): string {
 
 export function personHtml({ full_name, login }: AccountAccess): Html {
   return html`<span class="access-person" data-i18n-skip>
-    <span class="avatar" style="--hue:${avatarHue(full_name)}" aria-hidden="true">${initialsOf(full_name)}</span>
+    ${avatarHtml({ name: full_name })}
     <span><strong>${full_name}</strong><span class="note">@${login}</span></span>
   </span>`;
 }
