@@ -57,6 +57,10 @@ test("whoever signs out over a check that waits is told of it, and it leaves at 
   await expect(page.locator(".own-check.is-waiting")).toHaveText(/650/);
   await page.getByRole("button", { name: "Открыть меню" }).click();
   const signOut = page.getByRole("link", { name: "Выйти из всех аккаунтов" });
+  await page.context().setOffline(true);
+  await signOut.click();
+  await expect(page.locator("#toast")).toContainText("Выйти можно, когда она появится.");
+  await page.context().setOffline(false);
   await signOut.click();
   await expect(page.locator("#confirmDialog")).toContainText("Не отправлено записей: 1.", { timeout: 15_000 });
   await button(page, "Отмена").click();

@@ -3,13 +3,27 @@ import { waitAtMost } from "../../lib/async";
 import { closest } from "../../lib/dom/dom";
 import { globals } from "../../lib/globals";
 import { endPushes } from "../../lib/net/browser-push";
+import { PROFILE_PATH } from "../../lib/net/early-reads";
+import { isGatewayFailure, withinLimit } from "../../lib/net/request";
 import { forgetSavedAccess } from "./session-guard";
+
+const NO_SERVER = "Нет связи с сервером. Выйти можно, когда она появится.";
 
 /** The copies are revoked at once; only their wiping is waited for, and a stuck storage must not keep anybody in. */
 const WIPE_PATIENCE_MS = 2000;
 
+const ANSWER_PATIENCE_MS = 8000;
+
 /** Online, what has just been entered is about to be taken. */
 const SENDING_PATIENCE_MS = 3000;
+
+/** Only the server ends a sign-in. The browser's own error page would look like its end, and the next person be this one. */
+async function isServerThere(): Promise<boolean> {
+  const ask = (signal: AbortSignal) => fetch(PROFILE_PATH, { cache: "no-store", signal });
+  const answer =
+    navigator.onLine && (await withinLimit(ANSWER_PATIENCE_MS, undefined, ask).catch(() => false as const));
+  return answer && !isGatewayFailure(answer.status) && !answer.headers.has("X-Tarkel-Offline");
+}
 
 async function countWaiting(): Promise<number> {
   const entries = (await globalThis.TarkelPWA?.pwaQueueAll().catch(() => undefined)) ?? [];
@@ -24,7 +38,7 @@ async function untilAllIsSent(): Promise<void> {
 
 /** It leaves only under the account that made it. Nobody may learn that from a check that was never paid. */
 async function mayLeaveWork(): Promise<boolean> {
-  if (navigator.onLine) await waitAtMost(untilAllIsSent(), SENDING_PATIENCE_MS);
+  await waitAtMost(untilAllIsSent(), SENDING_PATIENCE_MS);
   const count = await waitAtMost(countWaiting(), WIPE_PATIENCE_MS);
   if (!count) return true;
   const question = `Не отправлено записей: ${count}. Они останутся на этом устройстве и уйдут, когда снова войдёшь здесь под этим аккаунтом.`;
@@ -37,6 +51,7 @@ export function forgetOnSignOut(state: Pick<AppState, "bootHalted">): void {
     const link = closest<HTMLAnchorElement>(event, 'a[href="/logout"]');
     if (!link || event.defaultPrevented) return;
     event.preventDefault();
+    if (!(await isServerThere())) return globals.showToast(NO_SERVER, "warn");
     if (!(await mayLeaveWork())) return;
     state.bootHalted = true;
     await waitAtMost(Promise.allSettled([forgetSavedAccess(), endPushes()]), WIPE_PATIENCE_MS);
