@@ -29,7 +29,7 @@ export default defineScreen({
       analysisTabs: "element",
     });
     const { state, city } = host;
-    const currentMonth = () => city.today().slice(0, 7);
+    const currentMonth = () => city.businessDate().slice(0, 7);
     // Shared with the team's rating. The current month is held as none, so that the screens follow when it turns.
     const month = () => state.analysisMonth || currentMonth();
     let stay: Visit | undefined;

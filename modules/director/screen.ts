@@ -104,7 +104,7 @@ export default defineScreen({
       open() {
         isOpen = true;
         state.dirView ??= storedDirView();
-        state.dirMonth ||= host.city.today().slice(0, 7);
+        state.dirMonth ||= host.city.businessDate().slice(0, 7);
         renderDirBeta();
         return reads.loadDir();
       },

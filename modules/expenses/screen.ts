@@ -3,7 +3,7 @@ import type { LiveReloadContext } from "../../contracts/live";
 import type { RevealTarget, Visit } from "../../contracts/screen";
 import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
-import { cityMonthIso, isMonthIso } from "../../lib/domain/calendar";
+import { isMonthIso } from "../../lib/domain/calendar";
 import { isReadOnlyProfile } from "../../lib/domain/offline-actor";
 import { globals } from "../../lib/globals";
 import { asText } from "../../lib/parse";
@@ -48,7 +48,7 @@ export default defineScreen({
       isOpen: () => stay !== undefined,
       isBoard: presentation.isBoard,
       kind: () => kind,
-      currentMonth: () => cityMonthIso(host.city.timezone()),
+      currentMonth: () => host.city.businessDate().slice(0, 7),
       period: () => periodScope(filters.period, book.currentMonth()),
       mayWrite: () => Boolean(host.state.profile && !isReadOnlyProfile(host.state.profile)),
       mayApprove: () => globals.canApprove(),

@@ -66,7 +66,7 @@ interface RankingScreen {
 export function createRankingScreen(host: Host, options: RankingOptions): RankingScreen {
   const { route, path, elements, failure, refreshFailure } = options;
   const { state, city } = host;
-  const currentMonth = () => city.today().slice(0, 7);
+  const currentMonth = () => city.businessDate().slice(0, 7);
   // Shared with the analysis. The current month is held as none, so that the screens follow when it turns.
   const month = () => state.analysisMonth || currentMonth();
   const presentation = createPresentation({ screen: route });

@@ -10,7 +10,7 @@ import "./analytics.css";
 function analyticsOf({ host, reads: { data }, month, summary }: Director): Analytics {
   return {
     month: month(),
-    today: host.city.today(),
+    today: host.city.businessDate(),
     summary: summary(),
     earlier: data.dirPrevSummary,
     money: data.dirMoney,

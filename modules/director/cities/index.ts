@@ -18,7 +18,7 @@ export function createCities(director: Director): Part {
   function paint(): void {
     const summary = director.summary();
     const cities = summary?.byCity.filter(isInNetworkCurrency) ?? [];
-    const matrix = summary && cityMatrixHtml(summary, cities, host.city.today());
+    const matrix = summary && cityMatrixHtml(summary, cities, host.city.businessDate());
     const nothing = html`<div class="panel">${emptyHtml({ icon: "calendar", title: "Нет данных за месяц" })}</div>`;
     patch(dirbRace, raceHtml(cities, mode));
     patch(dirbCitySum, matrix?.markup ? matrix : nothing);

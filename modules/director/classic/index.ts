@@ -32,7 +32,12 @@ export function createClassic(director: Director): Part {
   function paint(): void {
     const summary = director.summary();
     const previous = reads.dirPrevSummaryFor() ?? undefined;
-    const shown = summary && { summary, previous, today: host.city.today(), compares: Boolean(state.dirCompare) };
+    const shown = summary && {
+      summary,
+      previous,
+      today: host.city.businessDate(),
+      compares: Boolean(state.dirCompare),
+    };
     for (const [id, draw] of Object.entries(sections)) {
       const section = document.getElementById(id);
       if (section) patch(section, shown ? draw(shown) : html``);

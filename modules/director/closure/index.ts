@@ -22,7 +22,7 @@ export function createMonthClosure(director: Director): Part {
   const dialog = createClosureDialog(host, { isReadOnly, sent: mclLoad });
   /** The months seen since the board was last read. */
   const statuses = new Map<string, Read<MonthClosureStatus>>();
-  const months = () => mclMonthOptions(host.city.today());
+  const months = () => mclMonthOptions(host.city.businessDate());
   const isShown = () => director.shows("finance") && director.summary() !== null;
   let month = months()[0] ?? "";
 

@@ -65,7 +65,7 @@ export function createDays(director: Director): Part {
 
   function paint(): void {
     const summary = director.summary();
-    const today = host.city.today();
+    const today = host.city.businessDate();
     if (!summary) {
       lastRead.clear();
       oweTodayAgain();
@@ -94,7 +94,7 @@ export function createDays(director: Director): Part {
   /** Folding takes the hidden days along, so that none comes back open. */
   function toggleAllDays(): void {
     const summary = director.summary();
-    const days = summary ? shownDays({ summary, today: host.city.today(), showsEmpty }) : [];
+    const days = summary ? shownDays({ summary, today: host.city.businessDate(), showsEmpty }) : [];
     const closed = days.filter(({ date }) => !open.has(date));
     if (closed.length === 0) open.clear();
     for (const { date } of closed) openDay(date);

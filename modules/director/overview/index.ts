@@ -54,7 +54,7 @@ export function createOverview(director: Director): Part {
     const read = reads.data.dirPrevSummary.get(before);
     if (read !== undefined || !summary || previous?.month !== before) previous = read ?? undefined;
     return summary
-      ? { summary, previous, today: host.city.today(), compares: Boolean(host.state.dirCompare) }
+      ? { summary, previous, today: host.city.businessDate(), compares: Boolean(host.state.dirCompare) }
       : undefined;
   }
 

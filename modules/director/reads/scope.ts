@@ -8,7 +8,7 @@ import { emptyData, normalizeDirView } from "./data";
 import { type FetchOptions, fetchDirJson, isDenial } from "./fetch";
 
 export type ReadsHost = Pick<Host, "state" | "transport" | "capture" | "toast"> & {
-  city: Pick<Host["city"], "today">;
+  city: Pick<Host["city"], "businessDate">;
 };
 
 /** What a panel can listen for, and what it is told. */
@@ -48,7 +48,7 @@ export function createReadScope(host: ReadsHost) {
   const view = () => normalizeDirView(state.dirView);
 
   function month(): string {
-    state.dirMonth ||= host.city.today().slice(0, 7);
+    state.dirMonth ||= host.city.businessDate().slice(0, 7);
     return state.dirMonth;
   }
 

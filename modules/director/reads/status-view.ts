@@ -38,7 +38,7 @@ export function bindReadStatus(reads: DirectorReads, host: Pick<Host, "city">, b
     write(part("#dirbLoadingHint"), cover?.hint ?? "");
 
     disable("[data-dirb-prev]", loading);
-    disable("[data-dirb-next]", loading || reads.month() >= host.city.today().slice(0, 7));
+    disable("[data-dirb-next]", loading || reads.month() >= host.city.businessDate().slice(0, 7));
   }
 
   reads.on("status", paint);

@@ -36,7 +36,7 @@ export function createTransfersPanel(director: Director): Part {
     if (!summary || !director.shows("transfers")) return void patch(dirbShip, html``);
     const { month, byCity } = summary;
     const { dirLoading, dirError, _dirRefreshError } = reads.data;
-    const dates = datesUntil(month, host.city.today());
+    const dates = datesUntil(month, host.city.businessDate());
     const rows = byCity.filter(({ oborot, transfer }) => oborot || transfer);
     const view = transfersHtml({
       month,

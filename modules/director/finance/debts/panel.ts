@@ -72,7 +72,7 @@ export function createDebtsPanel(finance: Finance) {
       return ddbtAmount.focus();
     }
     const typed = [ddbtAmount, ddbtComment].map((field) => ({ field, text: field.value }));
-    const date = elements.ddbtDate.value || host.city.today();
+    const date = elements.ddbtDate.value || host.city.businessDate();
     const operation = {
       ledger: entry.ledger,
       date,
@@ -93,7 +93,7 @@ export function createDebtsPanel(finance: Finance) {
 
   const { signal } = host;
   const offerToday = () => {
-    elements.ddbtDate.value ||= host.city.today();
+    elements.ddbtDate.value ||= host.city.businessDate();
   };
   elements.dirDebtsBoard.addEventListener("toggle", offerToday, { signal });
   elements.ddbtForm.addEventListener("submit", submitDirDebt, { signal });

@@ -110,7 +110,7 @@ export function createExpenseEntry(finance: Finance, receipts: ExpenseReceipts) 
     setOpen(isOpen: boolean): void {
       form.hidden = !isOpen;
       if (!isOpen) return;
-      elements.dirExpenseDate.value ||= host.city.today();
+      elements.dirExpenseDate.value ||= host.city.businessDate();
       amountField.focus();
     },
     /** The expense is voided: entered anew, it must not be answered as a repeat of the one whose reply was lost. */

@@ -1,0 +1,21 @@
+import { expect, test, vi } from "vitest";
+import { groupedDigits } from "../../lib/domain/money";
+import { startInProcess } from "../../server/in-process";
+import { mountScreen } from "../../tests/support/mount-screen";
+
+test("after midnight on the first, the screens of money open the month whose last day still runs", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.parse("2026-08-01T02:00:00+03:00"), shouldAdvanceTime: true });
+  const server = startInProcess({ now: Date.now() });
+  const { body } = await server.api("owner").get("/api/finance/report?city=severogorsk&month=2026-07");
+  const spent = groupedDigits(Number(body.expenseApproved)).replace(/\s/g, " ");
+
+  const { host, open } = await mountScreen("finance", "owner", { server });
+  const shown = () => document.querySelector("[data-route-page]:not([hidden])");
+  await expect.poll(() => shown()?.textContent?.replace(/\s+/g, " ")).toContain(`Расход ${spent}`);
+  for (const route of ["analysis", "staff"]) {
+    await open(route);
+    expect(shown()?.querySelector<HTMLSelectElement>("[data-month-select]")?.value, route).toBe("2026-07");
+  }
+  await open("dir");
+  expect(host.state.dirMonth).toBe("2026-07");
+});
