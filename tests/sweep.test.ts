@@ -128,7 +128,7 @@ const DIALOGS = [
   ["tasks", "[data-tbx-create]", "#taskDialog"],
 ] as const;
 
-test("the large dialogs can be used by everybody; Escape closes them and leads back to what opened them", async ({
+test("the large dialogs can be used by everybody; Escape and the cross close them and lead back to what opened them", async ({
   app,
 }) => {
   test.slow();
@@ -142,6 +142,15 @@ test("the large dialogs can be used by everybody; Escape closes them and leads b
     await expect(page.locator(`${dialog} .skeleton-wrap:visible`)).toHaveCount(0);
     await expectSound(page, dialog);
     await page.keyboard.press("Escape");
+    await expect(page.locator(dialog)).toBeHidden();
+    await expect.soft(button, dialog).toBeFocused();
+
+    await page.keyboard.press("Enter");
+    await page
+      .locator(dialog)
+      .getByRole("button", { name: /^Закрыть( план)?$/ })
+      .first()
+      .press("Enter");
     await expect(page.locator(dialog)).toBeHidden();
     await expect.soft(button, dialog).toBeFocused();
   }
