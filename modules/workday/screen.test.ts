@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { startInProcess, TEST_DATE } from "../../server/in-process";
 import { mountScreen } from "../../tests/support/mount-screen";
@@ -26,4 +26,19 @@ test("a closed day's cards keep the pay by which it was closed", async () => {
   await userEvent.click(find(".beta-row [data-beta-toggle]"));
   expect(textOf(".beta-row")).toContain("Анна Ветрова");
   expect(textOf('.beta-row [data-computed="totalSalary"]')).toBe("5 900 ₽");
+});
+
+test("a colleague's close puts the server's sum back, also where the typed one was not drawn yet", async () => {
+  const { server, reload } = await mountScreen("today", "manager");
+  server.switches.refuse({ method: "POST", path: "/api/work-day/shift" });
+  const card = [...document.querySelectorAll(".beta-row")].find((row) => row.textContent?.includes("Вера Зимина"));
+  const takings = card?.querySelector<HTMLInputElement>('[data-field="revenue"]');
+  if (!takings) throw new Error("Nobody's takings are on the page");
+  const frames = vi.spyOn(globalThis, "requestAnimationFrame").mockReturnValue(0);
+  await userEvent.fill(takings, "900");
+  await server.api("owner").post("/api/work-day/commit", { city: "severogorsk", date: TEST_DATE, status: "closed" });
+  await reload();
+  frames.mockRestore();
+  expect(textOf("dialog[open]")).toContain("Вера Зимина — 900");
+  await vi.waitFor(() => expect(takings.value).toBe(""));
 });

@@ -3,6 +3,7 @@ import type { WorkdayRow } from "../../../contracts/workday";
 import { closest } from "../../../lib/dom/dom";
 import { html } from "../../../lib/dom/html";
 import { type ListItem, patch, patchList } from "../../../lib/dom/patch";
+import { isControl, showDrawnValue } from "../../../lib/dom/patch-fields";
 import { showsOneDay } from "../../../lib/domain/workday-row";
 import { globals } from "../../../lib/globals";
 import { readPrefs } from "../../../lib/prefs";
@@ -31,6 +32,7 @@ let watched: { list: HTMLElement; hands: Hands } | undefined;
 let arrangement: Arrangement | undefined;
 let decoratedCards = "";
 let paintIsDue = false;
+let wasClosed = false;
 
 // A keystroke repaints the list several times and changes one card. The others' markup is kept until something
 // that it was made from changes.
@@ -174,6 +176,17 @@ function decorate(items: readonly ListItem[]): void {
 }
 
 /**
+ * A closed day is the server's. What was typed just before has not been drawn yet, so a card that goes back to the
+ * server's sum looks unchanged to the patch, which would leave the typed one in the field.
+ */
+function showClosedDay(place: Element): void {
+  if (state.dayClosedPersisted && !wasClosed) {
+    for (const field of place.querySelectorAll("input, select, textarea")) if (isControl(field)) showDrawnValue(field);
+  }
+  wasClosed = state.dayClosedPersisted;
+}
+
+/**
  * Brings the tool row and every card up to date. `full` is for changes that the operator made or asked for, and for the
  * server's: those alone, `isNews`, leave a card as it is whose row and checks they did not change.
  */
@@ -200,6 +213,7 @@ export function paintCards(full = false, isNews = false): void {
 
   patch(elements.betaTools, toolsHtml(list, grouped));
   patchList(place, items);
+  showClosedDay(place);
   if (full) hands.refreshUntouchedField();
   decorate(items);
 }
