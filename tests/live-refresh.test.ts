@@ -105,28 +105,41 @@ test("a live refresh that finds nothing new touches no element of the open scree
   const page = await app.open("owner", { route: "summary" });
   const city = app.world.cities.find(({ code }) => code === "severogorsk");
 
-  /** Answers whether the screen was read again, and how often something in it was written. */
-  async function tick(path: string) {
-    const before = app.switches.requests({ path }).length;
-    raiseCursor(app.world, city ?? null);
-    const written = await page.evaluate(async () => {
-      let count = 0;
+  const readsOf = (path: string) => app.switches.requests({ path }).length;
+  let readsSeen = 0;
+
+  /** From now on every write to the open screen counts, whoever asked for the refresh: the page ticks by itself, too. */
+  async function watch(path: string): Promise<void> {
+    readsSeen = readsOf(path);
+    await page.evaluate(() => {
       const observer = new MutationObserver((changes) => {
-        count += changes.length;
+        const { written = "0" } = document.body.dataset;
+        document.body.dataset.written = String(Number(written) + changes.length);
       });
       const screen = document.querySelector("[data-route-page]:not([hidden])");
       if (screen) observer.observe(screen, { subtree: true, childList: true, attributes: true, characterData: true });
+    });
+  }
+
+  /** Answers whether the screen was read since the last time, and how often something in it was written. */
+  async function tick(path: string) {
+    raiseCursor(app.world, city ?? null);
+    const written = await page.evaluate(async () => {
       await Reflect.get(window, "liveSyncTick")();
       await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
-      observer.disconnect();
-      return count;
+      const { written = "0" } = document.body.dataset;
+      delete document.body.dataset.written;
+      return Number(written);
     });
-    return { isRead: app.switches.requests({ path }).length > before, written };
+    const before = readsSeen;
+    readsSeen = readsOf(path);
+    return { isRead: readsSeen > before, written };
   }
 
   for (const [route, path] of Object.entries(READS)) {
     await page.evaluate((name) => void Object.assign(location, { hash: name }), route);
     await expect(page.locator("body")).toHaveAttribute("data-mono-route", route);
+    await watch(path);
     // The first one may still bring what has come since the opening.
     await expect.poll(() => tick(path), { message: route, timeout: 20_000 }).toEqual({ isRead: true, written: 0 });
   }
