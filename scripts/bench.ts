@@ -1,6 +1,7 @@
 // Measures the built app on a slow device and prints one Markdown table.
 // `PARTS` chooses among `start` (workday and cabinet), `hour` (an hour of ticks), `screens` and `server`; without it all
 // are measured. `RUNS` sets how often `start` is repeated (default 3).
+// `SCREENS=analysis,payroll LOGINS=owner` measures only these of the screens, in a minute.
 // `FILES=1` lists instead what travels before the day and the cabinet can be used. Load elsewhere hardly changes that.
 import { execFileSync } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
@@ -16,7 +17,9 @@ type Run = Awaited<ReturnType<typeof measure>>;
 type Row = [title: string, aim: string, cell: (runs: Run[]) => string];
 
 const RUNS = Number(process.env.RUNS || 3);
-const PARTS = (process.env.PARTS || "start,hour,screens,server").split(",");
+const SCREENS = process.env.SCREENS?.split(",") ?? [];
+const LOGINS = process.env.LOGINS?.split(",");
+const PARTS = (process.env.PARTS || (SCREENS.length ? "screens" : "start,hour,screens,server")).split(",");
 
 function middle(pick: (run: Run) => number, unit = "") {
   return (runs: Run[]) => `${Math.round(median(runs.map(pick)))}${unit}`;
@@ -75,8 +78,9 @@ async function screenCells(dist: string): Promise<Cells> {
   const times: ScreenTimes[] = [];
   const memory: Cells = [];
   for (const login of ["manager", "owner", "photographer"] as const) {
+    if (LOGINS && !LOGINS.includes(login)) continue;
     console.error(`Screens of the ${login}…`);
-    const screens = await measureScreens(dist, login);
+    const screens = await measureScreens(dist, login, SCREENS);
     times.push(...screens.times);
     if (!screens.memory.length) continue;
     const course = (figure: keyof (typeof screens.memory)[number]) =>
@@ -84,7 +88,8 @@ async function screenCells(dist: string): Promise<Cells> {
     const cell = `${course("megabytes")} MB, ${course("nodes")} nodes, ${course("listeners")} listeners`;
     memory.push([`All screens of the ${login} visited 2, 6 and 10 times`, "no growth", cell]);
   }
-  if (process.env.ALL === "1") console.table(times.map(({ tick, ...time }) => ({ ...time, ...tick })));
+  if (process.env.ALL === "1" || SCREENS.length)
+    console.table(times.map(({ tick, ...time }) => ({ ...time, ...tick })));
   return [
     [
       "Any other screen until its data stand, first time: median / worst",

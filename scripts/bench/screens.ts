@@ -60,13 +60,13 @@ async function settledTick(device: Device, tab: Tab, name: string) {
 }
 
 /** Managers see a part of the owner's screens, so only their openings are timed. */
-export async function measureScreens(dist: string, login: Login): Promise<Screens> {
+export async function measureScreens(dist: string, login: Login, chosen: readonly string[]): Promise<Screens> {
   const device = await openDevice(dist, login);
   const isWhole = login !== "manager";
   try {
     const tab = await openApp(device, login);
     await setSpeed(device, tab, false);
-    const names = await tab.ask("screens");
+    const names = (await tab.ask("screens")).filter((name) => !chosen.length || chosen.includes(name));
     const firstMs = new Map<string, number>();
     for (const name of names) firstMs.set(name, await tab.ask("openScreen", name));
     const times: ScreenTimes[] = [];
@@ -75,7 +75,7 @@ export async function measureScreens(dist: string, login: Login): Promise<Screen
       const tick = isWhole ? await settledTick(device, tab, name) : undefined;
       times.push({ name: `${login}: ${name}`, firstMs: firstMs.get(name) ?? Number.NaN, againMs, tick });
     }
-    if (!isWhole) return { times, memory: [] };
+    if (!isWhole || chosen.length) return { times, memory: [] };
 
     await setSpeed(device, tab, true);
     const samples = [await memory(tab)];
