@@ -3,6 +3,7 @@ import { expensesOf } from "../server/expenses/records";
 import { cityByCode } from "../server/ground/rights";
 import { type App, expect, test } from "./support/app";
 import { button } from "./support/business-day";
+import { kill, startOnDisk } from "./support/killed-browser";
 
 const bookOf = (app: App) => expensesOf(cityByCode(app.world, "severogorsk"));
 
@@ -69,4 +70,44 @@ test("a file added to a card without a network arrives after a reload", async ({
   await page.context().setOffline(false);
   await page.goto("/#finance");
   await expect.poll(() => received().filter((file) => file.includes("такси"))).toEqual([`${id} такси.pdf`]);
+});
+
+test("a receipt whose expense got no answer outlives a browser killed over the open form, and waits for its person", async ({
+  app,
+}, info) => {
+  test.slow();
+  const profile = info.outputPath("profile");
+  const book = () => bookOf(app).filter(({ amount }) => amount === 7777);
+  const creation = { method: "POST", path: "/api/expenses" };
+  const unanswered = app.switches.dropReply(creation);
+  const killed = await startOnDisk(app, profile, "finance");
+  await killed.locator("#financeAdd").click();
+  await killed.locator("#expenseForm [name=amount]").fill("7777");
+  const choosing = killed.waitForEvent("filechooser");
+  await killed.locator("#expenseAttachBtn").click();
+  await (await choosing).setFiles({ name: "такси.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF-1.4") });
+  await button(killed, "Сохранить").click();
+  await expect(killed.locator("#expenseForm [data-form-problem]")).not.toBeEmpty();
+  await kill(killed.context());
+  unanswered.off();
+  expect(book()).toMatchObject([{ files: [] }]);
+
+  const waiting = (page: Page) =>
+    page.evaluate(async () => (await TarkelPWA?.pwaQueueAll())?.map(({ meta }) => meta.fileName));
+  const other = await startOnDisk(app, profile, "finance", "owner");
+  // The lost page had a head start of half a minute.
+  await other.clock.fastForward("01:00");
+  await other.evaluate(() => TarkelPWA?.pwaFlushQueue());
+  expect(await waiting(other)).toEqual([]);
+  await other.context().close();
+  expect(book()).toMatchObject([{ files: [] }]);
+
+  const page = await startOnDisk(app, profile, "finance");
+  try {
+    await page.clock.fastForward("01:00");
+    await expect.poll(book).toMatchObject([{ files: [{ name: "такси.pdf" }] }]);
+    await expect.poll(() => waiting(page)).toEqual([]);
+  } finally {
+    await page.context().close();
+  }
 });

@@ -48,17 +48,17 @@ export function createUploader(host: Host) {
   /** By the file as picked, so its prepared copy goes under the same key. */
   const expenseFileKeys = new WeakMap<File, string>();
   const parcels = new WeakMap<File, Parcel>();
-  /** Those whose expense has no id yet. */
-  const unnamed = new WeakMap<File, Parcel>();
+  /** Those that wait for their expense. */
+  const held = new WeakMap<File, Parcel>();
 
   /** From here on the file is on the device, whatever becomes of the page. */
   async function pack(expenseId: string, source: File): Promise<Parcel> {
     const path = filesPath(expenseId);
-    const held = unnamed.get(source);
-    if (held?.kept) {
-      await held.kept.moveTo(path, { expenseId });
-      unnamed.delete(source);
-      return Object.assign(held, { path });
+    const waiting = held.get(source);
+    if (waiting?.kept) {
+      await waiting.kept.moveTo(path, { expenseId });
+      held.delete(source);
+      return Object.assign(waiting, { path });
     }
     const file = await prepareExpenseFile(source);
     if (file.size > MAX_EXPENSE_FILE_BYTES) throw new RangeError(`«${file.name}» больше 20 МБ — пропущен`);
@@ -135,22 +135,23 @@ export function createUploader(host: Host) {
   }
 
   /**
-   * While the expense itself is on its way. Should the page go in the middle, the outbox sends them after it, and the
-   * server finds the expense by the key of its creation.
+   * Until the expense is proven, and the form done with them. Should the page go before that, the outbox sends them. Of an
+   * expense that has no id yet the server knows the key of its creation: `local-<key>`.
    */
-  async function hold(creationKey: string, files: readonly File[]): Promise<void> {
+  async function hold(expenseId: string, files: readonly File[]): Promise<void> {
     for (const file of files) {
       // One that is too large is told of when its turn comes.
-      const parcel = await pack(`local-${creationKey}`, file).catch(() => undefined);
-      if (parcel) unnamed.set(file, parcel);
+      const parcel = await pack(expenseId, file).catch(() => undefined);
+      if (parcel) held.set(file, parcel);
     }
   }
 
-  /** The expense was not saved, or the form keeps them. */
-  async function letGo(files: readonly File[]): Promise<void> {
+  /** "drop": their expense was refused. "handOver": it may exist, and the form is gone. */
+  async function letGo(files: readonly File[], end: "drop" | "handOver"): Promise<void> {
     for (const file of files) {
-      await unnamed.get(file)?.kept?.drop();
-      unnamed.delete(file);
+      const kept = held.get(file)?.kept;
+      held.delete(file);
+      await kept?.[end]();
     }
   }
 

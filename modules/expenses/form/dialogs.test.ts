@@ -100,24 +100,56 @@ async function reopen(server: InProcessServer) {
   return { left };
 }
 
+const UNSAVED = "failed Расход не сохранился, поэтому чек не прикреплён. Добавь расход заново";
+const answered = () => expect.poll(() => globals.expenseFormIsSaving?.()).toBe(false);
+
 test.each([
-  ["had arrived", "holdReply", ["1.pdf"], []],
-  ["had not", "hold", undefined, ["failed Расход не сохранился, поэтому чек не прикреплён. Добавь расход заново"]],
-] as const)(
-  "the page went while an expense was on its way, which %s: its receipt says so",
-  async (...[, fault, files, left]) => {
-    const { added, server, switches } = await mountDialogs();
-    await globals.openExpenseDialog();
-    type({ amount: "700" });
-    drop([pdf("1.pdf")]);
-    const creation = switches[fault](CREATE);
-    press();
-    await creation.hit;
-    const next = await reopen(server);
-    await expect.poll(next.left, { timeout: 10_000 }).toEqual(left);
-    expect(added().map((expense) => expense.files)).toEqual(files ? [files] : []);
-  },
-);
+  ["was on its way and had arrived", "holdReply", undefined, ["1.pdf"], []],
+  ["was on its way and had not arrived", "hold", undefined, undefined, [UNSAVED]],
+  ["had got in without an answer", "dropReply", answered, ["1.pdf"], []],
+  ["had not got in", "cut", answered, undefined, [UNSAVED]],
+] as const)("the page goes while its expense %s: the receipt says so", async (...[, fault, before, files, left]) => {
+  const { added, server, switches } = await mountDialogs();
+  await globals.openExpenseDialog();
+  type({ amount: "700" });
+  drop([pdf("1.pdf")]);
+  const creation = switches[fault](CREATE);
+  press();
+  await creation.hit;
+  await before?.();
+  const next = await reopen(server);
+  await expect.poll(next.left, { timeout: 10_000 }).toEqual(left);
+  expect(added().map((expense) => expense.files)).toEqual(files ? [files] : []);
+});
+
+test("the page goes while its form has been changed since the press: the receipt still follows its expense", async () => {
+  const { added, server, switches, toasts } = await mountDialogs();
+  await globals.openExpenseDialog();
+  type({ amount: "700" });
+  drop(pdfs(2));
+  const creation = switches.holdReply(CREATE);
+  press();
+  await creation.hit;
+  find("[data-exp-unstage='0']").click();
+  creation.off();
+  await expect.poll(() => toasts).toEqual(["Расход сохранён; изменённый черновик и файлы оставлены"]);
+  await answered();
+  const next = await reopen(server);
+  await expect.poll(next.left, { timeout: 10_000 }).toEqual([]);
+  expect(added()).toMatchObject([{ amount: 700, files: ["2.pdf"] }]);
+});
+
+test("a form that is given up after a lost answer leaves its receipt to the expense that got in", async () => {
+  const { added, switches } = await mountDialogs();
+  await globals.openExpenseDialog();
+  type({ amount: "700" });
+  drop([pdf("1.pdf")]);
+  switches.dropReply({ ...CREATE, times: 1 });
+  await save();
+  find("#cancelExpenseButton").click();
+  await answer("Закрыть без сохранения?");
+  await expect.poll(added).toMatchObject([{ amount: 700, files: ["1.pdf"] }]);
+});
 
 test("a receipt that is taken out while another is sent waits nowhere and never arrives", async () => {
   const { added, switches } = await mountDialogs();

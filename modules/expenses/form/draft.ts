@@ -18,10 +18,17 @@ export interface Draft {
   readonly unanswered: ExpenseFields[];
   /** Something of this opening has reached the server. */
   hasWritten?: boolean;
+  /** A press of «Сохранить» is not through yet. */
+  isSending?: boolean;
   /** As they were picked. */
   files: readonly File[];
   /** The server's copies of files that came from the share sheet. */
   readonly stagedIds: Map<File, string>;
+}
+
+/** The expense to which its files belong is there, or may be. */
+export function mayHaveArrived({ unanswered, hasWritten }: Draft): boolean {
+  return unanswered.length > 0 || hasWritten === true;
 }
 
 export function readExpenseFields(fields: Fields, { kind }: Draft): ExpenseFields {

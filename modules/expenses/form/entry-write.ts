@@ -15,6 +15,14 @@ import { type Draft, differs, rejectedTwin } from "./draft";
 /** "unchanged": a correction whose record already is as the form says. Nothing: the person thought better of it. */
 type EntryResult = Outcome | "unchanged" | undefined;
 
+/** One press of «Сохранить». */
+interface Press {
+  /** Nothing is written once this fails. */
+  isCurrent(): boolean;
+  /** The last step before the expense leaves. Answers whether it still may. */
+  leaving(): Promise<boolean>;
+}
+
 const savedId = (reply: Reply) => asText(asRecord(reply.item).id);
 const proves = (reply: Reply) => reply.ok === true && savedId(reply) !== "";
 
@@ -60,7 +68,7 @@ export function createEntryWriter(host: Host) {
     return false;
   }
 
-  async function correct(draft: Draft, values: ExpenseFields, record: ExpenseRecord, isCurrent: () => boolean) {
+  async function correct(draft: Draft, values: ExpenseFields, record: ExpenseRecord, { isCurrent, leaving }: Press) {
     if (!differs(values, record)) {
       // An update whose answer was lost has arrived after all.
       if (draft.unanswered.some((sent) => !differs(sent, record))) draft.hasWritten = true;
@@ -75,7 +83,7 @@ export function createEntryWriter(host: Host) {
             okText: "Уменьшить и отправить",
           })
         : {};
-    if (!grounds || !isCurrent()) return undefined;
+    if (!grounds || !isCurrent() || !(await leaving())) return undefined;
     const path = `/api/expenses/${encodeURIComponent(record.id)}`;
     const outcome = await updateExpense.send({ path, method: "PATCH", body: { ...values, ...grounds }, proves });
     return settle(draft, values, outcome, record);
@@ -86,12 +94,8 @@ export function createEntryWriter(host: Host) {
     return host.confirm(question, { okLabel: "Исправить прежний" });
   }
 
-  /** Nothing is written once `isCurrent` fails. */
-  return async function writeEntry(
-    draft: Draft,
-    values: ExpenseFields,
-    isCurrent: () => boolean,
-  ): Promise<EntryResult> {
+  return async function writeEntry(draft: Draft, values: ExpenseFields, press: Press): Promise<EntryResult> {
+    const { isCurrent } = press;
     const book = await readBook(draft);
     // After a lost answer the record may exist, and turning to its twin would make two.
     const twin = isCurrent() && !draft.editId && !draft.unanswered.length && rejectedTwin(book, values);
@@ -100,10 +104,11 @@ export function createEntryWriter(host: Host) {
     if (draft.editId) {
       const record = book.find(({ id }) => id === draft.editId);
       if (!record) throw new Error("Исходный расход не найден — обнови страницу");
-      return correct(draft, values, record, isCurrent);
+      return correct(draft, values, record, press);
     }
+    if (!(await press.leaving())) return undefined;
     const outcome = settle(draft, values, await sendNew(draft, values));
     const isKeyUsed = isFailed(outcome) && outcome.code === "IDEMPOTENCY_KEY_REUSED";
-    return isKeyUsed && (await findLostCreation(draft)) ? writeEntry(draft, values, isCurrent) : outcome;
+    return isKeyUsed && (await findLostCreation(draft)) ? writeEntry(draft, values, press) : outcome;
   };
 }

@@ -50,17 +50,29 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
   const preparedCopies = new WeakMap<File, File>();
   let submitLabel = "";
   let submitsUnderWay = 0;
+  let opened: Draft | undefined;
 
   const dialog = createFormDialog(host, elements.expenseDialog, {
     read: readExpenseFields,
     async send(values, draft: Draft) {
       submitsUnderWay++;
-      return submitExpense(draft, values, viewOf(draft)).finally(() => submitsUnderWay--);
+      draft.isSending = true;
+      return submitExpense(draft, values, viewOf(draft)).finally(() => {
+        submitsUnderWay--;
+        draft.isSending = false;
+        if (dialog.subject !== draft) leave(draft);
+      });
     },
+    closed: () => leave(opened),
     onSending: () => paintText(elements.expenseSubmitLabel, submitLabel),
     guard: (): boolean => Boolean(dialog.subject?.files.length),
     closesWhileSending: true,
   });
+
+  /** Nobody can press again for it, so the outbox sends the files of an expense that may have been saved. */
+  function leave(draft: Draft | undefined): void {
+    if (draft && !draft.isSending) void uploader.letGo(draft.files, "handOver");
+  }
 
   function viewOf(draft: Draft): SubmitView {
     const typed = () => JSON.stringify([...new FormData(form).values()]);
@@ -147,6 +159,8 @@ export function createExpenseDialog(host: Host, uploader: ExpenseUploader) {
       stagedIds: new Map(),
     };
     submitLabel = item ? "Отправить повторно" : "Сохранить";
+    leave(opened);
+    opened = draft;
     dialog.open(draft);
     fill(draft, item);
     dialog.markClean();

@@ -9,7 +9,7 @@ import { pluralize } from "../../../lib/text";
 import { withProblems } from "../files/summaries";
 import type { ExpenseUploader } from "../files/upload";
 import { shareDeleteStaged } from "../inbox/staged";
-import type { Draft } from "./draft";
+import { type Draft, mayHaveArrived } from "./draft";
 import { createEntryWriter } from "./entry-write";
 
 /** What a submit asks of the dialog, which may be edited, closed or opened anew while it waits. */
@@ -51,7 +51,11 @@ export function createSubmit(host: Host, uploader: ExpenseUploader) {
 
   async function finish(draft: Draft, values: ExpenseFields, files: readonly File[], view: SubmitView): Promise<void> {
     if (view.isShown() && !view.isUnchanged()) {
-      await uploader.letGo(files);
+      // Those that the form still has go with the expense, should the page go now.
+      await uploader.hold(
+        draft.editId,
+        files.filter((file) => draft.files.includes(file)),
+      );
       return host.toast("Расход сохранён; изменённый черновик и файлы оставлены", "info");
     }
     const { queued, failed, problems, uncertain } = await attachFiles(draft, files, view);
@@ -81,13 +85,13 @@ export function createSubmit(host: Host, uploader: ExpenseUploader) {
     view: SubmitView,
   ): Promise<Outcome | undefined> {
     const { files } = draft;
-    if (!draft.editId) await uploader.hold(draft.clientKey, files);
-    const written = await writeEntry(draft, values, view.isUnchanged).catch(async (error) => {
-      await uploader.letGo(files);
-      throw error;
-    });
+    async function holdFiles(): Promise<boolean> {
+      await uploader.hold(draft.editId || `local-${draft.clientKey}`, files);
+      return view.isUnchanged();
+    }
+    const written = await writeEntry(draft, values, { isCurrent: view.isUnchanged, leaving: holdFiles });
     if (written !== "unchanged" && written?.kind !== "accepted") {
-      await uploader.letGo(files);
+      if (!mayHaveArrived(draft)) await uploader.letGo(files, "drop");
       return written;
     }
     if (draft.hasWritten || files.length) await finish(draft, values, files, view);

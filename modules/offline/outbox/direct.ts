@@ -4,7 +4,18 @@ import { describeEntry, pwaNotifyQueueChanged } from "./events";
 import { changeWaiting, pwaQueueDelete } from "./queue";
 import { OTHER_TABS_WAIT_MS } from "./retry";
 import { pwaFlushQueue } from "./sending";
-import { PWA, pwaRefreshChip } from "./state";
+import { lockOfScreen, PWA, pwaRefreshChip } from "./state";
+
+/** Tells the other tabs that a screen still has this write. The browser lets go for a page that is gone, however it went. */
+function holdForScreen({ id }: OutboxEntry): () => void {
+  let letGo = () => {};
+  const isDone = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  addEventListener("tarkel:offline-access-paused", letGo, { once: true });
+  navigator.locks?.request(lockOfScreen(id), () => isDone).catch(() => undefined);
+  return letGo;
+}
 
 /**
  * For a write that its screen sends itself, because the person waits for the answer. It is stored before it leaves, so
@@ -13,9 +24,11 @@ import { PWA, pwaRefreshChip } from "./state";
 export async function pwaKeep(path: string, fields: object, meta: OutboxMeta): Promise<KeptWrite> {
   const entry: OutboxEntry = await pwaEnqueue(path, fields, meta, Date.now() + OTHER_TABS_WAIT_MS);
   PWA.sentDirectly.add(entry.id);
+  const letGo = holdForScreen(entry);
   async function end(change: Promise<unknown>): Promise<void> {
     await change.catch((error) => console.warn("[offline] a write was sent past the outbox, and stays in it", error));
     PWA.sentDirectly.delete(entry.id);
+    letGo();
   }
   return {
     async drop() {

@@ -16,6 +16,7 @@ import {
 import { hearOtherTabs } from "./events";
 import { pwa } from "./index";
 import { pwaRetryDelayMs } from "./retry";
+import { lockOfScreen } from "./state";
 
 const cut = (): never => {
   throw new TypeError("Нет сети");
@@ -352,4 +353,23 @@ test("other tabs of the same person hear what became of a write", async () => {
   otherTab.postMessage(confirmation);
   await expect.poll(() => confirmed.map(({ clientKey }) => clientKey)).toEqual(["command-1"]);
   otherTab.close();
+});
+
+test("a write that a form in another tab still holds is left to it, however long that takes", async () => {
+  const { flush, far, wait } = await openDevice();
+  const file = new File(["%PDF"], "чек.pdf", { type: "application/pdf" });
+  const fields = { file, name: file.name, type: file.type, clientKey: "receipt-1" };
+  const entry = await pwa.pwaEnqueue("/api/expenses/7/files", fields, { kind: "expense-file" }, Date.now());
+  let close = () => {};
+  const closed = new Promise<void>((resolve) => {
+    close = resolve;
+  });
+  const form = navigator.locks.request(lockOfScreen(entry.id), () => closed);
+  await flush();
+  await wait(60_000);
+  expect(far.applied).toEqual([]);
+  close();
+  await form;
+  await wait(60_000);
+  expect(far.applied).toEqual(["receipt-1"]);
 });

@@ -8,9 +8,9 @@ import { pwaFence } from "./fence";
 import { isHeld } from "./hold";
 import { pwaScopedWrite } from "./kinds";
 import { changeWaiting, pwaQueueAll, readStored } from "./queue";
-import { dueAt, isDue, pwaRetryDelayMs } from "./retry";
+import { dueAt, isDue, OTHER_TABS_WAIT_MS, pwaRetryDelayMs } from "./retry";
 import { pwaQueueEligible } from "./rights";
-import { cancelRetryTimer, host, PWA, pwaRefreshChip } from "./state";
+import { cancelRetryTimer, host, lockOfScreen, PWA, pwaRefreshChip } from "./state";
 
 const SHORTEST_WAIT_MS = 250;
 const AFTER_FAILURE_MS = 5000;
@@ -66,8 +66,20 @@ function standsFarBack(entry: OutboxEntry, unsent: Map<unknown, OutboxEntry>): b
   return link !== undefined;
 }
 
+/** A form may stand open in another tab for an hour before its person presses again, and sends the write itself. */
+async function leaveToOtherTabs(entries: OutboxEntry[]): Promise<void> {
+  const { held = [] } = (await navigator.locks?.query()) ?? {};
+  const names = new Set(held.map(({ name }) => name));
+  for (const entry of entries) {
+    if (!isDue(entry) || !names.has(lockOfScreen(entry.id))) continue;
+    entry.nextRetryAt = Date.now() + OTHER_TABS_WAIT_MS;
+    await changeWaiting(entry, () => ({ nextRetryAt: entry.nextRetryAt }));
+  }
+}
+
 async function sendDue(pass: Pass, { entries, outcomes }: PassRecord): Promise<void> {
   const unsent = new Map(entries.map((entry) => [entry.body.clientKey, entry]));
+  await leaveToOtherTabs(entries);
   for (const listed of entries) {
     if (!navigator.onLine || !pass.fence.holds()) return;
     if (!isDue(listed) || !pwaQueueEligible(listed)) continue;

@@ -47,6 +47,8 @@ export const PWA: OfflineState = {
   _writeController: null,
 };
 
+export const lockOfScreen = (entryId: string) => `tarkel:sent-directly:${entryId}`;
+
 let PWA_BRIDGE: OutboxBridge | null = null;
 
 export function keepBridge(bridge: OutboxBridge): void {
