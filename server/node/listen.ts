@@ -1,6 +1,6 @@
 import { once } from "node:events";
 import { createServer as createHttpServer } from "node:http";
-import { gzipSync } from "node:zlib";
+import { brotliCompressSync, constants, gzipSync } from "node:zlib";
 import { getRequestListener } from "@hono/node-server";
 import { RESPONSE_ALREADY_SENT } from "@hono/node-server/utils/response";
 import type { CrmServer } from "../create-server";
@@ -19,16 +19,24 @@ export interface Listening {
   close(): Promise<void>;
 }
 
+/** Takes no longer than gzip, and finds what repeats across a whole reply: a month's analysis shrinks to a third of it. */
+function brotli(body: Uint8Array) {
+  const params = { [constants.BROTLI_PARAM_QUALITY]: 5, [constants.BROTLI_PARAM_SIZE_HINT]: body.length };
+  return brotliCompressSync(body, { params });
+}
+
 /** A busy day is read every few seconds over a phone line, and its JSON shrinks tenfold. */
 async function compressed(request: Request, response: Response): Promise<Response> {
   const headers = new Headers(response.headers);
   const isText = /json|text/.test(headers.get("Content-Type") ?? "") && !headers.has("Content-Encoding");
-  if (!isText || !response.body || !/\bgzip\b/.test(request.headers.get("Accept-Encoding") ?? "")) return response;
+  const accepted = request.headers.get("Accept-Encoding")?.split(/[\s,;]+/) ?? [];
+  const encoding = ["br", "gzip"].find((each) => accepted.includes(each));
+  if (!isText || !response.body || !encoding) return response;
   let body = new Uint8Array(await response.arrayBuffer());
   if (body.length >= WORTH_COMPRESSING_BYTES) {
-    body = gzipSync(body);
+    body = encoding === "br" ? brotli(body) : gzipSync(body);
     headers.delete("Content-Length");
-    headers.set("Content-Encoding", "gzip");
+    headers.set("Content-Encoding", encoding);
     headers.set("Vary", "Accept-Encoding");
   }
   return new Response(body, { status: response.status, headers });
