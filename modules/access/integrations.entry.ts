@@ -64,7 +64,6 @@ export default defineEntry({
   ifLoaded: ["refreshCityChats"],
   mount(host) {
     const elements = findElements({
-      integrationsTabBtn: "button",
       cityChatsNotice: "element",
       cityChatsList: "element",
       tokenCreateForm: "form",
@@ -164,7 +163,6 @@ export default defineEntry({
 
     return {
       async setupTokensAdmin() {
-        elements.integrationsTabBtn.hidden = !isAllowed();
         showSecret();
         await Promise.all([chats.load(), tokens.load()]);
       },

@@ -27,7 +27,6 @@ export default defineEntry({
   mount(host) {
     const { addonProductsBlock: block, ...elements } = findElements({
       addonProductsBlock: "element",
-      addonProductsTabBtn: "button",
       addonProductNewBtn: "button",
       addonSummary: "element",
       addonProductsNotice: "element",
@@ -66,7 +65,7 @@ export default defineEntry({
     }
 
     function setupAddonProducts(): void {
-      for (const part of [block, elements.addonProductsTabBtn]) part.hidden = !isAllowed();
+      block.hidden = !isAllowed();
       renderAddonProducts();
     }
 

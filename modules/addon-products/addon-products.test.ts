@@ -25,7 +25,7 @@ async function picture(): Promise<File> {
 
 test("a manager has no such tab", async () => {
   await mountScreen("settings", "manager");
-  expect(document.getElementById("addonProductsTabBtn")).toBeNull();
+  expect(document.getElementById("addonProductsTabBtn")?.hidden).toBe(true);
 });
 
 test("a new instant photo: mistyped sums are refused, and a failed photo does not create it twice", async () => {

@@ -41,7 +41,6 @@ export default defineEntry({
   trueUntilLoaded: ["queueCityOfficeRentSave"],
   mount(host) {
     const elements = findElements({
-      citiesTabBtn: "button",
       cityTemplateButton: "button",
       addCityButton: "button",
       cityNotice: "element",
@@ -233,7 +232,6 @@ export default defineEntry({
 
     return {
       async loadAdminCities(): Promise<unknown> {
-        elements.citiesTabBtn.hidden = !sees();
         if (!sees()) return undefined;
         await rent.flushAll();
         if (rightsOf(host.state.profile).managesTeams) void globals.loadInventoryAccessStatus();

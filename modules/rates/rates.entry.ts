@@ -28,7 +28,6 @@ export default defineEntry({
   offers: ["setupRatesAdmin"],
   mount(host) {
     const elements = findElements({
-      ratesTabBtn: "button",
       ratesAdminBlock: "element",
       ratesNotice: "element",
       ratesForm: "form",
@@ -131,7 +130,7 @@ export default defineEntry({
 
     return {
       setupRatesAdmin(): Promise<unknown> {
-        elements.ratesTabBtn.hidden = elements.ratesAdminBlock.hidden = !sees();
+        elements.ratesAdminBlock.hidden = !sees();
         return sees() ? Promise.all([rates.load(), operations.load()]) : Promise.resolve();
       },
     };

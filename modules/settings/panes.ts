@@ -3,6 +3,7 @@ import { cityFacts } from "../../lib/domain/city";
 import { globals } from "../../lib/globals";
 import { accessAdmin } from "./access-admin";
 import { accountSecurity } from "./account-security";
+import type { ArrivingPanes } from "./arriving-panes";
 import { gamificationAdmin } from "./gamification-admin";
 import { releaseHiringSection } from "./hiring-section";
 import { profileEditor } from "./profile-editor";
@@ -28,7 +29,7 @@ function bindOfflineCard(): void {
 }
 
 /** Hands each pane what it needs and wires its controls. */
-export function bindPanes(host: Host): void {
+export function bindPanes(host: Host, { bring: bringPane }: ArrivingPanes): void {
   const { state, toast } = host;
   const shared = {
     getState: () => state,
@@ -41,7 +42,7 @@ export function bindPanes(host: Host): void {
   const cityTitleOf = (code: string) => cityFacts(state.cities, code).title;
   const releaseAccessPane = () => accessAdmin.releasePane() && releaseHiringSection();
 
-  settingsTabs.bind({ ...shared, frontendApiFunction, releaseAccessPane });
+  settingsTabs.bind({ ...shared, frontendApiFunction, releaseAccessPane, bringPane });
   profileEditor.bind({ ...shared, switchSettingsTab, updateSidebarUser, cityTitleOf });
   accessAdmin.bind(host);
   gamificationAdmin.bind(host);

@@ -1,6 +1,5 @@
 import type { LiveReloadContext } from "../../contracts/live";
-import type { SignedInProfile } from "../../contracts/profile";
-import type { RevealTarget, Visit } from "../../contracts/screen";
+import type { RevealTarget } from "../../contracts/screen";
 import { warnOnFailure } from "../../lib/async";
 import { defineScreen } from "../../lib/define-entry";
 import { findElements } from "../../lib/dom/elements";
@@ -10,32 +9,12 @@ import { globals } from "../../lib/globals";
 import { revealSoon } from "../../lib/screen/reveal";
 import { accessAdmin } from "./access-admin";
 import { accountSecurity } from "./account-security";
-import { gamificationAdmin } from "./gamification-admin";
+import { createArrivingPanes } from "./arriving-panes";
 import { syncTeamAccessHiring } from "./hiring-section";
 import { bindPanes, switchSettingsTab } from "./panes";
 import { profileEditor } from "./profile-editor";
 import { settingsTabs } from "./settings-tabs";
 import { openTeamAccessCity } from "./team-access";
-
-const seesRates = (profile: SignedInProfile | null) =>
-  Boolean(profile?.can_manage_users || (profile?.read_only_admin && profile.can_view_all));
-
-/** Personal data and security load when their own tab opens. The optional names are other areas' tabs. */
-function open(visit: Visit): void {
-  syncTeamAccessHiring();
-  settingsTabs.setupSettingsTabs();
-  if (!isHiringOnly(globals.state.profile)) visit.track(globals.loadAdminCities());
-  warnOnFailure("[settings] users admin failed", accessAdmin.setupUsersAdmin);
-  if (globals.state.profile?.can_manage_users) visit.track(globals.setupAddonProducts());
-  if (globals.state.profile?.is_admin) visit.track(globals.setupHiringSettings());
-  if (globals.state.profile?.can_manage_users) {
-    visit.track(globals.setupTokensAdmin());
-    visit.track(globals.setupSystemStatus());
-  }
-  if (seesRates(globals.state.profile)) visit.track(globals.setupRatesAdmin());
-  gamificationAdmin.setupGamifAdmin();
-  visit.track(globals.setupRegAdmin());
-}
 
 /** The other panes are forms, and a repaint could wipe what an administrator has not saved yet. */
 async function reloadTab(tab: string, context: LiveReloadContext): Promise<unknown> {
@@ -100,9 +79,17 @@ export default defineScreen({
     remindersTabBtn.hidden = !profile || isReadOnlyProfile(profile) || isHiringOnly(profile);
     for (const tab of [expenseCategoriesTabBtn, academyTabBtn]) tab.hidden = !profile?.can_manage_users;
     const activeTab = () => settingsTabs.activeTab(settingsPage);
-    bindPanes(host);
+    const panes = createArrivingPanes(host);
+    bindPanes(host, panes);
     return {
-      open,
+      /** Every pane is read when its own tab opens; only the registrations are counted on theirs. */
+      open(visit) {
+        syncTeamAccessHiring();
+        warnOnFailure("[settings] users admin failed", accessAdmin.setupUsersAdmin);
+        panes.begin(visit);
+        visit.track(globals.setupRegAdmin());
+        settingsTabs.setupSettingsTabs();
+      },
       reload: (context) => reloadTab(activeTab(), context),
       selection: activeTab,
       reveal,

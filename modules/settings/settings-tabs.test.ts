@@ -18,6 +18,7 @@ settingsTabs.bind({
   getState: () => ({ route: "summary" }) as AppState,
   frontendApiFunction: (_module, name) => () => loads.push(name),
   releaseAccessPane,
+  bringPane() {},
 });
 
 beforeEach(() => {

@@ -8,6 +8,8 @@ import { readStored, writeStored } from "../../lib/storage";
 interface TabsBridge extends Bridge<"getState" | "frontendApiFunction"> {
   /** False while the access pane has a write under way. */
   releaseAccessPane(): boolean;
+  /** For a pane that another area brings; it calls back when the pane has come. */
+  bringPane(tab: string, show: () => void): void;
 }
 
 const REMEMBERED_TAB_KEY = "tk:settings-tab";
@@ -59,14 +61,17 @@ function loadSettingsSection(tab: string): void {
   }
   if (tab === "about") void noteArrival("aboutUnloaded", globals.renderAboutPane());
   if (tab === "achievements") globals.loadRoleAchievements();
-  if (tab === "addons") void globals.loadAddonProducts();
   if (tab === "reminders") void globals.loadReminders();
-  if (tab === "hiring") void globals.openHiringSourcesSettings();
-  if (tab === "system") void globals.loadSystemStatus();
   if (tab === "users") void globals.loadAccessDelegations();
   const [module = "", ...operations] = SECTION_LOADS[tab] ?? [];
   for (const name of operations) {
     warnOnFailure(`[settings-tabs] ${name} failed`, () => bridge.frontendApiFunction(module, name)?.());
+  }
+}
+
+function showPane(page: HTMLElement, name: string): void {
+  for (const pane of page.querySelectorAll<HTMLElement>("[data-settings-pane]")) {
+    pane.hidden = pane.dataset.settingsPane !== name;
   }
 }
 
@@ -76,12 +81,11 @@ function showTab(page: HTMLElement, button: HTMLElement): void {
     tab.setAttribute("aria-selected", String(tab.classList.toggle("is-active", tab === button)));
     tab.tabIndex = tab === button ? 0 : -1;
   }
-  for (const pane of page.querySelectorAll<HTMLElement>("[data-settings-pane]")) {
-    pane.hidden = pane.dataset.settingsPane !== name;
-  }
+  showPane(page, name);
   // Only sideways: `scrollIntoView` would also undo the page's restored scroll position.
   const strip = button.parentElement;
   strip?.scrollTo({ left: button.offsetLeft - (strip.clientWidth - button.offsetWidth) / 2 });
+  bridge.bringPane(name, () => showPane(page, name));
   loadSettingsSection(name);
 }
 

@@ -34,7 +34,6 @@ export default defineEntry({
   ifLoaded: ["loadSystemStatus"],
   mount(host) {
     const elements = findElements({
-      systemStatusTabBtn: "button",
       systemStatusBlock: "element",
       systemStatusRefresh: "button",
       systemStatusSummary: "element",
@@ -107,7 +106,7 @@ export default defineEntry({
 
     return {
       setupSystemStatus(): void {
-        for (const part of [elements.systemStatusTabBtn, elements.systemStatusBlock]) part.hidden = !isAllowed();
+        elements.systemStatusBlock.hidden = !isAllowed();
       },
       loadSystemStatus,
     };

@@ -6,22 +6,20 @@ import { createSourcesSection } from "./sources";
 
 declare global {
   interface Globals {
-    /** Shows the tab once the catalogue says that the person may edit it. The settings' page must be there. */
-    setupHiringSettings(): Promise<unknown>;
-    openHiringSourcesSettings(): Promise<unknown> | undefined;
+    /** Hides the tab when the catalogue says that the person may not edit it. The settings' page must be there. */
+    openHiringSourcesSettings(): Promise<unknown>;
     /** Moves the SMS log on, and leaves what is not saved alone. */
     refreshHiringSettings(context: LiveReloadContext): Promise<boolean> | undefined;
   }
 }
 
 export default defineEntry({
-  offers: ["setupHiringSettings"],
-  ifLoaded: ["openHiringSourcesSettings", "refreshHiringSettings"],
+  offers: ["openHiringSourcesSettings"],
+  ifLoaded: ["refreshHiringSettings"],
   mount(host) {
     const sources = createSourcesSection(host);
     const sms = createSmsPane(host);
     return {
-      setupHiringSettings: () => sources.load(),
       openHiringSourcesSettings: () => Promise.all([sms.load(), sources.load({ force: true })]),
       refreshHiringSettings: sms.refresh,
     };

@@ -64,7 +64,6 @@ export default defineEntry({
   ifLoaded: ["refreshRegistrations"],
   mount(host) {
     const elements = findElements({
-      registrationsTabBtn: "button",
       regCount: "element",
       regFilter: "element",
       regNotice: "element",
@@ -88,7 +87,6 @@ export default defineEntry({
 
     function paint(): void {
       const { data } = read;
-      elements.registrationsTabBtn.hidden = !isAllowed();
       paintCount(elements.regCount, Number(data?.counts.pending ?? 0));
       if (!data) return void patch(elements.regList, html``);
       const choices = STATUSES.map(({ value, label }) => ({ value, label, count: Number(data.counts[value] ?? 0) }));
