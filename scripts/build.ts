@@ -76,7 +76,11 @@ const firstScreens = [
   ...built.flatMap((entry) => (entry.routes ? [[entry.routes, namesOf([entry])]] : [])),
   [["portal"], namesOf(built.filter(({ id }) => CABINET_ENTRIES.includes(id)))],
 ];
-const pageDefine = { ...define, __FIRST_SCREENS__: JSON.stringify(JSON.stringify(firstScreens)) };
+const pageDefine = {
+  ...define,
+  __FIRST_SCREENS__: JSON.stringify(JSON.stringify(firstScreens)),
+  __FIRST_LOAD_BYTES__: String(manifest.FIRST_LOAD_LIMIT_KB * 1000),
+};
 for (const page of manifest.PAGES) {
   files.set(`/${page}`, assembleMarkup(`page/${page}`, { scriptTags, define: pageDefine }));
 }

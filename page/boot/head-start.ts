@@ -10,6 +10,8 @@ import { readStored, writeStored } from "../../lib/storage";
 
 /** From the build: the routes of each screen, and its files under `/assets/js/`. The cabinet stands as "portal". */
 declare const __FIRST_SCREENS__: string;
+/** What the page itself brings, compressed. */
+declare const __FIRST_LOAD_BYTES__: number;
 
 const ROLE_KEY = "tarkel:last-role";
 
@@ -28,15 +30,34 @@ function ask(path: string): Promise<Response> {
 }
 
 function preload(route: string): void {
-  for (const file of screens.find(([routes]) => routes.includes(route))?.[1] ?? []) {
+  const files = screens.find(([routes]) => routes.includes(route))?.[1] ?? [];
+  const arrivals = files.map((file) => {
     const as = file.endsWith(".css") ? "style" : "script";
-    const href = versioned(`/assets/js/${file}`);
-    document.head.append(Object.assign(document.createElement("link"), { rel: "preload", as, href }));
-  }
+    const link = Object.assign(document.createElement("link"), {
+      rel: "preload",
+      as,
+      href: versioned(`/assets/js/${file}`),
+    });
+    document.head.append(link);
+    return new Promise((resolve) => link.addEventListener("load", resolve));
+  });
+  // Now the line has nothing else to bring.
+  void Promise.all(arrivals).then(loadFonts);
 }
 
 function haveScriptsRun(): boolean {
   return document.documentElement.hasAttribute("data-scripts-ran");
+}
+
+/**
+ * The time that a line as fast as it was for this document needs to bring the page's script. Other files beside it would
+ * make it late, and it has much to do while they travel.
+ */
+function untilLineIsFree(): number {
+  const [visit] = performance.getEntriesByType("navigation");
+  if (!(visit instanceof PerformanceNavigationTiming) || !visit.responseEnd || !visit.encodedBodySize) return 0;
+  const perByte = (visit.responseEnd - visit.responseStart) / visit.encodedBodySize;
+  return visit.responseEnd + __FIRST_LOAD_BYTES__ * perByte - performance.now();
 }
 
 /** A day without a draft has nothing to show until the server has answered. One with a draft is read after its paint. */
@@ -53,8 +74,6 @@ async function askDay(citiesAnswer: Promise<Response>, preferredCity: unknown): 
   const hasDraft = Object.keys(localStorage).some((key) => key.endsWith(`:${code}:${date}`));
   if (hasDraft) return;
   void ask(workdayPath(code, date));
-  // After the script, when the line has nothing else to bring.
-  document.addEventListener("DOMContentLoaded", loadFonts);
 }
 
 /** With them at hand the page is laid out once, not again for every font that arrives. */
@@ -63,15 +82,24 @@ function loadFonts(): void {
   document.fonts.load('1em "Golos Text"', oneOfEachSubset).catch(() => undefined);
 }
 
+function preloadAfterPage(route: string): void {
+  const preloadUnlessAsked = () => {
+    if (!haveScriptsRun()) preload(route);
+  };
+  setTimeout(preloadUnlessAsked, untilLineIsFree());
+}
+
 function prepareFor(role: string): void {
+  // Whoever was here before has most of the files.
+  const bring = role === guessedRole ? preload : preloadAfterPage;
   if (role === "employee") {
-    preload("portal");
+    bring("portal");
     return;
   }
   const cities = reads.get(CITIES_PATH) ?? ask(CITIES_PATH);
   const { startRoute, defaultCity } = asRecord(parseJson(readStored("tk:prefs")));
   const route = location.hash.slice(1).split("?")[0] || asText(startRoute) || readStored("tkr_route") || "summary";
-  preload(route);
+  bring(route);
   if (route !== "today" || isDayAsked) return;
   isDayAsked = true;
   askDay(cities, defaultCity).catch(() => undefined);
