@@ -3,6 +3,7 @@ import type { DocumentRecord, DocumentsSearchReply } from "../../../contracts/do
 import { globals } from "../../../lib/globals";
 import { mountScreen } from "../../../tests/support/mount-screen";
 import { textOf } from "../../../tests/support/on-page";
+import { savedReads } from "../../offline/resources/rows";
 
 type Device = Awaited<ReturnType<typeof mountScreen>>;
 
@@ -92,8 +93,8 @@ test("files handed over from another screen go to the city at hand", async () =>
 
 test("an upload without a network waits in sight and arrives after a reload; a place that was never opened is refused", async () => {
   const { toasts, setOnline, server } = await mountScreen("documents", "manager");
-  await expect.poll(() => server.switches.requests({ path: /offline-capabilities/ }).length).toBeGreaterThan(0);
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  const keptReads = async () => (await savedReads("documents")).map(({ path }) => path);
+  await expect.poll(keptReads).toContainEqual(expect.stringContaining("offline-capabilities"));
   setOnline(false);
   await globals.docsUploadFiles([textFile("Акт.txt")]);
   await expect.poll(() => textOf("#docsUploads")).toBe("Ждут отправки: 1Акт.txt");
