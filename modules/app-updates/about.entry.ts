@@ -85,7 +85,7 @@ export default defineEntry({
         icon: "refresh-cw",
         body: html`<dl class="about-rows">${rows().map(([label, value]) => html`<dt>${label}</dt><dd>${value}</dd>`)}${
           published?.notes &&
-          html`<dt class="about-notes">Что нового</dt><dd class="about-notes">${typed(published.notes)}</dd>`
+          html`<dt class="about-notes">Что нового</dt><dd class="about-notes">${published.notes}</dd>`
         }</dl>
           <div class="toolbar">
             ${buttonHtml({ label: "Проверить обновления", marks: { "data-about-check": true } })}

@@ -39,7 +39,7 @@ export function createChangelog({ transport }: Host, repaint: () => void) {
     return html`${entries[tab].map(
       ({ v, date, time, text }) => html`<article class="about-version">
         <header><strong>${typed(tab === "web" ? `v${v}` : v)}</strong><span class="note">${typed([date, time].filter(Boolean).join(" · "))}</span></header>
-        <p>${typed(text)}</p>
+        <p>${text}</p>
       </article>`,
     )}`;
   }

@@ -9,11 +9,11 @@ import { dayOf } from "../workday/days";
 import { careerOf, rulesOf } from "./career";
 import { cityBattleOf } from "./contests";
 import { emptyGameDay } from "./days";
+import { factoryGamification } from "./factory";
 import { eggOf } from "./reactions";
 import { gamificationOf } from "./records";
-import { seedGamification } from "./seed";
 
-const RULES = { ...seedGamification(), moneyScale: 1 };
+const RULES = { ...factoryGamification(), moneyScale: 1 };
 
 function start() {
   const server = startInProcess();

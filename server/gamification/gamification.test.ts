@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { startInProcess } from "../in-process";
+import { factoryGamification } from "./factory";
 import { gamificationOf } from "./records";
-import { seedGamification } from "./seed";
 
 const PATH = "/api/gamif-config";
-const seeded = seedGamification();
+const seeded = factoryGamification();
 const [badge] = seeded.achievements;
 
 test.each(["admin", "regional", "observer", "photographer"])("%s neither reads nor writes the rules", async (login) => {

@@ -1,8 +1,8 @@
 import { worldRecords } from "../ground/records";
 import type { World } from "../ground/world";
-import { seedGamification } from "./seed";
+import { factoryGamification } from "./factory";
 
-export const gamificationOf = worldRecords(seedGamification);
+export const gamificationOf = worldRecords(factoryGamification);
 
 const mentioned = worldRecords(() => new Set<string>());
 

@@ -1,7 +1,7 @@
 // An achievement, earned or still ahead. The three places that list them differ only in their words.
 import type { GameAchievement } from "../../../contracts/game";
 import type { Html } from "../../../contracts/html";
-import { type HtmlValue, html, typed } from "../../../lib/dom/html";
+import { type HtmlValue, html } from "../../../lib/dom/html";
 import { icon } from "../../../lib/dom/icon";
 import { classes } from "../../../lib/dom/marks";
 import { formatNumber } from "../../../lib/domain/money";
@@ -29,7 +29,7 @@ export function awardHtml(award: GameAchievement, words: AwardWords): Html {
   return html`<article class="${classes("game-line game-award", !words.earned && "is-locked")}" title="${hint}">
     <span class="${classes("game-sign", words.earned && "tone-gold")}">${award.emoji || words.emoji}</span>
     <span class="game-words">
-      <b>${award.label ? typed(award.label) : words.label}</b>
+      <b>${award.label || words.label}</b>
       <span class="note">${award.desc || words.desc}</span>
       ${words.earned ? html`<span class="game-done">${icon("badge-check")}${words.earned}</span>` : goalHtml(award)}
     </span>

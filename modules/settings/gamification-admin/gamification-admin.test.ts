@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { state } from "../../../app/state";
 import { find, showPartials } from "../../../page/page.fixture";
+import { factoryGamification } from "../../../server/gamification/factory";
 import { gamificationOf } from "../../../server/gamification/records";
-import { seedGamification } from "../../../server/gamification/seed";
 import { startInProcess } from "../../../server/in-process";
 import { paneHost } from "../settings.fixture";
 import { collectGamif } from "./collect";
@@ -111,7 +111,7 @@ test("a refused save keeps the edits and names the row", async () => {
   save();
   await expect.poll(hint).toContain("Уровень «Минус», порог");
   expect(showToast.mock.calls).toEqual([[hint(), "error"]]);
-  expect([collected().levels.at(-1), gamificationOf(world)]).toEqual([[-5, "Минус", ""], seedGamification()]);
+  expect([collected().levels.at(-1), gamificationOf(world)]).toEqual([[-5, "Минус", ""], factoryGamification()]);
 });
 
 test("the reply to a save does not overwrite what was typed since", async () => {

@@ -1,29 +1,40 @@
 import type { Achievement, GamifConfig } from "../../contracts/gamif-config";
 import { DEFAULT_MEMES } from "../../lib/domain/leaderboard-memes";
 
+// A constant in a template is a value to the dictionaries, so one row serves every sum.
+const AMOUNT = "{amount}";
+const RANK = "{rank}";
+const MILESTONE = "{milestone}";
+const STREAK = "{streak}";
+
 function achievement(emoji: string, label: string, desc: string, type: string, value: number): Achievement {
   return { code: `${type}_${value}`, label, emoji, desc, rule: { type, value } };
 }
 
-export function seedGamification(): GamifConfig {
+function rank(from: number, label: string, emoji: string): GamifConfig["ranks"][number] {
+  return [from, label.toLowerCase(), label, emoji];
+}
+
+/** The rules that hold until an owner changes them. Their texts are translated; what an owner writes is not. */
+export function factoryGamification(): GamifConfig {
   return {
     ranks: [
-      [0, "старт", "Старт", "🌱"],
-      [300_000, "бронза", "Бронза", "🥉"],
-      [500_000, "серебро", "Серебро", "🥈"],
-      [1_000_000, "золото", "Золото", "🥇"],
+      rank(0, "Старт", "🌱"),
+      rank(300_000, "Бронза", "🥉"),
+      rank(500_000, "Серебро", "🥈"),
+      rank(1_000_000, "Золото", "🥇"),
     ],
     milestones: [3000, 5000, 8000, 12_000],
     emotions: {
-      check: ["Есть чек на {amount}!", "Так держать!"],
+      check: [`Есть чек на ${AMOUNT}!`, "Так держать!"],
       check_low: ["Начало положено"],
-      check_mid: ["Хороший кадр: {amount}"],
-      check_high: ["Крупный чек: {amount}"],
-      check_epic: ["Вот это съёмка: {amount}!"],
-      rank: ["Новый ранг: {rank}"],
-      milestone: ["Рубеж {milestone} взят"],
-      streak: ["Серия: {streak}"],
-      record: ["Личный рекорд: {amount}"],
+      check_mid: [`Хороший кадр: ${AMOUNT}`],
+      check_high: [`Крупный чек: ${AMOUNT}`],
+      check_epic: [`Вот это съёмка: ${AMOUNT}!`],
+      rank: [`Новый ранг: ${RANK}`],
+      milestone: [`Рубеж ${MILESTONE} взят`],
+      streak: [`Серия: ${STREAK}`],
+      record: [`Личный рекорд: ${AMOUNT}`],
     },
     xp: { perCheck: 10, perRub: 0.05, milestoneBonus: 50, rankUpBonus: 100, recordBonus: 200 },
     levels: [
@@ -36,10 +47,10 @@ export function seedGamification(): GamifConfig {
     ],
     achievements: [
       achievement("🔥", "Неделя в строю", "Выйди на смену семь дней подряд", "streak", 7),
-      achievement("💰", "Десятка", "Собери {amount} за одну смену", "shift", 10_000),
+      achievement("💰", "Десятка", `Собери ${AMOUNT} за одну смену`, "shift", 10_000),
       achievement("🧾", "Сотня чеков", "Пробей сто чеков", "checks_count", 100),
       achievement("🌅", "Ранняя пташка", "Пробей чек раньше 10 утра", "early_check", 10),
-      achievement("🏔️", "Двадцатка", "Собери {amount} за одну смену", "shift", 20_000),
+      achievement("🏔️", "Двадцатка", `Собери ${AMOUNT} за одну смену`, "shift", 20_000),
       achievement("📚", "Две тысячи чеков", "Пробей две тысячи чеков", "checks_count", 2000),
     ],
     roleAchievements: {
